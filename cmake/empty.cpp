@@ -1,0 +1,1 @@
+// A floor that has no sources yet.

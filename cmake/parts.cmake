@@ -1,0 +1,28 @@
+floor(client FOLDERS client)
+floor(serving FOLDERS server)
+floor(building FOLDERS tools)
+foreach(floor client serving building)
+  target_precompile_headers(${floor} REUSE_FROM engine)
+endforeach()
+
+# Tests: one program for the engine, one for everything above it.
+floor(engine_test_sources FOLDERS tests/engine)
+floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
+program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
+program(client_tests FLOORS engine client serving building client_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
+foreach(tests engine_test_sources client_test_sources)
+  target_link_libraries(${tests} PUBLIC GTest::gtest)
+  target_precompile_headers(${tests} REUSE_FROM engine)
+endforeach()
+
+# ctest runs each program in parts, side by side.
+enable_testing()
+cmake_host_system_information(RESULT cores QUERY NUMBER_OF_LOGICAL_CORES)
+foreach(tests engine_tests client_tests)
+  math(EXPR last "${cores} - 1")
+  foreach(part RANGE ${last})
+    add_test(NAME ${tests}_${part} COMMAND ${tests} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${tests}_${part} PROPERTIES TIMEOUT 600
+      ENVIRONMENT "GTEST_TOTAL_SHARDS=${cores};GTEST_SHARD_INDEX=${part};ASAN_OPTIONS=detect_leaks=0")
+  endforeach()
+endforeach()

@@ -1,0 +1,76 @@
+#include "engine/assets/assets.hpp"
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <stdexcept>
+#include <typeindex>
+#include <vector>
+
+#include "engine/base/text.hpp"
+
+namespace {
+
+struct NamedSource {
+  std::string name;
+  Assets::Source read;
+};
+
+std::vector<NamedSource> sources;
+std::map<std::pair<std::type_index, std::string>, std::weak_ptr<Asset>> loaded;
+
+std::map<std::type_index, Assets::Reader>& Readers() {
+  static std::map<std::type_index, Assets::Reader> readers;
+  return readers;
+}
+
+}  // namespace
+
+void Assets::AddSource(std::string name, Source source) {
+  sources.insert(sources.begin(), {std::move(name), std::move(source)});
+}
+
+void Assets::RemoveSource(std::string_view name) {
+  std::erase_if(sources, [&](const NamedSource& source) { return source.name == name; });
+}
+
+Assets::Source Assets::Folder(std::string folder) {
+  // File names keep their letters; the game asks in any case.
+  std::map<std::string, std::string> files;
+  for (auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    if (entry.is_regular_file())
+      files[Lower(std::filesystem::relative(entry.path(), folder).generic_string())] = entry.path().string();
+  return [files = std::move(files)](std::string_view path) -> std::optional<std::string> {
+    auto found = files.find(Lower(path));
+    if (found == files.end()) return std::nullopt;
+    std::ifstream file(found->second, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+}
+
+std::optional<std::string> Assets::Bytes(std::string_view path) {
+  for (auto& source : sources)
+    if (auto bytes = source.read(path)) return bytes;
+  return std::nullopt;
+}
+
+void Assets::SetReader(const std::type_info& type, Reader reader) { Readers()[type] = std::move(reader); }
+bool Assets::HasReader(const std::type_info& type) { return Readers().count(type) > 0; }
+
+std::shared_ptr<Asset> Assets::Load(std::string_view path, const std::type_info& type) {
+  auto& known = loaded[{type, Lower(path)}];
+  if (auto asset = known.lock()) return asset;
+  auto reader = Readers().find(type);
+  if (reader == Readers().end()) throw std::runtime_error("nothing reads the kind of asset of " + std::string(path));
+  auto bytes = Bytes(path);
+  if (!bytes) return nullptr;
+  std::shared_ptr<Asset> asset;
+  try {
+    asset = reader->second(std::string(path), std::move(*bytes));
+  } catch (const std::exception& error) {
+    throw std::runtime_error(std::string(path) + ": " + error.what());
+  }
+  asset->path = path;
+  loaded[{type, Lower(path)}] = asset;
+  return asset;
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <typeinfo>
+
+// What is loaded once and shown by many: textures, atlases, templates, clips, fonts. Whoever shows an asset owns it;
+// an asset that nobody owns is gone.
+class Asset {
+ public:
+  virtual ~Asset() = default;
+  std::string path;
+};
+
+// Finds assets by their path, whatever its letters' case. Sources give bytes (a folder, the bundles of the game);
+// readers make assets of them. Main thread only.
+class Assets {
+ public:
+  using Source = std::function<std::optional<std::string>(std::string_view path)>;
+  using Reader = std::function<std::shared_ptr<Asset>(const std::string& path, std::string bytes)>;
+
+  static void AddSource(std::string name, Source source);  // asked before those that were there
+  static void RemoveSource(std::string_view name);
+  static Source Folder(std::string folder);  // a folder of files
+
+  template <class T>
+  static bool AddReader(std::function<std::shared_ptr<T>(const std::string& path, std::string bytes)> read) {
+    SetReader(typeid(T), std::move(read));
+    return true;
+  }
+
+  // None when it is missing. Damaged data throws an error that names the file.
+  template <class T>
+  static std::shared_ptr<T> Load(std::string_view path) {
+    return std::static_pointer_cast<T>(Load(path, typeid(T)));
+  }
+  static std::shared_ptr<Asset> Load(std::string_view path, const std::type_info& type);
+  static std::optional<std::string> Bytes(std::string_view path);
+  static bool HasReader(const std::type_info& type);
+
+ private:
+  static void SetReader(const std::type_info& type, Reader reader);
+};

@@ -1,0 +1,115 @@
+#pragma once
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <tuple>
+#include <vector>
+
+#include "engine/base/log.hpp"
+#include "engine/base/value.hpp"
+
+template <class>
+class Callback;
+
+// A callback has an identity: equal when object and method are, or when it is the same script function. A lambda
+// equals only its own copies. When its object is gone it does nothing.
+template <class R, class... A>
+class Callback<R(A...)> {
+  using Method = R (Object::*)(A...);
+  using Function = std::function<R(A...)>;
+
+ public:
+  Callback() = default;
+  Callback(std::nullptr_t) {}
+  template <class Target, class Owner>
+    requires std::is_base_of_v<Owner, Target>
+  Callback(Target* object, R (Owner::*method)(A...))
+      : target(object), method(static_cast<Method>(static_cast<R (Target::*)(A...)>(method))) {}
+  template <class F>
+    requires(std::is_invocable_r_v<R, F&, A...> && !std::is_same_v<std::remove_cvref_t<F>, Callback>)
+  Callback(F function) : free(std::make_shared<Function>(std::move(function))) {}
+  Callback(std::shared_ptr<ScriptFunction> function)
+      : free(function ? std::make_shared<Function>([function](A... a) -> R {
+          const Value list[sizeof...(A) + 1] = {Value(std::remove_cvref_t<A>(a))...};
+          Value result = function->Call(list, sizeof...(A));
+          if constexpr (!std::is_void_v<R>) return result.IsNone() ? R() : result.To<R>();
+        })
+                      : nullptr),
+        script(function.get()) {}
+
+  explicit operator bool() const { return free || target; }
+  bool operator==(const Callback& other) const {
+    if (script || other.script) return script == other.script;
+    return target == other.target && method == other.method && free == other.free;
+  }
+  bool Targets(const Object* object) const { return object && target.handle() == object->handle; }
+
+  R operator()(A... a) const {
+    if (free) {
+      auto running = free;  // it may remove itself
+      return (*running)(std::forward<A>(a)...);
+    }
+    if (Object* object = target.get()) return (object->*method)(std::forward<A>(a)...);
+    return R();
+  }
+
+ private:
+  Ref<Object> target;
+  Method method = nullptr;
+  std::shared_ptr<Function> free;
+  const ScriptFunction* script = nullptr;
+};
+
+// Callbacks that are run together. The list may change while it runs.
+template <class... A>
+class CallbackList {
+ public:
+  using Item = Callback<void(A...)>;
+  void Add(Item item) {
+    if (std::find(items.begin(), items.end(), item) == items.end()) items.push_back(std::move(item));
+  }
+  void Remove(const Item& item) { std::erase(items, item); }
+  void Set(Item item) { items.assign(1, std::move(item)); }
+  void Clear() { items.clear(); }
+  std::size_t size() const { return items.size(); }
+  bool Valid() const {
+    return std::any_of(items.begin(), items.end(), [](const Item& item) { return static_cast<bool>(item); });
+  }
+  // One that fails ends only itself.
+  void Run(std::string_view place, A... a) const {
+    auto running = items;
+    for (auto& item : running)
+      if (std::find(items.begin(), items.end(), item) != items.end()) Guarded(place, [&] { item(a...); });
+  }
+
+ private:
+  std::vector<Item> items;
+};
+
+template <class R, class... A>
+struct reflect::TypeOf<Callback<R(A...)>> {
+  using T = Callback<R(A...)>;
+  static Value Load(const void* p) {
+    const T& callback = *static_cast<const T*>(p);
+    return callback ? FromBox(&type, std::make_shared<T>(callback)) : Value();
+  }
+  static T Get(const Value& v) {
+    if (v.IsNone()) return {};
+    if (auto function = ToFunction(v)) return function;
+    return *static_cast<T*>(ToBox(v, typeid(T)).get());
+  }
+  static void Make(void* p, const Value& v) { new (p) T(Get(v)); }
+  static void Destroy(void* p) { static_cast<T*>(p)->~T(); }
+  static void Assign(void* p, const Value& v) { *static_cast<T*>(p) = Get(v); }
+  static Value Call(const void* p, const Value* arguments, std::size_t count) {
+    if (count < sizeof...(A)) throw std::runtime_error("too few arguments for a callback");
+    return [&]<std::size_t... I>(std::index_sequence<I...>) -> Value {
+      std::tuple<std::remove_cvref_t<A>...> values(arguments[I].template To<std::remove_cvref_t<A>>()...);
+      const T& callback = *static_cast<const T*>(p);
+      if constexpr (std::is_void_v<R>) return callback(static_cast<A>(std::get<I>(values))...), Value();
+      else return Value(callback(static_cast<A>(std::get<I>(values))...));
+    }(std::index_sequence_for<A...>());
+  }
+  static constexpr Type type{Kind::Function, false,   sizeof(T), &typeid(T), &Load,   &Make,  &Destroy,
+                             &Assign,        nullptr, nullptr,   nullptr,    nullptr, nullptr, &Call};
+};

@@ -1,0 +1,39 @@
+#include "engine/base/log.hpp"
+
+#include <cstdio>
+#include <exception>
+#include <mutex>
+
+namespace {
+
+std::mutex mutex;
+LogSink& Sink() {
+  static LogSink sink;
+  return sink;
+}
+
+}  // namespace
+
+void WriteLog(LogLevel level, std::string_view text) {
+  LogSink sink;
+  {
+    std::scoped_lock lock(mutex);
+    sink = Sink();
+  }
+  if (sink) return sink(level, text);
+  constexpr const char* kNames[] = {"", "warning: ", "error: ", "exception: ", "assertion: "};
+  std::fprintf(stderr, "%s%.*s\n", kNames[static_cast<int>(level)], static_cast<int>(text.size()), text.data());
+}
+
+LogSink SetLogSink(LogSink sink) {
+  std::scoped_lock lock(mutex);
+  return std::exchange(Sink(), std::move(sink));
+}
+
+void Guarded(std::string_view place, const std::function<void()>& handler) {
+  try {
+    handler();
+  } catch (const std::exception& error) {
+    WriteLog(LogLevel::Exception, std::string(place) + ": " + error.what());
+  }
+}

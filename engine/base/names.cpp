@@ -1,0 +1,68 @@
+#include "engine/base/names.hpp"
+
+#include <cxxabi.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+namespace reflect {
+
+namespace {
+
+std::vector<const EnumNames*>& Defined() {
+  static std::vector<const EnumNames*> all;
+  return all;
+}
+
+template <class Test>
+const EnumNames::Member* FindMember(const EnumNames& names, Test test) {
+  auto found = std::find_if(names.members.begin(), names.members.end(), test);
+  return found == names.members.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+std::string ScriptName(const std::type_info& type) {
+  int status = 0;
+  std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status), std::free);
+  std::string text = name ? name.get() : type.name();
+  text = Replace(text, "std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> >", "text");
+  return Replace(text, "::", ".");
+}
+
+const EnumNames::Member* EnumNames::Find(std::int64_t value) const {
+  return FindMember(*this, [&](const Member& m) { return m.value == value; });
+}
+
+const EnumNames::Member* EnumNames::Find(std::string_view wanted) const {
+  return FindMember(*this, [&](const Member& m) { return m.name == wanted; });
+}
+
+const EnumNames::Member* EnumNames::FindAnyCase(std::string_view wanted) const {
+  if (auto* member = FindMember(*this, [&](const Member& m) { return SameText(m.name, wanted); })) return member;
+  auto number = ToNumber<std::int64_t>(wanted);
+  return number ? Find(*number) : nullptr;
+}
+
+const EnumNames& DefineEnum(const std::type_info& type, std::string_view members) {
+  auto* names = new EnumNames{ScriptName(type), {}};  // lives as long as the program
+  std::int64_t next = 0;
+  for (auto part : Split(members, ',')) {
+    auto sides = Split(part, '=');
+    std::string_view name = Trim(sides[0]);
+    if (name.empty()) continue;
+    if (sides.size() > 1) {
+      std::string_view value = Trim(sides[1]);
+      if (auto* other = names->Find(value)) next = other->value;
+      else next = std::strtoll(std::string(value).c_str(), nullptr, 0);
+    }
+    names->members.push_back({std::string(name), next++});
+  }
+  Defined().push_back(names);
+  return *names;
+}
+
+const std::vector<const EnumNames*>& AllEnums() { return Defined(); }
+
+}  // namespace reflect

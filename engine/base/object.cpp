@@ -1,0 +1,90 @@
+#include "engine/base/object.hpp"
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+namespace {
+
+struct Slot {
+  std::atomic<std::uint32_t> id{0};
+  std::atomic<Object*> object{nullptr};
+};
+
+// Pages never move, so that other threads can look objects up while new ones are made.
+constexpr std::size_t kPageSize = 4096;
+std::array<std::atomic<Slot*>, 1024> pages{};
+std::mutex mutex;
+std::uint32_t used = 1, lastId = 0;  // slot 0 stays empty: it is the place of a default Ref
+
+std::vector<std::uint32_t>& FreeSlots() {
+  static auto* slots = new std::vector<std::uint32_t>;  // objects of static life end after this file's
+  return *slots;
+}
+
+Slot& At(std::uint32_t slot) { return pages[slot / kPageSize].load(std::memory_order_acquire)[slot % kPageSize]; }
+
+Handle Take(Object* object) {
+  std::scoped_lock lock(mutex);
+  std::uint32_t slot;
+  if (auto& free = FreeSlots(); !free.empty()) {
+    slot = free.back();
+    free.pop_back();
+  } else {
+    slot = used++;
+    auto& page = pages.at(slot / kPageSize);
+    if (!page) page = new Slot[kPageSize];
+  }
+  At(slot).object = object;
+  At(slot).id.store(++lastId, std::memory_order_release);
+  return {slot, lastId};
+}
+
+std::vector<Handle> ending;
+std::vector<std::unique_ptr<Object>> ended;
+
+std::vector<std::function<void(Object*)>>& Stops() {
+  static std::vector<std::function<void(Object*)>> stops;
+  return stops;
+}
+
+}  // namespace
+
+Object* Handle::Find(Handle handle) {
+  if (!handle.id) return nullptr;
+  const Slot& slot = At(handle.slot);
+  return slot.id.load(std::memory_order_acquire) == handle.id ? slot.object.load(std::memory_order_relaxed)
+                                                              : nullptr;
+}
+
+Object::Object() : handle(Take(this)) {}
+
+Object::~Object() {
+  At(handle.slot).id = 0;
+  std::scoped_lock lock(mutex);
+  FreeSlots().push_back(handle.slot);
+}
+
+void Destroy(Object* object) {
+  if (object) ending.push_back(object->handle);
+}
+
+void DestroyNow(Object* object) {
+  if (!object || !Handle::Find(object->handle)) return;
+  object->End();
+  if (!Handle::Find(object->handle)) return;  // its own last words ended it
+  for (auto& stop : Stops()) stop(object);
+  At(object->handle.slot).id = 0;
+  ended.emplace_back(object);
+}
+
+void FinishDestroyed() {
+  for (std::size_t i = 0; i < ending.size(); ++i) DestroyNow(Handle::Find(ending[i]));  // what an end destroys ends too
+  ending.clear();
+  auto dead = std::move(ended);
+  ended.clear();
+}
+
+void WhenDestroyed(std::function<void(Object*)> stop) { Stops().push_back(std::move(stop)); }

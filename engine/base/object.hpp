@@ -1,0 +1,78 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <stdexcept>
+#include <type_traits>
+
+class Object;
+
+// The place of an object in the table of living objects. Ids are never used again.
+struct Handle {
+  std::uint32_t slot = 0, id = 0;
+  bool operator==(const Handle&) const = default;
+  explicit operator bool() const { return id != 0; }
+  static Object* Find(Handle handle);  // none once the object has ended; callable from any thread
+};
+
+// Whatever a script, a callback or a Ref can point at.
+class Object {
+ public:
+  Object();
+  Object(const Object&) = delete;
+  Object& operator=(const Object&) = delete;
+  virtual ~Object();
+
+  virtual void OnDestroy() {}
+  virtual void End() { OnDestroy(); }  // what ends with the object; nodes and components do more
+  int Id() const { return static_cast<int>(handle.id); }
+
+  const Handle handle;
+};
+
+struct DeadReference : std::runtime_error {
+  DeadReference() : runtime_error("the object is gone") {}
+};
+
+// Eight bytes, copied like a number: false once the object has ended, and using it then throws.
+template <class T>
+class Ref {
+ public:
+  using Target = T;
+  Ref() = default;
+  Ref(std::nullptr_t) {}
+  Ref(T* object) : place(object ? static_cast<const Object*>(object)->handle : Handle{}) {}
+  template <class Derived>
+    requires std::is_convertible_v<Derived*, T*>
+  Ref(const Ref<Derived>& other) : place(other.handle()) {}
+
+  T* get() const { return static_cast<T*>(Handle::Find(place)); }
+  explicit operator bool() const { return Handle::Find(place) != nullptr; }
+  T* operator->() const {
+    if (T* object = get()) return object;
+    throw DeadReference();
+  }
+  T& operator*() const { return *operator->(); }
+  Handle handle() const { return place; }
+  bool operator==(const Ref&) const = default;
+
+ private:
+  Handle place;
+};
+
+// Ends an object with the frame, so that the step in which it asks for its own end runs through.
+void Destroy(Object* object);
+template <class T>
+void Destroy(const Ref<T>& object) {
+  Destroy(static_cast<Object*>(object.get()));
+}
+// Ends an object at once. Its memory stays until the frame is over.
+void DestroyNow(Object* object);
+// Ends what asked for it and frees what has ended.
+void FinishDestroyed();
+// Called for each object that ends: routines and delayed calls stop with their owner.
+void WhenDestroyed(std::function<void(Object*)> stop);
+
+template <class T>
+struct std::hash<Ref<T>> {
+  std::size_t operator()(const Ref<T>& r) const noexcept { return r.handle().id; }
+};

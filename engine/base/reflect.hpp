@@ -1,0 +1,288 @@
+#pragma once
+// One name table for each class. Scripts call methods, read fields and replace methods while the game runs;
+// templates and component copies fill fields; delayed calls, routines and animation events start methods by name;
+// windows and components are made by class name.
+//
+//   CLASS(RoomWindow, UIWindow);                       // can be created by name
+//   FIELDS(RoomWindow, slots, startButton, countdown); // scripts, templates, component copies
+//
+//   void RoomWindow::Invite(int usersn, bool quiet) {
+//     SCRIPTED(RoomWindow, Invite, usersn, quiet);     // callable by name; a script's replacement runs instead
+//     ...
+//
+// SCRIPTED stands first and names all arguments. A replacement holds for the class and all overloads of the name.
+// Static methods take SCRIPTED_STATIC, step routines SCRIPTED_ROUTINE.
+//
+// The engine's own classes are called by scripts but not replaced: METHODS(Label, SetText, Size) names such methods,
+// which have no overloads. When a script writes a field `text` and there is a method `SetText`, that is called.
+#include <cstddef>
+#include <new>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <utility>
+
+#include "engine/base/routine.hpp"
+#include "engine/base/value.hpp"
+
+namespace reflect {
+
+struct Method {
+  const std::type_info* owner;
+  const char* name;
+  const Type* const* types;  // the result's, then the arguments'
+  void (*body)(Object* self, void** arguments, void* result);  // this class's own, without dispatch
+  std::uint8_t count;
+  bool isStatic;
+  bool replaced = false, skip = false;
+  bool fixed = false;  // the engine's own: scripts call it, but do not replace it
+
+  bool Replaced() { return !std::exchange(skip, false); }  // false once: when the replacement calls the old body
+  Value Call(Object* self, const Value* arguments, std::size_t given) const;
+  void RunReplacement(const void* self, const void* const* arguments, void* result);
+};
+
+struct Field {
+  const char* name;
+  const Type* type;
+  std::uint32_t offset;
+  void* shared = nullptr;  // a static member
+  void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
+};
+
+// What CLASS and FIELDS leave in the program. Records with more to say about a member put their own structure
+// behind the field and give its size as `stride`.
+struct ClassEntry {
+  const std::type_info* id;
+  const std::type_info* base = nullptr;
+  Value (*create)() = nullptr;
+  Object* (*instance)() = nullptr;  // of a class that has one object
+  bool isObject = false;
+  const Field* fields = nullptr;
+  std::size_t count = 0, stride = sizeof(Field);
+  Method* methods = nullptr;
+  std::size_t methodCount = 0;
+};
+
+// What is known of a class while the program runs.
+struct ClassInfo {
+  const std::type_info* id = nullptr;
+  std::string name;  // "Qm.UIManager"
+  ClassInfo* base = nullptr;
+  bool isObject = false;
+  Value (*create)() = nullptr;
+  Object* (*instance)() = nullptr;
+  std::vector<const Field*> fields;  // its own
+  std::unordered_map<std::string_view, std::vector<Method*>> methods;  // its own, with overloads
+
+  const Field* FindField(std::string_view name) const;                   // also of its bases
+  const std::vector<Method*>* FindMethod(std::string_view name) const;   // also of its bases
+  template <class F>
+  void EachField(F visit) const {
+    for (auto* info = this; info; info = info->base)
+      for (auto* field : info->fields) visit(*field);
+  }
+  bool Is(const ClassInfo* other) const;
+
+  static ClassInfo* Find(const std::type_info& id);
+  static ClassInfo* Find(std::string_view name);  // with or without its namespace
+  static ClassInfo& Of(Object* object);           // of the nearest class that has an entry
+  static const std::vector<ClassInfo*>& All();
+};
+
+Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count);
+// A method by name, with the script's replacement when there is one. Throws when nobody knows the name.
+Value Call(Object* object, std::string_view method, const std::vector<Value>& arguments = {});
+bool Has(Object* object, std::string_view method);
+
+Value Create(std::string_view className);  // none when the name is unknown
+template <class T>
+T* CreateObject(std::string_view className) {
+  auto* info = ClassInfo::Find(className);
+  return info && info->create && info->isObject ? dynamic_cast<T*>(Handle::Find(info->create().owner)) : nullptr;
+}
+void CopyFields(Object* from, Object* to);
+
+// Thunks for METHODS, made from the member's own type.
+template <auto member>
+struct Bound;
+template <class R, class C, class... A>
+struct BoundTypes {
+  static constexpr const Type* types[] = {&TypeOf<R>::type, &TypeOf<A>::type...};
+  template <class F>
+  static void Run(F call, void** a, void* result) {
+    [&]<std::size_t... I>(std::index_sequence<I...>) {
+      if constexpr (std::is_void_v<R>) call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...);
+      else new (result) std::remove_cvref_t<R>(call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...));
+    }(std::index_sequence_for<A...>());
+  }
+};
+template <class R, class C, class... A, R (C::*member)(A...)>
+struct Bound<member> : BoundTypes<R, C, A...> {
+  static constexpr bool isStatic = false;
+  static void Call(Object* o, void** a, void* result) {
+    Bound::Run([o](A... x) -> R { return (static_cast<C*>(o)->*member)(static_cast<A&&>(x)...); }, a, result);
+  }
+};
+template <class R, class C, class... A, R (C::*member)(A...) const>
+struct Bound<member> : BoundTypes<R, C, A...> {
+  static constexpr bool isStatic = false;
+  static void Call(Object* o, void** a, void* result) {
+    Bound::Run([o](A... x) -> R { return (static_cast<const C*>(o)->*member)(static_cast<A&&>(x)...); }, a, result);
+  }
+};
+template <class R, class... A, R (*function)(A...)>
+struct Bound<function> : BoundTypes<R, void, A...> {
+  static constexpr bool isStatic = true;
+  static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
+};
+
+struct Into {  // `call, Into{place}` keeps the result when the call has one
+  void* place;
+};
+template <class T>
+void operator,(T&& value, Into into) {
+  if (into.place) new (into.place) std::remove_cvref_t<T>(std::forward<T>(value));
+}
+
+template <class R, class... A>
+[[gnu::cold, gnu::noinline]] R Replacement(Method& method, const void* self, A&... arguments) {
+  const void* const places[] = {static_cast<const void*>(std::addressof(arguments))..., nullptr};
+  if constexpr (std::is_void_v<R>) {
+    method.RunReplacement(self, places, nullptr);
+  } else {
+    std::remove_cvref_t<R> result{};
+    method.RunReplacement(self, places, &result);
+    return result;
+  }
+}
+
+template <class T>
+constexpr Value (*Creator())() {
+  if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
+    return [] {
+      if constexpr (std::is_base_of_v<Object, T>) return FromObject(new T);
+      else return Value(std::make_shared<T>());
+    };
+  else return nullptr;
+}
+template <class T>
+constexpr Object* (*InstanceOf())() {
+  if constexpr (requires { { T::Instance() } -> std::convertible_to<T&>; })
+    return [] { return static_cast<Object*>(&T::Instance()); };
+  else return nullptr;
+}
+template <class T, class Member>
+constexpr bool isStaticMember = !std::is_member_pointer_v<Member>;
+
+Routine ScriptRoutine(std::shared_ptr<ScriptFunction> steps);  // its function says `wait(seconds)`
+
+}  // namespace reflect
+
+// A routine travels once, unstarted.
+template <>
+struct reflect::TypeOf<Routine> {
+  static Value Load(const void* p) {
+    return FromBox(&type, std::make_shared<Routine>(std::move(*static_cast<Routine*>(const_cast<void*>(p)))));
+  }
+  static Routine Get(const Value& v) {
+    if (auto steps = ToFunction(v)) return ScriptRoutine(steps);
+    return v.IsNone() ? Routine() : std::move(*static_cast<Routine*>(ToBox(v, typeid(Routine)).get()));
+  }
+  static void Make(void* p, const Value& v) { new (p) Routine(Get(v)); }
+  static void Destroy(void* p) { static_cast<Routine*>(p)->~Routine(); }
+  static void Assign(void* p, const Value& v) { *static_cast<Routine*>(p) = Get(v); }
+  static constexpr Type type{Kind::Other, false, sizeof(Routine), &typeid(Routine), &Load, &Make, &Destroy, &Assign};
+};
+
+// REFLECT_EACH(m, a, b) gives `m(a, 0), m(b, 0 + 1)`. Up to 85 entries.
+#define REFLECT_NOTHING()
+#define REFLECT_AGAIN() REFLECT_STEP
+#define REFLECT_STEP(m, i, a, ...) m(a, i) __VA_OPT__(, REFLECT_AGAIN REFLECT_NOTHING()()(m, i + 1, __VA_ARGS__))
+#define REFLECT_SCAN1(...) __VA_ARGS__
+#define REFLECT_SCAN2(...) REFLECT_SCAN1(REFLECT_SCAN1(REFLECT_SCAN1(REFLECT_SCAN1(__VA_ARGS__))))
+#define REFLECT_SCAN3(...) REFLECT_SCAN2(REFLECT_SCAN2(REFLECT_SCAN2(REFLECT_SCAN2(__VA_ARGS__))))
+#define REFLECT_SCAN4(...) REFLECT_SCAN3(REFLECT_SCAN3(REFLECT_SCAN3(REFLECT_SCAN3(__VA_ARGS__))))
+#define REFLECT_FEW(m, ...) __VA_OPT__(REFLECT_SCAN3(REFLECT_STEP(m, 0, __VA_ARGS__)))
+#define REFLECT_EACH(m, ...) __VA_OPT__(REFLECT_SCAN4(REFLECT_STEP(m, 0, __VA_ARGS__)))
+#define REFLECT_JOIN_(a, b) a##b
+#define REFLECT_JOIN(a, b) REFLECT_JOIN_(a, b)
+#define REFLECT_KEEP(section_) [[gnu::section(section_), gnu::used, gnu::retain]] static constinit
+
+#define REFLECT_PASS(a, i) static_cast<decltype(a)&&>(*static_cast<std::remove_reference_t<decltype(a)>*>(a_[i]))
+#define REFLECT_TYPE(a, i) &::reflect::TypeOf<decltype(a)>::type
+
+#define REFLECT_METHOD(C, Name, Self, isStatic, ...)                                                              \
+  using Result_ = decltype(C::Name(__VA_ARGS__));                                                                 \
+  static constexpr const ::reflect::Type* types_[] = {                                                            \
+      &::reflect::TypeOf<Result_>::type __VA_OPT__(, ) REFLECT_FEW(REFLECT_TYPE, __VA_ARGS__)};                   \
+  static constinit ::reflect::Method method_{                                                                     \
+      &typeid(C), #Name, types_,                                                                                  \
+      []([[maybe_unused]] Object* o_, [[maybe_unused]] void** a_, [[maybe_unused]] void* r_)                      \
+          __attribute__((cold, no_sanitize("address", "undefined"))) {                                            \
+            static_cast<void>((Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::Into{r_}));       \
+          },                                                                                                      \
+      static_cast<std::uint8_t>(std::size(types_) - 1), isStatic};                                                \
+  REFLECT_KEEP("scripted_methods") ::reflect::Method* const entry_ = &method_
+
+#define SCRIPTED(C, Name, ...)                                                                \
+  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                         \
+  if (method_.replaced && method_.Replaced()) [[unlikely]]                                    \
+  return ::reflect::Replacement<Result_>(method_, static_cast<const Object*>(this) __VA_OPT__(, ) __VA_ARGS__)
+
+#define SCRIPTED_STATIC(C, Name, ...)                      \
+  REFLECT_METHOD(C, Name, , true, __VA_ARGS__);            \
+  if (method_.replaced && method_.Replaced()) [[unlikely]] \
+  return ::reflect::Replacement<Result_>(method_, nullptr __VA_OPT__(, ) __VA_ARGS__)
+
+#define SCRIPTED_ROUTINE(C, Name, ...)                                                                            \
+  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                                             \
+  if (method_.replaced && method_.Replaced()) [[unlikely]] {                                                      \
+    Routine steps_ =                                                                                              \
+        ::reflect::Replacement<Result_>(method_, static_cast<const Object*>(this) __VA_OPT__(, ) __VA_ARGS__);    \
+    co_await steps_;                                                                                              \
+    co_return;                                                                                                    \
+  }                                                                                                               \
+  static_assert(true)
+
+#define CLASS(C, Base) REFLECT_CLASS(C, Base, REFLECT_JOIN(class_, __COUNTER__))
+#define REFLECT_CLASS(C, Base, id)                                                                                 \
+  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C>(),              \
+                                                  ::reflect::InstanceOf<C>(), std::is_base_of_v<Object, C>};       \
+  REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
+// A plain record without a base: FIELDS alone is enough unless scripts create it.
+#define RECORD(C) CLASS(C, void)
+
+#define REFLECT_FIELD(a, i)                                                                             \
+  [] {                                                                                                  \
+    if constexpr (std::is_member_pointer_v<decltype(&C_::a)>)                                           \
+      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, __builtin_offsetof(C_, a)}; \
+    else                                                                                                \
+      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, 0, &C_::a};                \
+  }()
+#define FIELDS(C, ...) REFLECT_FIELDS(C, REFLECT_JOIN(fields_, __COUNTER__), __VA_ARGS__)
+#define REFLECT_FIELDS(C, id, ...)                                                                              \
+  template <class C_>                                                                                           \
+  struct REFLECT_JOIN(id, _list) {                                                                              \
+    static constexpr ::reflect::Field fields[] = {REFLECT_EACH(REFLECT_FIELD, __VA_ARGS__)};                    \
+  };                                                                                                            \
+  static constinit const ::reflect::ClassEntry id{&typeid(C), nullptr, nullptr, nullptr, false,                 \
+                                                  REFLECT_JOIN(id, _list)<C>::fields,                           \
+                                                  std::size(REFLECT_JOIN(id, _list)<C>::fields)};               \
+  REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
+
+#define REFLECT_BOUND(a, i)                                                                        \
+  ::reflect::Method {                                                                              \
+    &typeid(C_), #a, ::reflect::Bound<&C_::a>::types, &::reflect::Bound<&C_::a>::Call,             \
+        static_cast<std::uint8_t>(std::size(::reflect::Bound<&C_::a>::types) - 1), ::reflect::Bound<&C_::a>::isStatic, false, false, true \
+  }
+#define METHODS(C, ...) REFLECT_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
+#define REFLECT_METHODS(C, id, ...)                                                                             \
+  template <class C_>                                                                                           \
+  struct REFLECT_JOIN(id, _list) {                                                                              \
+    static constinit inline ::reflect::Method methods[] = {REFLECT_EACH(REFLECT_BOUND, __VA_ARGS__)};           \
+  };                                                                                                            \
+  static constinit const ::reflect::ClassEntry id{&typeid(C), nullptr, nullptr, nullptr, false, nullptr, 0, 0,  \
+                                                  REFLECT_JOIN(id, _list)<C>::methods,                          \
+                                                  std::size(REFLECT_JOIN(id, _list)<C>::methods)};              \
+  REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id

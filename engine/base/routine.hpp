@@ -1,0 +1,137 @@
+#pragma once
+// Step routines are coroutines that wait for the world: `co_await NextFrame()`, `Seconds(0.5)`, `EndOfFrame()`,
+// `FixedStep()`, `Until(test)`, or another routine. The first step runs inside the call that starts it; a routine
+// ends with its owner.
+#include <coroutine>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <queue>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "engine/base/object.hpp"
+
+// A started routine together with those that it waits for.
+class RunningRoutine {
+ public:
+  bool IsDone() const { return !outermost; }
+  std::string_view Name() const { return name; }
+
+ private:
+  friend class Routines;
+  friend class Routine;
+  Ref<Object> owner;
+  std::string name;
+  std::coroutine_handle<> outermost, innermost;
+  bool stopped = false, running = false;
+};
+using RoutineHandle = std::shared_ptr<RunningRoutine>;
+
+class [[nodiscard]] Routine {
+ public:
+  struct promise_type {
+    RunningRoutine* run = nullptr;
+    std::coroutine_handle<> parent;
+    std::exception_ptr error;
+    Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
+    std::suspend_always initial_suspend() noexcept { return {}; }
+    std::suspend_always final_suspend() noexcept { return {}; }
+    void return_void() {}
+    void unhandled_exception() { error = std::current_exception(); }
+  };
+  using Frame = std::coroutine_handle<promise_type>;
+
+  Routine() = default;  // does nothing: what a method without a body gives
+  Routine(Routine&& other) noexcept : frame(std::exchange(other.frame, {})) {}
+  Routine& operator=(Routine&& other) noexcept {
+    std::swap(frame, other.frame);
+    return *this;
+  }
+  ~Routine() {
+    if (frame) frame.destroy();
+  }
+
+  bool await_ready() const { return !frame; }
+  void await_suspend(Frame parent);
+  void await_resume() {
+    if (frame && frame.promise().error) std::rethrow_exception(frame.promise().error);
+  }
+
+ private:
+  friend class Routines;
+  explicit Routine(Frame frame) : frame(frame) {}
+  Frame frame;
+};
+
+// Arguments outlive the call, so they are values, and objects come as Ref. A lambda would leave its captures behind.
+namespace routine_rules {
+template <class T>
+constexpr bool isValue = !std::is_reference_v<T> && !std::is_same_v<T, std::string_view> &&
+                         !(std::is_pointer_v<T> && std::is_class_v<std::remove_pointer_t<T>>);
+template <class T>
+constexpr bool isHost = false;  // a lambda is not complete here, so it is none
+template <class T>
+  requires requires { sizeof(T); }
+constexpr bool isHost<T&> = std::is_base_of_v<Object, T>;
+template <class First, class... Rest>
+constexpr bool AllSafe() {
+  return (isValue<First> || isHost<First>) && (isValue<Rest> && ...);
+}
+}  // namespace routine_rules
+
+template <class... A>
+struct std::coroutine_traits<Routine, A...> {
+  static_assert(sizeof...(A) == 0 || routine_rules::AllSafe<A...>(),
+                "a routine takes its arguments by value, objects as Ref, and is never a lambda");
+  using promise_type = Routine::promise_type;
+};
+
+// All running routines. Steps run on the main thread.
+class Routines {
+ public:
+  enum class Wait { Frame, FixedStep, EndOfFrame };
+
+  static RoutineHandle Start(Object* owner, Routine routine, std::string_view name = {});
+  static void Stop(const RoutineHandle& routine);
+  static void Stop(Object* owner, std::string_view name = {});  // all of the name; without one, all
+  static bool IsRunning(Object* owner, std::string_view name);
+
+  static void Resume(Wait wait);  // those that wait for it; with Frame also those whose seconds are over
+
+  // For awaitables: the routine whose step runs now, to be woken later.
+  static const RoutineHandle& Current();
+  static void Wake(RoutineHandle routine, Wait wait);
+  static void Wake(RoutineHandle routine, double seconds);  // of game time
+
+ private:
+  static void Step(const RoutineHandle& routine);
+  static void Finish(RunningRoutine& routine);
+};
+
+namespace routine_waits {
+template <Routines::Wait wait>
+struct For {
+  bool await_ready() const { return false; }
+  void await_suspend(std::coroutine_handle<>) const { Routines::Wake(Routines::Current(), wait); }
+  void await_resume() const {}
+};
+}  // namespace routine_waits
+
+using NextFrame = routine_waits::For<Routines::Wait::Frame>;
+using FixedStep = routine_waits::For<Routines::Wait::FixedStep>;
+using EndOfFrame = routine_waits::For<Routines::Wait::EndOfFrame>;  // after the picture is drawn
+
+struct Seconds {  // of game time; 0 or less is the next frame
+  explicit Seconds(double seconds) : seconds(seconds) {}
+  bool await_ready() const { return false; }
+  void await_suspend(std::coroutine_handle<>) const { Routines::Wake(Routines::Current(), seconds); }
+  void await_resume() const {}
+  double seconds;
+};
+
+Routine Until(std::function<bool()> test);  // tested at once, then once per frame

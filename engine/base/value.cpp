@@ -1,0 +1,160 @@
+#include "engine/base/value.hpp"
+
+#include <stdexcept>
+
+#include "engine/base/reflect.hpp"
+
+namespace reflect {
+
+template struct TypeOf<bool>;
+template struct TypeOf<int>;
+template struct TypeOf<unsigned>;
+template struct TypeOf<std::int64_t>;
+template struct TypeOf<float>;
+template struct TypeOf<std::string>;
+template struct TypeOf<std::vector<int>>;
+template struct TypeOf<std::vector<std::string>>;
+
+namespace {
+constexpr Type kObject{Kind::Object, false, sizeof(Object*), &typeid(Object*)};
+constexpr Type kFunction{Kind::Function, false, 0, &typeid(ScriptFunction)};
+constexpr Type kTable{Kind::Table, false, 0, &typeid(ScriptTable)};
+}  // namespace
+
+void WrongType(const Value& value, const std::type_info& wanted) {
+  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : ScriptName(*value.type->id)) + " in place of " +
+                           ScriptName(wanted));
+}
+
+std::int64_t ToInt(const Value& v) {
+  if (!v.type) WrongType(v, typeid(int));
+  if (v.type->kind == Kind::Float) return static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
+  if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool) WrongType(v, typeid(int));
+  return v.integer;
+}
+
+double ToReal(const Value& v) {
+  return v.type && v.type->kind == Kind::Float ? v.real : static_cast<double>(ToInt(v));
+}
+
+const std::string& ToText(const Value& v) {
+  if (!v.type || (v.type->kind != Kind::Text && v.type->kind != Kind::Bytes)) WrongType(v, typeid(std::string));
+  return *static_cast<std::string*>(v.Place());
+}
+
+Object* ToObject(const Value& v) {
+  if (!v.type) return nullptr;
+  if (v.type->kind == Kind::Record)
+    if (auto* info = ClassInfo::Find(*v.type->target); info && info->isObject) return static_cast<Object*>(v.box.get());
+  if (v.type->kind != Kind::Object) WrongType(v, typeid(Object*));
+  if (Object* object = Handle::Find(v.owner)) return object;
+  throw DeadReference();
+}
+
+const std::shared_ptr<void>& ToBox(const Value& v, const std::type_info& wanted) {
+  if (!v.type || *v.type->id != wanted) {
+    // A copied list or record also serves where the shared one is read, and the other way round.
+    if (!v.type || !v.type->target || *v.type->target != wanted) WrongType(v, wanted);
+  }
+  v.Place();
+  return v.box;
+}
+
+std::shared_ptr<ScriptFunction> ToFunction(const Value& v) {
+  return v.type == &kFunction ? std::static_pointer_cast<ScriptFunction>(v.box) : nullptr;
+}
+ScriptTable* ToTable(const Value& v) { return v.type == &kTable ? static_cast<ScriptTable*>(v.box.get()) : nullptr; }
+
+Value FromInt(const Type* type, std::int64_t integer) {
+  Value v;
+  v.type = type;
+  v.integer = integer;
+  return v;
+}
+Value FromReal(const Type* type, double real) {
+  Value v;
+  v.type = type;
+  v.real = real;
+  return v;
+}
+Value FromObject(Object* object) {
+  Value v;
+  if (!object) return v;
+  v.type = &kObject;
+  v.owner = object->handle;
+  return v;
+}
+Value FromBox(const Type* type, std::shared_ptr<void> box) {
+  Value v;
+  v.type = type;
+  v.box = std::move(box);
+  return v;
+}
+Value FromScript(std::shared_ptr<ScriptFunction> function) {
+  return function ? FromBox(&kFunction, std::move(function)) : Value();
+}
+Value FromScript(std::shared_ptr<ScriptTable> table) { return table ? FromBox(&kTable, std::move(table)) : Value(); }
+
+std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base) {
+  for (auto* info = ClassInfo::Find(*v.type->target); info; info = info->base)
+    if (*info->id == base) return v.box;
+  WrongType(v, base);
+}
+
+Value TypeOf<Args>::Load(const void* p) {
+  const auto& args = *static_cast<const Args*>(p);
+  return args ? FromBox(&type, std::make_shared<Args>(args)) : Value();
+}
+Args TypeOf<Args>::Get(const Value& v) {
+  if (v.IsNone()) return nullptr;
+  if (ScriptTable* table = ToTable(v)) {
+    Args args;
+    for (std::size_t i = 1; i <= table->Size(); ++i) args.Add(table->Get(static_cast<std::int64_t>(i)));
+    return args;
+  }
+  return *static_cast<Args*>(ToBox(v, typeid(Args)).get());
+}
+const ListOps TypeOf<Args>::ops{
+    [](const void* p) { return static_cast<const Args*>(p)->size(); },
+    [](const void* p, std::size_t i) { return (*static_cast<const Args*>(p))[i]; },
+    [](void* p, std::size_t i, const Value& v) { (*static_cast<Args*>(p))[i] = v; },
+    [](void* p, const Value& v) { static_cast<Args*>(p)->Add(v); },
+    [](void* p, std::size_t i) {
+      auto& values = *static_cast<Args*>(p)->values;
+      static_cast<void>(values.at(i));
+      values.erase(values.begin() + static_cast<std::ptrdiff_t>(i));
+    }};
+
+}  // namespace reflect
+
+void* Value::Place() const {
+  if (owner && !Handle::Find(owner)) throw DeadReference();
+  return box.get();
+}
+
+Value& Args::operator[](std::size_t i) const {
+  if (!values || i >= values->size())
+    throw std::out_of_range(Format("parameter {0} of {1}", i, size()));
+  return (*values)[i];
+}
+
+std::vector<Value>& Args::All() const {
+  static std::vector<Value> none;
+  return values ? *values : none;
+}
+
+std::string Value::Text() const {
+  using reflect::Kind;
+  if (!type) return "none";
+  switch (type->kind) {
+    case Kind::Bool: return integer ? "true" : "false";
+    case Kind::Int: return std::to_string(integer);
+    case Kind::Float: return Argument(real).In("");
+    case Kind::Text: return reflect::ToText(*this);
+    case Kind::Object: {
+      Object* object = Handle::Find(owner);
+      return object ? reflect::ScriptName(typeid(*object)) : "a destroyed object";
+    }
+    default: return reflect::ScriptName(*type->id);
+  }
+}

@@ -1,0 +1,492 @@
+#pragma once
+// One thing of any kind: what events, windows and timers carry, what scripts see, what templates fill.
+// How a C++ type takes part is said once, in its TypeOf.
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <typeinfo>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/base/math.hpp"
+#include "engine/base/names.hpp"
+#include "engine/base/object.hpp"
+#include "engine/base/text.hpp"
+
+class Value;
+
+struct Bytes : std::string {  // raw bytes: to scripts and overloads another thing than a text
+  using std::string::string;
+  explicit Bytes(std::string data) : std::string(std::move(data)) {}
+};
+
+namespace reflect {
+
+enum class Kind : std::uint8_t { None, Bool, Int, Float, Text, Bytes, Object, Record, List, Map, Function, Table, Other };
+
+struct ListOps {
+  std::size_t (*size)(const void*);
+  Value (*at)(const void*, std::size_t);  // throws for a place that is not there
+  void (*set)(void*, std::size_t, const Value&);
+  void (*add)(void*, const Value&);
+  void (*remove)(void*, std::size_t);
+};
+
+struct MapOps {
+  std::size_t (*size)(const void*);
+  Value (*at)(const void*, const Value& key);  // none when missing
+  void (*set)(void*, const Value& key, const Value&);
+  void (*remove)(void*, const Value& key);
+  std::vector<Value> (*keys)(const void*);
+};
+
+struct Type {
+  Kind kind = Kind::None;
+  bool out = false;  // an argument that is passed by reference and may be changed
+  std::uint32_t size = 0;
+  const std::type_info* id = nullptr;
+  Value (*load)(const void* place) = nullptr;
+  void (*make)(void* place, const Value&) = nullptr;  // constructs there
+  void (*destroy)(void* place) = nullptr;
+  void (*assign)(void* place, const Value&) = nullptr;
+  bool (*read)(void* place, std::string_view text) = nullptr;   // from a template's text
+  const std::type_info* target = nullptr;                       // what a reference or shared record points at
+  Object* (*cast)(Object*) = nullptr;                           // the object, when this type may refer to it
+  const ListOps* list = nullptr;
+  const MapOps* map = nullptr;
+  Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
+};
+template <class T>
+struct TypeOf;
+
+}  // namespace reflect
+
+class Value {
+ public:
+  Value() = default;
+  template <class T>
+    requires(!std::is_same_v<std::remove_cvref_t<T>, Value>)
+  Value(T&& value);
+
+  bool IsNone() const { return !type; }
+  template <class T>
+  bool Is() const;  // exactly this type; for objects, this class or a derived one
+  template <class T>
+  T To() const;  // numbers convert, all else must be of the type, or an error is thrown
+  template <class T>
+  T& As() const;  // the shared thing itself, to be changed in place
+  std::string Text() const;  // for logs
+
+  const reflect::Type* type = nullptr;
+  union {
+    std::int64_t integer = 0;
+    double real;
+  };
+  std::shared_ptr<void> box;  // texts, records, lists, copies
+  Handle owner;               // the object itself, or the one whose live member this is
+  void* Place() const;        // of a boxed thing; throws when its owner is gone
+};
+
+// Parameters, shared by all who hold them: a listener may write its answer into them.
+class Args {
+ public:
+  Args() : values(std::make_shared<std::vector<Value>>()) {}
+  Args(std::initializer_list<Value> list) : values(std::make_shared<std::vector<Value>>(list)) {}
+  explicit Args(std::vector<Value> list) : values(std::make_shared<std::vector<Value>>(std::move(list))) {}
+  Args(std::nullptr_t) {}  // no parameters at all
+
+  explicit operator bool() const { return values != nullptr; }
+  std::size_t size() const { return values ? values->size() : 0; }
+  Value& operator[](std::size_t i) const;  // throws for a place that is not there
+  template <class T>
+  T Get(std::size_t i) const { return (*this)[i].template To<T>(); }
+  template <class T>
+  T Get(std::size_t i, T otherwise) const {
+    return i < size() && !(*values)[i].IsNone() ? (*values)[i].template To<T>() : otherwise;
+  }
+  void Add(Value value) const { values->push_back(std::move(value)); }
+  auto begin() const { return All().begin(); }
+  auto end() const { return All().end(); }
+  bool operator==(const Args&) const = default;  // the same array, not an equal one
+
+ private:
+  std::vector<Value>& All() const;
+  std::shared_ptr<std::vector<Value>> values;
+  friend struct reflect::TypeOf<Args>;
+};
+
+// Things of the scripts that the client keeps.
+class ScriptFunction {
+ public:
+  virtual ~ScriptFunction() = default;
+  virtual Value Call(const Value* arguments, std::size_t count) = 0;
+  template <class... A>
+  Value operator()(A&&... a) {
+    const Value list[sizeof...(A) + 1] = {Value(std::forward<A>(a))...};
+    return Call(list, sizeof...(A));
+  }
+};
+
+class ScriptTable {
+ public:
+  virtual ~ScriptTable() = default;
+  virtual Value Get(const Value& key) const = 0;
+  virtual void Set(const Value& key, const Value& value) = 0;
+  virtual std::size_t Size() const = 0;  // of its list part
+  virtual std::vector<Value> Keys() const = 0;
+};
+
+namespace reflect {
+
+[[noreturn]] void WrongType(const Value& value, const std::type_info& wanted);
+std::int64_t ToInt(const Value&);
+double ToReal(const Value&);
+const std::string& ToText(const Value&);
+Object* ToObject(const Value&);  // none for none; throws when it is gone
+const std::shared_ptr<void>& ToBox(const Value&, const std::type_info&);
+std::shared_ptr<ScriptFunction> ToFunction(const Value&);
+ScriptTable* ToTable(const Value&);
+Value FromInt(const Type*, std::int64_t);
+Value FromReal(const Type*, double);
+Value FromObject(Object*);
+Value FromBox(const Type*, std::shared_ptr<void>);
+Value FromScript(std::shared_ptr<ScriptFunction>);
+Value FromScript(std::shared_ptr<ScriptTable>);
+
+template <class T, template <class...> class Family>
+constexpr bool is = false;
+template <class... A, template <class...> class Family>
+constexpr bool is<Family<A...>, Family> = true;
+template <class T>
+constexpr bool isList = is<T, std::vector>;
+template <class T>
+constexpr bool isMap = is<T, std::map> || is<T, std::unordered_map>;
+template <class T>
+constexpr bool isNumber = std::is_arithmetic_v<T> || std::is_enum_v<T>;
+
+template <class T>
+constexpr Kind KindOf() {
+  if constexpr (std::is_same_v<T, bool>) return Kind::Bool;
+  else if constexpr (std::is_floating_point_v<T>) return Kind::Float;
+  else if constexpr (isNumber<T>) return Kind::Int;
+  else if constexpr (std::is_same_v<T, std::string>) return Kind::Text;
+  else if constexpr (std::is_same_v<T, Bytes>) return Kind::Bytes;
+  else if constexpr (isList<T>) return Kind::List;
+  else if constexpr (isMap<T>) return Kind::Map;
+  else return Kind::Other;
+}
+
+template <class T>
+struct ListOf {
+  using Item = typename T::value_type;
+  static T& Of(void* p) { return *static_cast<T*>(p); }
+  static const T& Of(const void* p) { return *static_cast<const T*>(p); }
+  static constexpr ListOps ops{
+      [](const void* p) { return Of(p).size(); },
+      [](const void* p, std::size_t i) { return Value(static_cast<Item>(Of(p).at(i))); },
+      [](void* p, std::size_t i, const Value& v) { Of(p).at(i) = v.To<Item>(); },
+      [](void* p, const Value& v) { Of(p).push_back(v.To<Item>()); },
+      [](void* p, std::size_t i) {
+        static_cast<void>(Of(p).at(i));
+        Of(p).erase(Of(p).begin() + static_cast<std::ptrdiff_t>(i));
+      }};
+};
+
+template <class T>
+struct MapOf {
+  using Key = typename T::key_type;
+  using Item = typename T::mapped_type;
+  static T& Of(void* p) { return *static_cast<T*>(p); }
+  static const T& Of(const void* p) { return *static_cast<const T*>(p); }
+  static constexpr MapOps ops{
+      [](const void* p) { return Of(p).size(); },
+      [](const void* p, const Value& key) {
+        auto found = Of(p).find(key.To<Key>());
+        return found == Of(p).end() ? Value() : Value(found->second);
+      },
+      [](void* p, const Value& key, const Value& v) { Of(p).insert_or_assign(key.To<Key>(), v.To<Item>()); },
+      [](void* p, const Value& key) { Of(p).erase(key.To<Key>()); },
+      [](const void* p) {
+        std::vector<Value> keys;
+        for (const auto& entry : Of(p)) keys.emplace_back(entry.first);
+        return keys;
+      }};
+};
+
+template <class T>
+constexpr const ListOps* ListOpsOf() {
+  if constexpr (isList<T>) return &ListOf<T>::ops;
+  else return nullptr;
+}
+template <class T>
+constexpr const MapOps* MapOpsOf() {
+  if constexpr (isMap<T>) return &MapOf<T>::ops;
+  else return nullptr;
+}
+
+template <class T>
+bool ReadInto(void* place, std::string_view text) {
+  T& value = *static_cast<T*>(place);
+  if constexpr (std::is_same_v<T, bool>) {
+    if (text != "true" && text != "false") return false;
+    value = text == "true";
+  } else if constexpr (std::is_enum_v<T>) {
+    auto member = ValueOf<T>(text);
+    if (!member) return false;
+    value = *member;
+  } else if constexpr (std::is_arithmetic_v<T>) {
+    auto number = ToNumber<T>(text);
+    if (!number) return false;
+    value = *number;
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    value = text;
+  } else if constexpr (isList<T>) {
+    T list;
+    if constexpr (std::is_default_constructible_v<typename T::value_type> && !std::is_same_v<typename T::value_type, bool>) {
+      if (!Trim(text).empty())
+        for (auto part : Split(text, ',')) {
+          typename T::value_type item{};
+          if (!ReadInto<typename T::value_type>(&item, Trim(part))) return false;
+          list.push_back(std::move(item));
+        }
+    }
+    value = std::move(list);
+  } else if constexpr (requires { { ReadText(text, value) } -> std::same_as<bool>; }) {
+    return ReadText(text, value);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// Numbers, texts, lists, maps and plain structures, which travel as copies.
+template <class T>
+struct TypeOf {
+  static Value Load(const void* p) {
+    const T& v = *static_cast<const T*>(p);
+    if constexpr (std::is_floating_point_v<T>) return FromReal(&type, v);
+    else if constexpr (isNumber<T>) return FromInt(&type, static_cast<std::int64_t>(v));
+    else return FromBox(&type, std::make_shared<T>(v));
+  }
+  static T Get(const Value& v) {
+    if constexpr (std::is_same_v<T, bool>) return v.type && ToInt(v) != 0;
+    else if constexpr (std::is_floating_point_v<T>) return static_cast<T>(ToReal(v));
+    else if constexpr (isNumber<T>) return static_cast<T>(ToInt(v));
+    else if constexpr (std::is_same_v<T, std::string>) return ToText(v);
+    else if constexpr (isList<T>) {
+      ScriptTable* table = ToTable(v);
+      if (!table) return *static_cast<T*>(ToBox(v, typeid(T)).get());
+      T list;
+      for (std::size_t i = 1; i <= table->Size(); ++i)
+        list.push_back(table->Get(static_cast<std::int64_t>(i)).template To<typename T::value_type>());
+      return list;
+    } else if constexpr (isMap<T>) {
+      ScriptTable* table = ToTable(v);
+      if (!table) return *static_cast<T*>(ToBox(v, typeid(T)).get());
+      T map;
+      for (const Value& key : table->Keys())
+        map.insert_or_assign(key.To<typename T::key_type>(), table->Get(key).template To<typename T::mapped_type>());
+      return map;
+    } else if constexpr (std::is_same_v<T, Bytes>) {
+      return v.type && v.type->kind == Kind::Text ? Bytes(ToText(v)) : *static_cast<Bytes*>(ToBox(v, typeid(T)).get());
+    } else {
+      return *static_cast<T*>(ToBox(v, typeid(T)).get());
+    }
+  }
+  static void Make(void* p, const Value& v) { new (p) T(Get(v)); }
+  static void Destroy(void* p) { static_cast<T*>(p)->~T(); }
+  static void Assign(void* p, const Value& v) { *static_cast<T*>(p) = Get(v); }
+  static constexpr Type type{
+      KindOf<T>(), false,   sizeof(T), &typeid(T), &Load,        &Make, std::is_trivially_destructible_v<T> ? nullptr : &Destroy,
+      &Assign,     &ReadInto<T>, nullptr,   nullptr,    ListOpsOf<T>(), MapOpsOf<T>()};
+};
+
+// References to objects: T* as an argument, Ref<T> wherever it is kept.
+template <class T, class Target>
+struct ObjectType {
+  static Object* Cast(Object* object) { return dynamic_cast<Target*>(object); }
+  static Value Load(const void* p) {
+    if constexpr (std::is_pointer_v<T>) return FromObject(const_cast<std::remove_const_t<Target>*>(*static_cast<const T*>(p)));
+    else return FromObject(static_cast<const T*>(p)->get());
+  }
+  static T Get(const Value& v) {
+    Object* object = ToObject(v);
+    auto* target = dynamic_cast<Target*>(object);
+    if (object && !target) WrongType(v, typeid(Target));
+    return target;
+  }
+  static void Make(void* p, const Value& v) { new (p) T(Get(v)); }
+  static void Assign(void* p, const Value& v) { *static_cast<T*>(p) = Get(v); }
+  static constexpr Type type{Kind::Object, false,   sizeof(T), &typeid(T),      &Load, &Make,
+                             nullptr,      &Assign, nullptr,   &typeid(Target), &Cast};
+};
+template <class T>
+  requires std::is_class_v<T>
+struct TypeOf<T*> : ObjectType<T*, T> {};
+template <class T>
+struct TypeOf<Ref<T>> : ObjectType<Ref<T>, T> {};
+
+// Shared things: records, assets, lists that several hold.
+template <class T>
+struct TypeOf<std::shared_ptr<T>> {
+  using P = std::shared_ptr<T>;
+  using Plain = std::remove_const_t<T>;
+  static Value Load(const void* p) {
+    const P& v = *static_cast<const P*>(p);
+    return v ? FromBox(&type, std::const_pointer_cast<Plain>(v)) : Value();
+  }
+  static P Get(const Value& v) {
+    if (v.IsNone()) return nullptr;
+    if (*v.type->id == typeid(Plain) && v.Place()) return std::static_pointer_cast<Plain>(v.box);  // a copied or live one
+    if (v.type->kind == Kind::Record && *v.type->target != typeid(Plain)) return std::static_pointer_cast<Plain>(Upcast(v, typeid(Plain)));
+    if constexpr (isList<Plain> || isMap<Plain>)
+      if (ToTable(v)) return std::make_shared<Plain>(TypeOf<Plain>::Get(v));
+    return std::static_pointer_cast<Plain>(ToBox(v, typeid(P)));
+  }
+  static std::shared_ptr<void> Upcast(const Value& v, const std::type_info& base);
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr Type type{isList<Plain>  ? Kind::List
+                             : isMap<Plain> ? Kind::Map
+                                            : Kind::Record,
+                             false, sizeof(P), &typeid(std::shared_ptr<Plain>), &Load, &Make, &Destroy, &Assign, nullptr,
+                             &typeid(Plain), nullptr, ListOpsOf<Plain>(), MapOpsOf<Plain>()};
+};
+// The record of a derived class serves where its base is wanted.
+std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base);
+template <class T>
+std::shared_ptr<void> TypeOf<std::shared_ptr<T>>::Upcast(const Value& v, const std::type_info& base) {
+  return UpcastRecord(v, base);
+}
+
+template <>
+struct TypeOf<std::shared_ptr<ScriptTable>> {
+  using P = std::shared_ptr<ScriptTable>;
+  static Value Load(const void* p) { return FromScript(*static_cast<const P*>(p)); }
+  static P Get(const Value& v) {
+    return ToTable(v) ? std::static_pointer_cast<ScriptTable>(v.box) : v.IsNone() ? nullptr : (WrongType(v, typeid(P)), nullptr);
+  }
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr Type type{Kind::Table, false, sizeof(P), &typeid(P), &Load, &Make, &Destroy, &Assign};
+};
+template <>
+struct TypeOf<std::shared_ptr<ScriptFunction>> {
+  using P = std::shared_ptr<ScriptFunction>;
+  static Value Load(const void* p) { return FromScript(*static_cast<const P*>(p)); }
+  static P Get(const Value& v) { return ToFunction(v); }
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr Type type{Kind::Function, false, sizeof(P), &typeid(P), &Load, &Make, &Destroy, &Assign};
+};
+
+// Any value, and parameter lists.
+template <>
+struct TypeOf<Value> {
+  static Value Load(const void* p) { return *static_cast<const Value*>(p); }
+  static Value Get(const Value& v) { return v; }
+  static void Make(void* p, const Value& v) { new (p) Value(v); }
+  static void Destroy(void* p) { static_cast<Value*>(p)->~Value(); }
+  static void Assign(void* p, const Value& v) { *static_cast<Value*>(p) = v; }
+  static constexpr Type type{Kind::Other, false, sizeof(Value), &typeid(Value), &Load, &Make, &Destroy, &Assign};
+};
+template <>
+struct TypeOf<Args> {
+  static Value Load(const void* p);
+  static Args Get(const Value& v);
+  static void Make(void* p, const Value& v) { new (p) Args(Get(v)); }
+  static void Destroy(void* p) { static_cast<Args*>(p)->~Args(); }
+  static void Assign(void* p, const Value& v) { *static_cast<Args*>(p) = Get(v); }
+  static const ListOps ops;
+  static constexpr Type type{Kind::List, false,   sizeof(Args), &typeid(Args), &Load, &Make, &Destroy, &Assign,
+                             nullptr,    nullptr, nullptr,      &ops};
+};
+
+template <class T>
+struct TypeOf<T&> {
+  static constexpr Type type = [] {
+    Type t = TypeOf<T>::type;
+    t.out = true;
+    return t;
+  }();
+};
+template <class T>
+struct TypeOf<T&&> : TypeOf<T> {};
+template <class T>
+struct TypeOf<const T> : TypeOf<T> {};
+template <class T>
+struct TypeOf<const T&> : TypeOf<T> {};
+template <>
+struct TypeOf<std::string_view> {  // results and arguments for the call at hand
+  static Value Load(const void* p) { return Value(std::string(*static_cast<const std::string_view*>(p))); }
+  static std::string_view Get(const Value& v) { return ToText(v); }
+  static void Make(void* p, const Value& v) { new (p) std::string_view(Get(v)); }
+  static void Assign(void* p, const Value& v) { *static_cast<std::string_view*>(p) = Get(v); }
+  static constexpr Type type{Kind::Text, false, sizeof(std::string_view), &typeid(std::string_view), &Load, &Make, nullptr, &Assign};
+};
+template <>
+struct TypeOf<const char*> {
+  static Value Load(const void* p) { return Value(std::string(*static_cast<const char* const*>(p))); }
+};
+template <>
+struct TypeOf<std::nullptr_t> {
+  static Value Load(const void*) { return {}; }
+};
+template <>
+struct TypeOf<void> {
+  static constexpr Type type{};
+};
+
+extern template struct TypeOf<bool>;
+extern template struct TypeOf<int>;
+extern template struct TypeOf<unsigned>;
+extern template struct TypeOf<std::int64_t>;
+extern template struct TypeOf<float>;
+extern template struct TypeOf<std::string>;
+extern template struct TypeOf<std::vector<int>>;
+extern template struct TypeOf<std::vector<std::string>>;
+
+}  // namespace reflect
+
+template <class T>
+  requires(!std::is_same_v<std::remove_cvref_t<T>, Value>)
+Value::Value(T&& value) {
+  using Plain = std::decay_t<T>;
+  if constexpr (std::is_same_v<Plain, char*>) *this = Value(std::string(value));
+  else {
+    const Plain& place = value;  // an array of characters becomes a pointer here
+    *this = reflect::TypeOf<Plain>::Load(&place);
+  }
+}
+
+template <class T>
+bool Value::Is() const {
+  if (!type) return false;
+  if constexpr (requires { reflect::TypeOf<T>::type.cast; }) {
+    constexpr const reflect::Type& wanted = reflect::TypeOf<T>::type;
+    if constexpr (wanted.kind == reflect::Kind::Object)
+      return type->kind == reflect::Kind::Object && wanted.cast(Handle::Find(owner));
+    else if constexpr (wanted.kind == reflect::Kind::Function && wanted.call == nullptr)
+      return reflect::ToFunction(*this) != nullptr;
+    else if constexpr (wanted.kind == reflect::Kind::Table) return reflect::ToTable(*this) != nullptr;
+    else return *type->id == *wanted.id;
+  }
+  return false;
+}
+
+template <class T>
+T Value::To() const { return reflect::TypeOf<T>::Get(*this); }
+
+template <class T>
+T& Value::As() const {
+  if (type && (*type->id == typeid(T) || (type->target && *type->target == typeid(T) && type->kind != reflect::Kind::Object)))
+    return *static_cast<T*>(Place());
+  reflect::WrongType(*this, typeid(T));
+}

@@ -1,0 +1,35 @@
+#pragma once
+// Compiled once for everybody: the standard library and what all code of the game uses.
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cmath>
+#include <cstdint>
+#include <deque>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <queue>
+#include <set>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <unordered_map>
+#include <unordered_set>
+#include <variant>
+#include <vector>
+
+#include "engine/base/callback.hpp"
+#include "engine/base/log.hpp"
+#include "engine/base/math.hpp"
+#include "engine/base/object.hpp"
+#include "engine/base/reflect.hpp"
+#include "engine/base/routine.hpp"
+#include "engine/base/text.hpp"
+#include "engine/base/time.hpp"
+#include "engine/base/value.hpp"
+#include "engine/objects/component.hpp"
+#include "engine/objects/node.hpp"

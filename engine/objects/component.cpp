@@ -1,0 +1,110 @@
+#include "engine/objects/component.hpp"
+
+#include <algorithm>
+
+#include "engine/base/time.hpp"
+#include "engine/objects/world.hpp"
+
+struct ComponentFields {
+  static constexpr reflect::Field enabled{"enabled", &reflect::TypeOf<bool>::type, __builtin_offsetof(Component, enabled)};
+};
+CLASS(Component, Object);
+static constinit const reflect::ClassEntry componentFields{&typeid(Component), nullptr, nullptr, nullptr, false,
+                                                           &ComponentFields::enabled, 1};
+REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const componentFieldsEntry = &componentFields;
+METHODS(Component, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine, StopAllRoutines, CallLater, CancelCalls, IsCallPending);
+
+namespace {
+
+struct DelayedCall {
+  Ref<Component> component;
+  std::string method;
+  double at, every;
+  std::uint64_t order;
+  bool cancelled = false;
+};
+std::vector<std::shared_ptr<DelayedCall>> calls;  // a heap, the next call first
+std::uint64_t lastOrder = 0;
+
+bool Later(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedCall>& b) {
+  return a->at != b->at ? a->at > b->at : a->order > b->order;
+}
+
+}  // namespace
+
+void RunDelayedCalls() {
+  while (!calls.empty() && calls.front()->at <= Time::Game()) {
+    std::pop_heap(calls.begin(), calls.end(), Later);
+    auto call = std::move(calls.back());
+    calls.pop_back();
+    Component* component = call->component.get();
+    if (!component || call->cancelled) continue;
+    if (call->every > 0) {
+      auto next = std::make_shared<DelayedCall>(*call);
+      next->at += call->every;
+      next->order = ++lastOrder;
+      calls.push_back(std::move(next));
+      std::push_heap(calls.begin(), calls.end(), Later);
+    }
+    Guarded(component->Place(call->method), [&] { reflect::Call(component, call->method); });
+  }
+}
+
+void Component::CallLater(std::string_view method, double seconds, double every) {
+  calls.push_back(std::make_shared<DelayedCall>(
+      DelayedCall{this, std::string(method), Time::Game() + std::max(seconds, 0.0), every, ++lastOrder}));
+  std::push_heap(calls.begin(), calls.end(), Later);
+}
+
+void Component::CancelCalls(std::string_view method) {
+  for (auto& call : calls)
+    if (call->component.get() == this && (method.empty() || call->method == method)) call->cancelled = true;
+}
+
+bool Component::IsCallPending(std::string_view method) const {
+  return std::any_of(calls.begin(), calls.end(), [&](auto& call) {
+    return !call->cancelled && call->component.get() == this && call->method == method;
+  });
+}
+
+RoutineHandle Component::Run(Routine routine, std::string_view name) {
+  return Routines::Start(running || !node ? this : nullptr, std::move(routine), name);
+}
+
+RoutineHandle Component::StartRoutine(std::string_view method, Value argument) {
+  if (!running) return Routines::Start(nullptr, {});
+  std::vector<Value> arguments;
+  if (!argument.IsNone()) arguments.push_back(std::move(argument));
+  return Run(reflect::Call(this, method, arguments).To<Routine>(), method);
+}
+
+void Component::SetEnabled(bool on) {
+  if (enabled == on) return;
+  enabled = on;
+  if (woken) Refresh(node->IsActive());
+}
+
+void Component::Refresh(bool active) {
+  bool run = active && enabled;
+  if (run == running) return;
+  running = run;
+  if (run) {
+    Guarded(Place("OnEnable"), [this] { OnEnable(); });
+    if (running) World::Started(this);
+  } else {
+    Guarded(Place("OnDisable"), [this] { OnDisable(); });
+    Routines::Stop(this);
+  }
+}
+
+void Component::End() {
+  if (woken) {
+    Refresh(false);
+    Guarded(Place("OnDestroy"), [this] { OnDestroy(); });
+  }
+  if (node) std::erase(node->components, this);
+}
+
+std::string Component::Place(std::string_view step) const {
+  return reflect::ScriptName(typeid(*this)) + "." + std::string(step) + (node ? " at " + node->Path() : "");
+}

@@ -1,0 +1,206 @@
+#include "engine/objects/world.hpp"
+
+#include "engine/base/time.hpp"
+
+void RunDelayedCalls();
+
+namespace {
+
+struct Step {
+  std::string name;
+  std::function<void()> run;
+};
+std::vector<Step> steps[7];
+
+std::vector<Ref<Component>> starting, updating[3];
+std::vector<std::function<void()>> posted;
+std::mutex postedMutex;
+double unstepped = 0;
+bool resumed = true;
+
+std::vector<std::unique_ptr<Scene>>& AllScenes() {
+  static std::vector<std::unique_ptr<Scene>> scenes;
+  if (scenes.empty()) scenes.push_back(std::make_unique<Scene>(""));  // the persistent one
+  return scenes;
+}
+
+void Run(World::Phase phase) {
+  auto& list = steps[static_cast<int>(phase)];
+  for (std::size_t i = 0; i < list.size(); ++i) Guarded(list[i].name, list[i].run);
+}
+
+template <class F>
+void ForAll(std::string_view step, F call) {
+  std::vector<Ref<Component>> all;
+  for (auto& scene : World::Scenes())
+    for (auto* root : scene->Roots())
+      for (auto* component : root->AllInChildren<Component>()) all.push_back(component);
+  for (auto& component : all)
+    if (component && component->IsActive()) Guarded(component->Place(step), [&] { call(*component); });
+}
+
+}  // namespace
+
+void World::On(Phase phase, std::string name, std::function<void()> step) {
+  steps[static_cast<int>(phase)].push_back({std::move(name), std::move(step)});
+}
+
+void World::Started(Component* component) {
+  if (!component->started) return starting.push_back(component);
+  for (int i = 0; i < 3; ++i)
+    if (component->updates >> i & 1) updating[i].push_back(component);
+}
+
+void World::Frame(double seconds) {
+  if (std::exchange(resumed, false)) seconds = 0;
+  Time::frameUnscaled = static_cast<float>(seconds);
+  Time::frame = static_cast<float>(seconds * Time::scale);
+  Time::game += seconds * Time::scale;
+  ++Time::frames;
+
+  std::vector<std::function<void()>> calls;
+  {
+    std::scoped_lock lock(postedMutex);
+    calls.swap(posted);
+  }
+  for (auto& call : calls) Guarded("a call from another thread", call);
+  Run(Phase::Input);
+
+  for (std::size_t i = 0; i < starting.size(); ++i) {
+    Component* component = starting[i].get();
+    if (!component || component->started || !component->running) continue;
+    component->started = true;
+    Guarded(component->Place("Start"), [&] { component->Start(); });
+    if (component->running) Started(component);
+  }
+  starting.clear();
+
+  auto update = [](int kind, const char* name, void (Component::*step)()) {
+    auto& list = updating[kind];
+    std::size_t kept = 0, count = list.size();
+    for (std::size_t i = 0; i < count; ++i) {
+      Ref<Component> entry = list[i];
+      Component* component = entry.get();
+      if (!component || !component->running) continue;  // it joins again when it is shown
+      try {
+        (component->*step)();
+      } catch (const std::exception& error) {
+        WriteLog(LogLevel::Exception, component->Place(name) + ": " + error.what());
+      }
+      if (entry && component->updates >> kind & 1) list[kept++] = entry;
+    }
+    list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept), list.begin() + static_cast<std::ptrdiff_t>(count));
+  };
+  unstepped = std::min(unstepped + Time::frame, 0.2);  // after a long frame the world slows down instead of jumping
+  while (unstepped >= Time::kFixedStep) {
+    unstepped -= Time::kFixedStep;
+    update(2, "FixedUpdate", &Component::FixedUpdate);
+    Run(Phase::FixedStep);
+    Routines::Resume(Routines::Wait::FixedStep);
+  }
+  Run(Phase::Update);
+  update(0, "Update", &Component::Update);
+  Routines::Resume(Routines::Wait::Frame);
+  RunDelayedCalls();
+  Run(Phase::Animate);
+  update(1, "LateUpdate", &Component::LateUpdate);
+  Run(Phase::Late);
+  Run(Phase::Draw);
+  Routines::Resume(Routines::Wait::EndOfFrame);
+  Run(Phase::After);
+  FinishDestroyed();
+}
+
+void World::Pause(bool paused) {
+  resumed = true;
+  ForAll("OnPause", [=](Component& component) { component.OnPause(paused); });
+}
+void World::Focus(bool gained) {
+  ForAll("OnFocus", [=](Component& component) { component.OnFocus(gained); });
+}
+void World::Quit() {
+  ForAll("OnQuit", [](Component& component) { component.OnQuit(); });
+}
+
+void World::Post(std::function<void()> call) {
+  std::scoped_lock lock(postedMutex);
+  posted.push_back(std::move(call));
+}
+
+Scene& World::Persistent() { return *AllScenes().front(); }
+Scene& World::Running() { return *AllScenes().back(); }
+const std::vector<std::unique_ptr<Scene>>& World::Scenes() { return AllScenes(); }
+
+void World::Keep(Node* node) {
+  node->SetParent(nullptr);
+  std::erase(node->scene->roots, node);
+  node->scene = &Persistent();
+  node->scene->roots.push_back(node);
+}
+
+Scene* World::FindScene(std::string_view name) {
+  for (auto& scene : AllScenes())
+    if (scene->name == name) return scene.get();
+  return nullptr;
+}
+
+Scene& World::Open(std::string name, bool additive) {
+  auto& scenes = AllScenes();
+  std::size_t before = scenes.size();
+  auto& opened = *scenes.emplace_back(std::make_unique<Scene>(std::move(name)));
+  if (!additive)
+    for (std::size_t i = before; i-- > 1;) {
+      while (!scenes[i]->roots.empty()) DestroyNow(scenes[i]->roots.back());
+      scenes.erase(scenes.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+  return opened;
+}
+
+void World::Close(std::string_view name) {
+  auto& scenes = AllScenes();
+  for (std::size_t i = 1; i < scenes.size(); ++i)
+    if (scenes[i]->name == name) {
+      while (!scenes[i]->roots.empty()) DestroyNow(scenes[i]->roots.back());
+      scenes.erase(scenes.begin() + static_cast<std::ptrdiff_t>(i));
+      return;
+    }
+}
+
+void World::Clear() {
+  auto& scenes = AllScenes();
+  while (scenes.size() > 1) Close(scenes.back()->name);
+  while (!Persistent().roots.empty()) DestroyNow(Persistent().roots.back());
+  FinishDestroyed();
+}
+
+Node* World::Find(std::string_view path) {
+  std::string_view first = path.substr(path.starts_with('/') ? 1 : 0);
+  std::string_view rest = first.find('/') == std::string_view::npos ? std::string_view() : first.substr(first.find('/') + 1);
+  bool atTop = path.starts_with('/');
+  first = first.substr(0, first.find('/'));
+  std::function<Node*(const std::vector<Node*>&)> search = [&](const std::vector<Node*>& nodes) -> Node* {
+    for (auto* node : nodes) {
+      if (!node->IsActive()) continue;
+      if (node->name == first) {
+        Node* found = rest.empty() ? node : node->Find(rest);
+        if (found && found->IsActive()) return found;
+      }
+      if (!atTop)
+        if (Node* found = search(node->Children())) return found;
+    }
+    return nullptr;
+  };
+  for (auto& scene : AllScenes())
+    if (Node* found = search(scene->roots)) return found;
+  return nullptr;
+}
+
+Node* World::FindByTag(std::string_view tag) {
+  Node* result = nullptr;
+  for (auto& scene : AllScenes())
+    for (auto* root : scene->roots)
+      root->Visit([&](const Node& node) {
+        if (!result && node.IsActive() && node.tag == tag) result = const_cast<Node*>(&node);
+      });
+  return result;
+}

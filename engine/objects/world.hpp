@@ -1,0 +1,54 @@
+#pragma once
+#include "engine/objects/node.hpp"
+
+// The top nodes that came, and will go, together.
+class Scene {
+ public:
+  explicit Scene(std::string name) : name(std::move(name)) {}
+  const std::string name;
+  const std::vector<Node*>& Roots() const { return roots; }
+
+ private:
+  friend class Node;
+  friend class World;
+  std::vector<Node*> roots;
+};
+
+// All scenes, and the frame that moves them.
+class World {
+ public:
+  // The parts of a frame, in order. Drawing, animation, touches and sound join in with On().
+  enum class Phase { Input, FixedStep, Update, Animate, Late, Draw, After };
+  static void On(Phase phase, std::string name, std::function<void()> step);
+
+  static void Frame(double seconds);  // since the last one
+  static void Pause(bool paused);     // tells every component; the next frame counts as 0 seconds
+  static void Focus(bool gained);
+  static void Quit();
+  static void Post(std::function<void()> call);  // from any thread: runs on the main thread before the next frame
+
+  static Scene& Running();     // where new top nodes go
+  static Scene& Persistent();  // stays when scenes change
+  static void Keep(Node* node);
+  static Scene* FindScene(std::string_view name);
+  static const std::vector<std::unique_ptr<Scene>>& Scenes();
+  static Scene& Open(std::string name, bool additive);  // empty; unless additive, all others but the persistent end
+  static void Close(std::string_view name);
+  static void Clear();  // ends everything, the persistent scene too
+
+  // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
+  static Node* Find(std::string_view path);
+  static Node* FindByTag(std::string_view tag);
+  template <class T>
+  static T* FindComponent() {
+    for (auto& scene : Scenes())
+      for (auto* root : scene->Roots())
+        for (T* found : root->template AllInChildren<T>())
+          if (found->IsActive()) return found;
+    return nullptr;
+  }
+
+ private:
+  friend class Component;
+  static void Started(Component* component);  // joins the frame
+};

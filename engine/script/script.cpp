@@ -1,0 +1,817 @@
+// The only source that knows Lua.
+#include "engine/script/script.hpp"
+
+#include <lua.hpp>
+#include <stdexcept>
+#include <typeindex>
+
+#include "engine/base/log.hpp"
+#include "engine/base/reflect.hpp"
+
+using reflect::ClassInfo;
+using reflect::Field;
+using reflect::Kind;
+using reflect::Method;
+
+FIELDS(Vector2, x, y);
+FIELDS(Vector3, x, y, z);
+FIELDS(Color, r, g, b, a);
+FIELDS(Rect, x, y, width, height);
+
+namespace {
+
+lua_State* L = nullptr;
+int generation = 0;  // grows with each environment: what is kept of an old one is dead
+int objects;         // one value for each living object, so that scripts can compare them and index by them
+int extras;          // what scripts keep with an object
+Script::Loader loader;
+std::unordered_map<const Method*, int> replacements;
+
+struct ClassCache {
+  int readers = LUA_NOREF, writers = LUA_NOREF;  // tables from a member's name to what serves it
+};
+std::unordered_map<const ClassInfo*, ClassCache> caches;
+
+struct ScriptError : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+void Push(lua_State* l, const Value& v);
+Value Get(lua_State* l, int at);
+
+class Reference {  // keeps a thing of the scripts alive
+ public:
+  Reference(lua_State* l, int at) : born(generation) {
+    lua_pushvalue(l, at);
+    key = luaL_ref(l, LUA_REGISTRYINDEX);
+  }
+  Reference(const Reference&) = delete;
+  ~Reference() {
+    if (born == generation && L) luaL_unref(L, LUA_REGISTRYINDEX, key);
+  }
+  void PushTo(lua_State* l) const {
+    if (born != generation || !L) throw ScriptError("the scripts that this belonged to have ended");
+    lua_rawgeti(l, LUA_REGISTRYINDEX, key);
+  }
+
+ private:
+  int key, born;
+};
+
+// Leaves the stack as it was, whatever happens.
+struct StackGuard {
+  explicit StackGuard(lua_State* l) : l(l), top(lua_gettop(l)) {}
+  ~StackGuard() { lua_settop(l, top); }
+  lua_State* l;
+  int top;
+};
+
+void Call(lua_State* l, int arguments, int results) {
+  if (lua_pcall(l, arguments, results, 0) == LUA_OK) return;
+  const char* text = lua_tostring(l, -1);
+  throw ScriptError(text ? text : "a script threw something that is no text");
+}
+
+std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;  // so that equal functions are equal callbacks
+
+class LuaFunction : public ScriptFunction {
+ public:
+  LuaFunction(lua_State* l, int at) : reference(l, at), address(lua_topointer(l, at)) {}
+  ~LuaFunction() override {
+    if (auto known = knownFunctions.find(address); known != knownFunctions.end() && known->second.expired())
+      knownFunctions.erase(known);
+  }
+  Value Call(const Value* arguments, std::size_t count) override {
+    if (!L) throw ScriptError("the scripts have ended");
+    StackGuard guard(L);
+    luaL_checkstack(L, static_cast<int>(count) + 8, nullptr);
+    reference.PushTo(L);
+    for (std::size_t i = 0; i < count; ++i) Push(L, arguments[i]);
+    ::Call(L, static_cast<int>(count), 1);
+    return Get(L, -1);
+  }
+  Reference reference;
+
+ private:
+  const void* address;
+};
+
+class LuaTable : public ScriptTable {
+ public:
+  LuaTable(lua_State* l, int at) : reference(l, at) {}
+  Value Get(const Value& key) const override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    Push(L, key);
+    lua_gettable(L, -2);
+    return ::Get(L, -1);
+  }
+  void Set(const Value& key, const Value& value) override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    Push(L, key);
+    Push(L, value);
+    lua_settable(L, -3);
+  }
+  std::size_t Size() const override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    return lua_rawlen(L, -1);
+  }
+  std::vector<Value> Keys() const override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    std::vector<Value> keys;
+    for (lua_pushnil(L); lua_next(L, -2); lua_pop(L, 1)) keys.push_back(::Get(L, -2));
+    return keys;
+  }
+  Reference reference;
+};
+
+// Values
+
+constexpr const char* kValue = "client value";
+
+struct Boxed {  // what a script holds of the client
+  Value value;
+  ClassInfo* info = nullptr;
+};
+
+ClassInfo* InfoOf(const Value& v) {
+  if (v.type->kind == Kind::Object) {
+    Object* object = Handle::Find(v.owner);
+    if (!object) throw DeadReference();
+    return &ClassInfo::Of(object);
+  }
+  if (v.type->kind == Kind::Record) {
+    auto* info = ClassInfo::Find(*v.type->target);
+    if (!info || !info->isObject) return info;
+    auto& object = *static_cast<Object*>(v.box.get());
+    return ClassInfo::Find(typeid(object));
+  }
+  return v.type->kind == Kind::Other ? ClassInfo::Find(*v.type->id) : nullptr;
+}
+
+void PushBoxed(lua_State* l, const Value& v) {
+  new (lua_newuserdatauv(l, sizeof(Boxed), 0)) Boxed{v, InfoOf(v)};
+  luaL_setmetatable(l, kValue);
+}
+
+void Push(lua_State* l, const Value& v) {
+  if (!v.type) return lua_pushnil(l);
+  switch (v.type->kind) {
+    case Kind::None: return lua_pushnil(l);
+    case Kind::Bool: return lua_pushboolean(l, v.integer != 0);
+    case Kind::Int: return lua_pushinteger(l, v.integer);
+    case Kind::Float: return lua_pushnumber(l, v.real);
+    case Kind::Text: {
+      auto& text = reflect::ToText(v);
+      lua_pushlstring(l, text.data(), text.size());
+      return;
+    }
+    case Kind::Object:
+      if (!Handle::Find(v.owner)) return lua_pushnil(l);
+      lua_rawgeti(l, LUA_REGISTRYINDEX, objects);
+      if (lua_rawgeti(l, -1, v.owner.id) == LUA_TNIL) {
+        lua_pop(l, 1);
+        PushBoxed(l, v);
+        lua_pushvalue(l, -1);
+        lua_rawseti(l, -3, v.owner.id);
+      }
+      return lua_remove(l, -2);
+    case Kind::Table:
+      if (reflect::ToTable(v)) return static_cast<LuaTable*>(reflect::ToTable(v))->reference.PushTo(l);
+      break;
+    case Kind::Function:
+      if (auto function = reflect::ToFunction(v)) return static_cast<LuaFunction&>(*function).reference.PushTo(l);
+      break;
+    default: break;
+  }
+  PushBoxed(l, v);
+}
+
+Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_checkudata(l, at, kValue)); }
+
+Value Get(lua_State* l, int at) {
+  switch (lua_type(l, at)) {
+    case LUA_TBOOLEAN: return Value(lua_toboolean(l, at) != 0);
+    case LUA_TNUMBER:
+      if (lua_isinteger(l, at)) return Value(static_cast<std::int64_t>(lua_tointeger(l, at)));
+      return Value(static_cast<double>(lua_tonumber(l, at)));
+    case LUA_TSTRING: {
+      std::size_t size;
+      const char* text = lua_tolstring(l, at, &size);
+      return Value(std::string(text, size));
+    }
+    case LUA_TUSERDATA: return ToBoxed(l, at).value;
+    case LUA_TTABLE: return reflect::FromScript(std::shared_ptr<ScriptTable>(std::make_shared<LuaTable>(l, at)));
+    case LUA_TFUNCTION: {
+      auto& known = knownFunctions[lua_topointer(l, at)];
+      auto function = known.lock();
+      if (!function) known = function = std::make_shared<LuaFunction>(l, at);
+      return reflect::FromScript(function);
+    }
+    default: return {};
+  }
+}
+
+// No exception of the client crosses the frames of Lua: it becomes an error of the script.
+template <int (*function)(lua_State*)>
+int Safe(lua_State* l) {
+  try {
+    return function(l);
+  } catch (const std::exception& error) {
+    luaL_where(l, 1);
+    lua_pushstring(l, error.what());
+    lua_concat(l, 2);
+  }
+  return lua_error(l);
+}
+
+struct Arguments {  // of a call from a script, without a heap for the usual ones
+  Value few[8];
+  std::vector<Value> many;
+  const Value* data;
+  std::size_t count;
+  Arguments(lua_State* l, int from) : count(static_cast<std::size_t>(std::max(0, lua_gettop(l) - from + 1))) {
+    if (count > std::size(few)) many.resize(count);
+    Value* place = many.empty() ? few : many.data();
+    data = place;
+    for (std::size_t i = 0; i < count; ++i) place[i] = Get(l, from + static_cast<int>(i));
+  }
+};
+
+// Methods
+
+int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
+  bool isStatic = overloads.front()->isStatic;
+  Arguments arguments(l, isStatic ? 1 : 2);
+  Object* self = nullptr;
+  if (!isStatic) {
+    self = reflect::ToObject(Get(l, 1));
+    if (!self) throw std::runtime_error(std::string(overloads.front()->name) + " needs its object: call it with a colon");
+  }
+  Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
+  if (method->count > arguments.count) {  // what a script leaves out is none
+    arguments.many.assign(arguments.data, arguments.data + arguments.count);
+    arguments.many.resize(method->count);
+    arguments.data = arguments.many.data();
+    arguments.count = method->count;
+  }
+  if (ownBody) method->skip = method->replaced;
+  Push(l, method->Call(self, arguments.data, arguments.count));
+  return 1;
+}
+
+int CallMethod(lua_State* l) {  // upvalue: its overloads in the class where the name was found
+  auto* overloads = static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1)));
+  if (overloads->front()->isStatic || overloads->front()->fixed) return CallWith(l, *overloads, false);
+  // Through the object's own class, so that overrides are reached whoever asks.
+  Object* self = reflect::ToObject(Get(l, 1));
+  if (!self) throw std::runtime_error(std::string(overloads->front()->name) + " needs its object: call it with a colon");
+  auto* own = ClassInfo::Of(self).FindMethod(overloads->front()->name);
+  return CallWith(l, own ? *own : *overloads, false);
+}
+int CallBody(lua_State* l) {
+  return CallWith(l, *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1))), true);
+}
+
+void PushMethod(lua_State* l, const std::vector<Method*>* overloads, lua_CFunction how) {
+  lua_pushlightuserdata(l, const_cast<std::vector<Method*>*>(overloads));
+  lua_pushcclosure(l, how, 1);
+}
+
+// Fields
+
+ClassCache& CacheOf(lua_State* l, const ClassInfo* info) {
+  auto& cache = caches[info];
+  if (cache.readers == LUA_NOREF) {
+    lua_newtable(l);
+    cache.readers = luaL_ref(l, LUA_REGISTRYINDEX);
+    lua_newtable(l);
+    cache.writers = luaL_ref(l, LUA_REGISTRYINDEX);
+  }
+  return cache;
+}
+
+void* PlaceOf(const Boxed& boxed) {
+  if (boxed.value.type->kind != Kind::Object) return boxed.value.Place();
+  Object* object = Handle::Find(boxed.value.owner);
+  if (!object) throw DeadReference();
+  return object;
+}
+
+void PushField(lua_State* l, const Value& owner, void* object, const Field& field) {
+  void* place = field.In(object);
+  bool isLive = field.type->kind == Kind::List || field.type->kind == Kind::Map;
+  if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list is itself
+  Value list = reflect::FromBox(field.type, std::shared_ptr<void>(owner.box, place));
+  list.owner = owner.owner;
+  Push(l, list);
+}
+
+int Index(lua_State* l) {
+  auto& boxed = ToBoxed(l, 1);
+  const reflect::Type& type = *boxed.value.type;
+  if (type.kind == Kind::List && lua_isinteger(l, 2)) {
+    auto place = static_cast<std::size_t>(lua_tointeger(l, 2) - 1);
+    void* list = boxed.value.Place();
+    if (place >= type.list->size(list)) return lua_pushnil(l), 1;  // so that ipairs ends
+    Push(l, type.list->at(list, place));
+    return 1;
+  }
+  if (!boxed.info) {
+    if (type.kind == Kind::Map) {
+      Push(l, type.map->at(boxed.value.Place(), Get(l, 2)));
+      return 1;
+    }
+    lua_getmetatable(l, 1);  // Add, Remove
+    lua_pushvalue(l, 2);
+    lua_rawget(l, -2);
+    return 1;
+  }
+  void* object = PlaceOf(boxed);
+  ClassCache& cache = CacheOf(l, boxed.info);
+  lua_rawgeti(l, LUA_REGISTRYINDEX, cache.readers);
+  lua_pushvalue(l, 2);
+  int found = lua_rawget(l, -2);
+  if (found == LUA_TNIL) {
+    std::string name = luaL_checkstring(l, 2);
+    if (auto* field = boxed.info->FindField(name)) lua_pushlightuserdata(l, const_cast<Field*>(field));
+    else if (auto* methods = boxed.info->FindMethod(name)) PushMethod(l, methods, Safe<CallMethod>);
+    else lua_pushboolean(l, false);
+    found = lua_type(l, -1);
+    lua_pushvalue(l, 2);
+    lua_pushvalue(l, -2);
+    lua_rawset(l, -5);
+  }
+  if (found == LUA_TLIGHTUSERDATA)
+    return PushField(l, boxed.value, object, *static_cast<const Field*>(lua_touserdata(l, -1))), 1;
+  if (found == LUA_TFUNCTION) return 1;
+  if (type.kind != Kind::Object && !boxed.info->isObject) return lua_pushnil(l), 1;
+  lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
+  if (lua_rawgeti(l, -1, static_cast<Object*>(object)->Id()) == LUA_TNIL) return 1;
+  lua_pushvalue(l, 2);
+  lua_rawget(l, -2);
+  return 1;
+}
+
+// A field that has a setter is written through it, so that a label, say, lays out its new text.
+void PushWriter(lua_State* l, const ClassInfo& info, std::string name) {
+  std::string setter = "Set" + name;
+  if (setter[3] >= 'a' && setter[3] <= 'z') setter[3] -= 32;
+  if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
+    return PushMethod(l, methods, Safe<CallMethod>);
+  if (auto* field = info.FindField(name)) return lua_pushlightuserdata(l, const_cast<Field*>(field));
+  lua_pushboolean(l, false);
+}
+
+int NewIndex(lua_State* l) {
+  auto& boxed = ToBoxed(l, 1);
+  const reflect::Type& type = *boxed.value.type;
+  if (type.kind == Kind::List) {
+    type.list->set(boxed.value.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1), Get(l, 3));
+    return 0;
+  }
+  if (type.kind == Kind::Map) {
+    if (lua_isnil(l, 3)) type.map->remove(boxed.value.Place(), Get(l, 2));
+    else type.map->set(boxed.value.Place(), Get(l, 2), Get(l, 3));
+    return 0;
+  }
+  if (!boxed.info) throw std::runtime_error(reflect::ScriptName(*type.id) + " has no fields");
+  void* object = PlaceOf(boxed);
+  lua_rawgeti(l, LUA_REGISTRYINDEX, CacheOf(l, boxed.info).writers);
+  lua_pushvalue(l, 2);
+  if (lua_rawget(l, -2) == LUA_TNIL) {
+    PushWriter(l, *boxed.info, luaL_checkstring(l, 2));
+    lua_pushvalue(l, 2);
+    lua_pushvalue(l, -2);
+    lua_rawset(l, -5);
+  }
+  if (lua_isfunction(l, -1)) {
+    lua_pushvalue(l, 1);
+    lua_pushvalue(l, 3);
+    lua_call(l, 2, 0);
+  } else if (lua_islightuserdata(l, -1)) {
+    auto* field = static_cast<const Field*>(lua_touserdata(l, -1));
+    field->type->assign(field->In(object), Get(l, 3));
+  } else if (type.kind == Kind::Object || boxed.info->isObject) {
+    lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
+    int id = static_cast<Object*>(object)->Id();
+    if (lua_rawgeti(l, -1, id) == LUA_TNIL) {
+      lua_pop(l, 1);
+      lua_newtable(l);
+      lua_pushvalue(l, -1);
+      lua_rawseti(l, -3, id);
+    }
+    lua_pushvalue(l, 2);
+    lua_pushvalue(l, 3);
+    lua_rawset(l, -3);
+  } else {
+    throw std::runtime_error(boxed.info->name + " has no field " + luaL_checkstring(l, 2));
+  }
+  return 0;
+}
+
+int Length(lua_State* l) {
+  const Value& v = ToBoxed(l, 1).value;
+  std::size_t size = v.type->list   ? v.type->list->size(v.Place())
+                     : v.type->map  ? v.type->map->size(v.Place())
+                     : v.type->kind == Kind::Bytes ? reflect::ToText(v).size()
+                                    : throw std::runtime_error(v.Text() + " has no length");
+  lua_pushinteger(l, static_cast<lua_Integer>(size));
+  return 1;
+}
+
+int Same(lua_State* l) {
+  const Value &a = ToBoxed(l, 1).value, &b = ToBoxed(l, 2).value;
+  bool same = a.owner == b.owner && a.box == b.box;
+  if (!same && a.type == b.type && a.type->kind == Kind::Other)  // plain structures are equal by their fields
+    if (auto* info = ToBoxed(l, 1).info) {
+      same = true;
+      info->EachField([&](const Field& field) {
+        Value x = field.type->load(field.In(a.Place())), y = field.type->load(field.In(b.Place()));
+        same = same && x.integer == y.integer && x.box == y.box;
+      });
+    }
+  lua_pushboolean(l, same);
+  return 1;
+}
+
+int ToText(lua_State* l) {
+  const Value& v = ToBoxed(l, 1).value;
+  std::string text = v.type->kind == Kind::Bytes ? reflect::ToText(v) : v.Text();
+  lua_pushlstring(l, text.data(), text.size());
+  return 1;
+}
+
+int Pairs(lua_State* l) {  // over the keys that are there now
+  const Value v = ToBoxed(l, 1).value;
+  lua_newtable(l);
+  if (v.type->map) {
+    int i = 0;
+    for (const Value& key : v.type->map->keys(v.Place())) {
+      Push(l, key);
+      lua_rawseti(l, -2, ++i);
+    }
+    lua_pushvalue(l, 1);
+    lua_pushinteger(l, 0);
+    lua_pushcclosure(
+        l,
+        [](lua_State* l) {
+          lua_Integer next = lua_tointeger(l, lua_upvalueindex(3)) + 1;
+          lua_pushinteger(l, next);
+          lua_replace(l, lua_upvalueindex(3));
+          if (lua_rawgeti(l, lua_upvalueindex(1), next) == LUA_TNIL) return 1;
+          lua_pushvalue(l, -1);
+          lua_gettable(l, lua_upvalueindex(2));
+          return 2;
+        },
+        3);
+    return 1;
+  }
+  lua_getglobal(l, "ipairs");
+  lua_pushvalue(l, 1);
+  lua_call(l, 1, 3);
+  return 3;
+}
+
+int CallValue(lua_State* l) {  // a callback of the client
+  const Value callback = ToBoxed(l, 1).value;
+  if (!callback.type->call) throw std::runtime_error(callback.Text() + " cannot be called");
+  Arguments arguments(l, 2);
+  Push(l, callback.type->call(callback.Place(), arguments.data, arguments.count));
+  return 1;
+}
+
+int AddToList(lua_State* l) {
+  const Value& list = ToBoxed(l, 1).value;
+  if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  list.type->list->add(list.Place(), Get(l, 2));
+  return 0;
+}
+int RemoveFromList(lua_State* l) {
+  const Value& list = ToBoxed(l, 1).value;
+  if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  list.type->list->remove(list.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1));
+  return 0;
+}
+
+// Classes
+
+const ClassInfo& ToClass(lua_State* l, int at) {
+  lua_getfield(l, at, "class");
+  auto* info = static_cast<const ClassInfo*>(lua_touserdata(l, -1));
+  lua_pop(l, 1);
+  if (!info) throw std::runtime_error("a class is wanted here");
+  return *info;
+}
+
+int ClassIndex(lua_State* l) {
+  auto& info = ToClass(l, 1);
+  std::string name = luaL_checkstring(l, 2);
+  if (name == "Instance" && info.instance) return Push(l, reflect::FromObject(info.instance())), 1;
+  if (auto* field = info.FindField(name); field && field->shared) return PushField(l, {}, nullptr, *field), 1;
+  if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, Safe<CallMethod>), 1;
+  return lua_pushnil(l), 1;
+}
+
+int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
+  auto& info = ToClass(l, 1);
+  std::string name = luaL_checkstring(l, 2);
+  if (auto* field = info.FindField(name); field && field->shared) {
+    field->type->assign(field->shared, Get(l, 3));
+    return 0;
+  }
+  auto methods = info.methods.find(name);
+  if (methods == info.methods.end()) throw std::runtime_error(info.name + " has no method " + name + " of its own");
+  for (Method* method : methods->second) {
+    if (method->fixed) throw std::runtime_error(info.name + "." + name + " cannot be replaced");
+    if (auto old = replacements.find(method); old != replacements.end()) {
+      luaL_unref(l, LUA_REGISTRYINDEX, old->second);
+      replacements.erase(old);
+    }
+    method->replaced = !lua_isnil(l, 3);
+    if (!method->replaced) continue;
+    luaL_checktype(l, 3, LUA_TFUNCTION);
+    lua_pushvalue(l, 3);
+    replacements[method] = luaL_ref(l, LUA_REGISTRYINDEX);
+  }
+  return 0;
+}
+
+int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1 } by name
+  auto& info = ToClass(l, 1);
+  Value created = info.create ? info.create() : Value();
+  if (created.IsNone()) {
+    if (*info.id == typeid(Vector2)) created = Value(Vector2(0));
+    else if (*info.id == typeid(Vector3)) created = Value(Vector3(0));
+    else if (*info.id == typeid(Color)) created = Value(Color());
+    else if (*info.id == typeid(Rect)) created = Value(Rect());
+    else throw std::runtime_error(info.name + " cannot be created");
+  }
+  Push(l, created);
+  void* object = PlaceOf(ToBoxed(l, -1));
+  int count = lua_gettop(l) - 2;
+  if (count == 1 && lua_istable(l, 2)) {
+    for (lua_pushnil(l); lua_next(l, 2); lua_pop(l, 1)) {
+      lua_pushvalue(l, -2);
+      lua_pushvalue(l, -2);
+      lua_settable(l, -5);
+    }
+    return 1;
+  }
+  for (int i = 0; i < count; ++i) {
+    if (static_cast<std::size_t>(i) >= info.fields.size()) throw std::runtime_error(info.name + " has fewer fields");
+    info.fields[static_cast<std::size_t>(i)]->type->assign(info.fields[static_cast<std::size_t>(i)]->In(object), Get(l, 2 + i));
+  }
+  return 1;
+}
+
+int Body(lua_State* l) {  // body(Class, "Method"): what the client does by itself
+  auto& info = ToClass(l, 1);
+  auto* methods = info.FindMethod(luaL_checkstring(l, 2));
+  if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
+  PushMethod(l, methods, Safe<CallBody>);
+  return 1;
+}
+
+int FindModule(lua_State* l) {
+  std::string name = luaL_checkstring(l, 1);
+  auto source = loader ? loader(name) : std::nullopt;
+  if (!source) {
+    lua_pushfstring(l, "no script '%s'", name.c_str());
+    return 1;
+  }
+  if (luaL_loadbufferx(l, source->data(), source->size(), ("@" + name).c_str(), "t") != LUA_OK)
+    throw ScriptError(lua_tostring(l, -1));
+  lua_pushstring(l, name.c_str());
+  return 2;
+}
+
+// The tables on the way to "Qm.UIManager" are made when missing.
+void SetByPath(const std::string& path) {  // the value is on the top of the stack
+  lua_pushglobaltable(L);
+  auto parts = Split(path, '.');
+  for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
+    std::string part(parts[i]);
+    if (lua_getfield(L, -1, part.c_str()) != LUA_TTABLE) {
+      lua_pop(L, 1);
+      lua_newtable(L);
+      lua_pushvalue(L, -1);
+      lua_setfield(L, -3, part.c_str());
+    }
+    lua_remove(L, -2);
+  }
+  lua_pushvalue(L, -2);
+  lua_setfield(L, -2, std::string(parts.back()).c_str());
+  lua_pop(L, 2);
+}
+
+void SetFunctions(std::initializer_list<std::pair<const char*, lua_CFunction>> functions) {
+  for (auto& [name, function] : functions) {
+    lua_pushcfunction(L, function);
+    lua_setfield(L, -2, name);
+  }
+}
+
+void DefineClasses() {
+  lua_newtable(L);
+  SetFunctions({{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
+  for (auto* info : ClassInfo::All()) {
+    bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
+    if (!isVector && info->name.find('(') != std::string::npos) continue;  // private to its source
+    lua_newtable(L);
+    lua_pushlightuserdata(L, info);
+    lua_setfield(L, -2, "class");
+    lua_pushvalue(L, -2);
+    lua_setmetatable(L, -2);
+    SetByPath(!isVector ? info->name : *info->id == typeid(Vector2) ? "Vector2" : "Vector3");
+  }
+  lua_pop(L, 1);
+  for (auto* names : reflect::AllEnums()) {
+    lua_newtable(L);
+    for (auto& member : names->members) {
+      lua_pushinteger(L, member.value);
+      lua_setfield(L, -2, member.name.c_str());
+    }
+    SetByPath(names->name);
+  }
+}
+
+}  // namespace
+
+void Script::Start(Loader source) {
+  Stop();
+  loader = std::move(source);
+  L = luaL_newstate();
+  luaL_openlibs(L);
+  lua_newtable(L);
+  lua_newtable(L);
+  lua_pushliteral(L, "v");
+  lua_setfield(L, -2, "__mode");
+  lua_setmetatable(L, -2);
+  objects = luaL_ref(L, LUA_REGISTRYINDEX);
+  lua_newtable(L);
+  extras = luaL_ref(L, LUA_REGISTRYINDEX);
+
+  luaL_newmetatable(L, kValue);
+  SetFunctions({{"__index", Safe<Index>},
+                {"__newindex", Safe<NewIndex>},
+                {"__len", Safe<Length>},
+                {"__eq", Safe<Same>},
+                {"__tostring", Safe<ToText>},
+                {"__pairs", Safe<Pairs>},
+                {"__call", Safe<CallValue>},
+                {"Add", Safe<AddToList>},
+                {"Remove", Safe<RemoveFromList>},
+                {"__gc", [](lua_State* l) {
+                   static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
+                   return 0;
+                 }}});
+  lua_pop(L, 1);
+
+  lua_getglobal(L, "package");  // modules come from the game's archive, and from nowhere else
+  lua_newtable(L);
+  lua_pushcfunction(L, Safe<FindModule>);
+  lua_rawseti(L, -2, 1);
+  lua_setfield(L, -2, "searchers");
+  lua_pop(L, 1);
+  lua_register(L, "body", Safe<Body>);
+  lua_getglobal(L, "coroutine");
+  lua_getfield(L, -1, "yield");
+  lua_setglobal(L, "wait");
+  lua_pop(L, 1);
+  DefineClasses();
+
+  static const bool registered = (WhenDestroyed([](Object* object) {
+                                    if (!L) return;
+                                    lua_rawgeti(L, LUA_REGISTRYINDEX, extras);
+                                    lua_pushnil(L);
+                                    lua_rawseti(L, -2, object->Id());
+                                    lua_pop(L, 1);
+                                  }),
+                                  true);
+  static_cast<void>(registered);
+}
+
+void Script::Stop() {
+  if (!L) return;
+  for (auto& [method, key] : replacements) const_cast<Method*>(method)->replaced = false;
+  replacements.clear();
+  caches.clear();
+  ++generation;
+  lua_State* old = std::exchange(L, nullptr);
+  lua_close(old);
+  knownFunctions.clear();
+}
+
+bool Script::IsRunning() { return L != nullptr; }
+
+Value Script::Run(std::string_view source, std::string_view name) {
+  if (!L) throw ScriptError("there is no script environment");
+  StackGuard guard(L);
+  if (luaL_loadbufferx(L, source.data(), source.size(), ("=" + std::string(name)).c_str(), "t") != LUA_OK)
+    throw ScriptError(lua_tostring(L, -1));
+  Call(L, 0, 1);
+  return Get(L, -1);
+}
+
+Value Script::Global(std::string_view name) {
+  if (!L) return {};
+  StackGuard guard(L);
+  lua_getglobal(L, std::string(name).c_str());
+  return Get(L, -1);
+}
+
+void Script::SetGlobal(std::string_view name, const Value& value) {
+  if (!L) throw ScriptError("there is no script environment");
+  Push(L, value);
+  lua_setglobal(L, std::string(name).c_str());
+}
+
+void Script::Collect() {
+  if (L) lua_gc(L, LUA_GCCOLLECT);
+}
+std::size_t Script::Memory() {
+  return L ? static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNT)) * 1024 + static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNTB)) : 0;
+}
+
+void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
+  StackGuard guard(L);
+  luaL_checkstack(L, count + 8, nullptr);
+  lua_rawgeti(L, LUA_REGISTRYINDEX, replacements.at(this));
+  int passed = count;
+  if (self) {
+    Push(L, reflect::FromObject(static_cast<Object*>(const_cast<void*>(self))));
+    ++passed;
+  }
+  bool hasResult = types[0]->size != 0;
+  int results = hasResult ? 1 : 0;
+  auto isChangedInPlace = [](const reflect::Type& type) { return type.kind == Kind::List || type.kind == Kind::Map; };
+  for (int i = 0; i < count; ++i) {
+    const reflect::Type& type = *types[i + 1];
+    void* place = const_cast<void*>(arguments[i]);
+    if (type.out && isChangedInPlace(type) && !type.target) {
+      Push(L, reflect::FromBox(&type, std::shared_ptr<void>(std::shared_ptr<void>(), place)));
+    } else {
+      Push(L, type.load(place));
+      results += type.out;  // a changed argument is an extra result
+    }
+  }
+  ::Call(L, passed, results);
+  int at = guard.top + 1;
+  if (hasResult) {
+    if (!lua_isnil(L, at)) types[0]->assign(result, Get(L, at));
+    ++at;
+  }
+  for (int i = 0; i < count; ++i)
+    if (const reflect::Type& type = *types[i + 1]; type.out && !(isChangedInPlace(type) && !type.target)) {
+      if (!lua_isnil(L, at)) type.assign(const_cast<void*>(arguments[i]), Get(L, at));
+      ++at;
+    }
+}
+
+namespace {
+
+struct Thread {  // the steps of a script that runs as a routine
+  explicit Thread(const LuaFunction& steps) {
+    state = lua_newthread(L);
+    reference.emplace(L, -1);
+    lua_pop(L, 1);
+    steps.reference.PushTo(state);
+  }
+  // What it waits for; nothing when it has ended.
+  std::optional<Value> Resume() {
+    int results = 0;
+    int status = lua_resume(state, L, 0, &results);
+    if (status != LUA_OK && status != LUA_YIELD) throw ScriptError(lua_tostring(state, -1) ? lua_tostring(state, -1) : "error");
+    if (status == LUA_OK) return std::nullopt;
+    Value waits = results ? Get(state, -results) : Value();
+    lua_pop(state, results);
+    return waits;
+  }
+  lua_State* state;
+  std::optional<Reference> reference;
+};
+
+Routine RunThread(std::shared_ptr<Thread> thread, int born) {
+  while (born == generation && L) {
+    auto waits = thread->Resume();
+    if (!waits) co_return;
+    if (waits->IsNone()) co_await NextFrame();
+    else if (waits->type->kind == Kind::Int || waits->type->kind == Kind::Float) co_await Seconds(reflect::ToReal(*waits));
+    else if (auto test = reflect::ToFunction(*waits)) co_await Until([test] { return (*test)().To<bool>(); });
+    else if (waits->Is<RoutineHandle>()) co_await Until([run = waits->To<RoutineHandle>()] { return run->IsDone(); });
+    else {
+      Routine steps = waits->To<Routine>();
+      co_await steps;
+    }
+  }
+}
+
+}  // namespace
+
+Routine reflect::ScriptRoutine(std::shared_ptr<ScriptFunction> steps) {
+  return RunThread(std::make_shared<Thread>(static_cast<LuaFunction&>(*steps)), generation);
+}

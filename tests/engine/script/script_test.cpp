@@ -1,0 +1,148 @@
+#include "engine/script/script.hpp"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/callback.hpp"
+#include "engine/base/reflect.hpp"
+#include "engine/base/time.hpp"
+#include "engine/objects/world.hpp"
+
+struct ScriptTestRow {
+  int id = 1;
+  std::vector<int> ids;
+};
+RECORD(ScriptTestRow);
+FIELDS(ScriptTestRow, id, ids);
+ENUM(ScriptTestPart, Hair, Face = 5, Wing);
+
+class ScriptTestWindow : public Component {
+ public:
+  int Ask(Callback<bool(int, std::string)> done, std::vector<std::string> names);
+  virtual int Level(int& rest);
+  static std::string Text(int id);
+  Routine Steps();
+  void SetTitle(std::string text) { title = text + "!"; }
+  static inline int made = 0;
+  int n = 1;
+  std::string title;
+  std::vector<int> ids{3, 4};
+  std::map<int, std::string> names;
+  std::shared_ptr<ScriptTestRow> row = std::make_shared<ScriptTestRow>();
+  ScriptTestPart part = ScriptTestPart::Hair;
+};
+CLASS(ScriptTestWindow, Component);
+FIELDS(ScriptTestWindow, made, n, title, ids, names, row, part);
+METHODS(ScriptTestWindow, SetTitle);
+
+int ScriptTestWindow::Ask(Callback<bool(int, std::string)> done, std::vector<std::string> list) {
+  SCRIPTED(ScriptTestWindow, Ask, done, list);
+  return done(41, list.at(1)) ? 42 : 0;
+}
+int ScriptTestWindow::Level(int& rest) {
+  SCRIPTED(ScriptTestWindow, Level, rest);
+  rest = 1;
+  return 10;
+}
+std::string ScriptTestWindow::Text(int id) {
+  SCRIPTED_STATIC(ScriptTestWindow, Text, id);
+  return "client " + std::to_string(id);
+}
+Routine ScriptTestWindow::Steps() {
+  SCRIPTED_ROUTINE(ScriptTestWindow, Steps);
+  n = 100;
+  co_await NextFrame();
+}
+
+class ScriptTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    Script::Start([](std::string_view name) -> std::optional<std::string> {
+      if (name == "Good") return "return { answer = 42 }";
+      if (name == "Bad") return "this is no script";
+      return std::nullopt;
+    });
+    window = (new Node("window"))->Add<ScriptTestWindow>();
+    Script::SetGlobal("window", Value(window));
+  }
+  void TearDown() override {
+    Script::Stop();
+    World::Clear();
+  }
+  static void Do(const char* source) { Script::Run(source, "test"); }
+  ScriptTestWindow* window = nullptr;
+};
+
+TEST_F(ScriptTest, ReadsAndWritesTheClient) {
+  Do(R"(
+    assert(window.n == 1 and window.row.id == 1 and window.part == ScriptTestPart.Hair)
+    assert(#window.ids == 2 and window.ids[2] == 4 and window.ids[3] == nil)
+    window.ids[2] = 40; window.ids:Add(5); window.ids:Remove(1)
+    window.names[7] = 'seven'; window.names[8] = 'eight'; window.names[8] = nil
+    local all = '' for k, v in pairs(window.names) do all = all .. k .. v end assert(all == '7seven')
+    window.row.ids:Add(9)
+    window.part = ScriptTestPart.Wing
+    window.title = 'Hi'
+    window.free = { 'kept' }
+    ScriptTestWindow.made = 3
+    window.row = ScriptTestRow{ id = 6, ids = { 1, 2 } }
+    assert(Vector3(1, 2, 3).z == 3 and Vector3(1, 2, 3) == Vector3(1, 2, 3))
+    assert(require 'Good'.answer == 42))");
+  EXPECT_EQ(window->ids, (std::vector<int>{40, 5}));
+  EXPECT_EQ(window->title, "Hi!") << "through its setter";
+  EXPECT_EQ(window->part, ScriptTestPart::Wing);
+  EXPECT_EQ(ScriptTestWindow::made, 3);
+  EXPECT_EQ(window->row->ids, (std::vector<int>{1, 2}));
+  Script::Collect();
+  Do("assert(window.free[1] == 'kept')");
+}
+
+TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
+  Do(R"(
+    assert(window:Ask(function(id, text) return id == 41 and text == 'b' end, { 'a', 'b' }) == 42)
+    local old = body(ScriptTestWindow, 'Ask')
+    function ScriptTestWindow:Ask(done, names) return old(self, done, names) + 1 end
+    function ScriptTestWindow:Level(rest) return 20, rest + 5 end
+    function ScriptTestWindow.Text(id) return 'script ' .. id end)");
+  EXPECT_EQ(window->Ask([](int, const std::string&) { return true; }, {"a", "b"}), 43);
+  int rest = 2;
+  EXPECT_EQ(window->Level(rest), 20);
+  EXPECT_EQ(rest, 7);
+  EXPECT_EQ(ScriptTestWindow::Text(5), "script 5");
+  Do("ScriptTestWindow.Text = nil");
+  EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
+  Script::Stop();
+  EXPECT_EQ(window->Level(rest), 10);
+}
+
+TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
+  Do(R"(function ScriptTestWindow:Steps() return function() self.n = 5 wait(1) self.n = 6 wait() self.n = 7 end end
+        listener = function() end)");
+  window->Run(window->Steps());
+  EXPECT_EQ(window->n, 5);
+  World::Frame(0);
+  World::Frame(0.6);
+  EXPECT_EQ(window->n, 5);
+  World::Frame(0.6);
+  EXPECT_EQ(window->n, 6);
+  World::Frame(0.1);
+  EXPECT_EQ(window->n, 7);
+  EXPECT_EQ(Script::Global("listener").To<Callback<void()>>(), Script::Global("listener").To<Callback<void()>>());
+}
+
+TEST_F(ScriptTest, ErrorsNameTheirPlace) {
+  auto message = [](const char* source) -> std::string {
+    try {
+      Do(source);
+      return "no error";
+    } catch (const std::exception& error) {
+      return error.what();
+    }
+  };
+  EXPECT_EQ(message("\nwindow.n = 'text'"), "test:2: wrong type: text in place of int");
+  EXPECT_EQ(message("window.row.nobody = 1"), "test:1: ScriptTestRow has no field nobody");
+  EXPECT_NE(message("window:Ask()").find("wrong type"), std::string::npos);
+  EXPECT_NE(message("require 'Bad'").find("Bad:1:"), std::string::npos);
+  EXPECT_NE(message("Node.SetActive = function() end").find("cannot be replaced"), std::string::npos);
+  DestroyNow(window->node);
+  EXPECT_EQ(message("window.n = 2"), "test:1: the object is gone");
+}
