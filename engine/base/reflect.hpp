@@ -157,11 +157,11 @@ template <class R, class... A>
   }
 }
 
-template <class T>
+template <class T, class Base>
 constexpr Value (*Creator())() {
   if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
     return [] {
-      if constexpr (std::is_base_of_v<Object, T>) return FromObject(new T);
+      if constexpr (std::is_base_of_v<Object, T> && !std::is_void_v<Base>) return FromObject(new T);
       else return Value(std::make_shared<T>());
     };
   else return nullptr;
@@ -247,10 +247,11 @@ struct reflect::TypeOf<Routine> {
 
 #define CLASS(C, Base) REFLECT_CLASS(C, Base, REFLECT_JOIN(class_, __COUNTER__))
 #define REFLECT_CLASS(C, Base, id)                                                                                 \
-  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C>(),              \
+  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C, Base>(),          \
                                                   ::reflect::InstanceOf<C>(), std::is_base_of_v<Object, C>};       \
   REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
-// A plain record without a base: FIELDS alone is enough unless scripts create it.
+// A record without a base: FIELDS alone is enough unless scripts create it. With scripted methods it derives from
+// Object, and is shared all the same.
 #define RECORD(C) CLASS(C, void)
 
 #define REFLECT_FIELD(a, i)                                                                             \

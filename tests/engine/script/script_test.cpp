@@ -13,6 +13,16 @@ struct ScriptTestRow {
 };
 RECORD(ScriptTestRow);
 FIELDS(ScriptTestRow, id, ids);
+struct ScriptTestRecord : Object {
+  std::string Name();
+  std::string name;
+};
+RECORD(ScriptTestRecord);
+FIELDS(ScriptTestRecord, name);
+std::string ScriptTestRecord::Name() {
+  SCRIPTED(ScriptTestRecord, Name);
+  return "my " + name;
+}
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
 class ScriptTestWindow : public Component {
@@ -112,6 +122,12 @@ TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
   EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
   Script::Stop();
   EXPECT_EQ(window->Level(rest), 10);
+}
+
+TEST_F(ScriptTest, MakesSharedRecordsWithMethods) {
+  Do("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
+  auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
+  EXPECT_EQ(record->name, "hat");
 }
 
 TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
