@@ -1,0 +1,61 @@
+#pragma once
+#include "engine/animation/clip.hpp"
+
+// The states that an Animator can be in. A `.controller` file is XML:
+//   <controller default="idle"><state name="idle" clip="models/figure/idle.anim" speed="1" loop="true"
+//   next=""/>...
+class AnimationController : public Asset {
+ public:
+  struct State {
+    std::string name;
+    std::shared_ptr<AnimationClip> clip;
+    float speed = 1;
+    bool loop = false;
+    std::string next;  // played when this one has ended
+    float fadeToNext = 0.2f;
+  };
+  std::vector<State> states;
+  std::string first;  // played when the object is shown
+  const State* Find(std::string_view name) const;
+  std::shared_ptr<AnimationController> Copy() const { return std::make_shared<AnimationController>(*this); }
+};
+
+// Plays the states of a controller on its node's tree. Showing the object, or setting another controller,
+// starts afresh.
+class Animator : public Component {
+ public:
+  std::shared_ptr<AnimationController> controller;
+  float speed = 1;  // 0 freezes
+
+  std::shared_ptr<AnimationController> GetController() const { return controller; }
+  void SetController(std::shared_ptr<AnimationController> value);
+  // At once, from the start or an offset in seconds. An unknown state changes nothing.
+  void Play(std::string state, float offset = 0);
+  void CrossFade(std::string state, float seconds = 0.2f, float offset = 0, float stateSpeed = 1);
+  void Stop();
+  bool HasState(std::string_view state) const;
+  std::string State() const;  // the current one, or the one being faded in
+  bool IsPlaying() const;
+  float NormalizedTime() const;  // of the current state: reaches 1 and passes it
+  float Length() const;          // seconds of the current state
+  float NextLength() const;      // of the one being faded in, else 0
+  int ClipCount() const;
+  void Sample();  // poses the tree now
+
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  friend class Animation;
+  struct Bound;  // the nodes that a clip moves
+  struct Playing {
+    const AnimationController::State* state = nullptr;
+    float time = 0, speed = 1;
+    std::shared_ptr<Bound> bound;
+  };
+  void Advance(float seconds);
+  Playing Enter(const AnimationController::State& state, float offset, float stateSpeed);
+  Playing current, next;
+  float fade = 0, fadeLength = 0;
+  std::unordered_map<const AnimationClip*, std::shared_ptr<Bound>> bindings;
+};

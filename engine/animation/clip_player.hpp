@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/animation/clip.hpp"
+
+// Plays single clips by name on its node's tree.
+class ClipPlayer : public Component {
+ public:
+  std::vector<std::shared_ptr<AnimationClip>> clips;  // from a template, named after their files
+  std::string playOnShow;
+
+  void AddClip(std::shared_ptr<AnimationClip> clip, std::string name);
+  bool HasClip(std::string name) const;
+  std::shared_ptr<AnimationClip> GetClip(std::string name) const;  // with length and frame rate
+  void Play(std::string name = {});                                // without a name the first one
+  void Stop(std::string name = {});                                // without a name all
+  bool IsPlaying(std::string name = {}) const;
+  void SetSpeed(std::string name, float speed);
+  float GetSpeed(std::string name) const;
+  void SetTime(std::string name, float seconds);
+
+  void Wake() override;
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  friend class Animation;
+  struct Entry;
+  void Advance(float seconds);
+  Entry* Find(std::string_view name) const;
+  std::vector<std::shared_ptr<Entry>> entries;
+};

@@ -1,0 +1,54 @@
+#pragma once
+#include "engine/common.hpp"
+
+// OutQuad and so on slow down towards the end; OutBack goes a little too far and comes back.
+ENUM(Ease, Default, Linear, OutQuad, OutQuart, OutBack, InOut);
+float Eased(Ease ease, float t);
+
+// Moves any object over time: Tween::Move(node, {0, 2, 0},
+// 0.3f).After(0.1f).With(Ease::OutBack).Then(callback). Several can run on one object. They end when it is
+// hidden or destroyed.
+class Tween {
+ public:
+  enum class Repeat { Once, FromStart, BackAndForth };
+  struct Running;
+
+  static Tween Move(Node* node, Vector3 to, float seconds, bool local = true);
+  static Tween MoveAlong(Node* node, std::vector<Vector3> points, float seconds,
+                         bool local = true);  // a Bezier curve
+  static Tween MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds,
+                        bool local = true);
+  static Tween Turn(Node* node, Vector3 angles, float seconds, bool local = true);
+  static Tween LookAt(Node* node, Vector3 point, float seconds);  // as seen from its place at the start
+  static Tween Scale(Node* node, Vector3 to, float seconds);
+  static Tween Fade(Node* node, float alpha, float seconds = 0.3f);              // the whole subtree
+  static Tween Run(Node* node, float seconds, std::function<void(float)> step);  // anything else: 0 to 1
+
+  Tween& After(float seconds);
+  Tween& With(Ease ease);
+  Tween& Repeated(Repeat repeat);
+  Tween& Queued();  // starts when those that the object has now have ended
+  Tween& Then(Callback<void()> finished);
+  void Stop();
+  bool IsRunning() const;
+
+  static void Stop(Node* node);           // all of an object, without callbacks
+  static void DropCallbacks(Node* node);  // a new move on an object first drops the old one's
+  static bool IsRunning(const Node* node);
+
+  explicit Tween(std::shared_ptr<Running> running) : running(std::move(running)) {}
+
+ private:
+  std::shared_ptr<Running> running;
+};
+
+// Implemented by what can be faded (widgets, renderers): Tween::Fade and TweenAlpha reach it.
+class Fadeable {
+ public:
+  virtual ~Fadeable() = default;
+  virtual float GetAlpha() const = 0;
+  virtual void SetAlpha(float alpha) = 0;
+  virtual Color GetTint() const { return Color().Faded(GetAlpha()); }
+  virtual void SetTint(Color color) { SetAlpha(color.a); }
+  virtual bool FadesChildren() const { return false; }  // then a fade needs not go deeper
+};

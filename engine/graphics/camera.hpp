@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/common.hpp"
+
+struct Ray {
+  Vector3 origin{0}, direction{0, 0, 1};
+  Vector3 At(float distance) const { return origin + direction * distance; }
+};
+
+// What a camera wipes before it draws. Black: the colours only, the depth of earlier cameras stays.
+ENUM(CameraClear, Sky, Color, Depth, Nothing, Black);
+
+// Draws the active renderers and batches whose node's layer is in its mask. Screen points are pixels from the
+// lower left, as touches are; the third number is the distance along the view.
+class Camera : public Component {
+ public:
+  float fieldOfView = 45;  // degrees from bottom to top
+  bool orthographic = false;
+  float size = 1;  // half the height that an orthographic camera sees, in world units
+  float nearClip = 0.1f, farClip = 200;
+  int order = 0;  // lower ones draw first
+  CameraClear clear = CameraClear::Sky;
+  Color background{0, 0, 0, 1};
+  Rect viewport{0, 0, 1, 1};  // share of the screen
+  int mask = -1;              // bit n for layer n
+  bool layered = false;  // an interface camera: meshes and particles stand between widgets, by draw order
+
+  Matrix View() const;
+  Matrix Projection() const;
+  Rect PixelRect() const;
+  Vector3 WorldToScreen(const Vector3& point) const;
+  Vector3 WorldToViewport(const Vector3& point) const;  // 0 to 1 within its rectangle
+  Vector3 ScreenToWorld(const Vector3& point) const;
+  Vector3 ViewportToWorld(const Vector3& point) const;
+  Ray ScreenRay(const Vector2& point) const;
+  bool Sees(int layer) const { return mask >> (layer & 31) & 1; }
+  bool Sees(const Vector3& center, float radius) const;  // a ball in the world, whole or in part
+
+  static Camera* Main();                        // tagged "MainCamera", also while it is switched off
+  static const std::vector<Camera*>& Active();  // in drawing order
+
+  void OnEnable() override;
+  void OnDisable() override;
+};

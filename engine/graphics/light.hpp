@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/common.hpp"
+
+// How a place is lit: one sun with a soft shadow, light from the sky above and the ground below, distance
+// haze. The one that was switched on last holds. Colours are as they are written, strengths multiply them.
+class Light : public Component {
+ public:
+  Color sun{1, 0.886f, 0.69f, 1};
+  float sunStrength = 1.12f;
+  Vector3 sunFrom{0.5f, 0.64f, -0.58f};  // the way to the sun
+  Color above{0.682f, 0.576f, 0.612f, 1}, below{0.69f, 0.478f, 0.447f, 1};
+  Color edge{1, 0.941f, 0.741f, 1};  // of avatars
+  float edgeStrength = 0.16f;
+  Color haze{0.941f, 0.651f, 0.463f, 1};
+  float hazeFrom = 34, hazeTo = 95, hazeMost = 0.5f;
+  float shadowStrength = 1, shadowDistance = 30;  // how far from the camera's view point shadows reach
+  Color skyTop{0.227f, 0.576f, 0.635f, 1}, skyMiddle{0.969f, 0.875f, 0.655f, 1},
+      skyBottom{1, 0.58f, 0.376f, 1};
+
+  static const Light& Now();  // a golden hour when there is none
+  void OnEnable() override;
+  void OnDisable() override;
+};

@@ -1,0 +1,35 @@
+#pragma once
+#include "engine/common.hpp"
+#include "engine/graphics/texture.hpp"
+
+class Shader;  // a program for the graphics card, found by name and compared by address
+
+// How a surface is drawn: a shader, and textures and colours under the names that the shader knows.
+class Material : public Asset {
+ public:
+  // "paint" lit; "brass" lit with a highlight; "avatar" lit with a warm edge; "glow" as it is; "haze"
+  // blended; "add" blended by adding; "widget" for the interface; "widget_mask" times the alpha of a second
+  // picture, "_Mask".
+  explicit Material(std::string_view shader = "paint");
+  static std::shared_ptr<Material> Load(std::string_view path) { return Assets::Load<Material>(path); }
+  std::shared_ptr<Material> Copy() const { return std::make_shared<Material>(*this); }
+
+  const Shader* shader;
+  void SetShader(std::string_view name);
+  std::string_view ShaderName() const;
+
+  std::shared_ptr<Texture> texture;  // the main one
+  Vector2 textureScale{1}, textureOffset{0};
+  Color color;
+
+  void SetTexture(std::string_view property,
+                  std::shared_ptr<Texture> value);  // "_MainTex", "_Mask", "_AlphaTex"
+  std::shared_ptr<Texture> GetTexture(std::string_view property) const;
+  void SetColor(std::string_view property, Color value);  // "_Color", "_TintColor"
+  Color GetColor(std::string_view property) const;
+
+  std::shared_ptr<Texture> mask;  // its alpha counts
+};
+
+// The shader of that name, or none.
+const Shader* FindShader(std::string_view name);

@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/common.hpp"
+#include "engine/graphics/material.hpp"
+
+// Triangles with their materials, and for a skinned one the joints that move it. The builder makes `.mesh`
+// files of glTF models: "models/figure/bob.mesh".
+class Mesh : public Asset {
+ public:
+  struct Vertex {
+    Vector3 position{0};
+    std::int8_t normal[4] = {0, 0, 127, 0};
+    Vector2 uv{0};
+    std::uint32_t color = 0xffffffff;  // red in the lowest byte, linear
+  };
+  struct Weights {
+    std::uint8_t joints[4] = {0, 0, 0, 0}, weights[4] = {255, 0, 0, 0};
+  };
+  struct Part {
+    std::uint32_t first = 0, count = 0;  // indices
+    std::shared_ptr<Material> material;
+  };
+  struct Joint {
+    std::string name;
+    Matrix toJoint{1};  // from the mesh at rest
+  };
+  std::vector<Vertex> vertices;
+  std::vector<Weights> weights;  // of a skinned mesh
+  std::vector<std::uint32_t> indices;
+  std::vector<Part> parts;
+  std::vector<Joint> joints;
+  Vector3 center{0};  // a ball around it
+  float radius = 0;
+
+  ~Mesh() override;
+  void Measure();                     // center and radius, from the vertices
+  void Changed() { generation = 0; }  // after writing vertices or indices
+  static std::shared_ptr<Mesh> Read(std::string_view bytes);
+  std::string Write() const;  // the file; materials by name
+
+ private:
+  friend class ScenePainter;
+  unsigned vertexArray = 0, buffers[3] = {0, 0, 0}, generation = 0;
+};

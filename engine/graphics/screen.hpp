@@ -1,0 +1,33 @@
+#pragma once
+#include <functional>
+
+#include "engine/graphics/texture.hpp"
+
+union SDL_Event;
+
+// The window, or a picture without a display, or nothing at all: the same game runs with each. Before Open
+// there is a screen of 960 x 640 that draws nothing.
+class Screen {
+ public:
+  enum class Kind { None, Offscreen, Window };
+  static void Open(Kind kind, int width = 960, int height = 640, const std::string& title = {});
+  static void Close();
+  static Kind GetKind();
+  static bool Draws() { return GetKind() != Kind::None; }
+  static int Width();  // pixels
+  static int Height();
+  static void SetSize(int width, int height);
+
+  // Each event of the window system, in order, at the start of a frame.
+  static void OnEvent(std::function<void(const SDL_Event&)> handler);
+
+  // What the last frame drew. Black without graphics.
+  static Picture Shot();
+  static std::shared_ptr<Texture> Copy();  // the same as a texture; call it at the end of a frame
+
+  static int DrawCalls();  // of the last frame
+  // The graphics card has forgotten everything; it is sent again as it is drawn. Phones do this after a
+  // pause.
+  static void LoseContext();
+  static unsigned Generation();  // grows with each loss; what is on the card notes it
+};

@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/assets/assets.hpp"
+#include "engine/graphics/picture.hpp"
+
+// A picture on the graphics card. It goes there when it is first drawn, and again after the card has
+// forgotten it. Assets::Load<Texture>("UI/LD/Badge/1.png") gives those of the game.
+class Texture : public Asset {
+ public:
+  enum class Filter { Smooth, Sharp, Mipmaps };
+  enum class Format { Color, Alpha };  // Alpha: one byte a pixel, drawn as white of that opacity (glyphs)
+
+  Texture(int width, int height, Format format = Format::Color);  // empty, to be written
+  explicit Texture(Picture picture);
+  static std::shared_ptr<Texture> FromBytes(std::string bytes);  // PNG or JPEG; damaged data throws
+  ~Texture() override;
+
+  int Width() const { return width; }
+  int Height() const { return height; }
+  Filter filter = Filter::Smooth;  // to be set before it is first drawn
+  bool repeat = false;
+
+  // Replaces a part, from its upper left corner, in the texture's own format. Only what changed is sent
+  // again.
+  void Write(int x, int y, int width, int height, const std::uint8_t* pixels);
+  Picture Read() const;  // its pixels again
+
+  unsigned Use();  // the name on the graphics card; main thread, while drawing
+
+ private:
+  friend class Screen;
+  int width, height;
+  Format format;
+  std::vector<std::uint8_t> pixels;  // kept, unless `source` can give them again
+  std::string source;                // the file's bytes
+  unsigned name = 0, generation = 0;
+  int firstDirty = 0, endDirty = 0;  // rows
+};
