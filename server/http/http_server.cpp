@@ -1,0 +1,227 @@
+#include "server/http/http_server.hpp"
+
+// The library was built with these.
+#define CPPHTTPLIB_OPENSSL_SUPPORT
+#define CPPHTTPLIB_ZLIB_SUPPORT
+#define CPPHTTPLIB_BROTLI_SUPPORT
+#include <fcntl.h>
+#include <httplib.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <stdexcept>
+#include <thread>
+
+namespace {
+
+constexpr std::size_t kConnections = 64;  // an open connection holds a thread
+constexpr std::size_t kBlock = 1 << 20;
+
+class Library : public httplib::Server {
+ public:
+  void WidenQueue() { ::listen(svr_sock_, 512); }  // the library lets 5 callers wait
+};
+
+// A file's bytes, for as long as a transfer needs them.
+class Mapped {
+ public:
+  explicit Mapped(const std::string& path) {
+    int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat info{};
+    if (file >= 0 && ::fstat(file, &info) == 0 && S_ISREG(info.st_mode)) {
+      found = true;
+      size = static_cast<std::size_t>(info.st_size);
+      if (size) data = ::mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+      if (data == MAP_FAILED) found = false;
+    }
+    if (file >= 0) ::close(file);
+  }
+  Mapped(const Mapped&) = delete;
+  ~Mapped() {
+    if (size && data != MAP_FAILED) ::munmap(data, size);
+  }
+  const char* Bytes() const { return static_cast<const char*>(data); }
+  bool found = false;
+  std::size_t size = 0;
+
+ private:
+  void* data = nullptr;
+};
+
+}  // namespace
+
+struct HttpServer::Inner {
+  Library library;
+  std::string host;
+  int port = 0;
+  std::thread thread;
+
+  mutable std::mutex mutex;
+  std::map<std::string, std::string> folders;
+  std::map<std::string, std::function<Answer(const Request&)>> answers;
+  std::vector<std::shared_ptr<Transfer>> transfers;
+  std::atomic<int> requests = 0;
+
+  template <class T>
+  static const std::pair<const std::string, T>* Match(const std::map<std::string, T>& places,
+                                                      const std::string& path) {
+    const std::pair<const std::string, T>* best = nullptr;
+    for (auto& place : places)
+      if (path.starts_with(place.first) && (!best || place.first.size() > best->first.size())) best = &place;
+    return best;
+  }
+
+  std::string FileOf(const std::string& path) const {
+    std::lock_guard lock(mutex);
+    auto* place = Match(folders, path);
+    if (!place) return {};
+    std::filesystem::path name = std::filesystem::path(path.substr(place->first.size())).lexically_normal();
+    if (name.empty() || name.is_absolute() || name.begin()->string() == "..") return {};
+    return place->second + "/" + name.string();
+  }
+
+  void Send(Faults& faults, const httplib::Request& request, httplib::Response& response) {
+    int number = ++requests;
+    if (int every = faults.failEvery; every && number % every == 0) {
+      response.status = 503;
+      return;
+    }
+    auto file = std::make_shared<Mapped>(FileOf(request.path));
+    if (!file->found) {
+      response.status = 404;
+      return;
+    }
+    // The library reads a range beyond the end as it stands, so it is put right here.
+    auto& ranges = const_cast<httplib::Request&>(request).ranges;
+    if (faults.ignoreRanges || ranges.size() > 1) ranges.clear();
+    auto size = static_cast<std::int64_t>(file->size);
+    if (!ranges.empty()) {
+      auto& [first, last] = ranges[0];
+      if (first < 0) first = std::max<std::int64_t>(0, size - last), last = size - 1;
+      if (last < 0 || last >= size) last = size - 1;
+      if (first > last) {
+        ranges.clear();
+        response.status = 416;
+        response.set_header("Content-Range", "bytes */" + std::to_string(size));
+        return;
+      }
+    }
+    response.set_header("Accept-Ranges", "bytes");
+    auto transfer = std::make_shared<Transfer>(Transfer{request.path, ranges.empty() ? 0 : ranges[0].first});
+    {
+      std::lock_guard lock(mutex);
+      transfers.push_back(transfer);
+    }
+    if (!size) {
+      response.set_content("", "application/octet-stream");
+      return;
+    }
+    bool damaged = faults.damageEvery && number % faults.damageEvery == 0;
+    response.set_content_provider(
+        file->size, "application/octet-stream",
+        [this, file, transfer, damaged, &faults](std::size_t offset, std::size_t length,
+                                                 httplib::DataSink& sink) {
+          std::int64_t speed = faults.bytesPerSecond, cut = faults.cutAfter;
+          std::size_t block = std::min(length, kBlock);
+          if (speed) block = std::min(block, static_cast<std::size_t>(std::max<std::int64_t>(1, speed / 50)));
+          std::int64_t sent = 0;
+          {
+            std::lock_guard lock(mutex);
+            sent = transfer->sent;
+          }
+          if (cut >= 0) {
+            if (sent >= cut) return false;
+            block = std::min(block, static_cast<std::size_t>(cut - sent));
+          }
+          bool written;
+          if (damaged && sent == 0) {
+            std::string bytes(file->Bytes() + offset, block);
+            bytes[block / 2] ^= 0x20;
+            written = sink.write(bytes.data(), block);
+          } else {
+            written = sink.write(file->Bytes() + offset, block);
+          }
+          if (speed)
+            std::this_thread::sleep_for(
+                std::chrono::microseconds(static_cast<std::int64_t>(block) * 1000000 / speed));
+          std::lock_guard lock(mutex);
+          transfer->sent += static_cast<std::int64_t>(block);
+          return written;
+        });
+  }
+
+  bool Answer(const httplib::Request& request, httplib::Response& response) {
+    std::function<HttpServer::Answer(const Request&)> answer;
+    {
+      std::lock_guard lock(mutex);
+      if (auto* place = Match(answers, request.path)) answer = place->second;
+    }
+    if (!answer) return false;
+    Request asked{request.method, request.path, request.body, {}, {}};
+    for (auto& [name, value] : request.params) asked.fields[name] = value;
+    for (auto& [name, file] : request.files) {
+      if (file.filename.empty() && file.content_type.empty())
+        asked.fields[name] = file.content;
+      else
+        asked.files.push_back({name, file.filename, file.content_type, file.content});
+    }
+    auto given = answer(asked);
+    response.status = given.status;
+    response.set_content(std::move(given.body), given.type);
+    return true;
+  }
+};
+
+HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_unique<Inner>()) {
+  auto& library = inner->library;
+  library.new_task_queue = [] { return new httplib::ThreadPool(kConnections); };
+  library.set_tcp_nodelay(true);
+  library.set_keep_alive_max_count(1000000);
+  library.set_keep_alive_timeout(1);
+  library.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
+    if (!inner->Answer(request, response)) inner->Send(faults, request, response);
+  });
+  library.Post(".*", [this](const httplib::Request& request, httplib::Response& response) {
+    if (!inner->Answer(request, response)) response.status = 404;
+  });
+  inner->host = host;
+  inner->port = port ? port : library.bind_to_any_port(host);
+  if (inner->port <= 0 || (port && !library.bind_to_port(host, port)))
+    throw std::runtime_error("cannot serve HTTP at " + host + ":" + std::to_string(port));
+  inner->thread = std::thread([this] { inner->library.listen_after_bind(); });
+  while (!library.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  library.WidenQueue();
+}
+
+HttpServer::~HttpServer() {
+  inner->library.stop();
+  inner->thread.join();
+}
+
+int HttpServer::Port() const { return inner->port; }
+std::string HttpServer::Url() const {
+  return "http://" + inner->host + ":" + std::to_string(inner->port) + "/";
+}
+
+void HttpServer::Serve(std::string address, std::string folder) {
+  std::lock_guard lock(inner->mutex);
+  inner->folders[std::move(address)] = std::move(folder);
+}
+
+void HttpServer::Answers(std::string address, std::function<Answer(const Request&)> answer) {
+  std::lock_guard lock(inner->mutex);
+  inner->answers[std::move(address)] = std::move(answer);
+}
+
+std::vector<HttpServer::Transfer> HttpServer::Transfers() const {
+  std::lock_guard lock(inner->mutex);
+  std::vector<Transfer> all;
+  for (auto& transfer : inner->transfers) all.push_back(*transfer);
+  return all;
+}
+
+void HttpServer::Forget() {
+  std::lock_guard lock(inner->mutex);
+  inner->transfers.clear();
+}

@@ -1,0 +1,84 @@
+#include "server/http/http_server.hpp"
+
+#include <curl/curl.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+struct Reply {
+  long status = 0;
+  std::string body;
+  CURLcode result = CURLE_OK;
+};
+
+Reply Get(const std::string& url, const char* range = nullptr) {
+  Reply reply;
+  CURL* curl = curl_easy_init();
+  curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
+  if (range) curl_easy_setopt(curl, CURLOPT_RANGE, range);
+  curl_easy_setopt(curl, CURLOPT_PATH_AS_IS, 1L);
+  curl_easy_setopt(curl, CURLOPT_WRITEDATA, &reply.body);
+  curl_easy_setopt(
+      curl, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, std::string* to) {
+        to->append(data, size);
+        return size;
+      });
+  reply.result = curl_easy_perform(curl);
+  curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &reply.status);
+  curl_easy_cleanup(curl);
+  return reply;
+}
+
+}  // namespace
+
+TEST(HttpServer, ServesFilesRangesAndFaults) {
+  auto folder = std::filesystem::temp_directory_path() / ("http_server_test" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder / "sub");
+  std::ofstream(folder / "a.bin") << "0123456789";
+  std::ofstream(folder / "sub/empty");
+  HttpServer server;
+  server.Serve("/", (folder / "sub").string());
+  server.Serve("/files/", folder.string());
+  server.Answers("/ask", [](const HttpServer::Request& asked) {
+    return HttpServer::Answer{"you said " + asked.fields.at("word")};
+  });
+  auto url = server.Url();
+
+  EXPECT_EQ(Get(url + "files/a.bin").body, "0123456789");
+  EXPECT_EQ(Get(url + "empty").status, 200);
+  EXPECT_EQ(Get(url + "files/none").status, 404);
+  EXPECT_EQ(Get(url + "../a.bin").status, 404);
+  EXPECT_EQ(Get(url + "ask?word=yes").body, "you said yes");
+  struct Case {
+    const char* range;
+    long status;
+    const char* body;
+  };
+  for (auto [range, status, body] :
+       {Case{"2-4", 206, "234"}, {"8-99", 206, "89"}, {"-3", 206, "789"}, {"10-12", 416, ""}}) {
+    auto reply = Get(url + "files/a.bin", range);
+    EXPECT_EQ(reply.status, status) << range;
+    if (status == 206) EXPECT_EQ(reply.body, body) << range;
+  }
+
+  server.faults.ignoreRanges = true;
+  EXPECT_EQ(Get(url + "files/a.bin", "2-4").body, "0123456789");
+  server.faults.damageEvery = 1;
+  auto damaged = Get(url + "files/a.bin").body;
+  EXPECT_EQ(damaged.size(), 10u);
+  EXPECT_NE(damaged, "0123456789");
+  server.faults.damageEvery = 0;
+  server.Forget();
+  server.faults.cutAfter = 4;
+  auto cut = Get(url + "files/a.bin");
+  EXPECT_NE(cut.result, CURLE_OK);
+  EXPECT_EQ(cut.body, "0123");
+  EXPECT_EQ(server.Transfers().at(0).sent, 4);
+  server.faults.cutAfter = -1;
+  server.faults.failEvery = 1;
+  EXPECT_EQ(Get(url + "files/a.bin").status, 503);
+  std::filesystem::remove_all(folder);
+}
