@@ -1,0 +1,350 @@
+#include "engine/net/sockets.hpp"
+
+#define ASIO_STANDALONE
+#define ASIO_NO_DEPRECATED
+#include <asio.hpp>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/log.hpp"
+
+namespace {
+
+using Tcp = asio::ip::tcp;
+using Udp = asio::ip::udp;
+using Error = std::error_code;
+
+constexpr std::size_t kMostWaiting = 4 << 20;  // bytes that the other end has not taken yet
+constexpr auto kFullPause = std::chrono::milliseconds(100);
+
+template <class F>
+void After(asio::io_context& context, std::chrono::steady_clock::duration time, F job) {
+  auto timer = std::make_shared<asio::steady_timer>(context, time);
+  timer->async_wait([timer, job = std::move(job)](Error error) mutable {
+    if (!error) job();
+  });
+}
+
+// Lets the owner end all events from another thread: an event runs under the lock.
+class Gate {
+ public:
+  template <class F>
+  void Run(std::string_view place, F event) {
+    std::scoped_lock lock(mutex);
+    if (open) Guarded(place, event);
+  }
+  void Close() {
+    std::scoped_lock lock(mutex);
+    open = false;
+  }
+
+ private:
+  std::recursive_mutex mutex;
+  bool open = true;
+};
+
+}  // namespace
+
+// Loop
+
+struct SocketLoop::Core {
+  asio::io_context context{1};
+  asio::executor_work_guard<asio::io_context::executor_type> work = asio::make_work_guard(context);
+  std::thread thread;
+};
+
+SocketLoop::SocketLoop() : core(std::make_unique<Core>()) {
+  core->thread = std::thread([core = core.get()] { core->context.run(); });
+}
+
+SocketLoop::~SocketLoop() {
+  core->context.stop();
+  core->thread.join();
+}
+
+void SocketLoop::Post(std::function<void()> job) {
+  asio::post(core->context, [job = std::move(job)] { Guarded("socket loop", job); });
+}
+
+void SocketLoop::After(double seconds, std::function<void()> job) {
+  auto time =
+      std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
+  Post([this, time, job = std::move(job)]() mutable {
+    ::After(core->context, time, [job = std::move(job)] { Guarded("socket loop", job); });
+  });
+}
+
+// TCP
+
+struct TcpConnection::Core : std::enable_shared_from_this<Core> {
+  explicit Core(asio::io_context& context)
+      : context(context), socket(context), resolver(context), limit(context) {}
+
+  void Open(const std::string& host, int port, double timeout) {
+    limit.expires_after(std::chrono::milliseconds(static_cast<int>(timeout * 1000)));
+    limit.async_wait([self = shared_from_this()](Error error) {
+      if (!error && !self->isOpen) self->End("no answer in time");
+    });
+    resolver.async_resolve(host, std::to_string(port), Tcp::resolver::numeric_service,
+                           [self = shared_from_this()](Error error, Tcp::resolver::results_type found) {
+                             if (error) return self->End(error.message());
+                             asio::async_connect(self->socket, found,
+                                                 [self](Error error, const Tcp::endpoint&) {
+                                                   if (error) return self->End(error.message());
+                                                   self->limit.cancel();
+                                                   self->Start();
+                                                 });
+                           });
+  }
+
+  void Start() {
+    if (ended) return;
+    Error ignored;
+    socket.set_option(Tcp::no_delay(true), ignored);
+    isOpen = true;
+    gate.Run("connection opened", [&] {
+      if (events.opened) events.opened();
+    });
+    Read();
+  }
+
+  void Read() {
+    if (ended) return;
+    socket.async_read_some(
+        asio::buffer(buffer.data() + kept, buffer.size() - kept),
+        [self = shared_from_this()](Error error, std::size_t size) {
+          self->kept += size;
+          self->Deliver();
+          if (error)
+            self->End(error == asio::error::eof ? "the other end closed it" : error.message());
+          else
+            self->Next();
+        });
+  }
+
+  void Deliver() {
+    gate.Run("bytes received", [&] {
+      std::size_t taken =
+          kept && events.received ? std::min(kept, events.received({buffer.data(), kept})) : kept;
+      std::copy(buffer.begin() + static_cast<std::ptrdiff_t>(taken),
+                buffer.begin() + static_cast<std::ptrdiff_t>(kept), buffer.begin());
+      kept -= taken;
+    });
+  }
+
+  void Next() {
+    if (!kept) return Read();
+    ::After(context, kFullPause, [self = shared_from_this()] {
+      if (self->ended) return;
+      self->Deliver();
+      self->Next();
+    });
+  }
+
+  void Write() {
+    if (ended || writing) return;
+    if (waiting.empty()) {
+      if (closing) End({});
+      return;
+    }
+    writing = true;
+    // One call for all that waits: many small messages leave together.
+    sending.clear();
+    for (auto& bytes : waiting) sending += bytes;
+    waiting.clear();
+    asio::async_write(socket, asio::buffer(sending), [self = shared_from_this()](Error error, std::size_t) {
+      self->writing = false;
+      self->unsent -= self->sending.size();
+      if (error) return self->End(error.message());
+      self->Write();
+    });
+  }
+
+  void End(const std::string& reason) {
+    if (std::exchange(ended, true)) return;
+    isOpen = false;
+    Error ignored;
+    resolver.cancel();
+    limit.cancel();
+    socket.shutdown(Tcp::socket::shutdown_both, ignored);
+    socket.close(ignored);
+    gate.Run("connection closed", [&] {
+      if (events.closed) events.closed(reason);
+    });
+    gate.Close();
+    events = {};
+  }
+
+  asio::io_context& context;
+  Tcp::socket socket;
+  Tcp::resolver resolver;
+  asio::steady_timer limit;
+  Events events;
+  Gate gate;
+  std::vector<char> buffer = std::vector<char>(64 << 10);
+  std::size_t kept = 0;
+  std::deque<std::string> waiting;
+  std::string sending, peer;
+  bool writing = false, closing = false, ended = false;
+  std::atomic<bool> isOpen = false;
+  std::atomic<std::size_t> unsent = 0;
+};
+
+TcpConnection::TcpConnection(SocketLoop& loop) : core(std::make_shared<Core>(loop.core->context)) {}
+
+TcpConnection::~TcpConnection() { Close(); }
+
+void TcpConnection::Open(const std::string& host, int port, double timeout, Events events) {
+  asio::post(core->context, [core = core, host, port, timeout, events = std::move(events)]() mutable {
+    if (core->ended) return;
+    core->events = std::move(events);
+    core->Open(host, port, timeout);
+  });
+}
+
+void TcpConnection::Listen(Events events) {
+  asio::post(core->context, [core = core, events = std::move(events)]() mutable {
+    if (core->ended) return;
+    core->events = std::move(events);
+    core->Start();
+  });
+}
+
+bool TcpConnection::IsOpen() const { return core->isOpen; }
+
+bool TcpConnection::Send(std::string bytes) {
+  if (!core->isOpen || core->unsent + bytes.size() > kMostWaiting) return false;
+  core->unsent += bytes.size();
+  asio::post(core->context, [core = core, bytes = std::move(bytes)]() mutable {
+    core->waiting.push_back(std::move(bytes));
+    core->Write();
+  });
+  return true;
+}
+
+void TcpConnection::Close() {
+  core->isOpen = false;
+  core->gate.Close();
+  asio::post(core->context, [core = core] { core->End({}); });
+}
+
+void TcpConnection::CloseWhenSent() {
+  asio::post(core->context, [core = core] {
+    core->closing = true;
+    core->Write();
+  });
+}
+
+std::string TcpConnection::Peer() const { return core->peer; }
+
+struct TcpListener::Core : std::enable_shared_from_this<Core> {
+  Core(SocketLoop& loop, Tcp::endpoint place) : loop(loop), acceptor(loop.core->context, place) {}
+
+  void Accept() {
+    auto connection = std::make_shared<TcpConnection>(loop);
+    acceptor.async_accept(connection->core->socket, [self = shared_from_this(), connection](Error error) {
+      if (!self->acceptor.is_open()) return;
+      if (!error) {
+        Error ignored;
+        auto from = connection->core->socket.remote_endpoint(ignored);
+        connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
+        self->gate.Run("connection accepted", [&] { self->accepted(connection); });
+      }
+      self->Accept();
+    });
+  }
+
+  SocketLoop& loop;
+  Tcp::acceptor acceptor;
+  Gate gate;
+  std::function<void(std::shared_ptr<TcpConnection>)> accepted;
+};
+
+TcpListener::TcpListener(SocketLoop& loop, const std::string& address, int port,
+                         std::function<void(std::shared_ptr<TcpConnection>)> accepted)
+    : core(std::make_shared<Core>(
+          loop, Tcp::endpoint(asio::ip::make_address(address), static_cast<std::uint16_t>(port)))) {
+  core->accepted = std::move(accepted);
+  asio::post(loop.core->context, [core = core] { core->Accept(); });
+}
+
+TcpListener::~TcpListener() {
+  core->gate.Close();
+  asio::post(core->loop.core->context, [core = core] {
+    Error ignored;
+    core->acceptor.close(ignored);
+  });
+}
+
+int TcpListener::Port() const { return core->acceptor.local_endpoint().port(); }
+
+// UDP
+
+struct UdpSocket::Core : std::enable_shared_from_this<Core> {
+  Core(asio::io_context& context, const Udp::endpoint& target)
+      : context(context), socket(context, target.protocol()) {
+    constexpr int kBuffer = 128 << 10;
+    socket.set_option(asio::socket_base::send_buffer_size(kBuffer));
+    socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
+    socket.connect(target);  // from now on the system drops what others send
+  }
+
+  void Receive() {
+    socket.async_receive(asio::buffer(buffer), [self = shared_from_this()](Error error, std::size_t size) {
+      if (error == asio::error::operation_aborted || !self->socket.is_open()) return;
+      self->gate.Run("datagram received", [&] {
+        if (!error)
+          self->events.received({self->buffer.data(), size});
+        else if (self->events.failed)
+          self->events.failed(error.message());
+      });
+      self->Receive();
+    });
+  }
+
+  asio::io_context& context;
+  Udp::socket socket;
+  Events events;
+  Gate gate;
+  std::vector<char> buffer = std::vector<char>(64 << 10);
+};
+
+UdpSocket::UdpSocket(SocketLoop& loop, const std::string& address, int port, Events events)
+    : core(std::make_shared<Core>(loop.core->context, Udp::endpoint(asio::ip::make_address(address),
+                                                                    static_cast<std::uint16_t>(port)))) {
+  core->events = std::move(events);
+  asio::post(loop.core->context, [core = core] { core->Receive(); });
+}
+
+UdpSocket::~UdpSocket() {
+  core->gate.Close();
+  asio::post(core->context, [core = core] {
+    Error ignored;
+    core->socket.close(ignored);
+  });
+}
+
+std::size_t UdpSocket::Send(std::string_view bytes) { return core->socket.send(asio::buffer(bytes)); }
+
+// Names
+
+bool IsAddress(const std::string& text) {
+  Error error;
+  asio::ip::make_address(text, error);
+  return !error;
+}
+
+bool IsAddress6(const std::string& text) {
+  Error error;
+  asio::ip::make_address_v6(text, error);
+  return !error;
+}
+
+std::string ResolveHost(const std::string& host) {
+  if (IsAddress(host)) return host;
+  asio::io_context context;
+  Error error;
+  auto found = Tcp::resolver(context).resolve(host, "", error);
+  return error || found.empty() ? std::string() : found.begin()->endpoint().address().to_string();
+}

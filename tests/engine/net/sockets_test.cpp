@@ -1,0 +1,70 @@
+#include "engine/net/sockets.hpp"
+
+#include <gtest/gtest.h>
+
+#include <condition_variable>
+#include <mutex>
+
+namespace {
+
+// What came, for a test that waits for it.
+class Inbox {
+ public:
+  void Add(std::string_view bytes) {
+    std::scoped_lock lock(mutex);
+    text += bytes;
+    changed.notify_all();
+  }
+  std::string Until(std::size_t size) {
+    std::unique_lock lock(mutex);
+    changed.wait_for(lock, std::chrono::seconds(5), [&] { return text.size() >= size; });
+    return text;
+  }
+
+ private:
+  std::mutex mutex;
+  std::condition_variable changed;
+  std::string text;
+};
+
+TEST(Sockets, CarryBytesBothWaysAndTellTheEnd) {
+  Inbox atServer, atClient, end;
+  SocketLoop loop;
+  std::shared_ptr<TcpConnection> accepted;
+  TcpListener listener(loop, "127.0.0.1", 0, [&](std::shared_ptr<TcpConnection> connection) {
+    accepted = connection;
+    connection->Listen({.received = [&](std::string_view bytes) {
+      atServer.Add(bytes);
+      accepted->Send("welcome");
+      accepted->CloseWhenSent();
+      return bytes.size();
+    }});
+  });
+  TcpConnection client(loop);
+  EXPECT_FALSE(client.Send("too early"));
+  client.Open("localhost", listener.Port(), 5,
+              {.opened = [&] { client.Send("hello"); },
+               // Takes a byte at a time: the rest is offered again.
+               .received =
+                   [&](std::string_view bytes) {
+                     std::size_t taken = bytes.size() > 6 ? 6 : bytes.size();
+                     atClient.Add(bytes.substr(0, taken));
+                     return taken;
+                   },
+               .closed = [&](const std::string&) { end.Add("closed"); }});
+  EXPECT_EQ(atServer.Until(5), "hello");
+  EXPECT_EQ(atClient.Until(7), "welcome");
+  EXPECT_EQ(end.Until(6), "closed");
+  EXPECT_FALSE(client.Send("too late"));
+}
+
+TEST(Sockets, ReportAnAddressThatNobodyServes) {
+  Inbox end;
+  SocketLoop loop;
+  int free = TcpListener(loop, "127.0.0.1", 0, [](auto) {}).Port();
+  TcpConnection client(loop);
+  client.Open("127.0.0.1", free, 5, {.closed = [&](const std::string& reason) { end.Add(reason); }});
+  EXPECT_FALSE(end.Until(1).empty());
+}
+
+}  // namespace
