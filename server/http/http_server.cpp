@@ -4,14 +4,13 @@
 #define CPPHTTPLIB_OPENSSL_SUPPORT
 #define CPPHTTPLIB_ZLIB_SUPPORT
 #define CPPHTTPLIB_BROTLI_SUPPORT
-#include <fcntl.h>
 #include <httplib.h>
-#include <sys/mman.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 #include <stdexcept>
 #include <thread>
+
+#include "engine/data/mapped_file.hpp"
 
 namespace {
 
@@ -21,32 +20,6 @@ constexpr std::size_t kBlock = 1 << 20;
 class Library : public httplib::Server {
  public:
   void WidenQueue() { ::listen(svr_sock_, 512); }  // the library lets 5 callers wait
-};
-
-// A file's bytes, for as long as a transfer needs them.
-class Mapped {
- public:
-  explicit Mapped(const std::string& path) {
-    int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    struct stat info{};
-    if (file >= 0 && ::fstat(file, &info) == 0 && S_ISREG(info.st_mode)) {
-      found = true;
-      size = static_cast<std::size_t>(info.st_size);
-      if (size) data = ::mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-      if (data == MAP_FAILED) found = false;
-    }
-    if (file >= 0) ::close(file);
-  }
-  Mapped(const Mapped&) = delete;
-  ~Mapped() {
-    if (size && data != MAP_FAILED) ::munmap(data, size);
-  }
-  const char* Bytes() const { return static_cast<const char*>(data); }
-  bool found = false;
-  std::size_t size = 0;
-
- private:
-  void* data = nullptr;
 };
 
 }  // namespace
@@ -87,15 +60,15 @@ struct HttpServer::Inner {
       response.status = 503;
       return;
     }
-    auto file = std::make_shared<Mapped>(FileOf(request.path));
-    if (!file->found) {
+    auto file = MappedFile::Open(FileOf(request.path));
+    if (!file) {
       response.status = 404;
       return;
     }
     // The library reads a range beyond the end as it stands, so it is put right here.
     auto& ranges = const_cast<httplib::Request&>(request).ranges;
     if (faults.ignoreRanges || ranges.size() > 1) ranges.clear();
-    auto size = static_cast<std::int64_t>(file->size);
+    auto size = static_cast<std::int64_t>(file->Bytes().size());
     if (!ranges.empty()) {
       auto& [first, last] = ranges[0];
       if (first < 0) first = std::max<std::int64_t>(0, size - last), last = size - 1;
@@ -119,7 +92,7 @@ struct HttpServer::Inner {
     }
     bool damaged = faults.damageEvery && number % faults.damageEvery == 0;
     response.set_content_provider(
-        file->size, "application/octet-stream",
+        file->Bytes().size(), "application/octet-stream",
         [this, file, transfer, damaged, &faults](std::size_t offset, std::size_t length,
                                                  httplib::DataSink& sink) {
           std::int64_t speed = faults.bytesPerSecond, cut = faults.cutAfter;
@@ -136,11 +109,11 @@ struct HttpServer::Inner {
           }
           bool written;
           if (damaged && sent == 0) {
-            std::string bytes(file->Bytes() + offset, block);
+            std::string bytes(file->Bytes().data() + offset, block);
             bytes[block / 2] ^= 0x20;
             written = sink.write(bytes.data(), block);
           } else {
-            written = sink.write(file->Bytes() + offset, block);
+            written = sink.write(file->Bytes().data() + offset, block);
           }
           if (speed)
             std::this_thread::sleep_for(

@@ -1,0 +1,86 @@
+#include "engine/assets/bundle.hpp"
+
+#include <stdexcept>
+
+#include "engine/base/text.hpp"
+#include "engine/data/mapped_file.hpp"
+
+namespace {
+
+constexpr std::string_view kMagic = "TBN1";
+
+void Put(std::string& out, std::uint64_t value, int bytes) {
+  for (int i = 0; i < bytes; ++i) out += static_cast<char>(value >> (8 * i));
+}
+
+struct Reader {
+  std::string_view rest;
+  std::string_view Take(std::uint64_t size) {
+    if (size > rest.size()) throw std::runtime_error("a damaged bundle");
+    auto taken = rest.substr(0, size);
+    rest.remove_prefix(size);
+    return taken;
+  }
+  std::uint64_t Number(int bytes) {
+    std::uint64_t value = 0;
+    auto taken = Take(static_cast<std::uint64_t>(bytes));
+    for (int i = 0; i < bytes; ++i)
+      value |= std::uint64_t{static_cast<unsigned char>(taken[static_cast<std::size_t>(i)])} << (8 * i);
+    return value;
+  }
+};
+
+}  // namespace
+
+Bundle::Bundle(std::shared_ptr<const void> owner, std::string_view bytes) : owner(std::move(owner)) {
+  Reader reader{bytes};
+  if (reader.Take(kMagic.size()) != kMagic) throw std::runtime_error("this is no bundle");
+  for (auto count = reader.Number(4); count > 0; --count) {
+    std::string name(reader.Take(reader.Number(4)));
+    auto from = reader.Number(8), size = reader.Number(8);
+    if (from > bytes.size() || size > bytes.size() - from) throw std::runtime_error("a damaged bundle");
+    std::string key = Lower(name);
+    assets.push_back({std::move(name), std::move(key), bytes.substr(from, size)});
+  }
+}
+
+std::shared_ptr<Bundle> Bundle::Open(const std::string& path) { return Open(path, 0, MappedFile::kRest); }
+
+std::shared_ptr<Bundle> Bundle::Open(const std::string& path, std::uint64_t from, std::uint64_t size) {
+  auto file = MappedFile::Open(path, from, size);
+  return file ? std::shared_ptr<Bundle>(new Bundle(file, file->Bytes())) : nullptr;
+}
+
+std::shared_ptr<Bundle> Bundle::FromMemory(std::string bytes) {
+  auto owner = std::make_shared<std::string>(std::move(bytes));
+  return std::shared_ptr<Bundle>(new Bundle(owner, *owner));
+}
+
+std::string Bundle::Write(const std::vector<std::pair<std::string, std::string>>& assets) {
+  std::string out(kMagic);
+  Put(out, assets.size(), 4);
+  std::uint64_t place = out.size();
+  for (auto& [name, bytes] : assets) place += 4 + name.size() + 8 + 8;
+  for (auto& [name, bytes] : assets) {
+    Put(out, name.size(), 4);
+    out += name;
+    Put(out, place, 8);
+    Put(out, bytes.size(), 8);
+    place += bytes.size();
+  }
+  for (auto& [name, bytes] : assets) out += bytes;
+  return out;
+}
+
+std::vector<std::string> Bundle::Names() const {
+  std::vector<std::string> names;
+  for (auto& asset : assets) names.push_back(asset.name);
+  return names;
+}
+
+std::optional<std::string> Bundle::Read(std::string_view name) const {
+  std::string key = Lower(name);
+  for (auto& asset : assets)
+    if (asset.key == key) return std::string(asset.bytes);
+  return std::nullopt;
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+// A file of named assets. Names are found whatever their letters' case.
+//
+// Format, little-endian: "TBN1", the number of assets; for each the length of its name, the name, the place
+// and the length of its bytes (4, n, 8 and 8 bytes); then the bytes. Places count from the beginning of the
+// file.
+class Bundle {
+ public:
+  // Damaged data is an error. None when there is no such file, or no such part of it.
+  static std::shared_ptr<Bundle> Open(const std::string& path);
+  static std::shared_ptr<Bundle> Open(const std::string& path, std::uint64_t from,
+                                      std::uint64_t size);  // in place
+  static std::shared_ptr<Bundle> FromMemory(std::string bytes);
+  static std::string Write(const std::vector<std::pair<std::string, std::string>>& assets);
+
+  std::vector<std::string> Names() const;  // in the file's order
+  std::optional<std::string> Read(std::string_view name) const;
+
+ private:
+  struct Asset {
+    std::string name, key;
+    std::string_view bytes;
+  };
+  Bundle(std::shared_ptr<const void> owner, std::string_view bytes);
+  std::shared_ptr<const void> owner;  // of the bytes
+  std::vector<Asset> assets;
+};
