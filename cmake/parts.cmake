@@ -26,3 +26,7 @@ foreach(tests engine_tests client_tests)
       ENVIRONMENT "GTEST_TOTAL_SHARDS=${cores};GTEST_SHARD_INDEX=${part};ASAN_OPTIONS=detect_leaks=0")
   endforeach()
 endforeach()
+
+floor(bench_sources FOLDERS benchmarks)
+target_precompile_headers(bench_sources REUSE_FROM engine)
+program(benchmarks FLOORS engine client serving building bench_sources)

@@ -41,6 +41,7 @@ class Node final : public Object {
     return component;
   }
   Component* AddComponent(std::string_view className);  // throws for an unknown name
+  void Attach(Component* component);                    // one that was made, and filled, before
   template <class T>
   T* Get() const {
     for (auto* component : components)
@@ -128,7 +129,6 @@ class Node final : public Object {
   friend struct NodeFields;
   struct AsPrototype {};
   Node(std::string name, AsPrototype);
-  void Attach(Component* component);
   void Detach();
   void Dirty();
   void Refresh();  // activity of the tree, after a change of flags or parent

@@ -243,14 +243,16 @@ struct Arguments {  // of a call from a script, without a heap for the usual one
 
 // Methods
 
+Object* SelfOf(lua_State* l, const Method& method) {
+  if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue)))
+    if (Object* self = reflect::ToObject(boxed->value)) return self;
+  throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
+}
+
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
+  Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
   Arguments arguments(l, isStatic ? 1 : 2);
-  Object* self = nullptr;
-  if (!isStatic) {
-    self = reflect::ToObject(Get(l, 1));
-    if (!self) throw std::runtime_error(std::string(overloads.front()->name) + " needs its object: call it with a colon");
-  }
   Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
   if (method->count > arguments.count) {  // what a script leaves out is none
     arguments.many.assign(arguments.data, arguments.data + arguments.count);
@@ -263,18 +265,17 @@ int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) 
   return 1;
 }
 
-int CallMethod(lua_State* l) {  // upvalue: its overloads in the class where the name was found
-  auto* overloads = static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1)));
-  if (overloads->front()->isStatic || overloads->front()->fixed) return CallWith(l, *overloads, false);
-  // Through the object's own class, so that overrides are reached whoever asks.
-  Object* self = reflect::ToObject(Get(l, 1));
-  if (!self) throw std::runtime_error(std::string(overloads->front()->name) + " needs its object: call it with a colon");
-  auto* own = ClassInfo::Of(self).FindMethod(overloads->front()->name);
-  return CallWith(l, own ? *own : *overloads, false);
+const std::vector<Method*>& Overloads(lua_State* l) {
+  return *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1)));
 }
-int CallBody(lua_State* l) {
-  return CallWith(l, *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1))), true);
+int CallMethod(lua_State* l) { return CallWith(l, Overloads(l), false); }  // found in the object's own class
+int CallOfClass(lua_State* l) {  // UIWindow.OnOpen(window): overrides are reached all the same
+  auto& overloads = Overloads(l);
+  if (overloads.front()->isStatic) return CallWith(l, overloads, false);
+  auto* own = ClassInfo::Of(SelfOf(l, *overloads.front())).FindMethod(overloads.front()->name);
+  return CallWith(l, own ? *own : overloads, false);
 }
+int CallBody(lua_State* l) { return CallWith(l, Overloads(l), true); }
 
 void PushMethod(lua_State* l, const std::vector<Method*>* overloads, lua_CFunction how) {
   lua_pushlightuserdata(l, const_cast<std::vector<Method*>*>(overloads));
@@ -512,7 +513,7 @@ int ClassIndex(lua_State* l) {
   std::string name = luaL_checkstring(l, 2);
   if (name == "Instance" && info.instance) return Push(l, reflect::FromObject(info.instance())), 1;
   if (auto* field = info.FindField(name); field && field->shared) return PushField(l, {}, nullptr, *field), 1;
-  if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, Safe<CallMethod>), 1;
+  if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, Safe<CallOfClass>), 1;
   return lua_pushnil(l), 1;
 }
 

@@ -1,0 +1,33 @@
+#include <cstdio>
+#include <cstring>
+#include <exception>
+
+#include "benchmarks/bench.hpp"
+
+std::vector<Bench>& Bench::All() {
+  static std::vector<Bench> all;
+  return all;
+}
+
+bool Bench::Add(std::string name, std::string unit, double (*run)()) {
+  All().push_back({std::move(name), std::move(unit), run});
+  return true;
+}
+
+int main(int count, char** names) {
+  bool failed = false;
+  std::sort(Bench::All().begin(), Bench::All().end(), [](auto& a, auto& b) { return a.name < b.name; });
+  for (auto& bench : Bench::All()) {
+    bool wanted = count == 1;
+    for (int i = 1; i < count; ++i) wanted = wanted || bench.name == names[i];
+    if (!wanted) continue;
+    try {
+      std::printf("%s: %.4g %s\n", bench.name.c_str(), bench.run(), bench.unit.c_str());
+      std::fflush(stdout);
+    } catch (const std::exception& error) {
+      std::fprintf(stderr, "%s failed: %s\n", bench.name.c_str(), error.what());
+      failed = true;
+    }
+  }
+  return failed;
+}

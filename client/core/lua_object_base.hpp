@@ -1,0 +1,18 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "engine/base/object.hpp"
+#include "engine/base/value.hpp"
+
+// The base of windows, child windows and managers: beside the client's object may stand one of the scripts.
+class LuaObjectBase : public Object {
+ public:
+  std::shared_ptr<ScriptTable> luaObj;
+};
+
+class Singletons {
+ public:
+  static void Made(std::function<void()> end);
+  static void Clear();  // tests begin with none: the last made goes first
+};

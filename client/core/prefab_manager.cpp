@@ -1,0 +1,62 @@
+#include "client/core/prefab_manager.hpp"
+
+CLASS(PrefabManager, Object);
+
+Node* PrefabManager::Instantiate(Node* original, Node* parent) {
+  SCRIPTED_STATIC(PrefabManager, Instantiate, original, parent);
+  return original->Copy(parent);
+}
+
+Node* PrefabManager::CreateEmptyObject(std::string name, Vector3 position) {
+  SCRIPTED_STATIC(PrefabManager, CreateEmptyObject, name, position);
+  auto* node = new Node(std::move(name));
+  node->SetPosition(position);
+  return node;
+}
+
+Node* PrefabManager::CreateEmptyObject(std::string name, Node* transform, bool attach) {
+  SCRIPTED_STATIC(PrefabManager, CreateEmptyObject, name, transform, attach);
+  if (attach) return new Node(std::move(name), transform);
+  auto* node = new Node(std::move(name), transform->Parent());
+  node->SetPosition(transform->Position());
+  node->SetRotation(transform->Rotation());
+  node->SetLocalScale(transform->LocalScale());
+  return node;
+}
+
+Node* PrefabManager::CreateEmptyObject(std::string name, Node* parent) {
+  SCRIPTED_STATIC(PrefabManager, CreateEmptyObject, name, parent);
+  return new Node(std::move(name), parent);
+}
+
+ObjectPool::ObjectPool(Node* original, Node* parent, int count) : original(original), parent(parent) {
+  for (int i = 0; i < count; ++i) {
+    free.push_back(Make());
+    free.back()->SetActive(false);
+  }
+}
+
+Node* ObjectPool::Make() { return PrefabManager::Instantiate(original.get(), parent.get()); }
+
+Node* ObjectPool::GetItem() {
+  std::erase_if(free, [](auto& node) { return !node; });  // they ended with their parent
+  Node* node;
+  if (free.empty()) {
+    node = Make();
+  } else {
+    node = free.back().get();
+    free.pop_back();
+  }
+  node->SetActive(true);
+  used.push_back(node);
+  return node;
+}
+
+void ObjectPool::FreeAll() {
+  for (auto& node : used)
+    if (node) {
+      node->SetActive(false);
+      free.push_back(node);
+    }
+  used.clear();
+}

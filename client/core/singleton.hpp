@@ -1,0 +1,21 @@
+#pragma once
+#include <functional>
+
+#include "client/core/lua_object_base.hpp"
+
+// Managers are made on first use and live for the whole run. Main thread only.
+template <class T>
+class Singleton : public LuaObjectBase {
+ public:
+  static T& Instance() {
+    if (!one) {
+      one = new T;
+      Singletons::Made([] { delete std::exchange(one, nullptr); });
+    }
+    return *one;
+  }
+  static bool Exists() { return one != nullptr; }
+
+ private:
+  static inline T* one = nullptr;
+};
