@@ -28,12 +28,14 @@ namespace reflect {
 
 enum class Kind : std::uint8_t { None, Bool, Int, Float, Text, Bytes, Object, Record, List, Map, Function, Table, Other };
 
+struct Type;
 struct ListOps {
   std::size_t (*size)(const void*);
   Value (*at)(const void*, std::size_t);  // throws for a place that is not there
   void (*set)(void*, std::size_t, const Value&);
   void (*add)(void*, const Value&);
   void (*remove)(void*, std::size_t);
+  const Type* item = nullptr;
 };
 
 struct MapOps {
@@ -193,7 +195,8 @@ struct ListOf {
       [](void* p, std::size_t i) {
         static_cast<void>(Of(p).at(i));
         Of(p).erase(Of(p).begin() + static_cast<std::ptrdiff_t>(i));
-      }};
+      },
+      &TypeOf<Item>::type};
 };
 
 template <class T>

@@ -203,6 +203,7 @@ Node* Node::CopyTree(std::unordered_map<const Object*, Object*>& copies) const {
   auto* copy = Prototype(name);
   copies[this] = copy;
   copy->tag = tag;
+  copy->origin = origin ? origin : templateOf.lock();
   copy->layer = layer;
   copy->active = active;
   copy->position = position;

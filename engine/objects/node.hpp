@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "engine/objects/component.hpp"
 
 class Scene;
@@ -121,6 +123,9 @@ class Node final : public Object {
   void Orbit(const Vector3& point, const Vector3& axis, float degrees);             // about a point of the world
 
   void End() override;
+
+  std::weak_ptr<void> templateOf;  // of a prototype: the asset that owns it
+  std::shared_ptr<void> origin;    // of a copy: keeps that asset while the copy lives
 
  private:
   friend class Component;

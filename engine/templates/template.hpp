@@ -1,0 +1,46 @@
+#pragma once
+// Windows, cells, effects and scenes are written as XML: an element for an object, its components and
+// children inside it, fields as attributes.
+//
+//   <object name="LobbyWindow">
+//     <LobbyWindow start="Start" rooms="List/Rooms"/>            a component; references go by path
+//     <Sprite name="Back" at="0 200" width="400" sprite="row"/>  a component with a name: an object that
+//     carries it <use piece="button" name="Start" at="0 -200" text="Start"/>
+//   </object>
+//
+// Attributes of an object: name, at, angles, scale, active, layer, tag. All others are fields of its
+// component. Paths of references start at the object that holds them; ".." goes up, "/" starts at the file's
+// own object.
+//
+// `use` places a shared piece, "UI/Shared/button.tmpl" here, or any path that holds a "/". What stands inside
+// `use` is added to the piece's object, or where the piece says <slot/>. A piece names its parameters with
+// their defaults:
+//
+//   <piece text="" width="160">
+//     <Sprite name="Button" width="{width}" height="60">
+//       <Label name="Label" text="{text}" width="{width - 16}"/>
+//     </Sprite>
+//   </piece>
+//
+// <repeat count="6"> writes its content again with {i} from 0, or from `from`.
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/assets/assets.hpp"
+#include "engine/objects/node.hpp"
+
+class Template : public Asset {
+ public:
+  explicit Template(Node* root) : root(root) {}
+  ~Template() override;
+
+  // A living copy, placed and named as Node::Copy says. It keeps the template for as long as it lives.
+  Node* Instantiate(Node* parent = nullptr) const { return root->Copy(parent); }
+
+  Node* const root;  // a prototype: it lives in no scene
+};
+
+// The tree of a template or scene, as a prototype that the caller owns. Whatever is wrong with the file is an
+// error that names the place.
+Node* ReadTemplate(std::string_view path, std::string_view xml);
