@@ -1,0 +1,25 @@
+#pragma once
+#include "client/core/lua_object_base.hpp"
+#include "engine/objects/node.hpp"
+
+// A panel, tab or list cell inside a window: hooks around one object that its owner gives and keeps.
+class ChildWindow : public LuaObjectBase {
+ public:
+  explicit ChildWindow(Node* root) : m_Root(root) {}
+
+  Ref<Node> m_Root;
+
+  virtual void Destroy() {}
+  virtual void OnOpen() {}
+  virtual void OnClose() {}
+  virtual void OnRefresh() {}
+
+  void Open();
+  void Close();
+  Node* GetChild(std::string path);
+  template <class T>
+  T* GetChildComponent(std::string path) {
+    Node* child = GetChild(std::move(path));
+    return child ? child->Get<T>() : nullptr;
+  }
+};

@@ -1,0 +1,57 @@
+#pragma once
+#include <map>
+
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/core/ui_names.hpp"
+
+class Tip;
+class TrottingHorseLamp;
+
+// The parts of the overlay that screens switch on and off.
+ENUM(TopName, Chat, Tip, Loading, MusicBox, RightMenu, HorseLamp, MessageBox, HeadPortrait, RoleCamera,
+     Invitation, Riches, Chat2, SuperHorn, ChatCoupleHouse);
+
+// Shows and hides its board as one part of the overlay.
+class TopUIContainer : public LuaBehaviour {
+ public:
+  void SetVisible(bool visible);
+  Ref<Node> uiBoard;
+  TopName uiName{};
+};
+
+// The overlay above every window. A full-screen window calls HideAll, then Show with the parts that it wants.
+class TopUI : public LuaBehaviour {
+ public:
+  static TopUI& Instance();  // before the overlay is loaded its tips go to the log
+
+  void Show(std::vector<TopName> names);  // these and no others
+  void Hide(std::vector<TopName> names);
+  void HideAll();
+
+  // A short notice that rises above everything; `duration` is how long it rests.
+  void ShowTip(std::string message, float duration = 0.5f, MethodCallback1 callback = nullptr);
+  void ShowTip(int languageId, float duration = 0.5f, MethodCallback1 callback = nullptr);
+  void HideTip();
+
+  void HideHorseLamp();
+  void RefreshRiches();
+  bool setRoseCollider(bool enabled);
+  void RemoveAllDialogs();
+  bool IsDialogShowing(UINames name);
+
+  // The next banner message, told by the scripts before they hand it over.
+  static int BannerCount, BannerId, BannerType, RollTimes, BanerVipLv;
+
+  void Wake() override;
+  void Start() override;
+  void OnDestroy() override;
+
+ private:
+  void SwitchBoards(const std::vector<TopName>& names, bool closeOthers);
+  void onRoseBtnClicked();
+
+  Ref<::Tip> mTip;
+  std::vector<Ref<TopUIContainer>> mContainers;
+  std::map<UINames, Ref<Node>> mDialogs;
+};

@@ -1,0 +1,56 @@
+#pragma once
+#include <unordered_map>
+
+#include "client/core/singleton.hpp"
+#include "client/ui/ui_window.hpp"
+
+namespace Qm {
+
+// Opens and closes every window by name. One window is current, hover windows float above it, and windows
+// that were replaced wait on the return stack with the parameters they had. Hooks may open and close windows
+// at any time.
+class UIManager : public Singleton<UIManager> {
+ public:
+  static bool OpenWindow(std::string winName, Args pars = {});
+  static bool CloseWindow(std::string winName, bool user = true);
+  static void ReturnOpenWindow();  // back to the window before
+  static void CloseAllWindow();
+  static void CloseAllHoverWindow();                      // but "EffectWindow"
+  static void PopToOpenWindowStack(std::string winName);  // the next return leads there
+  static void PopOpenWindowStack();                       // closes the current window and forgets it
+  static void RemoveOpenHistroy(std::string winName);     // and everything recorded after it
+  static UIWindow* GetWindow(std::string winName);        // open or closed; none when there is none
+  template <class T>
+  static T* GetWindow() {
+    return static_cast<T*>(GetWindow(reflect::ScriptName(typeid(T))));
+  }
+  static void AddUpdateWindow(UIWindow* window);
+  static void Update(float seconds);  // once a frame
+  static void LogOpenWindowStack();
+
+  struct WinNameParam {
+    std::string winname;
+    Args param = nullptr;
+  };
+  const std::vector<WinNameParam>& OpenWindowStack() const { return openWindowStack; }
+  const std::string& CurOpenWindow() const { return curOpenWindow; }
+  const std::vector<std::string>& OpeningHoverWindow() const { return openingHoverWindow; }
+
+ private:
+  bool UpdateOpenList(const std::string& winName);  // cuts the stack at the name: was it there?
+  void CloseCurOpenWindow(bool user);
+  void AppendOpenWindow(const std::string& winName, Args param);
+  Node* LoadUIWindow(const std::string& templateName, const std::string& rootName);
+  UIWindow* Create(const std::string& winName);
+
+  std::vector<WinNameParam> openWindowStack;  // the oldest first
+  std::vector<std::string> openingHoverWindow;
+  std::string curOpenWindow;
+  bool replacing = false;  // the current window closes for another
+  std::unordered_map<std::string, UIWindow*> windowCache;
+  std::unordered_map<std::string, Ref<UIWindow>> updateWindow;
+  std::vector<std::string> updateWindowKeys, removeList;
+  std::unordered_map<std::string, Ref<Node>> windowRoots;
+};
+
+}  // namespace Qm

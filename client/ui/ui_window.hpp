@@ -1,0 +1,74 @@
+#pragma once
+#include <functional>
+
+#include "client/core/lua_object_base.hpp"
+#include "engine/objects/node.hpp"
+
+namespace Qm {
+class UIManager;
+struct WindowConfig;
+}  // namespace Qm
+
+// The base of every window. Qm::UIManager makes one by the name of its class, gives it its row and its
+// template, and runs its life through these hooks. As they stand here they hand the step over to the window's
+// script object when the row says `useInLua`; a class that overrides one and wants the scripts to have their
+// share calls it here.
+//
+//   CLASS(MailWindow, UIWindow);
+//   void MailWindow::OnOpen(Args pars) {
+//     SCRIPTED(MailWindow, OnOpen, pars);
+//     GetChildComponent<UILabel>("Page/Title")->SetText(pars.Get<std::string>(0));
+//   }
+class UIWindow : public LuaObjectBase {
+ public:
+  virtual void OnInit();           // the template has just been loaded: find children, listen to messages
+  virtual void OnOpen(Args pars);  // what the opener gives
+  virtual void OnClose();
+  void OnDestroy() override;             // of windows that are not kept: stop listening
+  virtual bool OnUpdate(float seconds);  // once a frame after StartUpdate, until it returns true
+  virtual void OnRefresh();
+  virtual bool IsOpen();
+
+  void StartUpdate();
+  Node* GetChild(std::string path);  // "Page/Title": exact; none when it is missing
+  template <class T>
+  T* GetChildComponent(std::string path) {
+    Node* child = GetChild(std::move(path));
+    return child ? child->Get<T>() : nullptr;
+  }
+  template <class T>
+  T* GetParentComponent() {  // on the root or the nearest node above it
+    return Root ? Root->GetInParents<T>() : nullptr;
+  }
+  Component* GetChildComponentLua(std::string className, std::string path);
+  // Calls at once with 0, and then again with the next number after every `seconds`.
+  void RepeatAction(float seconds, Callback<void(int)> callback);
+
+  Ref<Node> Root;  // the copy of the template
+  std::shared_ptr<Qm::WindowConfig> ConfigData;
+  Args param = nullptr;             // of the latest opening that reached OnOpen
+  const std::string& Name() const;  // of the window and its class
+
+  // What the window manager calls.
+  void Init();
+  bool Open(Args pars);
+  bool Close();
+  void Destroy();
+  bool Update(float seconds);
+
+  void WaiteOpen(Args);
+  void TweenFinish(Args);
+  void End() override {}  // OnDestroy belongs to the window's life, not to the object's
+
+ private:
+  template <class... A>
+  Value HandOver(const char* function, A... arguments);
+  float Play(const char* clip);  // its length in seconds
+
+  friend class Qm::UIManager;
+  int openings = 0;
+  bool opened = false;       // OnOpen has run since the last close
+  bool closing = false;      // the closing clip runs
+  bool inCloseHook = false;  // OnClose runs
+  bool dropped = false;      // the manager has let go of it
+};
