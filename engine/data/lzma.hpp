@@ -1,0 +1,28 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+// LZMA streams without an end mark. The game's own framing puts the length of the original (4 bytes,
+// little-endian) and the 5 property bytes in front. Damaged, cut or oversized data is an error, and no memory
+// is taken on the word of a length that the data claims.
+namespace Lzma {
+
+inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // what a framed length can say
+
+// Takes what has been made, piece by piece.
+using Sink = std::function<void(std::string_view)>;
+// Fills the buffer and gives the number of bytes, 0 at the end.
+using Source = std::function<std::size_t(char* buffer, std::size_t size)>;
+
+std::string Pack(std::string_view data);
+void Pack(std::uint64_t length, const Source& data, const Sink& framed);
+std::string Unpack(std::string_view framed, std::uint64_t limit = kLimit);
+void Unpack(std::string_view framed, const Sink& data, std::uint64_t limit = kLimit);
+
+// The bare stream: the 5 property bytes and the length are kept elsewhere.
+std::string PackRaw(std::string_view data, std::string& properties);
+std::string UnpackRaw(std::string_view properties, std::string_view stream, std::uint64_t length);
+
+}  // namespace Lzma
