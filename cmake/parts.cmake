@@ -30,3 +30,5 @@ endforeach()
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
 program(benchmarks FLOORS engine client serving building bench_sources)
+
+include(cmake/protocol.cmake)

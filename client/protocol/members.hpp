@@ -1,0 +1,140 @@
+#pragma once
+// The member tables behind the messages. Only the codec, the generated sources and what walks over members
+// need this.
+#include <span>
+
+#include "client/protocol/message.hpp"
+#include "engine/base/reflect.hpp"
+
+enum class Wire : std::uint8_t { Int32, UInt32, Int64, UInt64, Bool, Float, Double, Text, Bytes, Record };
+enum class Rule : std::uint8_t { Optional, Required, Repeated };
+
+struct MessageMember : reflect::Field {
+  struct List {
+    std::size_t (*size)(const void* list);
+    const void* (*at)(const void* list, std::size_t);
+    void* (*add)(void* list);  // the new entry
+  };
+  struct Record {
+    const Message* (*get)(const void* place);  // none when absent
+    Message& (*make)(void* place);
+    const Message& (*standard)();  // as it is constructed
+  };
+
+  std::uint16_t tag;
+  Wire wire;
+  Rule rule;
+  bool secret;  // never in a log
+  const List* list = nullptr;
+  const Record* record = nullptr;
+  const reflect::EnumNames& (*names)() = nullptr;
+};
+
+struct MemberTable {
+  const char* name;  // "Qm.CS_PacketLoginKeyReq"
+  std::span<const MessageMember> members;
+  const Message& (*standard)();  // one as it is constructed, to compare with
+  std::shared_ptr<Message> (*make)();
+  Value (*value)(const std::shared_ptr<Message>&);  // as a value of its own class
+
+  const MessageMember* Find(std::string_view member) const;  // by its exact name
+};
+
+// What the generated sources say.
+namespace members {
+
+template <class T>
+const Message& Standard() {
+  static const T standard;
+  return standard;
+}
+
+template <class T>
+struct Traits {  // numbers, texts and enumerations
+  static constexpr Wire wire = std::is_same_v<T, bool>            ? Wire::Bool
+                               : std::is_same_v<T, float>         ? Wire::Float
+                               : std::is_same_v<T, double>        ? Wire::Double
+                               : std::is_same_v<T, std::string>   ? Wire::Text
+                               : std::is_same_v<T, std::uint32_t> ? Wire::UInt32
+                               : std::is_same_v<T, std::int64_t>  ? Wire::Int64
+                               : std::is_same_v<T, std::uint64_t> ? Wire::UInt64
+                                                                  : Wire::Int32;
+  static constexpr const MessageMember::Record* record = nullptr;
+};
+template <>
+struct Traits<std::optional<Bytes>> {
+  static constexpr Wire wire = Wire::Bytes;
+  static constexpr const MessageMember::Record* record = nullptr;
+};
+template <>
+struct Traits<Bytes> : Traits<std::optional<Bytes>> {};
+template <class T>
+struct Traits<std::shared_ptr<T>> {
+  using P = std::shared_ptr<T>;
+  static constexpr Wire wire = Wire::Record;
+  static constexpr MessageMember::Record access{
+      [](const void* place) -> const Message* { return static_cast<const P*>(place)->get(); },
+      [](void* place) -> Message& {
+        auto& record = *static_cast<P*>(place);
+        if (!record) record = std::make_shared<T>();
+        return *record;
+      },
+      &Standard<T>};
+  static constexpr const MessageMember::Record* record = &access;
+};
+
+template <class T>
+struct ListAccess {
+  using L = std::vector<T>;
+  static constexpr MessageMember::List access{
+      [](const void* list) { return static_cast<const L*>(list)->size(); },
+      [](const void* list, std::size_t i) -> const void* { return static_cast<const L*>(list)->data() + i; },
+      [](void* list) -> void* { return &static_cast<L*>(list)->emplace_back(); }};
+};
+
+template <class T>
+constexpr const reflect::EnumNames& (*NamesOf())() {
+  if constexpr (reflect::hasNames<T>)
+    return []() -> const reflect::EnumNames& { return EnumNamesOf(T{}); };
+  else
+    return nullptr;
+}
+
+template <class T>
+constexpr MessageMember Make(const char* name, std::size_t offset, std::uint16_t tag, Rule rule,
+                             bool secret = false) {
+  const reflect::Field field{name, &reflect::TypeOf<T>::type, static_cast<std::uint32_t>(offset)};
+  if constexpr (reflect::isList<T>) {
+    using Item = typename T::value_type;
+    return {field,
+            tag,
+            Traits<Item>::wire,
+            rule,
+            secret,
+            &ListAccess<Item>::access,
+            Traits<Item>::record,
+            NamesOf<Item>()};
+  } else {
+    return {field, tag, Traits<T>::wire, rule, secret, nullptr, Traits<T>::record, NamesOf<T>()};
+  }
+}
+
+}  // namespace members
+
+// MESSAGE(Qm, PetInfo, "Qm.PetInfo", members...) at the global level gives the class its table.
+#define MESSAGE(C, id, name, ...)                                                                            \
+  namespace {                                                                                                \
+  using id = C;                                                                                              \
+  constexpr MessageMember id##_members[] = {__VA_ARGS__ __VA_OPT__(, ){}};                                   \
+  constexpr MemberTable id##_type{                                                                           \
+      name,                                                                                                  \
+      {id##_members, std::size(id##_members) - 1},                                                           \
+      &members::Standard<id>,                                                                                \
+      []() -> std::shared_ptr<Message> { return std::make_shared<id>(); },                                   \
+      [](const std::shared_ptr<Message>& message) { return Value(std::static_pointer_cast<id>(message)); }}; \
+  constinit const reflect::ClassEntry id##_class{                                                            \
+      &typeid(id), &typeid(Message), reflect::Creator<id>(),      nullptr,                                   \
+      false,       id##_members,     std::size(id##_members) - 1, sizeof(MessageMember)};                    \
+  REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const id##_entry = &id##_class;                \
+  }                                                                                                          \
+  const MemberTable& C::Members() const { return id##_type; }

@@ -1,0 +1,343 @@
+#include "client/protocol/message.hpp"
+
+#include <cstring>
+#include <protozero/pbf_reader.hpp>
+#include <protozero/pbf_writer.hpp>
+
+#include "client/protocol/members.hpp"
+
+CLASS(Message, void);
+
+namespace {
+
+constexpr int kDeepest = 64;  // records within records
+
+template <class T>
+T Number(const void* place) {  // also the number behind an enumeration
+  T number;
+  std::memcpy(&number, place, sizeof number);
+  return number;
+}
+
+void Write(const Message& message, protozero::pbf_writer& out, std::string& bytes);
+
+void WriteItem(const MessageMember& member, const void* place, protozero::pbf_writer& out,
+               std::string& bytes) {
+  switch (member.wire) {
+    case Wire::Int32:
+      return out.add_int32(member.tag, Number<std::int32_t>(place));
+    case Wire::UInt32:
+      return out.add_uint32(member.tag, Number<std::uint32_t>(place));
+    case Wire::Int64:
+      return out.add_int64(member.tag, Number<std::int64_t>(place));
+    case Wire::UInt64:
+      return out.add_uint64(member.tag, Number<std::uint64_t>(place));
+    case Wire::Bool:
+      return out.add_bool(member.tag, Number<bool>(place));
+    case Wire::Float:
+      return out.add_float(member.tag, Number<float>(place));
+    case Wire::Double:
+      return out.add_double(member.tag, Number<double>(place));
+    case Wire::Text:
+      return out.add_string(member.tag, *static_cast<const std::string*>(place));
+    case Wire::Bytes:
+      return out.add_bytes(member.tag, *static_cast<const Bytes*>(place));
+    case Wire::Record: {
+      const Message* record = member.record->get(place);
+      protozero::pbf_writer inner(out, member.tag);
+      return Write(record ? *record : member.record->standard(), inner, bytes);
+    }
+  }
+}
+
+std::size_t SizeOf(Wire wire) {
+  switch (wire) {
+    case Wire::Bool:
+      return sizeof(bool);
+    case Wire::Int64:
+    case Wire::UInt64:
+    case Wire::Double:
+      return 8;
+    default:
+      return 4;
+  }
+}
+
+// Whether a single member says more than a fresh message does.
+bool IsSet(const MessageMember& member, const void* place, const Message& standard) {
+  const void* usual = member.In(const_cast<Message*>(&standard));
+  switch (member.wire) {
+    case Wire::Text:
+      return *static_cast<const std::string*>(place) != *static_cast<const std::string*>(usual);
+    case Wire::Bytes:
+      return static_cast<const std::optional<Bytes>*>(place)->has_value();
+    case Wire::Record:
+      return member.record->get(place) != nullptr;
+    default:
+      return std::memcmp(place, usual, SizeOf(member.wire)) != 0;
+  }
+}
+
+void Write(const Message& message, protozero::pbf_writer& out, std::string& bytes) {
+  static const Bytes kNoBytes;
+  const MemberTable& type = message.Members();
+  const Message& standard = type.standard();
+  for (const MessageMember& member : type.members) {
+    const void* place = member.In(const_cast<Message*>(&message));
+    if (member.rule == Rule::Repeated) {
+      for (std::size_t i = 0, size = member.list->size(place); i < size; ++i)
+        WriteItem(member, member.list->at(place, i), out, bytes);
+    } else if (member.rule == Rule::Required || IsSet(member, place, standard)) {
+      if (member.wire == Wire::Bytes) {
+        auto& data = *static_cast<const std::optional<Bytes>*>(place);
+        place = data ? &*data : &kNoBytes;
+      }
+      WriteItem(member, place, out, bytes);
+    }
+  }
+  bytes += message.unknownMembers;
+}
+
+protozero::pbf_wire_type WireTypeOf(Wire wire) {
+  switch (wire) {
+    case Wire::Float:
+      return protozero::pbf_wire_type::fixed32;
+    case Wire::Double:
+      return protozero::pbf_wire_type::fixed64;
+    case Wire::Text:
+    case Wire::Bytes:
+    case Wire::Record:
+      return protozero::pbf_wire_type::length_delimited;
+    default:
+      return protozero::pbf_wire_type::varint;
+  }
+}
+
+void Fill(Message& message, protozero::pbf_reader in, int depth);
+
+template <class T>
+void Put(void* place, T number) {
+  std::memcpy(place, &number, sizeof number);
+}
+
+void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& in, int depth) {
+  switch (member.wire) {
+    case Wire::Int32:
+      return Put(place, in.get_int32());
+    case Wire::UInt32:
+      return Put(place, in.get_uint32());
+    case Wire::Int64:
+      return Put(place, in.get_int64());
+    case Wire::UInt64:
+      return Put(place, in.get_uint64());
+    case Wire::Bool:
+      return Put(place, in.get_uint64() != 0);
+    case Wire::Float:
+      return Put(place, in.get_float());
+    case Wire::Double:
+      return Put(place, in.get_double());
+    case Wire::Text: {
+      auto view = in.get_view();
+      *static_cast<std::string*>(place) = Repaired({view.data(), view.size()});
+      return;
+    }
+    case Wire::Bytes: {
+      auto view = in.get_view();
+      Bytes data(std::string(view.data(), view.size()));
+      if (member.rule == Rule::Repeated)
+        *static_cast<Bytes*>(place) = std::move(data);
+      else
+        *static_cast<std::optional<Bytes>*>(place) = std::move(data);
+      return;
+    }
+    case Wire::Record:
+      return Fill(member.record->make(place), in.get_message(), depth + 1);
+  }
+}
+
+// Numbers of a list that came in one piece.
+void ReadPacked(const MessageMember& member, void* list, protozero::data_view view) {
+  const char *at = view.data(), *end = at + view.size();
+  while (at != end) {
+    void* place = member.list->add(list);
+    if (member.wire == Wire::Float || member.wire == Wire::Double) {
+      std::size_t size = SizeOf(member.wire);
+      if (static_cast<std::size_t>(end - at) < size) throw DamagedMessage("a list ends within a number");
+      std::memcpy(place, at, size);
+      at += size;
+    } else {
+      std::uint64_t number = protozero::decode_varint(&at, end);
+      if (member.wire == Wire::Bool)
+        Put(place, number != 0);
+      else
+        std::memcpy(place, &number, SizeOf(member.wire));
+    }
+  }
+}
+
+void Fill(Message& message, protozero::pbf_reader in, int depth) {
+  if (depth > kDeepest) throw DamagedMessage("records lie too deep in one another");
+  const auto members = message.Members().members;
+  std::size_t next = 0;  // members come in order as a rule
+  while (true) {
+    const char* start = in.data().data();
+    if (!in.next()) return;
+    const MessageMember* member = nullptr;
+    for (std::size_t i = 0; i < members.size() && !member; ++i) {
+      std::size_t place = (next + i) % members.size();
+      if (members[place].tag == in.tag()) member = &members[next = place];
+    }
+    if (member && in.wire_type() == WireTypeOf(member->wire)) {
+      void* place = member->In(&message);
+      ReadItem(*member, member->list ? member->list->add(place) : place, in, depth);
+    } else if (member && member->list && in.wire_type() == protozero::pbf_wire_type::length_delimited) {
+      ReadPacked(*member, member->In(&message), in.get_view());
+    } else {
+      in.skip();
+      message.unknownMembers.append(start, in.data().data());
+    }
+  }
+}
+
+// What protozero finds wrong, in our words.
+template <class F>
+auto Checked(const char* name, F read) {
+  try {
+    return read();
+  } catch (const protozero::exception& error) {
+    throw DamagedMessage(Format("damaged {0}: {1}", name, error.what()));
+  }
+}
+
+template <class F>
+void EachRow(const char* name, std::string_view bytes, F read) {
+  Checked(name, [&] {
+    protozero::pbf_reader in(bytes.data(), bytes.size());
+    while (in.next())
+      if (in.tag() == 1)
+        read(in);
+      else
+        in.skip();
+  });
+}
+
+}  // namespace
+
+const MessageMember* MemberTable::Find(std::string_view member) const {
+  for (const MessageMember& each : members)
+    if (each.name == member) return &each;
+  return nullptr;
+}
+
+std::string Message::Encode() const {
+  std::string bytes;
+  Encode(bytes);
+  return bytes;
+}
+
+void Message::Encode(std::string& out) const {
+  protozero::pbf_writer writer(out);
+  Write(*this, writer, out);
+}
+
+void Message::Decode(std::string_view bytes) {
+  Checked(Members().name, [&] { Fill(*this, protozero::pbf_reader(bytes.data(), bytes.size()), 0); });
+}
+
+std::shared_ptr<Message> Message::Create(std::string_view name) {
+  Value value = reflect::Create(name);
+  return value.IsNone() || value.type->kind != reflect::Kind::Record ? nullptr
+                                                                     : value.To<std::shared_ptr<Message>>();
+}
+
+std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::string_view bytes) {
+  std::vector<std::shared_ptr<Message>> rows;
+  EachRow(type.name, bytes, [&](protozero::pbf_reader& in) {
+    if (in.wire_type() != protozero::pbf_wire_type::length_delimited)
+      throw DamagedMessage("a number in place of a row");
+    rows.push_back(type.make());
+    Fill(*rows.back(), in.get_message(), 0);
+  });
+  return rows;
+}
+
+std::vector<int> ReadNumbers(std::string_view bytes) {
+  std::vector<int> numbers;
+  EachRow("list of numbers", bytes, [&](protozero::pbf_reader& in) {
+    if (in.wire_type() != protozero::pbf_wire_type::varint)
+      throw DamagedMessage("a row in place of a number");
+    numbers.push_back(in.get_int32());
+  });
+  return numbers;
+}
+
+namespace {
+
+// A place of a list, or a single member whose bytes are there.
+std::string TextOf(const MessageMember& member, const void* place) {
+  switch (member.wire) {
+    case Wire::Int32: {
+      int number = Number<std::int32_t>(place);
+      auto* named = member.names ? member.names().Find(number) : nullptr;
+      return named ? named->name : std::to_string(number);
+    }
+    case Wire::UInt32:
+      return std::to_string(Number<std::uint32_t>(place));
+    case Wire::Int64:
+      return std::to_string(Number<std::int64_t>(place));
+    case Wire::UInt64:
+      return std::to_string(Number<std::uint64_t>(place));
+    case Wire::Bool:
+      return Number<bool>(place) ? "true" : "false";
+    case Wire::Float:
+      return Argument::ToText(Number<float>(place), 7);
+    case Wire::Double:
+      return Argument::ToText(Number<double>(place), 15);
+    case Wire::Text:
+      return '"' + *static_cast<const std::string*>(place) + '"';
+    case Wire::Bytes:
+      return Format("{0} bytes", static_cast<const Bytes*>(place)->size());
+    case Wire::Record: {
+      const Message* record = member.record->get(place);
+      return record ? record->Text() : "none";
+    }
+  }
+  return {};
+}
+
+std::string TextOf(const MessageMember& member, const Message& message) {
+  const void* place = member.In(const_cast<Message*>(&message));
+  if (member.rule != Rule::Repeated)
+    return TextOf(member,
+                  member.wire == Wire::Bytes ? &**static_cast<const std::optional<Bytes>*>(place) : place);
+  std::string text;
+  for (std::size_t i = 0, size = member.list->size(place); i < size; ++i)
+    text += (i ? ", " : "") + TextOf(member, member.list->at(place, i));
+  return '[' + text + ']';
+}
+
+}  // namespace
+
+std::string Message::Text() const {
+  const MemberTable& type = Members();
+  std::string text;
+  for (const MessageMember& member : type.members) {
+    const void* place = member.In(const_cast<Message*>(this));
+    bool isSet = member.list ? member.list->size(place) > 0 : IsSet(member, place, type.standard());
+    if (isSet)
+      text += Format("{0}{1}: {2}", text.empty() ? "" : ", ", member.name,
+                     member.secret ? "***" : TextOf(member, *this));
+  }
+  return Format("{0} {{1}}", type.name, text);
+}
+
+Value reflect::TypeOf<std::shared_ptr<Message>>::Load(const void* p) {
+  auto& message = *static_cast<const P*>(p);
+  return message ? message->Members().value(message) : Value();
+}
+
+std::shared_ptr<Message> reflect::TypeOf<std::shared_ptr<Message>>::Get(const Value& v) {
+  if (v.IsNone()) return nullptr;
+  if (v.type->kind != Kind::Record) WrongType(v, typeid(Message));
+  return std::static_pointer_cast<Message>(UpcastRecord(v, typeid(Message)));
+}

@@ -1,0 +1,102 @@
+#pragma once
+// What every message, shared record and table row is: plain members, and one table of them that serves the
+// codec, scripts, table keys and logs. The structures themselves are generated from the .proto files beside
+// this one; `messages/login.proto` becomes "client/protocol/messages/login.hpp".
+//
+//   auto request = Message::New<Qm::CS_PacketEnterGameReq>();  // with its two ids set
+//   request->gsid = 3;
+//   channel.Send(*request);
+//
+//   auto reply = Message::Read<Qm::CS_PacketEnterGameRes>(bytes);
+//   if (reply->res == Qm::ret_error_code::ERROR_NONE) ...
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/names.hpp"
+#include "engine/base/value.hpp"
+
+struct MemberTable;
+
+// Thrown for bytes that are no message of the wanted kind.
+struct DamagedMessage : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+struct Message {
+  virtual ~Message() = default;
+  virtual const MemberTable& Members() const = 0;
+
+  // Members in the order of their tags: required ones always, optional ones when they differ from their
+  // default.
+  std::string Encode() const;
+  void Encode(std::string& out) const;
+  // Fills a fresh message. What the bytes lack keeps its default, unknown members are kept, damaged bytes
+  // throw.
+  void Decode(std::string_view bytes);
+  std::string Text() const;  // for logs: what is set, with secrets masked
+
+  std::string unknownMembers;  // as they came; written again
+
+  template <class T>
+  static std::shared_ptr<T> New() {
+    auto message = std::make_shared<T>();
+    message->id1 = T::kFamily;
+    message->id2 = T::kMessage;
+    return message;
+  }
+  template <class T>
+  static std::shared_ptr<T> Read(std::string_view bytes) {
+    auto message = std::make_shared<T>();
+    message->Decode(bytes);
+    return message;
+  }
+  template <class T>
+  static std::shared_ptr<T> Copy(const T& message) {  // shares nothing with the old one
+    return Read<T>(message.Encode());
+  }
+  static std::shared_ptr<Message> Create(std::string_view name);  // "Qm.SceneInfo"; none when nobody knows it
+
+ protected:
+  Message() = default;
+  Message(const Message&) = default;
+  Message(Message&&) = default;
+  Message& operator=(const Message&) = default;
+  Message& operator=(Message&&) = default;
+};
+
+// A list of rows: member 1, repeated. Numbers may stand there in place of records.
+std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::string_view bytes);
+std::vector<int> ReadNumbers(std::string_view bytes);
+
+// A message as a value is of its own class, whatever pointer it came by.
+template <>
+struct reflect::TypeOf<std::shared_ptr<Message>> {
+  using P = std::shared_ptr<Message>;
+  static Value Load(const void* p);
+  static P Get(const Value& v);
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr reflect::Type type{Kind::Record, false,    sizeof(P), &typeid(P), &Load,
+                                      &Make,        &Destroy, &Assign,   nullptr,    &typeid(Message)};
+};
+
+// Bytes that may be absent, which is not the same as empty.
+template <>
+struct reflect::TypeOf<std::optional<Bytes>> {
+  using P = std::optional<Bytes>;
+  static Value Load(const void* p) {
+    return *static_cast<const P*>(p) ? Value(**static_cast<const P*>(p)) : Value();
+  }
+  static P Get(const Value& v) { return v.IsNone() ? P() : P(v.To<Bytes>()); }
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr reflect::Type type{Kind::Bytes, false, sizeof(P), &typeid(P),
+                                      &Load,       &Make, &Destroy,  &Assign};
+};

@@ -1,0 +1,27 @@
+# Each .proto file below client/ becomes a header and a source of plain structures, under the same path below
+# generated/: client/protocol/messages/login.proto gives "client/protocol/messages/login.hpp".
+add_executable(protocol_generator tools/protocol/main.cpp)
+target_compile_options(protocol_generator PRIVATE -O0 -fno-sanitize=all)
+target_link_options(protocol_generator PRIVATE -fno-sanitize=all)
+target_link_libraries(protocol_generator PRIVATE protoc protobuf)
+
+file(GLOB_RECURSE protocols RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS client/*.proto)
+set(generated ${CMAKE_BINARY_DIR}/generated)
+file(MAKE_DIRECTORY ${generated})
+set(headers)
+foreach(protocol ${protocols})
+  string(REGEX REPLACE "\\.proto$" "" base ${generated}/${protocol})
+  add_custom_command(
+    OUTPUT ${base}.cpp ${base}.hpp
+    COMMAND protoc --plugin=protoc-gen-structures=$<TARGET_FILE:protocol_generator> --structures_out=${generated}
+            --dependency_out=${base}.d -I${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/${protocol}
+    DEPENDS protocol_generator ${protocol}
+    DEPFILE ${base}.d
+    COMMENT "Making structures of ${protocol}")
+  target_sources(client PRIVATE ${base}.cpp)
+  list(APPEND headers ${base}.hpp)
+endforeach()
+add_custom_target(protocol_headers DEPENDS ${headers})
+foreach(floor client serving building client_test_sources bench_sources)
+  add_dependencies(${floor} protocol_headers)
+endforeach()
