@@ -133,7 +133,7 @@ constexpr MessageMember Make(const char* name, std::size_t offset, std::uint16_t
       []() -> std::shared_ptr<Message> { return std::make_shared<id>(); },                                   \
       [](const std::shared_ptr<Message>& message) { return Value(std::static_pointer_cast<id>(message)); }}; \
   constinit const reflect::ClassEntry id##_class{                                                            \
-      &typeid(id), &typeid(Message), reflect::Creator<id>(),      nullptr,                                   \
+      &typeid(id), &typeid(Message), reflect::Creator<id, Message>(),      nullptr,                                   \
       false,       id##_members,     std::size(id##_members) - 1, sizeof(MessageMember)};                    \
   REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const id##_entry = &id##_class;                \
   }                                                                                                          \
