@@ -145,8 +145,13 @@ void operator,(T&& value, Into into) {
   if (into.place) new (into.place) std::remove_cvref_t<T>(std::forward<T>(value));
 }
 
+// How an argument reaches a replacement. Numbers go by value: their address must not escape, or every call of the
+// method would first store them.
+template <class A>
+using Handed = std::conditional_t<std::is_scalar_v<A>, A, std::remove_reference_t<A>&>;
+
 template <class R, class... A>
-[[gnu::cold, gnu::noinline]] R Replacement(Method& method, const void* self, A&... arguments) {
+[[gnu::cold, gnu::noinline]] R Replacement(Method& method, const void* self, A... arguments) {
   const void* const places[] = {static_cast<const void*>(std::addressof(arguments))..., nullptr};
   if constexpr (std::is_void_v<R>) {
     method.RunReplacement(self, places, nullptr);
@@ -210,6 +215,7 @@ struct reflect::TypeOf<Routine> {
 #define REFLECT_KEEP(section_) [[gnu::section(section_), gnu::used, gnu::retain]] static constinit
 
 #define REFLECT_PASS(a, i) static_cast<decltype(a)&&>(*static_cast<std::remove_reference_t<decltype(a)>*>(a_[i]))
+#define REFLECT_HANDED(a, i) ::reflect::Handed<decltype(a)>
 #define REFLECT_TYPE(a, i) &::reflect::TypeOf<decltype(a)>::type
 
 #define REFLECT_METHOD(C, Name, Self, isStatic, ...)                                                              \
@@ -225,21 +231,25 @@ struct reflect::TypeOf<Routine> {
       static_cast<std::uint8_t>(std::size(types_) - 1), isStatic};                                                \
   REFLECT_KEEP("scripted_methods") ::reflect::Method* const entry_ = &method_
 
+#define REFLECT_REPLACEMENT(self, ...)                                                      \
+  ::reflect::Replacement<Result_ __VA_OPT__(, ) REFLECT_FEW(REFLECT_HANDED, __VA_ARGS__)>( \
+      method_, self __VA_OPT__(, ) __VA_ARGS__)
+
 #define SCRIPTED(C, Name, ...)                                                                \
   REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                         \
   if (method_.replaced && method_.Replaced()) [[unlikely]]                                    \
-  return ::reflect::Replacement<Result_>(method_, static_cast<const Object*>(this) __VA_OPT__(, ) __VA_ARGS__)
+  return REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__)
 
 #define SCRIPTED_STATIC(C, Name, ...)                      \
   REFLECT_METHOD(C, Name, , true, __VA_ARGS__);            \
   if (method_.replaced && method_.Replaced()) [[unlikely]] \
-  return ::reflect::Replacement<Result_>(method_, nullptr __VA_OPT__(, ) __VA_ARGS__)
+  return REFLECT_REPLACEMENT(nullptr, __VA_ARGS__)
 
 #define SCRIPTED_ROUTINE(C, Name, ...)                                                                            \
   REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                                             \
   if (method_.replaced && method_.Replaced()) [[unlikely]] {                                                      \
     Routine steps_ =                                                                                              \
-        ::reflect::Replacement<Result_>(method_, static_cast<const Object*>(this) __VA_OPT__(, ) __VA_ARGS__);    \
+        REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__);    \
     co_await steps_;                                                                                              \
     co_return;                                                                                                    \
   }                                                                                                               \
