@@ -32,3 +32,7 @@ target_precompile_headers(bench_sources REUSE_FROM engine)
 program(benchmarks FLOORS engine client serving building bench_sources)
 
 include(cmake/protocol.cmake)
+
+# The first key of every connection and that of the installed archives: the same in client, server and content tools.
+set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
+set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")

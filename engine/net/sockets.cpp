@@ -2,6 +2,8 @@
 
 #define ASIO_STANDALONE
 #define ASIO_NO_DEPRECATED
+#include <netinet/tcp.h>
+
 #include <asio.hpp>
 #include <deque>
 #include <mutex>
@@ -24,6 +26,18 @@ void After(asio::io_context& context, std::chrono::steady_clock::duration time, 
   timer->async_wait([timer, job = std::move(job)](Error error) mutable {
     if (!error) job();
   });
+}
+
+// A line that is dead without a word, as after a long sleep or in a tunnel, ends within half a minute.
+void WatchForSilence(int handle) {
+  auto set = [&](int level, int option, int value) {
+    setsockopt(handle, level, option, &value, sizeof(value));
+  };
+  set(SOL_SOCKET, SO_KEEPALIVE, 1);
+  set(IPPROTO_TCP, TCP_KEEPIDLE, 10);
+  set(IPPROTO_TCP, TCP_KEEPINTVL, 5);
+  set(IPPROTO_TCP, TCP_KEEPCNT, 4);
+  set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
 
 // Lets the owner end all events from another thread: an event runs under the lock.
@@ -102,6 +116,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     if (ended) return;
     Error ignored;
     socket.set_option(Tcp::no_delay(true), ignored);
+    WatchForSilence(socket.native_handle());
     isOpen = true;
     gate.Run("connection opened", [&] {
       if (events.opened) events.opened();
@@ -111,16 +126,15 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
 
   void Read() {
     if (ended) return;
-    socket.async_read_some(
-        asio::buffer(buffer.data() + kept, buffer.size() - kept),
-        [self = shared_from_this()](Error error, std::size_t size) {
-          self->kept += size;
-          self->Deliver();
-          if (error)
-            self->End(error == asio::error::eof ? "the other end closed it" : error.message());
-          else
-            self->Next();
-        });
+    socket.async_read_some(asio::buffer(buffer.data() + kept, buffer.size() - kept),
+                           [self = shared_from_this()](Error error, std::size_t size) {
+                             self->kept += size;
+                             self->Deliver();
+                             if (error)
+                               self->lastError =
+                                   error == asio::error::eof ? "the other end closed it" : error.message();
+                             self->Next();
+                           });
   }
 
   void Deliver() {
@@ -134,7 +148,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
   }
 
   void Next() {
-    if (!kept) return Read();
+    if (!kept) return lastError.empty() ? Read() : End(lastError);
     ::After(context, kFullPause, [self = shared_from_this()] {
       if (self->ended) return;
       self->Deliver();
@@ -185,7 +199,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
   std::vector<char> buffer = std::vector<char>(64 << 10);
   std::size_t kept = 0;
   std::deque<std::string> waiting;
-  std::string sending, peer;
+  std::string sending, peer, lastError;
   bool writing = false, closing = false, ended = false;
   std::atomic<bool> isOpen = false;
   std::atomic<std::size_t> unsent = 0;
@@ -317,7 +331,9 @@ UdpSocket::UdpSocket(SocketLoop& loop, const std::string& address, int port, Eve
   asio::post(loop.core->context, [core = core] { core->Receive(); });
 }
 
-UdpSocket::~UdpSocket() {
+UdpSocket::~UdpSocket() { Close(); }
+
+void UdpSocket::Close() {
   core->gate.Close();
   asio::post(core->context, [core = core] {
     Error ignored;

@@ -73,7 +73,8 @@ class UdpSocket {
 
   // Throws when the address is not a number or no socket can be had.
   UdpSocket(SocketLoop& loop, const std::string& address, int port, Events events);
-  ~UdpSocket();                              // as TcpConnection::Close
+  ~UdpSocket();
+  void Close();                              // as TcpConnection::Close
   std::size_t Send(std::string_view bytes);  // gives what was sent; throws the system's error
 
   struct Core;

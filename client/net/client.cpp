@@ -1,0 +1,35 @@
+#include "client/net/client.hpp"
+
+CLASS(Client, LuaObjectBase);
+FIELDS(Client, tcpClient, gslist);
+
+Client::Client() : tcpClient(new Qm::TCPClient) {}
+
+Client::~Client() {
+  if (tcpClient) DestroyNow(tcpClient.get());
+}
+
+void Client::Update(float deltaTime) {
+  SCRIPTED(Client, Update, deltaTime);
+  if (!tcpClient || !tcpClient->IsConnected()) return;
+  whileConnected.Run("Client.Update", deltaTime);
+  Guarded("Client.Update", [&] { tcpClient->Run(); });
+  sincePing += deltaTime;
+  if (sincePing <= kPingSeconds) return;
+  sincePing = 0;
+  Guarded("Client.ping", [&] { ping(); });
+}
+
+void Client::ping() {
+  SCRIPTED(Client, ping);
+  Channel().Send(Message::New<Qm::CS_PacketLoginPingReq>());
+}
+
+std::uint32_t Client::ServerTime() const {
+  SCRIPTED(Client, ServerTime);
+  return static_cast<std::uint32_t>(startedAt + static_cast<std::int64_t>(Time::Real()));
+}
+
+void Client::SetServerTime(std::uint32_t time) {
+  startedAt = static_cast<std::int64_t>(time) - static_cast<std::int64_t>(Time::Real());
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/net/tcp_client.hpp"
+
+// The session with the game server.
+class Client : public Singleton<Client> {
+ public:
+  Client();
+  ~Client() override;
+
+  void Update(float deltaTime);  // from the pump, once per frame
+  void ping();
+
+  std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
+  void SetServerTime(std::uint32_t time);
+
+  Ref<Qm::TCPClient> tcpClient;
+  std::vector<int> gslist;  // the game servers that the account has played on
+
+  // What else runs in each frame for as long as the connection is up, before the messages are opened.
+  CallbackList<float> whileConnected;
+
+  static Qm::PBChannel& Channel() { return *Instance().tcpClient->Channel; }
+  static Qm::MsgDispatcher& Dispatcher() { return *Instance().tcpClient->Dispatcher; }
+
+  static constexpr float kPingSeconds = 30;
+
+ private:
+  float sincePing = 0;
+  std::int64_t startedAt = 0;  // the server's clock when this program's stood at 0
+};

@@ -1,0 +1,22 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+// How messages travel, in both directions: 2 bytes with the length of all (low byte first), then the body
+// under RC4. The client puts a count of its messages, one byte, behind each body.
+namespace Frames {
+
+inline constexpr std::size_t kHead = 2, kMost = 0xffff;
+
+std::size_t Length(const char* head);
+// Nothing when the message is too long to travel.
+std::optional<std::string> Pack(std::string body, std::string_view key);
+void Decipher(std::string& body, std::string_view key);
+
+struct Ids {  // of a message's header
+  int id1 = 0, id2 = 0;
+};
+Ids ReadIds(std::string_view body);  // throws for damaged bytes
+
+}  // namespace Frames

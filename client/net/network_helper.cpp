@@ -1,0 +1,28 @@
+#include "client/net/network_helper.hpp"
+
+#include "engine/base/reflect.hpp"
+#include "engine/net/sockets.hpp"
+
+RECORD(NetworkHelper);
+
+void NetworkHelper::GetIPType(const std::string& serverIp, std::string& newServerIp, int& mIPType) {
+  SCRIPTED_STATIC(NetworkHelper, GetIPType, serverIp, newServerIp, mIPType);
+  newServerIp = ResolveHost(serverIp);
+  if (newServerIp.empty()) {
+    LogError("GetIPv6 error: nobody knows the host " + serverIp);
+    newServerIp = serverIp;
+  }
+  mIPType = 2;
+  Guarded("GetIPv6 error", [&] {
+    std::string answer = GetIPv6(newServerIp);
+    auto cut = answer.find("&&");
+    if (cut == std::string::npos || !answer.substr(cut + 2).starts_with("ipv6")) return;
+    newServerIp = answer.substr(0, cut);
+    mIPType = 23;
+  });
+}
+
+std::string NetworkHelper::GetIPv6(const std::string& mHost) {
+  SCRIPTED_STATIC(NetworkHelper, GetIPv6, mHost);
+  return mHost + (IsAddress6(mHost) ? "&&ipv6" : "&&ipv4");
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Bytes on their way from the socket's thread to the main thread.
+class RingBuffer {
+ public:
+  explicit RingBuffer(std::size_t size) : bytes(size) {}
+
+  std::size_t Push(std::string_view data);  // gives how many bytes found room
+  std::size_t Size() const;
+  bool Peek(char* to, std::size_t count) const;  // false when there are fewer
+  bool Pop(char* to, std::size_t count);         // the same, and takes them out
+  void Clear();
+  // Whether it has been full since it was last empty.
+  bool WasFull() const;
+
+ private:
+  mutable std::mutex mutex;
+  std::vector<char> bytes;
+  std::size_t first = 0, used = 0;
+  bool wasFull = false;
+};

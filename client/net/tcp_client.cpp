@@ -1,0 +1,88 @@
+#include "client/net/tcp_client.hpp"
+
+#include "client/net/frames.hpp"
+#include "engine/objects/world.hpp"
+
+namespace Qm {
+
+CLASS(TCPClient, Object);
+FIELDS(TCPClient, Dispatcher, Channel);
+
+TCPClient::TCPClient() : Dispatcher(new MsgDispatcher), Channel(new PBChannel(*this)) { Channel->Reset(); }
+
+TCPClient::~TCPClient() {
+  connection = nullptr;
+  DestroyNow(Channel.get());
+  DestroyNow(Dispatcher.get());
+}
+
+void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) {
+  SCRIPTED(TCPClient, Connect, ip, port, callback);
+  Close();
+  state = State::Connecting;
+  connected = callback;
+  auto tell = [self = Ref<TCPClient>(this), now = ++attempt](bool success) {
+    World::Post([self, now, success] {
+      if (self && self->attempt == now) self->Finish(success);
+    });
+  };
+  connection = std::make_unique<TcpConnection>(loop);
+  connection->Open(ip, port, kConnectSeconds,
+                   {.opened = [tell] { tell(true); },
+                    .received = [this](std::string_view bytes) { return received.Push(bytes); },
+                    .closed =
+                        [this, tell](const std::string& reason) {
+                          LogInfo("The connection has ended: " + reason);
+                          lost = true;
+                          tell(false);
+                        }});
+}
+
+void TCPClient::Finish(bool success) {
+  if (state != State::Connecting) return;
+  state = success ? State::Connected : State::Close;
+  std::exchange(connected, nullptr)(success);
+}
+
+void TCPClient::Close() {
+  SCRIPTED(TCPClient, Close);
+  ++attempt;
+  connection = nullptr;  // nothing is received from here on
+  state = State::Close;
+  connected = nullptr;
+  lost = false;
+  received.Clear();
+  Channel->Reset();
+}
+
+void TCPClient::Run() {
+  SCRIPTED(TCPClient, Run);
+  int most = received.WasFull() ? kFramesARunWhenFull : kFramesARun;
+  bool all = false;
+  for (int i = 0; i < most && !all; ++i) all = !RunFrame();
+  if (all && lost && state == State::Connected) Close();
+}
+
+bool TCPClient::RunFrame() {
+  char head[Frames::kHead];
+  if (!received.Peek(head, sizeof(head))) return false;
+  std::size_t length = Frames::Length(head);
+  if (length < Frames::kHead) {
+    LogError(Format("A message of the impossible length {0} came: the connection is closed.", length));
+    Close();
+    return false;
+  }
+  if (received.Size() < length) return false;
+  Bytes body;
+  body.resize(length - Frames::kHead);
+  received.Pop(head, sizeof(head));
+  received.Pop(body.data(), body.size());
+  Guarded("a message from the server", [&] { Channel->Handle(std::move(body)); });
+  return true;
+}
+
+bool TCPClient::CanSend() const { return state == State::Connected && !lost; }
+
+bool TCPClient::Write(std::string frame) { return connection && connection->Send(std::move(frame)); }
+
+}  // namespace Qm

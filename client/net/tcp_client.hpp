@@ -1,0 +1,47 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/net/pb_channel.hpp"
+#include "client/net/ring_buffer.hpp"
+#include "engine/net/sockets.hpp"
+
+namespace Qm {
+
+// The connection to the game server. Handlers stay registered while connections come and go.
+class TCPClient : public Object {
+ public:
+  TCPClient();
+  ~TCPClient() override;
+
+  // Tells on the main thread whether it stands. An earlier connection or attempt ends without a word.
+  void Connect(const std::string& ip, int port, OnBoolChange callback);
+  // Up from the success of Connect until Close, or until all is handled that came before the line was lost.
+  bool IsConnected() const { return state == State::Connected; }
+  bool IsConnecting() const { return state == State::Connecting; }
+  void Close();
+  void Run();  // in each frame: opens at most five messages, and more when they had no room left
+
+  bool CanSend() const;
+  bool Write(std::string frame);
+
+  const Ref<MsgDispatcher> Dispatcher;
+  const Ref<PBChannel> Channel;
+
+  static constexpr double kConnectSeconds = 10;
+  static constexpr int kFramesARun = 5, kFramesARunWhenFull = 200;
+
+ private:
+  enum class State { Close, Connecting, Connected };
+  void Finish(bool success);
+  bool RunFrame();  // false when there is no whole one
+
+  State state = State::Close;
+  int attempt = 0;
+  OnBoolChange connected;
+  RingBuffer received{1 << 20};
+  std::atomic<bool> lost = false;
+  SocketLoop loop;
+  std::unique_ptr<TcpConnection> connection;
+};
+
+}  // namespace Qm

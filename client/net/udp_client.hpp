@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/base/callback.hpp"
+#include "engine/net/sockets.hpp"
+
+namespace Qm {
+
+using ReceiveCallBack = Callback<void(const Bytes&, int)>;  // a datagram and its length
+using ErrorCallBack = Callback<void(const std::string&)>;
+
+// Datagrams to and from one address. The callbacks come on a thread of their own; Send may come from any
+// thread.
+class UDPClient : public Object {
+ public:
+  ~UDPClient() override;
+  void StartReceive(const std::string& ip, int port, ReceiveCallBack onReceive, ErrorCallBack onError);
+  void Send(const Bytes& buffer, int length);  // failures go to onError
+  void StopReceive();                          // no callback runs when it has returned
+
+ private:
+  std::mutex mutex;
+  SocketLoop loop;
+  std::shared_ptr<UdpSocket> socket;
+  ErrorCallBack onError;
+};
+
+}  // namespace Qm

@@ -1,0 +1,169 @@
+#include "client/net/tcp_client.hpp"
+
+#include <gtest/gtest.h>
+
+#include "client/core/rc4.hpp"
+#include "client/net/frames.hpp"
+#include "client/net/udp_client.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+
+using namespace Qm;
+
+std::string Hex(std::string_view bytes) {
+  std::string text;
+  for (char c : bytes)
+    for (int shift : {4, 0}) text += "0123456789ABCDEF"[c >> shift & 15];
+  return text;
+}
+
+// The other end of the line, byte by byte.
+class Peer {
+ public:
+  Peer()
+      : listener(loop, "127.0.0.1", 0, [this](std::shared_ptr<TcpConnection> connection) {
+          connection->Listen({.received = [this](std::string_view bytes) {
+            std::scoped_lock lock(mutex);
+            received += bytes;
+            return bytes.size();
+          }});
+          std::scoped_lock lock(mutex);
+          line = connection;
+        }) {}
+
+  void Send(std::string bytes) { Line()->Send(std::move(bytes)); }
+  std::shared_ptr<TcpConnection> Line() {
+    std::scoped_lock lock(mutex);
+    return line;
+  }
+  std::string Received() {
+    std::scoped_lock lock(mutex);
+    return received;
+  }
+  int Port() const { return listener.Port(); }
+
+ private:
+  std::mutex mutex;
+  std::string received;
+  SocketLoop loop;
+  std::shared_ptr<TcpConnection> line;
+  TcpListener listener;
+};
+
+template <class F>
+bool Soon(F test) {
+  for (int i = 0; i < 2000 && !test(); ++i) {
+    World::Frame(0.001);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return test();
+}
+
+std::string Frame(const Message& message) { return *Frames::Pack(message.Encode(), Rc4::BuiltInKey()); }
+
+class TcpClientTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    client.Connect("127.0.0.1", peer.Port(), [this](bool success) { connected = success; });
+    ASSERT_TRUE(Soon([&] { return connected && peer.Line() && peer.Line()->IsOpen(); }));
+  }
+  Peer peer;
+  TCPClient client;
+  bool connected = false;
+};
+
+TEST_F(TcpClientTest, SendsCountedEncipheredFrames) {
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(client.Channel->Send(Message::New<CS_PacketLoginPingReq>()));
+  ASSERT_TRUE(Soon([&] { return peer.Received().size() >= 14; }));
+  std::string bytes = peer.Received(), first = bytes.substr(2, 5), second = bytes.substr(9);
+  EXPECT_EQ(Hex(bytes.substr(0, 2)), "0700");
+  Frames::Decipher(first, Rc4::BuiltInKey());
+  Frames::Decipher(second, Rc4::BuiltInKey());
+  EXPECT_EQ(Hex(first), "0800100B00");
+  EXPECT_EQ(Hex(second), "0800100B01");
+
+  auto long_ = Message::New<CS_PacketLoginRegisterReq>();
+  long_->phone = std::string(70000, 'x');
+  EXPECT_FALSE(client.Channel->Send(long_));
+  client.Close();
+  EXPECT_FALSE(client.Channel->Send(Message::New<CS_PacketLoginPingReq>()));
+}
+
+TEST_F(TcpClientTest, OpensFiveMessagesAFrameAndTheLastOnesOfALostLine) {
+  std::vector<int> order;
+  HandleMsgCallback second = [&](const Bytes&) { order.push_back(2); };
+  client.Dispatcher->Register<CS_PacketEnterGameRes>([&](const Bytes& stream) {
+    order.push_back(Message::Read<CS_PacketEnterGameRes>(stream)->gsid);
+    client.Dispatcher->Unregister(PacketID::LOGIN_PROTOCOL, PacketID2::LOGIN_ENTER_GAME, second);
+    throw std::runtime_error("only this handler ends");
+  });
+  client.Dispatcher->Register<CS_PacketEnterGameRes>(second);
+  client.Dispatcher->Register<CS_PacketEnterGameRes>([&](const Bytes&) { order.push_back(3); });
+  auto message = Message::New<CS_PacketEnterGameRes>();
+  message->gsid = 77;
+  std::string bytes;
+  for (int i = 0; i < 7; ++i) bytes += Frame(*message);
+  peer.Send(bytes + bytes.substr(0, 5));  // and the beginning of one that never ends
+  peer.Line()->CloseWhenSent();
+  ASSERT_TRUE(Soon([&] { return !client.CanSend(); }));
+  client.Run();
+  EXPECT_EQ(order.size(), 10u);
+  EXPECT_EQ((std::vector{order[0], order[1]}), (std::vector{77, 3}));
+  EXPECT_TRUE(client.IsConnected());
+  client.Run();
+  EXPECT_EQ(order.size(), 14u);
+  EXPECT_FALSE(client.IsConnected());
+}
+
+TEST_F(TcpClientTest, SurvivesNonsense) {
+  std::uint32_t seed = 234;
+  auto next = [&] { return seed = seed * 1664525 + 1013904223, seed >> 8; };
+  for (int i = 0; i < 100'000; ++i) {
+    Bytes body;
+    body.resize(next() % 40);
+    for (char& c : body) c = static_cast<char>(next());
+    try {
+      client.Channel->Handle(body);
+    } catch (const std::exception&) {
+      // logged by who runs the connection
+    }
+  }
+  peer.Send(std::string("\1\0", 2));
+  EXPECT_TRUE(Soon([&] {
+    client.Run();
+    return !client.IsConnected();
+  })) << "after a length that cannot be, nothing can be trusted";
+}
+
+TEST(TcpClient, SaysThatNobodyAnswers) {
+  int free = Peer().Port();
+  TCPClient client;
+  std::optional<bool> answer;
+  client.Connect("127.0.0.1", free, [&](bool success) { answer = success; });
+  ASSERT_TRUE(Soon([&] { return answer.has_value(); }));
+  EXPECT_FALSE(*answer);
+}
+
+TEST(UdpClient, TalksToOneAddressAndReportsFailures) {
+  std::mutex mutex;
+  std::vector<std::string> got, errors;
+  auto keep = [&](const Bytes& bytes, int) {
+    std::scoped_lock lock(mutex);
+    got.push_back(bytes);
+  };
+  auto fail = [&](const std::string& text) {
+    std::scoped_lock lock(mutex);
+    errors.push_back(text);
+  };
+  UDPClient client;
+  client.StartReceive("127.0.0.1", 70000, keep, fail);
+  EXPECT_EQ(errors.size(), 1u);
+  errors.clear();
+  client.StartReceive("127.0.0.1", 9, keep, fail);
+  client.StopReceive();
+  client.Send(Bytes("x"), 1);
+  EXPECT_EQ(errors, std::vector<std::string>{"send buffer fail!  The udpClient is null!"});
+}
+
+}  // namespace
