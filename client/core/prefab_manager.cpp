@@ -1,6 +1,24 @@
 #include "client/core/prefab_manager.hpp"
 
+#include "engine/templates/template.hpp"
+
 CLASS(PrefabManager, Object);
+
+Node* PrefabManager::Load(std::string path, Node* parent) {
+  SCRIPTED_STATIC(PrefabManager, Load, path, parent);
+  auto found = Assets::Load<Template>(Replace(path, "\\", "/") + ".prefab");
+  if (!found) return nullptr;
+  Node* copy = found->Instantiate(parent);
+  if (copy->name.ends_with(Node::kCopySuffix)) copy->name.resize(copy->name.size() - Node::kCopySuffix.size());
+  copy->SetActive(true);
+  return copy;
+}
+Node* PrefabManager::Load(std::string name, std::string path, Node* parent) {
+  SCRIPTED_STATIC(PrefabManager, Load, name, path, parent);
+  Node* copy = Load(path, parent);
+  if (copy) copy->name = name;
+  return copy;
+}
 
 Node* PrefabManager::Instantiate(Node* original, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Instantiate, original, parent);
