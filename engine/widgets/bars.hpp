@@ -1,0 +1,58 @@
+#pragma once
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/widget.hpp"
+
+ENUM(BarDirection, LeftToRight, RightToLeft, BottomToTop, TopToBottom);
+
+// Shows a value from 0 to 1: the foreground is as long as its share of the background.
+class ProgressBar : public Component {
+ public:
+  CallbackList<> onChange;
+  static ProgressBar* Current();  // whose handlers run
+  float Value() const { return value; }
+  void SetValue(float share);  // clamped; reports a real change
+  float GetAlpha() const;
+  void SetAlpha(float alpha);
+  Widget* Background() const { return background.get(); }
+  Widget* Foreground() const { return foreground.get(); }
+  void SetForeground(Widget* widget) { foreground = widget, Show(); }
+  int steps = 0;  // that the value snaps to
+  void AddChange(Callback<void()> handler) { onChange.Add(std::move(handler)); }
+  void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
+
+  void Start() override;
+  void Update() override;
+
+ protected:
+  REFLECTED(ProgressBar);
+  virtual void Show();
+  void Report();
+  float value = 1;
+  Ref<Widget> background, foreground, thumb;
+  BarDirection direction = BarDirection::LeftToRight;
+  int fullLength = 0;
+};
+
+// A progress bar that fingers move.
+class Slider : public ProgressBar, public TakesDrags {
+ public:
+  CallbackList<> onDragFinished;
+  void OnPress(bool down) override;
+  void OnDrag(Vector2 pixels) override;
+
+ protected:
+  virtual void MoveTo(Vector2 screenPoint);
+};
+
+// Its foreground is as long as what is seen of a list.
+class ScrollBar : public Slider {
+ public:
+  float BarSize() const { return barSize; }  // 0 to 1
+  void SetBarSize(float share);
+
+ protected:
+  REFLECTED(ScrollBar);
+  void Show() override;
+  void MoveTo(Vector2 screenPoint) override;
+  float barSize = 1;
+};

@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/widgets/interface.hpp"
+
+// Follows the finger. Kinds of items replace the steps.
+class DragItem : public Component, public TakesDrags {
+ public:
+  virtual void OnDragStart() {}
+  virtual void OnDragMove(Vector2 delta);  // layout units
+  virtual void OnDragEnd(Node* /*under*/) {}
+  void OnPress(bool down) override;
+  void OnDrag(Vector2 pixels) override;
+
+ protected:
+  bool dragging = false;
+};

@@ -1,0 +1,69 @@
+#pragma once
+#include "engine/widgets/widget.hpp"
+
+ENUM(Arrangement, Horizontal, Vertical);
+ENUM(Sorting, Built, ByName, Horizontal, Vertical, Custom);
+
+// Lays its children out in cells of one size. Hidden children take no place.
+class Grid : public Component {
+ public:
+  Callback<void()> onReposition;                        // laid out
+  std::function<bool(const Node*, const Node*)> order;  // of Sorting::Custom
+
+  Arrangement arrangement = Arrangement::Horizontal;
+  Sorting sorting = Sorting::Built;
+  Pivot pivot = Pivot::TopLeft;
+  int maxPerLine = 0;  // 0: one endless line
+  float cellWidth = 200, cellHeight = 200;
+  bool hideInactive = true, animateSmoothly = false;
+  float GetCellWidth() const { return cellWidth; }
+  float GetCellHeight() const { return cellHeight; }
+  void SetCellWidth(float value) { cellWidth = value; }
+  void SetCellHeight(float value) { cellHeight = value; }
+
+  void AddChild(Node* child);
+  Node* GetChild(int index) const;  // of those that have a place
+  int Index(const Node* child) const;
+  std::vector<Node*> ChildList() const;
+  void Reposition();                                // now
+  void RepositionLater() { repositionNow = true; }  // at the next update
+  void Start() override { Reposition(); }
+  void Update() override;
+
+ private:
+  bool repositionNow = false;
+};
+
+// Lays its children out in rows that are as high as their content.
+class Table : public Component {
+ public:
+  Callback<void()> onReposition;
+  int columns = 1;  // 0: one endless row
+  bool downwards = true, hideInactive = true;
+  Sorting sorting = Sorting::Built;
+  Pivot pivot = Pivot::TopLeft;
+  Vector2 padding{0};  // around each child
+  std::vector<Node*> ChildList() const;
+  void Reposition();
+  void RepositionLater() { repositionNow = true; }
+  void Start() override { Reposition(); }
+  void Update() override;
+
+ private:
+  bool repositionNow = false;
+};
+
+// On a grid in a scroll view: moves the child that is nearest to the middle there, and reports it.
+class CenterOnChild : public Component {
+ public:
+  Callback<void(Node*)> onCenter;  // a new one is in the middle
+  Callback<void()> onFinished;
+  float strength = 8;
+  Node* Centered() const { return centered.get(); }
+  void Recenter();
+  void CenterOn(Node* child);
+  void Start() override;
+
+ private:
+  Ref<Node> centered;
+};

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/graphics/texture.hpp"
+#include "engine/widgets/widget.hpp"
+
+// A picture of its own: photos, icons, what a camera saw. A second picture may give its opacity.
+class Image : public Widget {
+ public:
+  const std::shared_ptr<Texture>& GetTexture() const { return texture; }
+  void SetTexture(std::shared_ptr<Texture> value);
+  const std::shared_ptr<Texture>& GetMask() const { return mask; }
+  void SetMask(std::shared_ptr<Texture> value);  // its alpha counts
+  float FillAmount() const { return fillAmount; }
+  void SetFillAmount(float value);
+  const Rect& UvRect() const { return uv; }  // the part that is shown, from the lower left corner
+  void SetUvRect(const Rect& value);
+  void CropToFill();  // the middle of the picture, in the widget's proportions
+  void MakePixelPerfect() override;
+  void SetMaterial(std::shared_ptr<Material> value) override;
+  void OnFill(Geometry& geometry) override;
+
+ private:
+  REFLECTED(Image);
+  std::shared_ptr<Texture> texture, mask;
+  Rect uv{0, 0, 1, 1};
+  float fillAmount = 1;
+};

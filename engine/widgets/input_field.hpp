@@ -1,0 +1,49 @@
+#pragma once
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/label.hpp"
+
+ENUM(InputKind, Standard, Password, Number);
+
+// A line, or lines, that the player writes.
+class InputField : public Component, public TakesDrags {
+ public:
+  CallbackList<> onChange, onSubmit;
+  static InputField* Current();  // whose handlers run
+  static InputField* Focused();
+
+  const std::string& Value() const { return value; }
+  void SetValue(const std::string& text);                // cut to the limit; reports a real change
+  int CharacterLimit() const { return characterLimit; }  // UTF-16 units; 0: none
+  void SetCharacterLimit(int limit) { characterLimit = limit; }
+  bool HasFocus() const { return Focused() == this; }
+  void SetFocus(bool on);
+  Ref<Label> label;
+  const std::string& Placeholder() const { return placeholder; }
+  void SetPlaceholder(const std::string& text);
+  void Submit();
+  InputKind kind = InputKind::Standard;
+  bool multiline = false;
+  Color activeColor{0.169f, 0.075f, 0.133f, 1}, placeholderColor{0.455f, 0.259f, 0.353f, 1};
+  Ref<Node> whenFocused;  // shown while it is written in
+
+  void AddChange(Callback<void()> handler) { onChange.Add(std::move(handler)); }
+  void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
+  void AddSubmit(Callback<void()> handler) { onSubmit.Add(std::move(handler)); }
+
+  void OnPress(bool down) override;
+  void OnDrag(Vector2 pixels) override;
+  void Wake() override;
+  void Start() override;
+  void Update() override;
+  void OnDisable() override;
+
+ private:
+  REFLECTED(InputField);
+  void Write(std::string_view typed);
+  void Show();
+  std::string value, placeholder;
+  int characterLimit = 0;
+  int caret = 0, selection = 0;  // UTF-16 units
+  double caretSince = 0;
+  Ref<Widget> caretWidget;
+};

@@ -1,0 +1,85 @@
+#pragma once
+#include "engine/widgets/widget.hpp"
+#include "engine/widgets/widget_text.hpp"
+
+ENUM(Overflow, ShrinkContent, ClampContent, ResizeFreely, ResizeHeight);
+ENUM(TextEffect, None, Shadow, Outline);
+
+// A text. Mark-up: [RRGGBB] or [RRGGBBAA] colours until [-], [xx] sets the alpha, [b] [i] [u] [s] with [/b]
+// ..., [url=v]shown[/url], and symbols. It is laid out as soon as it is set, also on a hidden template.
+class Label : public Widget {
+ public:
+  const std::string& Text() const { return text; }
+  virtual void SetText(const std::string& value);
+
+  const std::shared_ptr<Font>& GetFont() const { return font; }
+  void SetFont(std::shared_ptr<Font> value);
+  int FontSize() const { return fontSize; }
+  void SetFontSize(int value);
+  int SpacingX() const { return spacingX; }
+  void SetSpacingX(int value);
+  int SpacingY() const { return spacingY; }
+  void SetSpacingY(int value);
+  Alignment GetAlignment() const { return alignment; }
+  void SetAlignment(Alignment value);
+  Overflow GetOverflow() const { return overflow; }
+  void SetOverflow(Overflow value);
+  int MaxLines() const { return maxLines; }  // 0: any number
+  void SetMaxLines(int value);
+
+  TextEffect Effect() const { return effect; }
+  void SetEffect(TextEffect value);
+  const Color& EffectColor() const { return effectColor; }
+  void SetEffectColor(Color value);
+  float EffectDistance() const { return effectDistance; }
+  void SetEffectDistance(float value);
+  bool ApplyGradient() const { return applyGradient; }
+  void SetApplyGradient(bool value);
+  void SetGradientTop(Color value);
+  void SetGradientBottom(Color value);
+  bool Markup() const { return markup; }
+  void SetMarkup(bool value);
+
+  const std::string& ProcessedText() const;  // with its line breaks, shortened when it has to be
+  Vector2 PrintedSize() const;
+  std::string UrlAt(const Vector3& world) const;  // the link there, or nothing
+  std::string GetUrlAtPosition(Vector3 world) const { return UrlAt(world); }
+  int PlaceAt(const Vector3& world) const;  // the character there, in UTF-16 units of the processed text
+  void ApplyOffset(
+      std::vector<Vector3>& verts) const;  // from the text's upper left corner to the node's space
+
+  // Steps that a kind of label can replace.
+  virtual void ProcessText(
+      std::vector<int>* lineStarts = nullptr);  // lays out; gives the places where lines were broken
+  virtual void UpdateWidgetText() const;
+  virtual std::shared_ptr<FontSymbol> MatchSymbol(std::u32string_view, std::size_t) const { return nullptr; }
+
+  void SetSize(int width, int height) override;
+  void MakePixelPerfect() override;
+  void OnInit() override;
+  void OnFill(Geometry& geometry) override;
+  static const std::vector<Label*>& Live();  // all that are enabled
+
+ protected:
+  void SetTextOnly(const std::string& value,
+                   std::vector<int>* lineStarts = nullptr);  // without telling anybody
+  std::shared_ptr<Font> font;
+
+ private:
+  REFLECTED(Label);
+  void Refresh();
+  std::string text;
+  int fontSize = 20, spacingX = 0, spacingY = 0, maxLines = 0;
+  Alignment alignment = Alignment::Automatic;
+  Overflow overflow = Overflow::ShrinkContent;
+  TextEffect effect = TextEffect::None;
+  Color effectColor{0, 0, 0, 1};
+  float effectDistance = 1;
+  bool applyGradient = false, markup = true, useSymbols = true;
+  Color gradientTop, gradientBottom{0.7f, 0.7f, 0.7f, 1};
+
+  mutable bool stale = true;  // fields were filled without a setter
+  std::string processed;
+  Vector2 printed{0};
+  int finalSize = 0;  // after shrinking
+};

@@ -1,0 +1,63 @@
+#pragma once
+#include "engine/widgets/widget.hpp"
+
+ENUM(Clipping, None, Soft, Hard);
+
+// Draws the widgets below it in a few batches, and may clip them. Panels lie above each other by depth.
+class Panel : public Component, public Fadeable, public DrawPlace {
+ public:
+  int Depth() const { return depth; }  // 15000 for top boxes, about -1,000,000 for name boards
+  void SetDepth(int value);
+  int StartAt() const { return startAt; }  // a place in the drawing order that overrules the depth; 0: none
+  void SetStartAt(int value);
+  float GetAlpha() const override { return alpha; }
+  void SetAlpha(float value) override;
+  bool FadesChildren() const override { return true; }
+
+  // Clipping. Regions are centre x, centre y, width, height in the panel's space.
+  bool Clips() const { return clipping != Clipping::None; }
+  const Vector4& BaseClip() const { return baseClip; }
+  void SetBaseClip(const Vector4& region);
+  Vector2 ClipOffset() const { return clipOffset; }
+  void SetClipOffset(Vector2 offset);
+  Vector2 ClipSoftness() const { return clipSoftness; }
+  void SetClipSoftness(Vector2 value);
+  Vector4 FinalClip() const;  // the base moved by the offset; without clipping the whole interface
+  Vector2 ViewSize() const;
+  std::array<Vector3, 4> WorldCorners() const;  // as those of widgets
+  bool IsInside(const Vector3& world) const;    // of this and all clips above it
+
+  void SetDirty() { dirty = true; }
+  void Refresh();  // rebuilds at once
+
+  const std::vector<Widget*>& Widgets() const { return widgets; }  // in drawing order
+  static const std::vector<Panel*>& All();                         // active ones
+  static Panel* Of(const Node* node);                              // on it or above it
+
+  DrawOrder OrderOfContent() const override;
+  const std::vector<Clip>* ClipsOfContent() const override;
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  friend class Widget;
+  friend class WidgetUpdate;
+  REFLECTED(Panel);
+  void Add(Widget* widget);
+  void Remove(Widget* widget);
+  void Update(bool all);
+  void Rebuild();
+  DrawOrder Order() const;
+
+  int depth = 0, startAt = 0;
+  float alpha = 1;
+  Clipping clipping = Clipping::None;
+  Vector4 baseClip{0, 0, 300, 200};
+  Vector2 clipOffset{0}, clipSoftness{4, 4};
+
+  bool dirty = true, unsorted = true;
+  std::vector<Widget*> widgets;
+  std::vector<std::unique_ptr<Batch>> batches;
+  std::vector<Clip> clips;
+  std::uint32_t moves = 0;
+};

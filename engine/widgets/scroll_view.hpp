@@ -1,0 +1,69 @@
+#pragma once
+#include "engine/widgets/bars.hpp"
+#include "engine/widgets/panel.hpp"
+
+ENUM(ScrollMovement, Horizontal, Vertical, Both);
+
+// Moves the content of a clipping panel under the finger: the panel's node by a distance, its clip offset by
+// the opposite. Content stays within the view; short content rests at the top.
+class ScrollView : public Component {
+ public:
+  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // the last after the momentum
+
+  ScrollMovement movement = ScrollMovement::Vertical;
+  float wheelFactor = 0.25f;  // 0: the wheel does not scroll
+  bool momentum = true;
+  float momentumAmount = 35;
+  bool restrictWithin = true;  // drags beyond the ends spring back
+  Ref<ProgressBar> horizontalBar, verticalBar;
+
+  Panel* GetPanel() const;
+  bool CanMoveHorizontally() const { return movement != ScrollMovement::Vertical; }
+  bool CanMoveVertically() const { return movement != ScrollMovement::Horizontal; }
+  Rect Bounds() const;  // of the active content, in the panel's space
+  void InvalidateBounds() { measured = false; }
+  void ResetPosition();                                        // to the start
+  void MoveBy(Vector2 units);                                  // panel and clip offset, nothing else
+  void SetPosition(float x, float y, bool updateBars = true);  // 0 to 1; (0, 1) is the bottom
+  Vector2 GetPosition() const;
+  void UpdateBars();
+  bool RestrictWithinBounds(bool instant);  // true when it had to move
+  Vector2 CurrentMomentum() const { return speed; }
+  void SetMomentum(Vector2 value) { speed = value; }
+  void StopMoving();
+  bool IsMoving() const { return dragging || moving; }
+  bool IsDragging() const { return dragging; }
+
+  // The touch box that a drag began on passes it here.
+  void Press(bool down);
+  void Drag(Vector2 pixels);
+  void Scroll(float wheel);
+
+  void OnPress(bool down) override { Press(down); }
+  void Start() override;
+  void LateUpdate() override;
+  void OnDisable() override;
+
+ private:
+  void BarMoved();
+  Vector2 OutOfBounds() const;  // how far the content must move to lie within the view
+  Vector2 speed{0};
+  bool dragging = false, moving = false, started = false, updatingBars = false;
+  mutable bool measured = false;
+  mutable Rect bounds;
+};
+
+// Moves a panel to a local position like a spring.
+class SpringPanel : public Component {
+ public:
+  static SpringPanel* Begin(Node* panel, const Vector3& position, float strength,
+                            Callback<void()> finished = {});
+  static void Stop(Node* panel);
+  Vector3 target{0};
+  float strength = 10;
+  Callback<void()> onFinished;
+  void LateUpdate() override;
+};
+
+// What is left of a distance, or of a speed, after some seconds; and the way that a speed still goes.
+Vector3 SpringDampen(Vector3& speed, float strength, float seconds);

@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/widgets/label.hpp"
+
+// Writes a label's text character by character.
+class Typewriter : public Component {
+ public:
+  CallbackList<> onFinished;
+  int charactersPerSecond = 20;  // 0 or less counts as 1
+  bool IsActive() const { return writing; }
+  void Restart();  // with the label's text as it is now
+  void Finish();   // all of it at once
+  void Start() override;
+  void Update() override;
+  void OnDisable() override { Finish(); }
+
+ private:
+  void Show();
+  Ref<Label> label;
+  std::string text;
+  std::vector<std::size_t> ends;  // of each character, tags taken whole
+  float written = 0;
+  bool writing = false;
+};

@@ -1,0 +1,124 @@
+#pragma once
+#include "engine/animation/tween.hpp"
+#include "engine/common.hpp"
+#include "engine/graphics/batch.hpp"
+#include "engine/widgets/private_fields.hpp"
+
+class BoxCollider;
+class Panel;
+
+ENUM(Pivot, TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight);
+
+// Ties a side to a side of another object. In templates "8" is 8 units from the same side of the parent, "0.5
+// -40" is 40 before its middle (0: left or lower side, 1: right or upper).
+struct Anchor {
+  bool set = false;
+  float share = -1;  // -1: the same side
+  float offset = 0;
+  bool operator==(const Anchor&) const = default;
+};
+bool ReadText(std::string_view text, Anchor& value);
+
+// What a widget draws, in its own space: quads of four vertices, going round from the lower left.
+class Geometry {
+ public:
+  std::vector<Batch::Vertex> vertices;
+  std::vector<std::shared_ptr<Texture>> textures;  // that the vertices' pages mean
+  void Clear() { vertices.clear(), textures.clear(); }
+  std::uint32_t Page(const std::shared_ptr<Texture>& texture);
+  // `uv` from the picture's upper left corner, as shares of its size.
+  void Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page);
+};
+
+// A rectangle in the interface. Its size is whole layout units; its place is its node's, by the pivot.
+// Something above it may fade, hide or clip it.
+class Widget : public Component, public Fadeable, public DrawPlace {
+ public:
+  int Width() const { return width; }
+  int Height() const { return height; }
+  Vector2 LocalSize() const { return Vector2(width, height); }
+  void SetWidth(int value) { SetSize(value, height); }
+  void SetHeight(int value) { SetSize(width, value); }
+  virtual void SetSize(int width, int height);
+  virtual void MakePixelPerfect() {}  // the size of its picture
+
+  const Color& GetColor() const { return color; }
+  void SetColor(Color value);  // its alpha fades the widgets below, too
+  float Alpha() const { return color.a; }
+  float GetAlpha() const override { return color.a; }
+  void SetAlpha(float alpha) override {
+    SetColor(color.Faded(color.a ? alpha / color.a : 0)), SetColor({color.r, color.g, color.b, alpha});
+  }
+  Color GetTint() const override { return color; }
+  void SetTint(Color value) override { SetColor(value); }
+  bool FadesChildren() const override { return true; }
+  float FinalAlpha() const;  // with all that is above it
+
+  int Depth() const { return depth; }  // higher ones lie in front, within their panel
+  void SetDepth(int value);
+  Pivot GetPivot() const { return pivot; }
+  void SetPivot(Pivot value);   // the node stays where it is
+  Vector2 PivotOffset() const;  // the pivot as shares of the size, from the lower left
+  Rect LocalRect() const;       // in the node's space
+
+  // Anchors: a side with a target follows it.
+  void SetAnchor(Node* target, int left = 0, int bottom = 0, int right = 0,
+                 int top = 0);  // all sides; none frees them
+  void SetAnchorTargets(Node* left, Node* bottom, Node* right,
+                        Node* top);  // keeps offsets; none frees the side
+  bool IsAnchored() const { return left.set || right.set || bottom.set || top.set; }
+  void AnchorNow();  // also for recycled rows
+
+  std::array<Vector3, 4> WorldCorners() const;  // lower left, upper left, upper right, lower right
+  Vector3 WorldCenter() const;
+  // The rectangle around the widgets on and below a node, in the space of another.
+  static std::optional<Rect> BoundsOf(const Node* content, const Node* space, bool hiddenToo = false);
+  Rect BoundsIn(const Node* space) const;
+  bool ContainsPoint(const Vector3& world) const;
+  bool IsVisible() const;  // active, not faded out, and inside its panel's clip
+
+  Panel* GetPanel() const;
+  void AttachToPanel();                        // finds it, and makes one when there is none
+  void Invalidate(bool withChildren = false);  // its visibility is found anew in this frame
+  void MarkChanged() { changed = true; }       // its geometry is made anew
+  const std::shared_ptr<Material>& GetMaterial() const { return material; }
+  virtual void SetMaterial(std::shared_ptr<Material> value);
+  CallbackList<> onSizeChanged;
+
+  // The touch box: a BoxCollider on the node.
+  BoxCollider* Box() const;
+  void ResizeBox();
+  bool resizesBox = true;  // with the widget
+
+  // A copy below a parent with neutral place and the parent's layer.
+  static Node* AddChild(Node* parent, const Node* original = nullptr);
+
+  void Wake() override;  // creation
+  void OnEnable() override;
+  void Start() override;
+  void OnDisable() override;
+  virtual void OnInit() {}           // at the start and at each enabling
+  virtual void OnFill(Geometry&) {}  // makes the geometry
+
+  DrawOrder OrderOfContent() const override;
+  const std::vector<Clip>* ClipsOfContent() const override;
+
+ protected:
+  int width = 100, height = 100, depth = 0;
+  Pivot pivot = Pivot::Center;
+  Color color;
+  std::shared_ptr<Material> material;
+  Anchor left, right, bottom, top;
+  Ref<Node> anchorTarget;  // of sides without one of their own; none: the parent
+  Ref<Node> leftTarget, rightTarget, bottomTarget, topTarget;
+
+ private:
+  friend class Panel;
+  friend class WidgetUpdate;
+  REFLECTED(Widget);
+  bool changed = true;
+  mutable Ref<Panel> panel;
+  mutable Ref<BoxCollider> box;
+  struct Place;  // in its panel's batches
+  std::shared_ptr<Place> place;
+};

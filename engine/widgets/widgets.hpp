@@ -1,0 +1,17 @@
+#pragma once
+// All of the toolkit, for the game's windows.
+#include "engine/widgets/bars.hpp"
+#include "engine/widgets/button.hpp"
+#include "engine/widgets/drag_item.hpp"
+#include "engine/widgets/drop_down.hpp"
+#include "engine/widgets/grid.hpp"
+#include "engine/widgets/hole_mask.hpp"
+#include "engine/widgets/image.hpp"
+#include "engine/widgets/input_field.hpp"
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/label.hpp"
+#include "engine/widgets/panel.hpp"
+#include "engine/widgets/scroll_view.hpp"
+#include "engine/widgets/sprite.hpp"
+#include "engine/widgets/toggle.hpp"
+#include "engine/widgets/typewriter.hpp"
