@@ -66,7 +66,7 @@ class UIWindow : public LuaObjectBase {
   float Play(const char* clip);  // its length in seconds
 
   friend class Qm::UIManager;
-  int openings = 0;
+  int openings = 0, closings = 0;
   bool opened = false;       // OnOpen has run since the last close
   bool closing = false;      // the closing clip runs
   bool inCloseHook = false;  // OnClose runs

@@ -1,0 +1,22 @@
+#include "client/ui/child_window.hpp"
+
+CLASS(ChildWindow, LuaObjectBase);
+FIELDS(ChildWindow, m_Root);
+METHODS(ChildWindow, Destroy, OnOpen, OnClose, OnRefresh);
+
+void ChildWindow::Open() {
+  SCRIPTED(ChildWindow, Open);
+  if (m_Root) m_Root->SetActive(true);
+  OnOpen();
+}
+
+void ChildWindow::Close() {
+  SCRIPTED(ChildWindow, Close);
+  if (m_Root) m_Root->SetActive(false);
+  OnClose();
+}
+
+Node* ChildWindow::GetChild(std::string path) {
+  SCRIPTED(ChildWindow, GetChild, path);
+  return m_Root->Find(path);
+}

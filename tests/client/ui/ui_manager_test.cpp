@@ -1,0 +1,327 @@
+#include "client/ui/ui_manager.hpp"
+
+#include <gtest/gtest.h>
+
+#include "client/core/timer_manager.hpp"
+#include "client/ui/window_rows.hpp"
+#include "engine/assets/assets.hpp"
+#include "engine/objects/world.hpp"
+
+using Qm::UIManager;
+
+namespace {
+
+std::string journal;                       // what the windows have seen since the last look
+std::map<std::string, std::string> hooks;  // what a hook does: "A.open" -> "close A"
+
+void Do(const std::string& commands);
+
+}  // namespace
+
+// Windows A to E write down each step of their life and do in it what the test wants.
+class TestPage : public UIWindow {
+ public:
+  void OnInit() override { Step("init"); }
+  void OnOpen(Args pars) override { Step("open", pars.size() ? pars[0].Text() : ""); }
+  void OnClose() override { Step("close"); }
+  void OnDestroy() override { Step("destroy"); }
+  bool OnUpdate(float) override { return Step("update"), false; }
+
+ private:
+  void Step(const std::string& step, const std::string& with = {}) {
+    const std::string what = Name() + "." + step;
+    journal += what + with + " ";
+    if (auto hook = hooks.find(what); hook != hooks.end()) Do(std::string(hook->second));
+  }
+};
+CLASS(TestPage, UIWindow);
+#define PAGE(Name)                 \
+  class Name : public TestPage {}; \
+  CLASS(Name, TestPage)
+PAGE(A);
+PAGE(B);
+PAGE(C);
+PAGE(Hover);
+PAGE(Once);
+PAGE(Broken);
+
+namespace {
+
+// "open A 1; close A; back": one command after the other. "~" before one says that it is refused.
+void Do(const std::string& commands) {
+  for (std::string_view part : Split(commands, ';')) {
+    auto words = Words(part);
+    const std::string command(words.at(0)), name(words.size() > 1 ? words[1] : "");
+    if (command == "open") {
+      Args pars;
+      if (words.size() > 2) pars.Add(std::string(words[2]));
+      if (!UIManager::OpenWindow(name, pars)) journal += "no ";
+    } else if (command == "close")
+      UIManager::CloseWindow(name, true);
+    else if (command == "back")
+      UIManager::ReturnOpenWindow();
+    else if (command == "all")
+      UIManager::CloseAllWindow();
+    else if (command == "hovers")
+      UIManager::CloseAllHoverWindow();
+    else if (command == "popto")
+      UIManager::PopToOpenWindowStack(name);
+    else if (command == "pop")
+      UIManager::PopOpenWindowStack();
+    else if (command == "forget")
+      UIManager::RemoveOpenHistroy(name);
+    else if (command == "tick")
+      UIManager::Update(0.1f);
+    else if (command == "updates")
+      UIManager::GetWindow(name)->StartUpdate();
+    else if (command == "lose")
+      DestroyNow(UIManager::GetWindow(name)->Root.get());
+    else if (command == "fail")
+      throw std::runtime_error("on purpose");
+    else
+      throw std::logic_error("unknown command " + command);
+  }
+}
+
+// "A:1 B | C | Hover": the return stack with its parameters, the current window, the hover windows.
+std::string State() {
+  std::string text;
+  for (auto& entry : UIManager::Instance().OpenWindowStack())
+    text += entry.winname + (entry.param.size() ? ":" + entry.param[0].To<std::string>() : "") + " ";
+  text += "| " + UIManager::Instance().CurOpenWindow() + " |";
+  for (auto& name : UIManager::Instance().OpeningHoverWindow()) text += " " + name;
+  return text;
+}
+
+std::string Shown() {  // what the player sees
+  std::string text;
+  for (Node* window : World::Find("NormalUI/Camera")->Children())
+    if (window->Active()) text += (text.empty() ? "" : " ") + window->name;
+  return text;
+}
+
+class UIManagerTest : public testing::Test {
+ protected:
+  UIManagerTest() {
+    Time::Turn(0);
+    Assets::AddSource("test", [](std::string_view path) -> std::optional<std::string> {
+      if (path == "UI/Missing.tmpl") return std::nullopt;
+      return "<object name='Window'><object name='Page'/></object>";
+    });
+    new Node("Camera", new Node("NormalUI"));
+    auto row = [](std::string name, auto... flags) {
+      auto config = std::make_shared<Qm::WindowConfig>();
+      config->winName = config->templateName = name;
+      ((config.get()->*flags = true), ...);
+      WindowRows()[name] = config;
+      return config;
+    };
+    using Row = Qm::WindowConfig;
+    for (auto* name : {"A", "B", "C"}) row(name, &Row::isRecord);
+    row("Hover", &Row::isHover);
+    row("EffectWindow", &Row::isHover, &Row::useInLua);
+    row("Once", &Row::isRecord, &Row::closeDelete);
+    row("EmptyWindow");
+    row("EmptyWindowForReOpen");
+    row("Broken", &Row::isRecord)->templateName = "Missing";
+  }
+  ~UIManagerTest() override {
+    hooks.clear();
+    journal.clear();
+    Singletons::Clear();
+    World::Clear();
+    Assets::RemoveSource("test");
+    WindowRows().clear();
+  }
+};
+
+struct Sequence {
+  const char* name;
+  std::map<std::string, std::string> hooks;
+  const char *steps, *seen, *state, *shown;
+};
+
+class UIManagerSequences : public UIManagerTest, public testing::WithParamInterface<Sequence> {};
+
+TEST_P(UIManagerSequences, KeepTheStateRight) {
+  hooks = GetParam().hooks;
+  Do(GetParam().steps);
+  EXPECT_EQ(journal, GetParam().seen);
+  EXPECT_EQ(State(), GetParam().state);
+  EXPECT_EQ(Shown(), GetParam().shown);
+  // Whatever has happened, the player can go on.
+  hooks.clear();
+  EXPECT_TRUE(UIManager::OpenWindow("EmptyWindow"));
+  EXPECT_TRUE(UIManager::OpenWindow("A"));
+  EXPECT_TRUE(UIManager::GetWindow("A")->IsOpen());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , UIManagerSequences,
+    testing::Values(
+        Sequence{"AnOpenWindowIsNotOpenedAgain",
+                 {},
+                 "open A; open A; open Hover; open Hover",
+                 "A.init A.open no Hover.init Hover.open no ",
+                 "| A | Hover",
+                 "A Hover"},
+        Sequence{"BackBringsTheParameters",
+                 {},
+                 "open A 1; open B; back",
+                 "A.init A.open1 A.close B.init B.open B.close A.open1 ",
+                 "| A |",
+                 "A"},
+        Sequence{"BackWithoutHistoryStays", {}, "open A; back", "A.init A.open ", "| A |", "A"},
+        Sequence{"ReturningCutsTheStack",
+                 {},
+                 "open A; open B 2; open C; open A 3",
+                 "A.init A.open A.close B.init B.open2 B.close C.init C.open C.close A.open3 ",
+                 "| A |",
+                 "A"},
+        Sequence{"AllButEffectsClose",
+                 {},
+                 "open A; open Hover; open EffectWindow; all; open A",
+                 "A.init A.open Hover.init Hover.open A.close Hover.close no ",
+                 "| A | EffectWindow",
+                 "EffectWindow"},
+        Sequence{"ReopenAfresh",
+                 {},
+                 "open A 1; open EmptyWindowForReOpen; open A 2",
+                 "A.init A.open1 A.close A.open2 ",
+                 "| A |",
+                 "A"},
+        Sequence{"ReturnTargetIsPrepared",
+                 {},
+                 "open A 1; open B; open C; popto A; back",
+                 "A.init A.open1 A.close B.init B.open B.close C.init C.open C.close A.open1 ",
+                 "| A |",
+                 "A"},
+        Sequence{"ForgottenWindowIsNotReturnedTo",
+                 {},
+                 "open A; open B; pop; back",
+                 "A.init A.open A.close B.init B.open B.close A.open ",
+                 "| A |",
+                 "A"},
+        Sequence{"DestroyedOnCloseIsMadeAnew",
+                 {},
+                 "open Once; open A; back",
+                 "Once.init Once.open Once.close Once.destroy A.init A.open A.close Once.init Once.open ",
+                 "| Once |",
+                 "Once"},
+        Sequence{"ALostRootIsLoadedAgain",
+                 {},
+                 "open A; lose A; open EmptyWindow; open A",
+                 "A.init A.open A.init ",
+                 "| A |",
+                 "A"},
+        Sequence{"FailedTemplateLeavesTheWayOpen",
+                 {},
+                 "open A; open Broken; open B; back",
+                 "A.init A.open A.close no B.init B.open B.close A.open ",
+                 "| A |",
+                 "A"},
+        // From inside their own handlers
+        Sequence{"ClosesItselfWhileItOpens",
+                 {{"Hover.open", "close Hover"}},
+                 "open A; open Hover",
+                 "A.init A.open Hover.init Hover.open Hover.close ",
+                 "| A |",
+                 "A"},
+        Sequence{"ClosesItselfBeforeItOpens",
+                 {{"Once.init", "close Once"}},
+                 "open A; open Hover; open Once",
+                 "A.init A.open Hover.init Hover.open A.close Once.init Once.close Once.destroy no ",
+                 "A | Once | Hover",
+                 "Hover"},
+        Sequence{"OpensAnotherWhileItOpens",
+                 {{"B.open", "open C"}},
+                 "open A; open B 5",
+                 "A.init A.open A.close B.init B.open5 B.close C.init C.open ",
+                 "A B:5 | C |",
+                 "C"},
+        Sequence{"OpensAnotherBeforeItOpens",
+                 {{"B.init", "open C"}},
+                 "open A; open B",
+                 "A.init A.open A.close B.init B.close C.init C.open no ",
+                 "A B | C |",
+                 "C"},
+        Sequence{"GoesBackWhileItOpens",
+                 {{"B.open", "back"}},
+                 "open A; open B",
+                 "A.init A.open A.close B.init B.open B.close A.open ",
+                 "| A |",
+                 "A"},
+        Sequence{"OpensAnotherWhileItCloses",
+                 {{"A.close", "open C"}},
+                 "open A; close A",
+                 "A.init A.open A.close C.init C.open ",
+                 "| C |",
+                 "C"},
+        Sequence{"GivesWayToTheWindowThatReplacesIt",
+                 {{"A.close", "open C"}},
+                 "open A; open B",
+                 "A.init A.open A.close no B.init B.open ",
+                 "A | B |",
+                 "B"},
+        Sequence{"ClosesItselfWhileItCloses",
+                 {{"A.close", "close A"}},
+                 "open A; open B",
+                 "A.init A.open A.close B.init B.open ",
+                 "A | B |",
+                 "B"},
+        Sequence{"ReopensItselfOnceWhileItCloses",
+                 {{"Hover.close", "open Hover 2"}},
+                 "open A; open Hover; close Hover",
+                 "A.init A.open Hover.init Hover.open Hover.close Hover.open2 ",
+                 "| A | Hover",
+                 "A Hover"},
+        Sequence{"HoversCloseEachOther",
+                 {{"Hover.close", "hovers; close A"}},
+                 "open A; open Hover; hovers",
+                 "A.init A.open Hover.init Hover.open Hover.close A.close ",
+                 "| A |",
+                 ""}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
+  hooks = {{"A.close", "fail"}, {"B.open", "fail"}, {"C.init", "fail"}, {"Hover.close", "fail"}};
+  Do("open A");
+  EXPECT_THROW(Do("open B"), std::runtime_error);  // its own failure; that of A's closing is only logged
+  EXPECT_EQ(State(), "A | B |");
+  EXPECT_THROW(Do("open C"), std::runtime_error);
+  EXPECT_FALSE(UIManager::GetWindow("C")->Root);
+  hooks.erase("B.open");
+  Do("back; open Hover");
+  EXPECT_THROW(Do("close Hover"), std::runtime_error);
+  EXPECT_EQ(Shown(), "B");
+  hooks.clear();
+  journal.clear();
+  Do("open C");
+  EXPECT_EQ(journal, "B.close C.init C.open ");
+}
+
+TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
+  hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
+  Do("open A; open Hover; open EffectWindow; updates A; updates Hover; updates EffectWindow");
+  journal.clear();
+  Do("tick; tick; close A; updates A; tick; close A; tick");  // a window without OnUpdate is done at once
+  EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
+}
+
+TEST_F(UIManagerTest, NamesWithoutClassOrRowAreRefused) {
+  EXPECT_FALSE(UIManager::OpenWindow("Nobody"));
+  WindowRows().erase("A");
+  EXPECT_THROW(UIManager::OpenWindow("A"), std::runtime_error);
+  EXPECT_EQ(UIManager::GetWindow("A"), nullptr);
+}
+
+TEST_F(UIManagerTest, ParametersOfScriptsAreNarrowedInPlace) {
+  Args pars{std::int64_t{5}, std::string("text"), std::int64_t{4000000000}, std::int64_t{1} << 40};
+  UIManager::OpenWindow("A", pars);
+  EXPECT_TRUE(pars[0].Is<int>());
+  EXPECT_EQ(pars[1].To<std::string>(), "text");
+  EXPECT_EQ(pars[2].To<std::uint32_t>(), 4000000000u);
+  EXPECT_EQ(pars[3].To<std::int64_t>(), std::int64_t{1} << 40);
+}
+
+}  // namespace
