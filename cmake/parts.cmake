@@ -8,7 +8,7 @@ endforeach()
 # Tests: one program for the engine, one for everything above it.
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
-program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
+program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib)
 program(client_tests FLOORS engine client serving building client_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
 foreach(tests engine_test_sources client_test_sources)
   target_link_libraries(${tests} PUBLIC GTest::gtest)

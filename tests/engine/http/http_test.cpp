@@ -1,0 +1,183 @@
+#include "engine/http/http.hpp"
+
+#include <gtest/gtest.h>
+#define CPPHTTPLIB_OPENSSL_SUPPORT  // as the library was built
+#define CPPHTTPLIB_ZLIB_SUPPORT
+#define CPPHTTPLIB_BROTLI_SUPPORT
+#include <httplib.h>
+
+#include <fstream>
+#include <future>
+
+namespace {
+
+// A server of our own on the loopback.
+class HttpTest : public testing::Test {
+ protected:
+  HttpTest() {
+    for (int i = 0; i < 300'000; ++i) data += std::to_string(i % 977);
+    server.Get("/file", [this](const httplib::Request&, httplib::Response& reply) {
+      reply.set_content(data, "application/octet-stream");
+    });
+    server.Get("/moved",
+               [](const httplib::Request&, httplib::Response& reply) { reply.set_redirect("/file"); });
+    server.Get("/to-file", [](const httplib::Request&, httplib::Response& reply) {
+      reply.set_redirect("file:///etc/hostname");
+    });
+    server.Get("/slow", [this](const httplib::Request&, httplib::Response&) {
+      while (!ending) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    });
+    server.Get("/short", [](const httplib::Request&, httplib::Response& reply) {
+      reply.set_content_provider(1000, "text/plain", [](std::size_t, std::size_t, httplib::DataSink& sink) {
+        sink.write("only this", 9);
+        return false;
+      });
+    });
+    server.Post("/form", [](const httplib::Request& request, httplib::Response& reply) {
+      std::string seen;
+      for (auto& [name, value] : request.params) seen += name + "=" + value + ";";
+      for (auto& [name, part] : request.files)
+        seen += name + "|" + part.filename + "|" + part.content_type + "|" + part.content + ";";
+      reply.set_content(seen, "text/plain");
+    });
+    int port = server.bind_to_any_port("127.0.0.1");
+    address = "http://127.0.0.1:" + std::to_string(port);
+    thread = std::thread([this] { server.listen_after_bind(); });
+  }
+  ~HttpTest() override {
+    ending = true;
+    server.stop();
+    thread.join();
+  }
+  static void WaitFor(const HttpCall& call) {
+    while (!call.IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+
+  httplib::Server server;
+  std::thread thread;
+  std::atomic<bool> ending = false;
+  std::string data, address;
+};
+
+}  // namespace
+
+TEST_F(HttpTest, ReadsRangesOnTheCallersThread) {
+  HttpRequest request = HttpRequest::Get(address + "/file");
+  request.range = {1000, 501'000};
+  HttpStream part(request);
+  EXPECT_EQ(part.Status(), 206);
+  EXPECT_EQ(part.Length(), 500'000);
+  EXPECT_EQ(part.From(), 1000);
+  char first[7];
+  ASSERT_EQ(part.Read(first, sizeof first), sizeof first);
+  EXPECT_EQ(std::string(first, sizeof first) + part.ReadAll(), data.substr(1000, 500'000));
+
+  HttpStream head(HttpRequest::Head(address + "/file"));
+  EXPECT_EQ(head.Length(), static_cast<std::int64_t>(data.size()));
+  EXPECT_EQ(head.ReadAll(), "");
+  EXPECT_EQ(HttpStream(HttpRequest::Get(address + "/moved")).ReadAll(), data);
+}
+
+TEST_F(HttpTest, RunsByItselfIntoMemoryOrAFile) {
+  auto call = HttpCall::Start(HttpRequest::Get(address + "/file"));
+  WaitFor(*call);
+  EXPECT_EQ(call->Error(), "");
+  EXPECT_EQ(call->Bytes(), data);
+  EXPECT_EQ(call->Progress(), 1);
+
+  std::string path = testing::TempDir() + "download.bin";
+  std::atomic<int> ends = 0;
+  auto saved = HttpCall::Start(HttpRequest::Get(address + "/file"), path, [&](HttpCall&) { ++ends; });
+  WaitFor(*saved);
+  saved.reset();
+  EXPECT_LE(ends, 1);
+  std::ifstream file(path, std::ios::binary);
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), data);
+
+  HttpRequest local = HttpRequest::Get("file://" + path);
+  EXPECT_THROW(HttpStream(local).ReadAll(), HttpError);
+  local.localFiles = true;
+  EXPECT_EQ(HttpStream(local).ReadAll(), data);
+}
+
+TEST_F(HttpTest, SendsForms) {
+  auto post = HttpRequest::Post(address + "/form", {{"a", "1 & 2"}, {"b", "é"}});
+  EXPECT_EQ(HttpStream(post).ReadAll(), "a=1 & 2;b=é;");
+  post.file = HttpRequest::File{"upfile", "me.jpg", "image/jpg", std::string("\0\r\n--", 5)};
+  auto call = HttpCall::Start(post);
+  WaitFor(*call);
+  EXPECT_EQ(call->Bytes(), "a|||1 & 2;b|||é;upfile|me.jpg|image/jpg|" + std::string("\0\r\n--", 5) + ";");
+  EXPECT_EQ(call->UploadProgress(), 1);
+}
+
+TEST_F(HttpTest, NamesEveryFailure) {
+  auto errorOf = [](const HttpRequest& request) -> std::string {
+    try {
+      HttpStream(request).ReadAll();
+      return "";
+    } catch (const HttpError& error) {
+      return error.what();
+    }
+  };
+  EXPECT_EQ(errorOf(HttpRequest::Get(address + "/nothing")), "404 Not Found");
+  EXPECT_NE(errorOf(HttpRequest::Get(address + "/short")), "");
+  EXPECT_NE(errorOf(HttpRequest::Get(address + "/to-file")), "")
+      << "a server must not reach the player's files";
+  EXPECT_NE(errorOf(HttpRequest::Get("http://127.0.0.1:1/")), "");
+  EXPECT_NE(errorOf(HttpRequest::Get("no address")), "");
+  auto slow = HttpRequest::Get(address + "/slow");
+  slow.responseSeconds = 0.1;
+  EXPECT_EQ(errorOf(slow), "no answer within 0.1 seconds");
+
+  std::string path = testing::TempDir() + "failed.bin";
+  auto failed = HttpCall::Start(HttpRequest::Get(address + "/short"), path);
+  WaitFor(*failed);
+  EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+TEST_F(HttpTest, EndsWhenNobodyWantsItAnymore) {
+  auto call = HttpCall::Start(HttpRequest::Get(address + "/slow"));
+  call->Cancel();
+  WaitFor(*call);
+  EXPECT_EQ(call->Error(), "the transfer was aborted");
+
+  std::shared_ptr<HttpCall> self;
+  std::promise<void> released;
+  std::mutex starting;
+  {
+    std::scoped_lock lock(starting);
+    self = HttpCall::Start(HttpRequest::Get(address + "/file"), "", [&](HttpCall&) {
+      std::scoped_lock started(starting);
+      self.reset();
+      released.set_value();
+    });
+  }
+  released.get_future().wait();
+}
+
+TEST_F(HttpTest, TrustsNoServerThatNobodyVouchesFor) {
+  std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_EC_gen("P-256"), EVP_PKEY_free);
+  std::unique_ptr<X509, decltype(&X509_free)> certificate(X509_new(), X509_free);
+  X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -60);
+  X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
+  X509_set_pubkey(certificate.get(), key.get());
+  auto* name = X509_get_subject_name(certificate.get());
+  X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>("127.0.0.1"),
+                             -1, -1, 0);
+  X509_set_issuer_name(certificate.get(), name);
+  X509_sign(certificate.get(), key.get(), EVP_sha256());
+  httplib::SSLServer secure(certificate.get(), key.get());
+  secure.Get("/", [](const httplib::Request&, httplib::Response& reply) {
+    reply.set_content("stolen", "text/plain");
+  });
+  int port = secure.bind_to_any_port("127.0.0.1");
+  std::thread running([&] { secure.listen_after_bind(); });
+  try {
+    HttpStream(HttpRequest::Get("https://127.0.0.1:" + std::to_string(port) + "/")).ReadAll();
+    ADD_FAILURE() << "an unknown certificate was accepted";
+  } catch (const HttpError& error) {
+    EXPECT_NE(std::string(error.what()).find("certificate"), std::string::npos) << error.what();
+  }
+  secure.stop();
+  running.join();
+}
