@@ -13,17 +13,35 @@ struct Clip {
   Vector2 softness{0};
 };
 
+// Flat geometry: widgets and particles.
+struct PaintVertex {
+  Vector3 position{0};
+  Vector2 uv{0};                     // from the picture's upper left corner
+  std::uint32_t color = 0xffffffff;  // red in the lowest byte
+  std::uint32_t page = 0;            // which of the textures
+  Vector2 maskUv{0};                 // for materials with a mask
+};
+
+// Its place on the graphics card.
+class PaintBuffer {
+ public:
+  PaintBuffer() = default;
+  PaintBuffer(const PaintBuffer&) = delete;
+  ~PaintBuffer();
+  bool Lost() const;
+  void Send(const std::vector<PaintVertex>& vertices, const std::vector<std::uint32_t>& indices);
+  void Draw() const;
+
+ private:
+  unsigned array = 0, buffers[2] = {0, 0}, generation = 0;
+  int count = 0;
+};
+
 // Widget geometry that goes to the graphics card in one call, and stays there until it changes. It is drawn,
 // while it exists and its node is active, by the cameras that see the node's layer.
 class Batch {
  public:
-  struct Vertex {
-    Vector3 position{0};  // in the node's space
-    Vector2 uv{0};
-    std::uint32_t color = 0xffffffff;  // red in the lowest byte
-    std::uint32_t page = 0;            // which of the textures
-    Vector2 maskUv{0};                 // for materials with a mask
-  };
+  using Vertex = PaintVertex;  // positions in the node's space
 
   explicit Batch(Node* node);
   ~Batch();
@@ -45,7 +63,7 @@ class Batch {
  private:
   friend class BatchPainter;
   bool changed = true;
-  unsigned vertexArray = 0, buffers[2] = {0, 0}, generation = 0;
+  PaintBuffer buffer;
 };
 
 // Implemented by the widget (or panel) component that gives the meshes and particles below it their place.

@@ -38,6 +38,10 @@ class Camera : public Component {
   static Camera* Main();                        // tagged "MainCamera", also while it is switched off
   static const std::vector<Camera*>& Active();  // in drawing order
 
+  void Wake() override;
   void OnEnable() override;
   void OnDisable() override;
+
+ private:
+  Vector2 HalfView() const;
 };

@@ -38,6 +38,6 @@ class Mesh : public Asset {
   std::string Write() const;  // the file; materials by name
 
  private:
-  friend class ScenePainter;
+  friend class MeshPainter;
   unsigned vertexArray = 0, buffers[3] = {0, 0, 0}, generation = 0;
 };

@@ -9,7 +9,7 @@ class Renderer : public Component {
  public:
   std::vector<std::shared_ptr<Material>> materials;
   DrawOrder order = 0;  // between widgets, for layered cameras; 0: the place of the widget above it
-  bool castsShadow = true, receivesShadow = true;
+  bool castsShadow = true;
   bool fixed = false;  // scenery that stands still: its shadow is drawn once
   Color tint;          // times the colours of all materials; its alpha fades the whole
 
@@ -18,9 +18,17 @@ class Renderer : public Component {
   void SetMaterial(std::shared_ptr<Material> material);
   std::shared_ptr<Texture> MainTexture() const;
   void SetMainTexture(std::shared_ptr<Texture> texture);  // of its own copy of the first material
+  const Material* MaterialOf(std::size_t part) const;
 
   bool IsVisible() const { return seen; }  // to any camera, in the last frame
-  DrawOrder PlaceBetweenWidgets() const;
+  const DrawPlace* PlaceAbove() const;     // the widget above it
+
+  struct Ball {
+    Vector3 center{0};
+    float radius = 0;
+  };
+  virtual const std::shared_ptr<Mesh>* Shape() const { return nullptr; }
+  virtual Ball Bounds() const = 0;  // in the world
 
   void OnEnable() override;
   void OnDisable() override;
@@ -28,23 +36,34 @@ class Renderer : public Component {
 
  private:
   friend class ScenePainter;
-  bool seen = false, seenNow = false;
+  bool seen = false, seenNow = false, ownsMaterial = false;
 };
 
 class MeshRenderer : public Renderer {
  public:
   std::shared_ptr<Mesh> mesh;
+  const std::shared_ptr<Mesh>* Shape() const override { return &mesh; }
+  Ball Bounds() const override;
 };
 
 // A mesh that bones move. Bones are nodes; another skeleton's may take their place, and entries may be none.
 class SkinnedMesh : public Renderer {
  public:
   std::shared_ptr<Mesh> mesh;
-  Ref<Node> rootBone;            // bones that are not set are looked for, by the mesh's joint names, below it
+  Ref<Node> rootBone;  // when there are no bones, they are looked for by the joints' names, from here
   std::vector<Ref<Node>> bones;  // in the order of the mesh's joints
   void Bind(Node* skeleton);     // takes all bones from there, by name
+
+  const std::shared_ptr<Mesh>* Shape() const override { return &mesh; }
+  Ball Bounds() const override;
   void Wake() override;
+  // From the mesh at rest into the world, three rows a joint. Calculated once a frame.
+  const std::vector<Vector4>& Pose() const;
+
+ private:
+  mutable std::vector<Vector4> pose;
+  mutable std::int64_t posedIn = -1;
 };
 
 // The bone of that name below a node, at any depth: FindBone(figure, "Bip01 Head").
-Node* FindBone(const Node* below, std::string_view name);
+Node* FindBone(Node* below, std::string_view name);

@@ -17,6 +17,7 @@ class Screen {
   static int Width();  // pixels
   static int Height();
   static void SetSize(int width, int height);
+  static bool WantsToQuit();  // the player has closed the window
 
   // Each event of the window system, in order, at the start of a frame.
   static void OnEvent(std::function<void(const SDL_Event&)> handler);

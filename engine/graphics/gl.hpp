@@ -1,0 +1,61 @@
+#pragma once
+// For the sources that talk to the graphics card.
+#include <epoxy/gl.h>
+
+#include "engine/graphics/batch.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/light.hpp"
+#include "engine/graphics/renderer.hpp"
+#include "engine/graphics/screen.hpp"
+
+// What every shader knows of the camera and its light; laid out as the block of the same name there.
+struct FrameBlock {
+  Matrix view, viewProjection;
+  Matrix shadow[2];  // world to shadow map: scenery, and what moves
+  Vector4 eye;
+  Vector4 sun, sunFrom, above, below, edge;  // linear colours times strength
+  Vector4 haze, hazeRange;                   // from, 1 / length, most, shadow strength
+  Vector4 skyTop, skyMiddle, skyBottom;
+};
+
+// A program for one shader in one of its forms, compiled when it is first used.
+class Program {
+ public:
+  enum Form : unsigned { Plain = 0, Skinned = 1, OneClip = 2, ThreeClips = 4, Caster = 8 };
+  unsigned name = 0;
+  int world = -1, surface = -1, tint = -1, texture = -1, bones = -1, clip = -1, clipRegion = -1,
+      clipSoftness = -1;
+  static const Program& Use(const Shader* shader, unsigned form);
+};
+
+enum class Blending { None, Mix, Add };
+Blending BlendingOf(const Shader* shader);
+bool CastsShadow(const Shader* shader);
+
+Vector4 Linear(const Color& color);                                   // for lighting
+void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // white for none
+void SetBlending(Blending blending);
+void CountDrawCall();
+void BindFrame();  // what the screen's picture is drawn into
+
+// Draws widget geometry and particles.
+class BatchPainter {
+ public:
+  static void Draw(Batch& batch, const Matrix& viewProjection);
+  static void Prepare(const Material* material, const std::array<std::shared_ptr<Texture>, 4>& textures,
+                      const std::vector<Clip>& clips, const Matrix& toWorld, const Matrix& viewProjection);
+  static unsigned FormOf(const std::vector<Clip>& clips);
+  static void SetClips(const Program& program, const std::vector<Clip>& clips, const Matrix& toWorld);
+};
+
+class MeshPainter {
+ public:
+  static void Bind(Mesh& mesh);  // sends it first when the card does not have it
+};
+
+// Draws what a camera sees: renderers, and batches among or above them.
+class ScenePainter {
+ public:
+  static void Draw(const Camera& camera);
+  static void EndFrame();  // tells renderers whether they were seen
+};

@@ -1,0 +1,60 @@
+#pragma once
+#include <random>
+
+#include "engine/graphics/renderer.hpp"
+
+// Small pictures that fly: confetti, sparks, hearts, dust. They start when the object is shown, and anew when
+// it is shown again. Lengths are in the node's own units, so that an effect follows its parent's scale.
+class ParticleSystem : public Renderer {
+ public:
+  std::shared_ptr<Texture> texture;
+  int columns = 1, rows = 1;  // pictures in the texture; each particle takes one
+  bool adds = false;          // light instead of colour
+
+  float delay = 0, duration = 1;
+  bool loop = true;
+  float rate = 10;  // born in a second
+  int burst = 0;    // born at the start of each round
+  int most = 300;
+  bool stays = false;  // born particles stay in the world when the node moves on
+
+  Vector3 volume{0};  // half the box in which they are born
+  float ring = 0;     // or around a circle of that radius, flying outwards
+  Vector3 direction{0, 1, 0};
+  float spread = 25;                                                             // degrees around it
+  Vector2 speed{1, 1}, life{1, 1}, size{0.1f, 0.1f}, angle{0, 360}, spin{0, 0};  // each between two values
+  Vector3 gravity{0};
+  float drag = 0;
+  Curve sizeOverLife, alphaOverLife;  // over 0 to 1; without points a particle fades out at its end
+  std::vector<Color> colors;          // each particle takes one
+
+  void Restart();
+  void StopEmitting() { emitting = false; }
+  bool IsAlive() const { return !particles.empty() || emitting; }
+  int Count() const { return static_cast<int>(particles.size()); }
+
+  Ball Bounds() const override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void Update() override;
+  void Paint(const std::vector<Clip>& clips, const Matrix& view, const Matrix& viewProjection);
+
+ private:
+  struct Particle {
+    Vector3 position, velocity;
+    float age, life, size, angle, spin;
+    std::uint32_t color;
+    int cell;
+  };
+  void Step(float seconds);
+  void Give();
+  float Between(const Vector2& range) { return range.x + (range.y - range.x) * chance(random); }
+
+  std::vector<Particle> particles;
+  std::vector<PaintVertex> quads;
+  PaintBuffer buffer;
+  std::minstd_rand random;
+  std::uniform_real_distribution<float> chance{0, 1};
+  float clock = 0, due = 0, reach = 0;
+  bool emitting = true, burstDone = false;
+};

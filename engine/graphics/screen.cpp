@@ -1,0 +1,220 @@
+#include "engine/graphics/screen.hpp"
+
+#include <SDL2/SDL.h>
+
+#include <cstring>
+
+#include "engine/graphics/gl.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+
+struct State {
+  Screen::Kind kind = Screen::Kind::None;
+  int width = 960, height = 640;
+  SDL_Window* window = nullptr;
+  SDL_GLContext context = nullptr;
+  unsigned generation = 1, bufferGeneration = 0;
+  // The frame is drawn here, with smooth edges, and then resolved into a plain picture that can be read.
+  int samples = 4, bufferWidth = 0, bufferHeight = 0;
+  GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0};
+  int drawCalls = 0, lastDrawCalls = 0;
+  bool wantsToQuit = false, drawn = false;
+};
+State state;
+
+std::vector<std::function<void(const SDL_Event&)>>& Handlers() {
+  static std::vector<std::function<void(const SDL_Event&)>> handlers;
+  return handlers;
+}
+
+void MakeBuffers() {
+  if (state.bufferGeneration == state.generation && state.bufferWidth == state.width &&
+      state.bufferHeight == state.height)
+    return;
+  if (state.bufferGeneration == state.generation) {
+    glDeleteFramebuffers(2, state.frames);
+    glDeleteRenderbuffers(3, state.surfaces);
+  }
+  state.bufferGeneration = state.generation;
+  state.bufferWidth = state.width;
+  state.bufferHeight = state.height;
+  glGenFramebuffers(2, state.frames);
+  glGenRenderbuffers(3, state.surfaces);
+  auto surface = [](int index, GLenum format, GLenum attachment, int samples) {
+    glBindRenderbuffer(GL_RENDERBUFFER, state.surfaces[index]);
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, state.width, state.height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment, GL_RENDERBUFFER, state.surfaces[index]);
+  };
+  glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
+  surface(0, GL_RGBA8, GL_COLOR_ATTACHMENT0, state.samples);
+  surface(1, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT, state.samples);
+  glBindFramebuffer(GL_FRAMEBUFFER, state.frames[1]);
+  surface(2, GL_RGBA8, GL_COLOR_ATTACHMENT0, 0);
+}
+
+void HandleEvents() {
+  if (!state.window) return;
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+    switch (event.type) {
+      case SDL_QUIT:
+        state.wantsToQuit = true;
+        break;
+      case SDL_APP_WILLENTERBACKGROUND:
+        World::Pause(true);
+        break;
+      case SDL_APP_DIDENTERFOREGROUND:
+        World::Pause(false);
+        break;
+      case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) World::Focus(true);
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) World::Focus(false);
+        if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
+          SDL_GL_GetDrawableSize(state.window, &state.width, &state.height);
+        break;
+      case SDL_RENDER_DEVICE_RESET:
+        Screen::LoseContext();
+        break;
+      default:
+        break;
+    }
+    for (auto& handler : Handlers()) Guarded("an event of the window", [&] { handler(event); });
+  }
+}
+
+void Draw() {
+  if (!Screen::Draws()) {  // who is seen counts without a picture, too
+    for (Camera* camera : Camera::Active()) ScenePainter::Draw(*camera);
+    return ScenePainter::EndFrame();
+  }
+  MakeBuffers();
+  glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
+  glDisable(GL_SCISSOR_TEST);
+  glViewport(0, 0, state.width, state.height);
+  glDepthMask(GL_TRUE);
+  glClearColor(0, 0, 0, 1);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  state.drawCalls = 0;
+  for (Camera* camera : Camera::Active()) ScenePainter::Draw(*camera);
+  state.lastDrawCalls = state.drawCalls;
+  glDisable(GL_SCISSOR_TEST);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
+  glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
+                    GL_NEAREST);
+  state.drawn = true;
+  ScenePainter::EndFrame();
+}
+
+void Present() {
+  if (state.kind != Screen::Kind::Window) return;
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[1]);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+  glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
+                    GL_NEAREST);
+  SDL_GL_SwapWindow(state.window);
+}
+
+const bool joined = [] {
+  World::On(World::Phase::Input, "the window", HandleEvents);
+  World::On(World::Phase::Draw, "drawing", Draw);
+  World::On(World::Phase::After, "showing the frame", Present);
+  return true;
+}();
+
+}  // namespace
+
+void Screen::Open(Kind kind, int width, int height, const std::string& title) {
+  Close();
+  state.width = width;
+  state.height = height;
+  if (kind == Kind::None) return;
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // widgets make one kind of touch of both
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  if (kind == Kind::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  auto require = [](bool done) {
+    if (done) return;
+    std::string reason = SDL_GetError();
+    Close();
+    throw std::runtime_error("the screen cannot be opened: " + reason);
+  };
+  require(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  state.window =
+      SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                       SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  require(state.window);
+  state.context = SDL_GL_CreateContext(state.window);
+  require(state.context);
+  state.kind = kind;
+  ++state.generation;
+  if (kind == Kind::Window) {
+    SDL_GL_SetSwapInterval(1);
+    SDL_GL_GetDrawableSize(state.window, &state.width, &state.height);
+  }
+  // Without a graphics card each sample costs as much as a pixel; a running game then needs the speed more.
+  std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  state.samples = kind == Kind::Window && card.find("llvmpipe") != std::string_view::npos ? 0 : 4;
+}
+
+void Screen::Close() {
+  if (state.context) SDL_GL_DeleteContext(state.context);
+  if (state.window) {
+    SDL_DestroyWindow(state.window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  }
+  unsigned generation = state.generation + 1;
+  state = State();
+  state.generation = generation;
+}
+
+Screen::Kind Screen::GetKind() { return state.kind; }
+int Screen::Width() { return state.width; }
+int Screen::Height() { return state.height; }
+bool Screen::WantsToQuit() { return state.wantsToQuit; }
+void Screen::SetSize(int width, int height) {
+  if (state.kind == Kind::Window) SDL_SetWindowSize(state.window, width, height);
+  state.width = width;
+  state.height = height;
+}
+
+void Screen::OnEvent(std::function<void(const SDL_Event&)> handler) {
+  Handlers().push_back(std::move(handler));
+}
+
+Picture Screen::Shot() {
+  Picture picture(state.width, state.height);
+  for (std::size_t i = 3; i < picture.pixels.size(); i += 4) picture.pixels[i] = 255;
+  if (!state.drawn || state.bufferGeneration != state.generation || state.bufferWidth != state.width ||
+      state.bufferHeight != state.height)
+    return picture;
+  std::vector<std::uint8_t> rows(picture.pixels.size());
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[1]);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glReadPixels(0, 0, state.width, state.height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
+  std::size_t row = static_cast<std::size_t>(state.width) * 4;
+  for (int y = 0; y < state.height; ++y) {  // the card's first row is the lowest
+    std::uint8_t* to = picture.At(0, y);
+    std::memcpy(to, &rows[static_cast<std::size_t>(state.height - 1 - y) * row], row);
+    for (std::size_t i = 3; i < row; i += 4) to[i] = 255;
+  }
+  return picture;
+}
+
+std::shared_ptr<Texture> Screen::Copy() { return std::make_shared<Texture>(Shot()); }
+
+int Screen::DrawCalls() { return state.lastDrawCalls; }
+void CountDrawCall() { ++state.drawCalls; }
+void BindFrame() { glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]); }
+
+void Screen::LoseContext() {
+  if (!Draws()) return;
+  if (state.context) SDL_GL_DeleteContext(state.context);
+  state.context = SDL_GL_CreateContext(state.window);
+  if (!state.context)
+    throw std::runtime_error(std::string("the graphics card does not come back: ") + SDL_GetError());
+  ++state.generation;
+}
+unsigned Screen::Generation() { return state.generation; }

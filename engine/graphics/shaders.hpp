@@ -1,0 +1,224 @@
+#pragma once
+// The sources of all shaders. One surface program serves every mesh; defines choose its form.
+
+inline constexpr char kShaderHead[] = R"(#version 300 es
+precision highp float;
+precision highp int;
+precision highp sampler2DShadow;
+)";
+
+inline constexpr char kFrame[] = R"(
+layout(std140) uniform Frame {
+  mat4 view, viewProjection;
+  mat4 shadowSpace[2];
+  vec4 eye;
+  vec4 sun, sunFrom, above, below, edge;
+  vec4 haze, hazeRange;
+  vec4 skyTop, skyMiddle, skyBottom;
+};
+vec3 ToLinear(vec3 c) { return c * (c * (c * 0.305306011 + 0.682171111) + 0.012522878); }
+vec3 FromLinear(vec3 c) { return max(1.055 * pow(max(c, vec3(0)), vec3(0.416666667)) - 0.055, vec3(0)); }
+)";
+
+// CLIPS regions, each given by a matrix into its space, centre and half size, and softness.
+inline constexpr char kClipVertex[] = R"(
+#if CLIPS
+uniform mat4 clipSpace[CLIPS];
+out vec2 clipPoint[CLIPS];
+void Clip(vec4 p) { for (int i = 0; i < CLIPS; ++i) clipPoint[i] = (clipSpace[i] * p).xy; }
+#else
+void Clip(vec4 p) {}
+#endif
+)";
+inline constexpr char kClipFragment[] = R"(
+#if CLIPS
+uniform vec4 clipRegion[CLIPS];
+uniform vec2 clipSoftness[CLIPS];
+in vec2 clipPoint[CLIPS];
+float Clipped() {
+  float share = 1.0;
+  for (int i = 0; i < CLIPS; ++i) {
+    vec2 inside = (clipRegion[i].zw - abs(clipPoint[i] - clipRegion[i].xy)) / max(clipSoftness[i], vec2(0.0001));
+    share *= clamp(min(inside.x, inside.y), 0.0, 1.0);
+  }
+  return share;
+}
+#else
+float Clipped() { return 1.0; }
+#endif
+)";
+
+inline constexpr char kSurfaceVertex[] = R"(
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec2 uv;
+layout(location = 3) in vec4 color;
+layout(location = 4) in uvec4 joints;
+layout(location = 5) in vec4 weights;
+uniform mat4 world;
+uniform vec4 surface;  // scale and offset of the texture
+#ifdef SKINNED
+uniform vec4 bones[192];  // three rows each
+#endif
+out vec3 atWorld, atNormal;
+out vec2 atUv;
+out vec4 atColor;
+void main() {
+#ifdef SKINNED
+  vec4 x = vec4(0), y = vec4(0), z = vec4(0);
+  for (int i = 0; i < 4; ++i) {
+    int bone = int(joints[i]) * 3;
+    x += bones[bone] * weights[i];
+    y += bones[bone + 1] * weights[i];
+    z += bones[bone + 2] * weights[i];
+  }
+  vec4 p = vec4(position, 1);
+  atWorld = vec3(dot(x, p), dot(y, p), dot(z, p));
+  atNormal = vec3(dot(x.xyz, normal), dot(y.xyz, normal), dot(z.xyz, normal));
+#else
+  atWorld = (world * vec4(position, 1)).xyz;
+  atNormal = mat3(world) * normal;
+#endif
+  atUv = uv * surface.xy + surface.zw;
+  atColor = color;
+  Clip(vec4(atWorld, 1));
+  gl_Position = viewProjection * vec4(atWorld, 1);
+}
+)";
+
+inline constexpr char kSurfaceFragment[] = R"(
+in vec3 atWorld, atNormal;
+in vec2 atUv;
+in vec4 atColor;
+uniform vec4 tint;
+uniform sampler2D picture, mask;
+out vec4 result;
+#ifdef LIT
+uniform sampler2DShadow shadows[2];
+float Shadow(sampler2DShadow map, mat4 space, vec3 p) {
+  vec3 at = (space * vec4(p, 1)).xyz * 0.5 + 0.5;
+  if (any(lessThan(at, vec3(0))) || any(greaterThan(at, vec3(1)))) return 1.0;
+  vec2 texel = 1.0 / vec2(textureSize(map, 0));
+  float lit = 0.0;
+  lit += texture(map, vec3(at.xy + texel * vec2(-0.5, -1.4), at.z));
+  lit += texture(map, vec3(at.xy + texel * vec2(1.4, -0.5), at.z));
+  lit += texture(map, vec3(at.xy + texel * vec2(0.5, 1.4), at.z));
+  lit += texture(map, vec3(at.xy + texel * vec2(-1.4, 0.5), at.z));
+  return lit * 0.25;
+}
+#endif
+void main() {
+  vec4 texel = texture(picture, atUv);
+  float alpha = texel.a * atColor.a * tint.a * texture(mask, atUv).a * Clipped();
+#ifdef BLENDED
+  if (alpha < 0.004) discard;
+#endif
+  vec3 base = ToLinear(texel.rgb / max(texel.a, 0.004)) * ToLinear(atColor.rgb) * ToLinear(tint.rgb);
+#ifdef LIT
+  vec3 n = normalize(atNormal);
+  vec3 toEye = eye.xyz - atWorld;
+  float far = length(toEye);
+  toEye /= far;
+  float facing = dot(n, sunFrom.xyz);
+  float light = max(facing, 0.0);
+  if (light > 0.0 && hazeRange.w > 0.0) {
+    vec3 p = atWorld + n * (0.012 + 0.03 * (1.0 - light));
+    light *= 1.0 - hazeRange.w * (1.0 - min(Shadow(shadows[0], shadowSpace[0], p), Shadow(shadows[1], shadowSpace[1], p)));
+  }
+  vec3 color = base * (sun.rgb * light + mix(below.rgb, above.rgb, n.y * 0.5 + 0.5));
+#ifdef BRASS
+  vec3 mirrored = reflect(-toEye, n);
+  float shine = pow(max(dot(mirrored, sunFrom.xyz), 0.0), 12.0);
+  color += vec3(0.30, 0.24, 0.12) * (sun.rgb * shine * step(0.001, light) * 2.0 + mix(below.rgb, above.rgb, mirrored.y * 0.5 + 0.5));
+#endif
+#ifdef AVATAR
+  float rim = 1.0 - max(dot(n, toEye), 0.0);
+  rim *= rim;
+  color += edge.rgb * rim * rim;
+#endif
+  color = mix(color, haze.rgb, hazeRange.z * clamp((far - hazeRange.x) * hazeRange.y, 0.0, 1.0));
+#else
+  vec3 color = base;
+#endif
+#ifdef ADDING
+  result = vec4(FromLinear(color) * alpha, 0);
+#else
+  result = vec4(FromLinear(color) * alpha, alpha);
+#endif
+}
+)";
+
+inline constexpr char kCasterFragment[] = R"(
+void main() {}
+)";
+
+inline constexpr char kWidgetVertex[] = R"(
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec2 uv;
+layout(location = 2) in vec4 color;
+layout(location = 3) in uint page;
+layout(location = 4) in vec2 maskUv;
+uniform mat4 world;  // up to the screen
+uniform vec4 surface;
+uniform vec4 tint;
+out vec2 atUv, atMask;
+out vec4 atColor;
+flat out uint atPage;
+void main() {
+  atUv = page == 0u ? uv * surface.xy + surface.zw : uv;
+  atMask = maskUv;
+  vec4 c = color * tint;
+  atColor = vec4(c.rgb * c.a, c.a);
+  atPage = page;
+  Clip(vec4(position, 1));
+  gl_Position = world * vec4(position, 1);
+}
+)";
+
+inline constexpr char kWidgetFragment[] = R"(
+in vec2 atUv, atMask;
+in vec4 atColor;
+flat in uint atPage;
+uniform sampler2D picture, picture1, picture2, picture3, mask;
+out vec4 result;
+void main() {
+  vec4 texel;
+  if (atPage == 0u) texel = texture(picture, atUv);
+  else if (atPage == 1u) texel = texture(picture1, atUv);
+  else if (atPage == 2u) texel = texture(picture2, atUv);
+  else texel = texture(picture3, atUv);
+  texel *= atColor * Clipped();
+#ifdef MASKED
+  texel *= texture(mask, atMask).a;
+#endif
+#ifdef GREY
+  texel.rgb = vec3(dot(texel.rgb, vec3(0.3, 0.59, 0.11)));
+#endif
+#ifdef ADDING
+  texel.a = 0.0;
+#endif
+  result = texel;
+}
+)";
+
+inline constexpr char kSkyVertex[] = R"(
+uniform mat4 world;  // from the screen back into the world
+out vec3 direction;
+void main() {
+  vec2 corner = vec2(gl_VertexID == 1 ? 3.0 : -1.0, gl_VertexID == 2 ? 3.0 : -1.0);
+  vec4 far = world * vec4(corner, 1, 1), near = world * vec4(corner, -1, 1);
+  direction = far.xyz / far.w - near.xyz / near.w;
+  gl_Position = vec4(corner, 1, 1);
+}
+)";
+
+inline constexpr char kSkyFragment[] = R"(
+in vec3 direction;
+out vec4 result;
+void main() {
+  float height = normalize(direction).y;
+  vec3 c = height < 0.0 ? skyBottom.rgb : height < 0.12 ? mix(skyBottom.rgb, skyMiddle.rgb, height / 0.12)
+                                                        : mix(skyMiddle.rgb, skyTop.rgb, smoothstep(0.12, 0.7, height));
+  result = vec4(c, 1);
+}
+)";

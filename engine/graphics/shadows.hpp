@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/graphics/gl.hpp"
+
+// The sun's two shadow maps: one for scenery, drawn again only when something there changes or the view moves
+// on, and a close-fitting one for what moves.
+class Shadows {
+ public:
+  // Draws the maps for what the camera looks at, and gives their places to the shaders.
+  static void Update(const Camera& camera, const Light& light, FrameBlock& frame);
+  static void Bind();
+};
+
+// Draws one part of a renderer's mesh; the program is in use and the frame's block is set.
+void DrawMesh(const Renderer& renderer, const Program& program, std::size_t part);
+void SendFrame(const FrameBlock& frame);

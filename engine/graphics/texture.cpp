@@ -1,0 +1,113 @@
+#include "engine/graphics/texture.hpp"
+
+#include <cstring>
+
+#include "engine/graphics/gl.hpp"
+
+static const bool reader = Assets::AddReader<Texture>(
+    [](const std::string&, std::string bytes) { return Texture::FromBytes(std::move(bytes)); });
+
+namespace {
+
+// Pictures carry plain colours; the graphics card wants them times alpha, so that edges filter cleanly.
+std::vector<std::uint8_t> Multiplied(const std::uint8_t* pixels, std::size_t count) {
+  std::vector<std::uint8_t> result(pixels, pixels + count * 4);
+  for (std::size_t i = 0; i < count; ++i) {
+    std::uint8_t* p = &result[i * 4];
+    if (p[3] != 255)
+      for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
+  }
+  return result;
+}
+
+}  // namespace
+
+Texture::Texture(int width, int height, Format format)
+    : width(width),
+      height(height),
+      format(format),
+      pixels(static_cast<std::size_t>(width) * height * (format == Format::Color ? 4 : 1)) {}
+
+Texture::Texture(Picture picture)
+    : width(picture.width),
+      height(picture.height),
+      format(Format::Color),
+      pixels(std::move(picture.pixels)) {}
+
+std::shared_ptr<Texture> Texture::FromBytes(std::string bytes) {
+  auto texture = std::make_shared<Texture>(Picture::Decode(bytes));
+  texture->source = std::move(bytes);
+  return texture;
+}
+
+Texture::~Texture() {
+  if (name && generation == Screen::Generation()) glDeleteTextures(1, &name);
+}
+
+void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
+  if (x < 0 || y < 0 || w < 0 || h < 0 || x + w > width || y + h > height)
+    throw std::out_of_range("writing beyond a texture");
+  if (pixels.empty()) pixels = Picture::Decode(source).pixels;
+  source.clear();
+  std::size_t size = format == Format::Color ? 4 : 1;
+  for (int row = 0; row < h; ++row)
+    std::memcpy(&pixels[(static_cast<std::size_t>(y + row) * width + x) * size], from + row * w * size,
+                w * size);
+  firstDirty = endDirty > firstDirty ? std::min(firstDirty, y) : y;
+  endDirty = std::max(endDirty, y + h);
+}
+
+Picture Texture::Read() const {
+  if (pixels.empty()) return Picture::Decode(source);
+  Picture picture(width, height);
+  if (format == Format::Color)
+    picture.pixels = pixels;
+  else
+    for (std::size_t i = 0; i < pixels.size(); ++i) {
+      std::memset(&picture.pixels[i * 4], 255, 3);
+      picture.pixels[i * 4 + 3] = pixels[i];
+    }
+  return picture;
+}
+
+unsigned Texture::Use() {
+  bool fresh = !name || generation != Screen::Generation();
+  if (!fresh && firstDirty >= endDirty) return name;
+  if (pixels.empty()) pixels = Picture::Decode(source).pixels;
+  std::size_t size = format == Format::Color ? 4 : 1;
+  int first = fresh ? 0 : firstDirty, rows = fresh ? height : endDirty - firstDirty;
+  const std::uint8_t* from = &pixels[static_cast<std::size_t>(first) * width * size];
+  std::vector<std::uint8_t> multiplied;
+  if (format == Format::Color) {
+    multiplied = Multiplied(from, static_cast<std::size_t>(rows) * width);
+    from = multiplied.data();
+  }
+  GLenum layout = format == Format::Color ? GL_RGBA : GL_RED;
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  if (fresh) {
+    glGenTextures(1, &name);
+    generation = Screen::Generation();
+    glBindTexture(GL_TEXTURE_2D, name);
+    int levels = 1;
+    if (filter == Filter::Mipmaps)
+      for (int side = std::max(width, height); side > 1; side /= 2) ++levels;
+    glTexStorage2D(GL_TEXTURE_2D, levels, format == Format::Color ? GL_RGBA8 : GL_R8, width, height);
+    if (format == Format::Alpha)
+      for (GLenum part :
+           {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B, GL_TEXTURE_SWIZZLE_A})
+        glTexParameteri(GL_TEXTURE_2D, part, GL_RED);
+    GLint smooth = filter == Filter::Sharp ? GL_NEAREST : GL_LINEAR;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    filter == Filter::Mipmaps ? GL_LINEAR_MIPMAP_LINEAR : smooth);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth);
+    for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+      glTexParameteri(GL_TEXTURE_2D, side, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+  } else {
+    glBindTexture(GL_TEXTURE_2D, name);
+  }
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, first, width, rows, layout, GL_UNSIGNED_BYTE, from);
+  if (filter == Filter::Mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+  firstDirty = endDirty = 0;
+  if (!source.empty()) std::vector<std::uint8_t>().swap(pixels);  // the file can give them again
+  return name;
+}

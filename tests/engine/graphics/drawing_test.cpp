@@ -1,0 +1,135 @@
+#include <gtest/gtest.h>
+
+#include "engine/graphics/batch.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/renderer.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+
+class DrawingTest : public testing::Test {
+ protected:
+  void SetUp() override { Screen::Open(Screen::Kind::Offscreen, 96, 64); }
+  void TearDown() override {
+    World::Clear();
+    Screen::Close();
+  }
+
+  static Camera* InterfaceCamera() {
+    auto* camera = (new Node("Camera"))->Add<Camera>();
+    camera->orthographic = camera->layered = true;
+    camera->size = 32;
+    camera->nearClip = -100;
+    camera->farClip = 100;
+    camera->clear = CameraClear::Color;
+    return camera;
+  }
+  // A rectangle of widget geometry in layout units around the middle.
+  static std::unique_ptr<Batch> Board(Rect area, std::uint32_t color, DrawOrder order) {
+    auto batch = std::make_unique<Batch>(new Node("Panel"));
+    float right = area.x + area.width, top = area.y + area.height;
+    batch->vertices = {{{area.x, top, 0}, {0, 0}, color},
+                       {{right, top, 0}, {1, 0}, color},
+                       {{right, area.y, 0}, {1, 1}, color},
+                       {{area.x, area.y, 0}, {0, 1}, color}};
+    batch->order = order;
+    return batch;
+  }
+  static std::shared_ptr<Mesh> Ball(float radius, const std::shared_ptr<Material>& material) {
+    auto mesh = std::make_shared<Mesh>();
+    for (Vector3 way : {Vector3(0, 1, 0), Vector3(1, 0, 0), Vector3(0, 0, -1), Vector3(-1, 0, 0),
+                        Vector3(0, 0, 1), Vector3(0, -1, 0)})
+      mesh->vertices.push_back({way * radius});
+    mesh->indices = {0, 1, 2, 0, 2, 3, 0, 3, 4, 0, 4, 1, 5, 2, 1, 5, 3, 2, 5, 4, 3, 5, 1, 4};
+    mesh->parts = {{0, 24, material}};
+    mesh->Measure();
+    return mesh;
+  }
+  static std::uint32_t PixelAt(int x, int y) {  // from the lower left, red in the highest byte
+    Picture shot = Screen::Shot();
+    const std::uint8_t* p = shot.At(x, shot.height - 1 - y);
+    return p[0] << 16 | p[1] << 8 | p[2];
+  }
+};
+
+TEST_F(DrawingTest, MeshesStandBetweenWidgetsByOrder) {
+  InterfaceCamera();
+  auto back = Board({-40, -30, 80, 60}, 0xff0000ff, 1);
+  auto front = Board({0, -30, 40, 60}, 0xff00ff00, 3);
+  auto glow = std::make_shared<Material>("glow");
+  glow->color = {0, 0, 1, 1};
+  auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
+  ball->mesh = Ball(20, glow);
+  ball->order = 2;
+  for (bool lost : {false, true}) {
+    if (lost) Screen::LoseContext();  // everything goes to the card again
+    World::Frame(0.1);
+    EXPECT_EQ(PixelAt(2, 32), 0x000000u);
+    EXPECT_EQ(PixelAt(12, 32), 0xff0000u);
+    EXPECT_EQ(PixelAt(40, 32), 0x0000ffu);
+    EXPECT_EQ(PixelAt(56, 32), 0x00ff00u);
+  }
+  EXPECT_EQ(Screen::DrawCalls(), 3);
+  ball->order = 4;
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(56, 32), 0x0000ffu);
+  EXPECT_TRUE(ball->IsVisible());
+}
+
+TEST_F(DrawingTest, ClipsFollowTheirSpace) {
+  InterfaceCamera();
+  auto batch = Board({-40, -30, 80, 60}, 0xffffffff, 1);
+  auto* window = new Node("Window");
+  batch->clips = {{window, {-10, -10, 20, 20}}};
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(48, 32), 0xffffffu);
+  EXPECT_EQ(PixelAt(30, 32), 0x000000u);
+  window->SetLocalPosition({-20, 0, 0});
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(48, 32), 0x000000u);
+  EXPECT_EQ(PixelAt(30, 32), 0xffffffu);
+}
+
+TEST(CameraTest, PointsGoToTheScreenAndBack) {
+  Screen::SetSize(960, 640);
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  camera->viewport = {0.5f, 0, 0.5f, 1};
+  camera->node->SetLocalPosition({1, 2, 3});
+  camera->node->SetLocalAngles({0, 90, 0});  // looks along x
+  for (bool orthographic : {false, true}) {
+    camera->orthographic = orthographic;
+    Vector3 middle = camera->WorldToScreen({11, 2, 3});
+    EXPECT_NEAR(middle.x, 720, 0.01);
+    EXPECT_NEAR(middle.y, 320, 0.01);
+    EXPECT_NEAR(middle.z, 10, 0.001);
+    EXPECT_LT(camera->WorldToScreen({11, 2, 4}).x, 720);  // left-handed: z lies to the left of x
+    Vector3 point(8, 2.5f, 2.7f), screen = camera->WorldToScreen(point);
+    EXPECT_LT(glm::distance(camera->ScreenToWorld(screen), point), 0.001f);
+    Ray ray = camera->ScreenRay(Vector2(screen));
+    Vector3 off = glm::cross(point - ray.origin, ray.direction);
+    EXPECT_LT(glm::length(off), 0.001f);
+    EXPECT_TRUE(camera->Sees(point, 0.1f));
+    EXPECT_FALSE(camera->Sees({-8, 2, 3}, 0.1f));
+  }
+  World::Clear();
+}
+
+TEST(PictureTest, ComparesAndEncodes) {
+  Picture a(40, 20);
+  for (int x = 0; x < 40; ++x)
+    for (int y = 0; y < 20; ++y)
+      for (int i = 0; i < 4; ++i) a.At(x, y)[i] = static_cast<std::uint8_t>(i == 3 ? 255 : x * 5 + i * 20);
+  EXPECT_EQ(a.Difference(Picture::Decode(a.Png()), 0), 0);
+  EXPECT_EQ(a.Difference(Picture::Decode(a.Jpeg()), 24), 0);
+  Picture b = a, difference;
+  b.At(3, 4)[1] += 30;
+  EXPECT_EQ(a.Difference(b, 40), 0);
+  EXPECT_NEAR(a.Difference(b, 10, &difference), 1 / 800.0, 1e-9);
+  EXPECT_EQ(difference.At(3, 4)[0], 220);
+  EXPECT_EQ(a.Scaled(20).height, 10);
+  for (std::string damaged : {std::string("no picture"), a.Png().substr(0, 60), std::string("\xff\xd8\xff")})
+    EXPECT_THROW(Picture::Decode(damaged), std::exception);
+}
+
+}  // namespace
