@@ -27,6 +27,9 @@ foreach(tests engine_tests client_tests)
   endforeach()
 endforeach()
 
+program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)
+target_precompile_headers(content_builder REUSE_FROM engine)
+
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
 program(benchmarks FLOORS engine client serving building bench_sources)

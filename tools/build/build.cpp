@@ -1,0 +1,89 @@
+#include "tools/build/build.hpp"
+
+#include <cstdio>
+#include <fstream>
+#include <map>
+
+#include "engine/base/text.hpp"
+
+namespace {
+
+struct NamedStep {
+  std::string name;
+  Build::Step run;
+};
+
+std::vector<NamedStep>& Steps(Build::Stage stage) {
+  static std::vector<NamedStep> steps[3];
+  return steps[static_cast<int>(stage)];
+}
+
+}  // namespace
+
+Build::Build(Path content, Path output) : content(std::move(content)), output(std::move(output)) {
+  std::ifstream file(this->output / "stamps");
+  for (std::string name, stamp; std::getline(file, name) && std::getline(file, stamp);) stamps.emplace_back(name, stamp);
+}
+
+bool Build::AddStep(Stage stage, std::string name, Step step) {
+  Steps(stage).push_back({std::move(name), std::move(step)});
+  return true;
+}
+
+void Build::Run(std::string_view only) {
+  for (Stage stage : {Stage::Assets, Stage::Check, Stage::Package})
+    for (auto& step : Steps(stage)) {
+      if (!only.empty() && step.name != only) continue;
+      std::printf("  %s\n", step.name.c_str());
+      std::fflush(stdout);
+      step.run(*this);
+      Save();
+    }
+}
+
+std::vector<Build::Path> Build::Files(std::string_view folder, std::string_view suffix) const {
+  std::vector<Path> files;
+  if (!std::filesystem::is_directory(content / folder)) return files;
+  for (auto& entry : std::filesystem::recursive_directory_iterator(content / folder))
+    if (entry.is_regular_file() && entry.path().string().ends_with(suffix)) files.push_back(entry.path());
+  std::sort(files.begin(), files.end());
+  return files;
+}
+
+bool Build::Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe) {
+  std::string stamp(recipe);
+  for (auto& input : inputs) {
+    auto time = std::filesystem::last_write_time(input).time_since_epoch().count();
+    stamp += Format(" {0}:{1}:{2}", input.filename().string(), std::filesystem::file_size(input), time);
+  }
+  std::string hash = std::to_string(std::hash<std::string>()(stamp));
+  for (auto& [known, last] : stamps)
+    if (known == name) return std::exchange(last, hash) != hash;
+  stamps.emplace_back(name, hash);
+  return true;
+}
+
+void Build::Save() const {
+  std::string text;
+  for (auto& [name, stamp] : stamps) text += name + "\n" + stamp + "\n";
+  Write(output / "stamps", text);
+}
+
+void Build::WriteAsset(std::string_view path, std::string_view bytes) const { Write(output / "assets" / path, bytes); }
+
+std::string Build::Read(const Path& file) {
+  std::ifstream stream(file, std::ios::binary);
+  if (!stream) throw std::runtime_error(file.string() + ": cannot be read");
+  return std::string(std::istreambuf_iterator<char>(stream), {});
+}
+
+void Build::Write(const Path& file, std::string_view bytes) {
+  std::filesystem::create_directories(file.parent_path());
+  Path beside = file;
+  beside += ".new";
+  std::ofstream stream(beside, std::ios::binary);
+  stream.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  stream.close();
+  if (!stream) throw std::runtime_error(file.string() + ": cannot be written");
+  std::filesystem::rename(beside, file);
+}

@@ -1,0 +1,38 @@
+#pragma once
+// The content builder: `content/` in, the files that the game is given out. Each kind of content adds its step:
+//
+//   static const bool added = Build::AddStep(Build::Stage::Assets, "art", PackArt);
+//
+// A step asks Changed() for each thing that it makes and leaves the rest alone.
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Build {
+ public:
+  using Path = std::filesystem::path;
+  // Assets are written under the paths by which the game asks for them; the package is made of all of them.
+  enum class Stage { Assets, Check, Package };
+  using Step = std::function<void(Build&)>;
+
+  Build(Path content, Path output);
+  const Path content;  // the sources
+  const Path output;   // `assets/` and `package/` below it
+
+  static bool AddStep(Stage stage, std::string name, Step step);
+  void Run(std::string_view only = {});  // throws an error that names file and line
+
+  std::vector<Path> Files(std::string_view folder, std::string_view suffix) const;  // below content, in order
+  // True when an input, the list of inputs or the recipe differs from those of the last build of `name`.
+  bool Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe = {});
+  void WriteAsset(std::string_view path, std::string_view bytes) const;
+
+  static std::string Read(const Path& file);
+  static void Write(const Path& file, std::string_view bytes);
+
+ private:
+  void Save() const;
+  std::vector<std::pair<std::string, std::string>> stamps;
+};
