@@ -1,0 +1,35 @@
+// Songs, charts and sound effects are finished files: they only go where the game asks for them.
+#include "tools/build/build.hpp"
+
+static void PutSongs(Build& build) {
+  auto songs = build.Files("songs/music", ".mp3"), charts = build.Files("songs/charts", ""),
+       sounds = build.Files("sounds", ".mp3");
+  auto all = songs;
+  all.insert(all.end(), charts.begin(), charts.end());
+  all.insert(all.end(), sounds.begin(), sounds.end());
+  if (!build.Changed("songs", all)) return;
+
+  std::set<std::string> sung;  // those with a pitch chart are for karaoke too
+  for (auto& chart : charts) {
+    std::string folder = chart.parent_path().filename().string(), name = chart.filename().string();
+    if (folder == "Sing") sung.insert(chart.stem().string());
+    build.WriteAsset((folder == "Sing" ? "Optional/SingSongs/" : "music/" + folder + "/") + name,
+                     Build::Read(chart));
+  }
+  for (auto& song : songs) {
+    std::string stem = song.stem().string(), id = stem.substr(0, stem.find('-')), bytes = Build::Read(song);
+    bool whole = id == stem;
+    if (id.size() < 5)
+      build.WriteAsset("MusicBg/" + stem + ".mp3", bytes);
+    else if (whole)
+      build.WriteAsset("Optional_2/music/" + stem + ".mp3", bytes);
+    if (sung.contains(id) && (whole || stem.ends_with("-inst")))
+      build.WriteAsset("Optional/SingSongs/" + stem + ".mp3", bytes);
+  }
+  for (auto& sound : sounds) {
+    std::string bytes = Build::Read(sound);
+    for (auto* folder : {"Sound/", "UnPackage/Sound/"})
+      build.WriteAsset(folder + sound.filename().string(), bytes);
+  }
+}
+static const bool added = Build::AddStep(Build::Stage::Assets, "songs", PutSongs);
