@@ -39,3 +39,6 @@ include(cmake/protocol.cmake)
 # The first key of every connection and that of the installed archives: the same in client, server and content tools.
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
+
+program(game_server FLOORS engine client serving SOURCES tools/server/main.cpp)
+add_dependencies(game_server protocol_headers)

@@ -6,7 +6,9 @@ FIELDS(Client, tcpClient, gslist);
 Client::Client() : tcpClient(new Qm::TCPClient) {}
 
 Client::~Client() {
-  if (tcpClient) DestroyNow(tcpClient.get());
+  if (!tcpClient) return;
+  tcpClient->Close();
+  DestroyNow(tcpClient.get());
 }
 
 void Client::Update(float deltaTime) {

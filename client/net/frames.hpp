@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -16,6 +17,9 @@ void Decipher(std::string& body, std::string_view key);
 
 struct Ids {  // of a message's header
   int id1 = 0, id2 = 0;
+  std::uint32_t Key() const {
+    return static_cast<std::uint32_t>(id1) << 16 | static_cast<std::uint16_t>(id2);
+  }
 };
 Ids ReadIds(std::string_view body);  // throws for damaged bytes
 

@@ -1,6 +1,7 @@
 #include "client/net/msg_dispatcher.hpp"
 
 #include "client/core/guide_trigger.hpp"
+#include "client/net/frames.hpp"
 
 namespace Qm {
 
@@ -8,7 +9,7 @@ CLASS(MsgDispatcher, Object);
 
 namespace {
 std::uint32_t Key(PacketID id1, PacketID2 id2) {
-  return static_cast<std::uint32_t>(id1) << 16 | static_cast<std::uint16_t>(id2);
+  return Frames::Ids{static_cast<int>(id1), static_cast<int>(id2)}.Key();
 }
 }  // namespace
 

@@ -8,13 +8,7 @@ namespace Qm {
 CLASS(TCPClient, Object);
 FIELDS(TCPClient, Dispatcher, Channel);
 
-TCPClient::TCPClient() : Dispatcher(new MsgDispatcher), Channel(new PBChannel(*this)) { Channel->Reset(); }
-
-TCPClient::~TCPClient() {
-  connection = nullptr;
-  DestroyNow(Channel.get());
-  DestroyNow(Dispatcher.get());
-}
+TCPClient::TCPClient() { channel.Reset(); }
 
 void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) {
   SCRIPTED(TCPClient, Connect, ip, port, callback);
@@ -29,7 +23,7 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
   connection = std::make_unique<TcpConnection>(loop);
   connection->Open(ip, port, kConnectSeconds,
                    {.opened = [tell] { tell(true); },
-                    .received = [this](std::string_view bytes) { return received.Push(bytes); },
+                    .received = [this](std::string_view bytes) { return Receive(bytes); },
                     .closed =
                         [this, tell](const std::string& reason) {
                           LogInfo("The connection has ended: " + reason);

@@ -9,9 +9,11 @@ namespace Qm {
 
 // The connection to the game server. Handlers stay registered while connections come and go.
 class TCPClient : public Object {
+  MsgDispatcher dispatcher;
+  PBChannel channel{*this};
+
  public:
   TCPClient();
-  ~TCPClient() override;
 
   // Tells on the main thread whether it stands. An earlier connection or attempt ends without a word.
   void Connect(const std::string& ip, int port, OnBoolChange callback);
@@ -21,11 +23,12 @@ class TCPClient : public Object {
   void Close();
   void Run();  // in each frame: opens at most five messages, and more when they had no room left
 
+  std::size_t Receive(std::string_view bytes) { return received.Push(bytes); }  // on the socket's thread
   bool CanSend() const;
   bool Write(std::string frame);
 
-  const Ref<MsgDispatcher> Dispatcher;
-  const Ref<PBChannel> Channel;
+  const Ref<MsgDispatcher> Dispatcher{&dispatcher};
+  const Ref<PBChannel> Channel{&channel};
 
   static constexpr double kConnectSeconds = 10;
   static constexpr int kFramesARun = 5, kFramesARunWhenFull = 200;

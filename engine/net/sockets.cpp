@@ -28,6 +28,12 @@ void After(asio::io_context& context, std::chrono::steady_clock::duration time, 
   });
 }
 
+// Sockets may end with their loop, which takes no more jobs then.
+template <class F>
+void PostTo(asio::io_context& context, F job) {
+  if (!context.stopped()) asio::post(context, std::move(job));
+}
+
 // A line that is dead without a word, as after a long sleep or in a tunnel, ends within half a minute.
 void WatchForSilence(int handle) {
   auto set = [&](int level, int option, int value) {
@@ -210,7 +216,7 @@ TcpConnection::TcpConnection(SocketLoop& loop) : core(std::make_shared<Core>(loo
 TcpConnection::~TcpConnection() { Close(); }
 
 void TcpConnection::Open(const std::string& host, int port, double timeout, Events events) {
-  asio::post(core->context, [core = core, host, port, timeout, events = std::move(events)]() mutable {
+  PostTo(core->context, [core = core, host, port, timeout, events = std::move(events)]() mutable {
     if (core->ended) return;
     core->events = std::move(events);
     core->Open(host, port, timeout);
@@ -218,7 +224,7 @@ void TcpConnection::Open(const std::string& host, int port, double timeout, Even
 }
 
 void TcpConnection::Listen(Events events) {
-  asio::post(core->context, [core = core, events = std::move(events)]() mutable {
+  PostTo(core->context, [core = core, events = std::move(events)]() mutable {
     if (core->ended) return;
     core->events = std::move(events);
     core->Start();
@@ -230,7 +236,7 @@ bool TcpConnection::IsOpen() const { return core->isOpen; }
 bool TcpConnection::Send(std::string bytes) {
   if (!core->isOpen || core->unsent + bytes.size() > kMostWaiting) return false;
   core->unsent += bytes.size();
-  asio::post(core->context, [core = core, bytes = std::move(bytes)]() mutable {
+  PostTo(core->context, [core = core, bytes = std::move(bytes)]() mutable {
     core->waiting.push_back(std::move(bytes));
     core->Write();
   });
@@ -240,11 +246,11 @@ bool TcpConnection::Send(std::string bytes) {
 void TcpConnection::Close() {
   core->isOpen = false;
   core->gate.Close();
-  asio::post(core->context, [core = core] { core->End({}); });
+  PostTo(core->context, [core = core] { core->End({}); });
 }
 
 void TcpConnection::CloseWhenSent() {
-  asio::post(core->context, [core = core] {
+  PostTo(core->context, [core = core] {
     core->closing = true;
     core->Write();
   });
@@ -280,12 +286,12 @@ TcpListener::TcpListener(SocketLoop& loop, const std::string& address, int port,
     : core(std::make_shared<Core>(
           loop, Tcp::endpoint(asio::ip::make_address(address), static_cast<std::uint16_t>(port)))) {
   core->accepted = std::move(accepted);
-  asio::post(loop.core->context, [core = core] { core->Accept(); });
+  PostTo(loop.core->context, [core = core] { core->Accept(); });
 }
 
 TcpListener::~TcpListener() {
   core->gate.Close();
-  asio::post(core->loop.core->context, [core = core] {
+  PostTo(core->loop.core->context, [core = core] {
     Error ignored;
     core->acceptor.close(ignored);
   });
@@ -328,14 +334,14 @@ UdpSocket::UdpSocket(SocketLoop& loop, const std::string& address, int port, Eve
     : core(std::make_shared<Core>(loop.core->context, Udp::endpoint(asio::ip::make_address(address),
                                                                     static_cast<std::uint16_t>(port)))) {
   core->events = std::move(events);
-  asio::post(loop.core->context, [core = core] { core->Receive(); });
+  PostTo(loop.core->context, [core = core] { core->Receive(); });
 }
 
 UdpSocket::~UdpSocket() { Close(); }
 
 void UdpSocket::Close() {
   core->gate.Close();
-  asio::post(core->context, [core = core] {
+  PostTo(core->context, [core = core] {
     Error ignored;
     core->socket.close(ignored);
   });

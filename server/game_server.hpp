@@ -1,0 +1,77 @@
+#pragma once
+// The other end of every message: a small game server for one machine. What it answers stands in the files
+// beside this one, a list of handlers in each:
+//
+//   const Handlers kMail{
+//       On<Qm::CS_PacketMailReadReq>([](Session& player, const auto& request) {
+//         player.Send<Qm::CS_PacketMailReadRes>([&](auto& answer) { answer.id = request.id; });
+//       }),
+//   };
+//
+// All handlers run on the server's own thread, one after the other. Only messages of the login family are
+// taken from somebody who has not signed in and entered a game server.
+#include <deque>
+#include <functional>
+#include <map>
+#include <set>
+
+#include "client/protocol/messages/login.hpp"
+#include "server/accounts.hpp"
+#include "server/session.hpp"
+
+struct ServerOptions {
+  std::string address = "127.0.0.1";  // another one lets other machines in
+  int port = 0;                       // 0: any that is free
+  std::string accounts;               // the file that keeps them; without one they are forgotten
+};
+
+class GameServer {
+ public:
+  explicit GameServer(ServerOptions options = {});
+  ~GameServer();
+  int Port() const;
+  const ServerOptions options;
+
+  // For handlers.
+  Accounts accounts;
+  std::vector<Session*> Sessions() const;
+  std::vector<Session*> Players() const;  // who has entered a game server
+  Session* FindPlayer(int usersn) const;
+  void After(double seconds, std::function<void()> job);
+  void Kick(Session& session);  // ends its session, and tells the client so
+  void SetTable(int number, const std::string& name, const std::string& rows);
+  std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
+
+  // For tests, from their own thread.
+  void Do(const std::function<void()>& job);  // on the server's thread; returns when it is done
+  template <class Request>
+  void Replace(std::function<void(Session&, const Request&)> answer) {
+    Do([&, handler = On<Request>(std::move(answer))] { replaced[handler.ids] = handler; });
+  }
+  template <class Request>
+  void Restore() {
+    Do([&] { replaced.erase(On<Request>(nullptr).ids); });
+  }
+  template <class Request>
+  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred
+    std::vector<std::shared_ptr<Request>> found;
+    Do([&] {
+      for (auto& body : received[On<Request>(nullptr).ids]) found.push_back(Message::Read<Request>(body));
+    });
+    return found;
+  }
+  // Gets each message in place of the line, and passes on what it likes with Session::SendBody: late, in
+  // another order, or not at all. Set it with Do.
+  std::function<void(Session&, const std::string& body)> between;
+  void CutLines();
+
+ private:
+  friend class Session;
+  void Handle(Session& session, std::string_view body);
+
+  std::map<std::uint32_t, Handler> replaced;
+  std::map<std::uint32_t, std::deque<std::string>> received;
+  SocketLoop loop;
+  std::set<std::shared_ptr<Session>> sessions;
+  std::unique_ptr<TcpListener> listener;
+};

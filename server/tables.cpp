@@ -1,0 +1,45 @@
+// The configuration tables that clients keep current.
+#include "client/protocol/messages/login.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/data/lzma.hpp"
+#include "server/game_server.hpp"
+
+using namespace Qm;
+
+namespace {
+
+CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string& rows) {
+  CS_PacketBinFileRes table;
+  table.id1 = table.kFamily;
+  table.id2 = table.kMessage;
+  table.configtype = number;
+  table.fn = name;
+  table.orglen = static_cast<int>(rows.size());
+  std::string properties;
+  table.buf = Bytes(Lzma::PackRaw(rows, properties));
+  table.prop = Bytes(properties);
+  table.crc32 = static_cast<int>(Crc32(*table.buf));
+  return table;
+}
+
+const Handlers kTables{
+    On<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
+      session.Send<CS_PacketBinFileVerRes>([&](auto& answer) {
+        for (auto& [number, table] : session.server.tables) {
+          answer.configtype.push_back(number);
+          answer.crc32.push_back(table.crc32);
+          answer.fn.push_back(table.fn);
+        }
+      });
+    }),
+    On<CS_PacketBinFileReq>([](Session& session, const auto& request) {
+      auto found = session.server.tables.find(request.configtype);
+      if (found != session.server.tables.end()) session.Send(found->second);
+    }),
+};
+
+}  // namespace
+
+void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
+  tables[number] = Pack(number, name, rows);
+}
