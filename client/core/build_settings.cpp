@@ -1,0 +1,22 @@
+#include "client/core/build_settings.hpp"
+
+#include "engine/base/reflect.hpp"
+#include "engine/data/json.hpp"
+#include "engine/data/rc4.hpp"
+
+RECORD(ClientBuildSettings);
+FIELDS(ClientBuildSettings, MiniBuild, SelectIp, Debug, UploadLogUrl, DownloadName);
+
+std::string_view PackageKey() { return PACKAGE_KEY; }
+
+ClientBuildSettings ClientBuildSettings::Read(std::string enciphered) {
+  Json json = Json::Parse(Rc4Text(std::move(enciphered), PackageKey()));
+  if (!json.Is(Json::Kind::Object)) throw std::runtime_error("the build settings are no JSON object");
+  ClientBuildSettings settings;
+  settings.MiniBuild = json["MiniBuild"].Bool();
+  settings.SelectIp = json["SelectIp"].Bool();
+  settings.Debug = json["Debug"].Bool();
+  settings.UploadLogUrl = json["UploadLogUrl"].Text();
+  settings.DownloadName = json["DownloadName"].Text();
+  return settings;
+}

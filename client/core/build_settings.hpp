@@ -1,0 +1,16 @@
+#pragma once
+#include <string>
+
+// What was fixed when the package was built. The file "setting.txt" in the package is enciphered with the package key.
+struct ClientBuildSettings {
+  bool MiniBuild = false;
+  bool SelectIp = false;  // testers may choose the server's address
+  bool Debug = false;
+  std::string UploadLogUrl, DownloadName;
+
+  static ClientBuildSettings Read(std::string enciphered);  // throws for anything else than such a file
+};
+
+// The key of the package's archives, of "setting.txt" and of the first frames of a connection. It comes from the build
+// and is the same in client, server and content tools. It hides nothing from anyone who has the package.
+std::string_view PackageKey();

@@ -1,0 +1,110 @@
+#include "client/core/debugger.hpp"
+
+#include <condition_variable>
+#include <cstdio>
+#include <ctime>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/reflect.hpp"
+#include "engine/base/time.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+
+CLASS(Debugger, Object);
+
+namespace {
+
+class LogWriter {  // one file and the thread that fills it
+ public:
+  explicit LogWriter(std::string file) : path(std::move(file)), thread([this] { Run(); }) {}
+  ~LogWriter() {
+    {
+      std::scoped_lock lock(mutex);
+      ending = true;
+    }
+    wake.notify_one();
+    thread.join();
+  }
+  void Add(std::string line) {
+    {
+      std::scoped_lock lock(mutex);
+      lines += line;
+      lines += '\n';
+    }
+    wake.notify_one();
+  }
+
+ private:
+  void Run() {
+    std::unique_lock lock(mutex);
+    while (!ending || !lines.empty()) {
+      wake.wait(lock, [&] { return ending || !lines.empty(); });
+      std::string batch = std::exchange(lines, {});
+      lock.unlock();
+      try {
+        if (!batch.empty()) Files::Append(path, batch);
+      } catch (const std::exception&) {  // a full disk must not stop the game, and there is nowhere to tell it
+      }
+      lock.lock();
+    }
+  }
+  const std::string path;
+  std::mutex mutex;
+  std::condition_variable wake;
+  std::string lines;
+  bool ending = false;
+  std::thread thread;
+};
+
+std::mutex mutex;
+std::unique_ptr<LogWriter> normal, errors;
+
+std::string Stamp(LogLevel level) {
+  constexpr const char* kNames[] = {"log", "warning", "error", "exception", "assertion"};
+  std::int64_t now = Time::Utc();
+  std::time_t seconds = now / 1000;
+  std::tm local;
+  localtime_r(&seconds, &local);
+  char text[40];
+  std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &local);
+  return Format("{0}.{1:000} {2}: ", text, now % 1000, kNames[static_cast<int>(level)]);
+}
+
+}  // namespace
+
+void Debugger::Start(std::string folder, bool writeNormalLog) {
+  Stop();
+  Files::MakeFolder(folder);
+  for (const char* name : {"log.txt", "error.txt"}) Files::Delete(Files::Join(folder, name));
+  {
+    std::scoped_lock lock(mutex);
+    if (writeNormalLog) normal = std::make_unique<LogWriter>(Files::Join(folder, "log.txt"));
+    errors = std::make_unique<LogWriter>(Files::Join(folder, "error.txt"));
+  }
+  SetLogSink(Write);
+}
+
+void Debugger::Stop() {
+  SetLogSink(nullptr);
+  std::unique_ptr<LogWriter> endingNormal, endingErrors;
+  std::scoped_lock lock(mutex);
+  endingNormal = std::move(normal);
+  endingErrors = std::move(errors);
+}
+
+void Debugger::Write(LogLevel level, std::string_view text) {
+  std::string line = Stamp(level) + WithoutSecrets(text);
+  bool isError = level >= LogLevel::Error;
+  std::scoped_lock lock(mutex);
+  if (isError || normal) std::fprintf(stderr, "%s\n", line.c_str());
+  if (normal) normal->Add(line);
+  if (errors && isError) errors->Add(line);
+}
+
+void Debugger::Log(std::string text) { WriteLog(LogLevel::Log, text); }
+void Debugger::LogObject(Value object) { WriteLog(LogLevel::Log, object.Text()); }
+void Debugger::LogWarning(std::string text) { WriteLog(LogLevel::Warning, text); }
+void Debugger::LogError(std::string text) { WriteLog(LogLevel::Error, text); }
+void Debugger::LogException(const std::exception& exception) { WriteLog(LogLevel::Exception, exception.what()); }

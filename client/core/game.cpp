@@ -1,0 +1,71 @@
+#include "client/core/game.hpp"
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/native.hpp"
+#include "engine/base/time.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(Game, LuaBehaviour);
+FIELDS(Game, versionStr, VERSION_LANGUAGE, BuildSettings);
+METHODS(Game, SetVERSION_LANGUAGE);
+
+void Game::Wake() {
+  if (instance && instance.get() != this) throw std::runtime_error("there is one main object already");
+  instance = this;
+  LuaBehaviour::Wake();
+  World::Keep(node);
+  if (steps.made) steps.made(*this);
+}
+
+void Game::Start() {
+  if (steps.started) steps.started(*this);
+}
+
+void Game::OnDestroy() {
+  if (steps.ended) steps.ended(*this);
+}
+
+void Game::DelayFrames(int frames, MethodCallback3 function, Args parameters) {
+  SCRIPTED(Game, DelayFrames, frames, function, parameters);
+  if (frames < 1) return function(parameters);
+  Run(Frames(frames, function, parameters), "DelayFrames");
+}
+
+Routine Game::Frames(int frames, MethodCallback3 function, Args parameters) {
+  for (int i = 0; i < frames; ++i) co_await EndOfFrame();
+  function(parameters);
+}
+
+void Game::DelayTime(float seconds, MethodCallback3 function, Args arguments) {
+  SCRIPTED(Game, DelayTime, seconds, function, arguments);
+  Run(Wait(seconds, function, arguments), "DelayTime");
+}
+
+Routine Game::Wait(float seconds, MethodCallback3 function, Args arguments) {
+  co_await Seconds(seconds);
+  function(arguments);
+}
+
+void Game::RestartGame() {
+  SCRIPTED_STATIC(Game, RestartGame);
+  Guarded("restarting the game", [] { NativeFunctions::Restart(); });
+}
+
+void Game::SetVERSION_LANGUAGE(std::string language) {
+  VERSION_LANGUAGE = language;
+  if (steps.chooseFont) steps.chooseFont(std::move(language));
+}
+
+void Game::OnPause(bool paused) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Refresh, {paused});
+  float away = paused ? 0 : static_cast<float>(Time::Real() - pausedAt);
+  if (paused) pausedAt = Time::Real();
+  if (steps.paused) steps.paused(paused, away);
+  if (!paused) ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {away});
+}
+
+void Game::OnFocus(bool gained) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Focus, {gained});
+  if (steps.focus) steps.focus(gained);
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "client/core/build_settings.hpp"
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+
+// The main object: one for the run, kept when scenes change. Routines that must outlive windows and scenes run here.
+// What happens when it is made, and when the application is paused or resumed, client/app says.
+class Game : public LuaBehaviour {
+ public:
+  static Game* Instance() { return instance.get(); }  // none until the main scene has been loaded
+
+  // Calls the function with its parameters at the end of that many frames; below 1 at once.
+  void DelayFrames(int frames, MethodCallback3 function, Args parameters = nullptr);
+  void DelayTime(float seconds, MethodCallback3 function, Args arguments = nullptr);
+  static void RestartGame();
+
+  static inline ClientBuildSettings BuildSettings;
+  std::string versionStr;  // of the server's version file
+  static inline std::string VERSION_LANGUAGE = "en";
+  void SetVERSION_LANGUAGE(std::string language);  // also chooses the font
+
+  // Set by higher rooms before the main scene is loaded.
+  struct Steps {
+    std::function<void(Game&)> made, started, ended;
+    std::function<void(bool paused, float secondsAway)> paused;
+    std::function<void(bool gained)> focus;
+    std::function<void(std::string language)> chooseFont;
+  };
+  static inline Steps steps;
+
+  void Wake() override;
+  void Start() override;
+  void OnDestroy() override;
+  void OnPause(bool paused) override;
+  void OnFocus(bool gained) override;
+
+ private:
+  Routine Frames(int frames, MethodCallback3 function, Args parameters);
+  Routine Wait(float seconds, MethodCallback3 function, Args arguments);
+  static inline Ref<Game> instance;
+  double pausedAt = 0;
+};

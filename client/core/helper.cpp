@@ -1,0 +1,194 @@
+#include "client/core/helper.hpp"
+
+#include "client/core/debugger.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/graphics/picture.hpp"
+
+CLASS(Helper, Object);
+FIELDS(Helper, isTraceing);
+CLASS(FileHelper, Object);
+
+std::string Helper::GetLanguage(int id) {
+  SCRIPTED_STATIC(Helper, GetLanguage, id);
+  return {};
+}
+std::string Helper::GetLanguage(std::string key) {
+  SCRIPTED_STATIC(Helper, GetLanguage, key);
+  return {};
+}
+bool Helper::CheckServerErrorCode(int code) {
+  SCRIPTED_STATIC(Helper, CheckServerErrorCode, code);
+  return code == 0 || CheckServerErrorCode_Int(code);
+}
+bool Helper::CheckServerErrorCode_Int(int code) {
+  SCRIPTED_STATIC(Helper, CheckServerErrorCode_Int, code);
+  return false;
+}
+int Helper::GetGlobalConfig(std::string key) {
+  SCRIPTED_STATIC(Helper, GetGlobalConfig, key);
+  return 0;
+}
+std::string Helper::ValidateText(std::string text, bool canhuanhang) {
+  SCRIPTED_STATIC(Helper, ValidateText, text, canhuanhang);
+  return text;
+}
+Node* Helper::LoadEffect(int id, Node* transform) {
+  SCRIPTED_STATIC(Helper, LoadEffect, id, transform);
+  return nullptr;
+}
+void Helper::GetVipWelfareReward(int vipLv, int& item, int& count) {
+  SCRIPTED_STATIC(Helper, GetVipWelfareReward, vipLv, item, count);
+  item = count = 0;
+}
+void Helper::OpenTraceWindowById(int id, MethodCallback1 callback) {
+  SCRIPTED_STATIC(Helper, OpenTraceWindowById, id, callback);
+}
+
+Node* Helper::GetGo(Node* object, std::string path) {
+  SCRIPTED_STATIC(Helper, GetGo, object, path);
+  if (!object) throw DeadReference();
+  return object->Find(path);
+}
+
+void Helper::SetLayer(Node* object, int layer) {
+  SCRIPTED_STATIC(Helper, SetLayer, object, layer);
+  object->SetLayerOfTree(layer);
+}
+
+Component* Helper::CopyScript(Component* source, Node* target) {
+  SCRIPTED_STATIC(Helper, CopyScript, source, target);
+  auto* copy = reflect::CreateObject<Component>(reflect::ClassInfo::Of(source).name);
+  if (!copy) throw std::runtime_error(source->Place("copy") + ": it cannot be created by name");
+  reflect::CopyFields(source, copy);
+  target->Attach(copy);
+  return copy;
+}
+
+int Helper::GetEnumValue(std::string enumeration, std::string name) {
+  SCRIPTED_STATIC(Helper, GetEnumValue, enumeration, name);
+  for (auto* names : reflect::AllEnums())
+    if (names->name == enumeration)
+      if (auto* member = names->FindAnyCase(name)) return static_cast<int>(member->value);
+  if (auto number = ToNumber<int>(name)) return *number;
+  throw std::runtime_error(enumeration + " has no member " + name);
+}
+
+namespace {
+template <class V>
+V ParseVector(std::string text) {
+  std::erase(text, ' ');
+  V vector(0);
+  if (text.size() < 2) return vector;
+  auto parts = Split(std::string_view(text).substr(1, text.size() - 2), ',');
+  if (parts.size() != static_cast<std::size_t>(V::length())) return vector;
+  V read;
+  for (int i = 0; i < V::length(); ++i) {
+    auto number = ToNumber<float>(parts[static_cast<std::size_t>(i)]);
+    if (!number) return vector;
+    read[i] = *number;
+  }
+  return read;
+}
+}  // namespace
+
+Vector2 Helper::ParseVector2(std::string str) {
+  SCRIPTED_STATIC(Helper, ParseVector2, str);
+  return ParseVector<Vector2>(str);
+}
+Vector3 Helper::ParseVector3(std::string str) {
+  SCRIPTED_STATIC(Helper, ParseVector3, str);
+  return ParseVector<Vector3>(str);
+}
+
+std::string Helper::ConvertNumberToTime(int time, bool padLeft) {
+  SCRIPTED_STATIC(Helper, ConvertNumberToTime, time, padLeft);
+  return Format(padLeft ? "{0:00}:{1:00}" : "{0}:{1:00}", time / 60, time % 60);
+}
+std::string Helper::CovertNumberToHHMMSS(float time, bool padLeft) {
+  SCRIPTED_STATIC(Helper, CovertNumberToHHMMSS, time, padLeft);
+  int seconds = std::max(0, static_cast<int>(time));
+  return Format(padLeft ? "{0:00}:{1:00}:{2:00}" : "{0}:{1}:{2:00}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+std::string Helper::TimeCountMMSS(int seconds) {
+  SCRIPTED_STATIC(Helper, TimeCountMMSS, seconds);
+  return seconds < 1 ? "00:00" : Format("{0:00}:{1:00}", seconds / 60 % 60, seconds % 60);
+}
+
+std::string Helper::GetItemNumStr(int type, int num) {
+  SCRIPTED_STATIC(Helper, GetItemNumStr, type, num);
+  constexpr int kDaysText = 10001, kForeverText = 10002;
+  if (type == 1) return std::to_string(num);
+  if (type != 2) return {};
+  return num == -1 ? GetLanguage(kForeverText) : Format(GetLanguage(kDaysText), num);
+}
+
+std::string Helper::GetShopItemQualityColor(int quality) {
+  SCRIPTED_STATIC(Helper, GetShopItemQualityColor, quality);
+  constexpr const char* kColors[] = {"51d451", "01a2ff", "f905b7"};
+  return quality >= 1 && quality <= 3 ? kColors[quality - 1] : "ff7200";
+}
+
+bool Helper::isMobilePlatform() {
+  SCRIPTED_STATIC(Helper, isMobilePlatform);
+  return Device::IsPhone();
+}
+
+bool Helper::CheckLocalFileExists(std::string filename) {
+  SCRIPTED_STATIC(Helper, CheckLocalFileExists, filename);
+  return Files::Exists(Files::Join(Device::persistentPath, filename));
+}
+bool Helper::CheckLocalFilesExist(std::vector<std::string> files) {
+  SCRIPTED_STATIC(Helper, CheckLocalFilesExist, files);
+  return std::all_of(files.begin(), files.end(), [](auto& file) { return CheckLocalFileExists(file); });
+}
+
+std::string Helper::GetFileMd5(std::string path) {
+  SCRIPTED_STATIC(Helper, GetFileMd5, path);
+  if (!Files::Exists(path)) {
+    Debugger::LogError("The file : " + path + " don't exist!");
+    return {};
+  }
+  return FileHelper::GetFileMd5(path);
+}
+
+bool Helper::AdjustImageMaxSize(int maxSize, std::string path) {
+  SCRIPTED_STATIC(Helper, AdjustImageMaxSize, maxSize, path);
+  try {
+    Picture picture = Picture::Load(path);
+    if (std::max(picture.width, picture.height) > maxSize) Files::Write(path, picture.Scaled(maxSize).Jpeg());
+    return true;
+  } catch (const std::exception&) {
+    Debugger::LogError(Format("Load Image Fail:{0}", path));
+    return false;
+  }
+}
+
+std::uint32_t FileHelper::GetFileCrc(std::string path) {
+  SCRIPTED_STATIC(FileHelper, GetFileCrc, path);
+  if (!Files::Exists(path)) return 0;
+  auto crc = Crc32OfFile(path);
+  if (!crc) Debugger::LogError("cannot read " + path);
+  return crc.value_or(0);
+}
+std::string FileHelper::GetFileMd5(std::string path) {
+  SCRIPTED_STATIC(FileHelper, GetFileMd5, path);
+  if (!Files::Exists(path)) return {};
+  auto md5 = Md5OfFile(path);
+  if (!md5) Debugger::LogError("cannot read " + path);
+  return md5.value_or("");
+}
+std::string FileHelper::GetStringMd5(std::string text) {
+  SCRIPTED_STATIC(FileHelper, GetStringMd5, text);
+  return text.empty() ? "" : Md5(text);
+}
+void FileHelper::CopyFile(std::string source, std::string target) {
+  SCRIPTED_STATIC(FileHelper, CopyFile, source, target);
+  if (Files::Exists(target) && GetFileMd5(target) == GetFileMd5(source)) return;
+  Files::Copy(source, target);
+}
+void FileHelper::DeleteFile(std::string path) {
+  SCRIPTED_STATIC(FileHelper, DeleteFile, path);
+  if (!Files::Delete(path)) Debugger::LogError("cannot delete " + path);
+}

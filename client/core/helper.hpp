@@ -1,0 +1,57 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "engine/objects/node.hpp"
+
+// Small helpers that the whole game uses. Texts, codes and configuration values come from the scripts.
+class Helper : public Object {
+ public:
+  // Given by the scripts
+  static std::string GetLanguage(int id);
+  static std::string GetLanguage(std::string key);
+  static bool CheckServerErrorCode(int code);  // anything but success shows the code's text and gives false
+  static bool CheckServerErrorCode_Int(int code);
+  static int GetGlobalConfig(std::string key);
+  static std::string ValidateText(std::string text, bool canhuanhang);  // word filter; the flag allows line breaks
+  static Node* LoadEffect(int id, Node* transform);
+  static void GetVipWelfareReward(int vipLv, int& item, int& count);
+  static void OpenTraceWindowById(int id, MethodCallback1 callback);
+
+  // Objects
+  static Node* GetGo(Node* object, std::string path);  // a child at exactly that path, or none
+  template <class T>
+  static T* GetElement(Node* object, std::string path) {
+    Node* child = GetGo(object, std::move(path));
+    return child ? child->Get<T>() : nullptr;
+  }
+  static void SetLayer(Node* object, int layer);
+  static Component* CopyScript(Component* source, Node* target);
+
+  // Texts and numbers
+  static int GetEnumValue(std::string enumeration, std::string name);  // ignoring case; a number is itself
+  static Vector2 ParseVector2(std::string str);                        // "(1.0, 2.0)"; anything else is zero
+  static Vector3 ParseVector3(std::string str);
+  static float Horizontal4Mobile(float delta) { return delta * 4; }
+  static std::string ConvertNumberToTime(int time, bool padLeft);
+  static std::string CovertNumberToHHMMSS(float time, bool padLeft);
+  static std::string TimeCountMMSS(int seconds);
+  static std::string GetItemNumStr(int type, int num);  // of a bag entry's type
+  static std::string GetShopItemQualityColor(int quality);
+
+  static bool isMobilePlatform();
+  static inline bool isTraceing = false;  // the player is led somewhere: the novice guide must not open
+
+  // Files of the game's own folder
+  static bool CheckLocalFileExists(std::string filename);
+  static bool CheckLocalFilesExist(std::vector<std::string> files);
+  static std::string GetFileMd5(std::string path);
+  static bool AdjustImageMaxSize(int maxSize, std::string path);
+};
+
+class FileHelper : public Object {
+ public:
+  static std::uint32_t GetFileCrc(std::string path);  // 0 when it is missing or unreadable
+  static std::string GetFileMd5(std::string path);    // empty when it is missing
+  static std::string GetStringMd5(std::string text);
+  static void CopyFile(std::string source, std::string target);  // unless the same bytes are there; throws
+  static void DeleteFile(std::string path);
+};

@@ -1,0 +1,39 @@
+#pragma once
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "engine/base/object.hpp"
+
+// One worker thread with a queue of its own, and a queue of what its owner runs on the main thread.
+class OneThread : public Object {
+ public:
+  OneThread();
+  ~OneThread() override;
+  void RunOnThread(std::function<void()> f);
+  void RunOnMain(std::function<void()> f);
+  void MainRunning();  // once per frame: runs at most one entry
+  void exit();         // the worker ends after its current job
+
+ private:
+  void Work();
+  std::mutex mutex, mainMutex;
+  std::condition_variable wake;
+  std::deque<std::function<void()>> jobs, mainJobs;
+  bool ending = false;
+  std::thread thread;
+};
+
+// Runs the action on each element, on up to 50 threads at the same time; `finish` follows on the main thread a frame
+// after all are done. What the actions share they lock themselves. A failed one is logged and counts as done.
+void TraverseInThread(std::size_t elements, int count, std::function<void(std::size_t)> action,
+                      std::function<void()> finish);
+template <class T>
+void TraverseInThread(std::vector<T> collection, int count, std::function<void(T&)> action, std::function<void()> finish) {
+  auto shared = std::make_shared<std::vector<T>>(std::move(collection));
+  TraverseInThread(shared->size(), count, [shared, action](std::size_t i) { action((*shared)[i]); }, std::move(finish));
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+
+// Calls back at once and then every so many seconds, with 0, 1, 2 ... and itself. Shown again, it starts from 0.
+class RepeatActionDone : public Component {
+ public:
+  using Action = Callback<void(int, RepeatActionDone*)>;
+  static RepeatActionDone* Add(Node* object, Action callback, float seconds);  // a new one on every call
+  void OnEnable() override;
+
+ private:
+  Routine Repeat();
+  Action action;
+  float period = 0;
+};
+
+// Waits some seconds of game time and then calls `fun`; meanwhile calls `tick` once per frame. Hiding the object
+// stops the wait.
+class CountDown : public Component {
+ public:
+  static CountDown* Begin(Node* target, float time, MethodCallback1 fun, MethodCallback1 tick = nullptr);
+  void LateUpdate() override;
+
+ private:
+  Routine Wait(float time);
+  MethodCallback1 finished, everyFrame;
+};

@@ -1,0 +1,48 @@
+#include "engine/device/device.hpp"
+
+#include <SDL.h>
+#include <sys/utsname.h>
+
+#include <random>
+#include <thread>
+
+#include "engine/base/log.hpp"
+#include "engine/base/reflect.hpp"
+#include "engine/device/settings.hpp"
+
+CLASS(Device, void);
+FIELDS(Device, persistentPath, dataPath, platform, network, screenWidth, screenHeight, keepAwake, quit);
+METHODS(Device, IsPhone, Processors, SystemName, Model, Id, OpenAddress);
+
+int Device::Processors() { return std::max(1, static_cast<int>(std::thread::hardware_concurrency())); }
+
+std::string Device::SystemName() {
+  utsname about;
+  uname(&about);
+  return std::string(about.sysname) + " " + about.release;
+}
+
+std::string Device::Model() {
+  utsname about;
+  uname(&about);
+  return about.machine;
+}
+
+std::string Device::Id() {
+  std::string id = Settings::GetText("DEVICE_ID");
+  if (!id.empty()) return id;
+  std::random_device random;
+  for (int i = 0; i < 16; ++i) id += Format("{0}", random() % 10);
+  Settings::SetText("DEVICE_ID", id);
+  return id;
+}
+
+void Device::OpenAddress(std::string address) {
+  if (!address.starts_with("https://") && !address.starts_with("http://")) return LogError("not a web address: " + address);
+  if (SDL_OpenURL(address.c_str()) != 0) LogError("no browser opens " + address + ": " + SDL_GetError());
+}
+
+void Device::StartLocation(float, float) {
+  location.status = location.enabled ? LocationStatus::Running : LocationStatus::Failed;
+}
+void Device::StopLocation() { location.status = LocationStatus::Stopped; }

@@ -1,0 +1,145 @@
+#include "engine/device/files.hpp"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+
+#include "engine/base/text.hpp"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+[[noreturn]] void Fail(const std::string& what, const std::string& path) {
+  throw std::runtime_error(what + " " + path + ": " + std::strerror(errno));
+}
+
+void WriteAll(const std::string& path, std::string_view bytes, const char* mode) {
+  errno = 0;
+  std::FILE* file = std::fopen(path.c_str(), mode);
+  if (!file) Fail("cannot write", path);
+  bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
+  int error = errno;
+  if (std::fclose(file) == 0 && written) return;
+  errno = error ? error : errno;
+  Fail("cannot write", path);
+}
+
+}  // namespace
+
+bool Files::Exists(const std::string& path) {
+  std::error_code error;
+  return fs::is_regular_file(path, error);
+}
+
+std::int64_t Files::Length(const std::string& path) {
+  std::error_code error;
+  auto size = fs::file_size(path, error);
+  return error ? 0 : static_cast<std::int64_t>(size);
+}
+
+std::int64_t Files::LastUse(const std::string& path) {
+  struct stat about;
+  return stat(path.c_str(), &about) == 0 ? std::max(about.st_atime, about.st_mtime) : 0;
+}
+
+std::optional<std::string> Files::Read(const std::string& path) {
+  return Exists(path) ? Read(path, 0, Length(path)) : std::nullopt;
+}
+
+std::optional<std::string> Files::Read(const std::string& path, std::int64_t from, std::int64_t count) {
+  std::ifstream file(path, std::ios::binary);
+  if (!file || from < 0 || count < 0) return std::nullopt;
+  count = std::min(count, std::max<std::int64_t>(0, Length(path) - from));
+  std::string bytes(static_cast<std::size_t>(count), '\0');
+  file.seekg(from);
+  file.read(bytes.data(), count);
+  bytes.resize(static_cast<std::size_t>(std::max<std::int64_t>(0, file.gcount())));
+  return bytes;
+}
+
+void Files::Write(const std::string& path, std::string_view bytes) {
+  auto folder = fs::path(path).parent_path();
+  if (!folder.empty()) MakeFolder(folder.string());
+  std::string beside = path + ".new";
+  try {
+    WriteAll(beside, bytes, "wb");
+  } catch (...) {
+    Delete(beside);
+    throw;
+  }
+  Rename(beside, path);
+}
+
+void Files::Append(const std::string& path, std::string_view bytes) { WriteAll(path, bytes, "ab"); }
+
+bool Files::Delete(const std::string& path) {
+  std::error_code error;
+  if (fs::is_directory(path, error)) return false;
+  fs::remove(path, error);
+  return !error;
+}
+
+void Files::Copy(const std::string& from, const std::string& to) {
+  auto folder = fs::path(to).parent_path();
+  if (!folder.empty()) MakeFolder(folder.string());
+  std::error_code error;
+  fs::copy_file(from, to + ".new", fs::copy_options::overwrite_existing, error);
+  if (error) {
+    Delete(to + ".new");
+    throw std::runtime_error("cannot copy " + from + " to " + to + ": " + error.message());
+  }
+  Rename(to + ".new", to);
+}
+
+void Files::Rename(const std::string& from, const std::string& to) {
+  if (std::rename(from.c_str(), to.c_str()) != 0) Fail("cannot rename " + from + " to", to);
+}
+
+bool Files::MakeFolder(const std::string& path) {
+  std::error_code error;
+  fs::create_directories(path, error);
+  return fs::is_directory(path, error);
+}
+
+void Files::EmptyFolder(const std::string& path) {
+  std::error_code error;
+  for (auto& entry : fs::directory_iterator(path, error)) fs::remove_all(entry.path(), error);
+}
+
+std::vector<std::string> Files::List(const std::string& folder, std::string_view ending) {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (auto& entry : fs::directory_iterator(folder, error))
+    if (entry.is_regular_file(error) && entry.path().filename().string().ends_with(ending))
+      names.push_back(entry.path().filename().string());
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+std::string Files::Join(std::string_view folder, std::string_view name) {
+  return Normal(std::string(folder) + "/" + std::string(name));
+}
+
+std::string Files::Normal(std::string_view path) {
+  std::string normal;
+  for (char c : path) {
+    if (c == '\\') c = '/';
+    if (c != '/' || !normal.ends_with('/')) normal += c;
+  }
+  return normal;
+}
+
+bool Files::IsBareName(std::string_view name) {
+  return !name.empty() && name != "." && name != ".." && name.find_first_of(std::string_view("/\\:\0", 4)) == std::string_view::npos;
+}
+
+bool Files::IsMd5(std::string_view name) {
+  return name.size() == 32 && name.find_first_not_of("0123456789abcdefABCDEF") == std::string_view::npos;
+}

@@ -1,0 +1,149 @@
+#include "engine/device/phone.hpp"
+
+#include <SDL.h>
+#include <zstd.h>
+
+#include <filesystem>
+
+#include "engine/base/log.hpp"
+#include "engine/base/reflect.hpp"
+#include "engine/base/time.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+std::unique_ptr<Phone>& Current() {
+  static std::unique_ptr<Phone> phone = std::make_unique<DesktopPhone>();
+  return phone;
+}
+
+std::map<std::string, std::string> Members(const std::string& json) {
+  std::map<std::string, std::string> members;
+  for (auto& [key, value] : Json::Parse(json).AllMembers()) members[key] = value.Text();
+  return members;
+}
+}  // namespace
+
+Phone& Phone::Instance() { return *Current(); }
+void Phone::Use(std::unique_ptr<Phone> phone) { Current() = std::move(phone); }
+
+void Phone::Send(std::string object, std::string method, std::string text) {
+  World::Post([=] {
+    Node* receiver = World::Find("/" + object);
+    if (!receiver) return LogError("a message of the phone found no " + object);
+    receiver->Tell(method, {text});
+  });
+}
+
+void DesktopPhone::Function(const std::string& text) {
+  commands.push_back(WithoutSecrets(text));
+  auto command = Members(text);
+  const std::string type = command["type"];
+  if (command["lifetime"] == "forever") {
+    listeners[type] = command["opid"];
+    return;
+  }
+  if (type == "Login") {
+    command["res"] = "0";
+    command["result"] = "11";
+    command["username"] = account;
+    command["password"] = password;
+    return Answer(command, 3);
+  }
+  if (type == "Recharge") {
+    command["res"] = rechargeResult;
+    return Answer(command, 3);
+  }
+  if (type == "ShowDialog") {
+    command["res"] = !answerDialog || answerDialog(command) ? "0" : "1";
+  } else if (type == "BindPhoneNumber") {
+    command["res"] = "0";
+  } else if (type == "getplatform" && !sdk.empty()) {
+    command["sdk"] = sdk;
+    command["platform"] = platform;
+    command["platformSource"] = platformSource;
+  } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
+    if (samplePicture.empty() || !Files::IsBareName(command["filename"])) return;
+    Files::Copy(samplePicture, Files::Join(command["filefloder"], command["filename"]));
+  } else if (type == "QuitApp") {
+    Device::quit = true;
+  }
+  Answer(command);
+}
+
+void DesktopPhone::Answer(std::map<std::string, std::string> reply, double seconds) {
+  std::string text = Json(reply).Write();
+  if (seconds <= 0) return Send("MobileMessageAcceptor", "JavaInterface", text);
+  Node* receiver = World::Find("/MobileMessageAcceptor");
+  if (!receiver || receiver->Components().empty()) return;
+  struct Later {
+    static Routine Send(std::string text, double seconds) {
+      co_await Until([until = Time::Real() + seconds] { return Time::Real() >= until; });
+      Phone::Send("MobileMessageAcceptor", "JavaInterface", text);
+    }
+  };
+  receiver->Components().front()->Run(Later::Send(text, seconds));
+}
+
+void DesktopPhone::Raise(const std::string& type, std::map<std::string, std::string> members) {
+  auto listener = listeners.find(type);
+  if (listener == listeners.end()) return;
+  members["opid"] = listener->second;
+  members["lifetime"] = "forever";
+  Answer(members);
+}
+
+int DesktopPhone::GetNetworkType() { return Device::network; }
+
+void DesktopPhone::Restart() {
+  if (!restart) throw std::runtime_error("this device cannot restart the game");
+  restart();
+}
+
+void DesktopPhone::CopyToClipboard(const std::string& text) {
+  clipboard = text;
+  if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(text.c_str());
+}
+
+std::string DesktopPhone::TextFromClipboard() {
+  if (!SDL_WasInit(SDL_INIT_VIDEO) || !SDL_HasClipboardText()) return clipboard;
+  std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
+  return text.get();
+}
+
+std::int64_t DesktopPhone::FreeStorage(bool) {
+  std::error_code error;
+  auto space = std::filesystem::space(Device::persistentPath, error);
+  return error ? 0 : static_cast<std::int64_t>(space.available);
+}
+std::int64_t DesktopPhone::TotalStorage(bool) {
+  std::error_code error;
+  auto space = std::filesystem::space(Device::persistentPath, error);
+  return error ? 0 : static_cast<std::int64_t>(space.capacity);
+}
+
+// The patch is a frame of Zstandard whose dictionary is the old file.
+int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath, const std::string& patchPath) {
+  auto old = Files::Read(oldPath), patch = Files::Read(patchPath);
+  if (!old || !patch) return 1;
+  std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(ZSTD_createDCtx(), ZSTD_freeDCtx);
+  ZSTD_DCtx_setParameter(context.get(), ZSTD_d_windowLogMax, 30);
+  ZSTD_DCtx_refPrefix(context.get(), old->data(), old->size());
+  std::string made, piece(ZSTD_DStreamOutSize(), '\0');
+  ZSTD_inBuffer in{patch->data(), patch->size(), 0};
+  for (std::size_t left = 1; left != 0;) {
+    ZSTD_outBuffer out{piece.data(), piece.size(), 0};
+    left = ZSTD_decompressStream(context.get(), &out, &in);
+    if (ZSTD_isError(left) || (left && in.pos == in.size && !out.pos)) return 2;
+    made.append(piece, 0, out.pos);
+  }
+  try {
+    Files::Write(newPath, made);
+  } catch (const std::exception& error) {
+    LogError(error.what());
+    return 3;
+  }
+  return 0;
+}

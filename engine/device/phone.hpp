@@ -1,0 +1,88 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The native side of the phone: its host app takes commands as JSON texts, and a few direct calls. Replies and events
+// come back as a text for a method of a named object, on the main thread between frames.
+class Phone {
+ public:
+  virtual ~Phone() = default;
+
+  virtual void Function(const std::string& command) = 0;  // returns at once
+  virtual int GetNetworkType() = 0;                       // 0 none, 1 wireless, 2 mobile
+  virtual void Restart() = 0;                             // throws when nothing can restart the game
+  virtual void ShowLoading(const std::string& text) = 0;
+  virtual void HideLoading() = 0;
+  virtual void CopyToClipboard(const std::string& text) = 0;
+  virtual std::string TextFromClipboard() = 0;
+  virtual bool HasExternalStorage() = 0;
+  virtual std::int64_t FreeStorage(bool external) = 0;  // bytes
+  virtual std::int64_t TotalStorage(bool external) = 0;
+  virtual std::string PackageName() = 0;
+  virtual int PackageVersion() = 0;
+  virtual int SystemLevel() = 0;
+  virtual std::string ExternalStoragePath() = 0;
+  virtual void InstallPackage(const std::string& path) = 0;
+  virtual int Patch(const std::string& old, const std::string& made, const std::string& patch) = 0;  // 0 = success
+  virtual bool HasShareClient() = 0;
+  virtual void Vibrate() = 0;
+
+  static Phone& Instance();
+  static void Use(std::unique_ptr<Phone> phone);
+
+  // Gives a host message to the component method `object.method(text)`. Any thread.
+  static void Send(std::string object, std::string method, std::string text);
+};
+
+// What stands for a phone on the desktop and in tests: it answers each command as a phone would, and keeps what it
+// was told. Its settings are plain members.
+class DesktopPhone : public Phone {
+ public:
+  std::string sdk, platform, platformSource;     // the edition; until they are set "getplatform" is only echoed
+  std::string account, password;                 // of the test sign-in
+  std::string rechargeResult = "1";              // "0" pays
+  std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // none confirms every dialog
+  std::function<void()> restart;                 // none: restarting is refused with an error
+  std::string samplePicture;                     // a file that every picture command delivers
+  std::string packageName = "game.desktop";
+  int packageVersion = 1;
+
+  std::vector<std::string> commands;  // as they came, secrets masked
+  std::string loadingText;
+  std::string installed;
+  int vibrations = 0;
+
+  void Function(const std::string& command) override;
+  int GetNetworkType() override;
+  void Restart() override;
+  void ShowLoading(const std::string& text) override { loadingText = text; }
+  void HideLoading() override { loadingText.clear(); }
+  void CopyToClipboard(const std::string& text) override;
+  std::string TextFromClipboard() override;
+  bool HasExternalStorage() override { return false; }
+  std::int64_t FreeStorage(bool external) override;
+  std::int64_t TotalStorage(bool external) override;
+  std::string PackageName() override { return packageName; }
+  int PackageVersion() override { return packageVersion; }
+  int SystemLevel() override { return 0; }
+  std::string ExternalStoragePath() override { return {}; }
+  void InstallPackage(const std::string& path) override { installed = path; }
+  int Patch(const std::string& old, const std::string& made, const std::string& patch) override;
+  bool HasShareClient() override { return true; }
+  void Vibrate() override { ++vibrations; }
+
+  // An event of a listener that the game has registered by a command of that type.
+  void Raise(const std::string& type, std::map<std::string, std::string> members = {});
+
+ private:
+  void Answer(std::map<std::string, std::string> reply, double seconds = 0);
+  std::map<std::string, std::string> listeners;  // command type to opid
+  std::string clipboard;
+};
+
+// The text with the values of passwords, keys and tokens replaced by asterisks; for logs.
+std::string WithoutSecrets(std::string_view text);

@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+// What the device remembers for the game: whole numbers, floats and texts by key. Changes are saved with the frame in
+// which they are made.
+class Settings {
+ public:
+  static void Open(std::string file);  // a damaged file is set aside, and the settings begin anew
+  static bool Has(std::string_view key);
+  static int GetInt(std::string_view key, int otherwise = 0);
+  static float GetFloat(std::string_view key, float otherwise = 0);
+  static std::string GetText(std::string_view key, std::string otherwise = {});
+  static void SetInt(std::string_view key, int value);
+  static void SetFloat(std::string_view key, float value);
+  static void SetText(std::string_view key, std::string value);
+  static void Delete(std::string_view key);
+  static void Save();  // at once, when something has changed; a failure is logged
+};
