@@ -1,5 +1,6 @@
 #include "client/core/build_settings.hpp"
 
+#include "client/core/rc4.hpp"
 #include "engine/base/reflect.hpp"
 #include "engine/data/json.hpp"
 #include "engine/data/rc4.hpp"
@@ -7,10 +8,8 @@
 RECORD(ClientBuildSettings);
 FIELDS(ClientBuildSettings, MiniBuild, SelectIp, Debug, UploadLogUrl, DownloadName);
 
-std::string_view PackageKey() { return PACKAGE_KEY; }
-
 ClientBuildSettings ClientBuildSettings::Read(std::string enciphered) {
-  Json json = Json::Parse(Rc4Text(std::move(enciphered), PackageKey()));
+  Json json = Json::Parse(Rc4Text(std::move(enciphered), Rc4::BuiltInKey()));
   if (!json.Is(Json::Kind::Object)) throw std::runtime_error("the build settings are no JSON object");
   ClientBuildSettings settings;
   settings.MiniBuild = json["MiniBuild"].Bool();

@@ -10,7 +10,3 @@ struct ClientBuildSettings {
 
   static ClientBuildSettings Read(std::string enciphered);  // throws for anything else than such a file
 };
-
-// The key of the package's archives, of "setting.txt" and of the first frames of a connection. It comes from the build
-// and is the same in client, server and content tools. It hides nothing from anyone who has the package.
-std::string_view PackageKey();

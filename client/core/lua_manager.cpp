@@ -1,0 +1,124 @@
+#include "client/core/lua_manager.hpp"
+
+#include "client/core/debugger.hpp"
+#include "client/core/rc4.hpp"
+#include "engine/data/lzma.hpp"
+#include "engine/data/rc4.hpp"
+#include "engine/data/zip.hpp"
+#include "engine/script/script.hpp"
+
+CLASS(LuaManager, LuaObjectBase);
+METHODS(LuaManager, LoadConfigBinFile, StartUpdate, IsRunning);
+CLASS(HostCallLuaFunctions, Object);
+CLASS(LuaObjects, Object);
+METHODS(LuaObjects, Clear);
+
+namespace {
+std::vector<std::function<void()>>& LettingGo() {
+  static std::vector<std::function<void()>> steps;
+  return steps;
+}
+
+std::shared_ptr<ZipArchive> OpenInstalled(const char* path) {
+  auto bytes = LuaManager::readInstalled ? LuaManager::readInstalled(path) : std::nullopt;
+  if (!bytes) throw std::runtime_error(std::string(path) + " is missing");
+  try {
+    return OpenPackedArchive(std::move(*bytes));
+  } catch (const std::exception& error) {
+    throw std::runtime_error(std::string(path) + " is damaged: " + error.what());
+  }
+}
+}  // namespace
+
+std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes) {
+  Rc4InPlace(bytes.data(), bytes.size(), Rc4::BuiltInKey());
+  return ZipArchive::FromMemory(Lzma::Unpack(bytes));
+}
+
+std::string PackArchive(const std::string& zip) { return Rc4Text(Lzma::Pack(zip), Rc4::BuiltInKey()); }
+
+void LuaManager::BeforeRestart(std::function<void()> step) { LettingGo().push_back(std::move(step)); }
+
+bool LuaManager::Init(std::string mainScript) {
+  try {
+    scripts = OpenInstalled(kScripts);
+    tables = nullptr;
+    Script::Start([scripts = scripts](std::string_view module) {
+      return scripts->Read(Replace(Lower(module), ".", "/") + ".lua");
+    });
+    Script::Run("require " + mainScript, "start");
+    HostCallLuaFunctions::Init();
+    return true;
+  } catch (const std::exception& error) {
+    Debugger::LogError("The scripts cannot start: " + std::string(error.what()));
+    return false;
+  }
+}
+
+void LuaManager::Start() {
+  starting = true;
+  try {
+    auto start = Script::Global("StartLuaGame").To<std::shared_ptr<ScriptFunction>>();
+    if (!start) throw std::runtime_error("the scripts have no StartLuaGame");
+    (*start)();
+  } catch (const std::exception& error) {
+    Debugger::LogError("The scripts failed while the game started: " + std::string(error.what()));
+    if (starting && startFailed) startFailed();
+  }
+}
+
+void LuaManager::StartUpdate() { starting = false; }
+bool LuaManager::IsRunning() const { return Script::IsRunning(); }
+
+bool LuaManager::LoadConfigBinFile() {
+  tables = nullptr;
+  Guarded("opening the tables", [this] { tables = OpenInstalled(kTables); });
+  return tables != nullptr;
+}
+
+std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
+  std::string entry = "Data/" + filename + ".bytes";
+  if (!tables && !LoadConfigBinFile()) return std::nullopt;
+  if (auto bytes = tables->Read(Lower(entry))) return Bytes(std::move(*bytes));
+  Debugger::LogError(Format("file: {0} not find!", entry));
+  return std::nullopt;
+}
+
+Routine LuaManager::Restart() {
+  co_await NextFrame();
+  if (showLaunchObject) showLaunchObject(false);
+  for (auto& step : LettingGo()) Guarded("letting go of the scripts", step);
+  HostCallLuaFunctions::Release();
+  Script::Stop();
+  if (showLaunchObject) showLaunchObject(true);
+}
+
+void HostCallLuaFunctions::Init() {
+  auto bind = [](auto& callback, const char* name) {
+    callback = Script::Global(name).To<std::shared_ptr<ScriptFunction>>();
+  };
+  bind(LoadLuaConfig, "LoadConfigFromBuffer");
+  bind(GetLuaConfig, "GetLuaConfig");
+  bind(LuaHashConfigToCS, "LuaHashConfigToCS");
+  bind(LuaVectorConfigToCS, "LuaVectorConfigToCS");
+  bind(LuaConfigsToDictionary, "LuaConfigsToDictionary");
+  bind(LuaConfigsToList, "LuaConfigsToList");
+  bind(LuaWindowOnInit, "LuaWindowOnInit");
+  bind(LuaWindowOnDestroy, "LuaWindowOnDestroy");
+  bind(LuaWindowOnClose, "LuaWindowOnClose");
+  bind(LuaWindowOnRefresh, "LuaWindowOnRefresh");
+  bind(LuaWindowOnOpen, "LuaWindowOnOpen");
+  bind(LuaWindowOnUpdate, "LuaWindowOnUpdate");
+  bind(DoLuaGc, "DoLuaGc");
+  bind(SetClientConfigs, "SetClientConfigs");
+  bind(GetGameEnumName, "GetGameEnumName");
+}
+
+void HostCallLuaFunctions::Release() {
+  auto release = [](auto&... callbacks) { ((callbacks = nullptr), ...); };
+  release(LoadLuaConfig, GetLuaConfig, LuaHashConfigToCS, LuaVectorConfigToCS, LuaConfigsToDictionary, LuaConfigsToList,
+          LuaWindowOnInit, LuaWindowOnDestroy, LuaWindowOnClose, LuaWindowOnRefresh, LuaWindowOnOpen, LuaWindowOnUpdate,
+          DoLuaGc, SetClientConfigs, GetGameEnumName);
+}
+
+void LuaObjects::Clear() { Script::Collect(); }

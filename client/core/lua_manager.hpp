@@ -1,0 +1,76 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "client/core/singleton.hpp"
+#include "engine/base/callback.hpp"
+#include "engine/base/routine.hpp"
+
+class ZipArchive;
+
+// The scripts of the game: their archive, their start, and their end.
+class LuaManager : public Singleton<LuaManager> {
+ public:
+  static constexpr const char* kScripts = "Install/Unpackage/Lua.bin";
+  static constexpr const char* kTables = "Install/Unpackage/Data.bin";
+
+  // Gives an installed file by its path. Set by the start of the game, before Init.
+  static inline std::function<std::optional<std::string>(std::string path)> readInstalled;
+  // What must let go of the scripts before they end: handlers, timers, open windows.
+  static void BeforeRestart(std::function<void()> step);
+
+  bool Init(std::string mainScript);  // false on any failure, which the log tells; it may be called again
+  void Start();                       // the scripts take over; until StartUpdate an error restarts in repair mode
+  void StartUpdate();
+  bool IsRunning() const;
+
+  bool LoadConfigBinFile();  // opens the archive of the tables, or opens it again
+  std::optional<Bytes> LoadConfigFile(std::string filename);
+
+  // A fresh script environment in the same run.
+  Routine Restart();
+  static inline std::function<void(bool shown)> showLaunchObject;
+
+  // Scripts that fail while the game starts: repair once, then ask.
+  static inline std::function<void()> startFailed;
+
+ private:
+  std::shared_ptr<ZipArchive> scripts, tables;
+  bool starting = false;
+};
+
+// An archive of the package: enciphered with its key, LZMA-compressed, a ZIP inside. Throws when it is damaged.
+std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes);
+std::string PackArchive(const std::string& zip);
+
+// The scripts' functions that the client calls. One that the scripts do not define stays empty, and calling it gives
+// an empty result.
+class HostCallLuaFunctions : public Object {
+ public:
+  using ScriptObject = std::shared_ptr<ScriptTable>;
+  static void Init();
+  static void Release();
+
+  // Tables: bytes or none, the rows' type, the list to fill, the file's name or none
+  static inline Callback<Value(Value bytes, std::string type, Value rows, Value file)> LoadLuaConfig;
+  static inline Callback<Value(std::string type, Value key)> GetLuaConfig, LuaHashConfigToCS;
+  static inline Callback<Value(std::string type, int index)> LuaVectorConfigToCS;
+  static inline Callback<void(std::string type, Value map)> LuaConfigsToDictionary;
+  static inline Callback<void(std::string type, Value list)> LuaConfigsToList;
+
+  static inline Callback<void(ScriptObject window)> LuaWindowOnInit, LuaWindowOnDestroy, LuaWindowOnClose, LuaWindowOnRefresh;
+  static inline Callback<void(ScriptObject window, Args pars)> LuaWindowOnOpen;
+  static inline Callback<bool(ScriptObject window, float seconds)> LuaWindowOnUpdate;
+
+  static inline Callback<void()> DoLuaGc;
+  static inline Callback<std::string(std::string codeVersion)> SetClientConfigs;  // "1" means failure
+  static inline Callback<std::string(std::string enumeration, int value)> GetGameEnumName;
+};
+
+// Beside a client object may stand one of the scripts; this finds it.
+class LuaObjects : public Object {
+ public:
+  static void Clear();  // frees what the scripts no longer use
+};

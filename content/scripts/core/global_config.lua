@@ -1,0 +1,12 @@
+-- Tuning values of the game by name. A feature adds its own with GlobalConfig.Add{ WISH_CD = 3600 }.
+
+GlobalConfig = { values = {} }
+
+function GlobalConfig.Add(values)
+  for key, value in pairs(values) do
+    if GlobalConfig.values[key] then error('the value ' .. key .. ' is there twice') end
+    GlobalConfig.values[key] = value
+  end
+end
+
+function Helper.GetGlobalConfig(key) return GlobalConfig.values[key] or 0 end

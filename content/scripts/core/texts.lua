@@ -1,0 +1,23 @@
+-- Texts of the game by id and by key, in every language. `texts/` holds one file a language and subject; they call
+-- Texts.Add('en', { [361] = 'Leave the game?', launch_checking = 'Checking for news' }).
+
+Texts = { languages = {} }
+
+function Texts.Add(language, entries)
+  local known = Texts.languages[language]
+  if not known then
+    known = {}
+    Texts.languages[language] = known
+  end
+  for id, text in pairs(entries) do
+    if known[id] then error('the text ' .. id .. ' is there twice (' .. language .. ')') end
+    known[id] = text
+  end
+end
+
+local function text(id)
+  local own, english = Texts.languages[Game.VERSION_LANGUAGE], Texts.languages.en
+  return own and own[id] or english and english[id] or tostring(id)
+end
+
+Helper.GetLanguage = text
