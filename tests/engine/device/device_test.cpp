@@ -35,6 +35,7 @@ TEST(Settings, ADamagedFileIsSetAsideAndNothingElseIsLost) {
 }
 
 TEST(Files, AFailedWriteLeavesTheOldFile) {
+  std::filesystem::remove_all(folder);
   std::string file = folder + "/list";
   Files::Write(file, "old");
   Files::MakeFolder(file + ".new");  // stands in the way of what is written beside
