@@ -19,6 +19,7 @@ foreach(protocol ${protocols})
     DEPFILE ${base}.d
     COMMENT "Making structures of ${protocol}")
   target_sources(client PRIVATE ${base}.cpp)
+  set_source_files_properties(${base}.cpp PROPERTIES COMPILE_OPTIONS -g0) # tables only: nothing to step through
   list(APPEND headers ${base}.hpp)
 endforeach()
 add_custom_target(protocol_headers DEPENDS ${headers})

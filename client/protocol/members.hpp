@@ -1,6 +1,7 @@
 #pragma once
 // The member tables behind the messages. Only the codec, the generated sources and what walks over members
 // need this.
+#include <atomic>
 #include <span>
 
 #include "client/protocol/message.hpp"
@@ -17,8 +18,8 @@ struct MessageMember : reflect::Field {
   };
   struct Record {
     const Message* (*get)(const void* place);  // none when absent
-    Message& (*make)(void* place);
-    const Message& (*standard)();  // as it is constructed
+    void (*set)(void* place, std::shared_ptr<Message>);
+    const MemberTable& (*table)();
   };
 
   std::uint16_t tag;
@@ -33,21 +34,17 @@ struct MessageMember : reflect::Field {
 struct MemberTable {
   const char* name;  // "Qm.CS_PacketLoginKeyReq"
   std::span<const MessageMember> members;
-  const Message& (*standard)();  // one as it is constructed, to compare with
-  std::shared_ptr<Message> (*make)();
-  Value (*value)(const std::shared_ptr<Message>&);  // as a value of its own class
+  Message* (*create)();
+  const reflect::Type* type;  // of a pointer to it, as a value
+  mutable std::atomic<const Message*> fresh = nullptr;
 
+  std::shared_ptr<Message> Make() const { return std::shared_ptr<Message>(create()); }
+  const Message& Fresh() const;                              // one as it is constructed, to compare with
   const MessageMember* Find(std::string_view member) const;  // by its exact name
 };
 
 // What the generated sources say.
 namespace members {
-
-template <class T>
-const Message& Standard() {
-  static const T standard;
-  return standard;
-}
 
 template <class T>
 struct Traits {  // numbers, texts and enumerations
@@ -74,12 +71,10 @@ struct Traits<std::shared_ptr<T>> {
   static constexpr Wire wire = Wire::Record;
   static constexpr MessageMember::Record access{
       [](const void* place) -> const Message* { return static_cast<const P*>(place)->get(); },
-      [](void* place) -> Message& {
-        auto& record = *static_cast<P*>(place);
-        if (!record) record = std::make_shared<T>();
-        return *record;
+      [](void* place, std::shared_ptr<Message> record) {
+        *static_cast<P*>(place) = std::static_pointer_cast<T>(std::move(record));
       },
-      &Standard<T>};
+      &T::Table};
   static constexpr const MessageMember::Record* record = &access;
 };
 
@@ -88,8 +83,19 @@ struct ListAccess {
   using L = std::vector<T>;
   static constexpr MessageMember::List access{
       [](const void* list) { return static_cast<const L*>(list)->size(); },
-      [](const void* list, std::size_t i) -> const void* { return static_cast<const L*>(list)->data() + i; },
+      [](const void* list, std::size_t i) -> const void* { return &static_cast<const L*>(list)->at(i); },
       [](void* list) -> void* { return &static_cast<L*>(list)->emplace_back(); }};
+};
+template <>
+struct ListAccess<bool> {  // its entries are bits and have no place of their own: the codec adds them itself
+  using L = std::vector<bool>;
+  static constexpr bool kValues[] = {false, true};
+  static constexpr MessageMember::List access{
+      [](const void* list) { return static_cast<const L*>(list)->size(); },
+      [](const void* list, std::size_t i) -> const void* {
+        return &kValues[static_cast<const L*>(list)->at(i)];
+      },
+      nullptr};
 };
 
 template <class T>
@@ -122,19 +128,31 @@ constexpr MessageMember Make(const char* name, std::size_t offset, std::uint16_t
 }  // namespace members
 
 // MESSAGE(Qm, PetInfo, "Qm.PetInfo", members...) at the global level gives the class its table.
-#define MESSAGE(C, id, name, ...)                                                                            \
-  namespace {                                                                                                \
-  using id = C;                                                                                              \
-  constexpr MessageMember id##_members[] = {__VA_ARGS__ __VA_OPT__(, ){}};                                   \
-  constexpr MemberTable id##_type{                                                                           \
-      name,                                                                                                  \
-      {id##_members, std::size(id##_members) - 1},                                                           \
-      &members::Standard<id>,                                                                                \
-      []() -> std::shared_ptr<Message> { return std::make_shared<id>(); },                                   \
-      [](const std::shared_ptr<Message>& message) { return Value(std::static_pointer_cast<id>(message)); }}; \
-  constinit const reflect::ClassEntry id##_class{                                                            \
-      &typeid(id), &typeid(Message), reflect::Creator<id, Message>(),      nullptr,                                   \
-      false,       id##_members,     std::size(id##_members) - 1, sizeof(MessageMember)};                    \
-  REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const id##_entry = &id##_class;                \
-  }                                                                                                          \
-  const MemberTable& C::Members() const { return id##_type; }
+#define MESSAGE(C, id, name, ...)                                                             \
+  namespace {                                                                                 \
+  using id = C;                                                                               \
+  constexpr MessageMember id##_members[] = {__VA_ARGS__ __VA_OPT__(, ){}};                    \
+  constinit const MemberTable id##_table{name,                                                \
+                                         {id##_members, std::size(id##_members) - 1},         \
+                                         []() -> Message* { return new id; },                 \
+                                         &reflect::TypeOf<std::shared_ptr<id>>::type};        \
+  constinit const reflect::ClassEntry id##_class{&typeid(id),                                 \
+                                                 &typeid(Message),                            \
+                                                 [] { return ToValue(id##_table.Make()); },   \
+                                                 nullptr,                                     \
+                                                 false,                                       \
+                                                 id##_members,                                \
+                                                 std::size(id##_members) - 1,                 \
+                                                 sizeof(MessageMember)};                      \
+  REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const id##_entry = &id##_class; \
+  }                                                                                           \
+  const MemberTable& C::Table() { return id##_table; }                                        \
+  const MemberTable& C::Members() const { return id##_table; }
+
+// ENUM_NAMES(Qm, GENDER, "GENDER_NONE=0,GENDER_MALE=1") gives a declared enumeration its names.
+#define ENUM_NAMES(space, E, text)                                                        \
+  const reflect::EnumNames& space::EnumNamesOf(E) {                                       \
+    static const reflect::EnumNames& names = reflect::DefineEnum(typeid(space::E), text); \
+    return names;                                                                         \
+  }                                                                                       \
+  [[maybe_unused]] static const reflect::EnumNames& E##_names = EnumNamesOf(space::E{});

@@ -45,7 +45,7 @@ void WriteItem(const MessageMember& member, const void* place, protozero::pbf_wr
     case Wire::Record: {
       const Message* record = member.record->get(place);
       protozero::pbf_writer inner(out, member.tag);
-      return Write(record ? *record : member.record->standard(), inner, bytes);
+      return Write(record ? *record : member.record->table().Fresh(), inner, bytes);
     }
   }
 }
@@ -81,7 +81,7 @@ bool IsSet(const MessageMember& member, const void* place, const Message& standa
 void Write(const Message& message, protozero::pbf_writer& out, std::string& bytes) {
   static const Bytes kNoBytes;
   const MemberTable& type = message.Members();
-  const Message& standard = type.standard();
+  const Message& standard = type.Fresh();
   for (const MessageMember& member : type.members) {
     const void* place = member.In(const_cast<Message*>(&message));
     if (member.rule == Rule::Repeated) {
@@ -150,8 +150,11 @@ void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& i
         *static_cast<std::optional<Bytes>*>(place) = std::move(data);
       return;
     }
-    case Wire::Record:
-      return Fill(member.record->make(place), in.get_message(), depth + 1);
+    case Wire::Record: {
+      auto record = member.record->table().Make();
+      Fill(*record, in.get_message(), depth + 1);
+      return member.record->set(place, std::move(record));
+    }
   }
 }
 
@@ -159,6 +162,10 @@ void ReadItem(const MessageMember& member, void* place, protozero::pbf_reader& i
 void ReadPacked(const MessageMember& member, void* list, protozero::data_view view) {
   const char *at = view.data(), *end = at + view.size();
   while (at != end) {
+    if (member.wire == Wire::Bool) {
+      static_cast<std::vector<bool>*>(list)->push_back(protozero::decode_varint(&at, end) != 0);
+      continue;
+    }
     void* place = member.list->add(list);
     if (member.wire == Wire::Float || member.wire == Wire::Double) {
       std::size_t size = SizeOf(member.wire);
@@ -189,7 +196,12 @@ void Fill(Message& message, protozero::pbf_reader in, int depth) {
     }
     if (member && in.wire_type() == WireTypeOf(member->wire)) {
       void* place = member->In(&message);
-      ReadItem(*member, member->list ? member->list->add(place) : place, in, depth);
+      if (!member->list)
+        ReadItem(*member, place, in, depth);
+      else if (member->wire == Wire::Bool)
+        static_cast<std::vector<bool>*>(place)->push_back(in.get_uint64() != 0);
+      else
+        ReadItem(*member, member->list->add(place), in, depth);
     } else if (member && member->list && in.wire_type() == protozero::pbf_wire_type::length_delimited) {
       ReadPacked(*member, member->In(&message), in.get_view());
     } else {
@@ -229,6 +241,14 @@ const MessageMember* MemberTable::Find(std::string_view member) const {
   return nullptr;
 }
 
+const Message& MemberTable::Fresh() const {
+  if (auto* known = fresh.load(std::memory_order_acquire)) return *known;
+  const Message *mine = create(), *other = nullptr;  // kept as long as the program runs
+  if (fresh.compare_exchange_strong(other, mine)) return *mine;
+  delete mine;
+  return *other;
+}
+
 std::string Message::Encode() const {
   std::string bytes;
   Encode(bytes);
@@ -255,7 +275,7 @@ std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::str
   EachRow(type.name, bytes, [&](protozero::pbf_reader& in) {
     if (in.wire_type() != protozero::pbf_wire_type::length_delimited)
       throw DamagedMessage("a number in place of a row");
-    rows.push_back(type.make());
+    rows.push_back(type.Make());
     Fill(*rows.back(), in.get_message(), 0);
   });
   return rows;
@@ -323,7 +343,7 @@ std::string Message::Text() const {
   std::string text;
   for (const MessageMember& member : type.members) {
     const void* place = member.In(const_cast<Message*>(this));
-    bool isSet = member.list ? member.list->size(place) > 0 : IsSet(member, place, type.standard());
+    bool isSet = member.list ? member.list->size(place) > 0 : IsSet(member, place, type.Fresh());
     if (isSet)
       text += Format("{0}{1}: {2}", text.empty() ? "" : ", ", member.name,
                      member.secret ? "***" : TextOf(member, *this));
@@ -331,13 +351,14 @@ std::string Message::Text() const {
   return Format("{0} {{1}}", type.name, text);
 }
 
-Value reflect::TypeOf<std::shared_ptr<Message>>::Load(const void* p) {
-  auto& message = *static_cast<const P*>(p);
-  return message ? message->Members().value(message) : Value();
+Value ToValue(std::shared_ptr<Message> message) {
+  if (!message) return {};
+  auto* type = message->Members().type;
+  return reflect::FromBox(type, std::move(message));
 }
 
-std::shared_ptr<Message> reflect::TypeOf<std::shared_ptr<Message>>::Get(const Value& v) {
-  if (v.IsNone()) return nullptr;
-  if (v.type->kind != Kind::Record) WrongType(v, typeid(Message));
-  return std::static_pointer_cast<Message>(UpcastRecord(v, typeid(Message)));
+std::shared_ptr<Message> ToMessage(const Value& value, const std::type_info& wanted) {
+  if (value.IsNone()) return nullptr;
+  if (value.type->kind != reflect::Kind::Record) reflect::WrongType(value, wanted);
+  return std::static_pointer_cast<Message>(reflect::UpcastRecord(value, wanted));
 }

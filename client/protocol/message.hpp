@@ -73,17 +73,21 @@ struct Message {
 std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::string_view bytes);
 std::vector<int> ReadNumbers(std::string_view bytes);
 
-// A message as a value is of its own class, whatever pointer it came by.
-template <>
-struct reflect::TypeOf<std::shared_ptr<Message>> {
-  using P = std::shared_ptr<Message>;
-  static Value Load(const void* p);
-  static P Get(const Value& v);
+// Messages as values. What is the same for all of them lies in the codec: there are several hundred classes.
+Value ToValue(std::shared_ptr<Message> message);  // of its own class, whatever pointer it came by
+std::shared_ptr<Message> ToMessage(const Value& value, const std::type_info& wanted);
+
+template <class T>
+  requires std::is_base_of_v<Message, T>
+struct reflect::TypeOf<std::shared_ptr<T>> {
+  using P = std::shared_ptr<T>;
+  static Value Load(const void* p) { return ToValue(*static_cast<const P*>(p)); }
+  static P Get(const Value& v) { return std::static_pointer_cast<T>(ToMessage(v, typeid(T))); }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
   static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
   static constexpr reflect::Type type{Kind::Record, false,    sizeof(P), &typeid(P), &Load,
-                                      &Make,        &Destroy, &Assign,   nullptr,    &typeid(Message)};
+                                      &Make,        &Destroy, &Assign,   nullptr,    &typeid(T)};
 };
 
 // Bytes that may be absent, which is not the same as empty.

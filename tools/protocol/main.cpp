@@ -141,7 +141,12 @@ class Generator : public compiler::CodeGenerator {
         header += "#include \"" + name.substr(0, name.rfind('.')) + ".hpp\"\n";
     }
     header += "\nnamespace " + space + " {\n";
-    for (int i = 0; i < file->enum_type_count(); ++i) header += EnumOf(*file->enum_type(i));
+    for (int i = 0; i < file->message_type_count(); ++i)
+      header += "struct " + file->message_type(i)->name() + ";\n";
+    for (int i = 0; i < file->enum_type_count(); ++i) {
+      header += EnumOf(*file->enum_type(i));
+      source += NamesOf(*file->enum_type(i));
+    }
     for (int i = 0; i < file->message_type_count(); ++i) {
       header += StructOf(*file->message_type(i));
       source += TableOf(*file->message_type(i));
@@ -163,11 +168,18 @@ class Generator : public compiler::CodeGenerator {
     io::Printer(stream.get(), '$').PrintRaw(text);
   }
 
+  // What ENUM says in one line, but with the names in one place: half the client includes these.
   static std::string EnumOf(const EnumDescriptor& type) {
-    std::string text = "\n" + Above(type, "") + "ENUM(" + type.name();
+    std::string text = "\n" + Above(type, "") + "enum class " + type.name() + " : std::int32_t {";
     for (int i = 0; i < type.value_count(); ++i)
-      text += ",\n     " + type.value(i)->name() + " = " + std::to_string(type.value(i)->number());
-    return text + ");\n";
+      text += "\n  " + type.value(i)->name() + " = " + std::to_string(type.value(i)->number()) + ",";
+    return text + "\n};\nconst reflect::EnumNames& EnumNamesOf(" + type.name() + ");\n";
+  }
+  static std::string NamesOf(const EnumDescriptor& type) {
+    std::string names;
+    for (int i = 0; i < type.value_count(); ++i)
+      names += (i ? "," : "") + type.value(i)->name() + "=" + std::to_string(type.value(i)->number());
+    return "ENUM_NAMES(" + Scoped(type.file()->package()) + ", " + type.name() + ", \"" + names + "\")\n";
   }
 
   static std::string StructOf(const Descriptor& type) {
@@ -186,7 +198,8 @@ class Generator : public compiler::CodeGenerator {
       text += Above(field, "  ") + "  " + TypeOf(field) + " " + Named(field) + StartOf(field) + ";" +
               Behind(field) + "\n";
     }
-    return text + "  const MemberTable& Members() const override;\n};\n";
+    return text +
+           "  static const MemberTable& Table();\n  const MemberTable& Members() const override;\n};\n";
   }
 
   static std::string TableOf(const Descriptor& type) {
