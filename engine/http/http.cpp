@@ -5,13 +5,12 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <condition_variable>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
-#include <thread>
 
+#include "engine/base/background.hpp"
 #include "engine/base/log.hpp"
 #include "engine/base/text.hpp"
 
@@ -313,35 +312,6 @@ struct HttpCall::Job {
   Finished finished;
 };
 
-namespace {
-
-// Transfers whose call was released may still wait for a name server. The program doesn't end under them.
-class Transfers {
- public:
-  ~Transfers() {
-    std::unique_lock lock(mutex);
-    none.wait_for(lock, std::chrono::seconds(5), [&] { return running == 0; });
-  }
-  void Start(std::function<void()> transfer) {
-    std::scoped_lock lock(mutex);
-    ++running;
-    std::thread([this, transfer = std::move(transfer)]() mutable {
-      transfer();
-      transfer = nullptr;
-      std::scoped_lock lock(mutex);
-      --running;
-      none.notify_all();
-    }).detach();
-  }
-
- private:
-  std::mutex mutex;
-  std::condition_variable none;
-  int running = 0;
-};
-
-}  // namespace
-
 void HttpCall::Job::Save() {
   std::ofstream file(saveTo, std::ios::binary | std::ios::trunc);
   std::vector<char> block(1 << 18);
@@ -382,8 +352,7 @@ std::shared_ptr<HttpCall> HttpCall::Start(HttpRequest request, std::string saveT
   call->job->saveTo = std::move(saveTo);
   call->job->finished = std::move(finished);
   call->job->owner = call.get();
-  static Transfers transfers;
-  transfers.Start([job = call->job] { job->Run(); });
+  RunInBackground([job = call->job] { job->Run(); });
   return call;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <condition_variable>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -40,10 +41,11 @@ class AudioClip : public Asset {
 
  private:
   AudioClip() = default;
-  void Fill(const std::shared_ptr<AudioClip>& self, std::string bytes);
-  void Finish(std::vector<std::int16_t> samples, State state);
+  void Open(const std::shared_ptr<AudioClip>& self, std::string bytes, bool here);
+  void Finish(State state);
 
   mutable std::mutex mutex;
+  std::condition_variable finished;
   State state = State::Loading;
   int frames = 0, channels = 1, rate = 44100;
   std::vector<std::int16_t> decoded;  // files have no more, and it halves the memory

@@ -1,5 +1,6 @@
 #pragma once
-#include <map>
+#include <array>
+#include <atomic>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -7,33 +8,72 @@
 
 #include "engine/assets/assets.hpp"
 
+// The parameters that the game sets by name. They stay as they are until they are set again.
+//
+//   voice_sfx_send, voice_sfx_volume      decibels: into the effects, and past them
+//   reverb_*                              hundredths of a decibel, seconds, hertz, and percent of diffusion
+//   and density voice_reverbNum_1, voice_reverbNum_2  decibels of the first echoes and of the reverb; -80 is
+//   none pitch_pitch                           a factor: 2 is an octave up pitch_FFT_size, pitch_overlap how
+//   finely the pitch shifter works; pitch_max_channels has no meaning here
+struct MixerParameters {
+  enum Name {
+    VoiceSend,
+    VoiceVolume,
+    DryLevel,
+    Room,
+    RoomHF,
+    DecayTime,
+    DecayHFRatio,
+    Reflections,
+    ReflectionsDelay,
+    Reverb,
+    ReverbDelay,
+    Diffusion,
+    Density,
+    HFReference,
+    RoomLF,
+    LFReference,
+    Echoes,
+    Tail,
+    Pitch,
+    WindowSize,
+    Overlap,
+    MostChannels,
+    kCount
+  };
+  static constexpr std::array<std::string_view, kCount> kNames = {
+      "voice_sfx_send",       "voice_sfx_volume",    "reverb_dry_level",
+      "reverb_room",          "reverb_room_HF",      "reverb_decay_time",
+      "reverb_decay_HFradio", "reverb_reflections",  "reverb_reflections_delay",
+      "reverb_reverb",        "reverb_reverb_delay", "reverb_diffusion",
+      "reverb_density",       "reverb_HF_reference", "reverb_room_LF",
+      "reverb_LF_reference",  "voice_reverbNum_1",   "voice_reverbNum_2",
+      "pitch_pitch",          "pitch_FFT_size",      "pitch_overlap",
+      "pitch_max_channels"};
+  std::array<std::atomic<float>, kCount> values{};
+  std::atomic<int> changes = 0;
+  float operator[](Name name) const { return values[name]; }
+};
+
 // What happens to the sounds of a group on their way out.
 struct MixerGroup {
   std::string name;
-  float gain = 1;
   float width = 1;       // of the stereo picture: more than 1 spreads it
   bool isVoice = false;  // goes through the pitch shifter and the reverb
+  std::shared_ptr<const MixerParameters> parameters;
 };
 
-// The groups, and parameters that the game sets by name. They stay as they are until they are set again.
-//
-//   voice_sfx_send, voice_sfx_volume     decibels: into the effects, and past them
-//   reverb_dry_level, reverb_room, _room_HF, _room_LF, _reflections, _reverb        hundredths of a decibel
-//   reverb_decay_time, _reflections_delay, _reverb_delay                            seconds
-//   reverb_decay_HFradio (a ratio), _diffusion, _density (percent), _HF_reference, _LF_reference (hertz)
-//   voice_reverbNum_1, voice_reverbNum_2 decibels: first echoes and reverb; -80 is none
-//   pitch_pitch (a factor), pitch_FFT_size, pitch_overlap, pitch_max_channels
-//
-// The file has a line for each: `group inst_mix width 1.5`, `parameter pitch_pitch 1`.
+// Its file has a line for each group and parameter: "group inst_mix width 1.5", "parameter pitch_pitch 1".
 class AudioMixer : public Asset {
  public:
-  static std::shared_ptr<AudioMixer> Read(std::string_view text);
+  explicit AudioMixer(std::string_view text);
 
   std::shared_ptr<const MixerGroup> FindGroup(
       std::string_view name) const;                        // the first whose name holds it, or none
   bool SetFloat(std::string_view parameter, float value);  // false when nobody knows it
-  float GetFloat(std::string_view parameter) const;
+  float GetFloat(std::string_view parameter) const;        // 0 when nobody knows it
 
  private:
+  std::shared_ptr<MixerParameters> parameters = std::make_shared<MixerParameters>();
   std::vector<std::shared_ptr<const MixerGroup>> groups;
 };

@@ -23,6 +23,5 @@ class Microphone {
   static void Ask(std::function<void(bool allowed)> answer);
 
   // In place of a device: what it hears, over and over. It keeps time with the sound.
-  static void StandIn(std::shared_ptr<AudioClip> heard, bool allowed = true);
-  static void NoStandIn();
+  static void StandIn(std::shared_ptr<AudioClip> heard, bool allowed = true);  // none: devices again
 };

@@ -1,0 +1,144 @@
+#include "engine/sound/audio_clip.hpp"
+
+#include <algorithm>
+
+#include "engine/base/background.hpp"
+#include "engine/base/log.hpp"
+#include "engine/http/http.hpp"
+#include "engine/sound/codecs.hpp"
+
+static const bool reader = Assets::AddReader<AudioClip>(
+    [](const std::string& path, std::string bytes) { return AudioClip::FromBytes(path, std::move(bytes)); });
+
+static constexpr std::size_t kShort = 100'000;  // bytes of a file: a few milliseconds of work
+
+std::shared_ptr<AudioClip> AudioClip::Create(std::string name, int frames, int channels, int rate) {
+  if (frames < 0 || channels < 1 || channels > 2 || rate < 1000)
+    throw std::invalid_argument("no such sound clip: " + name);
+  std::shared_ptr<AudioClip> clip(new AudioClip);
+  clip->path = std::move(name);
+  clip->frames = frames, clip->channels = channels, clip->rate = rate;
+  clip->written.resize(static_cast<std::size_t>(frames) * static_cast<std::size_t>(channels));
+  clip->state = State::Loaded;
+  return clip;
+}
+
+std::shared_ptr<AudioClip> AudioClip::FromBytes(std::string name, std::string bytes) {
+  std::shared_ptr<AudioClip> clip(new AudioClip);
+  clip->path = std::move(name);
+  bool here = bytes.size() < kShort;
+  clip->Open(clip, std::move(bytes), here);
+  return clip;
+}
+
+std::shared_ptr<AudioClip> AudioClip::FromAddress(std::string address) {
+  std::shared_ptr<AudioClip> clip(new AudioClip);
+  clip->path = std::move(address);
+  RunInBackground([clip] {
+    try {
+      auto request = HttpRequest::Get(clip->path);
+      request.localFiles = true;
+      clip->Open(clip, HttpStream(request).ReadAll(), true);
+    } catch (const std::exception& error) {
+      LogError("Sound " + clip->path + ": " + error.what());
+      clip->Finish(State::Failed);
+    }
+  });
+  return clip;
+}
+
+// Reads the beginning, and the rest here or in the background.
+void AudioClip::Open(const std::shared_ptr<AudioClip>& self, std::string bytes, bool here) {
+  auto file = std::make_shared<SoundReader>(std::move(bytes));
+  {
+    std::scoped_lock lock(mutex);
+    channels = file->Channels(), rate = file->Rate();
+    frames = static_cast<int>(file->Frames());
+  }
+  auto decode = [self, file] {
+    auto samples = file->ReadAll();
+    std::scoped_lock lock(self->mutex);
+    self->decoded = std::move(samples);
+    self->frames = static_cast<int>(self->decoded.size()) / self->channels;
+  };
+  if (here) {
+    decode();
+    return Finish(State::Loaded);
+  }
+  RunInBackground([self, decode] {
+    try {
+      decode();
+      self->Finish(State::Loaded);
+    } catch (const std::exception& error) {
+      LogError("Sound " + self->path + ": " + error.what());
+      self->Finish(State::Failed);
+    }
+  });
+}
+
+void AudioClip::Finish(State now) {
+  std::scoped_lock lock(mutex);
+  state = now;
+  finished.notify_all();
+}
+
+AudioClip::State AudioClip::GetState() const {
+  std::scoped_lock lock(mutex);
+  return state;
+}
+
+bool AudioClip::LoadNow() {
+  std::unique_lock lock(mutex);
+  finished.wait(lock, [&] { return state != State::Loading; });
+  return state == State::Loaded;
+}
+
+int AudioClip::Frames() const {
+  std::scoped_lock lock(mutex);
+  return frames;
+}
+int AudioClip::Channels() const {
+  std::scoped_lock lock(mutex);
+  return channels;
+}
+int AudioClip::Rate() const {
+  std::scoped_lock lock(mutex);
+  return rate;
+}
+float AudioClip::Length() const {
+  std::scoped_lock lock(mutex);
+  return static_cast<float>(frames) / static_cast<float>(rate);
+}
+
+int AudioClip::Copy(int frame, int count, float* samples) const {
+  std::scoped_lock lock(mutex);
+  if (state != State::Loaded || frame < 0 || frame >= frames) return 0;
+  count = std::min(count, frames - frame);
+  auto from = static_cast<std::size_t>(frame) * static_cast<std::size_t>(channels),
+       size = static_cast<std::size_t>(count * channels);
+  if (!written.empty())
+    std::copy_n(written.data() + from, size, samples);
+  else
+    std::transform(decoded.data() + from, decoded.data() + from + size, samples,
+                   [](std::int16_t s) { return static_cast<float>(s) / 32768; });
+  return count;
+}
+
+bool AudioClip::Read(int frame, std::vector<float>& samples) const {
+  int count = static_cast<int>(samples.size()) / Channels();
+  return frame >= 0 && frame <= Frames() - count && Copy(frame, count, samples.data()) == count;
+}
+
+bool AudioClip::Write(int frame, const std::vector<float>& samples) {
+  std::scoped_lock lock(mutex);
+  auto from = static_cast<std::size_t>(std::max(frame, 0)) * static_cast<std::size_t>(channels);
+  auto size = static_cast<std::size_t>(frames) * static_cast<std::size_t>(channels);
+  if (state != State::Loaded || frame < 0 || from > size || samples.size() > size - from) return false;
+  if (written.empty()) {
+    written.assign(decoded.begin(), decoded.end());
+    for (float& sample : written) sample /= 32768;
+    decoded = {};
+  }
+  std::copy(samples.begin(), samples.end(), written.begin() + static_cast<std::ptrdiff_t>(from));
+  return true;
+}

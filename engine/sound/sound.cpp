@@ -1,0 +1,506 @@
+#include "engine/sound/sound.hpp"
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+#include <AL/efx.h>
+#include <SDL.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <deque>
+#include <mutex>
+#include <stdexcept>
+
+#include "engine/base/log.hpp"
+#include "engine/base/time.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/filters.hpp"
+#include "engine/sound/heard_clock.hpp"
+
+// The mixer library makes sound when it is asked for it: by the sound card, by each frame of the world, or by
+// a test. Everything that touches it happens there, under one lock. Clips are handed to it in small pieces
+// shortly before they are due, so the place in a clip is known to the sample, and a clip that is still being
+// written is heard soon after.
+
+namespace {
+
+constexpr int kBlock = 256;   // frames that are made at a time
+constexpr int kAhead = 64;    // frames of a clip that the library looks at beyond what it plays
+constexpr int kDevice = 512;  // frames that a sound card asks for
+
+struct Piece {
+  ALuint buffer;
+  int count;  // frames
+};
+
+}  // namespace
+
+struct Voice::State {
+  std::shared_ptr<AudioClip> clip;
+  Playback how;
+  int next = 0;  // frame of the clip that goes to the library next
+  bool isPlaying = false, hasEnded = false;
+  int start = 0;              // frame of the clip
+  std::int64_t played = 0;    // frames since then that have left the library
+  std::int64_t finished = 0;  // those of pieces that are through
+
+  ALuint source = 0;
+  int appliedChanges = 0;  // of the mixer's parameters
+  std::deque<Piece> pieces;
+  HighPass filters[2];
+  float tunedTo = 0;
+  std::unique_ptr<PitchShifter> shifter;
+  int shifterSize = 0, shifterOverlap = 0;
+
+  void Feed();
+  void Advance();
+  void Release();
+  void Apply();
+  bool Fill(float* samples, int count);
+  int ReadStereo(int frame, int count, float* samples) const;
+  void ShiftPitch(float* samples, int count);
+};
+
+namespace {
+
+struct Library {
+  Library();
+  void Make(float* out, int frames);
+  void ApplyReverb(const MixerParameters& parameters);
+
+  std::mutex mutex;
+  ALCdevice* device = nullptr;
+  std::vector<std::shared_ptr<Voice::State>> voices;
+  std::vector<ALuint> sources, buffers;  // idle ones
+  std::vector<void (*)(int)> steps;
+  std::int64_t made = 0;  // frames
+  HeardClock heard;
+  SDL_AudioDeviceID card = 0;
+  bool isPaused = false;
+
+  const MixerParameters* reverbOf = nullptr;
+  int reverbChanges = -1;
+  ALuint reverbSlot = 0, reverb = 0, direct = 0, send = 0;
+};
+
+Library& Lib() {
+  static auto* library = new Library;  // a sound card may ask for sound until the very end
+  return *library;
+}
+
+double Now() {  // a sound card keeps real time, whatever a test does to the game's
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+Library::Library() {
+  device = alcLoopbackOpenDeviceSOFT(nullptr);
+  const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT,
+                             ALC_STEREO_SOFT,
+                             ALC_FORMAT_TYPE_SOFT,
+                             ALC_FLOAT_SOFT,
+                             ALC_FREQUENCY,
+                             Sound::kRate,
+                             ALC_HRTF_SOFT,
+                             ALC_FALSE,
+                             ALC_OUTPUT_LIMITER_SOFT,
+                             ALC_FALSE,
+                             0};
+  ALCcontext* context = device ? alcCreateContext(device, settings) : nullptr;
+  if (!context || !alcMakeContextCurrent(context))
+    throw std::runtime_error("the sound library did not start");
+
+  std::atexit([] {  // or the library complains
+    Sound::Close();
+    std::scoped_lock lock(Lib().mutex);
+    ALCcontext* last = alcGetCurrentContext();
+    alcMakeContextCurrent(nullptr);
+    alcDestroyContext(last);
+    alcCloseDevice(Lib().device);
+  });
+
+  alGenAuxiliaryEffectSlots(1, &reverbSlot);
+  alGenEffects(1, &reverb);
+  alEffecti(reverb, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
+  for (ALuint* filter : {&direct, &send}) {
+    alGenFilters(1, filter);
+    alFilteri(*filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+  }
+}
+
+float Decibels(float value) { return value <= -80 ? 0 : std::pow(10.0f, value / 20); }
+float Millibels(float value) { return value <= -10000 ? 0 : std::pow(10.0f, value / 2000); }
+
+void Library::ApplyReverb(const MixerParameters& p) {
+  if (reverbOf == &p && reverbChanges == p.changes) return;
+  reverbOf = &p, reverbChanges = p.changes;
+  using P = MixerParameters;
+  auto set = [this](ALenum parameter, float value, float least, float most) {
+    alEffectf(reverb, parameter, std::clamp(value, least, most));
+  };
+  set(AL_EAXREVERB_GAIN, Millibels(p[P::Room]), 0, 1);
+  set(AL_EAXREVERB_GAINHF, Millibels(p[P::RoomHF]), 0, 1);
+  set(AL_EAXREVERB_GAINLF, Millibels(p[P::RoomLF]), 0, 1);
+  set(AL_EAXREVERB_DECAY_TIME, p[P::DecayTime], 0.1f, 20);
+  set(AL_EAXREVERB_DECAY_HFRATIO, p[P::DecayHFRatio], 0.1f, 2);
+  set(AL_EAXREVERB_REFLECTIONS_GAIN, Millibels(p[P::Reflections]) * Decibels(p[P::Echoes]), 0, 3.16f);
+  set(AL_EAXREVERB_REFLECTIONS_DELAY, p[P::ReflectionsDelay], 0, 0.3f);
+  set(AL_EAXREVERB_LATE_REVERB_GAIN, Millibels(p[P::Reverb]) * Decibels(p[P::Tail]), 0, 10);
+  set(AL_EAXREVERB_LATE_REVERB_DELAY, p[P::ReverbDelay], 0, 0.1f);
+  set(AL_EAXREVERB_DIFFUSION, p[P::Diffusion] / 100, 0, 1);
+  set(AL_EAXREVERB_DENSITY, p[P::Density] / 100, 0, 1);
+  set(AL_EAXREVERB_HFREFERENCE, p[P::HFReference], 1000, 20000);
+  set(AL_EAXREVERB_LFREFERENCE, p[P::LFReference], 20, 1000);
+  alAuxiliaryEffectSloti(reverbSlot, AL_EFFECTSLOT_EFFECT, static_cast<ALint>(reverb));
+}
+
+// Sounds that come together may be louder than the loudest: the peaks are bent instead of cut.
+float Bent(float sample) {
+  constexpr float kStraight = 0.9f;
+  float loud = std::abs(sample);
+  return loud <= kStraight
+             ? sample
+             : std::copysign(kStraight + (1 - kStraight) * std::tanh((loud - kStraight) / (1 - kStraight)),
+                             sample);
+}
+
+void Library::Make(float* out, int frames) {
+  for (int done = 0; done < frames;) {
+    int count = std::min(kBlock, frames - done);
+    for (auto* step : steps) step(count);
+    float* block = out + 2 * done;
+    if (voices.empty() && !reverbOf) {
+      std::fill_n(block, 2 * count, 0.0f);
+    } else {
+      for (auto& voice : voices) voice->Feed();
+      alcRenderSamplesSOFT(device, block, count);
+      std::transform(block, block + 2 * count, block, Bent);
+      for (auto& voice : voices) voice->Advance();
+      std::erase_if(voices, [](auto& voice) { return !voice->isPlaying; });
+    }
+    done += count;
+    made += count;
+  }
+}
+
+void Ask(void*, Uint8* stream, int bytes) {
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  int frames = bytes / static_cast<int>(2 * sizeof(float));
+  lib.heard.Block(Now(), static_cast<double>(lib.made) / Sound::kRate,
+                  static_cast<double>(frames) / Sound::kRate);
+  lib.Make(reinterpret_cast<float*>(stream), frames);
+}
+
+// Without a sound card the world's frames move the sound on.
+const bool joined = [] {
+  World::On(World::Phase::After, "sound", [] {
+    static double owed = 0;  // frames
+    auto& lib = Lib();
+    std::scoped_lock lock(lib.mutex);
+    if (lib.card || lib.isPaused) return;
+    owed += Time::FrameUnscaled() * Sound::kRate;
+    for (float unheard[2 * kBlock]; owed >= 1;) {
+      int count = std::min(kBlock, static_cast<int>(owed));
+      lib.Make(unheard, count);
+      owed -= count;
+    }
+  });
+  return true;
+}();
+
+// Seconds of sound that are made but not heard yet.
+double Ahead(Library& lib) {
+  return lib.card ? static_cast<double>(lib.made) / Sound::kRate - lib.heard.At(Now()) : 0;
+}
+
+}  // namespace
+
+int Voice::State::ReadStereo(int frame, int count, float* samples) const {
+  int channels = clip->Channels(), frames = clip->Frames(), done = 0;
+  while (done < count) {
+    if (how.loop && frames > 0) frame %= frames;
+    int got = clip->Copy(frame, count - done, samples + 2 * done);
+    if (got == 0) break;
+    if (channels == 1)
+      for (int i = got; i-- > 0;)
+        samples[2 * (done + i)] = samples[2 * (done + i) + 1] = samples[2 * done + i];
+    done += got, frame += got;
+  }
+  std::fill(samples + 2 * done, samples + 2 * count, 0.0f);
+  return done;
+}
+
+// The shifter gives its sound late, so it is fed as much earlier.
+void Voice::State::ShiftPitch(float* samples, int count) {
+  using P = MixerParameters;
+  auto& parameters = *how.group->parameters;
+  float pitch = parameters[P::Pitch];
+  if (!(pitch > 0.2f && pitch < 5) || std::abs(pitch - 1) < 0.001f) return shifter.reset();
+  int size = 256, overlap = std::clamp(static_cast<int>(parameters[P::Overlap]), 4, 16);
+  while (size < parameters[P::WindowSize] && size < 4096) size *= 2;
+  while (overlap & (overlap - 1)) ++overlap;
+  std::vector<float> ahead(2 * static_cast<std::size_t>(size + count));
+  if (!shifter || size != shifterSize || overlap != shifterOverlap) {
+    shifter = std::make_unique<PitchShifter>(size, overlap);
+    shifterSize = size, shifterOverlap = overlap;
+    ReadStereo(next, size, ahead.data());
+    for (int i = 0; i < size; ++i)
+      ahead[static_cast<std::size_t>(i)] =
+          (ahead[static_cast<std::size_t>(2 * i)] + ahead[static_cast<std::size_t>(2 * i + 1)]) / 2;
+    shifter->Process(ahead.data(), size, pitch);
+  }
+  ReadStereo(next + size, count, ahead.data());
+  for (int i = 0; i < count; ++i)
+    ahead[static_cast<std::size_t>(i)] =
+        (ahead[static_cast<std::size_t>(2 * i)] + ahead[static_cast<std::size_t>(2 * i + 1)]) / 2;
+  shifter->Process(ahead.data(), count, pitch);
+  for (int i = 0; i < count; ++i) samples[2 * i] = samples[2 * i + 1] = ahead[static_cast<std::size_t>(i)];
+}
+
+// The next samples of the clip, with all that happens to them before the library gets them.
+bool Voice::State::Fill(float* samples, int count) {
+  if (ReadStereo(next, count, samples) == 0) return false;
+  if (how.group && how.group->isVoice) ShiftPitch(samples, count);
+  if (how.highPass > 0) {
+    if (std::exchange(tunedTo, how.highPass) != how.highPass)
+      for (auto& filter : filters) filter.Tune(how.highPass, how.resonance, clip->Rate());
+    for (int i = 0; i < 2 * count; ++i) samples[i] = filters[i & 1].Next(samples[i]);
+  }
+  float loudest = std::max(how.left, how.right), width = how.group ? how.group->width : 1;
+  float left = loudest > 0 ? how.left / loudest : 1, right = loudest > 0 ? how.right / loudest : 1;
+  if (width == 1 && left == 1 && right == 1) return true;
+  for (int i = 0; i < count; ++i) {
+    float middle = (samples[2 * i] + samples[2 * i + 1]) / 2,
+          side = (samples[2 * i] - samples[2 * i + 1]) / 2 * width;
+    samples[2 * i] = (middle + side) * left;
+    samples[2 * i + 1] = (middle - side) * right;
+  }
+  return true;
+}
+
+void Voice::State::Feed() {
+  if (!isPlaying || clip->GetState() != AudioClip::State::Loaded) return;  // it waits for its clip
+  auto& lib = Lib();
+  if (how.group && how.group->isVoice && appliedChanges != how.group->parameters->changes) Apply();
+  int rate = clip->Rate(), frames = clip->Frames();
+  int wanted = kBlock * rate / Sound::kRate + kAhead, there = 0;
+  for (auto& piece : pieces) there += piece.count;
+  ALint offset = 0;
+  if (source) alGetSourcei(source, AL_SAMPLE_OFFSET, &offset);
+  there -= offset;
+  while (there < wanted && next < frames) {
+    if (!source) {
+      if (lib.sources.empty()) {
+        lib.sources.push_back(0);
+        alGetError();
+        alGenSources(1, &lib.sources.back());
+        if (alGetError() != AL_NO_ERROR) {  // more sounds than anybody could tell apart
+          lib.sources.pop_back();
+          isPlaying = false, hasEnded = true;
+          return;
+        }
+        alSourcei(lib.sources.back(), AL_DIRECT_CHANNELS_SOFT, AL_TRUE);
+      }
+      source = lib.sources.back();
+      lib.sources.pop_back();
+      Apply();
+    }
+    if (lib.buffers.empty()) {
+      lib.buffers.resize(8);
+      alGenBuffers(8, lib.buffers.data());
+    }
+    float samples[2 * kBlock];
+    int count = std::min(kBlock, frames - next);
+    if (!Fill(samples, count)) return;
+    ALuint buffer = lib.buffers.back();
+    lib.buffers.pop_back();
+    alBufferData(buffer, AL_FORMAT_STEREO_FLOAT32, samples, static_cast<ALsizei>(2 * sizeof(float)) * count,
+                 rate);
+    alSourceQueueBuffers(source, 1, &buffer);
+    pieces.push_back({buffer, count});
+    there += count;
+    next += count;
+    if (how.loop && next == frames) next = 0;
+  }
+  ALint now = AL_PLAYING;
+  if (source) alGetSourcei(source, AL_SOURCE_STATE, &now);
+  if (now != AL_PLAYING) alSourcePlay(source);
+}
+
+void Voice::State::Advance() {
+  if (!source) {
+    if (clip->GetState() == AudioClip::State::Failed || (clip->IsLoaded() && next >= clip->Frames()))
+      isPlaying = false, hasEnded = true;
+    return;
+  }
+  ALint processed = 0, offset = 0;
+  alGetSourcei(source, AL_BUFFERS_PROCESSED, &processed);
+  for (; processed > 0 && !pieces.empty(); --processed) {
+    alSourceUnqueueBuffers(source, 1, &pieces.front().buffer);
+    Lib().buffers.push_back(pieces.front().buffer);
+    finished += pieces.front().count;
+    pieces.pop_front();
+  }
+  played = finished;
+  if (!pieces.empty()) {
+    alGetSourcei(source, AL_SAMPLE_OFFSET, &offset);
+    played += offset;
+  } else if (next >= clip->Frames()) {
+    hasEnded = true;
+    Release();
+  }
+}
+
+void Voice::State::Release() {
+  isPlaying = false;
+  if (!source) return;
+  auto& lib = Lib();
+  alSourceStop(source);
+  alSourcei(source, AL_BUFFER, 0);
+  for (auto& piece : pieces) lib.buffers.push_back(piece.buffer);
+  pieces.clear();
+  lib.sources.push_back(std::exchange(source, 0));
+}
+
+void Voice::State::Apply() {
+  if (!source) return;
+  auto& lib = Lib();
+  alSourcef(source, AL_GAIN, std::clamp(std::max(how.left, how.right), 0.0f, 1.0f));
+  if (!how.group || !how.group->isVoice) {
+    alSourcei(source, AL_DIRECT_FILTER, AL_FILTER_NULL);
+    alSource3i(source, AL_AUXILIARY_SEND_FILTER, AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
+    return;
+  }
+  using P = MixerParameters;
+  auto& p = *how.group->parameters;
+  appliedChanges = p.changes;
+  lib.ApplyReverb(p);
+  float into = Decibels(p[P::VoiceSend]);
+  alFilterf(lib.direct, AL_LOWPASS_GAIN,
+            std::clamp(Decibels(p[P::VoiceVolume]) + into * Millibels(p[P::DryLevel]), 0.0f, 1.0f));
+  alFilterf(lib.send, AL_LOWPASS_GAIN, std::clamp(into, 0.0f, 1.0f));
+  alSourcei(source, AL_DIRECT_FILTER, static_cast<ALint>(lib.direct));
+  alSource3i(source, AL_AUXILIARY_SEND_FILTER, static_cast<ALint>(lib.reverbSlot), 0,
+             static_cast<ALint>(lib.send));
+}
+
+Voice::Voice() = default;
+Voice::~Voice() { Stop(); }
+Voice::Voice(Voice&&) noexcept = default;
+Voice& Voice::operator=(Voice&& other) noexcept {
+  std::swap(state, other.state);
+  return *this;
+}
+
+void Voice::Play(std::shared_ptr<AudioClip> clip, int frame, const Playback& how) {
+  Stop();
+  state = std::make_shared<State>();
+  state->clip = std::move(clip);
+  state->how = how;
+  state->next = state->start = frame;
+  state->isPlaying = true;
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  lib.voices.push_back(state);
+}
+
+void Voice::Set(const Playback& how) {
+  if (!state) return;
+  std::scoped_lock lock(Lib().mutex);
+  state->how = how;
+  state->Apply();
+}
+
+void Voice::Stop() {
+  if (!state) return;
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  state->Release();
+  std::erase(lib.voices, state);
+}
+
+bool Voice::IsPlaying() const {
+  if (!state) return false;
+  std::scoped_lock lock(Lib().mutex);
+  return state->isPlaying;
+}
+
+bool Voice::HasEnded() const {
+  if (!state) return false;
+  std::scoped_lock lock(Lib().mutex);
+  return state->hasEnded;
+}
+
+double Voice::Position() const {
+  if (!state) return 0;
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  double played = static_cast<double>(state->played), frames = state->clip->Frames();
+  if (state->isPlaying) played = std::max(0.0, played - Ahead(lib) * state->clip->Rate());
+  double position = state->start + played;
+  return position <= frames ? position : std::fmod(position, frames);
+}
+
+bool Sound::Open() {
+  auto& lib = Lib();
+  if (lib.card) return true;
+  SDL_AudioSpec wanted{}, got{};
+  wanted.freq = kRate;
+  wanted.format = AUDIO_F32SYS;
+  wanted.channels = 2;
+  wanted.samples = kDevice;
+  wanted.callback = &Ask;
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+    return LogInfo(std::string("No sound: ") + SDL_GetError()), false;
+  SDL_AudioDeviceID card = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
+  if (!card) return LogInfo(std::string("No sound: ") + SDL_GetError()), false;
+  {
+    std::scoped_lock lock(lib.mutex);
+    lib.card = card;
+  }
+  SDL_PauseAudioDevice(card, 0);
+  return true;
+}
+
+void Sound::Close() {
+  auto& lib = Lib();
+  SDL_AudioDeviceID card = 0;
+  {
+    std::scoped_lock lock(lib.mutex);
+    std::swap(card, lib.card);
+  }
+  if (card) SDL_CloseAudioDevice(card);
+}
+
+void Sound::Pause(bool on) {
+  auto& lib = Lib();
+  {
+    std::scoped_lock lock(lib.mutex);
+    lib.isPaused = on;
+  }
+  if (lib.card) SDL_PauseAudioDevice(lib.card, on);
+}
+
+double Sound::Clock() {
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  return static_cast<double>(lib.made) / kRate - Ahead(lib);
+}
+
+std::vector<float> Sound::Render(int frames) {
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  std::vector<float> out(2 * static_cast<std::size_t>(frames));
+  lib.Make(out.data(), frames);
+  return out;
+}
+
+void Sound::WithEachBlock(void (*step)(int frames)) {
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  lib.steps.push_back(step);
+}

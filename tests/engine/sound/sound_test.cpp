@@ -1,0 +1,301 @@
+#include "engine/sound/sound.hpp"
+
+#include <gtest/gtest.h>
+
+#include <complex>
+#include <fstream>
+#include <numbers>
+
+#include "engine/data/base64.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/audio_source.hpp"
+#include "engine/sound/codecs.hpp"
+#include "engine/sound/heard_clock.hpp"
+#include "engine/sound/microphone.hpp"
+#include "engine/sound/native_codecs.hpp"
+#include "engine/sound/sound_pool.hpp"
+#include "tests/engine/data/mutated.hpp"
+
+namespace {
+
+constexpr int kRate = Sound::kRate;
+
+std::shared_ptr<AudioClip> Tone(float hertz, double seconds, int rate = kRate) {
+  auto clip = AudioClip::Create("tone", static_cast<int>(seconds * rate), 1, rate);
+  std::vector<float> samples(static_cast<std::size_t>(clip->Frames()));
+  for (std::size_t i = 0; i < samples.size(); ++i)
+    samples[i] = 0.5f * std::sin(2 * std::numbers::pi_v<float> *
+                                 std::fmod(hertz * static_cast<float>(i) / static_cast<float>(rate), 1.0f));
+  clip->Write(0, samples);
+  return clip;
+}
+
+// How loud a frequency is in a part of what was heard; a tone of amplitude a gives a.
+double Loudness(const std::vector<float>& heard, double hertz, double from, double to) {
+  std::complex<double> sum = 0;
+  auto begin = static_cast<std::size_t>(from * kRate),
+       end = std::min(static_cast<std::size_t>(to * kRate), heard.size() / 2);
+  for (std::size_t i = begin; i < end; ++i)
+    sum += std::polar<double>(heard[2 * i], -2 * std::numbers::pi * hertz * static_cast<double>(i) / kRate);
+  return 2 * std::abs(sum) / static_cast<double>(end - begin);
+}
+
+// Each frame of this clip says which one it is.
+std::shared_ptr<AudioClip> Counted(int frames) {
+  auto clip = AudioClip::Create("counted", frames, 1, kRate);
+  std::vector<float> samples(static_cast<std::size_t>(frames));
+  for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<float>(i + 1) / (1 << 24);
+  clip->Write(0, samples);
+  return clip;
+}
+int LastFrame(const std::vector<float>& heard) {
+  return static_cast<int>(std::lround(heard[heard.size() - 2] * (1 << 24))) - 1;
+}
+
+class SoundTest : public testing::Test {
+ protected:
+  ~SoundTest() override {
+    World::Clear();
+    Microphone::StandIn(nullptr);
+  }
+  AudioSource* source = (new Node("Source"))->Add<AudioSource>();
+};
+
+}  // namespace
+
+TEST_F(SoundTest, KnowsItsPlaceToTheSample) {
+  source->clip = Counted(3 * kRate);
+  source->Play();
+  EXPECT_EQ(LastFrame(Sound::Render(kRate)), kRate - 1);
+  EXPECT_EQ(source->Frame(), kRate);
+  source->Pause();
+  EXPECT_EQ(LastFrame(Sound::Render(1000)), -1) << "silence";
+  EXPECT_FALSE(source->IsPlaying());
+  EXPECT_EQ(source->Time(), 1);
+  source->Play();
+  EXPECT_EQ(LastFrame(Sound::Render(777)), kRate + 776);
+  source->SetTime(2.5);
+  EXPECT_EQ(LastFrame(Sound::Render(10)), kRate * 5 / 2 + 9);
+
+  Sound::Render(kRate);
+  EXPECT_FALSE(source->IsPlaying()) << "it came to its end";
+  EXPECT_EQ(source->Frame(), 3 * kRate);
+  source->loop = true;
+  source->Play();
+  EXPECT_EQ(LastFrame(Sound::Render(4 * kRate)), kRate - 1);
+  EXPECT_EQ(source->Frame(), kRate);
+}
+
+TEST_F(SoundTest, MovesOnWithTheWorldsFrames) {
+  source->clip = Counted(kRate);
+  source->Play();
+  World::Frame(0);
+  for (int i = 0; i < 15; ++i) World::Frame(1.0 / 30);
+  EXPECT_NEAR(source->Time(), 0.5, 0.0001);
+  source->volume = 0;
+  World::Frame(0.1);
+  EXPECT_EQ(LastFrame(Sound::Render(500)), -1);
+  source->node->SetActive(false);
+  EXPECT_FALSE(source->IsPlaying());
+}
+
+TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
+  HeardClock clock;
+  constexpr double kBlock = 512.0 / kRate;
+  std::mt19937 chance(5);
+  double worst = 0, before = 0, now = 0, late = 0;
+  for (int block = 0; block < 240 / kBlock; ++block) {
+    if (block == 10'000) late += 0.2;  // the machine stood still
+    double asked = block * kBlock + late + std::uniform_real_distribution(0.0, 0.004)(chance);
+    for (; now < asked; now += 0.0013) {
+      double heard = clock.At(now);
+      EXPECT_GE(heard, before);
+      before = heard;
+      bool settled = block > 300 && std::abs(block - 10'150) > 150;
+      if (settled) worst = std::max(worst, std::abs(heard - (now - late - 0.002)));
+    }
+    clock.Block(asked, block * kBlock, kBlock);
+  }
+  EXPECT_LT(worst, 0.002);
+}
+
+TEST_F(SoundTest, ATonePassesTheMicrophoneAndTheCodecInTime) {
+  Microphone::StandIn(Tone(440, 1));
+  auto recorded = Microphone::Start("", true, 2, kRate);
+  EXPECT_FALSE(Microphone::IsRecording());
+  Sound::RenderSeconds(1);
+  ASSERT_TRUE(Microphone::IsRecording());
+  EXPECT_EQ(Microphone::Position(), kRate);
+  Microphone::Stop();
+
+  std::vector<float> samples(kRate);
+  ASSERT_TRUE(recorded->Read(0, samples));
+  ASSERT_TRUE(InitAAC(kRate, 1));
+  std::string encoded;
+  for (std::size_t from = 0; from < samples.size(); from += kRate / 4) {
+    std::string part;
+    for (std::size_t i = from; i < from + kRate / 4; ++i) {
+      auto value = static_cast<std::int16_t>(samples[i] * 32767);
+      part.append(reinterpret_cast<char*>(&value), 2);
+    }
+    if (from == kRate / 4)
+      encoded += std::string(300, '\0');  // the second quarter was lost
+    else
+      encoded += EncodeAAC(part);
+  }
+  EXPECT_LT(encoded.size(), 12'000u);
+  std::string decoded = DecodeAAC(encoded).value();
+  ASSERT_EQ(decoded.size(), 4u * 3 * (kRate / 4)) << "as many samples as went in, for two ears";
+
+  std::vector<float> again(decoded.size() / 2);
+  for (std::size_t i = 0; i < again.size(); ++i)
+    again[i] = static_cast<float>(reinterpret_cast<std::int16_t*>(decoded.data())[i]) / 32767;
+  source->clip = AudioClip::Create("voice", static_cast<int>(again.size() / 2), 2, kRate);
+  source->clip->Write(0, again);
+  Sound::RenderSeconds(0.1);
+  source->Play();
+  auto heard = Sound::RenderSeconds(1);
+  EXPECT_NEAR(Loudness(heard, 440, 0, 0.25), 0.5, 0.02);
+  EXPECT_NEAR(Loudness(heard, 440, 0.25, 0.75), 0.5, 0.02);
+  EXPECT_LT(Loudness(heard, 440, 0.76, 1), 0.001);
+  // In time: a sine begins at zero and goes up.
+  double error = 0;
+  for (std::size_t i = 500; i < 9000; ++i)
+    error = std::max(error, std::abs(heard[2 * i] - 0.5 * std::sin(2 * std::numbers::pi * 440 *
+                                                                   static_cast<double>(i) / kRate)));
+  EXPECT_LT(error, 0.05);
+}
+
+TEST_F(SoundTest, ARefusedMicrophoneHearsNothing) {
+  Microphone::StandIn(Tone(440, 1), false);
+  std::optional<bool> answer;
+  Microphone::Ask([&](bool allowed) { answer = allowed; });
+  EXPECT_FALSE(answer);
+  World::Frame(0.01);
+  EXPECT_EQ(answer, false);
+  auto recorded = Microphone::Start("", false, 1, 8000);
+  Sound::RenderSeconds(1.1);
+  EXPECT_FALSE(Microphone::IsRecording()) << "it is full";
+  std::vector<float> samples(8000);
+  ASSERT_TRUE(recorded->Read(0, samples));
+  EXPECT_EQ(std::count(samples.begin(), samples.end(), 0.0f), 8000);
+  EXPECT_EQ(Microphone::Start("nobody's", false, 1, 8000), nullptr);
+}
+
+TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
+  std::ifstream file("content/sounds/AudioMixer.mixer");
+  AudioMixer mixer(std::string(std::istreambuf_iterator<char>(file), {}));
+  source->clip = Tone(440, 3);
+  source->group = mixer.FindGroup("voc_pitch");
+  ASSERT_TRUE(source->group);
+  source->Play();
+  auto plain = Sound::RenderSeconds(0.5);
+  EXPECT_NEAR(Loudness(plain, 440, 0.1, 0.5), 0.5, 0.02);
+
+  EXPECT_TRUE(mixer.SetFloat("pitch_pitch", 1.5f));
+  auto high = Sound::RenderSeconds(1);
+  EXPECT_GT(Loudness(high, 660, 0.3, 1), 0.35);
+  EXPECT_LT(Loudness(high, 440, 0.3, 1), 0.02);
+
+  source->Stop();
+  Sound::RenderSeconds(1);
+  auto energy = [](const std::vector<float>& heard) {
+    return std::inner_product(heard.begin(), heard.end(), heard.begin(), 0.0);
+  };
+  mixer.SetFloat("pitch_pitch", 1);
+  auto tail = [&] {
+    source->Play();
+    Sound::RenderSeconds(0.5);
+    source->Stop();
+    return energy(Sound::RenderSeconds(0.3));
+  };
+  double dry = tail();
+  mixer.SetFloat("voice_reverbNum_1", 0), mixer.SetFloat("voice_reverbNum_2", 0);
+  EXPECT_GT(tail(), dry + 1);
+  EXPECT_FALSE(mixer.SetFloat("reverb_nothing", 1));
+  EXPECT_THROW(AudioMixer("group a wide"), std::runtime_error);
+}
+
+TEST_F(SoundTest, AHighPassTakesTheRumbleAway) {
+  source->clip = Tone(30, 1);
+  source->highPass = 100, source->resonance = 2;
+  source->Play();
+  EXPECT_LT(Loudness(Sound::RenderSeconds(1), 30, 0.5, 1), 0.07);
+  source->clip = Tone(1000, 1);
+  source->Play();
+  EXPECT_NEAR(Loudness(Sound::RenderSeconds(1), 1000, 0.5, 1), 0.5, 0.02);
+}
+
+TEST_F(SoundTest, SourcesWithARangeAreHeardFromTheListener) {
+  auto* ears = new Node("Ears");
+  ears->Add<AudioListener>();
+  source->clip = Tone(440, 1);
+  source->loop = true;
+  source->range = 10;
+  source->node->SetPosition({5, 0, 0});
+  source->Play();
+  auto heard = Sound::RenderSeconds(0.3);
+  double right = std::abs(*std::max_element(heard.begin(), heard.end()));
+  EXPECT_NEAR(right, 0.125, 0.01);
+  EXPECT_LT(Loudness(heard, 440, 0.1, 0.3), right / 2) << "the left ear is turned away";
+  source->node->SetPosition({50, 0, 0});
+  World::Frame(0.1);
+  heard = Sound::RenderSeconds(0.3);
+  EXPECT_LT(Loudness(heard, 440, 0.1, 0.3), 0.001);
+}
+
+TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
+  SoundPool pool(2);
+  EXPECT_EQ(pool.LoadFile("content/sounds/none.mp3"), 0);
+  EXPECT_EQ(pool.LoadFile("content/songs/index.json"), 0);
+  int id = pool.LoadFile("content/sounds/2000.mp3");
+  ASSERT_GT(id, 0);
+  for (int i = 0; i < 5; ++i) pool.Play(id, 1);
+  auto heard = Sound::RenderSeconds(0.2);
+  EXPECT_GT(*std::max_element(heard.begin(), heard.end()), 0.01f);
+}
+
+TEST(AudioClip, SongsBeginOnTheSample) {
+  std::ifstream file("content/songs/music/20021.mp3", std::ios::binary);
+  auto clip = AudioClip::FromBytes("song", std::string(std::istreambuf_iterator<char>(file), {}));
+  EXPECT_NEAR(clip->Length(), 83, 1) << "known before all is decoded";
+  ASSERT_TRUE(clip->LoadNow());
+  std::vector<float> start(2 * kRate / 5);
+  ASSERT_TRUE(clip->Read(0, start));
+  std::size_t first = 0;
+  while (std::abs(start[first]) < 0.05f) ++first;
+  EXPECT_NEAR(static_cast<double>(first) / 2 / kRate, 0.0605, 0.003) << "the first beat";
+
+  auto missing = AudioClip::FromAddress("file:///nothing.mp3");
+  EXPECT_FALSE(missing->LoadNow());
+}
+
+TEST(Codecs, WriteMp3) {
+  ASSERT_EQ(ExportTest(), 1);
+  ASSERT_TRUE(LameInit(11025, 2, 11025, 64, 5));
+  std::vector<std::int16_t> left(11025), right(11025);
+  for (std::size_t i = 0; i < left.size(); ++i)
+    left[i] = static_cast<std::int16_t>(8000 * std::sin(static_cast<double>(i) * 0.25));
+  std::string file = LameEncoder(left.data(), right.data(), left.size());
+  file += LameFinish();
+  EXPECT_NEAR(static_cast<double>(file.size()), 8000, 1500);
+  SoundReader reader(file);
+  EXPECT_EQ(reader.Rate(), 11025);
+  EXPECT_EQ(reader.Channels(), 2);
+  EXPECT_NEAR(static_cast<double>(reader.ReadAll().size()) / 2, 11025, 2500);
+}
+
+TEST(Codecs, SurviveDamagedSound) {
+  std::ifstream file("content/sounds/2000.mp3", std::ios::binary);
+  ReadMutated(
+      std::string(std::istreambuf_iterator<char>(file), {}),
+      [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 150);
+  VoiceCodec codec(kRate, 1);
+  std::vector<std::int16_t> samples(5000, 1000);
+  std::string block = codec.Encode(samples.data(), samples.size());
+  EXPECT_EQ(codec.Decode("noise" + block + "\xA5\x7E" + block).size(), 10'000u);
+  EXPECT_EQ(codec.Decode(block.substr(0, block.size() - 1)).size(), 0u);
+  std::string hostile;
+  while (hostile.size() < 1'000'000) hostile += std::string("\xA5\x7E\x01\x01\x00\x00", 6);
+  EXPECT_EQ(codec.Decode(hostile).size(), 0u);
+}
