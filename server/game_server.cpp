@@ -3,6 +3,7 @@
 #include <future>
 
 GameServer::GameServer(ServerOptions given) : options(std::move(given)), accounts(options.accounts) {
+  if (!options.tables.empty()) LoadTables(options.tables);
   listener = std::make_unique<TcpListener>(
       loop, options.address, options.port, [this](std::shared_ptr<TcpConnection> line) {
         auto session = std::make_shared<Session>(*this, line);

@@ -23,6 +23,7 @@ struct ServerOptions {
   std::string address = "127.0.0.1";  // another one lets other machines in
   int port = 0;                       // 0: any that is free
   std::string accounts;               // the file that keeps them; without one they are forgotten
+  std::string tables;                 // a folder with the configuration tables that clients download
 };
 
 class GameServer {
@@ -68,6 +69,7 @@ class GameServer {
  private:
   friend class Session;
   void Handle(Session& session, std::string_view body);
+  void LoadTables(const std::string& folder);
 
   std::map<std::uint32_t, Handler> replaced;
   std::map<std::uint32_t, std::deque<std::string>> received;

@@ -1,4 +1,7 @@
 // The configuration tables that clients keep current.
+#include <fstream>
+
+#include "client/protocol/enums.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/lzma.hpp"
@@ -42,4 +45,18 @@ const Handlers kTables{
 
 void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
   tables[number] = Pack(number, name, rows);
+}
+void GameServer::LoadTables(const std::string& folder) {
+  for (auto& entry : std::filesystem::directory_iterator(folder)) {
+    std::ifstream in(entry.path(), std::ios::binary);
+    // Files are called after their numbers' names: "dancesong.bytes" is CONFIG_DANCESONG.
+    std::string name = entry.path().filename().string(), stem = entry.path().stem().string();
+    auto number = reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + stem);
+    if (!number) number = reflect::ValueOf<UPDATE_CONFIG>(stem);
+    if (!number) {
+      LogWarning("No table has the name of " + entry.path().string());
+      continue;
+    }
+    SetTable(static_cast<int>(*number), name, std::string(std::istreambuf_iterator<char>(in), {}));
+  }
 }

@@ -24,7 +24,7 @@ void Client::Update(float deltaTime) {
 
 void Client::ping() {
   SCRIPTED(Client, ping);
-  Channel().Send(Message::New<Qm::CS_PacketLoginPingReq>());
+  Send<Qm::CS_PacketLoginPingReq>();
 }
 
 std::uint32_t Client::ServerTime() const {

@@ -20,6 +20,13 @@ class Client : public Singleton<Client> {
   // What else runs in each frame for as long as the connection is up, before the messages are opened.
   CallbackList<float> whileConnected;
 
+  // Client::Send<Qm::CS_PacketEnterGameReq>([&](auto& request) { request.gsid = gsid; });
+  template <class Request>
+  static bool Send(std::function<void(Request&)> fill = nullptr) {
+    auto request = Message::New<Request>();
+    if (fill) fill(*request);
+    return Channel().Send(request);
+  }
   static Qm::PBChannel& Channel() { return *Instance().tcpClient->Channel; }
   static Qm::MsgDispatcher& Dispatcher() { return *Instance().tcpClient->Dispatcher; }
 

@@ -1,5 +1,5 @@
-// The game server as a program of its own: game_server [--port 7700] [--address 127.0.0.1] [--accounts FILE].
-// It runs until it is stopped.
+// The game server as a program of its own: game_server [--port 7700] [--address 127.0.0.1] [--accounts FILE]
+// [--tables FOLDER]. It runs until it is stopped.
 #include <csignal>
 #include <cstdio>
 #include <cstring>
@@ -16,6 +16,8 @@ int main(int count, char** words) {
       options.address = value;
     else if (name == "--accounts")
       options.accounts = value;
+    else if (name == "--tables")
+      options.tables = value;
     else
       return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }

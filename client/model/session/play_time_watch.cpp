@@ -1,0 +1,38 @@
+#include "client/model/session/play_time_watch.hpp"
+
+#include "client/core/timer_manager.hpp"
+
+void PlayTimeWatch::Start(int playedBefore, double from, Limits given, OnIntChange onWarning,
+                          MethodCallback1 onEnd) {
+  Stop();
+  limits = given;
+  before = playedBefore;
+  since = from;
+  warn = std::move(onWarning);
+  end = std::move(onEnd);
+  Wait();
+}
+
+void PlayTimeWatch::Stop() { TimerManager::Instance().DelTimer({this, &PlayTimeWatch::OnTime}); }
+
+int PlayTimeWatch::Next(int played, const Limits& limits) {
+  if (played < limits.begin) return limits.begin;
+  if (limits.space > 0) {
+    int next = limits.begin + ((played - limits.begin) / limits.space + 1) * limits.space;
+    if (next < limits.lastWarning) return next;
+  }
+  return played < limits.lastWarning ? limits.lastWarning : limits.end;
+}
+
+int PlayTimeWatch::Played() const { return before + static_cast<int>(Time::Real() - since); }
+
+void PlayTimeWatch::Wait() {
+  int wait = Next(Played(), limits) - Played();
+  TimerManager::Instance().AddTimer(static_cast<float>(std::max(wait, 0)), {this, &PlayTimeWatch::OnTime});
+}
+
+void PlayTimeWatch::OnTime(Args) {
+  if (Played() >= limits.end) return end();
+  Wait();
+  if (Played() >= limits.begin) warn(Played());
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+
+// Warns minors of the time that they have played, and ends their session at the limit.
+class PlayTimeWatch : public Object {
+ public:
+  struct Limits {  // seconds of play
+    int begin = 10800, space = 1800, lastWarning = 16200, end = 18000;
+  };
+  void Start(int playedBefore, double since, Limits limits, OnIntChange warn, MethodCallback1 end);
+  void Stop();
+
+  // When the next word is due, after so many seconds of play.
+  static int Next(int played, const Limits& limits);
+
+ private:
+  int Played() const;
+  void Wait();
+  void OnTime(Args);
+
+  Limits limits;
+  int before = 0;
+  double since = 0;
+  OnIntChange warn;
+  MethodCallback1 end;
+};

@@ -1,0 +1,29 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/net/msg_dispatcher.hpp"
+
+// Asks something of the server and waits for the one answer. The callback runs exactly once: with the
+// answer's bytes, or with none after ten seconds.
+class AddTempMsgHandle : public Object {
+ public:
+  static AddTempMsgHandle* AddMsg(const std::shared_ptr<Message>& request, MethodCallback2 callback);
+  // The details of one player; answers about others don't count.
+  static AddTempMsgHandle* AddUserInfoMsg(int usersn, MethodCallback2 callback);
+
+  void Recover();  // no longer wanted: the callback is not called
+  void OnDestroy() override;
+
+  static constexpr float kSeconds = 10;
+
+ private:
+  using Test = std::function<bool(const Bytes&)>;
+  static AddTempMsgHandle* Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback,
+                               Test isMeant);
+  void OnAnswer(const Bytes& stream);
+  void OnTimeOut(Args);
+  void Finish(Value answer);
+
+  Qm::MsgListening listening;
+  MethodCallback2 callback;
+  Test isMeant;
+};

@@ -1,0 +1,64 @@
+// Channels: where players of one game server meet. Planets are groups of them.
+#include "client/protocol/messages/lobby.hpp"
+#include "server/game_server.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct Planet {
+  const char* name;
+  int first, last;
+};
+constexpr Planet kPlanets[] = {{"Beginners ", 1, 2}, {"Market ", 3, 6}, {"Harbour ", 7, 10}};
+constexpr int kLastChannel = 10, kMostPlayers = 200, kBeginnersLevel = 5;
+
+int PlayersIn(GameServer& server, int gameServer, int channel) {
+  auto players = server.Players();
+  return static_cast<int>(std::count_if(players.begin(), players.end(), [&](Session* player) {
+    return player->gameServer == gameServer && player->channel == channel;
+  }));
+}
+
+const Handlers kChannels{
+    On<CS_PacketChannelenterReq>([](Session& player, const auto& request) {
+      player.Send<CS_PacketChannelenterRes>([&](auto& answer) {
+        bool exists = request.channelno >= 1 && request.channelno <= kLastChannel;
+        if (exists)
+          player.channel = request.channelno;
+        else
+          answer.res = ret_error_code::ERROR_OPERATE_FAILED;
+        answer.channelno = player.channel;
+        answer.tick = static_cast<int>(Time::Utc() / 1000);
+      });
+    }),
+
+    On<CS_PacketChannellistReq>([](Session& player, const auto&) {
+      player.Send<CS_PacketChannellistRes>([&](auto& answer) {
+        for (int number = 1; number <= kLastChannel; ++number) {
+          auto channel = std::make_shared<PacketChannelInfo>();
+          channel->channelno = number;
+          channel->curuser = PlayersIn(player.server, player.gameServer, number);
+          channel->maxuser = kMostPlayers;
+          answer.channelinfo.push_back(channel);
+        }
+        for (auto& [name, first, last] : kPlanets) {
+          auto planet = std::make_shared<PacketPlanetInfo>();
+          planet->name = name;
+          planet->startchannelno = first;
+          planet->endchannelno = last;
+          answer.planet.push_back(planet);
+        }
+        answer.newerlevel = kBeginnersLevel;
+        answer.newerchannelcnt = kPlanets[0].last;
+      });
+    }),
+
+    On<CS_PacketSystemNoticeReq>(
+        [](Session& player, const auto&) { player.Send<CS_PacketSystemNoticeRes>(); }),
+
+    On<CS_PacketRoomKindInfoReq>(
+        [](Session& player, const auto&) { player.Send<CS_PacketRoomKindInfoRes>(); }),
+};
+
+}  // namespace
