@@ -28,7 +28,10 @@ foreach(tests engine_tests client_tests)
 endforeach()
 
 program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)
-target_precompile_headers(content_builder REUSE_FROM engine)
+program(view FLOORS engine SOURCES tools/view/main.cpp)
+foreach(tool content_builder view)
+  target_precompile_headers(${tool} REUSE_FROM engine)
+endforeach()
 
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)

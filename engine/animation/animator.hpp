@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/animation/clip.hpp"
+#include "engine/animation/pose.hpp"
 
 // The states that an Animator can be in. A `.controller` file is XML:
 //   <controller default="idle"><state name="idle" clip="models/figure/idle.anim" speed="1" loop="true"
@@ -46,16 +46,17 @@ class Animator : public Component {
   void OnDisable() override;
 
  private:
-  friend class Animation;
-  struct Bound;  // the nodes that a clip moves
   struct Playing {
     const AnimationController::State* state = nullptr;
     float time = 0, speed = 1;
-    std::shared_ptr<Bound> bound;
+    float Length() const { return state && state->clip ? state->clip->length : 0; }
   };
   void Advance(float seconds);
-  Playing Enter(const AnimationController::State& state, float offset, float stateSpeed);
+  void Move(Playing& playing, float seconds);
+  void Apply();
+  static void AdvanceAll();
+
   Playing current, next;
-  float fade = 0, fadeLength = 0;
-  std::unordered_map<const AnimationClip*, std::shared_ptr<Bound>> bindings;
+  float faded = 0, fadeLength = 0;
+  Pose pose;
 };

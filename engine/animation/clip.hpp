@@ -5,7 +5,7 @@
 // Movement of a tree of nodes over time, made by the builder from glTF (`.anim` files) or by hand.
 class AnimationClip : public Asset {
  public:
-  enum class Kind : std::uint8_t { Position, Rotation, Scale };
+  enum class Kind : std::uint8_t { Position, Rotation, Scale, FieldOfView };  // the last of a camera
   struct Track {
     std::string path;  // below the animated node; empty for itself
     Kind kind = Kind::Position;

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/animation/clip.hpp"
+#include "engine/animation/pose.hpp"
 
 // Plays single clips by name on its node's tree.
 class ClipPlayer : public Component {
@@ -22,9 +22,17 @@ class ClipPlayer : public Component {
   void OnDisable() override;
 
  private:
-  friend class Animation;
-  struct Entry;
+  struct Entry {
+    std::string name;
+    std::shared_ptr<AnimationClip> clip;
+    float speed = 1, time = 0;
+    bool playing = false;
+  };
   void Advance(float seconds);
-  Entry* Find(std::string_view name) const;
-  std::vector<std::shared_ptr<Entry>> entries;
+  Entry* Find(std::string_view name);  // the first one for no name
+  const Entry* Find(std::string_view name) const { return const_cast<ClipPlayer*>(this)->Find(name); }
+  static void AdvanceAll();
+
+  std::vector<Entry> entries;
+  Pose pose;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/animation/fadeable.hpp"
 #include "engine/common.hpp"
 
 // OutQuad and so on slow down towards the end; OutBack goes a little too far and comes back.
@@ -40,15 +41,4 @@ class Tween {
 
  private:
   std::shared_ptr<Running> running;
-};
-
-// Implemented by what can be faded (widgets, renderers): Tween::Fade and TweenAlpha reach it.
-class Fadeable {
- public:
-  virtual ~Fadeable() = default;
-  virtual float GetAlpha() const = 0;
-  virtual void SetAlpha(float alpha) = 0;
-  virtual Color GetTint() const { return Color().Faded(GetAlpha()); }
-  virtual void SetTint(Color color) { SetAlpha(color.a); }
-  virtual bool FadesChildren() const { return false; }  // then a fade needs not go deeper
 };

@@ -174,12 +174,12 @@ const Json& Json::Nothing() {
   return missing;
 }
 
-const Json::Array& Json::Items() const {
+const Json::Array& Json::Items() const& {
   if (auto* array = std::get_if<Array>(&data)) return *array;
   throw std::runtime_error("the JSON value is no array");
 }
 
-const Json::Members& Json::AllMembers() const {
+const Json::Members& Json::AllMembers() const& {
   if (auto* tree = std::get_if<Tree>(&data)) return tree->members;
   throw std::runtime_error("the JSON value is no object");
 }

@@ -41,7 +41,7 @@ void DesktopPhone::Function(const std::string& text) {
   commands.push_back(WithoutSecrets(text));
   auto command = Members(text);
   const std::string type = command["type"];
-  if (command["lifetime"] == "forever") {
+  if (command.count("lifetime") && command["lifetime"] == "forever") {
     listeners[type] = command["opid"];
     return;
   }

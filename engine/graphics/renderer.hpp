@@ -1,11 +1,12 @@
 #pragma once
+#include "engine/animation/fadeable.hpp"
 #include "engine/graphics/batch.hpp"
 #include "engine/graphics/mesh.hpp"
 
 class Camera;
 
 // What cameras draw of the 3D world. It owns its materials; where it has none, the mesh's own are drawn.
-class Renderer : public Component {
+class Renderer : public Component, public Fadeable {
  public:
   std::vector<std::shared_ptr<Material>> materials;
   DrawOrder order = 0;  // between widgets, for layered cameras; 0: the place of the widget above it
@@ -19,6 +20,11 @@ class Renderer : public Component {
   std::shared_ptr<Texture> MainTexture() const;
   void SetMainTexture(std::shared_ptr<Texture> texture);  // of its own copy of the first material
   const Material* MaterialOf(std::size_t part) const;
+
+  float GetAlpha() const override { return tint.a; }
+  void SetAlpha(float alpha) override { tint.a = alpha; }
+  Color GetTint() const override { return tint; }
+  void SetTint(Color color) override { tint = color; }
 
   bool IsVisible() const { return seen; }  // to any camera, in the last frame
   const DrawPlace* PlaceAbove() const;     // the widget above it

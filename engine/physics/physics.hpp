@@ -1,8 +1,10 @@
 #pragma once
 #include "engine/common.hpp"
 #include "engine/graphics/camera.hpp"  // Ray
+#include "engine/graphics/mesh.hpp"
 
 class Collider;
+class RigidBody;
 
 struct RayHit {
   Ref<Collider> collider;
@@ -11,8 +13,8 @@ struct RayHit {
   float distance = 0;
 };
 
-// Ray casts and falling things. Picking in a 3D scene is Physics::Pick: the nearest collider below a screen
-// point.
+// Ray casts against the active colliders. Picking in a 3D scene is Physics::Pick: the nearest collider below
+// a point of the screen.
 class Physics {
  public:
   static std::optional<RayHit> Cast(const Ray& ray, float distance = 1000, int layerMask = -1);
@@ -23,15 +25,21 @@ class Physics {
   static inline Vector3 gravity{0, -9.81f, 0};
 };
 
-// Something that rays hit and bodies bump into. A trigger lets all through and reports who enters and leaves:
-// OnTriggerEnter and OnTriggerExit on the components of both nodes.
+// Something that rays hit and bodies bump into. A trigger lets all through and reports the bodies that enter
+// and leave: OnTriggerEnter and OnTriggerExit on the components of both nodes. Flat boxes (widgets) are for
+// rays only.
 class Collider : public Component {
  public:
   bool isTrigger = false;
   Vector3 center{0};
+  RigidBody* Body() const;  // that carries it
+
+  // Where a ray in its own space first meets it, as a share of the direction; the normal comes along.
+  virtual std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const = 0;
+
   void OnEnable() override;
   void OnDisable() override;
-  class RigidBody* Body() const;  // that carries it
+  static const std::vector<Collider*>& All();  // active ones
 };
 
 class BoxCollider : public Collider {
@@ -41,14 +49,24 @@ class BoxCollider : public Collider {
   void SetSize(Vector3 value) { size = value; }
   Vector3 GetCenter() const { return center; }
   void SetCenter(Vector3 value) { center = value; }
+  std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
 };
 
 class SphereCollider : public Collider {
  public:
   float radius = 0.5f;
+  std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
 };
 
-// Moved by gravity and collisions together with the colliders on and below its node.
+// Every triangle of a mesh, for what stands still.
+class MeshCollider : public Collider {
+ public:
+  std::shared_ptr<Mesh> mesh;
+  std::optional<float> Meet(const Vector3& from, const Vector3& direction, Vector3& normal) const override;
+};
+
+// Moved by gravity and collisions together with the colliders on and below its node. Whoever sets the node's
+// position puts the body there.
 class RigidBody : public Component {
  public:
   float mass = 1, drag = 0, angularDrag = 0.05f;
@@ -60,14 +78,15 @@ class RigidBody : public Component {
   void OnDisable() override;
 };
 
-// A capsule that walks: it slides along walls, climbs small steps, and falls unless gravity is ignored.
+// A capsule that walks: it slides along what stands in its way, climbs small steps, and falls unless told
+// otherwise.
 class CharacterController : public Component {
  public:
   Vector3 center{0, 0.5f, 0};
   float radius = 0.2f, height = 1, stepHeight = 0.2f;
   bool useGravity = true;
-  void Move(Vector3 distance);               // as far as it can go, without gravity
-  void SimpleMove(Vector3 metresPerSecond);  // this frame, with gravity
+  void Move(Vector3 distance);               // as far as it can go
+  void SimpleMove(Vector3 metresPerSecond);  // for this frame, and falling
   bool IsGrounded() const { return grounded; }
 
  private:

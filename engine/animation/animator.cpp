@@ -1,0 +1,155 @@
+#include "engine/animation/animator.hpp"
+
+#include <pugixml.hpp>
+
+#include "engine/objects/world.hpp"
+
+CLASS(Animator, Component);
+FIELDS(Animator, controller, speed);
+METHODS(Animator, GetController, SetController, Play, CrossFade, Stop, HasState, State, IsPlaying,
+        NormalizedTime, Length, NextLength, ClipCount);
+
+namespace {
+
+std::vector<Animator*> active;
+
+const bool reader = Assets::AddReader<AnimationController>([](const std::string&, std::string bytes) {
+  pugi::xml_document document;
+  auto parsed = document.load_buffer(bytes.data(), bytes.size());
+  auto root = document.child("controller");
+  if (!parsed || !root) throw std::runtime_error("no controller: " + std::string(parsed.description()));
+  auto controller = std::make_shared<AnimationController>();
+  for (auto element : root.children()) {
+    if (element.name() == std::string_view("include")) {  // the states of another controller
+      auto other = Assets::Load<AnimationController>(element.attribute("controller").value());
+      if (!other)
+        throw std::runtime_error(
+            Format("there is no controller {0}", element.attribute("controller").value()));
+      controller->states.insert(controller->states.end(), other->states.begin(), other->states.end());
+      controller->first = other->first;
+      continue;
+    }
+    AnimationController::State state;
+    state.name = element.attribute("name").value();
+    state.clip = Assets::Load<AnimationClip>(element.attribute("clip").value());
+    if (!state.clip)
+      throw std::runtime_error(Format("there is no clip {0}", element.attribute("clip").value()));
+    state.speed = element.attribute("speed").as_float(1);
+    state.loop = element.attribute("loop").as_bool(state.clip->loop);
+    state.next = element.attribute("next").value();
+    state.fadeToNext = element.attribute("fade").as_float(0.2f);
+    controller->states.push_back(std::move(state));
+  }
+  if (auto first = root.attribute("default")) controller->first = first.value();
+  if (controller->first.empty() && !controller->states.empty())
+    controller->first = controller->states[0].name;
+  return controller;
+});
+
+}  // namespace
+
+const AnimationController::State* AnimationController::Find(std::string_view name) const {
+  for (auto state = states.rbegin(); state != states.rend();
+       ++state)  // later ones overrule what was included
+    if (state->name == name) return &*state;
+  return nullptr;
+}
+
+void Animator::AdvanceAll() {
+  for (std::size_t i = 0; i < active.size(); ++i) {
+    Animator* animator = active[i];
+    if (animator->current.state && animator->speed != 0) animator->Advance(Time::Frame());
+  }
+}
+
+void Animator::OnEnable() {
+  static const bool joined = (World::On(World::Phase::Animate, "animation", AdvanceAll), true);
+  static_cast<void>(joined);
+  active.push_back(this);
+  current = next = {};
+  if (controller) Play(controller->first);
+}
+void Animator::OnDisable() { std::erase(active, this); }
+
+void Animator::SetController(std::shared_ptr<AnimationController> value) {
+  current = next = {};
+  controller = std::move(value);
+  if (controller && IsActive()) Play(controller->first);
+}
+
+void Animator::Play(std::string state, float offset) {
+  auto* found = controller ? controller->Find(state) : nullptr;
+  if (!found) return;
+  current = {found, offset, 1};
+  next = {};
+}
+
+void Animator::CrossFade(std::string state, float seconds, float offset, float stateSpeed) {
+  auto* found = controller ? controller->Find(state) : nullptr;
+  if (!found) return;
+  if (next.state) current = next;  // the fade that was going on ends at once
+  next = {found, offset, stateSpeed};
+  faded = 0;
+  fadeLength = seconds;
+  if (!current.state || seconds <= 0) current = std::exchange(next, {});
+}
+
+void Animator::Stop() { current = next = {}; }
+bool Animator::HasState(std::string_view state) const { return controller && controller->Find(state); }
+std::string Animator::State() const {
+  auto* state = next.state ? next.state : current.state;
+  return state ? state->name : "";
+}
+bool Animator::IsPlaying() const {
+  return current.state && (next.state || current.state->loop || current.time < current.Length());
+}
+float Animator::NormalizedTime() const { return current.Length() > 0 ? current.time / current.Length() : 0; }
+float Animator::Length() const { return current.Length(); }
+float Animator::NextLength() const { return next.Length(); }
+int Animator::ClipCount() const { return controller ? static_cast<int>(controller->states.size()) : 0; }
+
+// Clips that do not loop stay at their end.
+static float PlaceIn(const AnimationController::State& state, float time) {
+  float length = state.clip->length;
+  return state.loop && length > 0 ? std::fmod(time, length) : std::min(time, length);
+}
+
+void Animator::Move(Playing& playing, float seconds) {
+  const auto& state = *playing.state;
+  float before = playing.time, length = state.clip->length;
+  playing.time += seconds * speed * playing.speed * state.speed;
+  if (state.clip->events.empty() || length <= 0) return;
+  auto clip = state.clip;
+  if (!state.loop) return Pose::RaiseEvents(*node, *clip, before > 0 ? before : -1, playing.time);
+  float from = std::fmod(before, length), to = std::fmod(playing.time, length);
+  if (from <= to) return Pose::RaiseEvents(*node, *clip, before > 0 ? from : -1, to);
+  Pose::RaiseEvents(*node, *clip, from, length);
+  Pose::RaiseEvents(*node, *clip, -1, to);
+}
+
+void Animator::Advance(float seconds) {
+  auto kept = controller;  // an event may set another one
+  Move(current, seconds);
+  if (!current.state) return;
+  if (next.state) {
+    Move(next, seconds);
+    faded += seconds;
+    if (faded >= fadeLength && next.state) current = std::exchange(next, {});
+  } else if (!current.state->loop && !current.state->next.empty() && current.time >= current.Length()) {
+    CrossFade(current.state->next, current.state->fadeToNext);
+  }
+  Apply();
+}
+
+void Animator::Sample() {
+  if (current.state) Apply();
+}
+
+void Animator::Apply() {
+  if (!current.state) return;
+  pose.SetRoot(node);
+  pose.Begin();
+  pose.Add(*current.state->clip, PlaceIn(*current.state, current.time));
+  if (next.state) pose.Add(*next.state->clip, PlaceIn(*next.state, next.time), Clamp01(faded / fadeLength));
+  pose.Write(true);
+}

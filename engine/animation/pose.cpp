@@ -1,0 +1,116 @@
+#include "engine/animation/pose.hpp"
+
+#include "engine/graphics/camera.hpp"
+
+namespace {
+
+using Kind = AnimationClip::Kind;
+
+Vector4 ToVector(const Quaternion& q) { return {q.x, q.y, q.z, q.w}; }
+
+Vector4 Read(Node& node, Kind kind) {
+  switch (kind) {
+    case Kind::Position:
+      return {node.LocalPosition(), 0};
+    case Kind::Rotation:
+      return ToVector(node.LocalRotation());
+    case Kind::Scale:
+      return {node.LocalScale(), 0};
+    case Kind::FieldOfView:
+      break;
+  }
+  auto* camera = node.Get<Camera>();
+  return Vector4(camera ? camera->fieldOfView : 0);
+}
+
+void Set(Node& node, Kind kind, const Vector4& v) {
+  switch (kind) {
+    case Kind::Position:
+      return node.SetLocalPosition(Vector3(v));
+    case Kind::Rotation:
+      return node.SetLocalRotation(glm::normalize(Quaternion(v.w, v.x, v.y, v.z)));
+    case Kind::Scale:
+      return node.SetLocalScale(Vector3(v));
+    case Kind::FieldOfView:
+      break;
+  }
+  if (auto* camera = node.Get<Camera>()) camera->fieldOfView = v.x;
+}
+
+// Straight between two keys; of a rotation's two signs the nearer one counts.
+Vector4 Between(const Vector4& a, const Vector4& b, float t, Kind kind) {
+  if (kind == Kind::Rotation && glm::dot(a, b) < 0) return glm::normalize(a - (b + a) * t);
+  return kind == Kind::Rotation ? glm::normalize(a + (b - a) * t) : a + (b - a) * t;
+}
+
+Vector4 At(const AnimationClip::Track& track, float time) {
+  auto next = std::upper_bound(track.times.begin(), track.times.end(), time);
+  if (next == track.times.begin()) return track.values.front();
+  if (next == track.times.end()) return track.values.back();
+  auto i = static_cast<std::size_t>(next - track.times.begin());
+  float t = (time - track.times[i - 1]) / (track.times[i] - track.times[i - 1]);
+  return Between(track.values[i - 1], track.values[i], t, track.kind);
+}
+
+}  // namespace
+
+void Pose::SetRoot(Node* node) {
+  if (root == node) return;
+  root = node;
+  slots.clear();
+  bindings.clear();
+}
+
+const std::vector<int>& Pose::Bind(const AnimationClip& clip) {
+  auto [found, fresh] = bindings.try_emplace(&clip);
+  if (!fresh) return found->second;
+  for (auto& track : clip.tracks) {
+    Node* node = track.path.empty() ? root : root->Find(track.path);
+    int place = -1;
+    if (node) {
+      for (std::size_t i = 0; i < slots.size() && place < 0; ++i)
+        if (slots[i].node == Ref<Node>(node) && slots[i].kind == track.kind) place = static_cast<int>(i);
+      if (place < 0) {
+        place = static_cast<int>(slots.size());
+        Vector4 rest = Read(*node, track.kind);
+        slots.push_back({node, track.kind, rest, rest, false});
+      }
+    }
+    found->second.push_back(place);
+  }
+  return found->second;
+}
+
+void Pose::Begin() {
+  for (auto& slot : slots) {
+    slot.value = slot.rest;
+    slot.touched = false;
+  }
+}
+
+void Pose::Add(const AnimationClip& clip, float time, float weight) {
+  auto& places = Bind(clip);
+  if (weight < 1)  // what this clip leaves alone goes to rest as it takes over
+    for (auto& slot : slots) slot.touched = false;
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    if (places[i] < 0) continue;
+    Slot& slot = slots[static_cast<std::size_t>(places[i])];
+    Vector4 value = At(clip.tracks[i], time);
+    slot.value = weight < 1 ? Between(slot.value, value, weight, slot.kind) : value;
+    slot.touched = true;
+  }
+  if (weight < 1)
+    for (auto& slot : slots)
+      if (!slot.touched) slot.value = Between(slot.value, slot.rest, weight, slot.kind);
+}
+
+void Pose::Write(bool all) {
+  for (auto& slot : slots)
+    if (all || slot.touched)
+      if (Node* node = slot.node.get()) Set(*node, slot.kind, slot.value);
+}
+
+void Pose::RaiseEvents(Node& root, const AnimationClip& clip, float from, float to) {
+  for (auto& event : clip.events)
+    if (event.time > from && event.time <= to) root.Tell(event.method);
+}

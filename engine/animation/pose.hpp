@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/animation/clip.hpp"
+
+// The nodes that clips move below a root, and where they are at rest. Clips are laid over each other, then
+// written.
+class Pose {
+ public:
+  void SetRoot(Node* root);
+  void Begin();  // all at rest
+  void Add(const AnimationClip& clip, float time, float weight = 1);
+  void Write(bool all);  // all that clips have ever moved, or only what they moved since Begin
+
+  // The clip's events between two times, the second included; called on the root's components.
+  static void RaiseEvents(Node& root, const AnimationClip& clip, float from, float to);
+
+ private:
+  struct Slot {
+    Ref<Node> node;
+    AnimationClip::Kind kind;
+    Vector4 rest, value;
+    bool touched;
+  };
+  const std::vector<int>& Bind(const AnimationClip& clip);
+  Node* root = nullptr;
+  std::vector<Slot> slots;
+  std::unordered_map<const AnimationClip*, std::vector<int>> bindings;  // a slot for each track, -1 for none
+};

@@ -1,0 +1,208 @@
+#include "engine/animation/tween.hpp"
+
+#include "engine/objects/world.hpp"
+
+struct Tween::Running {
+  Ref<Node> node;
+  std::function<std::function<void(float)>(Node&)> begin;  // looks at the start when its time has come
+  std::function<void(float)> step;
+  float seconds = 0, delay = 0, time = 0;
+  Ease ease = Ease::Default;
+  Repeat repeat = Repeat::Once;
+  std::vector<std::weak_ptr<Running>> before;  // a queued one waits for these
+  std::vector<Callback<void()>> finished;
+  bool over = false;
+};
+
+namespace {
+
+std::vector<std::shared_ptr<Tween::Running>> tweens;
+
+void End(Tween::Running& tween) {
+  tween.over = true;
+  for (auto& callback : std::exchange(tween.finished, {}))
+    Guarded("the end of a movement", [&] { callback(); });
+}
+
+void Advance(Tween::Running& tween, float seconds) {
+  Node* node = tween.node.get();
+  if (!node || !node->IsActive()) {
+    tween.over = true;
+    return;
+  }
+  for (auto& other : tween.before)
+    if (auto earlier = other.lock(); earlier && !earlier->over) return;
+  tween.time += seconds;
+  float time = tween.time - tween.delay;
+  if (time < 0) return;
+  if (!tween.step) tween.step = tween.begin(*node);
+  float part = tween.seconds > 0 ? time / tween.seconds : 1;
+  bool ends = tween.repeat == Tween::Repeat::Once && part >= 1;
+  if (ends) {
+    part = 1;
+  } else if (part >= 1) {
+    float round = std::floor(part);
+    part -= round;
+    if (tween.repeat == Tween::Repeat::BackAndForth && std::fmod(round, 2.0f) > 0.5f) part = 1 - part;
+  }
+  tween.step(Eased(tween.ease, part));
+  if (ends) End(tween);
+}
+
+void AdvanceAll() {
+  auto running = tweens;
+  for (auto& tween : running)
+    if (!tween->over) Guarded("a movement", [&] { Advance(*tween, Time::Frame()); });
+  std::erase_if(tweens, [](auto& tween) { return tween->over; });
+}
+
+Tween Start(Node* node, float seconds, std::function<std::function<void(float)>(Node&)> begin) {
+  static const bool joined = (World::On(World::Phase::Animate, "movements", AdvanceAll), true);
+  static_cast<void>(joined);
+  auto tween = std::make_shared<Tween::Running>();
+  tween->node = node;
+  tween->seconds = seconds;
+  tween->begin = std::move(begin);
+  tweens.push_back(tween);
+  return Tween(tween);
+}
+
+void Place(const Ref<Node>& node, const Vector3& to, bool local) {
+  if (Node* moved = node.get()) local ? moved->SetLocalPosition(to) : moved->SetPosition(to);
+}
+
+std::function<void(float)> Turning(Node& node, const Quaternion& to, bool local) {
+  Quaternion from = local ? node.LocalRotation() : node.Rotation();
+  return [node = Ref<Node>(&node), from, to, local](float t) {
+    Quaternion now = glm::slerp(from, to, t);
+    local ? node->SetLocalRotation(now) : node->SetRotation(now);
+  };
+}
+
+void FindFadeable(Node& node, std::vector<std::pair<Ref<Component>, float>>& found) {
+  bool deeper = true;
+  for (auto* component : node.Components())
+    if (auto* fadeable = dynamic_cast<Fadeable*>(component)) {
+      found.emplace_back(component, fadeable->GetAlpha());
+      deeper &= !fadeable->FadesChildren();
+    }
+  if (deeper)
+    for (auto* child : node.Children()) FindFadeable(*child, found);
+}
+
+}  // namespace
+
+float Eased(Ease ease, float t) {
+  float left = 1 - t;
+  switch (ease) {
+    case Ease::Linear:
+      return t;
+    case Ease::Default:
+    case Ease::OutQuad:
+      return 1 - left * left;
+    case Ease::OutQuart:
+      return 1 - left * left * left * left;
+    case Ease::OutBack:
+      return 1 - left * left * (2.70158f * left - 1.70158f);
+    case Ease::InOut:
+      return t * t * (3 - 2 * t);
+  }
+  return t;
+}
+
+Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
+  return Start(node, seconds, [=](Node& moved) {
+    Vector3 from = local ? moved.LocalPosition() : moved.Position();
+    return
+        [node = Ref<Node>(&moved), from, to, local](float t) { Place(node, from + (to - from) * t, local); };
+  });
+}
+
+Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, bool local) {
+  return Start(node, seconds, [=](Node& moved) {
+    return [node = Ref<Node>(&moved), points, local](float t) {
+      auto left = points;  // halving the way between all neighbours until one point is left
+      for (std::size_t count = left.size(); count > 1; --count)
+        for (std::size_t i = 0; i + 1 < count; ++i) left[i] += (left[i + 1] - left[i]) * t;
+      if (!left.empty()) Place(node, left[0], local);
+    };
+  });
+}
+
+Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool local) {
+  float whole = 0;
+  for (float leg : seconds) whole += leg;
+  return Start(node, whole,
+               [=](Node& moved) {
+                 auto all = points;
+                 all.insert(all.begin(), local ? moved.LocalPosition() : moved.Position());
+                 return [node = Ref<Node>(&moved), all, seconds, whole, local](float t) {
+                   float time = t * whole;
+                   for (std::size_t leg = 0; leg + 1 < all.size() && leg < seconds.size();
+                        time -= seconds[leg++])
+                     if (time <= seconds[leg] || leg + 2 == all.size() || leg + 1 == seconds.size())
+                       return Place(node,
+                                    Lerp(all[leg], all[leg + 1], seconds[leg] > 0 ? time / seconds[leg] : 1),
+                                    local);
+                 };
+               })
+      .With(Ease::Linear);
+}
+
+Tween Tween::Turn(Node* node, Vector3 angles, float seconds, bool local) {
+  return Start(node, seconds, [=](Node& moved) { return Turning(moved, FromEuler(angles), local); });
+}
+Tween Tween::LookAt(Node* node, Vector3 point, float seconds) {
+  Vector3 way = node->Position();
+  return Start(node, seconds, [=](Node& moved) { return Turning(moved, LookRotation(point - way), false); });
+}
+Tween Tween::Scale(Node* node, Vector3 to, float seconds) {
+  return Start(node, seconds, [=](Node& moved) {
+    return [node = Ref<Node>(&moved), from = moved.LocalScale(), to](float t) {
+      node->SetLocalScale(from + (to - from) * t);
+    };
+  });
+}
+
+Tween Tween::Fade(Node* node, float alpha, float seconds) {
+  return Start(node, seconds, [=](Node& moved) {
+    std::vector<std::pair<Ref<Component>, float>> found;
+    FindFadeable(moved, found);
+    return [found, alpha](float t) {
+      for (auto& [component, from] : found)
+        if (auto* fadeable = dynamic_cast<Fadeable*>(component.get()))
+          fadeable->SetAlpha(from + (alpha - from) * t);
+    };
+  });
+}
+
+Tween Tween::Run(Node* node, float seconds, std::function<void(float)> step) {
+  return Start(node, seconds, [step = std::move(step)](Node&) { return step; });
+}
+
+Tween& Tween::After(float seconds) { return running->delay = seconds, *this; }
+Tween& Tween::With(Ease ease) { return running->ease = ease, *this; }
+Tween& Tween::Repeated(Repeat repeat) { return running->repeat = repeat, *this; }
+Tween& Tween::Queued() {
+  for (auto& tween : tweens)
+    if (tween != running && tween->node == running->node && !tween->over) running->before.push_back(tween);
+  return *this;
+}
+Tween& Tween::Then(Callback<void()> finished) {
+  return running->finished.push_back(std::move(finished)), *this;
+}
+void Tween::Stop() { running->over = true; }
+bool Tween::IsRunning() const { return !running->over; }
+
+void Tween::Stop(Node* node) {
+  for (auto& tween : tweens)
+    if (tween->node == Ref<Node>(node)) tween->over = true;
+}
+void Tween::DropCallbacks(Node* node) {
+  for (auto& tween : tweens)
+    if (tween->node == Ref<Node>(node)) tween->finished.clear();
+}
+bool Tween::IsRunning(const Node* node) {
+  return std::any_of(tweens.begin(), tweens.end(),
+                     [&](auto& tween) { return tween->node.get() == node && !tween->over; });
+}

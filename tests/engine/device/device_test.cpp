@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
+
+namespace {
+const std::string folder = testing::TempDir() + "device_test";
+}
+
+TEST(Settings, ADamagedFileIsSetAsideAndNothingElseIsLost) {
+  std::string file = folder + "/settings.json";
+  Settings::Open(file);
+  Settings::SetInt("SERVERID", 7);
+  Settings::SetText("USERNAME", "Mia");
+  Settings::SetFloat("MusicVolume", 0.5f);
+  Settings::Delete("SERVERID");
+  Settings::Save();
+  Settings::Open(file);
+  EXPECT_FALSE(Settings::Has("SERVERID"));
+  EXPECT_EQ(Settings::GetText("USERNAME"), "Mia");
+  EXPECT_EQ(Settings::GetFloat("MusicVolume"), 0.5f);
+  EXPECT_EQ(Settings::GetInt("USERNAME", 3), 3) << "another kind of value reads as none";
+
+  std::string whole = *Files::Read(file);
+  Files::Write(file, whole.substr(0, whole.size() / 2));
+  Settings::Open(file);
+  EXPECT_FALSE(Settings::Has("USERNAME"));
+  EXPECT_TRUE(Files::Exists(file + ".damaged"));
+  Settings::SetInt("SERVERID", 8);
+  Settings::Save();
+  Settings::Open(file);
+  EXPECT_EQ(Settings::GetInt("SERVERID"), 8);
+  Settings::Open("");
+}
+
+TEST(Files, AFailedWriteLeavesTheOldFile) {
+  std::filesystem::remove_all(folder);
+  std::string file = folder + "/list";
+  Files::Write(file, "old");
+  Files::MakeFolder(file + ".new");  // stands in the way of what is written beside
+  EXPECT_THROW(Files::Write(file, "new"), std::runtime_error);
+  EXPECT_EQ(Files::Read(file), "old");
+  EXPECT_EQ(Files::Read(file, 1, 100), "ld");
+  for (const char* name : {"", ".", "..", "a/b", "a\\b", "C:x"}) EXPECT_FALSE(Files::IsBareName(name)) << name;
+  EXPECT_TRUE(Files::IsBareName("levels.bytes"));
+}
+
+TEST(Secrets, NeverReachALogInAnyForm) {
+  for (const char* line : {R"({"type":"Login","password":"s3cr3t","res":"0"})", R"({"passwd" : "s3\"cr3t"})",
+                           "passwd: s3cr3t, name: Mia", "key=s3cr3t&name=Mia", R"({"receipt":s3cr3t})"})
+    EXPECT_EQ(WithoutSecrets(line).find("cr3t"), std::string::npos) << WithoutSecrets(line);
+  EXPECT_EQ(WithoutSecrets("the keyboard: open"), "the keyboard: open");
+}

@@ -1,0 +1,132 @@
+// Turns the glTF files below content/models into meshes, clips and templates: "models/figure/parts/bob.glb"
+// becomes the template "models/figure/parts/bob.tmpl" with its meshes and clips in a folder of that name.
+// What index.json says of a place becomes its lights, its camera moves and its scene.
+#include <nlohmann/json.hpp>
+
+#include "tools/build/build.hpp"
+#include "tools/models/gltf.hpp"
+#include "tools/models/places.hpp"
+
+namespace {
+
+constexpr std::string_view kRecipe = "models 1";  // another text builds all anew
+
+class TreeWriter {
+ public:
+  TreeWriter(const Model& model, std::string path, const Places& places)
+      : model(model),
+        places(places),
+        path(std::move(path)),
+        scenery(this->path.find("/scenes/") != std::string::npos) {
+    // What moves takes its root along; else a single root is the template's own object.
+    wearable = model.clips.empty() &&
+               std::any_of(model.nodes.begin(), model.nodes.end(), [](auto& n) { return n.isJoint; });
+    text = "<object>\n";
+    bool single = model.roots.size() == 1 && !model.nodes[model.roots[0]].isAnimated &&
+                  !model.nodes[model.roots[0]].mesh;
+    for (int root : single ? model.nodes[model.roots[0]].children : model.roots) Add(root, 1, false);
+    text += "  " + places.Objects() + "\n</object>\n";
+  }
+  std::string text;
+
+ private:
+  void Add(int index, int depth, bool moves) {
+    const ModelNode& node = model.nodes[static_cast<std::size_t>(index)];
+    if (wearable && node.isJoint) return;  // parts are bound to the figure that wears them
+    moves |= node.isAnimated;
+    std::string indent(static_cast<std::size_t>(depth) * 2, ' ');
+    std::string_view kind = "object";
+    std::string fields;
+    if (node.mesh) {
+      kind = node.mesh->joints.empty() ? "MeshRenderer" : "SkinnedMesh";
+      fields = Format(" mesh=\"{0}/{1}.mesh\"", path, node.name);
+      if (scenery && !moves) fields += " fixed=\"true\"";
+    } else if (node.fieldOfView > 0) {
+      kind = "Camera";  // a mark that tells where cameras go
+      fields = Format(" fieldOfView=\"{0}\" enabled=\"false\"", node.fieldOfView);
+    }
+    text += Format("{0}<{1} name=\"{2}\"{3}", indent, kind, node.name, fields);
+    if (node.position != Vector3(0)) text += " at=\"" + Numbers(node.position) + "\"";
+    if (Vector3 angles = ToEuler(node.rotation); angles != Vector3(0))
+      text += " angles=\"" + Numbers(angles) + "\"";
+    if (!Near(node.scale, Vector3(1))) text += " scale=\"" + Numbers(node.scale) + "\"";
+    if (Places::StartsHidden(node.name)) text += " active=\"false\"";
+    std::string inside = places.Components(node);
+    if (!inside.empty()) inside = indent + "  " + inside + "\n";
+    for (int child : node.children) {
+      std::string before = std::exchange(text, {});
+      Add(child, depth + 1, moves);
+      inside += std::exchange(text, std::move(before));
+    }
+    text += inside.empty() ? "/>\n" : ">\n" + inside + indent + "</" + std::string(kind) + ">\n";
+  }
+  static std::string Numbers(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
+
+  const Model& model;
+  const Places& places;
+  std::string path;
+  bool scenery, wearable;
+};
+
+// A controller for each body, with all states by which the game asks for a clip.
+void BuildFigures(Build& build) {
+  auto file = build.content / "models/figure/index.json";
+  if (!std::filesystem::exists(file) || !build.Changed("figures", {file}, kRecipe)) return;
+  auto index = nlohmann::json::parse(Build::Read(file));
+  for (std::string body : {"female", "male"}) {
+    std::string states;
+    for (auto& clip : index["clips"]) {
+      auto add = [&](const std::string& name, const std::string& of) {
+        states +=
+            Format("  <state name=\"{0}\" clip=\"models/figure/body_{1}/{2}.anim\" loop=\"{3}\"/>\n", name,
+                   of, clip["name"].get<std::string>(), clip["loop"].get<bool>() ? "true" : "false");
+      };
+      add(clip["name"], body);
+      for (auto& state : clip.value("states", nlohmann::json::array())) {
+        std::string name = state;
+        if (name.find("{g}") == name.npos) {
+          add(name, body);
+        } else {
+          add(Replace(name, "{g}", "w"), "female");
+          add(Replace(name, "{g}", "m"), "male");
+        }
+      }
+    }
+    build.WriteAsset(Format("models/figure/{0}.controller", body),
+                     "<controller default=\"idle\">\n" + states + "</controller>\n");
+  }
+}
+
+void BuildModels(Build& build) {
+  Places places(build);
+  for (auto& file : build.Files("models", ".glb")) {
+    auto relative = std::filesystem::relative(file, build.content);
+    std::string path = relative.parent_path().generic_string() + "/" + relative.stem().string();
+    places.Select(relative.generic_string());
+    if (!build.Changed(path, {file}, std::string(kRecipe) + places.Stamp())) continue;
+    try {
+      Model model = ReadModel(file.string(), relative.parent_path().generic_string());
+      for (auto& node : model.nodes)
+        if (node.mesh) build.WriteAsset(Format("{0}/{1}.mesh", path, node.name), node.mesh->Write());
+      for (auto& [name, clip] : model.clips)
+        build.WriteAsset(Format("{0}/{1}.anim", path, name), clip->Write());
+      build.WriteAsset(path + ".tmpl", TreeWriter(model, path, places).text);
+      places.WriteScenes(model);
+    } catch (const std::exception& error) {
+      throw std::runtime_error(file.string() + ": " + error.what());
+    }
+  }
+  for (auto& file : build.Files("models", ".png")) {
+    std::string path = std::filesystem::relative(file, build.content).generic_string();
+    if (path.find("/renders/") == path.npos && build.Changed(path, {file}))
+      build.WriteAsset(path, Build::Read(file));
+  }
+  for (auto& file : build.Files("scenes", ".scene"))
+    if (build.Changed("scenes/" + file.filename().string(), {file}))
+      build.WriteAsset(file.filename().string(), Build::Read(file));
+  BuildFigures(build);
+}
+
+const bool added = Build::AddStep(Build::Stage::Assets, "models", BuildModels);
+
+}  // namespace

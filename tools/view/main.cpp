@@ -1,0 +1,54 @@
+// view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png]: shows a place or model of the built content. With a picture's name it
+// draws one frame without a display and ends; else a window opens, and the mouse turns the view.
+//
+//   view models/places/scenes/roof_terrace.tmpl sceneCamera terrace.png
+#include <SDL2/SDL.h>
+
+#include <cstdio>
+
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/light.hpp"
+#include "engine/graphics/renderer.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/templates/template.hpp"
+
+int main(int count, char** arguments) try {
+  if (count < 2) return std::fprintf(stderr, "usage: view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png]\n"), 2;
+  std::string path = arguments[1], cameraName = count > 2 ? arguments[2] : "sceneCamera", picture = count > 3 ? arguments[3] : "";
+  const char* folder = std::getenv("ASSETS");
+  Assets::AddSource("built content", Assets::Folder(folder ? folder : "build/content/assets"));
+  Screen::Open(picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, 960, 640, path);
+  auto content = Assets::Load<Template>(path);
+  if (!content) throw std::runtime_error("there is no " + path);
+  Node* root = content->Instantiate();
+
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  Node* mark = FindBone(root, cameraName);
+  if (Camera* given = mark ? mark->Get<Camera>() : nullptr) {
+    camera->fieldOfView = given->fieldOfView;
+    camera->node->SetPosition(mark->Position());
+    camera->node->SetRotation(mark->Rotation());
+  } else {  // the whole model, from before it
+    camera->node->SetPosition({0.6f, 1.2f, 3.4f});
+    camera->node->LookAt({0, 0.75f, 0});
+  }
+  World::Frame(0);
+  if (!picture.empty()) {
+    World::Frame(0.5);
+    Screen::Shot().Save(picture);
+    return 0;
+  }
+  Screen::OnEvent([&](const SDL_Event& event) {
+    if (event.type == SDL_MOUSEMOTION && event.motion.state)
+      camera->node->Orbit({0, 0.7f, 0}, {0, 1, 0}, static_cast<float>(event.motion.xrel) / 3);
+    if (event.type == SDL_MOUSEWHEEL)
+      camera->node->SetPosition(camera->node->Position() + camera->node->Forward() * (0.3f * static_cast<float>(event.wheel.y)));
+  });
+  for (double last = Time::Real(); !Screen::WantsToQuit();) {
+    double now = Time::Real();
+    World::Frame(now - std::exchange(last, now));
+  }
+} catch (const std::exception& error) {
+  return std::fprintf(stderr, "%s\n", error.what()), 1;
+}
