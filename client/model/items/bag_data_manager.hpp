@@ -1,0 +1,89 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/model/items/item.hpp"
+
+namespace Qm {
+struct PacketItemInfo;
+}
+
+// What the player owns of one item: a count, or for items that expire the server second at which they do (-1:
+// never).
+struct BagData {
+  int ID = 0;
+  std::int64_t Number = 0;
+  bool operator==(const BagData&) const = default;
+};
+
+// The client's copy of the player's bag. The server owns it; the scripts bring its answers here. Items that
+// are worn come first in the sorted lists.
+class BagDataManager : public Singleton<BagDataManager> {
+ public:
+  using List = std::vector<BagData>;
+  int BagLimit = 0;  // entries that the bag may hold
+
+  void ResetBag(std::vector<std::shared_ptr<Qm::PacketItemInfo>> items);
+  bool UpdateBagItem(BagData data);  // true when it is a new entry
+  void UseItem(int id, unsigned num);
+  void RemoveItem(int id);
+  bool CheckBagExtends(int addCount);  // that many new entries would not fit
+  int Size() const { return static_cast<int>(bag.size()); }
+  int FragmentSize() const { return static_cast<int>(fragments.size()); }
+
+  bool IsContainsThisItemById(int id);
+  BagData GetBagItem(int id);
+  BagData GetBagFragmentItem(int id);
+  bool CheckHasItem(int id);
+  int GetItemNum(int id);
+  int GetFragmentItemNum(int id);
+  std::string CountItem(int id);
+  bool CheckHasItemType(int type);
+  int GetForeverWingCount();
+  int GetItemsCountBySubType(int subType);
+
+  List GetAllBagItems();
+  List GetAllDressItems();
+  List GetAllDecorationItems();
+  List GetAllItems();
+  List GetHairItems();
+  List GetCoatItems();
+  List GetPantItems();
+  List GetShoesItems();
+  List GetSuitItems();
+  List GetFaceItems();
+  List GetBodyItems();
+  List GetRingItems();
+  List GetWingItems();
+  List GetAllFragmentItems();
+  List GetBadgeItems();
+  List GetFunctionItems();
+  List GetSkinColorItems();
+  List GetGiftItems();
+  List GetWawaItems();
+  List GetPackageItems();
+  List GetRoomPresentItems();
+  List GetOtherPresentItems();
+  List GetInterativeItems();
+  List GetMountItems();
+  List GetBaozuoItems();
+  List GetPersonalBoardItems();
+  List GetEffectItems();
+  List GetActionItems();
+  List GetPetsItems();
+  std::vector<std::shared_ptr<Item>> GetCutoffItems();  // discount coupons
+
+  int CompareByUse(BagData left, BagData right);
+
+ private:
+  struct Store {  // in the order in which entries came
+    List entries;
+    BagData* Find(int id);
+    void Set(BagData data);
+    void Remove(int id);
+    std::size_t size() const { return entries.size(); }
+  };
+  template <class F>
+  List Where(F test, bool sorted);
+  List OfSubTypes(std::initializer_list<int> subTypes, bool sorted);
+
+  Store bag, fragments;
+};

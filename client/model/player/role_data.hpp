@@ -1,0 +1,113 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/model/player/role_parts.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/records/players.hpp"
+#include "client/protocol/records/rooms.hpp"
+
+class Image;
+
+// What is known of one player, shared by all who show him: identity, levels, balances, social links, the
+// state in his room, and the three part arrays that say how his avatar is dressed.
+class RoleData : public Object {
+ public:
+  using Parts = std::vector<int>;  // item codes by place, 0 for none; always 61 of them
+
+  int Exp = 0, Level = 0;
+  int CharmLevel = 0, Charm = 0;
+  int PopularLevel = 0, Popularity = 0;
+  int Constell = 0;
+  std::string Name, Sign;
+  ::Gender Gender = ::Gender::None;
+  std::int64_t Birth = 0;                    // seconds since 1970
+  Parts Avatar = Parts(kPartPlaces);         // worn now
+  Parts DefaultAvatar = Parts(kPartPlaces);  // stand in where nothing is worn
+  Parts TempAvatar = Parts(kPartPlaces);     // the scripts' own
+  int Gold = 0, Diamond = 0;                 // changed through the operations below
+  bool HasFirstPay = false;
+  std::string Address;
+  int PayNum = 0, VIPLevel = 0, ConsumeLevel = 0, ConsumeExp = 0;
+  unsigned CoupleID = 0;
+  Qm::COUPLE_STATUS CoupleStatus{};
+  int CoupleLv = 0;
+  int Tili = 0, TiliNextSec = 0;  // stamina, and seconds to its next point
+  std::vector<int> BadgeIdLst, MuseumList;
+  int PetID = 0, PersonalBoardID = 0;
+  std::shared_ptr<Qm::PetInfo> PetInfo;
+  std::shared_ptr<Qm::BabyInfo> BabyInfo;
+  int ID = 0;  // the user number
+  int PartyDanceCoin = 0, TumblerPlayCnt = 0;
+  bool RefuseLover = false, RefuseOrderEmail = false;
+  int HeadIcon = 0;  // number of a built-in picture
+  std::string HeadIconUrl, HeadIconMd5;
+  bool RefuseMountInvite = false, RefuseMountRequire = false;
+  std::vector<std::shared_ptr<Qm::PenInfo>> PenInfo;  // chat pens and bubble skins
+  int LotteryJiFen = 0;
+  std::vector<Qm::ROOMKIND> mWeddingRoom;  // kinds that the player may use
+  unsigned mbuildrolesec = 0;              // when the character was made, seconds since 1970
+  int mGodNum = 0, mFansNum = 0;           // whom he follows, who follows him
+  Qm::TEAMIDX mTeamIdx{};
+  Qm::FLY_STATE mFlyState{};
+  int mRoomTopCode = 0, mRoomTopTime = 0;  // room-top prop in force, and the server second at which it ends
+  int mDriver = 0;                         // on whose ride he sits
+  std::vector<int> mPassengers;
+  std::shared_ptr<Qm::PacketGuildInfo> GuildInfo;
+  std::map<int, bool> RoomItemStates;          // room props in use
+  std::vector<int> GiftItemCode, GiftItemNum;  // gifts received, and how many of each
+  std::int64_t RegisterTime = 0;
+
+  int MountID() const { return Avatar.at(PlaceOf(IndependentPart::Mount)); }
+  void SetMountID(int id) { Avatar.at(PlaceOf(IndependentPart::Mount)) = id; }
+  int BaozuoID() const { return Avatar.at(PlaceOf(IndependentPart::Baozuo)); }
+  void SetBaozuoID(int id) { Avatar.at(PlaceOf(IndependentPart::Baozuo)) = id; }
+  int Color() const { return Avatar.at(PlaceOf(IndependentPart::Skin)); }
+  void SetColor(int id) { Avatar.at(PlaceOf(IndependentPart::Skin)) = id; }
+  int DefaultColor() const { return DefaultAvatar.at(PlaceOf(IndependentPart::Skin)); }
+  void SetDefaultColor(int id) { DefaultAvatar.at(PlaceOf(IndependentPart::Skin)) = id; }
+
+  int GetAvatar(RolePart part);
+  int GetAvatar(IndependentPart part);
+  static void CopyAvatar(Parts& outAvatar, const Parts& inAvatar);  // fails when the target is shorter
+  bool CanFly();
+  bool isFlying();
+  bool CanUseWeddingScene(int id);
+  bool GetItemUsedStates(int id);
+  void ResetBadgeLst(int badgeId, bool inUse);
+  void UpdateMuseumList(bool add, int id);
+  std::vector<std::shared_ptr<Qm::PenInfo>> GetPenInfo();
+  std::vector<int> GetGiftItemCode();
+  std::vector<int> GetGiftItemNum();
+
+  // Head icons: an uploaded photo, or until it is there and without one a built-in picture
+  static std::string StandFilePath(std::string path);
+  static void CreateDirectory(std::string path);
+  static std::string GetHeadIconFolder();
+  static void SetHeadIconByPath(Image* texture, std::string path, std::string md5);
+  static void GetHeadIcon(int id, Image* texture, int iconid, std::string url, std::string md5);
+
+  // Balances may fall below 0. The overlay shows a change of the player's own.
+  void SetGold(int num);
+  void AddGold(int num);
+  void ReduceGold(int num);
+  void SetDiamond(int num);
+  void AddDiamond(int num);
+  void ReduceDiamond(int num);
+
+  static std::shared_ptr<RoleData> GetRoleData(std::shared_ptr<Qm::PacketUserInfo> pkt);
+  static std::shared_ptr<RoleData> GetRoleData(std::shared_ptr<Qm::PacketSlotUserInfo> pkt);
+  static std::shared_ptr<RoleData> CreateFormData(std::shared_ptr<RoleData> data);  // a copy to dress up
+  static std::shared_ptr<RoleData> CreateFormGender(::Gender gender, std::vector<int> avatar);
+  static std::shared_ptr<RoleData> CreateFormID(int id, std::string nickname);
+
+  // The scripts fill records from messages.
+  void UpdateUserInfo(std::shared_ptr<Qm::PacketUserInfo> pkt);
+  void UpdateSlotUserInfo(std::shared_ptr<Qm::PacketSlotUserInfo> pkt);
+  void UpdateNpcInfo(std::shared_ptr<Qm::NpcInfo> npc);
+  void UpdateUserInfoDetail(std::shared_ptr<Qm::CS_PacketUserinfoDetailRes> pkt);
+  void UpdateUpdateInfo(std::shared_ptr<Qm::PacketUpdateInfo> pkt);
+  void UpdateLevelInfo(int addexp, int newlevel);
+  int CurLoginDay();
+
+ private:
+  void BalanceChanged() const;
+};

@@ -1,0 +1,99 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/model/items/cart_data.hpp"
+#include "client/model/player/role_data.hpp"
+#include "client/protocol/records/singing.hpp"
+
+class Item;
+class Material;
+class Node;
+class Role;
+
+// One choice for a starting avatar: the item codes that go on together.
+struct RoleInitialItem {
+  RoleInitialItem() = default;
+  RoleInitialItem(::Gender gender, RolePart site, std::string name, std::string_view models);  // "101|102"
+  RolePart Site = RolePart::One;
+  ::Gender Gender = ::Gender::None;
+  std::string Name;
+  std::vector<int> Models;
+};
+
+// Clips of the things that an avatar does in the scenes.
+struct RoleMotion {
+  static constexpr const char *WALK = "walk", *STANDBY = "daiji001", *FLY = "fly", *SIT1 = "zuo_01",
+                              *SIT2 = "zuo_02", *TANGYI1 = "tang_01", *TANGYI2 = "tang_02",
+                              *MUMA1 = "muma_01", *MUMA2 = "muma_02", *WAWAL = "L_wawa_01",
+                              *WAWAR = "R_wawa_01", *SWIM1 = "youyong_01", *SWIM2 = "youyong_02",
+                              *SWIM4 = "youyong_04", *HOUSESIT1 = "xf_zuo_01", *HOUSESIT3 = "xf_zuo_03",
+                              *HOUSEBED = "xf_bed_01", *HOUSEBED_L = "L_xf_bed_01",
+                              *HOUSEBED_R = "R_xf_bed_01";
+};
+
+// All players that the client knows, with their records and their avatars, and who of them sits at this
+// phone.
+class RoleManager : public Singleton<RoleManager> {
+ public:
+  static constexpr int TOTAL_PARTS_COUNT = kPartPlaces;
+
+  int Channel = 0;                 // the lobby channel that the player is in
+  std::vector<int> newerChannels;  // channels for new players
+  int newerLevel = 0;              // up to which one counts as new
+  std::map<int, std::string> channelNames;
+  bool isLevelUp = false;                         // won during a match; its window is still to come
+  std::shared_ptr<Qm::AnchorInfo> mMyAnchorInfo;  // when the player is an anchor
+  bool isBindPhoneNumber = false;
+  std::string inviteMask;  // the player's invitation code
+
+  RoleManager();
+  ~RoleManager() override;
+
+  // The player himself
+  void SetSelf(int uid, std::string oid);
+  int UID() const { return selfUid; }  // 0 before sign-in
+  std::string OID() const { return selfOid; }
+  void SetSelfData(std::shared_ptr<RoleData> data);
+  std::shared_ptr<RoleData> SelfData() const;
+
+  // Records
+  void AddRoleData(std::shared_ptr<RoleData> role);  // the one that is there already stays
+  std::shared_ptr<RoleData> CheckRoleData(std::shared_ptr<Qm::PacketUserInfo> pkt);
+  void CheckRoleName(int id, std::string name);
+  std::shared_ptr<RoleData> GetRoleData(int id);
+  std::shared_ptr<RoleData> GetRoleData(std::string name);
+
+  // Avatars; the bodies of these live with the avatar, in client/world/role_registry.cpp
+  void AddRole(int uid, Role* role);
+  Role* GetRole(int uid);
+  Role* Self();
+  void DestroyRole(int uid);
+  void SetExtra(Role* role);  // the avatar of the preview windows
+  Role* Extra();
+  Node* RoleRoot() const { return root.get(); }  // avatars are made below it; it outlives scenes
+
+  bool InNewerChannel();
+  std::string ChannelName();
+  std::shared_ptr<CartData> Cart = std::make_shared<CartData>();
+  std::shared_ptr<Material> HeadMask();
+
+  struct InitialSite {
+    RolePart site;
+    std::vector<std::shared_ptr<RoleInitialItem>> items;
+  };
+  std::vector<InitialSite> GetInitialItems(
+      Gender gender);  // sites in the order in which the table first names them
+  std::vector<int> GetDefaultItems(Gender gender);
+
+  void OpenRoleDressing(std::shared_ptr<Item> item);
+  void onRoleLevelUp(Args pars);
+  void AppReset(Args pars);
+
+ private:
+  int selfUid = 0;
+  std::string selfOid;
+  std::map<int, std::shared_ptr<RoleData>> records;
+  std::map<int, Handle> roles;
+  Handle extra;
+  Ref<Node> root;
+  std::shared_ptr<Material> headMask;
+};

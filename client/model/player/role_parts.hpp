@@ -1,0 +1,19 @@
+#pragma once
+// What an avatar can wear, and where. A record keeps 61 places: the parts of the body at their own number,
+// the separate ones ten higher.
+#include "engine/base/names.hpp"
+
+ENUM(Gender, None = 0, Boy, Girl, Both);
+ENUM(RolePart, All = -1, One = 0, Hair, Coat, Pant, Shoes, Face, Hand, Underwear, PartReserv1, PartReserv2,
+     PartEnd);
+ENUM(IndependentPart, All = -1, Wing = 1, Head, HandTake, Shoulder, Waist, Leg, Ring, Badge, Glass, Throne,
+     Mount, Baozuo, Earrings, SingleRing, Plastron, HandTakeLeft, HandTakeRight, HandHalo, Skin, Eyes, Mouth,
+     FaceAct, LeftEar, RightEar, Necklace, LeftFaceAct, RightFaceAct, LeftShoulder, RightShoulder, LeftWing,
+     RightWing, Tail, LeftRing, RightRing, LeftWrist, RightWrist, LeftLeg, RightLeg, Ankle, LeftAnkle,
+     RightAnkle, LeftCalf, RightCalf, SoleHalo, Socks, BackGround, Theme, IndependentReserv1,
+     IndependentReserv2, IndependentReserv3, PartEnd);
+
+constexpr int kPartPlaces = 61;
+constexpr int PlaceOf(RolePart part) { return static_cast<int>(part); }
+constexpr int PlaceOf(IndependentPart part) { return static_cast<int>(part) + 10; }
+std::string NameOfPlace(int place);  // "Hair", "Wing"; empty for the unused place 10 and all others
