@@ -3,9 +3,8 @@
 #include "engine/graphics/gl.hpp"
 
 CLASS(ParticleSystem, Renderer);
-FIELDS(ParticleSystem, texture, columns, rows, adds, delay, duration, loop, rate, burst, most, stays, volume,
-       ring, direction, spread, speed, life, size, angle, spin, gravity, drag, sizeOverLife, alphaOverLife,
-       colors);
+FIELDS(ParticleSystem, columns, rows, adds, delay, duration, loop, rate, burst, most, stays, volume, ring,
+       direction, spread, speed, life, size, angle, spin, gravity, drag, sizeOverLife, alphaOverLife, colors);
 METHODS(ParticleSystem, Restart, StopEmitting, IsAlive, Count);
 
 void ParticleSystem::OnEnable() {

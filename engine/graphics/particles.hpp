@@ -7,8 +7,7 @@
 // it is shown again. Lengths are in the node's own units, so that an effect follows its parent's scale.
 class ParticleSystem : public Renderer {
  public:
-  std::shared_ptr<Texture> texture;
-  int columns = 1, rows = 1;  // pictures in the texture; each particle takes one
+  int columns = 1, rows = 1;  // pictures in `texture`; each particle takes one
   bool adds = false;          // light instead of colour
 
   float delay = 0, duration = 1;

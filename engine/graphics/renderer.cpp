@@ -3,7 +3,7 @@
 #include "engine/graphics/gl.hpp"
 
 CLASS(Renderer, Component);
-FIELDS(Renderer, materials, order, castsShadow, fixed, tint);
+FIELDS(Renderer, materials, texture, order, castsShadow, fixed, textureOffset, tint);
 METHODS(Renderer, SharedMaterial, OwnMaterial, SetMaterial, MainTexture, SetMainTexture, IsVisible);
 CLASS(MeshRenderer, Renderer);
 FIELDS(MeshRenderer, mesh);
@@ -56,11 +56,9 @@ void Renderer::SetMaterial(std::shared_ptr<Material> material) {
 }
 
 std::shared_ptr<Texture> Renderer::MainTexture() const {
+  if (texture) return texture;
   auto material = SharedMaterial();
   return material ? material->texture : nullptr;
-}
-void Renderer::SetMainTexture(std::shared_ptr<Texture> texture) {
-  OwnMaterial()->texture = std::move(texture);
 }
 
 const Material* Renderer::MaterialOf(std::size_t part) const {

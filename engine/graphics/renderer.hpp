@@ -9,16 +9,18 @@ class Camera;
 class Renderer : public Component, public Fadeable {
  public:
   std::vector<std::shared_ptr<Material>> materials;
+  std::shared_ptr<Texture> texture;  // takes the place of the first material's
   DrawOrder order = 0;  // between widgets, for layered cameras; 0: the place of the widget above it
   bool castsShadow = true;
-  bool fixed = false;  // scenery that stands still: its shadow is drawn once
-  Color tint;          // times the colours of all materials; its alpha fades the whole
+  bool fixed = false;        // scenery that stands still: its shadow is drawn once
+  Vector2 textureOffset{0};  // added to the materials': a colourway of the figures' palette is (0, k / 16)
+  Color tint;                // times the colours of all materials; its alpha fades the whole
 
   std::shared_ptr<Material> SharedMaterial() const;  // the first one
   std::shared_ptr<Material> OwnMaterial();           // a copy that only this renderer has
   void SetMaterial(std::shared_ptr<Material> material);
   std::shared_ptr<Texture> MainTexture() const;
-  void SetMainTexture(std::shared_ptr<Texture> texture);  // of its own copy of the first material
+  void SetMainTexture(std::shared_ptr<Texture> value) { texture = std::move(value); }
   const Material* MaterialOf(std::size_t part) const;
 
   float GetAlpha() const override { return tint.a; }

@@ -89,8 +89,11 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   const Material& m = *item.material;
   Color tint = m.color * item.renderer->tint;
   glUniform4f(program.tint, tint.r, tint.g, tint.b, tint.a);
-  glUniform4f(program.surface, m.textureScale.x, m.textureScale.y, m.textureOffset.x, m.textureOffset.y);
-  BindTexture(0, m.texture);
+  Vector2 offset = m.textureOffset + item.renderer->textureOffset;
+  glUniform4f(program.surface, m.textureScale.x, m.textureScale.y, offset.x, offset.y);
+  auto own = item.part == 0 ? item.renderer->texture : nullptr;
+  if (own && m.texture) own->filter = m.texture->filter, own->repeat = m.texture->repeat;
+  BindTexture(0, own ? own : m.texture);
   BindTexture(4, m.mask);
   SetBlending(item.blended ? std::max(BlendingOf(m.shader), Blending::Mix) : Blending::None);
   DrawMesh(*item.renderer, program, item.part);

@@ -37,6 +37,12 @@ class Reader {
     for (auto& skin : file_.skins)
       for (int joint : skin.joints) model.nodes.at(joint).isJoint = true;
     model.roots = file_.scenes.at(std::max(file_.defaultScene, 0)).nodes;
+    for (auto& animation : file_.animations)
+      for (auto& channel : animation.channels) model.nodes.at(channel.target_node).isAnimated = true;
+    // A single root is the model itself, unless it has something of its own to show or moves.
+    if (model.roots.size() == 1)
+      if (auto& root = model.nodes.at(model.roots[0]); !root.isAnimated && !root.mesh)
+        model.roots = std::vector(root.children);
     for (int root : model.roots) NamePaths(root, "");
     for (auto& animation : file_.animations) model.clips[animation.name] = ReadClip(animation);
     return std::move(model);
@@ -224,7 +230,6 @@ class Reader {
           track.values.emplace_back(moved, 0);
         }
       }
-      model.nodes.at(channel.target_node).isAnimated = true;
       clip->length = std::max(clip->length, track.times.back());
       Thin(track);
       clip->tracks.push_back(std::move(track));

@@ -1,15 +1,14 @@
 // Turns the glTF files below content/models into meshes, clips and templates: "models/figure/parts/bob.glb"
 // becomes the template "models/figure/parts/bob.tmpl" with its meshes and clips in a folder of that name.
 // What index.json says of a place becomes its lights, its camera moves and its scene.
-#include <nlohmann/json.hpp>
-
 #include "tools/build/build.hpp"
+#include "tools/models/figures.hpp"
 #include "tools/models/gltf.hpp"
 #include "tools/models/places.hpp"
 
 namespace {
 
-constexpr std::string_view kRecipe = "models 1";  // another text builds all anew
+constexpr std::string_view kRecipe = "models 2";  // another text builds all anew
 
 class TreeWriter {
  public:
@@ -18,13 +17,10 @@ class TreeWriter {
         places(places),
         path(std::move(path)),
         scenery(this->path.find("/scenes/") != std::string::npos) {
-    // What moves takes its root along; else a single root is the template's own object.
     wearable = model.clips.empty() &&
                std::any_of(model.nodes.begin(), model.nodes.end(), [](auto& n) { return n.isJoint; });
     text = "<object>\n";
-    bool single = model.roots.size() == 1 && !model.nodes[model.roots[0]].isAnimated &&
-                  !model.nodes[model.roots[0]].mesh;
-    for (int root : single ? model.nodes[model.roots[0]].children : model.roots) Add(root, 1, false);
+    for (int root : model.roots) Add(root, 1, false);
     text += "  " + places.Objects() + "\n</object>\n";
   }
   std::string text;
@@ -67,35 +63,6 @@ class TreeWriter {
   std::string path;
   bool scenery, wearable;
 };
-
-// A controller for each body, with all states by which the game asks for a clip.
-void BuildFigures(Build& build) {
-  auto file = build.content / "models/figure/index.json";
-  if (!std::filesystem::exists(file) || !build.Changed("figures", {file}, kRecipe)) return;
-  auto index = nlohmann::json::parse(Build::Read(file));
-  for (std::string body : {"female", "male"}) {
-    std::string states;
-    for (auto& clip : index["clips"]) {
-      auto add = [&](const std::string& name, const std::string& of) {
-        states +=
-            Format("  <state name=\"{0}\" clip=\"models/figure/body_{1}/{2}.anim\" loop=\"{3}\"/>\n", name,
-                   of, clip["name"].get<std::string>(), clip["loop"].get<bool>() ? "true" : "false");
-      };
-      add(clip["name"], body);
-      for (auto& state : clip.value("states", nlohmann::json::array())) {
-        std::string name = state;
-        if (name.find("{g}") == name.npos) {
-          add(name, body);
-        } else {
-          add(Replace(name, "{g}", "w"), "female");
-          add(Replace(name, "{g}", "m"), "male");
-        }
-      }
-    }
-    build.WriteAsset(Format("models/figure/{0}.controller", body),
-                     "<controller default=\"idle\">\n" + states + "</controller>\n");
-  }
-}
 
 void BuildModels(Build& build) {
   Places places(build);

@@ -1,11 +1,14 @@
-// view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png]: shows a place or model of the built content. With a picture's name it
-// draws one frame without a display and ends; else a window opens, and the mouse turns the view.
+// view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png] [MARK=TEMPLATE:STATE ...]: shows a place or model of the
+// built content. With a picture's name it draws one frame without a display and ends; else a window opens,
+// and the mouse turns the view.
 //
 //   view models/places/scenes/roof_terrace.tmpl sceneCamera terrace.png
+//   positions_0=models/figure/people/mika.tmpl:wave
 #include <SDL2/SDL.h>
 
 #include <cstdio>
 
+#include "engine/animation/animator.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/light.hpp"
 #include "engine/graphics/renderer.hpp"
@@ -15,7 +18,8 @@
 
 int main(int count, char** arguments) try {
   if (count < 2) return std::fprintf(stderr, "usage: view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png]\n"), 2;
-  std::string path = arguments[1], cameraName = count > 2 ? arguments[2] : "sceneCamera", picture = count > 3 ? arguments[3] : "";
+  std::string path = arguments[1], cameraName = count > 2 ? arguments[2] : "sceneCamera",
+              picture = count > 3 ? arguments[3] : "";
   const char* folder = std::getenv("ASSETS");
   Assets::AddSource("built content", Assets::Folder(folder ? folder : "build/content/assets"));
   Screen::Open(picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, 960, 640, path);
@@ -33,6 +37,18 @@ int main(int count, char** arguments) try {
     camera->node->SetPosition({0.6f, 1.2f, 3.4f});
     camera->node->LookAt({0, 0.75f, 0});
   }
+  for (int i = 4; i < count; ++i) {  // guests on marks
+    std::string_view guest = arguments[i], mark = guest.substr(0, guest.find('='));
+    auto colon = guest.find(':');
+    auto person = Assets::Load<Template>(
+        guest.substr(mark.size() + 1, colon == guest.npos ? colon : colon - mark.size() - 1));
+    Node* place = FindBone(root, mark);
+    if (!person || !place) throw std::runtime_error("there is no " + std::string(guest));
+    Node* figure = person->Instantiate(place);
+    figure->SetLocalScale(Vector3(path.find("community") == path.npos ? 2 / 3.0f : 1 / 1.5f));
+    if (auto* animator = figure->Get<Animator>(); animator && colon != guest.npos)
+      animator->Play(std::string(guest.substr(colon + 1)), 0.4f * static_cast<float>(i));
+  }
   World::Frame(0);
   if (!picture.empty()) {
     World::Frame(0.5);
@@ -43,7 +59,8 @@ int main(int count, char** arguments) try {
     if (event.type == SDL_MOUSEMOTION && event.motion.state)
       camera->node->Orbit({0, 0.7f, 0}, {0, 1, 0}, static_cast<float>(event.motion.xrel) / 3);
     if (event.type == SDL_MOUSEWHEEL)
-      camera->node->SetPosition(camera->node->Position() + camera->node->Forward() * (0.3f * static_cast<float>(event.wheel.y)));
+      camera->node->SetPosition(camera->node->Position() +
+                                camera->node->Forward() * (0.3f * static_cast<float>(event.wheel.y)));
   });
   for (double last = Time::Real(); !Screen::WantsToQuit();) {
     double now = Time::Real();
