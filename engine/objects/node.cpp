@@ -68,6 +68,7 @@ void Node::SetParent(Node* next, bool keepWorldPose) {
   if (next == parent && (next || scene)) return;
   if (next && next->IsBelow(this)) throw std::runtime_error(Path() + " cannot go below itself");
   Matrix before = World();
+  ++World::parentChanges;
   Detach();
   if (next) {
     parent = next;

@@ -9,6 +9,7 @@ namespace {
 struct Step {
   std::string name;
   std::function<void()> run;
+  int order;
 };
 std::vector<Step> steps[7];
 
@@ -41,8 +42,10 @@ void ForAll(std::string_view step, F call) {
 
 }  // namespace
 
-void World::On(Phase phase, std::string name, std::function<void()> step) {
-  steps[static_cast<int>(phase)].push_back({std::move(name), std::move(step)});
+void World::On(Phase phase, std::string name, std::function<void()> step, int order) {
+  auto& list = steps[static_cast<int>(phase)];
+  auto after = std::find_if(list.begin(), list.end(), [&](const Step& other) { return other.order > order; });
+  list.insert(after, {std::move(name), std::move(step), order});
 }
 
 void World::Started(Component* component) {

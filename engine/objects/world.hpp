@@ -19,7 +19,7 @@ class World {
  public:
   // The parts of a frame, in order. Drawing, animation, touches and sound join in with On().
   enum class Phase { Input, FixedStep, Update, Animate, Late, Draw, After };
-  static void On(Phase phase, std::string name, std::function<void()> step);
+  static void On(Phase phase, std::string name, std::function<void()> step, int order = 0);  // lower ones first
 
   static void Frame(double seconds);  // since the last one
   static void Pause(bool paused);     // tells every component; the next frame counts as 0 seconds
@@ -39,6 +39,8 @@ class World {
   // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
   static Node* Find(std::string_view path);
   static Node* FindByTag(std::string_view tag);
+  static inline std::uint32_t parentChanges = 0;  // how often a node has moved below another one
+
   template <class T>
   static T* FindComponent() {
     for (auto& scene : Scenes())

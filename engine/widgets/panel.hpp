@@ -8,7 +8,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
  public:
   int Depth() const { return depth; }  // 15000 for top boxes, about -1,000,000 for name boards
   void SetDepth(int value);
-  int StartAt() const { return startAt; }  // a place in the drawing order that overrules the depth; 0: none
+  int StartAt() const { return startAt; }  // a place in the drawing order that overrules the depth: 0 is the back; -1: none
   void SetStartAt(int value);
   float GetAlpha() const override { return alpha; }
   void SetAlpha(float value) override;
@@ -45,19 +45,23 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   REFLECTED(Panel);
   void Add(Widget* widget);
   void Remove(Widget* widget);
-  void Update(bool all);
-  void Rebuild();
-  DrawOrder Order() const;
+  void Locate(Widget* widget, const Matrix& fromWorld);  // finds out whether and where it is seen
+  void Write(Widget* widget);                           // its vertices into its batch
+  void Build();
+  void UpdateClips();
 
-  int depth = 0, startAt = 0;
+  int depth = 0, startAt = -1;
   float alpha = 1;
   Clipping clipping = Clipping::None;
   Vector4 baseClip{0, 0, 300, 200};
   Vector2 clipOffset{0}, clipSoftness{4, 4};
+  bool depthTest = false;  // hidden by nearer things of the 3D scene
 
-  bool dirty = true, unsorted = true;
+  bool dirty = true, unsorted = true, clipChanged = true;
+  int rank = 0;  // among all panels
+  std::uint32_t moves = 0;
   std::vector<Widget*> widgets;
   std::vector<std::unique_ptr<Batch>> batches;
+  std::size_t used = 0;  // of the batches
   std::vector<Clip> clips;
-  std::uint32_t moves = 0;
 };

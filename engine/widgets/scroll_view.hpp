@@ -39,7 +39,6 @@ class ScrollView : public Component {
   void Drag(Vector2 pixels);
   void Scroll(float wheel);
 
-  void OnPress(bool down) override { Press(down); }
   void Start() override;
   void LateUpdate() override;
   void OnDisable() override;

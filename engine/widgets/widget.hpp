@@ -28,6 +28,7 @@ class Geometry {
   std::uint32_t Page(const std::shared_ptr<Texture>& texture);
   // `uv` from the picture's upper left corner, as shares of its size.
   void Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page);
+  static std::uint32_t Packed(const Color& color);  // as vertices hold it
 };
 
 // A rectangle in the interface. Its size is whole layout units; its place is its node's, by the pivot.
@@ -99,6 +100,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   void OnDisable() override;
   virtual void OnInit() {}           // at the start and at each enabling
   virtual void OnFill(Geometry&) {}  // makes the geometry
+  virtual bool SnapsToPixels() const { return false; }
 
   DrawOrder OrderOfContent() const override;
   const std::vector<Clip>* ClipsOfContent() const override;
@@ -116,9 +118,24 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   friend class Panel;
   friend class WidgetUpdate;
   REFLECTED(Widget);
-  bool changed = true;
-  mutable Ref<Panel> panel;
+  // Where it stands in its panel's batches.
+  struct Spot {
+    Geometry geometry;
+    Matrix toPanel{1};
+    float alphaAbove = 1;
+    std::uint32_t moves = 0;
+    int batch = -1;
+    std::size_t first = 0;
+    std::uint32_t pages = 0;  // of the batch, four bits for each of the geometry's own
+    bool seen = false, splits = false, fadeChanged = true;
+    DrawOrder order = 0;
+  } spot;
+  Rect AnchorRect(const Node* target) const;  // in the parent's space
+  void FadeChanged();
+  static std::vector<Widget*>& Anchored();  // parents before their children
+
+  bool changed = true, ready = false;
+  Ref<Panel> panel;
   mutable Ref<BoxCollider> box;
-  struct Place;  // in its panel's batches
-  std::shared_ptr<Place> place;
+  Rect anchoredTo[4];  // what the sides followed last
 };

@@ -1,0 +1,228 @@
+#include "engine/input/input.hpp"
+
+#include <SDL2/SDL.h>
+
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+
+constexpr int kKeyFinger = 1000;  // fingers that keys stand for begin here
+
+struct State {
+  std::deque<InputEvent> waiting;
+  std::vector<InputEvent> events;
+  std::vector<Touch> touches;
+  std::set<int> buttons, keys;
+  std::map<int, Vector2> keyPoints;
+  Vector2 mouse{0};
+  float wheel = 0;
+  std::string typed;
+};
+State& Now() {
+  static State state;
+  return state;
+}
+
+Touch* FindTouch(int finger) {
+  auto& touches = Now().touches;
+  auto found = std::find_if(touches.begin(), touches.end(), [&](const Touch& touch) { return touch.finger == finger; });
+  return found == touches.end() ? nullptr : &*found;
+}
+
+bool IsOver(const Touch& touch) { return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled; }
+
+// False when the event must wait: each frame shows one beginning or end of a finger, so that no quick tap is lost.
+bool TakeTouch(const InputEvent& event) {
+  auto& state = Now();
+  Touch* touch = FindTouch(event.code);
+  if (event.phase == TouchPhase::Began) {
+    if (touch) return !IsOver(*touch);
+    state.touches.push_back({event.code, event.phase, event.position, Vector2(0), event.time});
+    return true;
+  }
+  if (!touch || IsOver(*touch)) return true;
+  bool isNew = touch->phase == TouchPhase::Began;
+  bool ends = event.phase == TouchPhase::Ended || event.phase == TouchPhase::Cancelled;
+  if (isNew && (ends || event.position != touch->position)) return false;
+  touch->delta += event.position - touch->position;
+  touch->position = event.position;
+  touch->time = event.time;
+  if (ends || touch->delta != Vector2(0)) touch->phase = ends ? event.phase : TouchPhase::Moved;
+  return true;
+}
+
+void Take(const InputEvent& event) {
+  auto& state = Now();
+  switch (event.kind) {
+    case InputEvent::Kind::Touch:
+      break;
+    case InputEvent::Kind::Mouse:
+      state.mouse = event.position;
+      if (event.code < 0) break;  // it only moved
+      if (event.down) state.buttons.insert(event.code);
+      else state.buttons.erase(event.code);
+      break;
+    case InputEvent::Kind::Wheel:
+      state.wheel += event.position.y;
+      break;
+    case InputEvent::Kind::Key:
+      if (event.down) state.keys.insert(event.code);
+      else state.keys.erase(event.code);
+      break;
+    case InputEvent::Kind::Text:
+      state.typed += event.text;
+      break;
+  }
+}
+
+void Step() {
+  auto& state = Now();
+  std::erase_if(state.touches, IsOver);
+  for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
+  state.events.clear();
+  state.typed.clear();
+  state.wheel = 0;
+  std::deque<InputEvent> later;
+  std::set<int> held;  // fingers with an event that waits: the ones after it wait, too
+  for (auto& event : state.waiting) {
+    if (event.kind == InputEvent::Kind::Touch && (held.count(event.code) || !TakeTouch(event))) {
+      held.insert(event.code);
+      later.push_back(event);
+      continue;
+    }
+    Take(event);
+    state.events.push_back(event);
+  }
+  state.waiting = std::move(later);
+}
+
+bool Happened(InputEvent::Kind kind, int code, bool down) {
+  auto& events = Now().events;
+  return std::any_of(events.begin(), events.end(),
+                     [&](const InputEvent& event) { return event.kind == kind && event.code == code && event.down == down; });
+}
+
+// Events of the window system
+
+int KeyOf(SDL_Keycode code) {
+  static const std::map<SDL_Keycode, Key> special = {
+      {SDLK_LEFT, Key::Left}, {SDLK_RIGHT, Key::Right}, {SDLK_UP, Key::Up},        {SDLK_DOWN, Key::Down},
+      {SDLK_HOME, Key::Home}, {SDLK_END, Key::End},     {SDLK_LSHIFT, Key::Shift}, {SDLK_RSHIFT, Key::Shift},
+      {SDLK_LCTRL, Key::Control}, {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}};
+  if (auto found = special.find(code); found != special.end()) return static_cast<int>(found->second);
+  if (code >= 'a' && code <= 'z') return code - 'a' + 'A';
+  return code < 256 ? code : 0;
+}
+
+Vector2 OnScreen(Uint32 window, int x, int y) {
+  int width = Screen::Width(), height = Screen::Height();
+  if (SDL_Window* place = SDL_GetWindowFromID(window)) SDL_GetWindowSize(place, &width, &height);
+  return {static_cast<float>(x) * static_cast<float>(Screen::Width()) / static_cast<float>(std::max(width, 1)),
+          static_cast<float>(Screen::Height()) * (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
+}
+
+void TakeWindowEvent(const SDL_Event& event) {
+  using Kind = InputEvent::Kind;
+  switch (event.type) {
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: {
+      static std::vector<SDL_FingerID> fingers;  // their places are the numbers that the game sees
+      auto place = std::find(fingers.begin(), fingers.end(), event.tfinger.fingerId);
+      if (place == fingers.end()) {
+        if (event.type != SDL_FINGERDOWN) break;
+        place = std::find(fingers.begin(), fingers.end(), -1);
+        if (place == fingers.end()) place = fingers.insert(fingers.end(), 0);
+        *place = event.tfinger.fingerId;
+      }
+      Input::Post({.phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
+                            : event.type == SDL_FINGERUP ? TouchPhase::Ended
+                                                         : TouchPhase::Moved,
+                   .code = static_cast<int>(place - fingers.begin()),
+                   .position = {event.tfinger.x * static_cast<float>(Screen::Width()),
+                                (1 - event.tfinger.y) * static_cast<float>(Screen::Height())}});
+      if (event.type == SDL_FINGERUP) *place = -1;
+      break;
+    }
+    case SDL_MOUSEMOTION: {
+      Vector2 point = OnScreen(event.motion.windowID, event.motion.x, event.motion.y);
+      Input::Post({.kind = Kind::Mouse, .code = -1, .position = point});
+      if (event.motion.state & SDL_BUTTON_LMASK) Input::PostTouch(0, TouchPhase::Moved, point);
+      break;
+    }
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      bool down = event.type == SDL_MOUSEBUTTONDOWN;
+      Vector2 point = OnScreen(event.button.windowID, event.button.x, event.button.y);
+      Input::Post({.kind = Kind::Mouse, .code = -1, .position = point});
+      if (event.button.button == SDL_BUTTON_LEFT) Input::PostTouch(0, down ? TouchPhase::Began : TouchPhase::Ended, point);
+      else Input::Post({.kind = Kind::Mouse, .code = event.button.button == SDL_BUTTON_RIGHT ? 1 : 2, .down = down, .position = point});
+      break;
+    }
+    case SDL_MOUSEWHEEL:
+      Input::Post({.kind = Kind::Wheel, .position = {event.wheel.preciseX, event.wheel.preciseY}});
+      break;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      if (int key = KeyOf(event.key.keysym.sym)) Input::Post({.kind = Kind::Key, .code = key, .down = event.type == SDL_KEYDOWN});
+      break;
+    case SDL_TEXTINPUT:
+      Input::Post({.kind = Kind::Text, .text = event.text.text});
+      break;
+    case SDL_WINDOWEVENT:
+      if (event.window.event != SDL_WINDOWEVENT_FOCUS_LOST) break;
+      for (auto& touch : Input::Touches()) Input::PostTouch(touch.finger, TouchPhase::Cancelled, touch.position);
+      break;
+    default:
+      break;
+  }
+}
+
+const bool joined = [] {
+  Screen::OnEvent(TakeWindowEvent);
+  World::On(World::Phase::Input, "touches and keys", Step, 1);  // after the window's events
+  return true;
+}();
+
+}  // namespace
+
+const std::vector<Touch>& Input::Touches() { return Now().touches; }
+const std::vector<InputEvent>& Input::Events() { return Now().events; }
+
+const Touch& Input::GetTouch(int index) {
+  if (index < 0 || index >= TouchCount()) throw std::out_of_range(Format("touch {0} of {1}", index, TouchCount()));
+  return Touches()[static_cast<std::size_t>(index)];
+}
+
+bool Input::MouseDown(int button) { return Happened(InputEvent::Kind::Mouse, button, true); }
+bool Input::MouseUp(int button) { return Happened(InputEvent::Kind::Mouse, button, false); }
+bool Input::MouseHeld(int button) { return Now().buttons.count(button) > 0; }
+Vector2 Input::MousePosition() { return Now().mouse; }
+float Input::Wheel() { return Now().wheel; }
+bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cast<int>(key), true); }
+bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
+std::string_view Input::Typed() { return Now().typed; }
+bool Input::AnyKeyDown() {
+  return std::any_of(Events().begin(), Events().end(),
+                     [](const InputEvent& event) { return event.kind == InputEvent::Kind::Key && event.down; });
+}
+
+void Input::Post(InputEvent event) {
+  auto& state = Now();
+  if (event.time == 0) event.time = Time::Real();
+  if (event.kind == InputEvent::Kind::Touch && event.code == 0) state.mouse = event.position;
+  if (event.kind == InputEvent::Kind::Key)
+    if (auto point = state.keyPoints.find(event.code); point != state.keyPoints.end()) {
+      if (event.down && state.keys.count(event.code)) return;  // the keyboard repeats it
+      state.waiting.push_back({.phase = event.down ? TouchPhase::Began : TouchPhase::Ended,
+                               .code = kKeyFinger + event.code,
+                               .position = point->second,
+                               .time = event.time});
+    }
+  state.waiting.push_back(std::move(event));
+}
+
+void Input::BindKey(Key key, Vector2 point) { Now().keyPoints[static_cast<int>(key)] = point; }
+void Input::UnbindKeys() { Now().keyPoints.clear(); }
+void Input::Reset() { Now() = State(); }

@@ -1,0 +1,280 @@
+#include "engine/widgets/interface.hpp"
+
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/button.hpp"
+#include "engine/widgets/hole_mask.hpp"
+#include "engine/widgets/panel.hpp"
+#include "engine/widgets/scroll_view.hpp"
+
+CLASS(InterfaceRoot, Component);
+METHODS(InterfaceRoot, Size, PixelSize);
+CLASS(InterfaceCamera, Component);
+FIELDS(InterfaceCamera, eventMask, takesTouches);
+METHODS(InterfaceCamera, GetCamera, Click, LastTouch);
+CLASS(Listener, Component);
+METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
+
+namespace {
+
+std::vector<InterfaceCamera*> cameras;  // the front-most first
+std::map<int, InterfaceTouch> touches;
+InterfaceTouch* currentTouch = nullptr;
+Ref<InterfaceCamera> currentCamera, lastCamera;
+Vector2 lastPosition{0};
+Ref<Node> hovered;
+
+// How far a finger may slip in a tap, in layout units: lists want to scroll early, buttons forgive more.
+constexpr float kSlipInList = 10, kSlip = 24;
+
+// The event that is being handled, for as long as it is.
+class Handling {
+ public:
+  Handling(InterfaceCamera* camera, InterfaceTouch* touch) : camera(currentCamera), touch(currentTouch) {
+    currentCamera = camera;
+    currentTouch = touch;
+  }
+  ~Handling() {
+    currentCamera = camera;
+    currentTouch = touch;
+  }
+
+ private:
+  Ref<InterfaceCamera> camera;
+  InterfaceTouch* touch;
+};
+
+template <class... A>
+void Send(Node* target, std::string_view step, void (Component::*event)(A...), A... argument) {
+  if (!target) return;
+  std::vector<Ref<Component>> receivers(target->Components().begin(), target->Components().end());
+  for (auto& receiver : receivers)
+    if (receiver && receiver->IsActive()) Guarded(receiver->Place(step), [&] { (receiver.get()->*event)(argument...); });
+}
+
+// In front of the widgets of its panel, behind those below it: a plain object covers what lies under it.
+int DepthOf(const Node* node) {
+  if (auto* widget = node->Get<Widget>()) return widget->Depth();
+  int depth = std::numeric_limits<int>::max();
+  for (auto* widget : node->AllInChildren<Widget>()) depth = std::min(depth, widget->Depth());
+  return depth;
+}
+
+struct Hit {
+  Ref<Node> node;
+  InterfaceCamera* camera = nullptr;
+};
+
+Hit HitAt(Vector2 point) {
+  for (auto* camera : cameras) {
+    Camera* eye = camera->GetCamera();
+    if (!camera->takesTouches || !eye || !eye->IsActive() || !eye->PixelRect().Contains(point)) continue;
+    Ray ray = eye->ScreenRay(point);
+    Node* best = nullptr;
+    std::tuple<DrawOrder, int, std::uint32_t> bestPlace;
+    for (auto* box : Collider::Active<BoxCollider>()) {
+      Node* node = box->node;
+      if (!eye->Sees(node->layer) || !(camera->eventMask >> (node->layer & 31) & 1)) continue;
+      Panel* panel = Panel::Of(node);
+      if (!panel) continue;
+      Matrix toLocal = glm::inverse(node->World());
+      Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
+      if (std::abs(along.z) < 1e-12f) continue;
+      Vector3 at = from + along * ((box->center.z - from.z) / along.z);
+      if (std::abs(at.x - box->center.x) > box->size.x / 2 || std::abs(at.y - box->center.y) > box->size.y / 2) continue;
+      Vector3 world = node->ToWorld(at);
+      if (!panel->IsInside(world)) continue;
+      if (auto* mask = node->Get<HoleMask>(); mask && mask->LetsThrough(world)) continue;
+      std::tuple place(panel->OrderOfContent(), DepthOf(node), box->handle.id);
+      if (!best || place > bestPlace) best = node, bestPlace = place;
+    }
+    if (best) return {best, camera};
+  }
+  return {};
+}
+
+bool WantsDrags(const Node* node) {
+  for (auto* component : node->Components()) {
+    if (component->IsActive() && dynamic_cast<TakesDrags*>(component)) return true;
+    if (auto* listener = dynamic_cast<Listener*>(component); listener && listener->onDrag.size()) return true;
+  }
+  return false;
+}
+
+template <class F>
+void EachScrollView(const Node* node, F visit) {
+  for (; node; node = node->Parent())
+    if (auto* view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
+}
+
+void Begin(InterfaceTouch& touch) {
+  Hit hit = HitAt(touch.position);
+  touch.isDown = true;
+  touch.isDrag = false;
+  touch.moved = Vector2(0);
+  touch.pressed = touch.current = hit.node;
+  touch.camera = hit.camera;
+  touch.scrolls = nullptr;
+  if (hit.camera) lastCamera = hit.camera;
+  if (!hit.node) return;
+  Handling handling(hit.camera, &touch);
+  if (!WantsDrags(hit.node.get())) EachScrollView(hit.node.get(), [](ScrollView* view) { view->Press(true); });
+  Send(hit.node.get(), "OnPress", &Component::OnPress, true);
+}
+
+void Move(InterfaceTouch& touch) {
+  touch.moved += touch.delta;
+  touch.current = HitAt(touch.position).node;
+  Node* pressed = touch.pressed.get();
+  if (!pressed) return;
+  Handling handling(touch.camera.get(), &touch);
+  Vector2 delta = touch.delta;
+  bool wants = WantsDrags(pressed);
+  if (!touch.isDrag) {
+    ScrollView* nearest = nullptr;  // that moves the way the finger does, or the first one
+    bool isAcross = std::abs(touch.moved.x) > std::abs(touch.moved.y);
+    if (!wants)
+      EachScrollView(pressed, [&](ScrollView* view) {
+        bool fits = isAcross ? view->CanMoveHorizontally() : view->CanMoveVertically();
+        if (!nearest || (fits && !(isAcross ? nearest->CanMoveHorizontally() : nearest->CanMoveVertically()))) nearest = view;
+      });
+    float slip = (wants ? 2 : nearest ? kSlipInList : kSlip) / InterfaceRoot::PixelSize();
+    if (glm::length(touch.moved) < slip) return;
+    touch.isDrag = true;
+    touch.scrolls = nearest;
+    delta = touch.moved;
+  }
+  if (touch.scrolls) touch.scrolls->Drag(delta);
+  Send(pressed, "OnDrag", &Component::OnDrag, delta);
+}
+
+void End(InterfaceTouch& touch, bool cancelled) {
+  touch.isDown = false;
+  Node* pressed = touch.pressed.get();
+  if (!pressed) return;
+  Handling handling(touch.camera.get(), &touch);
+  bool clicks = !cancelled && !touch.isDrag && touch.current == touch.pressed;
+  if (!WantsDrags(pressed)) EachScrollView(pressed, [](ScrollView* view) { view->Press(false); });
+  Send(pressed, "OnPress", &Component::OnPress, false);
+  if (clicks) Send(touch.pressed.get(), "OnClick", &Component::OnClick);
+  touch.pressed = nullptr;
+  touch.scrolls = nullptr;
+}
+
+void Hover() {
+  static Vector2 before(-1);
+  if (Input::TouchCount() || std::exchange(before, Input::MousePosition()) == Input::MousePosition()) return;
+  Ref<Node> now = HitAt(before).node;
+  if (now == hovered) return;
+  auto tell = [](Node* node, bool on) {
+    if (auto* button = node ? node->Get<Button>() : nullptr) button->SetHovered(on);
+  };
+  tell(hovered.get(), false);
+  tell(now.get(), true);
+  hovered = now;
+}
+
+void Step() {
+  InterfaceCamera::GetMouse(0).position = Input::MousePosition();
+  auto follow = [](int id, TouchPhase phase, Vector2 position) {
+    InterfaceTouch& touch = InterfaceCamera::GetTouch(id);
+    touch.delta = phase == TouchPhase::Began ? Vector2(0) : position - touch.position;
+    touch.position = lastPosition = position;
+    if (phase == TouchPhase::Began) return Begin(touch);
+    if (!touch.isDown) return;
+    if (touch.delta != Vector2(0)) Move(touch);
+    if (phase == TouchPhase::Ended || phase == TouchPhase::Cancelled) End(touch, phase == TouchPhase::Cancelled);
+  };
+  auto fingers = Input::Touches();  // a handler may change them
+  for (auto& touch : fingers) follow(touch.finger, touch.phase, touch.position);
+  for (int button : {1, 2}) {
+    if (Input::MouseDown(button)) follow(-1 - button, TouchPhase::Began, Input::MousePosition());
+    else if (Input::MouseUp(button)) follow(-1 - button, TouchPhase::Ended, Input::MousePosition());
+    else if (Input::MouseHeld(button)) follow(-1 - button, TouchPhase::Moved, Input::MousePosition());
+  }
+  Hover();
+  if (Input::Wheel() != 0)
+    if (Ref<Node> node = HitAt(Input::MousePosition()).node)
+      if (auto* view = node->GetInParents<ScrollView>()) view->Scroll(Input::Wheel());
+}
+
+const bool joined = [] {
+  World::On(World::Phase::Input, "the interface's touches", Step, 2);
+  return true;
+}();
+
+}  // namespace
+
+// The root
+
+Vector2 InterfaceRoot::Size() {
+  float aspect = static_cast<float>(std::max(Screen::Width(), 1)) / static_cast<float>(std::max(Screen::Height(), 1));
+  if (aspect * kHeight >= kWidth) return {std::round(kHeight * aspect), kHeight};
+  return {kWidth, std::round(kWidth / aspect)};
+}
+float InterfaceRoot::PixelSize() { return Size().y / static_cast<float>(std::max(Screen::Height(), 1)); }
+
+void InterfaceRoot::Wake() { Update(); }
+void InterfaceRoot::Update() { node->SetLocalScale(Vector3(2 / Size().y)); }  // cameras of the interface see two units
+
+// Cameras
+
+void InterfaceCamera::Wake() {
+  if (node->Get<Camera>()) return;
+  auto* camera = node->Add<Camera>();
+  camera->orthographic = camera->layered = true;
+  camera->size = 1;
+  camera->nearClip = -10;
+  camera->farClip = 10;
+  camera->clear = CameraClear::Depth;
+  camera->mask = 1 << (node->layer & 31);
+  camera->order = 10 + node->layer;
+}
+
+void InterfaceCamera::OnEnable() {
+  cameras.push_back(this);
+  std::stable_sort(cameras.begin(), cameras.end(), [](InterfaceCamera* a, InterfaceCamera* b) {
+    auto order = [](InterfaceCamera* camera) { return camera->GetCamera() ? camera->GetCamera()->order : 0; };
+    return order(a) > order(b);
+  });
+}
+void InterfaceCamera::OnDisable() { std::erase(cameras, this); }
+
+InterfaceCamera* InterfaceCamera::Current() { return currentCamera.get(); }
+InterfaceTouch* InterfaceCamera::CurrentTouch() { return currentTouch; }
+InterfaceTouch& InterfaceCamera::GetTouch(int id) {
+  auto& touch = touches[id];
+  touch.id = id;
+  return touch;
+}
+Ref<Node> InterfaceCamera::TopMost(Vector2 screenPoint) { return HitAt(screenPoint).node; }
+Ref<Node> InterfaceCamera::Hovered() { return hovered; }
+
+Vector3 InterfaceCamera::LastTouch() {
+  InterfaceCamera* camera = lastCamera ? lastCamera.get() : cameras.empty() ? nullptr : cameras.back();
+  return camera ? camera->GetCamera()->ScreenToWorld(Vector3(lastPosition, 0)) : Vector3(0);
+}
+
+InterfaceCamera* InterfaceCamera::For(const Node* node) {
+  for (auto* camera : cameras)
+    if (camera->GetCamera()->Sees(node->layer)) return camera;
+  return nullptr;
+}
+InterfaceCamera* InterfaceCamera::Find(const Node* node) {
+  if (auto* above = node->GetInParents<InterfaceCamera>()) return above;
+  return node->GetInChildren<InterfaceCamera>();
+}
+
+void InterfaceCamera::Click(Node* target) {
+  Handling handling(target ? For(target) : nullptr, currentTouch);
+  Send(target, "OnClick", &Component::OnClick);
+}
+void InterfaceCamera::Press(Node* target, bool down) {
+  Handling handling(target ? For(target) : nullptr, currentTouch);
+  Send(target, "OnPress", &Component::OnPress, down);
+}
+void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
+  Handling handling(target ? For(target) : nullptr, currentTouch);
+  Send(target, "OnDrag", &Component::OnDrag, pixels);
+}
