@@ -21,7 +21,6 @@ class ProgressBar : public Component {
   void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
 
   void Start() override;
-  void Update() override;
 
  protected:
   REFLECTED(ProgressBar);
@@ -30,7 +29,9 @@ class ProgressBar : public Component {
   float value = 1;
   Ref<Widget> background, foreground, thumb;
   BarDirection direction = BarDirection::LeftToRight;
-  int fullLength = 0;
+  bool IsAcross() const { return direction == BarDirection::LeftToRight || direction == BarDirection::RightToLeft; }
+  void Stretch(float from, float to);
+  int fullLength = -1, shownLength = 0;
 };
 
 // A progress bar that fingers move.
@@ -42,6 +43,7 @@ class Slider : public ProgressBar, public TakesDrags {
 
  protected:
   virtual void MoveTo(Vector2 screenPoint);
+  float ShareAt(Vector2 screenPoint) const;
 };
 
 // Its foreground is as long as what is seen of a list.

@@ -28,8 +28,10 @@ class Button : public Component {
   void AddClick(Callback<void()> handler) { onClick.Add(std::move(handler)); }
   void ClearClick() { onClick.Clear(); }
 
-  virtual void OnClick() override;
+  void RunHandlers();  // as a click does, whatever the button's state
+  void OnClick() override;
   void OnPress(bool down) override;
+  void SetHovered(bool on);
   void OnDrag(Vector2 pixels) override;
   void OnEnable() override;
   void OnDisable() override;
@@ -39,10 +41,13 @@ class Button : public Component {
 
  private:
   REFLECTED(Button);
-  enum class State { Normal, Pressed, Disabled };
+  enum class State { Normal, Hovered, Pressed, Disabled };
+  static constexpr Color white{};
   void Show(State state);
+  void Refresh();
   void Init();
   std::string normalSprite;
   Color normalColor;
-  bool ready = false, looksDisabled = false, isDown = false;
+  Vector3 facePlace{0};
+  bool ready = false, looksDisabled = false, isDown = false, isHovered = false;
 };

@@ -26,11 +26,12 @@ class DropDown : public Component {
   void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
   void OnClick() override;
   void Start() override;
-  void Update() override;
   void OnDisable() override { Close(); }
 
  private:
   REFLECTED(DropDown);
+  void CoverClicked(Node* cover);
+  void RowClicked(Node* row);
   std::vector<std::string> items;
   std::string value;
   Ref<Node> list;

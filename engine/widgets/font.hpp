@@ -35,7 +35,7 @@ class Font : public Asset {
   // Drawn when it is first asked for. `outline` is the width of a line around it, which is then all that is
   // drawn.
   const Glyph& Draw(char32_t character, int size, float outline = 0) const;
-  const FontSymbol* MatchSymbol(std::u32string_view text, std::size_t at) const;
+  std::shared_ptr<FontSymbol> MatchSymbol(std::u32string_view text, std::size_t at) const;
 
   static std::shared_ptr<Font> Default();
   static std::shared_ptr<Font> FromFile(const std::string& file, int face = 0);

@@ -2,20 +2,20 @@
 #include "engine/widgets/widget.hpp"
 
 ENUM(Arrangement, Horizontal, Vertical);
-ENUM(Sorting, Built, ByName, Horizontal, Vertical, Custom);
+ENUM(Sorting, Built, ByName, Custom);
 
 // Lays its children out in cells of one size. Hidden children take no place.
 class Grid : public Component {
  public:
   Callback<void()> onReposition;                        // laid out
-  std::function<bool(const Node*, const Node*)> order;  // of Sorting::Custom
+  std::function<int(const Node*, const Node*)> order;  // of Sorting::Custom: below 0 when the first one comes first
 
   Arrangement arrangement = Arrangement::Horizontal;
   Sorting sorting = Sorting::Built;
   Pivot pivot = Pivot::TopLeft;
   int maxPerLine = 0;  // 0: one endless line
   float cellWidth = 200, cellHeight = 200;
-  bool hideInactive = true, animateSmoothly = false;
+  bool hideInactive = true;
   float GetCellWidth() const { return cellWidth; }
   float GetCellHeight() const { return cellHeight; }
   void SetCellWidth(float value) { cellWidth = value; }
@@ -26,12 +26,8 @@ class Grid : public Component {
   int Index(const Node* child) const;
   std::vector<Node*> ChildList() const;
   void Reposition();                                // now
-  void RepositionLater() { repositionNow = true; }  // at the next update
+  void RepositionLater() { CallLater("Reposition", 0); }  // at the next update
   void Start() override { Reposition(); }
-  void Update() override;
-
- private:
-  bool repositionNow = false;
 };
 
 // Lays its children out in rows that are as high as their content.
@@ -45,12 +41,8 @@ class Table : public Component {
   Vector2 padding{0};  // around each child
   std::vector<Node*> ChildList() const;
   void Reposition();
-  void RepositionLater() { repositionNow = true; }
+  void RepositionLater() { CallLater("Reposition", 0); }
   void Start() override { Reposition(); }
-  void Update() override;
-
- private:
-  bool repositionNow = false;
 };
 
 // On a grid in a scroll view: moves the child that is nearest to the middle there, and reports it.

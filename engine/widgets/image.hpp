@@ -15,11 +15,12 @@ class Image : public Widget {
   void SetUvRect(const Rect& value);
   void CropToFill();  // the middle of the picture, in the widget's proportions
   void MakePixelPerfect() override;
-  void SetMaterial(std::shared_ptr<Material> value) override;
+  void Wake() override;
   void OnFill(Geometry& geometry) override;
 
  private:
   REFLECTED(Image);
+  void UseMask();
   std::shared_ptr<Texture> texture, mask;
   Rect uv{0, 0, 1, 1};
   float fillAmount = 1;

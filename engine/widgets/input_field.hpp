@@ -5,7 +5,7 @@
 ENUM(InputKind, Standard, Password, Number);
 
 // A line, or lines, that the player writes.
-class InputField : public Component, public TakesDrags {
+class InputField : public Component {
  public:
   CallbackList<> onChange, onSubmit;
   static InputField* Current();  // whose handlers run
@@ -31,7 +31,6 @@ class InputField : public Component, public TakesDrags {
   void AddSubmit(Callback<void()> handler) { onSubmit.Add(std::move(handler)); }
 
   void OnPress(bool down) override;
-  void OnDrag(Vector2 pixels) override;
   void Wake() override;
   void Start() override;
   void Update() override;
@@ -43,7 +42,7 @@ class InputField : public Component, public TakesDrags {
   void Show();
   std::string value, placeholder;
   int characterLimit = 0;
-  int caret = 0, selection = 0;  // UTF-16 units
+  int caret = 0, firstShown = 0;  // UTF-16 units
   double caretSince = 0;
   Ref<Widget> caretWidget;
 };

@@ -66,14 +66,24 @@ struct Hit {
   InterfaceCamera* camera = nullptr;
 };
 
+std::vector<BoxCollider*> ActiveBoxes() {
+  std::vector<BoxCollider*> boxes;
+  for (auto& scene : World::Scenes())
+    for (auto* root : scene->Roots())
+      for (auto* box : root->AllInChildren<BoxCollider>())
+        if (box->IsActive()) boxes.push_back(box);
+  return boxes;
+}
+
 Hit HitAt(Vector2 point) {
+  auto boxes = ActiveBoxes();
   for (auto* camera : cameras) {
     Camera* eye = camera->GetCamera();
     if (!camera->takesTouches || !eye || !eye->IsActive() || !eye->PixelRect().Contains(point)) continue;
     Ray ray = eye->ScreenRay(point);
     Node* best = nullptr;
     std::tuple<DrawOrder, int, std::uint32_t> bestPlace;
-    for (auto* box : Collider::Active<BoxCollider>()) {
+    for (auto* box : boxes) {
       Node* node = box->node;
       if (!eye->Sees(node->layer) || !(camera->eventMask >> (node->layer & 31) & 1)) continue;
       Panel* panel = Panel::Of(node);

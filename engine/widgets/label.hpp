@@ -56,7 +56,10 @@ class Label : public Widget {
 
   void SetSize(int width, int height) override;
   void MakePixelPerfect() override;
+  void Wake() override;
   void OnInit() override;
+  void OnDisable() override;
+  bool SnapsToPixels() const override { return true; }
   void OnFill(Geometry& geometry) override;
   static const std::vector<Label*>& Live();  // all that are enabled
 
@@ -67,7 +70,16 @@ class Label : public Widget {
 
  private:
   REFLECTED(Label);
+  template <class T>
+  void Set(T& field, const T& value);  // and lays out anew
+  template <class T>
+  void Paint(T& field, const T& value);
   void Refresh();
+  void Ready() const;
+  void Resize(int width, int height);
+  void EndInDots();
+  void SetRegion() const;
+  Vector2 TextOffset() const;
   std::string text;
   int fontSize = 20, spacingX = 0, spacingY = 0, maxLines = 0;
   Alignment alignment = Alignment::Automatic;
@@ -82,4 +94,5 @@ class Label : public Widget {
   std::string processed;
   Vector2 printed{0};
   int finalSize = 0;  // after shrinking
+  bool processing = false;
 };

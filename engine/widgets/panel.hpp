@@ -16,6 +16,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
 
   // Clipping. Regions are centre x, centre y, width, height in the panel's space.
   bool Clips() const { return clipping != Clipping::None; }
+  void SetClipping(Clipping value) { clipping = value, clipChanged = true; }
   const Vector4& BaseClip() const { return baseClip; }
   void SetBaseClip(const Vector4& region);
   Vector2 ClipOffset() const { return clipOffset; }

@@ -28,8 +28,8 @@ class ScrollView : public Component {
   Vector2 GetPosition() const;
   void UpdateBars();
   bool RestrictWithinBounds(bool instant);  // true when it had to move
-  Vector2 CurrentMomentum() const { return speed; }
-  void SetMomentum(Vector2 value) { speed = value; }
+  Vector2 CurrentMomentum() const { return speed; }  // times the amount, what SpringDampen takes
+  void SetMomentum(Vector2 value);
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
   bool IsDragging() const { return dragging; }
@@ -46,9 +46,12 @@ class ScrollView : public Component {
  private:
   void BarMoved();
   Vector2 OutOfBounds() const;  // how far the content must move to lie within the view
+  std::pair<Vector2, Vector2> Reach() const;
   Vector2 speed{0};
-  bool dragging = false, moving = false, started = false, updatingBars = false;
+  double lastDrag = 0;
+  bool held = false, dragging = false, moving = false, updatingBars = false;
   mutable bool measured = false;
+  mutable std::int64_t measuredIn = 0;  // a frame
   mutable Rect bounds;
 };
 
@@ -64,5 +67,5 @@ class SpringPanel : public Component {
   void LateUpdate() override;
 };
 
-// What is left of a distance, or of a speed, after some seconds; and the way that a speed still goes.
+// The way that a speed still goes in some seconds while it fades; the speed becomes what is left of it.
 Vector3 SpringDampen(Vector3& speed, float strength, float seconds);

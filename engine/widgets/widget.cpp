@@ -34,6 +34,15 @@ void Geometry::Quad(const Rect& place, const Rect& uv, const Color& color, std::
   vertices.push_back({{right, place.y, 0}, {uvRight, uvLow}, packed, page});
 }
 
+const std::shared_ptr<Texture>& Geometry::White() {
+  static const auto* white = new std::shared_ptr<Texture>([] {
+    Picture pixel(1, 1);
+    std::fill(pixel.pixels.begin(), pixel.pixels.end(), std::uint8_t{255});
+    return std::make_shared<Texture>(std::move(pixel));
+  }());
+  return *white;
+}
+
 std::uint32_t Geometry::Packed(const Color& color) {
   auto byte = [](float share) { return static_cast<std::uint32_t>(Clamp01(share) * 255 + 0.5f); };
   return byte(color.r) | byte(color.g) << 8 | byte(color.b) << 16 | byte(color.a) << 24;

@@ -29,6 +29,7 @@ class Geometry {
   // `uv` from the picture's upper left corner, as shares of its size.
   void Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page);
   static std::uint32_t Packed(const Color& color);  // as vertices hold it
+  static const std::shared_ptr<Texture>& White();   // for plain colours
 };
 
 // A rectangle in the interface. Its size is whole layout units; its place is its node's, by the pivot.
@@ -47,9 +48,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   void SetColor(Color value);  // its alpha fades the widgets below, too
   float Alpha() const { return color.a; }
   float GetAlpha() const override { return color.a; }
-  void SetAlpha(float alpha) override {
-    SetColor(color.Faded(color.a ? alpha / color.a : 0)), SetColor({color.r, color.g, color.b, alpha});
-  }
+  void SetAlpha(float alpha) override;
   Color GetTint() const override { return color; }
   void SetTint(Color value) override { SetColor(value); }
   bool FadesChildren() const override { return true; }

@@ -1,0 +1,136 @@
+#include "engine/widgets/grid.hpp"
+
+#include "engine/base/sort.hpp"
+#include "engine/widgets/scroll_view.hpp"
+
+CLASS(Grid, Component);
+FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hideInactive);
+METHODS(Grid, GetCellWidth, GetCellHeight, SetCellWidth, SetCellHeight, AddChild, GetChild, ChildList, Reposition, RepositionLater);
+CLASS(Table, Component);
+FIELDS(Table, columns, downwards, hideInactive, sorting, pivot, padding);
+METHODS(Table, ChildList, Reposition, RepositionLater);
+CLASS(CenterOnChild, Component);
+FIELDS(CenterOnChild, strength);
+METHODS(CenterOnChild, Centered, Recenter, CenterOn);
+
+namespace {
+
+std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting, const std::function<int(const Node*, const Node*)>& order) {
+  std::vector<Node*> children;
+  for (auto* child : parent->Children())
+    if (!hideInactive || child->Active()) children.push_back(child);
+  if (sorting == Sorting::ByName)
+    std::stable_sort(children.begin(), children.end(), [](const Node* a, const Node* b) { return a->name < b->name; });
+  if (sorting == Sorting::Custom && order) Sort(children, order);
+  return children;
+}
+
+// Shifts children so that their whole lies on the node's place by the pivot, and not below and right of it.
+void Shift(const std::vector<Node*>& children, Pivot pivot, Vector2 size) {
+  int place = static_cast<int>(pivot);
+  Vector3 shift(-size.x * static_cast<float>(place % 3) / 2, size.y * static_cast<float>(place / 3) / 2, 0);
+  if (shift == Vector3(0)) return;
+  for (auto* child : children) child->SetLocalPosition(child->LocalPosition() + shift);
+}
+
+}  // namespace
+
+std::vector<Node*> Grid::ChildList() const { return Placed(node, hideInactive, sorting, order); }
+
+Node* Grid::GetChild(int index) const {
+  auto children = ChildList();
+  return index >= 0 && index < std::ssize(children) ? children[static_cast<std::size_t>(index)] : nullptr;
+}
+
+int Grid::Index(const Node* child) const {
+  auto children = ChildList();
+  auto found = std::find(children.begin(), children.end(), child);
+  return found == children.end() ? -1 : static_cast<int>(found - children.begin());
+}
+
+void Grid::AddChild(Node* child) {
+  child->SetParent(node, false);
+  Reposition();
+}
+
+void Grid::Reposition() {
+  auto children = ChildList();
+  int line = maxPerLine > 0 ? maxPerLine : std::max(static_cast<int>(children.size()), 1);
+  int furthest[2] = {0, 0};
+  for (int i = 0; i < std::ssize(children); ++i) {
+    int along = i % line, next = i / line;
+    int x = arrangement == Arrangement::Horizontal ? along : next, y = arrangement == Arrangement::Horizontal ? next : along;
+    furthest[0] = std::max(furthest[0], x), furthest[1] = std::max(furthest[1], y);
+    Node* child = children[static_cast<std::size_t>(i)];
+    child->SetLocalPosition({static_cast<float>(x) * cellWidth, static_cast<float>(-y) * cellHeight, child->LocalPosition().z});
+  }
+  Shift(children, pivot, {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
+  if (onReposition) onReposition();
+}
+
+// Tables
+
+std::vector<Node*> Table::ChildList() const { return Placed(node, hideInactive, sorting, nullptr); }
+
+void Table::Reposition() {
+  auto children = ChildList();
+  std::size_t perRow = columns > 0 ? static_cast<std::size_t>(columns) : std::max<std::size_t>(children.size(), 1);
+  std::vector<Rect> bounds;
+  std::vector<float> widths(perRow), heights((children.size() + perRow - 1) / perRow);
+  for (std::size_t i = 0; i < children.size(); ++i) {
+    Rect own = Widget::BoundsOf(children[i], children[i]).value_or(Rect{});
+    const Vector3& scale = children[i]->LocalScale();
+    own = {own.x * scale.x, own.y * scale.y, own.width * scale.x, own.height * scale.y};
+    bounds.push_back(own);
+    widths[i % perRow] = std::max(widths[i % perRow], own.width);
+    heights[i / perRow] = std::max(heights[i / perRow], own.height);
+  }
+  float y = 0, width = 0;
+  for (std::size_t row = 0; row < heights.size(); ++row) {
+    float x = 0;
+    for (std::size_t i = row * perRow; i < std::min(children.size(), (row + 1) * perRow); ++i) {
+      const Rect& own = bounds[i];
+      float top = downwards ? -y - padding.y - own.y - own.height : y + padding.y - own.y;
+      children[i]->SetLocalPosition({x + padding.x - own.x, top, children[i]->LocalPosition().z});
+      x += widths[i % perRow] + 2 * padding.x;
+    }
+    width = std::max(width, x);
+    y += heights[row] + 2 * padding.y;
+  }
+  Shift(children, pivot, {width, downwards ? y : -y});
+  if (onReposition) onReposition();
+}
+
+// Centring
+
+void CenterOnChild::Start() {
+  if (auto* view = node->GetInParents<ScrollView>()) view->onDragFinished.Add({this, &CenterOnChild::Recenter});
+  Recenter();
+}
+
+void CenterOnChild::Recenter() {
+  auto* view = node->GetInParents<ScrollView>();
+  auto* panel = view ? view->GetPanel() : nullptr;
+  if (!panel) return;
+  Vector3 speed(view->CurrentMomentum() * view->momentumAmount, 0);
+  auto corners = panel->WorldCorners();
+  Vector3 middle = (corners[0] + corners[2]) * 0.5f - SpringDampen(speed, 9, 2) * 0.01f;  // where the drag would end
+  view->SetMomentum(Vector2(0));
+  Node* nearest = nullptr;
+  for (auto* child : node->Children())
+    if (child->Active() && (!nearest || glm::length(child->Position() - middle) < glm::length(nearest->Position() - middle))) nearest = child;
+  CenterOn(nearest);
+}
+
+void CenterOnChild::CenterOn(Node* child) {
+  auto* view = node->GetInParents<ScrollView>();
+  if (!child || !view || !view->GetPanel()) return;
+  Node* panel = view->node;
+  auto corners = view->GetPanel()->WorldCorners();
+  Vector3 way = panel->ToLocal(child->Position()) - panel->ToLocal((corners[0] + corners[2]) * 0.5f);
+  way *= Vector3(view->CanMoveHorizontally(), view->CanMoveVertically(), 0);
+  SpringPanel::Begin(panel, panel->LocalPosition() - way, strength, onFinished);
+  if (centered == child) return;
+  centered = child;
+  if (onCenter) onCenter(child);
+}

@@ -1,0 +1,185 @@
+#include "engine/widgets/input_field.hpp"
+
+#include <SDL2/SDL.h>
+
+#include "engine/widgets/sprite.hpp"
+
+CLASS(InputField, Component);
+PRIVATE_FIELDS(InputField, value, placeholder, characterLimit, label, kind, multiline, activeColor, placeholderColor, whenFocused);
+METHODS(InputField, Value, SetValue, CharacterLimit, SetCharacterLimit, HasFocus, SetFocus, Placeholder, SetPlaceholder, Submit, AddChange,
+        SetChange, AddSubmit);
+
+static Ref<InputField> current, focused;
+
+InputField* InputField::Current() { return current.get(); }
+InputField* InputField::Focused() { return focused.get(); }
+
+void InputField::Wake() {
+  if (!label) label = node->GetInChildren<Label>();
+  if (!label) return;
+  if (placeholder.empty()) placeholder = label->Text();
+  label->SetMarkup(false);  // what players write is no mark-up
+  Show();
+}
+
+void InputField::Start() { Show(); }
+
+void InputField::SetValue(const std::string& text) {
+  std::string next = characterLimit > 0 ? Cut(text, 0, static_cast<std::size_t>(characterLimit)) : text;
+  if (kind == InputKind::Number) std::erase_if(next, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
+  if (!multiline) next = Replace(Replace(std::move(next), "\r", ""), "\n", " ");
+  if (next == value) return;
+  value = std::move(next);
+  caret = std::min(caret, static_cast<int>(Units(value)));
+  if (!HasFocus()) caret = static_cast<int>(Units(value));
+  Show();
+  Ref<InputField> self = this;
+  auto before = std::exchange(current, self);
+  onChange.Run(Place("change"));
+  current = before;
+}
+
+void InputField::SetPlaceholder(const std::string& text) {
+  placeholder = text;
+  Show();
+}
+
+void InputField::SetFocus(bool on) {
+  if (on == HasFocus()) return;
+  if (on && focused) focused->SetFocus(false);
+  focused = on ? this : nullptr;
+  caretSince = Time::Real();
+  if (whenFocused) whenFocused->SetActive(on);
+  if (SDL_WasInit(SDL_INIT_VIDEO)) on ? SDL_StartTextInput() : SDL_StopTextInput();  // phones show their keyboard
+  Show();
+}
+
+void InputField::Submit() {
+  auto before = std::exchange(current, Ref<InputField>(this));
+  onSubmit.Run(Place("submit"));
+  current = before;
+}
+
+void InputField::OnPress(bool down) {
+  if (!down) return;
+  SetFocus(true);
+  auto* touch = InterfaceCamera::CurrentTouch();
+  auto* camera = InterfaceCamera::Current();
+  if (!touch || !camera || !label || value.empty()) return;
+  caret = firstShown + label->PlaceAt(camera->GetCamera()->ScreenToWorld(Vector3(touch->position, 0)));
+  caret = std::clamp(caret, 0, static_cast<int>(Units(value)));
+  Show();
+}
+
+void InputField::Write(std::string_view typed) {
+  auto at = static_cast<std::size_t>(caret);
+  std::size_t before = Units(value);
+  std::size_t room = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) - std::min(before, static_cast<std::size_t>(characterLimit)) : typed.size();
+  std::string part = Cut(typed, 0, room);
+  caret += static_cast<int>(Units(part));
+  SetValue(Cut(value, 0, at) + part + Cut(value, at));
+}
+
+void InputField::Update() {
+  if (!HasFocus()) return;
+  // A press anywhere else ends the writing.
+  for (auto& touch : Input::Touches())
+    if (touch.phase == TouchPhase::Began) {
+      Node* pressed = InterfaceCamera::GetTouch(touch.finger).pressed.get();
+      if (!pressed || !pressed->IsBelow(node)) return SetFocus(false);
+    }
+  int length = static_cast<int>(Units(value)), before = caret;
+  for (auto& event : Input::Events()) {
+    if (event.kind == InputEvent::Kind::Text) Write(event.text);
+    if (event.kind != InputEvent::Kind::Key || !event.down) continue;
+    auto at = static_cast<std::size_t>(caret);
+    length = static_cast<int>(Units(value));
+    switch (static_cast<Key>(event.code)) {
+      case Key::Backspace: {
+        std::string start = Cut(value, 0, at);
+        while (!start.empty() && (static_cast<unsigned char>(start.back()) & 0xC0) == 0x80) start.pop_back();
+        if (start.empty()) break;
+        start.pop_back();
+        std::string rest = Cut(value, at);
+        caret = static_cast<int>(Units(start));
+        SetValue(start + rest);
+        break;
+      }
+      case Key::Delete:
+        if (caret < length) SetValue(Cut(value, 0, at) + Cut(value, at + Units(Encode(Decode(Cut(value, at)).substr(0, 1)))));
+        break;
+      case Key::Left:
+        caret = static_cast<int>(Units(Cut(value, 0, at ? at - 1 : 0)));
+        break;
+      case Key::Right:
+        caret = std::min(caret + 1, length);
+        break;
+      case Key::Home:
+        caret = 0;
+        break;
+      case Key::End:
+        caret = length;
+        break;
+      case Key::Return:
+        if (multiline) {
+          Write("\n");
+        } else {
+          SetFocus(false);
+          Submit();
+          return;
+        }
+        break;
+      default:
+        break;
+    }
+  }
+  if (caret != before) caretSince = Time::Real(), Show();
+  if (caretWidget) caretWidget->SetAlpha(std::fmod(Time::Real() - caretSince, 1.0) < 0.55 ? 1 : 0);
+}
+
+void InputField::Show() {
+  if (!label) return;
+  bool writing = HasFocus(), empty = value.empty();
+  std::string shown = value;
+  if (kind == InputKind::Password) {
+    shown.clear();
+    for (std::size_t i = 0; i < Units(value); ++i) shown += "•";
+  }
+  // A line that is too long shows the part around the caret.
+  firstShown = 0;
+  label->UpdateWidgetText();
+  if (!multiline && !empty) {
+    std::string start = writing ? Cut(shown, 0, static_cast<std::size_t>(caret)) : std::string();
+    std::string visible = WidgetText::FitEnd(start);
+    firstShown = static_cast<int>(Units(start) - Units(visible));
+    shown = WidgetText::FitStart(Cut(shown, static_cast<std::size_t>(firstShown)));
+  }
+  label->SetText(empty && !writing ? placeholder : shown);
+  label->SetColor((empty && !writing ? placeholderColor : activeColor).Faded(1));
+
+  if (!writing) {
+    if (caretWidget) caretWidget->node->SetActive(false);
+    return;
+  }
+  if (!caretWidget) {
+    auto* line = Widget::AddChild(label->node)->Add<Sprite>();
+    line->node->name = "Caret";
+    line->SetSprite("white");
+    line->SetPivot(Pivot::Top);
+    line->SetDepth(label->Depth() + 1);
+    caretWidget = line;
+  }
+  caretWidget->node->SetActive(true);
+  caretWidget->SetSize(2, label->FontSize());
+  caretWidget->SetColor(activeColor);
+  label->UpdateWidgetText();
+  std::vector<Vector3> place{Vector3(WidgetText::CaretAt(shown, caret - firstShown), 0)};
+  label->ApplyOffset(place);
+  if (shown.empty()) {  // an empty text has no height of its own
+    Rect room = label->LocalRect();
+    place[0].y = room.Center().y + static_cast<float>(label->FontSize()) / 2;
+  }
+  caretWidget->node->SetLocalPosition(place[0]);
+}
+
+void InputField::OnDisable() { SetFocus(false); }

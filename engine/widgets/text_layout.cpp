@@ -1,0 +1,186 @@
+#include "engine/widgets/text_layout.hpp"
+
+#include "engine/widgets/label.hpp"
+
+namespace {
+
+int HexDigit(char32_t c) {
+  if (c >= '0' && c <= '9') return static_cast<int>(c - '0');
+  c |= 32;
+  return c >= 'a' && c <= 'f' ? static_cast<int>(c - 'a') + 10 : -1;
+}
+
+bool IsWide(char32_t c) { return c >= 0x2E80 && c != 0xFFFD; }  // scripts that break between any two characters
+bool StaysWithNext(char32_t c) { return std::u32string_view(U"“‘（《〈「『【〔([{").find(c) != std::u32string_view::npos; }
+bool StaysWithLast(char32_t c) {
+  return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) != std::u32string_view::npos;
+}
+bool MayBreak(char32_t before, char32_t next) {
+  if (before == ' ' || before == 0x200B) return next != ' ';
+  if (before == '-' || before == '/') return next > 0x80 || (next | 32) >= 'a';
+  return (IsWide(before) || IsWide(next)) && !StaysWithNext(before) && !StaysWithLast(next) && next != ' ';
+}
+
+}  // namespace
+
+TextLayout& TextLayout::Scratch() {
+  static TextLayout scratch;
+  return scratch;
+}
+
+// [RRGGBB], [RRGGBBAA], [-], [xx], [url=v], [/url]
+std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now) {
+  std::u32string_view rest = std::u32string_view(text).substr(at);
+  if (rest.size() < 3) return 0;
+  if (rest[2] == ']' && rest[1] == '-') {
+    if (!pushed.empty()) {
+      now.color = pushed.back().color;
+      now.colored = pushed.back().colored;
+      pushed.pop_back();
+    }
+    return 3;
+  }
+  if (rest.size() > 3 && rest[3] == ']' && rest[1] != ']' && rest[2] != ']') {
+    auto digit = [&](std::size_t i) { return HexDigit(rest[i]) < 0 ? 15 : HexDigit(rest[i]); };
+    now.alpha = static_cast<float>(digit(1) * 16 + digit(2)) / 255;
+    return 4;
+  }
+  for (std::size_t digits : {6u, 8u}) {
+    if (rest.size() < digits + 2 || rest[digits + 1] != ']') continue;
+    float parts[4] = {0, 0, 0, 1};
+    for (std::size_t i = 0; i < digits; i += 2) {
+      int high = HexDigit(rest[1 + i]), low = HexDigit(rest[2 + i]);
+      if (high < 0 || low < 0) return 0;
+      parts[i / 2] = static_cast<float>(high * 16 + low) / 255;
+    }
+    pushed.push_back(now);
+    now.color = {parts[0], parts[1], parts[2], parts[3]};
+    now.colored = true;
+    return digits + 2;
+  }
+  if (rest.starts_with(U"[/url]")) {
+    now.link = -1;
+    return 6;
+  }
+  if (rest.starts_with(U"[url=")) {
+    std::size_t end = rest.find(U']');
+    if (end == rest.npos || rest.find(U"[/url]", end) == rest.npos) return 0;  // unfinished: plain text
+    now.link = static_cast<int>(links.size());
+    links.push_back(Encode(rest.substr(5, end - 5)));
+    return end + 1;
+  }
+  return 0;
+}
+
+void TextLayout::Lay(std::string_view source, bool wraps) {
+  text = Decode(source);
+  items.clear(), lines.clear(), styles.clear(), links.clear(), symbols.clear();
+  brokeWord = false;
+  if (!WidgetText::font) WidgetText::font = Font::Default();
+  const Font& font = *WidgetText::font;
+  const int size = WidgetText::fontSize;
+  const float scale = WidgetText::fontScale, spacing = WidgetText::spacingX;
+  const float region = wraps ? WidgetText::regionWidth + 0.01f : 1e9f;
+  const bool fontSymbols = WidgetText::useSymbols && !font.symbols.empty();
+  const Label* owner = fontSymbols ? nullptr : WidgetText::isMyUILabel.get();
+
+  std::vector<Style> pushed;
+  Style now;
+  styles.push_back(now);
+  float x = 0;
+  char32_t before = 0;
+  std::uint32_t lineStart = 0, lineFirst = 0;
+  std::uint32_t breakItem = 0;  // the last place where this line may end, as the item that would begin the next one
+
+  auto endLine = [&](std::uint32_t end, std::uint32_t stop, bool wrapped) {
+    std::uint32_t last = end;
+    while (last > lineFirst && items[last - 1].character == ' ') --last;
+    float width = last > lineFirst ? items[last - 1].x + items[last - 1].width - spacing : 0;
+    lines.push_back({lineFirst, end, lineStart, stop, std::max(width, 0.0f), wrapped});
+    lineFirst = breakItem = end;
+    lineStart = stop;
+  };
+
+  for (std::uint32_t i = 0, count = static_cast<std::uint32_t>(text.size()); i < count;) {
+    char32_t c = text[i];
+    if (c == '\n') {
+      endLine(static_cast<std::uint32_t>(items.size()), i, false);
+      lineStart = ++i;
+      x = 0;
+      before = 0;
+      continue;
+    }
+    if (c < ' ') {
+      ++i;
+      continue;
+    }
+    if (c == '[' && WidgetText::markup)
+      if (std::size_t length = TakeTag(i, pushed, now)) {
+        styles.push_back(now);
+        i += static_cast<std::uint32_t>(length);
+        continue;
+      }
+    std::shared_ptr<FontSymbol> symbol = fontSymbols ? font.MatchSymbol(text, i) : owner ? owner->MatchSymbol(text, i) : nullptr;
+    std::uint32_t length = 1;
+    float width;
+    if (symbol) {
+      length = std::max(1u, static_cast<std::uint32_t>(Decode(symbol->sequence).size()));
+      width = static_cast<float>(symbol->advance) * scale;
+      c = 0xFFFC;  // breaks like a wide character
+    } else {
+      width = font.Advance(c, size) * scale + font.Kerning(before, c, size) * scale;
+    }
+    auto item = static_cast<std::uint32_t>(items.size());
+    if (item > lineFirst && MayBreak(before, c)) breakItem = item;
+    if (x + width > region && item > lineFirst && c != ' ') {
+      if (breakItem <= lineFirst) breakItem = item, brokeWord = true;
+      std::uint32_t next = breakItem;
+      endLine(next, next < item ? items[next].at : i, true);
+      float shift = next < item ? items[next].x : x;
+      for (std::uint32_t k = next; k < item; ++k) items[k].x -= shift;
+      x -= shift;
+    }
+    brokeWord |= width > region;
+    items.push_back({c, i, x, width + spacing, static_cast<std::int16_t>(styles.size() - 1),
+                     static_cast<std::int16_t>(symbol ? static_cast<int>(symbols.size()) : -1)});
+    if (symbol) symbols.push_back(std::move(symbol));
+    x += width + spacing;
+    before = c;
+    i += length;
+  }
+  endLine(static_cast<std::uint32_t>(items.size()), static_cast<std::uint32_t>(text.size()), false);
+}
+
+Vector2 TextLayout::Size() const {
+  float width = 0;
+  for (auto& line : lines) width = std::max(width, line.width);
+  if (items.empty() && lines.size() < 2) return Vector2(0);
+  return {width, static_cast<float>(lines.size()) * WidgetText::finalLineHeight - WidgetText::spacingY};
+}
+
+float TextLayout::LineX(const Line& line) const {
+  float free = WidgetText::regionWidth - line.width;
+  if (WidgetText::alignment == Alignment::Center) return free / 2;
+  return WidgetText::alignment == Alignment::Right ? free : 0;
+}
+
+std::string TextLayout::Text(bool withBreaks, std::size_t lineCount) const {
+  std::string result;
+  std::u32string_view all(text);
+  for (std::size_t i = 0; i < std::min(lineCount, lines.size()); ++i) {
+    if (i) result += withBreaks || !lines[i - 1].wrapped ? "\n" : "";
+    result += Encode(all.substr(lines[i].start, lines[i].stop - lines[i].start));
+  }
+  return result;
+}
+
+int TextLayout::UnitsBefore(std::size_t at) const {
+  at = std::min(at, text.size());
+  return static_cast<int>(at) + static_cast<int>(std::count_if(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(at), [](char32_t c) { return c > 0xFFFF; }));
+}
+
+std::size_t TextLayout::PlaceOf(int units) const {
+  std::size_t at = 0;
+  for (; at < text.size() && units > 0; ++at) units -= text[at] > 0xFFFF ? 2 : 1;
+  return at;
+}

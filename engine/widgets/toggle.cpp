@@ -1,0 +1,79 @@
+#include "engine/widgets/toggle.hpp"
+
+#include "engine/animation/tween.hpp"
+
+CLASS(Toggle, Component);
+PRIVATE_FIELDS(Toggle, value, group, canBeNone, mark, whenOn, whenOff, fadeSeconds, tells);
+METHODS(Toggle, Value, SetValue, SetSilently, Group, SetGroup, SetChange, AddChange, ActiveOf);
+
+namespace {
+
+std::vector<Toggle*> live;
+Ref<Toggle> current;
+
+}  // namespace
+
+Toggle* Toggle::Current() { return current.get(); }
+
+Toggle* Toggle::ActiveOf(int group) {
+  auto found = std::find_if(live.begin(), live.end(), [&](Toggle* toggle) { return toggle->group == group && toggle->value; });
+  return found == live.end() ? nullptr : *found;
+}
+
+void Toggle::SetValue(bool on) {
+  if (value == on) return;
+  // All values of a group are settled before any handler runs; then both report.
+  std::vector<Ref<Toggle>> changed;
+  if (on && group)
+    for (auto* other : live)
+      if (other != this && other->group == group && other->value) {
+        other->value = false;
+        other->Show();
+        changed.push_back(other);
+      }
+  value = on;
+  Show();
+  changed.push_back(this);
+  for (auto& toggle : changed)
+    if (toggle) toggle->Report();
+}
+
+void Toggle::SetSilently(bool on) {
+  value = on;
+  Show();
+}
+
+void Toggle::Report() {
+  if (!node || !IsActive()) return;  // a fresh or hidden one reports when it is shown
+  reported = true;
+  auto before = std::exchange(current, this);
+  onChange.Run(Place("change"));
+  if (!tells.empty()) node->Tell(tells);
+  current = before;
+}
+
+void Toggle::Show() {
+  if (whenOn) whenOn->SetActive(value);
+  if (whenOff) whenOff->SetActive(!value);
+  if (!mark) return;
+  float alpha = value ? 1.0f : 0.0f;
+  if (fadeSeconds > 0 && IsActive()) Tween::Fade(mark->node, alpha, fadeSeconds);
+  else mark->SetAlpha(alpha);
+}
+
+void Toggle::OnClick() {
+  if (value && group && !canBeNone) return;
+  SetValue(!value);
+}
+
+void Toggle::OnEnable() {
+  if (value && group && ActiveOf(group)) value = false;  // another one was there first
+  live.push_back(this);
+  Show();
+}
+
+void Toggle::Start() {
+  if (!reported) Report();
+}
+
+void Toggle::OnDisable() { std::erase(live, this); }
