@@ -5,6 +5,8 @@ foreach(floor client serving building)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
 
+set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")
+
 # Tests: one program for the engine, one for everything above it.
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)

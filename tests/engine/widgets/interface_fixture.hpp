@@ -1,0 +1,53 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// An interface without graphics, driven by fingers. Points are layout units from the middle of the screen.
+struct InterfaceTest : testing::Test {
+  void SetUp() override {
+    Screen::Open(Screen::Kind::None, 960, 640);
+    Input::Reset();
+    root = new Node("NormalUI");
+    root->layer = 5;
+    root->Add<InterfaceRoot>();
+    camera = new Node("Camera", root);
+    camera->Add<InterfaceCamera>();
+    camera->Add<Panel>();
+  }
+  void TearDown() override {
+    World::Clear();
+    Input::Reset();
+  }
+
+  template <class T>
+  T* Make(Node* parent, std::string name, Vector2 at, int width, int height, bool touchable = false) {
+    auto* node = new Node(std::move(name), parent);
+    node->SetLocalPosition({at, 0});
+    auto* widget = node->Add<T>();
+    widget->SetSize(width, height);
+    if (touchable) {
+      node->Add<BoxCollider>();
+      widget->ResizeBox();
+    }
+    return widget;
+  }
+
+  static void Frame(int count = 1) {
+    for (int i = 0; i < count; ++i) World::Frame(1.0 / 30);
+  }
+  static Vector2 Pixels(Vector2 point) { return point / InterfaceRoot::PixelSize() + Vector2(Screen::Width(), Screen::Height()) / 2.0f; }
+  static void Touch(TouchPhase phase, Vector2 point, int finger = 0) {
+    Input::PostTouch(finger, phase, Pixels(point));
+    Frame();
+  }
+  static void Tap(Vector2 point) {
+    Touch(TouchPhase::Began, point);
+    Touch(TouchPhase::Ended, point);
+  }
+
+  Node *root, *camera;
+};

@@ -1,0 +1,142 @@
+#include "tests/engine/widgets/interface_fixture.hpp"
+
+using Interface = InterfaceTest;
+
+TEST_F(Interface, TapsReachTheFrontMostObjectAndNoOther) {
+  std::vector<std::string> taps;
+  auto listen = [&](Widget* widget) {
+    Listener::Get(widget->node)->onClick.Set([&](Node* node) { taps.push_back(node->name); });
+    return widget;
+  };
+  auto* back = listen(Make<Widget>(camera, "back", {0, 0}, 400, 400, true));
+  auto* front = listen(Make<Widget>(camera, "front", {50, 0}, 100, 100, true));
+  Frame();
+  Tap({60, 10});
+  Tap({-100, 0});
+  Tap({300, 0});
+  EXPECT_EQ(taps, (std::vector<std::string>{"front", "back"}));
+
+  back->SetDepth(1);
+  Tap({60, 10});
+  EXPECT_EQ(taps.back(), "back") << "depth goes before the order of the tree";
+
+  auto* popup = new Node("popup", camera);
+  popup->Add<Panel>()->SetDepth(10);
+  listen(Make<Widget>(popup, "board", {0, 0}, 100, 100, true));
+  Frame();
+  Tap({40, 10});
+  EXPECT_EQ(taps.back(), "board") << "and the panel's goes before both";
+  popup->SetActive(false);
+
+  // A plain object covers the widgets below it; a switched-off box takes nothing.
+  auto* cover = new Node("cover", camera);
+  cover->Add<BoxCollider>()->size = {400, 400, 1};
+  Listener::Get(cover)->onClick.Set([&](Node* node) { taps.push_back(node->name); });
+  Tap({60, 10});
+  EXPECT_EQ(taps.back(), "cover");
+  cover->Get<BoxCollider>()->SetEnabled(false);
+  back->Box()->SetEnabled(false);
+  Tap({60, 10});
+  EXPECT_EQ(taps.back(), "front");
+  EXPECT_EQ(InterfaceCamera::TopMost(Pixels({60, 10})).get(), front->node);
+}
+
+TEST_F(Interface, ADragIsNoClickAndTheReleaseGoesToThePressedObject) {
+  auto* button = Make<Sprite>(camera, "button", {0, 0}, 100, 60, true)->node->Add<Button>();
+  auto* other = Make<Widget>(camera, "other", {200, 0}, 100, 60, true);
+  int clicks = 0;
+  std::vector<bool> presses;
+  button->onClick.Add([&] {
+    ++clicks;
+    EXPECT_EQ(Button::Current(), button);
+    InterfaceCamera::Click(button->node);  // no click runs while another is being handled
+  });
+  Listener::Get(button->node)->onPress.Add([&](Node*, bool down) { presses.push_back(down); });
+  Listener::Get(other->node)->onPress.Add([&](Node*, bool) { ADD_FAILURE(); });
+  Frame();
+  Tap({10, 5});
+  EXPECT_EQ(clicks, 1);
+  Touch(TouchPhase::Began, {0, 0});
+  Touch(TouchPhase::Moved, {100, 0});
+  Touch(TouchPhase::Ended, {200, 0});
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(presses, (std::vector<bool>{true, false, true, false}));
+  EXPECT_EQ(Button::Current(), nullptr);
+
+  button->SetIsEnabled(false);
+  Tap({10, 5});
+  EXPECT_EQ(clicks, 1);
+  button->SetIsEnabled(true);
+  button->SetEnabled(false);
+  int heard = 0;
+  Listener::Get(button->node)->onClick.Add([&](Node*) { ++heard; });
+  Tap({10, 5});
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(heard, 1) << "the listener hears a click that a switched-off button ignores";
+}
+
+TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
+  std::map<std::string, int> down;
+  for (int i = 0; i < 3; ++i) {
+    auto* key = Make<Widget>(camera, std::to_string(i), {i * 100 - 100, 0}, 80, 80, true);
+    Listener::Get(key->node)->onPress.Add([&](Node* node, bool on) { down[node->name] += on ? 1 : -1; });
+  }
+  Frame();
+  for (int i = 0; i < 3; ++i) Input::PostTouch(i, TouchPhase::Began, Pixels({i * 100 - 100, 0}));
+  Frame();
+  EXPECT_EQ(down, (std::map<std::string, int>{{"0", 1}, {"1", 1}, {"2", 1}}));
+  Input::PostTouch(1, TouchPhase::Ended, Pixels({0, 0}));
+  Frame();
+  EXPECT_EQ(down["1"], 0);
+  EXPECT_EQ(down["0"] + down["2"], 2);
+  // A tap that came and went between two frames is seen whole.
+  Input::PostTouch(5, TouchPhase::Began, Pixels({0, 0}));
+  Input::PostTouch(5, TouchPhase::Ended, Pixels({0, 0}));
+  Frame();
+  EXPECT_EQ(down["1"], 1);
+  Frame();
+  EXPECT_EQ(down["1"], 0);
+}
+
+TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
+  auto* frame = Make<Widget>(camera, "frame", {0, 0}, 100, 100);
+  frame->SetAnchor(root, 24, 16, -24, -16);
+  auto* corner = Make<Widget>(frame->node, "corner", {0, 0}, 40, 40);
+  corner->SetAnchorTargets(nullptr, nullptr, frame->node, frame->node);
+  Frame();
+  EXPECT_EQ(frame->Width(), 912);
+  EXPECT_EQ(frame->Height(), 608);
+  EXPECT_EQ(Vector2(corner->node->LocalPosition()), Vector2(436, 284));
+  Screen::SetSize(1280, 640);
+  Frame(2);
+  EXPECT_EQ(frame->Width(), 1232);
+  EXPECT_EQ(corner->node->LocalPosition().x, 596);
+  Screen::SetSize(1024, 768);
+  Frame(2);
+  EXPECT_EQ(frame->Width(), 912);
+  EXPECT_EQ(frame->Height(), 688);
+}
+
+TEST_F(Interface, PanelsKeepTheirBatchesWhileNothingChangesAndDrawFewOfThem) {
+  auto* panel = camera->Get<Panel>();
+  std::vector<HoleMask*> plain;
+  for (int i = 0; i < 50; ++i) {
+    plain.push_back(Make<HoleMask>(camera, "plain", {i, 0}, 10, 10));
+    auto* label = Make<Label>(camera, "label", {i, 50}, 100, 20);
+    label->SetText("Text");
+  }
+  Frame(2);
+  std::size_t shown = 0;
+  for (auto* batch : Batch::All()) shown += batch->shown && !batch->vertices.empty();
+  EXPECT_EQ(shown, 1u);
+  auto* batch = Batch::All().front();
+  EXPECT_EQ(batch->vertices.size(), 50u * (4 + 16));
+  Vector3 before = batch->vertices[0].position;
+  plain[0]->node->SetLocalPosition({-30, 0, 0});
+  Frame();
+  EXPECT_NEAR(batch->vertices[0].position.x, before.x - 30, 1e-3);
+  plain[0]->SetAlpha(0);
+  Frame();
+  EXPECT_EQ(batch->vertices.size(), 50u * (4 + 16) - 4);
+  EXPECT_EQ(panel->Widgets().size(), 100u);
+}

@@ -1,0 +1,87 @@
+// Drawings and pictures.
+//   content/art/shared/*.svg           the atlas "UI/shared.atlas"; so does every other folder of drawings
+//   content/art/pictures/a/b.svg       a picture of its own, "UI/LD/a/b.png"; also .png and .jpg
+//   content/art/icons/Badge/1.svg      "UI/LD/Badge/1.png", and its opacity as "UI/LD/BadgeAlpha/1.png"
+//   content/art/sources                is not built
+#include "engine/base/math.hpp"
+#include "engine/base/text.hpp"
+#include "tools/art/pack.hpp"
+#include "tools/art/svg.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+constexpr double kScale = 2;  // screens have up to twice the layout's pixels
+
+template <class F>
+void For(const Build::Path& file, F step) {
+  try {
+    step();
+  } catch (const std::exception& error) {
+    throw std::runtime_error(file.string() + ": " + error.what());
+  }
+}
+
+void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures, std::map<std::string, std::string>& slices) {
+  Svg svg(Build::Read(file));
+  Picture whole = svg.Draw(kScale);
+  std::string name = file.stem().string();
+  slices[name] = svg.Attribute("data-slice");
+  Vector2 cell;
+  if (!ReadText(svg.Attribute("data-cells"), cell)) return pictures.push_back({name, std::move(whole)}), void();
+  int width = static_cast<int>(cell.x * kScale), height = static_cast<int>(cell.y * kScale), column = 0, row = 0;
+  for (auto part : Words(svg.Attribute("data-names"))) {
+    Packed& entry = pictures.emplace_back(Packed{std::string(part), Picture(width, height)});
+    if ((row + 1) * height > whole.height) throw std::runtime_error("more names than cells");
+    for (int y = 0; y < height; ++y) std::copy_n(whole.At(column * width, row * height + y), width * 4, entry.picture.At(0, y));
+    if (++column * width + width > whole.width) column = 0, ++row;
+  }
+}
+
+void PackAtlas(Build& build, const std::string& folder) {
+  auto drawings = build.Files("art/" + folder, ".svg");
+  if (drawings.empty() || !build.Changed("atlas " + folder, drawings, "1")) return;
+  std::vector<Packed> pictures;
+  std::map<std::string, std::string> slices;
+  for (auto& file : drawings) For(file, [&] { AddDrawing(file, pictures, slices); });
+  std::string list = Format("<atlas texture=\"UI/{0}.png\" scale=\"{1}\">\n", folder, kScale);
+  Picture all = PackPictures(pictures);
+  for (auto& entry : pictures) {
+    list += Format("  <sprite name=\"{0}\" at=\"{1} {2} {3} {4}\"", entry.name, entry.x, entry.y, entry.picture.width, entry.picture.height);
+    if (!slices[entry.name].empty()) list += " slice=\"" + slices[entry.name] + "\"";
+    list += "/>\n";
+  }
+  build.WriteAsset("UI/" + folder + ".png", all.Png());
+  build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
+}
+
+void PutPictures(Build& build, const std::string& folder, bool pairs) {
+  for (auto* suffix : {".svg", ".png", ".jpg"})
+    for (auto& file : build.Files("art/" + folder, suffix)) {
+      auto path = std::filesystem::relative(file, build.content / "art" / folder);
+      if (!build.Changed("picture " + file.string(), {file}, "1")) continue;
+      For(file, [&] {
+        std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
+        Picture picture = suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
+        SpreadColors(picture);
+        std::string place = path.parent_path().generic_string();
+        build.WriteAsset("UI/LD/" + (place.empty() ? "" : place + "/") + name, picture.Png());
+        if (pairs) build.WriteAsset("UI/LD/" + place + "Alpha/" + name, picture.Png());
+      });
+    }
+}
+
+void BuildArt(Build& build) {
+  if (!std::filesystem::is_directory(build.content / "art")) return;
+  std::set<std::string> folders;
+  for (auto& entry : std::filesystem::directory_iterator(build.content / "art"))
+    if (entry.is_directory()) folders.insert(entry.path().filename().string());
+  for (auto& folder : folders) {
+    if (folder == "pictures" || folder == "icons") PutPictures(build, folder, folder == "icons");
+    else if (folder != "sources") PackAtlas(build, folder);
+  }
+}
+
+const bool added = Build::AddStep(Build::Stage::Assets, "art", BuildArt);
+
+}  // namespace

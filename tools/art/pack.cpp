@@ -1,0 +1,68 @@
+#include "tools/art/pack.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+#include <stdexcept>
+
+constexpr int kMargin = 2, kLargest = 4096;
+
+Picture PackPictures(std::vector<Packed>& pictures) {
+  std::vector<std::size_t> order(pictures.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::stable_sort(order.begin(), order.end(),
+                   [&](std::size_t a, std::size_t b) { return pictures[a].picture.height > pictures[b].picture.height; });
+  double area = 0;
+  int widest = 0;
+  for (auto& entry : pictures) {
+    area += (entry.picture.width + 2.0 * kMargin) * (entry.picture.height + 2.0 * kMargin);
+    widest = std::max(widest, entry.picture.width + 2 * kMargin);
+  }
+  int side = 64;
+  while (side < widest || side * 1.0 * side < area) side *= 2;
+  int x = 0, y = 0, row = 0;
+  for (auto index : order) {  // rows of falling height
+    auto& entry = pictures[index];
+    int width = entry.picture.width + 2 * kMargin, height = entry.picture.height + 2 * kMargin;
+    if (x + width > side) x = 0, y += row, row = 0;
+    entry.x = x + kMargin;
+    entry.y = y + kMargin;
+    x += width;
+    row = std::max(row, height);
+  }
+  int height = (y + row + 3) / 4 * 4;
+  if (side > kLargest || height > kLargest) throw std::runtime_error("the pictures need more than one atlas: part the folder");
+
+  Picture all(side, height);
+  for (auto& entry : pictures) {
+    auto& from = entry.picture;
+    SpreadColors(from);
+    for (int v = -1; v <= from.height; ++v)
+      for (int u = -1; u <= from.width; ++u)
+        std::memcpy(all.At(entry.x + u, entry.y + v), from.At(std::clamp(u, 0, from.width - 1), std::clamp(v, 0, from.height - 1)), 4);
+  }
+  return all;
+}
+
+void SpreadColors(Picture& picture) {
+  for (int round = 0; round < 2; ++round) {
+    Picture before = picture;
+    auto known = [&](int x, int y) {  // a pixel that has a colour: alpha, or one that it got in the round before
+      const std::uint8_t* pixel = before.At(x, y);
+      return pixel[3] || pixel[0] || pixel[1] || pixel[2];
+    };
+    for (int y = 0; y < picture.height; ++y)
+      for (int x = 0; x < picture.width; ++x) {
+        if (known(x, y)) continue;
+        int sum[3] = {0, 0, 0}, count = 0;
+        for (int v = std::max(y - 1, 0); v <= std::min(y + 1, picture.height - 1); ++v)
+          for (int u = std::max(x - 1, 0); u <= std::min(x + 1, picture.width - 1); ++u)
+            if (known(u, v)) {
+              ++count;
+              for (int i = 0; i < 3; ++i) sum[i] += before.At(u, v)[i];
+            }
+        for (int i = 0; count && i < 3; ++i) picture.At(x, y)[i] = static_cast<std::uint8_t>(sum[i] / count);
+      }
+  }
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "engine/graphics/picture.hpp"
+
+// A drawing, rasterised. Its root may carry what layout needs: `data-slice="left top right bottom"` for borders that
+// keep their size, `data-cells="width height"` and `data-names` for a sheet of several pictures.
+class Svg {
+ public:
+  explicit Svg(std::string text);
+  int width = 0, height = 0;
+  std::string_view Attribute(std::string_view name) const;  // of the root
+  Picture Draw(double scale) const;
+
+ private:
+  std::string text;
+};
