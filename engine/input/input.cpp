@@ -26,13 +26,17 @@ State& Now() {
 
 Touch* FindTouch(int finger) {
   auto& touches = Now().touches;
-  auto found = std::find_if(touches.begin(), touches.end(), [&](const Touch& touch) { return touch.finger == finger; });
+  auto found = std::find_if(touches.begin(), touches.end(),
+                            [&](const Touch& touch) { return touch.finger == finger; });
   return found == touches.end() ? nullptr : &*found;
 }
 
-bool IsOver(const Touch& touch) { return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled; }
+bool IsOver(const Touch& touch) {
+  return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
+}
 
-// False when the event must wait: each frame shows one beginning or end of a finger, so that no quick tap is lost.
+// False when the event must wait: each frame shows one beginning or end of a finger, so that no quick tap is
+// lost.
 bool TakeTouch(const InputEvent& event) {
   auto& state = Now();
   Touch* touch = FindTouch(event.code);
@@ -60,15 +64,19 @@ void Take(const InputEvent& event) {
     case InputEvent::Kind::Mouse:
       state.mouse = event.position;
       if (event.code < 0) break;  // it only moved
-      if (event.down) state.buttons.insert(event.code);
-      else state.buttons.erase(event.code);
+      if (event.down)
+        state.buttons.insert(event.code);
+      else
+        state.buttons.erase(event.code);
       break;
     case InputEvent::Kind::Wheel:
       state.wheel += event.position.y;
       break;
     case InputEvent::Kind::Key:
-      if (event.down) state.keys.insert(event.code);
-      else state.keys.erase(event.code);
+      if (event.down)
+        state.keys.insert(event.code);
+      else
+        state.keys.erase(event.code);
       break;
     case InputEvent::Kind::Text:
       state.typed += event.text;
@@ -99,17 +107,19 @@ void Step() {
 
 bool Happened(InputEvent::Kind kind, int code, bool down) {
   auto& events = Now().events;
-  return std::any_of(events.begin(), events.end(),
-                     [&](const InputEvent& event) { return event.kind == kind && event.code == code && event.down == down; });
+  return std::any_of(events.begin(), events.end(), [&](const InputEvent& event) {
+    return event.kind == kind && event.code == code && event.down == down;
+  });
 }
 
 // Events of the window system
 
 int KeyOf(SDL_Keycode code) {
   static const std::map<SDL_Keycode, Key> special = {
-      {SDLK_LEFT, Key::Left}, {SDLK_RIGHT, Key::Right}, {SDLK_UP, Key::Up},        {SDLK_DOWN, Key::Down},
-      {SDLK_HOME, Key::Home}, {SDLK_END, Key::End},     {SDLK_LSHIFT, Key::Shift}, {SDLK_RSHIFT, Key::Shift},
-      {SDLK_LCTRL, Key::Control}, {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}};
+      {SDLK_LEFT, Key::Left},     {SDLK_RIGHT, Key::Right},   {SDLK_UP, Key::Up},
+      {SDLK_DOWN, Key::Down},     {SDLK_HOME, Key::Home},     {SDLK_END, Key::End},
+      {SDLK_LSHIFT, Key::Shift},  {SDLK_RSHIFT, Key::Shift},  {SDLK_LCTRL, Key::Control},
+      {SDLK_RCTRL, Key::Control}, {SDLK_AC_BACK, Key::Escape}};
   if (auto found = special.find(code); found != special.end()) return static_cast<int>(found->second);
   if (code >= 'a' && code <= 'z') return code - 'a' + 'A';
   return code < 256 ? code : 0;
@@ -118,8 +128,10 @@ int KeyOf(SDL_Keycode code) {
 Vector2 OnScreen(Uint32 window, int x, int y) {
   int width = Screen::Width(), height = Screen::Height();
   if (SDL_Window* place = SDL_GetWindowFromID(window)) SDL_GetWindowSize(place, &width, &height);
-  return {static_cast<float>(x) * static_cast<float>(Screen::Width()) / static_cast<float>(std::max(width, 1)),
-          static_cast<float>(Screen::Height()) * (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
+  return {
+      static_cast<float>(x) * static_cast<float>(Screen::Width()) / static_cast<float>(std::max(width, 1)),
+      static_cast<float>(Screen::Height()) *
+          (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
 }
 
 void TakeWindowEvent(const SDL_Event& event) {
@@ -156,8 +168,13 @@ void TakeWindowEvent(const SDL_Event& event) {
       bool down = event.type == SDL_MOUSEBUTTONDOWN;
       Vector2 point = OnScreen(event.button.windowID, event.button.x, event.button.y);
       Input::Post({.kind = Kind::Mouse, .code = -1, .position = point});
-      if (event.button.button == SDL_BUTTON_LEFT) Input::PostTouch(0, down ? TouchPhase::Began : TouchPhase::Ended, point);
-      else Input::Post({.kind = Kind::Mouse, .code = event.button.button == SDL_BUTTON_RIGHT ? 1 : 2, .down = down, .position = point});
+      if (event.button.button == SDL_BUTTON_LEFT)
+        Input::PostTouch(0, down ? TouchPhase::Began : TouchPhase::Ended, point);
+      else
+        Input::Post({.kind = Kind::Mouse,
+                     .code = event.button.button == SDL_BUTTON_RIGHT ? 1 : 2,
+                     .down = down,
+                     .position = point});
       break;
     }
     case SDL_MOUSEWHEEL:
@@ -165,14 +182,16 @@ void TakeWindowEvent(const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
-      if (int key = KeyOf(event.key.keysym.sym)) Input::Post({.kind = Kind::Key, .code = key, .down = event.type == SDL_KEYDOWN});
+      if (int key = KeyOf(event.key.keysym.sym))
+        Input::Post({.kind = Kind::Key, .code = key, .down = event.type == SDL_KEYDOWN});
       break;
     case SDL_TEXTINPUT:
       Input::Post({.kind = Kind::Text, .text = event.text.text});
       break;
     case SDL_WINDOWEVENT:
       if (event.window.event != SDL_WINDOWEVENT_FOCUS_LOST) break;
-      for (auto& touch : Input::Touches()) Input::PostTouch(touch.finger, TouchPhase::Cancelled, touch.position);
+      for (auto& touch : Input::Touches())
+        Input::PostTouch(touch.finger, TouchPhase::Cancelled, touch.position);
       break;
     default:
       break;
@@ -191,7 +210,8 @@ const std::vector<Touch>& Input::Touches() { return Now().touches; }
 const std::vector<InputEvent>& Input::Events() { return Now().events; }
 
 const Touch& Input::GetTouch(int index) {
-  if (index < 0 || index >= TouchCount()) throw std::out_of_range(Format("touch {0} of {1}", index, TouchCount()));
+  if (index < 0 || index >= TouchCount())
+    throw std::out_of_range(Format("touch {0} of {1}", index, TouchCount()));
   return Touches()[static_cast<std::size_t>(index)];
 }
 
@@ -204,8 +224,9 @@ bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cas
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
 std::string_view Input::Typed() { return Now().typed; }
 bool Input::AnyKeyDown() {
-  return std::any_of(Events().begin(), Events().end(),
-                     [](const InputEvent& event) { return event.kind == InputEvent::Kind::Key && event.down; });
+  return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
+    return event.kind == InputEvent::Kind::Key && event.down;
+  });
 }
 
 void Input::Post(InputEvent event) {

@@ -52,7 +52,8 @@ class Input {
     Post({.phase = phase, .code = finger, .position = position});
   }
   static void PostKey(Key key) { Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(key)}); }
-  // A key stands for a finger at a point of the screen, so that a keyboard can play what needs several fingers.
+  // A key stands for a finger at a point of the screen, so that a keyboard can play what needs several
+  // fingers.
   static void BindKey(Key key, Vector2 point);
   static void UnbindKeys();
   static void Reset();  // nothing is pressed

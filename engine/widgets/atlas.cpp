@@ -12,12 +12,14 @@ std::shared_ptr<Atlas> Read(std::string bytes) {
   auto root = xml.document_element();
   auto atlas = std::make_shared<Atlas>();
   atlas->texture = Assets::Load<Texture>(root.attribute("texture").value());
-  if (!atlas->texture) throw std::runtime_error(std::string("there is no texture ") + root.attribute("texture").value());
+  if (!atlas->texture)
+    throw std::runtime_error(std::string("there is no texture ") + root.attribute("texture").value());
   float scale = std::max(root.attribute("scale").as_float(1), 0.01f);
   Vector2 size(atlas->texture->Width(), atlas->texture->Height());
   for (auto sprite : root.children("sprite")) {
     Vector4 at, slice{0};
-    if (!ReadText(sprite.attribute("at").value(), at) || (sprite.attribute("slice") && !ReadText(sprite.attribute("slice").value(), slice)))
+    if (!ReadText(sprite.attribute("at").value(), at) ||
+        (sprite.attribute("slice") && !ReadText(sprite.attribute("slice").value(), slice)))
       throw std::runtime_error(std::string("bad place of sprite ") + sprite.attribute("name").value());
     atlas->Add({.name = sprite.attribute("name").value(),
                 .width = static_cast<int>(std::lround(at.z / scale)),
@@ -31,7 +33,8 @@ std::shared_ptr<Atlas> Read(std::string bytes) {
   return atlas;
 }
 
-const bool isReader = Assets::AddReader<Atlas>([](const std::string&, std::string bytes) { return Read(std::move(bytes)); });
+const bool isReader =
+    Assets::AddReader<Atlas>([](const std::string&, std::string bytes) { return Read(std::move(bytes)); });
 
 }  // namespace
 

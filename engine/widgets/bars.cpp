@@ -4,7 +4,8 @@
 
 CLASS(ProgressBar, Component);
 PRIVATE_FIELDS(ProgressBar, value, background, foreground, thumb, direction, steps);
-METHODS(ProgressBar, Value, SetValue, Background, Foreground, SetForeground, GetAlpha, SetAlpha, AddChange, SetChange);
+METHODS(ProgressBar, Value, SetValue, Background, Foreground, SetForeground, GetAlpha, SetAlpha, AddChange,
+        SetChange);
 CLASS(Slider, ProgressBar);
 CLASS(ScrollBar, Slider);
 PRIVATE_FIELDS(ScrollBar, barSize);
@@ -30,7 +31,9 @@ void ProgressBar::Report() {
   current = before;
 }
 
-float ProgressBar::GetAlpha() const { return foreground ? foreground->Alpha() : background ? background->Alpha() : 1; }
+float ProgressBar::GetAlpha() const {
+  return foreground ? foreground->Alpha() : background ? background->Alpha() : 1;
+}
 void ProgressBar::SetAlpha(float alpha) {
   for (auto& widget : {background, foreground, thumb})
     if (widget) widget->SetAlpha(alpha);
@@ -63,14 +66,19 @@ void ProgressBar::Stretch(float from, float to) {
   foreground->node->SetActive(size > 0.5f);
   int shown = std::max(static_cast<int>(std::lround(size)), std::min(least, static_cast<int>(length)));
   if (backwards) start += size - static_cast<float>(shown);
-  Vector3 low = background->node->ToWorld(across ? Vector3(start, room.Center().y, 0) : Vector3(room.Center().x, start, 0));
+  Vector3 low = background->node->ToWorld(across ? Vector3(start, room.Center().y, 0)
+                                                 : Vector3(room.Center().x, start, 0));
   Vector3 at = foreground->node->Parent() ? foreground->node->Parent()->ToLocal(low) : low;
-  if (across) foreground->SetWidth(shown);
-  else foreground->SetHeight(shown);
+  if (across)
+    foreground->SetWidth(shown);
+  else
+    foreground->SetHeight(shown);
   Vector2 pivot = foreground->PivotOffset();
   Vector3 place = foreground->node->LocalPosition();
-  if (across) place.x = at.x + pivot.x * static_cast<float>(shown);
-  else place.y = at.y + pivot.y * static_cast<float>(shown);
+  if (across)
+    place.x = at.x + pivot.x * static_cast<float>(shown);
+  else
+    place.y = at.y + pivot.y * static_cast<float>(shown);
   foreground->node->SetLocalPosition(place);
 }
 
@@ -84,11 +92,14 @@ void ProgressBar::Show() {
   bool across = IsAcross();
   float size = static_cast<float>(across ? thumb->Width() : thumb->Height()) / 2;
   Vector2 point = room.Center();
-  if (across) point.x = room.x + size + share * (room.width - 2 * size);
-  else point.y = room.y + size + share * (room.height - 2 * size);
+  if (across)
+    point.x = room.x + size + share * (room.width - 2 * size);
+  else
+    point.y = room.y + size + share * (room.height - 2 * size);
   Vector3 place = thumb->node->Parent()->ToLocal(background->node->ToWorld(Vector3(point, 0)));
   Vector3 before = thumb->node->LocalPosition();
-  thumb->node->SetLocalPosition(across ? Vector3(place.x, before.y, before.z) : Vector3(before.x, place.y, before.z));
+  thumb->node->SetLocalPosition(across ? Vector3(place.x, before.y, before.z)
+                                       : Vector3(before.x, place.y, before.z));
 }
 
 // Sliders

@@ -29,7 +29,9 @@ class ProgressBar : public Component {
   float value = 1;
   Ref<Widget> background, foreground, thumb;
   BarDirection direction = BarDirection::LeftToRight;
-  bool IsAcross() const { return direction == BarDirection::LeftToRight || direction == BarDirection::RightToLeft; }
+  bool IsAcross() const {
+    return direction == BarDirection::LeftToRight || direction == BarDirection::RightToLeft;
+  }
   void Stretch(float from, float to);
   int fullLength = -1, shownLength = 0;
 };

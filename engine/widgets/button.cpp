@@ -5,10 +5,10 @@
 #include "engine/widgets/interface.hpp"
 
 CLASS(Button, Component);
-PRIVATE_FIELDS(Button, normalSprite, hoverSprite, pressedSprite, disabledSprite, hover, pressed, disabledColor, target, face, drop,
-               dragHighlight, pixelSnap, tells);
-METHODS(Button, IsEnabled, SetIsEnabled, SetDisabledLook, DisabledLook, NormalSprite, SetNormalSprite, SetClick, AddClick, ClearClick,
-        RunHandlers);
+PRIVATE_FIELDS(Button, normalSprite, hoverSprite, pressedSprite, disabledSprite, hover, pressed,
+               disabledColor, target, face, drop, dragHighlight, pixelSnap, tells);
+METHODS(Button, IsEnabled, SetIsEnabled, SetDisabledLook, DisabledLook, NormalSprite, SetNormalSprite,
+        SetClick, AddClick, ClearClick, RunHandlers);
 
 static Ref<Button> current;
 
@@ -19,7 +19,8 @@ void Button::Init() {
   if (!target) target = node->Get<Widget>();
   if (!target) return;
   normalColor = target->GetColor();
-  if (auto* sprite = dynamic_cast<Sprite*>(target.get()); sprite && normalSprite.empty()) normalSprite = sprite->SpriteName();
+  if (auto* sprite = dynamic_cast<Sprite*>(target.get()); sprite && normalSprite.empty())
+    normalSprite = sprite->SpriteName();
   if (face) facePlace = face->LocalPosition();
 }
 
@@ -43,13 +44,17 @@ void Button::Show(State state) {
   if (face && drop != 0) {  // the cap drops under the finger and comes back slower
     bool down = state == State::Pressed;
     Tween::Stop(face.get());
-    Tween::Move(face.get(), facePlace - Vector3(0, down ? drop : 0, 0), down ? 0.05f : 0.12f).With(Ease::OutQuad);
+    Tween::Move(face.get(), facePlace - Vector3(0, down ? drop : 0, 0), down ? 0.05f : 0.12f)
+        .With(Ease::OutQuad);
   }
 }
 
 void Button::Refresh() {
   if (!IsActive()) return;
-  Show(looksDisabled ? State::Disabled : isDown ? State::Pressed : isHovered ? State::Hovered : State::Normal);
+  Show(looksDisabled ? State::Disabled
+       : isDown      ? State::Pressed
+       : isHovered   ? State::Hovered
+                     : State::Normal);
 }
 
 bool Button::IsEnabled() const {
@@ -58,8 +63,10 @@ bool Button::IsEnabled() const {
 }
 
 void Button::SetIsEnabled(bool on) {
-  if (auto* box = node->Get<BoxCollider>()) box->SetEnabled(on);
-  else SetEnabled(on);
+  if (auto* box = node->Get<BoxCollider>())
+    box->SetEnabled(on);
+  else
+    SetEnabled(on);
   isDown = false;
   SetDisabledLook(!on);
 }
@@ -122,6 +129,7 @@ void Button::OnDisable() {
   if (face) face->SetLocalPosition(facePlace);
   if (ready && target && !looksDisabled) {
     target->SetColor(normalColor);
-    if (auto* sprite = dynamic_cast<Sprite*>(target.get()); sprite && !normalSprite.empty()) sprite->SetSprite(normalSprite);
+    if (auto* sprite = dynamic_cast<Sprite*>(target.get()); sprite && !normalSprite.empty())
+      sprite->SetSprite(normalSprite);
   }
 }

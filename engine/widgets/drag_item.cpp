@@ -7,7 +7,9 @@ void DragItem::OnDrag(Vector2 pixels) {
   OnDragMove(pixels * InterfaceRoot::PixelSize());
 }
 
-void DragItem::OnDragMove(Vector2 delta) { node->SetLocalPosition(node->LocalPosition() + Vector3(delta, 0)); }
+void DragItem::OnDragMove(Vector2 delta) {
+  node->SetLocalPosition(node->LocalPosition() + Vector3(delta, 0));
+}
 
 void DragItem::OnPress(bool down) {
   if (down || !std::exchange(dragging, false)) return;

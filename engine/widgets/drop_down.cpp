@@ -7,7 +7,8 @@
 #include "engine/widgets/scroll_view.hpp"
 
 CLASS(DropDown, Component);
-PRIVATE_FIELDS(DropDown, items, value, label, panelSprite, rowSprite, rowHeight, fontSize, textColor, opensUp);
+PRIVATE_FIELDS(DropDown, items, value, label, panelSprite, rowSprite, rowHeight, fontSize, textColor,
+               opensUp);
 METHODS(DropDown, Clear, AddItem, Value, SetValue, Index, IsOpen, Open, Close, AddChange, SetChange);
 
 static Ref<DropDown> current;
@@ -85,7 +86,8 @@ void DropDown::Open() {
   auto* clip = view->Add<Panel>();
   clip->SetDepth(depth + 101);
   clip->SetClipping(Clipping::Hard);
-  clip->SetBaseClip({0, -static_cast<float>(height) / 2 - 6, static_cast<float>(width) - 8, static_cast<float>(height)});
+  clip->SetBaseClip(
+      {0, -static_cast<float>(height) / 2 - 6, static_cast<float>(width) - 8, static_cast<float>(height)});
   view->Add<ScrollView>();
   for (int i = 0; i < std::ssize(items); ++i) {
     const std::string& text = items[static_cast<std::size_t>(i)];

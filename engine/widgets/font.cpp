@@ -21,7 +21,8 @@ FT_Library Library() {
   return library;
 }
 
-// Where drawn letters are kept, for all fonts. Rows of letters of about the same height fill a page from the top.
+// Where drawn letters are kept, for all fonts. Rows of letters of about the same height fill a page from the
+// top.
 class GlyphPages {
  public:
   static constexpr int kSide = 2048;
@@ -45,8 +46,8 @@ class GlyphPages {
     }
     texture->Write(place->used, place->top, width, height, pixels);
     page = texture;
-    Rect uv{static_cast<float>(place->used) / kSide, static_cast<float>(place->top) / kSide, static_cast<float>(width) / kSide,
-            static_cast<float>(height) / kSide};
+    Rect uv{static_cast<float>(place->used) / kSide, static_cast<float>(place->top) / kSide,
+            static_cast<float>(width) / kSide, static_cast<float>(height) / kSide};
     place->used += wide;
     return uv;
   }
@@ -65,7 +66,8 @@ GlyphPages& Pages() {
 }
 
 bool TakesRoom(char32_t c) {  // joiners, marks of direction and variation do not
-  return !((c >= 0x200B && c <= 0x200F) || (c >= 0x2028 && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) || (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF);
+  return !((c >= 0x200B && c <= 0x200F) || (c >= 0x2028 && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) ||
+           (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF);
 }
 
 constexpr char32_t kFlat = 0x10000;  // characters below have their advance in a plain list
@@ -100,29 +102,36 @@ struct Font::Face {
   }
 
   void Open(int index) {
-    if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(bytes.data()), static_cast<FT_Long>(bytes.size()), index, &face))
+    if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(bytes.data()),
+                           static_cast<FT_Long>(bytes.size()), index, &face))
       throw std::runtime_error("this is no font");
     perEm = static_cast<float>(std::max<int>(face->units_per_EM, 1));
-    if (auto* table = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2)); table && table->sTypoAscender > table->sTypoDescender)
-      ascent = static_cast<float>(table->sTypoAscender) / static_cast<float>(table->sTypoAscender - table->sTypoDescender);
+    if (auto* table = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+        table && table->sTypoAscender > table->sTypoDescender)
+      ascent = static_cast<float>(table->sTypoAscender) /
+               static_cast<float>(table->sTypoAscender - table->sTypoDescender);
   }
 
   float Measure(char32_t character) const {
     FT_Fixed advance = 0;
-    if (!face || FT_Get_Advance(face, FT_Get_Char_Index(face, character), FT_LOAD_NO_SCALE, &advance)) return 0.5f;
+    if (!face || FT_Get_Advance(face, FT_Get_Char_Index(face, character), FT_LOAD_NO_SCALE, &advance))
+      return 0.5f;
     return static_cast<float>(advance) / perEm;
   }
 
   Glyph Render(char32_t character, int size, float outline) const {
     Glyph result;
     if (!face || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(std::clamp(size, 1, 400)))) return result;
-    if (FT_Load_Glyph(face, FT_Get_Char_Index(face, character), outline > 0 ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT)) return result;
+    if (FT_Load_Glyph(face, FT_Get_Char_Index(face, character),
+                      outline > 0 ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT))
+      return result;
     FT_Glyph glyph = nullptr;
     if (FT_Get_Glyph(face->glyph, &glyph)) return result;
     if (outline > 0 && glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
       FT_Stroker stroker = nullptr;
       if (!FT_Stroker_New(Library(), &stroker)) {
-        FT_Stroker_Set(stroker, static_cast<FT_Fixed>(outline * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        FT_Stroker_Set(stroker, static_cast<FT_Fixed>(outline * 64), FT_STROKER_LINECAP_ROUND,
+                       FT_STROKER_LINEJOIN_ROUND, 0);
         FT_Glyph_StrokeBorder(&glyph, stroker, false, true);
         FT_Stroker_Done(stroker);
       }
@@ -134,10 +143,11 @@ struct Font::Face {
       if (width > 0 && height > 0 && width < GlyphPages::kSide / 2 && height < GlyphPages::kSide / 2) {
         std::vector<std::uint8_t> pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height));
         for (int y = 0; y < height; ++y)
-          std::copy_n(bitmap.buffer + y * bitmap.pitch, width, pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
+          std::copy_n(bitmap.buffer + y * bitmap.pitch, width,
+                      pixels.begin() + static_cast<std::ptrdiff_t>(y) * width);
         result.uv = Pages().Add(width, height, pixels.data(), result.texture);
-        result.place = {static_cast<float>(drawn->left), static_cast<float>(drawn->top - height), static_cast<float>(width),
-                        static_cast<float>(height)};
+        result.place = {static_cast<float>(drawn->left), static_cast<float>(drawn->top - height),
+                        static_cast<float>(width), static_cast<float>(height)};
       }
     }
     FT_Done_Glyph(glyph);
@@ -151,9 +161,12 @@ Font::~Font() = default;
 float Font::Advance(char32_t character, int size) const {
   if (IsBitmap()) {
     auto letter = face->letters.find(character);
-    return letter == face->letters.end() ? 0 : letter->second.advance * static_cast<float>(size) / static_cast<float>(bitmapSize);
+    return letter == face->letters.end()
+               ? 0
+               : letter->second.advance * static_cast<float>(size) / static_cast<float>(bitmapSize);
   }
-  float& known = character < kFlat ? face->advances[character] : face->rareAdvances.try_emplace(character, -1.0f).first->second;
+  float& known = character < kFlat ? face->advances[character]
+                                   : face->rareAdvances.try_emplace(character, -1.0f).first->second;
   if (known < 0) known = TakesRoom(character) ? face->Measure(character) : 0;
   return known * static_cast<float>(size);
 }
@@ -161,7 +174,8 @@ float Font::Advance(char32_t character, int size) const {
 float Font::Kerning(char32_t before, char32_t character, int size) const {
   if (!before || !face->face || !FT_HAS_KERNING(face->face)) return 0;
   FT_Vector kerning{0, 0};
-  FT_Get_Kerning(face->face, FT_Get_Char_Index(face->face, before), FT_Get_Char_Index(face->face, character), FT_KERNING_UNSCALED, &kerning);
+  FT_Get_Kerning(face->face, FT_Get_Char_Index(face->face, before), FT_Get_Char_Index(face->face, character),
+                 FT_KERNING_UNSCALED, &kerning);
   return static_cast<float>(kerning.x) / face->perEm * static_cast<float>(size);
 }
 
@@ -169,16 +183,18 @@ float Font::Ascent(int size) const { return (IsBitmap() ? 1 : face->ascent) * st
 
 const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const {
   auto width = static_cast<std::uint64_t>(outline * 4 + 0.5f);
-  auto [place, isNew] = face->glyphs.try_emplace(character | static_cast<std::uint64_t>(size) << 24 | width << 40);
+  auto [place, isNew] =
+      face->glyphs.try_emplace(character | static_cast<std::uint64_t>(size) << 24 | width << 40);
   if (!isNew || !TakesRoom(character)) return place->second;
   if (IsBitmap()) {
     auto letter = face->letters.find(character);
     if (letter == face->letters.end() || outline > 0) return place->second;
     auto& entry = *letter->second.entry;
     float scale = static_cast<float>(size) / static_cast<float>(bitmapSize);
-    float slack = letter->second.advance - static_cast<float>(entry.width);  // letters overlap when they are wider than their step
-    place->second = {{slack / 2 * scale, -static_cast<float>(entry.height - bitmapSize) / 2 * scale, static_cast<float>(entry.width) * scale,
-                      static_cast<float>(entry.height) * scale},
+    float slack = letter->second.advance -
+                  static_cast<float>(entry.width);  // letters overlap when they are wider than their step
+    place->second = {{slack / 2 * scale, -static_cast<float>(entry.height - bitmapSize) / 2 * scale,
+                      static_cast<float>(entry.width) * scale, static_cast<float>(entry.height) * scale},
                      entry.uv,
                      atlas->texture};
   } else {
@@ -190,7 +206,8 @@ const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const
 std::shared_ptr<FontSymbol> Font::MatchSymbol(std::u32string_view text, std::size_t at) const {
   for (auto& symbol : symbols) {
     auto sequence = Decode(symbol->sequence);
-    if (!sequence.empty() && text.substr(at).starts_with(sequence) && symbol->Validate(atlas.get())) return symbol;
+    if (!sequence.empty() && text.substr(at).starts_with(sequence) && symbol->Validate(atlas.get()))
+      return symbol;
   }
   return nullptr;
 }
@@ -217,8 +234,10 @@ struct FontReader {
     for (auto letter : root.children("letter")) {
       auto character = Decode(letter.attribute("text").value());
       auto* entry = font->atlas ? font->atlas->Find(letter.attribute("sprite").value()) : nullptr;
-      if (character.size() != 1 || !entry) throw std::runtime_error(std::string("a letter without sprite: ") + letter.attribute("text").value());
-      font->face->letters[character[0]] = {entry, letter.attribute("advance").as_float(static_cast<float>(entry->width))};
+      if (character.size() != 1 || !entry)
+        throw std::runtime_error(std::string("a letter without sprite: ") + letter.attribute("text").value());
+      font->face->letters[character[0]] = {
+          entry, letter.attribute("advance").as_float(static_cast<float>(entry->width))};
     }
     for (auto symbol : root.children("symbol")) {
       auto made = std::make_shared<FontSymbol>();
@@ -230,7 +249,8 @@ struct FontReader {
   }
 };
 
-static const bool isReader = Assets::AddReader<Font>([](const std::string&, std::string bytes) { return FontReader::Read(std::move(bytes)); });
+static const bool isReader = Assets::AddReader<Font>(
+    [](const std::string&, std::string bytes) { return FontReader::Read(std::move(bytes)); });
 
 std::shared_ptr<Font> Font::FromFile(const std::string& file, int index) {
   std::ifstream stream(file, std::ios::binary);
@@ -248,7 +268,8 @@ std::shared_ptr<Font> Font::Default() {
   if (!font) {  // without content, as in tests of the engine alone
     static std::shared_ptr<Font> systems = [] {
       std::shared_ptr<Font> made;
-      Guarded("the default font", [&] { made = FromFile("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc", 2); });
+      Guarded("the default font",
+              [&] { made = FromFile("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc", 2); });
       return made ? made : std::make_shared<Font>();
     }();
     font = systems;

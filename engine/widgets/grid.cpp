@@ -5,7 +5,8 @@
 
 CLASS(Grid, Component);
 FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hideInactive);
-METHODS(Grid, GetCellWidth, GetCellHeight, SetCellWidth, SetCellHeight, AddChild, GetChild, ChildList, Reposition, RepositionLater);
+METHODS(Grid, GetCellWidth, GetCellHeight, SetCellWidth, SetCellHeight, AddChild, GetChild, ChildList,
+        Reposition, RepositionLater);
 CLASS(Table, Component);
 FIELDS(Table, columns, downwards, hideInactive, sorting, pivot, padding);
 METHODS(Table, ChildList, Reposition, RepositionLater);
@@ -15,12 +16,14 @@ METHODS(CenterOnChild, Centered, Recenter, CenterOn);
 
 namespace {
 
-std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting, const std::function<int(const Node*, const Node*)>& order) {
+std::vector<Node*> Placed(const Node* parent, bool hideInactive, Sorting sorting,
+                          const std::function<int(const Node*, const Node*)>& order) {
   std::vector<Node*> children;
   for (auto* child : parent->Children())
     if (!hideInactive || child->Active()) children.push_back(child);
   if (sorting == Sorting::ByName)
-    std::stable_sort(children.begin(), children.end(), [](const Node* a, const Node* b) { return a->name < b->name; });
+    std::stable_sort(children.begin(), children.end(),
+                     [](const Node* a, const Node* b) { return a->name < b->name; });
   if (sorting == Sorting::Custom && order) Sort(children, order);
   return children;
 }
@@ -59,12 +62,15 @@ void Grid::Reposition() {
   int furthest[2] = {0, 0};
   for (int i = 0; i < std::ssize(children); ++i) {
     int along = i % line, next = i / line;
-    int x = arrangement == Arrangement::Horizontal ? along : next, y = arrangement == Arrangement::Horizontal ? next : along;
+    int x = arrangement == Arrangement::Horizontal ? along : next,
+        y = arrangement == Arrangement::Horizontal ? next : along;
     furthest[0] = std::max(furthest[0], x), furthest[1] = std::max(furthest[1], y);
     Node* child = children[static_cast<std::size_t>(i)];
-    child->SetLocalPosition({static_cast<float>(x) * cellWidth, static_cast<float>(-y) * cellHeight, child->LocalPosition().z});
+    child->SetLocalPosition(
+        {static_cast<float>(x) * cellWidth, static_cast<float>(-y) * cellHeight, child->LocalPosition().z});
   }
-  Shift(children, pivot, {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
+  Shift(children, pivot,
+        {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
   if (onReposition) onReposition();
 }
 
@@ -74,7 +80,8 @@ std::vector<Node*> Table::ChildList() const { return Placed(node, hideInactive, 
 
 void Table::Reposition() {
   auto children = ChildList();
-  std::size_t perRow = columns > 0 ? static_cast<std::size_t>(columns) : std::max<std::size_t>(children.size(), 1);
+  std::size_t perRow =
+      columns > 0 ? static_cast<std::size_t>(columns) : std::max<std::size_t>(children.size(), 1);
   std::vector<Rect> bounds;
   std::vector<float> widths(perRow), heights((children.size() + perRow - 1) / perRow);
   for (std::size_t i = 0; i < children.size(); ++i) {
@@ -104,7 +111,8 @@ void Table::Reposition() {
 // Centring
 
 void CenterOnChild::Start() {
-  if (auto* view = node->GetInParents<ScrollView>()) view->onDragFinished.Add({this, &CenterOnChild::Recenter});
+  if (auto* view = node->GetInParents<ScrollView>())
+    view->onDragFinished.Add({this, &CenterOnChild::Recenter});
   Recenter();
 }
 
@@ -114,11 +122,14 @@ void CenterOnChild::Recenter() {
   if (!panel) return;
   Vector3 speed(view->CurrentMomentum() * view->momentumAmount, 0);
   auto corners = panel->WorldCorners();
-  Vector3 middle = (corners[0] + corners[2]) * 0.5f - SpringDampen(speed, 9, 2) * 0.01f;  // where the drag would end
+  Vector3 middle =
+      (corners[0] + corners[2]) * 0.5f - SpringDampen(speed, 9, 2) * 0.01f;  // where the drag would end
   view->SetMomentum(Vector2(0));
   Node* nearest = nullptr;
   for (auto* child : node->Children())
-    if (child->Active() && (!nearest || glm::length(child->Position() - middle) < glm::length(nearest->Position() - middle))) nearest = child;
+    if (child->Active() &&
+        (!nearest || glm::length(child->Position() - middle) < glm::length(nearest->Position() - middle)))
+      nearest = child;
   CenterOn(nearest);
 }
 

@@ -7,8 +7,9 @@ ENUM(Sorting, Built, ByName, Custom);
 // Lays its children out in cells of one size. Hidden children take no place.
 class Grid : public Component {
  public:
-  Callback<void()> onReposition;                        // laid out
-  std::function<int(const Node*, const Node*)> order;  // of Sorting::Custom: below 0 when the first one comes first
+  Callback<void()> onReposition;  // laid out
+  std::function<int(const Node*, const Node*)>
+      order;  // of Sorting::Custom: below 0 when the first one comes first
 
   Arrangement arrangement = Arrangement::Horizontal;
   Sorting sorting = Sorting::Built;
@@ -25,7 +26,7 @@ class Grid : public Component {
   Node* GetChild(int index) const;  // of those that have a place
   int Index(const Node* child) const;
   std::vector<Node*> ChildList() const;
-  void Reposition();                                // now
+  void Reposition();                                      // now
   void RepositionLater() { CallLater("Reposition", 0); }  // at the next update
   void Start() override { Reposition(); }
 };

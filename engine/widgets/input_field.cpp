@@ -5,9 +5,10 @@
 #include "engine/widgets/sprite.hpp"
 
 CLASS(InputField, Component);
-PRIVATE_FIELDS(InputField, value, placeholder, characterLimit, label, kind, multiline, activeColor, placeholderColor, whenFocused);
-METHODS(InputField, Value, SetValue, CharacterLimit, SetCharacterLimit, HasFocus, SetFocus, Placeholder, SetPlaceholder, Submit, AddChange,
-        SetChange, AddSubmit);
+PRIVATE_FIELDS(InputField, value, placeholder, characterLimit, label, kind, multiline, activeColor,
+               placeholderColor, whenFocused);
+METHODS(InputField, Value, SetValue, CharacterLimit, SetCharacterLimit, HasFocus, SetFocus, Placeholder,
+        SetPlaceholder, Submit, AddChange, SetChange, AddSubmit);
 
 static Ref<InputField> current, focused;
 
@@ -26,7 +27,8 @@ void InputField::Start() { Show(); }
 
 void InputField::SetValue(const std::string& text) {
   std::string next = characterLimit > 0 ? Cut(text, 0, static_cast<std::size_t>(characterLimit)) : text;
-  if (kind == InputKind::Number) std::erase_if(next, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
+  if (kind == InputKind::Number)
+    std::erase_if(next, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   if (!multiline) next = Replace(Replace(std::move(next), "\r", ""), "\n", " ");
   if (next == value) return;
   value = std::move(next);
@@ -50,7 +52,8 @@ void InputField::SetFocus(bool on) {
   focused = on ? this : nullptr;
   caretSince = Time::Real();
   if (whenFocused) whenFocused->SetActive(on);
-  if (SDL_WasInit(SDL_INIT_VIDEO)) on ? SDL_StartTextInput() : SDL_StopTextInput();  // phones show their keyboard
+  if (SDL_WasInit(SDL_INIT_VIDEO))
+    on ? SDL_StartTextInput() : SDL_StopTextInput();  // phones show their keyboard
   Show();
 }
 
@@ -74,7 +77,9 @@ void InputField::OnPress(bool down) {
 void InputField::Write(std::string_view typed) {
   auto at = static_cast<std::size_t>(caret);
   std::size_t before = Units(value);
-  std::size_t room = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) - std::min(before, static_cast<std::size_t>(characterLimit)) : typed.size();
+  std::size_t room = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) -
+                                              std::min(before, static_cast<std::size_t>(characterLimit))
+                                        : typed.size();
   std::string part = Cut(typed, 0, room);
   caret += static_cast<int>(Units(part));
   SetValue(Cut(value, 0, at) + part + Cut(value, at));
@@ -106,7 +111,8 @@ void InputField::Update() {
         break;
       }
       case Key::Delete:
-        if (caret < length) SetValue(Cut(value, 0, at) + Cut(value, at + Units(Encode(Decode(Cut(value, at)).substr(0, 1)))));
+        if (caret < length)
+          SetValue(Cut(value, 0, at) + Cut(value, at + Units(Encode(Decode(Cut(value, at)).substr(0, 1)))));
         break;
       case Key::Left:
         caret = static_cast<int>(Units(Cut(value, 0, at ? at - 1 : 0)));

@@ -50,7 +50,8 @@ void Send(Node* target, std::string_view step, void (Component::*event)(A...), A
   if (!target) return;
   std::vector<Ref<Component>> receivers(target->Components().begin(), target->Components().end());
   for (auto& receiver : receivers)
-    if (receiver && receiver->IsActive()) Guarded(receiver->Place(step), [&] { (receiver.get()->*event)(argument...); });
+    if (receiver && receiver->IsActive())
+      Guarded(receiver->Place(step), [&] { (receiver.get()->*event)(argument...); });
 }
 
 // In front of the widgets of its panel, behind those below it: a plain object covers what lies under it.
@@ -66,33 +67,26 @@ struct Hit {
   InterfaceCamera* camera = nullptr;
 };
 
-std::vector<BoxCollider*> ActiveBoxes() {
-  std::vector<BoxCollider*> boxes;
-  for (auto& scene : World::Scenes())
-    for (auto* root : scene->Roots())
-      for (auto* box : root->AllInChildren<BoxCollider>())
-        if (box->IsActive()) boxes.push_back(box);
-  return boxes;
-}
-
 Hit HitAt(Vector2 point) {
-  auto boxes = ActiveBoxes();
   for (auto* camera : cameras) {
     Camera* eye = camera->GetCamera();
     if (!camera->takesTouches || !eye || !eye->IsActive() || !eye->PixelRect().Contains(point)) continue;
     Ray ray = eye->ScreenRay(point);
     Node* best = nullptr;
     std::tuple<DrawOrder, int, std::uint32_t> bestPlace;
-    for (auto* box : boxes) {
-      Node* node = box->node;
+    for (auto* collider : Collider::All()) {
+      Node* node = collider->node;
       if (!eye->Sees(node->layer) || !(camera->eventMask >> (node->layer & 31) & 1)) continue;
-      Panel* panel = Panel::Of(node);
+      auto* box = dynamic_cast<BoxCollider*>(collider);
+      Panel* panel = box ? Panel::Of(node) : nullptr;
       if (!panel) continue;
       Matrix toLocal = glm::inverse(node->World());
       Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
       if (std::abs(along.z) < 1e-12f) continue;
       Vector3 at = from + along * ((box->center.z - from.z) / along.z);
-      if (std::abs(at.x - box->center.x) > box->size.x / 2 || std::abs(at.y - box->center.y) > box->size.y / 2) continue;
+      if (std::abs(at.x - box->center.x) > box->size.x / 2 ||
+          std::abs(at.y - box->center.y) > box->size.y / 2)
+        continue;
       Vector3 world = node->ToWorld(at);
       if (!panel->IsInside(world)) continue;
       if (auto* mask = node->Get<HoleMask>(); mask && mask->LetsThrough(world)) continue;
@@ -129,7 +123,8 @@ void Begin(InterfaceTouch& touch) {
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
-  if (!WantsDrags(hit.node.get())) EachScrollView(hit.node.get(), [](ScrollView* view) { view->Press(true); });
+  if (!WantsDrags(hit.node.get()))
+    EachScrollView(hit.node.get(), [](ScrollView* view) { view->Press(true); });
   Send(hit.node.get(), "OnPress", &Component::OnPress, true);
 }
 
@@ -147,7 +142,8 @@ void Move(InterfaceTouch& touch) {
     if (!wants)
       EachScrollView(pressed, [&](ScrollView* view) {
         bool fits = isAcross ? view->CanMoveHorizontally() : view->CanMoveVertically();
-        if (!nearest || (fits && !(isAcross ? nearest->CanMoveHorizontally() : nearest->CanMoveVertically()))) nearest = view;
+        if (!nearest || (fits && !(isAcross ? nearest->CanMoveHorizontally() : nearest->CanMoveVertically())))
+          nearest = view;
       });
     float slip = (wants ? 2 : nearest ? kSlipInList : kSlip) / InterfaceRoot::PixelSize();
     if (glm::length(touch.moved) < slip) return;
@@ -194,14 +190,18 @@ void Step() {
     if (phase == TouchPhase::Began) return Begin(touch);
     if (!touch.isDown) return;
     if (touch.delta != Vector2(0)) Move(touch);
-    if (phase == TouchPhase::Ended || phase == TouchPhase::Cancelled) End(touch, phase == TouchPhase::Cancelled);
+    if (phase == TouchPhase::Ended || phase == TouchPhase::Cancelled)
+      End(touch, phase == TouchPhase::Cancelled);
   };
   auto fingers = Input::Touches();  // a handler may change them
   for (auto& touch : fingers) follow(touch.finger, touch.phase, touch.position);
   for (int button : {1, 2}) {
-    if (Input::MouseDown(button)) follow(-1 - button, TouchPhase::Began, Input::MousePosition());
-    else if (Input::MouseUp(button)) follow(-1 - button, TouchPhase::Ended, Input::MousePosition());
-    else if (Input::MouseHeld(button)) follow(-1 - button, TouchPhase::Moved, Input::MousePosition());
+    if (Input::MouseDown(button))
+      follow(-1 - button, TouchPhase::Began, Input::MousePosition());
+    else if (Input::MouseUp(button))
+      follow(-1 - button, TouchPhase::Ended, Input::MousePosition());
+    else if (Input::MouseHeld(button))
+      follow(-1 - button, TouchPhase::Moved, Input::MousePosition());
   }
   Hover();
   if (Input::Wheel() != 0)
@@ -219,14 +219,17 @@ const bool joined = [] {
 // The root
 
 Vector2 InterfaceRoot::Size() {
-  float aspect = static_cast<float>(std::max(Screen::Width(), 1)) / static_cast<float>(std::max(Screen::Height(), 1));
+  float aspect =
+      static_cast<float>(std::max(Screen::Width(), 1)) / static_cast<float>(std::max(Screen::Height(), 1));
   if (aspect * kHeight >= kWidth) return {std::round(kHeight * aspect), kHeight};
   return {kWidth, std::round(kWidth / aspect)};
 }
 float InterfaceRoot::PixelSize() { return Size().y / static_cast<float>(std::max(Screen::Height(), 1)); }
 
 void InterfaceRoot::Wake() { Update(); }
-void InterfaceRoot::Update() { node->SetLocalScale(Vector3(2 / Size().y)); }  // cameras of the interface see two units
+void InterfaceRoot::Update() {
+  node->SetLocalScale(Vector3(2 / Size().y));
+}  // cameras of the interface see two units
 
 // Cameras
 

@@ -23,7 +23,7 @@ struct InterfaceTouch {
   Vector2 position{0}, delta{0}, moved{0};  // pixels; since the press
   Ref<Node> pressed, current;               // the object that holds it, and the one under it
   Ref<class InterfaceCamera> camera;
-  Ref<class ScrollView> scrolls;            // what the drag moves
+  Ref<class ScrollView> scrolls;  // what the drag moves
   bool isDown = false, isDrag = false;
 };
 
@@ -40,9 +40,9 @@ class InterfaceCamera : public Component {
   static InterfaceTouch* CurrentTouch();    // the same
   static InterfaceTouch& GetTouch(int id);  // made when missing
   static InterfaceTouch& GetMouse(int button) { return GetTouch(-1 - button); }
-  static Ref<Node> Hovered();                 // the object below the mouse
-  static Vector3 LastTouch();                     // in the interface's world
-  static Ref<Node> TopMost(Vector2 screenPoint);  // the object that would take a touch there
+  static Ref<Node> Hovered();                      // the object below the mouse
+  static Vector3 LastTouch();                      // in the interface's world
+  static Ref<Node> TopMost(Vector2 screenPoint);   // the object that would take a touch there
   static InterfaceCamera* For(const Node* node);   // that shows the node's layer
   static InterfaceCamera* Find(const Node* node);  // on, above or below it
 

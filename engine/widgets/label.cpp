@@ -4,11 +4,11 @@
 #include "engine/widgets/text_layout.hpp"
 
 CLASS(Label, Widget);
-PRIVATE_FIELDS(Label, text, font, fontSize, spacingX, spacingY, maxLines, alignment, overflow, effect, effectColor, effectDistance,
-               applyGradient, gradientTop, gradientBottom, markup, useSymbols);
-METHODS(Label, Text, GetFont, SetFont, FontSize, SetFontSize, SpacingX, SetSpacingX, SpacingY, SetSpacingY, GetAlignment, SetAlignment,
-        GetOverflow, SetOverflow, SetEffect, SetEffectColor, SetApplyGradient, SetGradientTop, SetGradientBottom, ProcessedText,
-        PrintedSize, GetUrlAtPosition, UpdateWidgetText);
+PRIVATE_FIELDS(Label, text, font, fontSize, spacingX, spacingY, maxLines, alignment, overflow, effect,
+               effectColor, effectDistance, applyGradient, gradientTop, gradientBottom, markup, useSymbols);
+METHODS(Label, Text, GetFont, SetFont, FontSize, SetFontSize, SpacingX, SetSpacingX, SpacingY, SetSpacingY,
+        GetAlignment, SetAlignment, GetOverflow, SetOverflow, SetEffect, SetEffectColor, SetApplyGradient,
+        SetGradientTop, SetGradientBottom, ProcessedText, PrintedSize, GetUrlAtPosition, UpdateWidgetText);
 
 namespace {
 
@@ -76,14 +76,17 @@ void Label::UpdateWidgetText() const {
   WidgetText::spacingY = static_cast<float>(spacingY);
   WidgetText::finalLineHeight = static_cast<float>(WidgetText::fontSize + spacingY);
   WidgetText::regionWidth = overflow == Overflow::ResizeFreely ? 1e6f : static_cast<float>(Width());
-  WidgetText::regionHeight = overflow == Overflow::ResizeFreely || overflow == Overflow::ResizeHeight ? 1e6f : static_cast<float>(Height());
+  WidgetText::regionHeight = overflow == Overflow::ResizeFreely || overflow == Overflow::ResizeHeight
+                                 ? 1e6f
+                                 : static_cast<float>(Height());
   WidgetText::maxLines = maxLines;
   WidgetText::markup = markup;
   WidgetText::useSymbols = useSymbols;
   WidgetText::isMyUILabel = nullptr;
   WidgetText::alignment = alignment;
   if (alignment == Alignment::Automatic)
-    WidgetText::alignment = static_cast<Alignment>(static_cast<int>(GetPivot()) % 3 + static_cast<int>(Alignment::Left));
+    WidgetText::alignment =
+        static_cast<Alignment>(static_cast<int>(GetPivot()) % 3 + static_cast<int>(Alignment::Left));
 }
 
 void Label::ProcessText(std::vector<int>* lineStarts) {
@@ -103,8 +106,10 @@ void Label::ProcessText(std::vector<int>* lineStarts) {
     while (smallest < largest) {  // the largest size that fits
       finalSize = (smallest + largest + 1) / 2;
       UpdateWidgetText();
-      if (WidgetText::Wrap(text, processed, true)) smallest = finalSize;
-      else largest = finalSize - 1;
+      if (WidgetText::Wrap(text, processed, true))
+        smallest = finalSize;
+      else
+        largest = finalSize - 1;
     }
     finalSize = smallest;
     UpdateWidgetText();
@@ -113,11 +118,15 @@ void Label::ProcessText(std::vector<int>* lineStarts) {
     EndInDots();
   }
   auto& layout = TextLayout::Scratch();
-  if (lineStarts || overflow == Overflow::ClampContent) printed = WidgetText::PrintedSize(processed, lineStarts);
-  else printed = layout.Size();
+  if (lineStarts || overflow == Overflow::ClampContent)
+    printed = WidgetText::PrintedSize(processed, lineStarts);
+  else
+    printed = layout.Size();
   int high = static_cast<int>(std::ceil(printed.y - 0.01f));
-  if (overflow == Overflow::ResizeFreely) Resize(static_cast<int>(std::ceil(printed.x - 0.01f)), high);
-  else if (overflow == Overflow::ResizeHeight) Resize(Width(), high);
+  if (overflow == Overflow::ResizeFreely)
+    Resize(static_cast<int>(std::ceil(printed.x - 0.01f)), high);
+  else if (overflow == Overflow::ResizeHeight)
+    Resize(Width(), high);
 }
 
 void Label::Resize(int newWidth, int newHeight) {
@@ -133,7 +142,8 @@ void Label::EndInDots() {
   if (shown >= layout.lines.size()) return;
   auto& last = layout.lines[shown - 1];
   std::size_t end = layout.text.find(U'\n', last.start);
-  std::string rest = Encode(std::u32string_view(layout.text).substr(last.start, end == std::u32string::npos ? end : end - last.start));
+  std::string rest = Encode(std::u32string_view(layout.text)
+                                .substr(last.start, end == std::u32string::npos ? end : end - last.start));
   std::string before = shown > 1 ? processed.substr(0, processed.rfind('\n') + 1) : std::string();
   float region = WidgetText::regionWidth;
   WidgetText::regionWidth -= WidgetText::GlyphWidth(U'…', 0) + WidgetText::spacingX;
@@ -154,7 +164,8 @@ void Label::ApplyOffset(std::vector<Vector3>& verts) const {
   for (auto& vertex : verts) vertex += Vector3(offset, 0);
 }
 
-// From the upper left corner of the text's region; the pivot tells where a text that is lower than its label stands.
+// From the upper left corner of the text's region; the pivot tells where a text that is lower than its label
+// stands.
 Vector2 Label::TextOffset() const {
   Rect rect = LocalRect();
   float free = rect.height - PrintedSize().y;
@@ -175,7 +186,8 @@ std::string Label::UrlAt(const Vector3& world) const {
     auto& item = layout.items[i];
     float x = point.x - layout.LineX(line) - item.x;
     int link = layout.styles[static_cast<std::size_t>(item.style)].link;
-    if (x >= 0 && x < item.width) return link < 0 ? std::string() : layout.links[static_cast<std::size_t>(link)];
+    if (x >= 0 && x < item.width)
+      return link < 0 ? std::string() : layout.links[static_cast<std::size_t>(link)];
   }
   return {};
 }
@@ -230,7 +242,8 @@ void Label::OnFill(Geometry& geometry) {
       auto& line = layout.lines[row];
       float baseLine = snapped(top - letters.Ascent(size));
       float stretch = 0;  // of justified lines, behind each character
-      if (WidgetText::alignment == Alignment::Justified && line.end > line.first + 1 && row + 1 < layout.lines.size())
+      if (WidgetText::alignment == Alignment::Justified && line.end > line.first + 1 &&
+          row + 1 < layout.lines.size())
         stretch = (WidgetText::regionWidth - line.width) / static_cast<float>(line.end - line.first - 1);
       for (auto i = line.first; i < line.end; ++i) {
         auto& item = layout.items[i];
@@ -246,14 +259,14 @@ void Label::OnFill(Geometry& geometry) {
             continue;
           }
           float low = top - (static_cast<float>(size) + static_cast<float>(symbol.height)) / 2;
-          geometry.Quad({x, low, static_cast<float>(symbol.width), static_cast<float>(symbol.height)}, symbol.entry->uv,
-                        Color().Faded(color.a), geometry.Page(letters.atlas->texture));
+          geometry.Quad({x, low, static_cast<float>(symbol.width), static_cast<float>(symbol.height)},
+                        symbol.entry->uv, Color().Faded(color.a), geometry.Page(letters.atlas->texture));
           continue;
         }
         const Font::Glyph& glyph = letters.Draw(item.character, drawnSize, outline / scale);
         if (!glyph.texture) continue;
-        Rect place{snapped(x) + glyph.place.x * scale + shift.x, baseLine + glyph.place.y * scale + shift.y, glyph.place.width * scale,
-                   glyph.place.height * scale};
+        Rect place{snapped(x) + glyph.place.x * scale + shift.x, baseLine + glyph.place.y * scale + shift.y,
+                   glyph.place.width * scale, glyph.place.height * scale};
         geometry.Quad(place, glyph.uv, color, geometry.Page(glyph.texture));
         if (!applyGradient || flat) continue;
         auto* corners = &geometry.vertices[geometry.vertices.size() - 4];

@@ -5,8 +5,8 @@
 
 CLASS(Panel, Component);
 PRIVATE_FIELDS(Panel, depth, startAt, alpha, clipping, baseClip, clipOffset, clipSoftness, depthTest);
-METHODS(Panel, Depth, SetDepth, StartAt, SetStartAt, GetAlpha, SetAlpha, BaseClip, SetBaseClip, ClipOffset, SetClipOffset, ClipSoftness,
-        SetClipSoftness, FinalClip, ViewSize, SetDirty, Refresh);
+METHODS(Panel, Depth, SetDepth, StartAt, SetStartAt, GetAlpha, SetAlpha, BaseClip, SetBaseClip, ClipOffset,
+        SetClipOffset, ClipSoftness, SetClipSoftness, FinalClip, ViewSize, SetDirty, Refresh);
 
 namespace {
 
@@ -14,7 +14,8 @@ std::vector<Panel*> panels;
 std::vector<Ref<Widget>> orphans;  // whose panel has gone
 bool unranked = true;
 
-// Widgets outside the clip by more than this draw nothing; shadows and outlines reach beyond the widget itself.
+// Widgets outside the clip by more than this draw nothing; shadows and outlines reach beyond the widget
+// itself.
 constexpr float kMargin = 16;
 
 }  // namespace
@@ -100,8 +101,10 @@ Vector2 Panel::ViewSize() const {
 
 std::array<Vector3, 4> Panel::WorldCorners() const {
   Vector4 clip = FinalClip();
-  float left = clip.x - clip.z / 2, right = clip.x + clip.z / 2, low = clip.y - clip.w / 2, top = clip.y + clip.w / 2;
-  return {node->ToWorld({left, low, 0}), node->ToWorld({left, top, 0}), node->ToWorld({right, top, 0}), node->ToWorld({right, low, 0})};
+  float left = clip.x - clip.z / 2, right = clip.x + clip.z / 2, low = clip.y - clip.w / 2,
+        top = clip.y + clip.w / 2;
+  return {node->ToWorld({left, low, 0}), node->ToWorld({left, top, 0}), node->ToWorld({right, top, 0}),
+          node->ToWorld({right, low, 0})};
 }
 
 bool Panel::IsInside(const Vector3& world) const {
@@ -119,7 +122,9 @@ void Panel::UpdateClips() {
   for (auto* panel = this; panel; panel = panel->node->Parent() ? Of(panel->node->Parent()) : nullptr) {
     if (!panel->Clips() || clips.size() == 3) continue;
     Vector4 clip = panel->FinalClip();
-    clips.push_back({panel->node, {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w}, panel->clipping == Clipping::Soft ? panel->clipSoftness : Vector2(0)});
+    clips.push_back({panel->node,
+                     {clip.x - clip.z / 2, clip.y - clip.w / 2, clip.z, clip.w},
+                     panel->clipping == Clipping::Soft ? panel->clipSoftness : Vector2(0)});
   }
   for (auto& batch : batches) batch->clips = clips;
 }
@@ -127,7 +132,10 @@ void Panel::UpdateClips() {
 // Drawing
 
 DrawOrder Panel::OrderOfContent() const {
-  return static_cast<DrawOrder>(startAt < 0 ? depth : startAt < 3000 ? startAt - (1 << 30) : startAt + (1 << 30)) * (DrawOrder(1) << 32) +
+  return static_cast<DrawOrder>(startAt < 0      ? depth
+                                : startAt < 3000 ? startAt - (1 << 30)
+                                                 : startAt + (1 << 30)) *
+             (DrawOrder(1) << 32) +
          (DrawOrder(rank) << 16);
 }
 const std::vector<Clip>* Panel::ClipsOfContent() const { return &clips; }
@@ -157,8 +165,12 @@ void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
     Rect rect = widget->LocalRect();
     Vector4 clip = FinalClip();
     Vector2 center(spot.toPanel * Vector4(rect.Center(), 0, 1));
-    Vector2 reach = (glm::abs(Vector2(spot.toPanel[0])) * rect.width + glm::abs(Vector2(spot.toPanel[1])) * rect.height) / 2.0f + kMargin;
-    seen = std::abs(center.x - clip.x) < reach.x + clip.z / 2 && std::abs(center.y - clip.y) < reach.y + clip.w / 2;
+    Vector2 reach =
+        (glm::abs(Vector2(spot.toPanel[0])) * rect.width + glm::abs(Vector2(spot.toPanel[1])) * rect.height) /
+            2.0f +
+        kMargin;
+    seen = std::abs(center.x - clip.x) < reach.x + clip.z / 2 &&
+           std::abs(center.y - clip.y) < reach.y + clip.w / 2;
   }
   if (seen != spot.seen) spot.seen = seen, dirty = true;
 }
@@ -174,7 +186,8 @@ void Panel::Write(Widget* widget) {
     to->position = Vector3(m[0]) * p.x + Vector3(m[1]) * p.y + Vector3(m[3]);
     to->uv = vertex.uv;
     to->maskUv = vertex.maskUv;
-    to->color = alpha == 256 ? vertex.color : (vertex.color & 0xffffff) | ((vertex.color >> 24) * alpha >> 8) << 24;
+    to->color =
+        alpha == 256 ? vertex.color : (vertex.color & 0xffffff) | ((vertex.color >> 24) * alpha >> 8) << 24;
     to->page = spot.pages >> (vertex.page * 4) & 15;
     ++to;
   }
@@ -185,7 +198,8 @@ void Panel::Write(Widget* widget) {
 void Panel::Build() {
   if (std::exchange(unsorted, false))
     std::sort(widgets.begin(), widgets.end(), [](const Widget* a, const Widget* b) {
-      return a->depth != b->depth ? a->depth < b->depth : a->handle.id < b->handle.id;  // copies are made in the order of the tree
+      return a->depth != b->depth ? a->depth < b->depth
+                                  : a->handle.id < b->handle.id;  // copies are made in the order of the tree
     });
   used = 0;
   Batch* batch = nullptr;
@@ -196,10 +210,12 @@ void Panel::Build() {
     if (spot.seen && !spot.geometry.vertices.empty()) {
       auto missing = [&](const Batch& candidate) {
         return std::count_if(textures.begin(), textures.end(), [&](auto& texture) {
-          return std::find(candidate.textures.begin(), candidate.textures.end(), texture) == candidate.textures.end();
+          return std::find(candidate.textures.begin(), candidate.textures.end(), texture) ==
+                 candidate.textures.end();
         });
       };
-      if (!batch || batch->material != widget->material || missing(*batch) > std::count(batch->textures.begin(), batch->textures.end(), nullptr)) {
+      if (!batch || batch->material != widget->material ||
+          missing(*batch) > std::count(batch->textures.begin(), batch->textures.end(), nullptr)) {
         if (used == batches.size()) {
           batches.push_back(std::make_unique<Batch>(node));
           batches.back()->clips = clips;
@@ -218,7 +234,8 @@ void Panel::Build() {
       spot.pages = 0;
       for (std::size_t i = 0; i < textures.size(); ++i) {
         auto page = std::find(batch->textures.begin(), batch->textures.end(), textures[i]);
-        if (page == batch->textures.end()) *(page = std::find(batch->textures.begin(), batch->textures.end(), nullptr)) = textures[i];
+        if (page == batch->textures.end())
+          *(page = std::find(batch->textures.begin(), batch->textures.end(), nullptr)) = textures[i];
         spot.pages |= static_cast<std::uint32_t>(page - batch->textures.begin()) << (i * 4);
       }
       batch->vertices.resize(spot.first + spot.geometry.vertices.size());
@@ -228,12 +245,15 @@ void Panel::Build() {
     if (spot.splits) batch = nullptr;  // a mesh or particles stand here
   }
   for (std::size_t i = used; i < batches.size(); ++i)
-    if (batches[i]->shown) batches[i]->shown = false, batches[i]->vertices.clear(), batches[i]->textures = {}, batches[i]->material = nullptr;
+    if (batches[i]->shown)
+      batches[i]->shown = false, batches[i]->vertices.clear(), batches[i]->textures = {},
+      batches[i]->material = nullptr;
 }
 
 void Panel::Refresh() {
   if (clipChanged) UpdateClips();
-  bool all = std::exchange(clipChanged, false) || node->Moves() != moves;  // then widgets may come into view, or leave it
+  bool all = std::exchange(clipChanged, false) ||
+             node->Moves() != moves;  // then widgets may come into view, or leave it
   moves = node->Moves();
   std::optional<Matrix> fromWorld;
   std::vector<Widget*> moved;
@@ -305,8 +325,10 @@ class WidgetUpdate {
     auto now = [&](const Anchor& anchor, const Ref<Node>& own, const Rect& before) {
       return !anchor.set || widget->AnchorRect(own ? own.get() : widget->anchorTarget.get()) == before;
     };
-    if (!now(widget->left, widget->leftTarget, widget->anchoredTo[0]) || !now(widget->right, widget->rightTarget, widget->anchoredTo[1]) ||
-        !now(widget->bottom, widget->bottomTarget, widget->anchoredTo[2]) || !now(widget->top, widget->topTarget, widget->anchoredTo[3]))
+    if (!now(widget->left, widget->leftTarget, widget->anchoredTo[0]) ||
+        !now(widget->right, widget->rightTarget, widget->anchoredTo[1]) ||
+        !now(widget->bottom, widget->bottomTarget, widget->anchoredTo[2]) ||
+        !now(widget->top, widget->topTarget, widget->anchoredTo[3]))
       widget->AnchorNow();
   }
 };

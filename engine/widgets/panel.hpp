@@ -8,7 +8,9 @@ class Panel : public Component, public Fadeable, public DrawPlace {
  public:
   int Depth() const { return depth; }  // 15000 for top boxes, about -1,000,000 for name boards
   void SetDepth(int value);
-  int StartAt() const { return startAt; }  // a place in the drawing order that overrules the depth: 0 is the back; -1: none
+  int StartAt() const {
+    return startAt;
+  }  // a place in the drawing order that overrules the depth: 0 is the back; -1: none
   void SetStartAt(int value);
   float GetAlpha() const override { return alpha; }
   void SetAlpha(float value) override;
@@ -47,7 +49,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void Add(Widget* widget);
   void Remove(Widget* widget);
   void Locate(Widget* widget, const Matrix& fromWorld);  // finds out whether and where it is seen
-  void Write(Widget* widget);                           // its vertices into its batch
+  void Write(Widget* widget);                            // its vertices into its batch
   void Build();
   void UpdateClips();
 

@@ -1,15 +1,17 @@
 #include "engine/widgets/scroll_view.hpp"
 
 CLASS(ScrollView, Component);
-FIELDS(ScrollView, movement, wheelFactor, momentum, momentumAmount, restrictWithin, horizontalBar, verticalBar);
-METHODS(ScrollView, GetPanel, ResetPosition, MoveBy, SetPosition, GetPosition, UpdateBars, StopMoving, IsMoving);
+FIELDS(ScrollView, movement, wheelFactor, momentum, momentumAmount, restrictWithin, horizontalBar,
+       verticalBar);
+METHODS(ScrollView, GetPanel, ResetPosition, MoveBy, SetPosition, GetPosition, UpdateBars, StopMoving,
+        IsMoving);
 CLASS(SpringPanel, Component);
 METHODS(SpringPanel, Begin, Stop);
 
 namespace {
 
-// The momentum that the game reads is small: momentum times its amount is a speed in hundredths of the interface's world,
-// which is two units high.
+// The momentum that the game reads is small: momentum times its amount is a speed in hundredths of the
+// interface's world, which is two units high.
 constexpr float kMomentumUnits = 3.2f;
 constexpr float kSpringBack = 13;
 
@@ -33,7 +35,8 @@ Rect ScrollView::Bounds() const {
   for (auto* child : node->Children())
     if (auto own = Widget::BoundsOf(child, node)) {
       if (!all) all = own;
-      float right = std::max(all->x + all->width, own->x + own->width), top = std::max(all->y + all->height, own->y + own->height);
+      float right = std::max(all->x + all->width, own->x + own->width),
+            top = std::max(all->y + all->height, own->y + own->height);
       all->x = std::min(all->x, own->x), all->y = std::min(all->y, own->y);
       all->width = right - all->x, all->height = top - all->y;
     }
@@ -54,7 +57,8 @@ std::pair<Vector2, Vector2> ScrollView::Reach() const {
   Vector4 clip = panel->FinalClip();
   Vector2 soft = panel->Clips() ? panel->ClipSoftness() : Vector2(0);
   Vector2 toStart(clip.x - clip.z / 2 - content.x, clip.y + clip.w / 2 - content.y - content.height);
-  Vector2 toEnd(clip.x + clip.z / 2 - soft.x - content.x - content.width, clip.y - clip.w / 2 + soft.y - content.y);
+  Vector2 toEnd(clip.x + clip.z / 2 - soft.x - content.x - content.width,
+                clip.y - clip.w / 2 + soft.y - content.y);
   if (content.width <= clip.z) toEnd.x = toStart.x;  // short content rests at the start
   if (content.height <= clip.w) toEnd.y = toStart.y;
   return {toStart, toEnd};
@@ -62,8 +66,14 @@ std::pair<Vector2, Vector2> ScrollView::Reach() const {
 
 Vector2 ScrollView::OutOfBounds() const {
   auto [toStart, toEnd] = Reach();
-  // Across, the start is at the left and the content may move left; up and down it starts at the top and may move up.
-  Vector2 move(toStart.x < 0 ? toStart.x : toEnd.x > 0 ? toEnd.x : 0, toStart.y > 0 ? toStart.y : toEnd.y < 0 ? toEnd.y : 0);
+  // Across, the start is at the left and the content may move left; up and down it starts at the top and may
+  // move up.
+  Vector2 move(toStart.x < 0 ? toStart.x
+               : toEnd.x > 0 ? toEnd.x
+                             : 0,
+               toStart.y > 0 ? toStart.y
+               : toEnd.y < 0 ? toEnd.y
+                             : 0);
   if (toStart.x == toEnd.x) move.x = toStart.x;
   if (toStart.y == toEnd.y) move.y = toStart.y;
   return {CanMoveHorizontally() ? move.x : 0, CanMoveVertically() ? move.y : 0};
@@ -101,7 +111,8 @@ void ScrollView::SetPosition(float x, float y, bool updateBars) {
   StopMoving();
   measured = false;
   auto [toStart, toEnd] = Reach();
-  MoveBy({CanMoveHorizontally() ? toStart.x + (toEnd.x - toStart.x) * x : 0, CanMoveVertically() ? toStart.y + (toEnd.y - toStart.y) * y : 0});
+  MoveBy({CanMoveHorizontally() ? toStart.x + (toEnd.x - toStart.x) * x : 0,
+          CanMoveVertically() ? toStart.y + (toEnd.y - toStart.y) * y : 0});
   measured = false;
   if (updateBars) UpdateBars();
 }
@@ -116,7 +127,9 @@ void ScrollView::UpdateBars() {
     if (!bar) return;
     bar->SetValue(share);
     if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar.get())) {
-      float beyond = share < 0 ? -share : share > 1 ? share - 1 : 0;  // it shrinks while the content is pulled too far
+      float beyond = share < 0   ? -share
+                     : share > 1 ? share - 1
+                                 : 0;  // it shrinks while the content is pulled too far
       scrollBar->SetBarSize(whole <= seen ? 1 : seen / whole * (1 - Clamp01(beyond * (whole - seen) / seen)));
       scrollBar->SetAlpha(whole <= seen ? 0 : 1);
     }
@@ -129,7 +142,8 @@ void ScrollView::UpdateBars() {
 void ScrollView::BarMoved() {
   if (updatingBars) return;
   Vector2 position = GetPosition();
-  SetPosition(horizontalBar ? horizontalBar->Value() : position.x, verticalBar ? verticalBar->Value() : position.y, false);
+  SetPosition(horizontalBar ? horizontalBar->Value() : position.x,
+              verticalBar ? verticalBar->Value() : position.y, false);
 }
 
 void ScrollView::Start() {
@@ -231,7 +245,8 @@ void ScrollView::OnDisable() {
 
 // Springs
 
-SpringPanel* SpringPanel::Begin(Node* panel, const Vector3& position, float strength, Callback<void()> finished) {
+SpringPanel* SpringPanel::Begin(Node* panel, const Vector3& position, float strength,
+                                Callback<void()> finished) {
   auto* spring = panel->GetOrAdd<SpringPanel>();
   spring->target = position;
   spring->strength = strength;

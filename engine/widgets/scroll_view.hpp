@@ -27,7 +27,7 @@ class ScrollView : public Component {
   void SetPosition(float x, float y, bool updateBars = true);  // 0 to 1; (0, 1) is the bottom
   Vector2 GetPosition() const;
   void UpdateBars();
-  bool RestrictWithinBounds(bool instant);  // true when it had to move
+  bool RestrictWithinBounds(bool instant);           // true when it had to move
   Vector2 CurrentMomentum() const { return speed; }  // times the amount, what SpringDampen takes
   void SetMomentum(Vector2 value);
   void StopMoving();

@@ -1,8 +1,8 @@
 #include "engine/widgets/sprite.hpp"
 
 CLASS(Sprite, Widget);
-PRIVATE_FIELDS(Sprite, atlas, sprite, fillAmount, fillDirection, fillFromEnd, flip, leftType, topType, rightType, bottomType, centerType,
-               pixelSnap);
+PRIVATE_FIELDS(Sprite, atlas, sprite, fillAmount, fillDirection, fillFromEnd, flip, leftType, topType,
+               rightType, bottomType, centerType, pixelSnap);
 METHODS(Sprite, SetAtlas, SpriteName, SetSprite, FillAmount, SetFillAmount, SetFlip);
 CLASS(SpriteAnimation, Component);
 FIELDS(SpriteAnimation, prefix, framesPerSecond, loop, snap);
@@ -29,7 +29,8 @@ void Sprite::SetFlip(Flip value) {
   flip = value;
   MarkChanged();
 }
-void Sprite::SetBorderModes(BorderMode left, BorderMode top, BorderMode right, BorderMode bottom, BorderMode center) {
+void Sprite::SetBorderModes(BorderMode left, BorderMode top, BorderMode right, BorderMode bottom,
+                            BorderMode center) {
   leftType = left, topType = top, rightType = right, bottomType = bottom, centerType = center;
   MarkChanged();
 }
@@ -46,9 +47,10 @@ void Sprite::MakePixelPerfect() {
 
 namespace {
 
-// The part of a rectangle that is filled, with the matching part of the picture; going round for the radial ways.
-void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color& color, std::uint32_t page, FillDirection way, float amount,
-              bool fromEnd) {
+// The part of a rectangle that is filled, with the matching part of the picture; going round for the radial
+// ways.
+void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color& color, std::uint32_t page,
+              FillDirection way, float amount, bool fromEnd) {
   if (way == FillDirection::Horizontal || way == FillDirection::Vertical) {
     Rect part = place, uvPart = uv;
     if (way == FillDirection::Horizontal) {
@@ -56,14 +58,18 @@ void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color
       if (fromEnd) part.x += place.width - part.width, uvPart.x += uv.width - uvPart.width;
     } else {
       part.height *= amount, uvPart.height *= amount;
-      if (fromEnd) part.y += place.height - part.height;
-      else uvPart.y += uv.height - uvPart.height;
+      if (fromEnd)
+        part.y += place.height - part.height;
+      else
+        uvPart.y += uv.height - uvPart.height;
     }
     return geometry.Quad(part, uvPart, color, page);
   }
   // A fan of slices around the middle (or a side, or a corner), clockwise from the top.
   float whole = way == FillDirection::Radial360 ? 360.0f : way == FillDirection::Radial180 ? 180.0f : 90.0f;
-  Vector2 center = way == FillDirection::Radial360 ? Vector2(0.5f) : way == FillDirection::Radial180 ? Vector2(0, 0.5f) : Vector2(0);
+  Vector2 center = way == FillDirection::Radial360   ? Vector2(0.5f)
+                   : way == FillDirection::Radial180 ? Vector2(0, 0.5f)
+                                                     : Vector2(0);
   auto edge = [&](float degrees) {  // where the ray of that angle leaves the rectangle, as shares
     if (fromEnd) degrees = whole - degrees;
     Vector2 ray(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
@@ -105,26 +111,29 @@ void Sprite::OnFill(Geometry& geometry) {
   if (!entry || fillAmount <= 0) return;
   std::uint32_t page = geometry.Page(atlas->texture);
   Rect rect = LocalRect(), uv = entry->uv;
-  bool mirrorsX = flip == Flip::Horizontally || flip == Flip::Both, mirrorsY = flip == Flip::Vertically || flip == Flip::Both;
+  bool mirrorsX = flip == Flip::Horizontally || flip == Flip::Both,
+       mirrorsY = flip == Flip::Vertically || flip == Flip::Both;
   std::size_t first = geometry.vertices.size();
   const Color& color = GetColor();
 
   if (!(entry->left | entry->right | entry->top | entry->bottom) || fillAmount < 1) {
     FillPart(geometry, rect, uv, color, page, fillDirection, fillAmount, fillFromEnd);
   } else {
-    auto spans = [](float start, float size, float low, float high, float uvStart, float uvSize, float natural, BorderMode lowMode,
-                    BorderMode middleMode, BorderMode highMode) {
-      float fit = low + high > size && low + high > 0 ? size / (low + high) : 1;  // borders shrink when there is no room
+    auto spans = [](float start, float size, float low, float high, float uvStart, float uvSize,
+                    float natural, BorderMode lowMode, BorderMode middleMode, BorderMode highMode) {
+      float fit = low + high > size && low + high > 0 ? size / (low + high)
+                                                      : 1;  // borders shrink when there is no room
       float a = start + low * fit, b = start + size - high * fit;
       float uvA = uvStart + uvSize * low / natural, uvB = uvStart + uvSize * (1 - high / natural);
       return std::array<Span, 3>{{{start, a, uvStart, uvA, lowMode, low},
                                   {a, b, uvA, uvB, middleMode, natural - low - high},
                                   {b, start + size, uvB, uvStart + uvSize, highMode, high}}};
     };
-    auto across = spans(rect.x, rect.width, static_cast<float>(entry->left), static_cast<float>(entry->right), uv.x, uv.width,
-                        static_cast<float>(entry->width), leftType, centerType, rightType);
-    auto up = spans(rect.y, rect.height, static_cast<float>(entry->bottom), static_cast<float>(entry->top), uv.y + uv.height, -uv.height,
-                    static_cast<float>(entry->height), bottomType, centerType, topType);
+    auto across = spans(rect.x, rect.width, static_cast<float>(entry->left), static_cast<float>(entry->right),
+                        uv.x, uv.width, static_cast<float>(entry->width), leftType, centerType, rightType);
+    auto up = spans(rect.y, rect.height, static_cast<float>(entry->bottom), static_cast<float>(entry->top),
+                    uv.y + uv.height, -uv.height, static_cast<float>(entry->height), bottomType, centerType,
+                    topType);
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column) {
         const Span &x = across[static_cast<std::size_t>(column)], &y = up[static_cast<std::size_t>(row)];
@@ -136,8 +145,10 @@ void Sprite::OnFill(Geometry& geometry) {
         for (float py = y.from; py < y.to - 0.01f; py += stepY)
           for (float px = x.from; px < x.to - 0.01f; px += stepX) {
             float width = std::min(stepX, x.to - px), height = std::min(stepY, y.to - py);
-            float uvWidth = (x.uvTo - x.uvFrom) * width / stepX, uvHeight = (y.uvTo - y.uvFrom) * height / stepY;
-            geometry.Quad({px, py, width, height}, {x.uvFrom, y.uvFrom + uvHeight, uvWidth, -uvHeight}, color, page);
+            float uvWidth = (x.uvTo - x.uvFrom) * width / stepX,
+                  uvHeight = (y.uvTo - y.uvFrom) * height / stepY;
+            geometry.Quad({px, py, width, height}, {x.uvFrom, y.uvFrom + uvHeight, uvWidth, -uvHeight}, color,
+                          page);
           }
       }
   }
@@ -158,9 +169,10 @@ void SpriteAnimation::Rebuild() {
   if (!atlas) return;
   for (auto& entry : atlas->Entries())
     if (entry.name.starts_with(prefix)) names.push_back(entry.name);
-  std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {  // "smile_2" before "smile_10"
-    return a.size() != b.size() ? a.size() < b.size() : a < b;
-  });
+  std::sort(names.begin(), names.end(),
+            [](const std::string& a, const std::string& b) {  // "smile_2" before "smile_10"
+              return a.size() != b.size() ? a.size() < b.size() : a < b;
+            });
   frame = std::clamp(frame, 0, std::max(Frames() - 1, 0));
 }
 
@@ -196,8 +208,10 @@ void SpriteAnimation::Update() {
   waited -= static_cast<float>(steps) * length;
   int next = frame + steps * step, count = Frames();
   if (next < 0 || next >= count) {
-    if (loop) next = ((next % count) + count) % count;
-    else next = std::clamp(next, 0, count - 1), playing = false;
+    if (loop)
+      next = ((next % count) + count) % count;
+    else
+      next = std::clamp(next, 0, count - 1), playing = false;
   }
   frame = next;
   Show();

@@ -10,10 +10,15 @@ int HexDigit(char32_t c) {
   return c >= 'a' && c <= 'f' ? static_cast<int>(c - 'a') + 10 : -1;
 }
 
-bool IsWide(char32_t c) { return c >= 0x2E80 && c != 0xFFFD; }  // scripts that break between any two characters
-bool StaysWithNext(char32_t c) { return std::u32string_view(U"“‘（《〈「『【〔([{").find(c) != std::u32string_view::npos; }
+bool IsWide(char32_t c) {
+  return c >= 0x2E80 && c != 0xFFFD;
+}  // scripts that break between any two characters
+bool StaysWithNext(char32_t c) {
+  return std::u32string_view(U"“‘（《〈「『【〔([{").find(c) != std::u32string_view::npos;
+}
 bool StaysWithLast(char32_t c) {
-  return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) != std::u32string_view::npos;
+  return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) !=
+         std::u32string_view::npos;
 }
 bool MayBreak(char32_t before, char32_t next) {
   if (before == ' ' || before == 0x200B) return next != ' ';
@@ -90,7 +95,8 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
   float x = 0;
   char32_t before = 0;
   std::uint32_t lineStart = 0, lineFirst = 0;
-  std::uint32_t breakItem = 0;  // the last place where this line may end, as the item that would begin the next one
+  std::uint32_t breakItem =
+      0;  // the last place where this line may end, as the item that would begin the next one
 
   auto endLine = [&](std::uint32_t end, std::uint32_t stop, bool wrapped) {
     std::uint32_t last = end;
@@ -120,7 +126,9 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
         i += static_cast<std::uint32_t>(length);
         continue;
       }
-    std::shared_ptr<FontSymbol> symbol = fontSymbols ? font.MatchSymbol(text, i) : owner ? owner->MatchSymbol(text, i) : nullptr;
+    std::shared_ptr<FontSymbol> symbol = fontSymbols ? font.MatchSymbol(text, i)
+                                         : owner     ? owner->MatchSymbol(text, i)
+                                                     : nullptr;
     std::uint32_t length = 1;
     float width;
     if (symbol) {
@@ -176,7 +184,9 @@ std::string TextLayout::Text(bool withBreaks, std::size_t lineCount) const {
 
 int TextLayout::UnitsBefore(std::size_t at) const {
   at = std::min(at, text.size());
-  return static_cast<int>(at) + static_cast<int>(std::count_if(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(at), [](char32_t c) { return c > 0xFFFF; }));
+  return static_cast<int>(at) +
+         static_cast<int>(std::count_if(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(at),
+                                        [](char32_t c) { return c > 0xFFFF; }));
 }
 
 std::size_t TextLayout::PlaceOf(int units) const {

@@ -1,27 +1,27 @@
 #pragma once
 #include "engine/widgets/widget_text.hpp"
 
-// Where the characters of a text stand, by the settings in WidgetText. All that labels measure, draw and find comes from
-// here.
+// Where the characters of a text stand, by the settings in WidgetText. All that labels measure, draw and find
+// comes from here.
 class TextLayout {
  public:
   struct Style {
-    Color color;          // pushed by mark-up
+    Color color;  // pushed by mark-up
     bool colored = false;
     float alpha = 1;
-    int link = -1;        // of links
+    int link = -1;  // of links
   };
   struct Item {  // one that takes room
     char32_t character;
-    std::uint32_t at;  // in the text
-    float x, width;    // width with the spacing behind it
+    std::uint32_t at;            // in the text
+    float x, width;              // width with the spacing behind it
     std::int16_t style, symbol;  // symbol: of symbols, or -1
   };
   struct Line {
-    std::uint32_t first, end;    // items
-    std::uint32_t start, stop;   // in the text; `stop` is the line break, or the next line's start
-    float width;                 // without blanks at its end
-    bool wrapped;                // it ended for want of room
+    std::uint32_t first, end;   // items
+    std::uint32_t start, stop;  // in the text; `stop` is the line break, or the next line's start
+    float width;                // without blanks at its end
+    bool wrapped;               // it ended for want of room
   };
 
   std::u32string text;

@@ -16,7 +16,8 @@ Ref<Toggle> current;
 Toggle* Toggle::Current() { return current.get(); }
 
 Toggle* Toggle::ActiveOf(int group) {
-  auto found = std::find_if(live.begin(), live.end(), [&](Toggle* toggle) { return toggle->group == group && toggle->value; });
+  auto found = std::find_if(live.begin(), live.end(),
+                            [&](Toggle* toggle) { return toggle->group == group && toggle->value; });
   return found == live.end() ? nullptr : *found;
 }
 
@@ -57,8 +58,10 @@ void Toggle::Show() {
   if (whenOff) whenOff->SetActive(!value);
   if (!mark) return;
   float alpha = value ? 1.0f : 0.0f;
-  if (fadeSeconds > 0 && IsActive()) Tween::Fade(mark->node, alpha, fadeSeconds);
-  else mark->SetAlpha(alpha);
+  if (fadeSeconds > 0 && IsActive())
+    Tween::Fade(mark->node, alpha, fadeSeconds);
+  else
+    mark->SetAlpha(alpha);
 }
 
 void Toggle::OnClick() {

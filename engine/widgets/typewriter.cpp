@@ -18,7 +18,8 @@ void Typewriter::Restart() {
   layout.Lay(text, false);
   // Everything up to the next character that shows belongs to a step.
   ends.clear();
-  for (std::size_t i = 1; i < layout.items.size(); ++i) ends.push_back(Encode(std::u32string_view(layout.text).substr(0, layout.items[i].at)).size());
+  for (std::size_t i = 1; i < layout.items.size(); ++i)
+    ends.push_back(Encode(std::u32string_view(layout.text).substr(0, layout.items[i].at)).size());
   if (!layout.items.empty()) ends.push_back(text.size());
   written = 0;
   writing = !ends.empty();
@@ -36,9 +37,12 @@ void Typewriter::Update() {
   if (!writing) return;
   auto before = static_cast<int>(written);
   written += Time::Frame() * static_cast<float>(std::max(charactersPerSecond, 1));
-  if (!label) writing = false;
-  else if (written >= static_cast<float>(ends.size())) Finish();
-  else if (static_cast<int>(written) != before) Show();
+  if (!label)
+    writing = false;
+  else if (written >= static_cast<float>(ends.size()))
+    Finish();
+  else if (static_cast<int>(written) != before)
+    Show();
 }
 
 void Typewriter::Finish() {

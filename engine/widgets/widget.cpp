@@ -5,10 +5,11 @@
 #include "engine/widgets/panel.hpp"
 
 CLASS(Widget, Component);
-PRIVATE_FIELDS(Widget, width, height, depth, pivot, color, material, left, right, bottom, top, anchorTarget, leftTarget, rightTarget,
-               bottomTarget, topTarget, resizesBox);
-METHODS(Widget, Width, Height, SetWidth, SetHeight, LocalSize, SetSize, MakePixelPerfect, GetColor, SetColor, GetAlpha, SetAlpha, Depth,
-        SetDepth, GetPivot, SetPivot, AnchorNow, WorldCenter, IsVisible, GetPanel, Invalidate, MarkChanged, ResizeBox);
+PRIVATE_FIELDS(Widget, width, height, depth, pivot, color, material, left, right, bottom, top, anchorTarget,
+               leftTarget, rightTarget, bottomTarget, topTarget, resizesBox);
+METHODS(Widget, Width, Height, SetWidth, SetHeight, LocalSize, SetSize, MakePixelPerfect, GetColor, SetColor,
+        GetAlpha, SetAlpha, Depth, SetDepth, GetPivot, SetPivot, AnchorNow, WorldCenter, IsVisible, GetPanel,
+        Invalidate, MarkChanged, ResizeBox);
 
 bool ReadText(std::string_view text, Anchor& value) {
   auto parts = Words(text);
@@ -27,7 +28,8 @@ std::uint32_t Geometry::Page(const std::shared_ptr<Texture>& texture) {
 
 void Geometry::Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page) {
   std::uint32_t packed = Packed(color);
-  float right = place.x + place.width, top = place.y + place.height, uvRight = uv.x + uv.width, uvLow = uv.y + uv.height;
+  float right = place.x + place.width, top = place.y + place.height, uvRight = uv.x + uv.width,
+        uvLow = uv.y + uv.height;
   vertices.push_back({{place.x, place.y, 0}, {uv.x, uvLow}, packed, page});
   vertices.push_back({{place.x, top, 0}, {uv.x, uv.y}, packed, page});
   vertices.push_back({{right, top, 0}, {uvRight, uv.y}, packed, page});
@@ -84,8 +86,10 @@ float Widget::FinalAlpha() const {
   for (auto* above = node; above; above = above->Parent())
     for (auto* component : above->Components()) {
       if (component == this || !component->Enabled()) continue;
-      if (auto* widget = dynamic_cast<Widget*>(component)) alpha *= widget->color.a;
-      else if (auto* panelAbove = dynamic_cast<Panel*>(component)) alpha *= panelAbove->GetAlpha();
+      if (auto* widget = dynamic_cast<Widget*>(component))
+        alpha *= widget->color.a;
+      else if (auto* panelAbove = dynamic_cast<Panel*>(component))
+        alpha *= panelAbove->GetAlpha();
     }
   return alpha;
 }
@@ -165,20 +169,23 @@ std::vector<Widget*>& Widget::Anchored() {
 
 void Widget::AnchorNow() {
   if (!IsAnchored() || !node) return;
-  if (IsActive() && std::find(Anchored().begin(), Anchored().end(), this) == Anchored().end()) Anchored().push_back(this);
+  if (IsActive() && std::find(Anchored().begin(), Anchored().end(), this) == Anchored().end())
+    Anchored().push_back(this);
   auto follow = [&](const Anchor& anchor, const Ref<Node>& own, Rect& seen) {
     if (anchor.set) seen = AnchorRect(own ? own.get() : anchorTarget.get());
     return seen;
   };
   Vector3 at = node->LocalPosition();
   Vector2 offset = PivotOffset();
-  auto axis = [&](const Anchor& low, const Anchor& high, float lowStart, float lowSize, float highStart, float highSize, int size,
-                  float pivotShare, float& position) {
+  auto axis = [&](const Anchor& low, const Anchor& high, float lowStart, float lowSize, float highStart,
+                  float highSize, int size, float pivotShare, float& position) {
     float lowSide = lowStart + lowSize * (low.share < 0 ? 0 : low.share) + low.offset;
     float highSide = highStart + highSize * (high.share < 0 ? 1 : high.share) + high.offset;
     int next = low.set && high.set ? std::max(static_cast<int>(std::lround(highSide - lowSide)), 0) : size;
-    if (low.set) position = lowSide + static_cast<float>(next) * pivotShare;
-    else if (high.set) position = highSide - static_cast<float>(next) * (1 - pivotShare);
+    if (low.set)
+      position = lowSide + static_cast<float>(next) * pivotShare;
+    else if (high.set)
+      position = highSide - static_cast<float>(next) * (1 - pivotShare);
     return next;
   };
   Rect l = follow(left, leftTarget, anchoredTo[0]), r = follow(right, rightTarget, anchoredTo[1]);
@@ -221,7 +228,8 @@ std::optional<Rect> Widget::BoundsOf(const Node* content, const Node* space, boo
       if (auto* widget = dynamic_cast<Widget*>(component); widget && widget->Enabled()) {
         Rect own = widget->BoundsIn(space);
         if (!bounds) bounds = own;
-        float right = std::max(bounds->x + bounds->width, own.x + own.width), top = std::max(bounds->y + bounds->height, own.y + own.height);
+        float right = std::max(bounds->x + bounds->width, own.x + own.width),
+              top = std::max(bounds->y + bounds->height, own.y + own.height);
         float x = std::min(bounds->x, own.x), y = std::min(bounds->y, own.y);
         bounds = Rect{x, y, right - x, top - y};
       }
@@ -231,16 +239,19 @@ std::optional<Rect> Widget::BoundsOf(const Node* content, const Node* space, boo
   return bounds;
 }
 
-bool Widget::ContainsPoint(const Vector3& world) const { return LocalRect().Contains(Vector2(node->ToLocal(world))); }
+bool Widget::ContainsPoint(const Vector3& world) const {
+  return LocalRect().Contains(Vector2(node->ToLocal(world)));
+}
 
 bool Widget::IsVisible() const {
   if (!IsActive() || FinalAlpha() < 0.001f) return false;
-  for (Panel* clipping = Panel::Of(node); clipping; clipping = clipping->node->Parent() ? Panel::Of(clipping->node->Parent()) : nullptr) {
+  for (Panel* clipping = Panel::Of(node); clipping;
+       clipping = clipping->node->Parent() ? Panel::Of(clipping->node->Parent()) : nullptr) {
     if (!clipping->Clips()) continue;
     Rect own = BoundsIn(clipping->node);
     Vector4 clip = clipping->FinalClip();
-    if (own.x >= clip.x + clip.z / 2 || own.x + own.width <= clip.x - clip.z / 2 || own.y >= clip.y + clip.w / 2 ||
-        own.y + own.height <= clip.y - clip.w / 2)
+    if (own.x >= clip.x + clip.z / 2 || own.x + own.width <= clip.x - clip.z / 2 ||
+        own.y >= clip.y + clip.w / 2 || own.y + own.height <= clip.y - clip.w / 2)
       return false;
   }
   return true;

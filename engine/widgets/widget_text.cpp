@@ -12,10 +12,12 @@ FIELDS(FontSymbol, sequence, spriteName, width, height, advance);
 std::shared_ptr<FontSymbol> WidgetText::GetMySymbol(const std::string& text, int index, int length) {
   const Label* label = isMyUILabel.get();
   if (!label || index < 0 || length <= index) return nullptr;
-  return label->MatchSymbol(Decode(Cut(text, static_cast<std::size_t>(index), static_cast<std::size_t>(length - index))), 0);
+  return label->MatchSymbol(
+      Decode(Cut(text, static_cast<std::size_t>(index), static_cast<std::size_t>(length - index))), 0);
 }
 
-void WidgetText::PrintSymbolsPositions(const std::string& text, std::vector<Vector3>& verts, std::vector<int>& indices,
+void WidgetText::PrintSymbolsPositions(const std::string& text, std::vector<Vector3>& verts,
+                                       std::vector<int>& indices,
                                        std::vector<std::shared_ptr<FontSymbol>>& found) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text.empty() ? " " : text);
@@ -62,7 +64,8 @@ Vector2 WidgetText::PrintedSize(const std::string& text, std::vector<int>* lineS
 bool WidgetText::Wrap(const std::string& text, std::string& wrapped, bool keepsAll) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text);
-  auto fitting = static_cast<std::size_t>(std::max((regionHeight + spacingY) / std::max(finalLineHeight, 1.0f) + 0.001f, 0.0f));
+  auto fitting = static_cast<std::size_t>(
+      std::max((regionHeight + spacingY) / std::max(finalLineHeight, 1.0f) + 0.001f, 0.0f));
   if (maxLines > 0) fitting = std::min(fitting, static_cast<std::size_t>(maxLines));
   bool fits = layout.lines.size() <= fitting;
   wrapped = layout.Text(true, keepsAll || fits ? std::string::npos : std::max<std::size_t>(fitting, 1));
@@ -108,10 +111,12 @@ void WidgetText::CharacterCells(const std::string& text, std::vector<Rect>& cell
 int WidgetText::PlaceAt(const std::string& text, Vector2 point) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text);
-  float row = std::clamp(std::floor(-point.y / std::max(finalLineHeight, 1.0f)), 0.0f, static_cast<float>(layout.lines.size() - 1));
+  float row = std::clamp(std::floor(-point.y / std::max(finalLineHeight, 1.0f)), 0.0f,
+                         static_cast<float>(layout.lines.size() - 1));
   auto& line = layout.lines[static_cast<std::size_t>(row)];
   for (auto i = line.first; i < line.end; ++i)
-    if (point.x < layout.LineX(line) + layout.items[i].x + layout.items[i].width / 2) return layout.UnitsBefore(layout.items[i].at);
+    if (point.x < layout.LineX(line) + layout.items[i].x + layout.items[i].width / 2)
+      return layout.UnitsBefore(layout.items[i].at);
   return layout.UnitsBefore(line.stop);
 }
 
@@ -119,10 +124,12 @@ Vector2 WidgetText::CaretAt(const std::string& text, int place) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text);
   std::size_t at = layout.PlaceOf(place), row = 0;
-  while (row + 1 < layout.lines.size() && (layout.lines[row].stop < at || layout.lines[row + 1].start <= at)) ++row;
+  while (row + 1 < layout.lines.size() && (layout.lines[row].stop < at || layout.lines[row + 1].start <= at))
+    ++row;
   auto& line = layout.lines[row];
   float x = 0;
-  for (auto i = line.first; i < line.end && layout.items[i].at < at; ++i) x = layout.items[i].x + layout.items[i].width;
+  for (auto i = line.first; i < line.end && layout.items[i].at < at; ++i)
+    x = layout.items[i].x + layout.items[i].width;
   return {layout.LineX(line) + x, -static_cast<float>(row) * finalLineHeight};
 }
 
@@ -132,8 +139,10 @@ std::vector<Rect> WidgetText::Selection(const std::string& text, int from, int t
   CharacterCells(text, cells, places);
   for (std::size_t i = 0; i < cells.size(); ++i) {
     if (places[i] < std::min(from, to) || places[i] >= std::max(from, to)) continue;
-    if (!marked.empty() && marked.back().y == cells[i].y) marked.back().width = cells[i].x + cells[i].width - marked.back().x;
-    else marked.push_back(cells[i]);
+    if (!marked.empty() && marked.back().y == cells[i].y)
+      marked.back().width = cells[i].x + cells[i].width - marked.back().x;
+    else
+      marked.push_back(cells[i]);
   }
   return marked;
 }
@@ -146,7 +155,8 @@ std::string WithoutMarkup(std::string_view text) {
     std::string_view rest = text.substr(i + 1);
     std::size_t end = rest.find(']');
     // A character without width keeps the bracket from beginning a tag. Emoticons stay.
-    if (rest.starts_with("url=") || rest.starts_with("/url") || end == 1 || end == 2 || end == 6 || end == 8) result += "\u200B";
+    if (rest.starts_with("url=") || rest.starts_with("/url") || end == 1 || end == 2 || end == 6 || end == 8)
+      result += "\u200B";
   }
   return result;
 }

@@ -22,18 +22,22 @@ void For(const Build::Path& file, F step) {
   }
 }
 
-void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures, std::map<std::string, std::string>& slices) {
+void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
+                std::map<std::string, std::string>& slices) {
   Svg svg(Build::Read(file));
   Picture whole = svg.Draw(kScale);
   std::string name = file.stem().string();
   slices[name] = svg.Attribute("data-slice");
   Vector2 cell;
-  if (!ReadText(svg.Attribute("data-cells"), cell)) return pictures.push_back({name, std::move(whole)}), void();
-  int width = static_cast<int>(cell.x * kScale), height = static_cast<int>(cell.y * kScale), column = 0, row = 0;
+  if (!ReadText(svg.Attribute("data-cells"), cell))
+    return pictures.push_back({name, std::move(whole)}), void();
+  int width = static_cast<int>(cell.x * kScale), height = static_cast<int>(cell.y * kScale), column = 0,
+      row = 0;
   for (auto part : Words(svg.Attribute("data-names"))) {
     Packed& entry = pictures.emplace_back(Packed{std::string(part), Picture(width, height)});
     if ((row + 1) * height > whole.height) throw std::runtime_error("more names than cells");
-    for (int y = 0; y < height; ++y) std::copy_n(whole.At(column * width, row * height + y), width * 4, entry.picture.At(0, y));
+    for (int y = 0; y < height; ++y)
+      std::copy_n(whole.At(column * width, row * height + y), width * 4, entry.picture.At(0, y));
     if (++column * width + width > whole.width) column = 0, ++row;
   }
 }
@@ -47,7 +51,8 @@ void PackAtlas(Build& build, const std::string& folder) {
   std::string list = Format("<atlas texture=\"UI/{0}.png\" scale=\"{1}\">\n", folder, kScale);
   Picture all = PackPictures(pictures);
   for (auto& entry : pictures) {
-    list += Format("  <sprite name=\"{0}\" at=\"{1} {2} {3} {4}\"", entry.name, entry.x, entry.y, entry.picture.width, entry.picture.height);
+    list += Format("  <sprite name=\"{0}\" at=\"{1} {2} {3} {4}\"", entry.name, entry.x, entry.y,
+                   entry.picture.width, entry.picture.height);
     if (!slices[entry.name].empty()) list += " slice=\"" + slices[entry.name] + "\"";
     list += "/>\n";
   }
@@ -62,7 +67,8 @@ void PutPictures(Build& build, const std::string& folder, bool pairs) {
       if (!build.Changed("picture " + file.string(), {file}, "1")) continue;
       For(file, [&] {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
-        Picture picture = suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
+        Picture picture =
+            suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
         SpreadColors(picture);
         std::string place = path.parent_path().generic_string();
         build.WriteAsset("UI/LD/" + (place.empty() ? "" : place + "/") + name, picture.Png());
@@ -77,8 +83,10 @@ void BuildArt(Build& build) {
   for (auto& entry : std::filesystem::directory_iterator(build.content / "art"))
     if (entry.is_directory()) folders.insert(entry.path().filename().string());
   for (auto& folder : folders) {
-    if (folder == "pictures" || folder == "icons") PutPictures(build, folder, folder == "icons");
-    else if (folder != "sources") PackAtlas(build, folder);
+    if (folder == "pictures" || folder == "icons")
+      PutPictures(build, folder, folder == "icons");
+    else if (folder != "sources")
+      PackAtlas(build, folder);
   }
 }
 

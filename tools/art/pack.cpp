@@ -11,8 +11,9 @@ constexpr int kMargin = 2, kLargest = 4096;
 Picture PackPictures(std::vector<Packed>& pictures) {
   std::vector<std::size_t> order(pictures.size());
   std::iota(order.begin(), order.end(), 0);
-  std::stable_sort(order.begin(), order.end(),
-                   [&](std::size_t a, std::size_t b) { return pictures[a].picture.height > pictures[b].picture.height; });
+  std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
+    return pictures[a].picture.height > pictures[b].picture.height;
+  });
   double area = 0;
   int widest = 0;
   for (auto& entry : pictures) {
@@ -32,7 +33,8 @@ Picture PackPictures(std::vector<Packed>& pictures) {
     row = std::max(row, height);
   }
   int height = (y + row + 3) / 4 * 4;
-  if (side > kLargest || height > kLargest) throw std::runtime_error("the pictures need more than one atlas: part the folder");
+  if (side > kLargest || height > kLargest)
+    throw std::runtime_error("the pictures need more than one atlas: part the folder");
 
   Picture all(side, height);
   for (auto& entry : pictures) {
@@ -40,7 +42,8 @@ Picture PackPictures(std::vector<Packed>& pictures) {
     SpreadColors(from);
     for (int v = -1; v <= from.height; ++v)
       for (int u = -1; u <= from.width; ++u)
-        std::memcpy(all.At(entry.x + u, entry.y + v), from.At(std::clamp(u, 0, from.width - 1), std::clamp(v, 0, from.height - 1)), 4);
+        std::memcpy(all.At(entry.x + u, entry.y + v),
+                    from.At(std::clamp(u, 0, from.width - 1), std::clamp(v, 0, from.height - 1)), 4);
   }
   return all;
 }
@@ -48,7 +51,8 @@ Picture PackPictures(std::vector<Packed>& pictures) {
 void SpreadColors(Picture& picture) {
   for (int round = 0; round < 2; ++round) {
     Picture before = picture;
-    auto known = [&](int x, int y) {  // a pixel that has a colour: alpha, or one that it got in the round before
+    auto known = [&](int x,
+                     int y) {  // a pixel that has a colour: alpha, or one that it got in the round before
       const std::uint8_t* pixel = before.At(x, y);
       return pixel[3] || pixel[0] || pixel[1] || pixel[2];
     };

@@ -10,7 +10,8 @@ struct Packed {
   int x = 0, y = 0;
 };
 
-// Lays pictures side by side into one; their edges are drawn one pixel further, so that neighbours never shine through.
+// Lays pictures side by side into one; their edges are drawn one pixel further, so that neighbours never
+// shine through.
 Picture PackPictures(std::vector<Packed>& pictures);
 
 // Gives transparent pixels the colour of those beside them: smooth scaling mixes it in at the edges.

@@ -10,7 +10,8 @@
 Svg::Svg(std::string source) : text(std::move(source)) {
   auto size = [&](std::string_view name) {
     auto number = ToNumber<double>(Attribute(name));
-    if (!number || *number < 1 || *number > 4096) throw std::runtime_error("the drawing has no " + std::string(name));
+    if (!number || *number < 1 || *number > 4096)
+      throw std::runtime_error("the drawing has no " + std::string(name));
     return static_cast<int>(std::lround(*number));
   };
   width = size("width");
@@ -29,9 +30,11 @@ std::string_view Svg::Attribute(std::string_view name) const {
 }
 
 Picture Svg::Draw(double scale) const {
-  Picture picture(static_cast<int>(std::lround(width * scale)), static_cast<int>(std::lround(height * scale)));
+  Picture picture(static_cast<int>(std::lround(width * scale)),
+                  static_cast<int>(std::lround(height * scale)));
   GError* error = nullptr;
-  RsvgHandle* drawing = rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error);
+  RsvgHandle* drawing =
+      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error);
   cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, picture.width, picture.height);
   if (drawing) {
     cairo_t* brush = cairo_create(surface);
@@ -48,7 +51,10 @@ Picture Svg::Draw(double scale) const {
       const std::uint8_t* from = rows + y * stride + x * 4;
       std::uint8_t* to = picture.At(x, y);
       to[3] = from[3];
-      for (int i = 0; i < 3; ++i) to[i] = from[3] ? static_cast<std::uint8_t>(std::min(255, (from[2 - i] * 255 + from[3] / 2) / from[3])) : 0;
+      for (int i = 0; i < 3; ++i)
+        to[i] = from[3]
+                    ? static_cast<std::uint8_t>(std::min(255, (from[2 - i] * 255 + from[3] / 2) / from[3]))
+                    : 0;
     }
   cairo_surface_destroy(surface);
   if (!error) return picture;

@@ -1,5 +1,5 @@
-// Window templates: content/ui holds what the game asks for under "UI/". Each is loaded once everything is built, so that a
-// mistake in one is found here and not by a player.
+// Window templates: content/ui holds what the game asks for under "UI/". Each is loaded once everything is
+// built, so that a mistake in one is found here and not by a player.
 #include <cstdio>
 
 #include "engine/templates/template.hpp"
@@ -14,7 +14,8 @@ std::string AssetPath(const Build& build, const Build::Path& file) {
 
 void PutTemplates(Build& build) {
   for (auto& file : build.Files("ui", ".tmpl"))
-    if (build.Changed("template " + file.string(), {file})) build.WriteAsset(AssetPath(build, file), Build::Read(file));
+    if (build.Changed("template " + file.string(), {file}))
+      build.WriteAsset(AssetPath(build, file), Build::Read(file));
 }
 
 void CheckTemplates(Build& build) {

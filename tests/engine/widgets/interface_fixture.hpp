@@ -39,7 +39,9 @@ struct InterfaceTest : testing::Test {
   static void Frame(int count = 1) {
     for (int i = 0; i < count; ++i) World::Frame(1.0 / 30);
   }
-  static Vector2 Pixels(Vector2 point) { return point / InterfaceRoot::PixelSize() + Vector2(Screen::Width(), Screen::Height()) / 2.0f; }
+  static Vector2 Pixels(Vector2 point) {
+    return point / InterfaceRoot::PixelSize() + Vector2(Screen::Width(), Screen::Height()) / 2.0f;
+  }
   static void Touch(TouchPhase phase, Vector2 point, int finger = 0) {
     Input::PostTouch(finger, phase, Pixels(point));
     Frame();
