@@ -35,7 +35,8 @@ struct MemberTable {
   const char* name;  // "Qm.CS_PacketLoginKeyReq"
   std::span<const MessageMember> members;
   Message* (*create)();
-  const reflect::Type* type;  // of a pointer to it, as a value
+  const reflect::Type* type;      // of a pointer to it, as a value
+  int family = -1, message = -1;  // under which it travels; records do not
   mutable std::atomic<const Message*> fresh = nullptr;
 
   std::shared_ptr<Message> Make() const { return std::shared_ptr<Message>(create()); }
@@ -125,6 +126,21 @@ constexpr MessageMember Make(const char* name, std::size_t offset, std::uint16_t
   }
 }
 
+template <class T>
+constexpr int FamilyOf() {
+  if constexpr (requires { T::kFamily; })
+    return static_cast<int>(T::kFamily);
+  else
+    return -1;
+}
+template <class T>
+constexpr int MessageOf() {
+  if constexpr (requires { T::kMessage; })
+    return static_cast<int>(T::kMessage);
+  else
+    return -1;
+}
+
 }  // namespace members
 
 // MESSAGE(Qm, PetInfo, "Qm.PetInfo", members...) at the global level gives the class its table.
@@ -135,7 +151,9 @@ constexpr MessageMember Make(const char* name, std::size_t offset, std::uint16_t
   constinit const MemberTable id##_table{name,                                                \
                                          {id##_members, std::size(id##_members) - 1},         \
                                          []() -> Message* { return new id; },                 \
-                                         &reflect::TypeOf<std::shared_ptr<id>>::type};        \
+                                         &reflect::TypeOf<std::shared_ptr<id>>::type,         \
+                                         members::FamilyOf<id>(),                             \
+                                         members::MessageOf<id>()};                           \
   constinit const reflect::ClassEntry id##_class{&typeid(id),                                 \
                                                  &typeid(Message),                            \
                                                  [] { return ToValue(id##_table.Make()); },   \
