@@ -1,16 +1,19 @@
 #include "client/ui/window_rows.hpp"
 
+#include "client/config/data_manager.hpp"
+
 std::map<std::string, std::shared_ptr<Qm::WindowConfig>>& WindowRows() {
   static std::map<std::string, std::shared_ptr<Qm::WindowConfig>> rows;
   return rows;
 }
 
 std::shared_ptr<Qm::WindowConfig> FindWindowRow(const std::string& winName) {
-  auto found = WindowRows().find(winName);
-  return found == WindowRows().end() ? nullptr : found->second;
+  if (auto found = WindowRows().find(winName); found != WindowRows().end()) return found->second;
+  auto& table = *DataManager::Instance()._windowConfigDatas;
+  return table.ContainsKey(winName) ? table.GetUnit(winName) : nullptr;
 }
 
 std::shared_ptr<Qm::WindowConfig> WindowRow(const std::string& winName) {
-  if (auto row = FindWindowRow(winName)) return row;
-  throw std::runtime_error("Qm.WindowConfig has no key : " + winName);
+  auto row = FindWindowRow(winName);
+  return row ? row : DataManager::Instance()._windowConfigDatas->GetUnit(winName);
 }

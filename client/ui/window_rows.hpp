@@ -3,14 +3,9 @@
 #include <memory>
 #include <string>
 
-namespace Qm {
-struct WindowConfig {
-  std::string winName, templateName, rootName;
-  bool isRecord = false, isHover = false, closeDelete = false, openEffect = false, useInLua = false;
-};
-}  // namespace Qm
+#include "client/config/rows/windows.hpp"
 
-// The rows of the windows, by name.
+// Rows that stand before those of the window table, by name: tests bring their own.
 std::map<std::string, std::shared_ptr<Qm::WindowConfig>>& WindowRows();
 std::shared_ptr<Qm::WindowConfig> FindWindowRow(const std::string& winName);  // or none
 std::shared_ptr<Qm::WindowConfig> WindowRow(const std::string& winName);      // or an error that names it

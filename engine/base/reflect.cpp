@@ -1,5 +1,7 @@
 #include "engine/base/reflect.hpp"
 
+#include <cxxabi.h>
+
 #include <cstdlib>
 #include <stdexcept>
 #include <typeindex>
@@ -62,8 +64,10 @@ Table& TheTable() {
 
 ClassInfo* ClassInfo::Find(const std::type_info& id) {
   auto& table = TheTable().byType;
-  auto found = table.find(id);
-  return found == table.end() ? nullptr : &found->second;
+  if (auto found = table.find(id); found != table.end()) return &found->second;
+  // One without an entry, such as a template's instance, is known by its nearest base.
+  auto* derived = dynamic_cast<const abi::__si_class_type_info*>(&id);
+  return derived ? Find(*derived->__base_type) : nullptr;
 }
 
 ClassInfo* ClassInfo::Find(std::string_view name) {

@@ -1,0 +1,48 @@
+#pragma once
+#include "client/config/rows/guides.hpp"
+#include "client/config/rows/shops.hpp"
+#include "client/config/rows/songs.hpp"
+#include "client/config/tables.hpp"
+
+// Recharge products of this edition; those of others are dropped while the table loads.
+class DataRechargeLoader : public QmUtils::DataHash<Qm::RechargeInfo> {
+ public:
+  using DataHash::DataHash;
+  static inline std::function<std::string()> edition;  // the store's code, as the phone tells it
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+};
+
+// Star rewards of each game mode, by ascending number of stars.
+class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
+ public:
+  using Rewards = std::map<int, std::shared_ptr<Qm::StarReward>>;
+  DataStarRewardLoader() : ConfigLoaderBase(&Qm::StarReward::Table()) {}
+
+  std::shared_ptr<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
+  // The stars that the next reward needs; `rewardID` becomes that reward. 0 for a mode without rewards.
+  int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
+  static inline std::function<bool(int id)> isClaimed;  // the player has it already
+
+  void Clear() override { m_Datas.clear(); }
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+
+ private:
+  std::map<Qm::GAMEMODE, std::shared_ptr<Rewards>> m_Datas;
+};
+
+// The steps of the novice guide go to the guide, which keeps them.
+class DataGuideLoader : public QmUtils::ConfigLoaderBase {
+ public:
+  DataGuideLoader() : ConfigLoaderBase(&Qm::NoviceGuide::Table()) {}
+  static inline std::function<void(std::shared_ptr<Qm::NoviceGuide>)> addStep;
+  static inline std::function<void()> clearSteps;
+
+  void Clear() override;
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+};

@@ -1,0 +1,267 @@
+#include "client/config/tables.hpp"
+
+#include <filesystem>
+#include <fstream>
+
+#include "client/core/debugger.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/protocol/members.hpp"
+
+namespace QmUtils {
+
+CLASS(ConfigLoaderBase, Object);
+CLASS(HashTable, ConfigLoaderBase);
+CLASS(ListTable, ConfigLoaderBase);
+CLASS(DekeyTable, ConfigLoaderBase);
+CLASS(MultiTable, ConfigLoaderBase);
+
+namespace {
+
+using Rows = std::vector<Value>;
+using Scripts = HostCallLuaFunctions;
+
+std::string TextOf(const Value& key) {
+  return !key.IsNone() && key.type->kind == reflect::Kind::Text ? reflect::ToText(key) : key.Text();
+}
+
+constexpr std::size_t kHead = 4;  // the version before the rows of a file
+
+std::optional<std::string> ReadFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  if (!file || !std::filesystem::is_regular_file(path)) return std::nullopt;
+  return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
+// "serverfiles/scene.bytes" is the table "scene".
+std::string BaseName(const std::string& path) {
+  auto pieces = Split(path, '/');
+  auto parts = Split(pieces.back(), '.');
+  if (parts.size() > 1) return std::string(parts[parts.size() - 2]);
+  return pieces.size() > 1 ? std::string(pieces[pieces.size() - 2]) : "";
+}
+
+// What the scripts' decoder makes of a file. Without one there are no rows.
+std::shared_ptr<Rows> ReadByScripts(const Value& bytes, const std::string& type, const Value& file) {
+  auto rows = std::make_shared<Rows>();
+  if (Scripts::LoadLuaConfig) Scripts::LoadLuaConfig(bytes, type, rows, file);
+  return rows;
+}
+
+}  // namespace
+
+// Loading
+
+bool ConfigLoaderBase::Load() {
+  SCRIPTED(ConfigLoaderBase, Load);
+  Clear();
+  auto bytes = LuaManager::Instance().LoadConfigFile(GetConfigFileName());
+  return Take(*ReadByScripts(bytes ? Value(*bytes) : Value(), getTypeName(), {}));
+}
+
+bool ConfigLoaderBase::Load(std::string file) {
+  SCRIPTED(ConfigLoaderBase, Load, file);
+  Clear();
+  auto bytes = ReadFile(file);
+  if (!bytes) return false;
+  if (bytes->size() < kHead) throw DamagedMessage(file + " is shorter than its head");
+  if (!Take(*ReadByScripts(Bytes(bytes->substr(kHead)), getTypeName(), BaseName(file)))) return false;
+  GetUnitsFromLua();
+  return true;
+}
+
+bool ConfigLoaderBase::LoadInCS(std::string file) {
+  SCRIPTED(ConfigLoaderBase, LoadInCS, file);
+  Clear();
+  auto bytes = ReadFile(file);
+  return bytes && Load(Bytes(std::move(*bytes)));
+}
+
+bool ConfigLoaderBase::Load(Bytes file) {
+  SCRIPTED(ConfigLoaderBase, Load, file);
+  Clear();
+  return Decode(file);
+}
+
+bool ConfigLoaderBase::Load(std::istream& file) {
+  Clear();
+  return Decode(std::string(std::istreambuf_iterator<char>(file), {}));
+}
+
+bool ConfigLoaderBase::LoadList(const std::vector<Value>& rows) {
+  SCRIPTED(ConfigLoaderBase, LoadList, rows);
+  Clear();
+  try {
+    return Take(rows);
+  } catch (const std::exception& error) {
+    Debugger::Log(getTypeName() + ": " + error.what());
+    return false;
+  }
+}
+
+bool ConfigLoaderBase::Decode(std::string_view file) {
+  try {
+    if (file.size() < kHead) throw DamagedMessage("the file is shorter than its head");
+    file.remove_prefix(kHead);
+    Rows rows;
+    if (rowType)
+      for (auto& row : ReadRows(*rowType, file)) rows.push_back(ToValue(std::move(row)));
+    else
+      for (int number : ReadNumbers(file)) rows.emplace_back(number);
+    return Take(rows);
+  } catch (const std::exception& error) {
+    Debugger::Log(getTypeName() + ": " + error.what());
+    return false;
+  }
+}
+
+bool ConfigLoaderBase::Take(const Rows& rows) {
+  for (const Value& row : rows)
+    if (!OnGetUnit(Checked(row))) return false;
+  return true;
+}
+
+std::string ConfigLoaderBase::getTypeName() {
+  SCRIPTED(ConfigLoaderBase, getTypeName);
+  return rowType ? rowType->name : "int32";
+}
+
+std::string ConfigLoaderBase::GetConfigFileName() const {
+  std::string_view name = rowType ? rowType->name : "int32";
+  return std::string(name.substr(name.rfind('.') + 1));
+}
+
+Value ConfigLoaderBase::Checked(const Value& row) const {
+  if (!rowType) return Value(static_cast<int>(row.To<std::int64_t>()));  // the scripts' numbers have 64 bits
+  if (row.IsNone() || row.type != rowType->type)
+    throw std::runtime_error(Format("{0} is no row of {1}", row.Text(), rowType->name));
+  return row;
+}
+
+// Keys
+
+Value ConfigLoaderBase::KeyOf(const Value& row, const std::string& member) const {
+  auto* found = rowType ? rowType->Find(member) : nullptr;
+  return found ? found->type->load(found->In(row.box.get())) : Value(0);
+}
+
+Value ConfigLoaderBase::Narrowed(const Value& key, const Units& units) {
+  if (key.type != &reflect::TypeOf<std::int64_t>::type || units.empty()) return key;
+  const std::type_info& stored = *units.begin()->key.type->id;
+  auto number = key.integer;
+  if (stored == typeid(std::int32_t)) return Value(static_cast<std::int32_t>(number));
+  if (stored == typeid(std::uint32_t)) return Value(static_cast<std::uint32_t>(number));
+  if (stored == typeid(std::int16_t)) return Value(static_cast<std::int16_t>(number));
+  if (stored == typeid(std::uint16_t)) return Value(static_cast<std::uint16_t>(number));
+  if (stored == typeid(std::uint8_t)) return Value(static_cast<std::uint8_t>(number));
+  if (stored == typeid(std::uint64_t)) return Value(static_cast<std::uint64_t>(number));
+  return key;
+}
+
+// Rows by key
+
+HashTable::HashTable(const MemberTable* rowType, std::string mainKey)
+    : ConfigLoaderBase(rowType), _mainKey(std::move(mainKey)) {
+  units->addFromScript = [this](const Value& row) { HashTable::OnGetUnit(Checked(row)); };
+}
+
+bool HashTable::OnGetUnit(const Value& row) {
+  Value key = KeyOf(row, _mainKey);
+  if (!units->Add(key, row)) Debugger::LogError(getTypeName() + " has key:" + TextOf(key));
+  return true;
+}
+
+bool HashTable::ContainsKey(Value key) {
+  SCRIPTED(HashTable, ContainsKey, key);
+  Value narrowed = Narrowed(key, *units);
+  if (units->Find(narrowed)) return true;
+  return Scripts::GetLuaConfig && !Scripts::GetLuaConfig(getTypeName(), narrowed).IsNone();
+}
+
+Value HashTable::GetUnit(Value key, bool needLog) {
+  SCRIPTED(HashTable, GetUnit, key, needLog);
+  if (auto* row = units->Find(Narrowed(key, *units))) return *row;
+  if (Scripts::LuaHashConfigToCS)
+    if (Value row = Scripts::LuaHashConfigToCS(getTypeName(), key); !row.IsNone()) return Checked(row);
+  throw std::runtime_error(getTypeName() + " has no key : " + TextOf(key));
+}
+
+std::shared_ptr<Units> HashTable::GetUnits() {
+  SCRIPTED(HashTable, GetUnits);
+  if (units->empty() && Scripts::LuaConfigsToDictionary)
+    Scripts::LuaConfigsToDictionary(getTypeName(), units);
+  return units;
+}
+
+// Rows in order
+
+bool ListTable::OnGetUnit(const Value& row) {
+  units->push_back(row);
+  return true;
+}
+
+Value ListTable::GetUnit(int index) {
+  SCRIPTED(ListTable, GetUnit, index);
+  if (index >= 0 && index < static_cast<int>(units->size())) return (*units)[static_cast<std::size_t>(index)];
+  if (index >= 0 && Scripts::LuaVectorConfigToCS)
+    if (Value row = Scripts::LuaVectorConfigToCS(getTypeName(), index); !row.IsNone()) return Checked(row);
+  throw std::runtime_error(Format("data : {0} length < {1}", getTypeName(), index));
+}
+
+std::shared_ptr<Rows> ListTable::GetUnits() {
+  SCRIPTED(ListTable, GetUnits);
+  if (units->empty() && Scripts::LuaConfigsToList) {
+    auto added = std::make_shared<Rows>();
+    Scripts::LuaConfigsToList(getTypeName(), added);
+    for (auto& row : *added) units->push_back(Checked(row));
+  }
+  return units;
+}
+
+// Rows by two keys
+
+DekeyTable::DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2)
+    : ConfigLoaderBase(rowType), _mainKey(std::move(mainKey)), _key2(std::move(key2)) {}
+
+bool DekeyTable::OnGetUnit(const Value& row) {
+  Value key1 = KeyOf(row, _mainKey), key2 = KeyOf(row, _key2);
+  if (!units->Find(key1)) units->Add(key1, std::make_shared<Units>());
+  if (units->Find(key1)->To<std::shared_ptr<Units>>()->Add(key2, row)) return true;
+  throw std::runtime_error(
+      Format("{0} has the keys {1} and {2} twice", getTypeName(), TextOf(key1), TextOf(key2)));
+}
+
+std::shared_ptr<Units> DekeyTable::GetDictionary(Value key1) {
+  SCRIPTED(DekeyTable, GetDictionary, key1);
+  if (auto* inner = units->Find(Narrowed(key1, *units))) return inner->To<std::shared_ptr<Units>>();
+  Debugger::LogError(getTypeName() + " has no key : " + TextOf(key1));
+  return nullptr;
+}
+
+Value DekeyTable::GetUnit(Value key1, Value key2) {
+  SCRIPTED(DekeyTable, GetUnit, key1, key2);
+  auto* found = units->Find(Narrowed(key1, *units));
+  if (!found) return {};
+  auto inner = found->To<std::shared_ptr<Units>>();
+  auto* row = inner->Find(Narrowed(key2, *inner));
+  return row ? *row : Value();
+}
+
+// Rows in groups
+
+MultiTable::MultiTable(const MemberTable* rowType, std::string mainKey)
+    : ConfigLoaderBase(rowType), _mainKey(std::move(mainKey)) {}
+
+bool MultiTable::OnGetUnit(const Value& row) {
+  Value key = KeyOf(row, _mainKey);
+  if (!units->Find(key)) units->Add(key, std::make_shared<Rows>());
+  units->Find(key)->As<Rows>().push_back(row);
+  return true;
+}
+
+std::shared_ptr<Rows> MultiTable::GetUnit(Value key) {
+  SCRIPTED(MultiTable, GetUnit, key);
+  auto* group = units->Find(Narrowed(key, *units));
+  return group ? group->To<std::shared_ptr<Rows>>() : nullptr;
+}
+
+}  // namespace QmUtils

@@ -1,0 +1,162 @@
+#pragma once
+// Configuration tables. Each holds the rows of one kind in memory, answers look-ups, and is its own loader. A
+// look-up that misses is put to the scripts before it fails: they keep configuration of their own.
+//
+//   auto scene = DataManager::Instance()._sceneDatas->GetUnit(room.stageid);   // throws when nobody knows it
+//   for (auto [id, song] : DataManager::Instance()._danceSongDatas->GetUnits()) ...
+#include <iosfwd>
+
+#include "client/config/units.hpp"
+#include "engine/base/object.hpp"
+
+struct MemberTable;
+
+namespace QmUtils {
+
+// What every table can do, whatever its rows are. A row is a record, or a whole number in lists of numbers.
+class ConfigLoaderBase : public Object {
+ public:
+  explicit ConfigLoaderBase(const MemberTable* rowType) : rowType(rowType) {}
+
+  // Each replaces the whole table. Files begin with four bytes that tell their version.
+  virtual bool Load();                      // from the package, read by the scripts
+  virtual bool Load(std::string file);      // from a file, read by the scripts
+  virtual bool LoadInCS(std::string file);  // from a file, read here
+  virtual bool Load(Bytes file);
+  virtual bool Load(std::istream& file);
+  bool LoadList(const std::vector<Value>& rows);
+
+  virtual std::string getTypeName();      // "Qm.SceneInfo"
+  std::string GetConfigFileName() const;  // "SceneInfo": its file in the package
+  virtual void Clear() {}
+
+  const MemberTable* const rowType;  // none for whole numbers
+
+ protected:
+  virtual bool OnGetUnit(const Value& /*row*/) { return true; }  // takes one row; false ends the load
+  virtual void GetUnitsFromLua() {}       // after the load of a file: the scripts may add rows
+  Value Checked(const Value& row) const;  // throws unless it is one of this table's
+  Value KeyOf(const Value& row, const std::string& member) const;
+  static Value Narrowed(const Value& key,
+                        const Units& units);  // the scripts' 64-bit numbers fit the stored keys
+
+ private:
+  bool Take(const std::vector<Value>& rows);
+  bool Decode(std::string_view file);
+};
+
+// Rows by one of their members.
+class HashTable : public ConfigLoaderBase {
+ public:
+  HashTable(const MemberTable* rowType, std::string mainKey);
+  int Count() const { return static_cast<int>(units->size()); }
+  bool ContainsKey(Value key);
+  Value GetUnit(Value key, bool needLog);  // throws when neither the table nor the scripts know it
+  std::shared_ptr<Units> GetUnits();
+  void Clear() override { units->clear(); }
+
+  const std::string _mainKey;
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+  std::shared_ptr<Units> units = std::make_shared<Units>();
+};
+
+template <class MetaT>
+class DataHash : public HashTable {
+ public:
+  using Row = typename RowOf<MetaT>::type;
+  explicit DataHash(std::string mainKey) : HashTable(&MetaT::Table(), std::move(mainKey)) {}
+  Row GetUnit(const Value& key, bool needLog = true) {
+    return RowOf<MetaT>::Get(HashTable::GetUnit(key, needLog));
+  }
+  Row operator[](const Value& key) { return GetUnit(key); }
+  UnitsOf<MetaT> GetUnits() { return UnitsOf<MetaT>(*HashTable::GetUnits()); }
+};
+
+// Rows in the order of their file.
+class ListTable : public ConfigLoaderBase {
+ public:
+  using ConfigLoaderBase::ConfigLoaderBase;
+  Value GetUnit(int index);  // the scripts are asked beyond the end; throws when they have none either
+  std::shared_ptr<std::vector<Value>> GetUnits();
+  void Clear() override { units->clear(); }
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+  std::shared_ptr<std::vector<Value>> units = std::make_shared<std::vector<Value>>();
+};
+
+template <class MetaT>
+class DataVector : public ListTable {
+ public:
+  using Row = typename RowOf<MetaT>::type;
+  DataVector() : ListTable(TypeOfRows()) {}
+  Row GetUnit(int index) { return RowOf<MetaT>::Get(ListTable::GetUnit(index)); }
+  ListOf<MetaT> GetUnits() { return ListOf<MetaT>(*ListTable::GetUnits()); }
+
+ private:
+  static const MemberTable* TypeOfRows() {
+    if constexpr (std::is_same_v<MetaT, int>)
+      return nullptr;
+    else
+      return &MetaT::Table();
+  }
+};
+
+// Rows by two of their members: the first leads to a map of the second.
+class DekeyTable : public ConfigLoaderBase {
+ public:
+  DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2);
+  std::shared_ptr<Units> GetDictionary(Value key1);    // or none
+  Value GetUnit(Value key1, Value key2);               // or none
+  std::shared_ptr<Units> GetUnits() { return units; }  // its rows are maps
+  void Clear() override { units->clear(); }
+
+  const std::string _mainKey, _key2;
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+  std::shared_ptr<Units> units = std::make_shared<Units>();
+};
+
+template <class MetaT>
+class DataDekeyHash : public DekeyTable {
+ public:
+  using Row = typename RowOf<MetaT>::type;
+  DataDekeyHash(std::string mainKey, std::string key2)
+      : DekeyTable(&MetaT::Table(), std::move(mainKey), std::move(key2)) {}
+  std::optional<UnitsOf<MetaT>> GetDictionary(const Value& key1) {
+    auto inner = DekeyTable::GetDictionary(key1);
+    return inner ? std::optional(UnitsOf<MetaT>(*inner)) : std::nullopt;
+  }
+  Row GetUnit(const Value& key1, const Value& key2) {
+    return RowOf<MetaT>::Get(DekeyTable::GetUnit(key1, key2));
+  }
+};
+
+// Rows in groups that share a member.
+class MultiTable : public ConfigLoaderBase {
+ public:
+  MultiTable(const MemberTable* rowType, std::string mainKey);
+  std::shared_ptr<std::vector<Value>> GetUnit(Value key);  // or none
+  void Clear() override { units->clear(); }
+
+  const std::string _mainKey;
+
+ protected:
+  bool OnGetUnit(const Value& row) override;
+  std::shared_ptr<Units> units = std::make_shared<Units>();  // its rows are lists
+};
+
+template <class MetaT>
+class DataMultiHash : public MultiTable {
+ public:
+  explicit DataMultiHash(std::string mainKey) : MultiTable(&MetaT::Table(), std::move(mainKey)) {}
+  std::optional<ListOf<MetaT>> GetUnit(const Value& key) {
+    auto group = MultiTable::GetUnit(key);
+    return group ? std::optional(ListOf<MetaT>(*group)) : std::nullopt;
+  }
+};
+
+}  // namespace QmUtils

@@ -1,0 +1,115 @@
+#pragma once
+// The rows of a table by their keys, in the order in which they came.
+#include <iterator>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "client/protocol/message.hpp"
+
+namespace QmUtils {
+
+// A row as code wants it: records are shared, whole numbers are themselves.
+template <class MetaT>
+struct RowOf {
+  using type = std::shared_ptr<MetaT>;
+  static type Get(const Value& row) {  // what a table holds is known to be of its type
+    return row.IsNone() ? nullptr : type(row.box, static_cast<MetaT*>(static_cast<Message*>(row.box.get())));
+  }
+};
+template <>
+struct RowOf<int> {
+  using type = int;
+  static int Get(const Value& row) { return static_cast<int>(row.integer); }
+};
+
+// Keys are typed values: the whole number 5 and the text "5" are two keys, and so are numbers of 32 and of 64
+// bits.
+class Units {
+ public:
+  struct Entry {
+    Value key, row;
+  };
+  const Value* Find(const Value& key) const;     // or none
+  bool Add(const Value& key, const Value& row);  // false when the key is there: the first row stays
+  void clear();
+  std::size_t size() const { return entries.size(); }
+  bool empty() const { return entries.empty(); }
+  auto begin() const { return entries.begin(); }
+  auto end() const { return entries.end(); }
+
+  std::function<void(const Value& row)> addFromScript;  // scripts add rows whose keys the table reads itself
+
+ private:
+  struct Hash {
+    std::size_t operator()(const Value& key) const;
+  };
+  struct Equal {
+    bool operator()(const Value& a, const Value& b) const;
+  };
+  std::vector<Entry> entries;
+  std::unordered_map<Value, std::size_t, Hash, Equal> places;
+};
+
+// The same with typed rows: for (auto [id, scene] : scenes->GetUnits()) ...
+template <class MetaT>
+class UnitsOf {
+ public:
+  explicit UnitsOf(Units& units) : units(&units) {}
+  struct Entry {
+    const Value& key;
+    typename RowOf<MetaT>::type row;
+  };
+  struct Iterator {
+    std::vector<Units::Entry>::const_iterator at;
+    Entry operator*() const { return {at->key, RowOf<MetaT>::Get(at->row)}; }
+    Iterator& operator++() { return ++at, *this; }
+    bool operator==(const Iterator&) const = default;
+  };
+  Iterator begin() const { return {units->begin()}; }
+  Iterator end() const { return {units->end()}; }
+  std::size_t size() const { return units->size(); }
+  bool empty() const { return units->empty(); }
+  void clear() const { units->clear(); }
+
+ private:
+  Units* units;
+};
+
+// A list of typed rows: for (auto partner : partners->GetUnits()) ...
+template <class MetaT>
+class ListOf {
+ public:
+  explicit ListOf(std::vector<Value>& rows) : rows(&rows) {}
+  struct Iterator {
+    std::vector<Value>::const_iterator at;
+    auto operator*() const { return RowOf<MetaT>::Get(*at); }
+    Iterator& operator++() { return ++at, *this; }
+    bool operator==(const Iterator&) const = default;
+  };
+  auto operator[](std::size_t i) const { return RowOf<MetaT>::Get(rows->at(i)); }
+  Iterator begin() const { return {rows->begin()}; }
+  Iterator end() const { return {rows->end()}; }
+  std::size_t size() const { return rows->size(); }
+  bool empty() const { return rows->empty(); }
+  void clear() const { rows->clear(); }
+
+ private:
+  std::vector<Value>* rows;
+};
+
+}  // namespace QmUtils
+
+// Scripts see the map itself.
+template <>
+struct reflect::TypeOf<std::shared_ptr<QmUtils::Units>> {
+  using P = std::shared_ptr<QmUtils::Units>;
+  static const MapOps ops;
+  static Value Load(const void* p) { return FromBox(&type, *static_cast<const P*>(p)); }
+  static P Get(const Value& v) { return std::static_pointer_cast<QmUtils::Units>(ToBox(v, typeid(P))); }
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr reflect::Type type{Kind::Map, false,   sizeof(P), &typeid(P), &Load,   &Make, &Destroy,
+                                      &Assign,   nullptr, nullptr,   nullptr,    nullptr, &ops};
+};
