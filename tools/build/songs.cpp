@@ -7,7 +7,10 @@ static void PutSongs(Build& build) {
   auto all = songs;
   all.insert(all.end(), charts.begin(), charts.end());
   all.insert(all.end(), sounds.begin(), sounds.end());
+  const auto mixer = build.content / "sounds/AudioMixer.mixer";
+  all.push_back(mixer);
   if (!build.Changed("songs", all)) return;
+  build.WriteAsset("AudioMixer.mixer", Build::Read(mixer));
 
   std::set<std::string> sung;  // those with a pitch chart are for karaoke too
   for (auto& chart : charts) {

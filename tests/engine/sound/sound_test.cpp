@@ -1,12 +1,12 @@
 #include "engine/sound/sound.hpp"
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include <complex>
 #include <fstream>
 #include <numbers>
 
-#include "engine/data/base64.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/audio_source.hpp"
 #include "engine/sound/codecs.hpp"
@@ -28,6 +28,11 @@ std::shared_ptr<AudioClip> Tone(float hertz, double seconds, int rate = kRate) {
                                  std::fmod(hertz * static_cast<float>(i) / static_cast<float>(rate), 1.0f));
   clip->Write(0, samples);
   return clip;
+}
+
+std::string ReadFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return std::string(std::istreambuf_iterator<char>(file), {});
 }
 
 // How loud a frequency is in a part of what was heard; a tone of amplitude a gives a.
@@ -97,6 +102,27 @@ TEST_F(SoundTest, MovesOnWithTheWorldsFrames) {
   EXPECT_EQ(LastFrame(Sound::Render(500)), -1);
   source->node->SetActive(false);
   EXPECT_FALSE(source->IsPlaying());
+}
+
+TEST_F(SoundTest, PlaysThroughASoundCard) {
+  SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+  ASSERT_TRUE(Sound::Open());
+  source->clip = Counted(30 * kRate);
+  source->Play();
+  double before = 0;
+  while (before < 0.1) {
+    double now = source->Time();
+    ASSERT_GE(now, before);
+    before = now;
+  }
+  World::Frame(10);
+  EXPECT_LT(source->Time(), 5) << "the card alone moves the sound";
+  Sound::Pause(true);
+  double still = source->Time();
+  std::this_thread::sleep_for(std::chrono::milliseconds(40));
+  EXPECT_NEAR(source->Time(), still, 0.013);
+  Sound::Pause(false);
+  Sound::Close();
 }
 
 TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
@@ -183,8 +209,7 @@ TEST_F(SoundTest, ARefusedMicrophoneHearsNothing) {
 }
 
 TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
-  std::ifstream file("content/sounds/AudioMixer.mixer");
-  AudioMixer mixer(std::string(std::istreambuf_iterator<char>(file), {}));
+  AudioMixer mixer(ReadFile("content/sounds/AudioMixer.mixer"));
   source->clip = Tone(440, 3);
   source->group = mixer.FindGroup("voc_pitch");
   ASSERT_TRUE(source->group);
@@ -256,8 +281,7 @@ TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
 }
 
 TEST(AudioClip, SongsBeginOnTheSample) {
-  std::ifstream file("content/songs/music/20021.mp3", std::ios::binary);
-  auto clip = AudioClip::FromBytes("song", std::string(std::istreambuf_iterator<char>(file), {}));
+  auto clip = AudioClip::FromBytes("song", ReadFile("content/songs/music/20021.mp3"));
   EXPECT_NEAR(clip->Length(), 83, 1) << "known before all is decoded";
   ASSERT_TRUE(clip->LoadNow());
   std::vector<float> start(2 * kRate / 5);
@@ -285,11 +309,23 @@ TEST(Codecs, WriteMp3) {
   EXPECT_NEAR(static_cast<double>(reader.ReadAll().size()) / 2, 11025, 2500);
 }
 
+TEST(Codecs, ReadEveryKindOfFile) {
+  for (std::string kind : {"ogg", "aac", "m4a"}) {
+    std::string file = ReadFile("tests/engine/sound/files/tone." + kind);
+    SoundReader reader(file);
+    EXPECT_EQ(reader.Rate(), kRate) << kind;
+    auto samples = reader.ReadAll();
+    EXPECT_NEAR(static_cast<double>(samples.size()), kRate / 2, 2100) << kind;
+    std::vector<float> heard;
+    for (auto sample : samples) heard.insert(heard.end(), 2, static_cast<float>(sample) / 32768);
+    EXPECT_NEAR(Loudness(heard, 440, 0.1, 0.4), 0.5, 0.03) << kind;
+    ReadMutated(file, [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 100);
+  }
+}
+
 TEST(Codecs, SurviveDamagedSound) {
-  std::ifstream file("content/sounds/2000.mp3", std::ios::binary);
   ReadMutated(
-      std::string(std::istreambuf_iterator<char>(file), {}),
-      [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 150);
+      ReadFile("content/sounds/2000.mp3"), [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 150);
   VoiceCodec codec(kRate, 1);
   std::vector<std::int16_t> samples(5000, 1000);
   std::string block = codec.Encode(samples.data(), samples.size());
