@@ -31,7 +31,8 @@ endforeach()
 
 program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)
 program(view FLOORS engine SOURCES tools/view/main.cpp)
-foreach(tool content_builder view)
+program(gallery FLOORS engine client SOURCES tools/gallery/main.cpp)
+foreach(tool content_builder view gallery)
   target_precompile_headers(${tool} REUSE_FROM engine)
 endforeach()
 

@@ -88,7 +88,8 @@ std::string FillPlaces(std::string_view text, const Parameters& parameter) {
     if (close == text.npos) return result.append(text);
     result += text.substr(0, open);
     auto place = text.substr(open + 1, close - open - 1);
-    if (place.empty() || (!std::isalpha(static_cast<unsigned char>(place[0])) && place[0] != '(')) {
+    if (place.empty() ||
+        (!std::isalpha(static_cast<unsigned char>(place[0])) && place[0] != '(' && place[0] != '-')) {
       result += text.substr(open, close - open + 1);
     } else if (auto* value = parameter(place)) {
       result += *value;

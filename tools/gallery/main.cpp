@@ -1,0 +1,45 @@
+// gallery [TEMPLATE] [PICTURE.png] [WIDTHxHEIGHT]: shows a window template of the built content; without a
+// name all widgets in all states. With a picture's name it draws one picture without a display and ends.
+#include <cstdio>
+
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/templates/template.hpp"
+#include "engine/widgets/widgets.hpp"
+
+int main(int count, char** arguments) try {
+  std::string path = "UI/Gallery.tmpl", picture;
+  int width = 960, height = 640;
+  for (int i = 1; i < count; ++i) {
+    std::string word = arguments[i];
+    if (word.ends_with(".png"))
+      picture = word;
+    else if (std::sscanf(word.c_str(), "%dx%d", &width, &height) != 2)
+      path = word.ends_with(".tmpl") ? word : word + ".tmpl";
+  }
+  const char* folder = std::getenv("ASSETS");
+  Assets::AddSource("built content", Assets::Folder(folder ? folder : "build/content/assets"));
+  Screen::Open(picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, width, height, path);
+
+  auto load = [](const std::string& name) {
+    auto asset = Assets::Load<Template>(name);
+    if (!asset) throw std::runtime_error("there is no " + name);
+    return asset;
+  };
+  Node* root = load("UI/Shared/interface.tmpl")->Instantiate();
+  root->name = "NormalUI";
+  load(path)->Instantiate(root->Find("Camera"))->SetActive(true);
+
+  if (!picture.empty()) {
+    for (int i = 0; i < 40; ++i) World::Frame(1.0 / 30);  // until what moves in has arrived
+    Screen::Shot().Save(picture);
+    std::printf("%d draw calls\n", Screen::DrawCalls());
+    return 0;
+  }
+  for (double last = Time::Real(); !Screen::WantsToQuit();) {
+    double now = Time::Real();
+    World::Frame(now - std::exchange(last, now));
+  }
+} catch (const std::exception& error) {
+  return std::fprintf(stderr, "%s\n", error.what()), 1;
+}
