@@ -5,6 +5,8 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture.hpp"
+#include "engine/input/input.hpp"
+#include "engine/widgets/interface.hpp"
 
 CLASS(Helper, Object);
 FIELDS(Helper, isTraceing);
@@ -50,6 +52,19 @@ Node* Helper::GetGo(Node* object, std::string path) {
   SCRIPTED_STATIC(Helper, GetGo, object, path);
   if (!object) throw DeadReference();
   return object->Find(path);
+}
+
+Vector2 Helper::GetClickPosition() {
+  SCRIPTED_STATIC(Helper, GetClickPosition);
+  return Input::GetTouch(0).position;
+}
+
+bool Helper::TryGetClickButtonPosition(Node* object, Vector2& position) {
+  SCRIPTED_STATIC(Helper, TryGetClickButtonPosition, object, position);
+  const auto* touch = InterfaceCamera::CurrentTouch();
+  const bool isThere = touch && touch->current.get() == object;
+  position = isThere ? touch->position * InterfaceRoot::PixelSize() : Vector2(0);
+  return isThere;
 }
 
 void Helper::SetLayer(Node* object, int layer) {

@@ -24,6 +24,9 @@ class Helper : public Object {
     return child ? child->Get<T>() : nullptr;
   }
   static void SetLayer(Node* object, int layer);
+  static Vector2 GetClickPosition();  // of the first touch, in pixels; throws without one
+  // When the touch is on exactly that object: its place in layout units.
+  static bool TryGetClickButtonPosition(Node* object, Vector2& position);
   static Component* CopyScript(Component* source, Node* target);
 
   // Texts and numbers

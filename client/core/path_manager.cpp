@@ -18,3 +18,8 @@ std::string PathManager::GetUITemplatePath(std::string name) {
   SCRIPTED(PathManager, GetUITemplatePath, name);
   return "UI/LD/" + name;
 }
+
+std::string PathManager::GetUIPath(UINames value) {
+  SCRIPTED(PathManager, GetUIPath, value);
+  return GetUIPrefabPath(NameOf(value));
+}

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "client/core/ui_names.hpp"
 #include "engine/base/object.hpp"
 
 // Where templates, pictures and scenes lie. No extension is added, nothing is checked.
@@ -9,4 +10,5 @@ class PathManager : public Object {
   static PathManager& Instance();
   std::string GetUIPrefabPath(std::string name);
   std::string GetUITemplatePath(std::string name);
+  std::string GetUIPath(UINames value);
 };

@@ -5,8 +5,10 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/core/ui_names.hpp"
 
+class BoxCollider;
+class InterfaceCamera;
+class Label;
 class Tip;
-class TrottingHorseLamp;
 
 // The parts of the overlay that screens switch on and off.
 ENUM(TopName, Chat, Tip, Loading, MusicBox, RightMenu, HorseLamp, MessageBox, HeadPortrait, RoleCamera,
@@ -20,10 +22,17 @@ class TopUIContainer : public LuaBehaviour {
   TopName uiName{};
 };
 
+// The currency bar's labels.
+class RichesLabels : public LuaBehaviour {
+ public:
+  Ref<Label> goldLabel, diamondLabel, physicalLabel;
+};
+
 // The overlay above every window. A full-screen window calls HideAll, then Show with the parts that it wants.
 class TopUI : public LuaBehaviour {
  public:
-  static TopUI& Instance();  // before the overlay is loaded its tips go to the log
+  static TopUI& Instance();  // before the overlay is loaded, its tips go to the log
+  InterfaceCamera* Camera() const;
 
   void Show(std::vector<TopName> names);  // these and no others
   void Hide(std::vector<TopName> names);
@@ -45,13 +54,14 @@ class TopUI : public LuaBehaviour {
 
   void Wake() override;
   void Start() override;
-  void OnDestroy() override;
 
  private:
-  void SwitchBoards(const std::vector<TopName>& names, bool closeOthers);
+  void SetVisible(const std::vector<TopName>& names, bool visible, bool othersToo);
   void onRoseBtnClicked();
 
+  static inline Ref<TopUI> instance;
   Ref<::Tip> mTip;
   std::vector<Ref<TopUIContainer>> mContainers;
   std::map<UINames, Ref<Node>> mDialogs;
+  Ref<BoxCollider> roseCollider;
 };

@@ -68,9 +68,11 @@ UIWindow* UIManager::Create(const std::string& winName) {
   }
   auto* window = isWindow ? reflect::CreateObject<UIWindow>(winName) : new UIWindow;
   window->ConfigData = row;
-  if (row->useInLua && Script::IsRunning())
-    if (auto create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>())
-      window->luaObj = (*create)(winName, window).To<std::shared_ptr<ScriptTable>>();
+  if (!isWindow && Script::IsRunning()) {
+    auto create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>();
+    window->luaObj = (*create)(winName, window).To<std::shared_ptr<ScriptTable>>();
+    window->luaObj->Set("window", window);
+  }
   return windowCache[winName] = window;
 }
 

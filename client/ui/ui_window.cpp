@@ -1,10 +1,12 @@
 #include "client/ui/ui_window.hpp"
 
-#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/guide_trigger.hpp"
+#include "client/core/lua_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/core/waits.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/ui/upstairs.hpp"
 #include "client/ui/window_rows.hpp"
+#include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
 
 CLASS(UIWindow, LuaObjectBase);
@@ -18,53 +20,39 @@ CLASS(EmptyWindowForReOpen, UIWindow);
 class MaskWindow : public UIWindow {};
 CLASS(MaskWindow, UIWindow);
 
-namespace {
-enum GuideTrigger { kOpenWindow = 1, kCloseWindow = 2 };
-
-void TellGuide(GuideTrigger what, const std::string& window) {
-  ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideTrigger, {static_cast<int>(what), window});
-}
-}  // namespace
-
 const std::string& UIWindow::Name() const { return ConfigData->winName; }
 
-// The window functions of the scripts take its script object, then what the hook was given.
-template <class... A>
-Value UIWindow::HandOver(const char* function, A... arguments) {
-  if (!ConfigData || !ConfigData->useInLua || !Script::IsRunning()) return {};
-  auto body = Script::Global(function).To<std::shared_ptr<ScriptFunction>>();
-  return body ? (*body)(luaObj, arguments...) : Value();
-}
+// The scripts get the window's life when its row says so.
+bool UIWindow::HandsOver() const { return ConfigData && ConfigData->useInLua && Script::IsRunning(); }
 
 void UIWindow::OnInit() {
   SCRIPTED(UIWindow, OnInit);
-  HandOver("LuaWindowOnInit");
+  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnInit(luaObj);
 }
 
 void UIWindow::OnDestroy() {
   SCRIPTED(UIWindow, OnDestroy);
-  HandOver("LuaWindowOnDestroy");
+  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnDestroy(luaObj);
 }
 
 void UIWindow::OnOpen(Args pars) {
   SCRIPTED(UIWindow, OnOpen, pars);
-  HandOver("LuaWindowOnOpen", pars);
+  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnOpen(luaObj, pars);
 }
 
 void UIWindow::OnClose() {
   SCRIPTED(UIWindow, OnClose);
-  HandOver("LuaWindowOnClose");
+  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnClose(luaObj);
 }
 
 bool UIWindow::OnUpdate(float seconds) {
   SCRIPTED(UIWindow, OnUpdate, seconds);
-  Value finished = HandOver("LuaWindowOnUpdate", seconds);
-  return finished.IsNone() || finished.To<bool>();
+  return !HandsOver() || HostCallLuaFunctions::LuaWindowOnUpdate(luaObj, seconds);
 }
 
 void UIWindow::OnRefresh() {
   SCRIPTED(UIWindow, OnRefresh);
-  HandOver("LuaWindowOnRefresh");
+  if (HandsOver()) HostCallLuaFunctions::LuaWindowOnRefresh(luaObj);
 }
 
 bool UIWindow::IsOpen() {
@@ -125,7 +113,7 @@ bool UIWindow::Open(Args pars) {
       return true;  // it has closed itself, or opened again, in its own hook
   }
   const float clip = ConfigData->openEffect ? Play("winopen1") : 0;
-  if (first && Upstairs::isGuiding()) {
+  if (first && GuideTrigger::isGuiding && GuideTrigger::isGuiding()) {
     TimerFinish tell{this, &UIWindow::WaiteOpen};
     if (ConfigData->openEffect)
       TimerManager::Instance().AddTimer(clip, tell);
@@ -137,7 +125,7 @@ bool UIWindow::Open(Args pars) {
 
 void UIWindow::WaiteOpen(Args pars) {
   SCRIPTED(UIWindow, WaiteOpen, pars);
-  TellGuide(kOpenWindow, Name());
+  GuideTrigger::Tell(GuideTriggerType::GTT_OpenWindow, Name());
 }
 
 bool UIWindow::Close() {
@@ -173,7 +161,7 @@ void UIWindow::TweenFinish(Args pars) {
   }
   inCloseHook = false;
   if (!opened) {  // else its own hook has opened it again
-    if (Upstairs::isGuiding()) TellGuide(kCloseWindow, Name());
+    GuideTrigger::Tell(GuideTriggerType::GTT_CloseWindow, Name());
     if (ConfigData->closeDelete)
       DestroyNow(Root.get());
     else if (Root)
@@ -190,7 +178,22 @@ void UIWindow::Destroy() {
   OnDestroy();
 }
 
-float UIWindow::Play(const char* /*clip*/) { return 0; }
+// Clips lie beside the templates: "winopen1", "winclose".
+float UIWindow::Play(const char* name) {
+  auto clip = Assets::Load<AnimationClip>(Format("UI/{0}.anim", name));
+  if (!clip) return 0;
+  auto* player = Root->GetOrAdd<ClipPlayer>();
+  if (!player->HasClip(name)) player->AddClip(clip, name);
+  player->Play(name);
+  return clip->length;
+}
+
+void UIWindow::RepeatAction(float seconds, Callback<void(int)> callback) {
+  SCRIPTED(UIWindow, RepeatAction, seconds, callback);
+  if (Root)
+    RepeatActionDone::Add(
+        Root.get(), RepeatActionDone::Action([callback](int i, RepeatActionDone*) { callback(i); }), seconds);
+}
 
 bool UIWindow::Update(float seconds) {
   SCRIPTED(UIWindow, Update, seconds);

@@ -61,8 +61,7 @@ class UIWindow : public LuaObjectBase {
   void End() override {}  // OnDestroy belongs to the window's life, not to the object's
 
  private:
-  template <class... A>
-  Value HandOver(const char* function, A... arguments);
+  bool HandsOver() const;
   float Play(const char* clip);  // its length in seconds
 
   friend class Qm::UIManager;

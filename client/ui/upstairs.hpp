@@ -1,12 +1,21 @@
 #pragma once
 #include <functional>
+#include <string>
 
-#include "client/core/callbacks.hpp"
+#include "engine/base/math.hpp"
 
-// What the windows and the overlay need of the rooms above them. These put their answers here when they
-// start; until then the neutral ones hold.
+// What the windows and the overlay ask of the rooms above. These give their answers when they start; until
+// then the neutral ones here hold.
 struct Upstairs {
-  static inline std::function<bool()> isGuiding = [] {
-    return false;
-  };  // a step of the novice guide is current
+  static inline std::function<void(int& gold, int& diamond, int& tili)> selfRiches = [](int&, int&, int&) {};
+
+  // Is this an edition of the list, with that global switch on or off?
+  static inline std::function<bool(std::string editions, int globalSwitch, bool on)> isSwitched =
+      [](std::string, int, bool) { return false; };
+
+  static inline std::function<bool()> isGaming = [] { return false; };  // a round, a wedding or a replay runs
+  static inline std::function<void()> quitRequest = [] {};              // the back key, where no shop asks
+  static inline std::function<void(Vector2 screenPoint)> sceneClick = [](Vector2) {};  // past all windows
+  static inline std::function<void(Vector2 delta)> sceneDrag = [](Vector2) {};
+  static inline std::function<void(bool down)> scenePress = [](bool) {};
 };

@@ -48,6 +48,11 @@ bool IsObjectAttribute(std::string_view name) {
          std::end(kObjectAttributes);
 }
 
+std::map<std::string, std::string, std::less<>>& OwnKinds() {
+  static std::map<std::string, std::string, std::less<>> kinds;
+  return kinds;
+}
+
 class Builder {
  public:
   Node* Build(const Source& source, std::string_view path) {
@@ -186,7 +191,8 @@ class Builder {
   }
 
   void AddComponent(pugi::xml_node element, Scope& scope, Node* node, bool all) {
-    Component* component = node->AddComponent(element.name());
+    auto ownKind = OwnKinds().find(element.name());
+    Component* component = node->AddComponent(ownKind == OwnKinds().end() ? element.name() : ownKind->second);
     auto& info = reflect::ClassInfo::Of(component);
     for (auto attribute : element.attributes()) {
       if (!all && IsObjectAttribute(attribute.name())) continue;
@@ -298,6 +304,10 @@ class Builder {
 };
 
 }  // namespace
+
+bool Template::StandsFor(std::string component, std::string ownKind) {
+  return OwnKinds().insert_or_assign(std::move(component), std::move(ownKind)).second;
+}
 
 Template::~Template() { DestroyNow(root); }
 

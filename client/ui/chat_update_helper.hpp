@@ -1,0 +1,59 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+
+// Lists and sliding panels work only while they move. A host calls them then, once a frame with the frame's
+// seconds.
+namespace ChatInfo {
+
+class ChatWindowUpdate {
+ public:
+  virtual ~ChatWindowUpdate() = default;
+  virtual void AttachUpdate(MethodCallback2 callback) = 0;
+  virtual void DettachUpdate(MethodCallback2 callback) = 0;
+};
+
+// The callbacks of a host. They may come and go while they run.
+class UpdateHelp : public Object {
+ public:
+  void AttachUpdate(MethodCallback2 callback) { changes.push_back({std::move(callback), true}); }
+  void DettachUpdate(MethodCallback2 callback) { changes.push_back({std::move(callback), false}); }
+  bool OnUpdate(float seconds);  // true when there is nothing left to call
+  void Destroy() { destroyed = true; }
+
+ private:
+  struct Change {
+    MethodCallback2 callback;
+    bool add;
+  };
+  void Apply();
+  std::vector<MethodCallback2> callbacks;
+  std::vector<Change> changes;
+  bool destroyed = false;
+};
+
+// How a list keeps its host, which may end before it.
+class Host {
+ public:
+  Host(ChatWindowUpdate* host = nullptr) : host(host), object(dynamic_cast<Object*>(host)) {}
+  ChatWindowUpdate* get() const { return object ? host : nullptr; }
+
+ private:
+  ChatWindowUpdate* host;
+  Ref<Object> object;
+};
+
+}  // namespace ChatInfo
+
+// The host of windows that are none themselves: ChatUpdateHelper::GetInstance(Root.get()).
+class ChatUpdateHelper : public LuaBehaviour, public ChatInfo::ChatWindowUpdate {
+ public:
+  static ChatUpdateHelper* GetInstance(Node* go);
+  void AttachUpdate(MethodCallback2 callback) override;
+  void DettachUpdate(MethodCallback2 callback) override;
+  void Destroy();
+  void LateUpdate() override;
+
+ private:
+  ChatInfo::UpdateHelp updateHelp;
+};

@@ -1,0 +1,43 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/protocol/messages/account.hpp"
+
+// The player's box of short news: gifts, likes, visits. It is fetched when the player enters the game and
+// then every 90 seconds; each change is told as MH_DyMsg / MA_Refresh.
+class DynamicActivityMgr : public Singleton<DynamicActivityMgr> {
+ public:
+  using News = std::vector<std::shared_ptr<Qm::MessageBoxInfo>>;
+  DynamicActivityMgr();
+  void StartMsgRefresh();
+  void SendDynamicListReq();
+  void SendRedReq(Qm::MessageType msgtype, int maxid);  // all of that kind up to that id have been read
+  int GetUnRedMsgNum();
+  int GetUnRedMsgNum(Qm::MessageType type);
+  int GetUnRedMsgNum(std::vector<Qm::MessageType> types);
+  News GetMsg(std::vector<Qm::MessageType> types);
+  bool CheckMessageType(News list);  // the scripts'
+  void SendLocalMsg();
+  void AppReset(Args);
+
+ private:
+  void TimerDelay(Args);
+  void onDynamicListRes(const Bytes& stream);
+  void onDynamicReadRes(const Bytes& stream);
+  void MarkRead(Qm::MessageType type, int maxid);
+  News _dylist;
+};
+
+// The button that opens the news: its dot is shown while something is unread.
+class DyActivityBtn : public LuaBehaviour {
+ public:
+  Ref<Node> _redPoint;
+  void OnEnable() override;
+  void OnDisable() override;
+  void Start() override;
+
+ private:
+  void Refresh(Args);
+  void OnButton(Node*);
+  Listening news;
+};

@@ -1,0 +1,39 @@
+#pragma once
+#include "client/core/lua_object_base.hpp"
+#include "client/core/ui_names.hpp"
+#include "engine/widgets/interface.hpp"
+
+// The switcher of screen groups that came before the window manager. Chat bubbles still use its camera, and
+// scripts may use the rest: one group at a time below "NormalUI", and its companion, if it has one, below
+// "BottomUI".
+namespace Old {
+
+class UIManager : public LuaObjectBase {
+ public:
+  static UIManager& Instance();
+
+  // `data`, if any, is [component class, method, argument]: called on the new group.
+  void ChangeGroup(UINames group, Value data = {});
+  void Show(UINames group, Value data);
+  Vector3 GetViewPosition(Node* object);  // 0 to 1 across the view, and the distance
+  Vector3 GetViewPosition(Vector3 position);
+  Vector3 GetScreenPosition(Node* object);
+  bool Penetration() const { return !InterfaceCamera::Current(); }  // no widget handles a touch now
+  Vector2 Scale() const { return scale; }                           // of the screen, by 960 x 640
+  InterfaceRoot* Root() const { return root.get(); }
+  InterfaceCamera* Camera() const { return camera.get(); }
+  InterfaceCamera* BottomCamera() const { return bottomCamera.get(); }
+  UINames Current() const { return current; }
+  Node* BottomRoot() const { return bottom.get(); }
+
+ private:
+  UIManager();
+  Node* Load(const std::string& path, Node* parent);  // throws when there is no such template
+  Ref<Node> normal, bottom, node, bottomNode;
+  Ref<InterfaceRoot> root;
+  Ref<InterfaceCamera> camera, bottomCamera;
+  Vector2 scale{1};
+  UINames current{}, previous{};
+};
+
+}  // namespace Old

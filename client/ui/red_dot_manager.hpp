@@ -1,0 +1,22 @@
+#pragma once
+#include <array>
+
+#include "client/core/singleton.hpp"
+#include "client/protocol/enums.hpp"
+
+// Whether something new waits behind a button. The server is asked when the player enters the lobby, each
+// kind at most every 30 seconds; windows look when they open, and clear the dot when the player has seen it.
+class RedDotManager : public Singleton<RedDotManager> {
+ public:
+  RedDotManager();
+  void GetAllRedPoint();
+  void RedDotReq(Qm::REDPOINT type, bool force = false);
+  bool IsRedDot(Qm::REDPOINT type);
+  void HideRedDot(Qm::REDPOINT type);
+
+ private:
+  static constexpr std::size_t kKinds = static_cast<std::size_t>(Qm::REDPOINT::REDPOINT_CNT);
+  void OnRedDotRes(const Bytes& stream);
+  std::array<std::uint32_t, kKinds> getRedPointTime{};  // of the latest request
+  std::array<bool, kKinds> redpointState{};
+};

@@ -1,0 +1,42 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "engine/widgets/label.hpp"
+
+// A drum of texts that the finger turns: for birthdays and cities. Its object holds "Scroll View/LabelPfb"
+// (an entry, with its backing "Sprite") and the marks "Pos_0" (the middle) and "Pos_1" (the next place, as
+// small as entries are there). The owning window calls Update each frame.
+class RollBorad : public Object {
+ public:
+  void Init(Node* go, MethodCallback2 selected);  // told the middle text when the drum rests
+  void SetStrList(std::vector<std::string> texts, std::string select);
+  bool Update(float seconds);  // does it still turn?
+  void Release();              // stops it where it is
+
+  Color normalColor{104 / 255.0f, 69 / 255.0f, 102 / 255.0f, 1};
+  float m_RollPos = 0;  // the entry in the middle, with fractions while it turns
+
+ private:
+  struct Entry {
+    Ref<Label> label;
+    Ref<Node> backing;
+  };
+  int Count() const { return static_cast<int>(entries.size()); }
+  void OnPress(Node*, bool down);
+  void OnDrag(Node*, Vector2 delta);
+  void Turn(float by);
+  void Place();
+  void Settle(int index);
+  void KeepMoving();
+
+  Ref<Node> original;
+  MethodCallback2 selected;
+  Color centerColor;
+  Vector3 center{0};
+  float radius = 1, angle = 1, distance = 1;  // angle and way along the drum from one entry to the next
+  std::vector<Entry> entries;
+  std::vector<std::string> texts;
+  Ref<Label> middle;
+  bool rolling = false, dragging = false;
+  float speed = 0, dragged = 0;
+  double pressed = 0;
+};

@@ -1,0 +1,46 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/widgets/grid.hpp"
+#include "engine/widgets/scroll_view.hpp"
+
+// On a scroll view: shows a long list with few objects. They are added where the list comes into view, one at
+// each end a frame, and used again when they have left it.
+class UIScrollViewLoop : public LuaBehaviour {
+ public:
+  using DelegateHandler = Callback<void(Node*, Value)>;
+  struct IItemObj {
+    virtual ~IItemObj() = default;
+    virtual void OnShowItem(Node* item, Value data) = 0;
+  };
+  struct LoopItemInfo {
+    Ref<Node> itemObj;
+    Ref<Widget> widget;  // of its child "widget": its size and visibility count
+    int dataIndex = -1;
+    Vector2 gridPos{0};
+  };
+  using Item = std::shared_ptr<LoopItemInfo>;
+
+  Arrangement arrangement = Arrangement::Horizontal;
+  Ref<Node> itemParent;
+  int maxPerLine = 0;  // above 1: items stand on a grid
+  Vector2 itemGap{1, 1};
+  std::vector<Item> itemsList;  // in use, in the order of the data
+
+  void Init(Node* item, Args datas, DelegateHandler onShow);
+  void Init(Node* item, Args datas, IItemObj* onShow);
+  void Update() override;
+
+ private:
+  void Validate();
+  Item Take();
+  void Fill(const Item& item, int index);
+  void PlaceBeside(const Item& item, const Item& neighbour, float direction);
+  void GiveBack(const Item& item);
+  void Name(const Item& item);
+
+  Ref<ScrollView> scrollView;
+  Ref<Node> original;
+  Args datasList = nullptr;
+  DelegateHandler OnItemInit;
+  std::deque<Item> free;
+};

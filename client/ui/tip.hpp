@@ -1,0 +1,45 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "engine/animation/animator.hpp"
+#include "engine/widgets/label.hpp"
+#include "engine/widgets/sprite.hpp"
+
+// Short notices above everything: each rises into view, rests, and leaves. The next one comes when there is
+// room, and pushes out the one before.
+class Tip : public LuaBehaviour {
+ public:
+  void ShowTipMessage(std::string message, float duration, MethodCallback1 function);
+  void HideTip();  // all of them, and those that wait
+
+  Ref<Sprite> sprite;  // the template: states "topui1" (it comes) and "topui2" (it goes), and a child "Label"
+  void Wake() override;
+
+ private:
+  struct Message {
+    std::string text;
+    float time;
+    MethodCallback1 callback;
+  };
+  struct Cell {
+    Ref<Node> root;
+    Ref<Animator> animator;
+    float time = 0.5f;
+    MethodCallback1 callback;
+    bool mayStay = true, reported = false;
+    float startY = 0, height = 0;
+    std::weak_ptr<Cell> before;
+  };
+  using CellPtr = std::shared_ptr<Cell>;
+
+  void ShowNext();
+  CellPtr Create(const std::string& text);
+  Routine Live(CellPtr cell);
+  Routine Push(CellPtr cell);
+  void Report(const CellPtr& cell);
+
+  std::deque<Message> messages;
+  std::vector<CellPtr> cells;
+  CellPtr newest;
+  bool isfree = true;
+};

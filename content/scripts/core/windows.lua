@@ -1,0 +1,27 @@
+-- Windows in Lua. A window whose row says `useInLua`, and that has no class in the client, gets an object of the global
+-- class of its name. That has the client's window as `window`, and any of these steps:
+--
+--   Almanac = class()
+--   function Almanac:OnInit() self.title = self.window:GetChildComponentLua('UILabel', 'Page/Title') end
+--   function Almanac:OnOpen(pars) self.title.text = pars[1] end
+--   function Almanac:OnClose() end
+--   function Almanac:OnDestroy() end                    -- of windows that are not kept
+--   function Almanac:OnUpdate(seconds) return true end  -- once a frame after window:StartUpdate(); true ends it
+--   function Almanac:OnRefresh() end
+
+local function step(name)
+  return function(object, ...)
+    local body = object and object[name]
+    if body then return body(object, ...) end
+  end
+end
+
+LuaWindowOnInit = step 'OnInit'
+LuaWindowOnOpen = step 'OnOpen'
+LuaWindowOnClose = step 'OnClose'
+LuaWindowOnDestroy = step 'OnDestroy'
+LuaWindowOnRefresh = step 'OnRefresh'
+
+function LuaWindowOnUpdate(object, seconds)
+  return not (object and object.OnUpdate) or object:OnUpdate(seconds) == true
+end
