@@ -118,13 +118,12 @@ void Animator::Move(Playing& playing, float seconds) {
   const auto& state = *playing.state;
   float before = playing.time, length = state.clip->length;
   playing.time += seconds * speed * playing.speed * state.speed;
+  if (std::exchange(playing.fresh, false)) before -= 0.001f;  // events at the start count
   if (state.clip->events.empty() || length <= 0) return;
   auto clip = state.clip;
-  if (!state.loop) return Pose::RaiseEvents(*node, *clip, before > 0 ? before : -1, playing.time);
-  float from = std::fmod(before, length), to = std::fmod(playing.time, length);
-  if (from <= to) return Pose::RaiseEvents(*node, *clip, before > 0 ? from : -1, to);
-  Pose::RaiseEvents(*node, *clip, from, length);
-  Pose::RaiseEvents(*node, *clip, -1, to);
+  float now = playing.time, round = state.loop ? std::floor(std::max(before, 0.0f) / length) * length : 0;
+  Pose::RaiseEvents(*node, *clip, before - round, now - round);
+  if (state.loop && now - round >= length) Pose::RaiseEvents(*node, *clip, -1, now - round - length);
 }
 
 void Animator::Advance(float seconds) {

@@ -49,6 +49,7 @@ class Animator : public Component {
   struct Playing {
     const AnimationController::State* state = nullptr;
     float time = 0, speed = 1;
+    bool fresh = true;
     float Length() const { return state && state->clip ? state->clip->length : 0; }
   };
   void Advance(float seconds);

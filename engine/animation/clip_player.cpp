@@ -55,6 +55,7 @@ void ClipPlayer::Play(std::string name) {
   if (!entry) return;
   for (auto& other : entries) other.playing = &other == entry;
   entry->time = entry->speed < 0 ? entry->clip->length : 0;
+  entry->fresh = true;
 }
 void ClipPlayer::Stop(std::string name) {
   for (auto& entry : entries)
@@ -88,7 +89,7 @@ void ClipPlayer::Advance(float seconds) {
     pose.Begin();
     pose.Add(*clip, entries[i].time);
     pose.Write(false);
-    Pose::RaiseEvents(*node, *clip, before > 0 ? before : -1, now);
+    Pose::RaiseEvents(*node, *clip, std::exchange(entries[i].fresh, false) ? before - 0.001f : before, now);
     if (loops && now >= length) Pose::RaiseEvents(*node, *clip, -1, now - length);
   }
 }

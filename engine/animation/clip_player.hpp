@@ -26,7 +26,7 @@ class ClipPlayer : public Component {
     std::string name;
     std::shared_ptr<AnimationClip> clip;
     float speed = 1, time = 0;
-    bool playing = false;
+    bool playing = false, fresh = false;
   };
   void Advance(float seconds);
   Entry* Find(std::string_view name);  // the first one for no name

@@ -30,8 +30,6 @@ void Advance(Tween::Running& tween, float seconds) {
     tween.over = true;
     return;
   }
-  for (auto& other : tween.before)
-    if (auto earlier = other.lock(); earlier && !earlier->over) return;
   tween.time += seconds;
   float time = tween.time - tween.delay;
   if (time < 0) return;
@@ -49,8 +47,16 @@ void Advance(Tween::Running& tween, float seconds) {
   if (ends) End(tween);
 }
 
+bool Waits(const std::shared_ptr<Tween::Running>& tween) {
+  return std::any_of(tween->before.begin(), tween->before.end(), [](auto& other) {
+    auto earlier = other.lock();
+    return earlier && !earlier->over;
+  });
+}
+
 void AdvanceAll() {
   auto running = tweens;
+  std::erase_if(running, Waits);
   for (auto& tween : running)
     if (!tween->over) Guarded("a movement", [&] { Advance(*tween, Time::Frame()); });
   std::erase_if(tweens, [](auto& tween) { return tween->over; });

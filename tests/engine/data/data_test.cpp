@@ -133,7 +133,11 @@ TEST(Pattern, FindsGroups) {
   EXPECT_EQ(pattern.All("a(1)b(2,3)").size(), 2u);
   EXPECT_EQ(Pattern("é*").Replace("aéb", [](auto& match) { return "<" + std::string(match[0]) + ">"; }),
             "<>a<é><>b<>");
-  EXPECT_EQ(Pattern("B", true).All("abé\xFF" "b").size(), 2u);
+  EXPECT_EQ(Pattern("B", true)
+                .All("abé\xFF"
+                     "b")
+                .size(),
+            2u);
   EXPECT_THROW(Pattern("("), std::runtime_error);
   EXPECT_THROW(Pattern("(a+)+$").Find(std::string(60, 'a') + "b"), std::runtime_error);
 }

@@ -42,7 +42,8 @@ TEST(Files, AFailedWriteLeavesTheOldFile) {
   EXPECT_THROW(Files::Write(file, "new"), std::runtime_error);
   EXPECT_EQ(Files::Read(file), "old");
   EXPECT_EQ(Files::Read(file, 1, 100), "ld");
-  for (const char* name : {"", ".", "..", "a/b", "a\\b", "C:x"}) EXPECT_FALSE(Files::IsBareName(name)) << name;
+  for (const char* name : {"", ".", "..", "a/b", "a\\b", "C:x"})
+    EXPECT_FALSE(Files::IsBareName(name)) << name;
   EXPECT_TRUE(Files::IsBareName("levels.bytes"));
 }
 

@@ -142,7 +142,8 @@ TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
   EXPECT_EQ(window->n, 6);
   World::Frame(0.1);
   EXPECT_EQ(window->n, 7);
-  EXPECT_EQ(Script::Global("listener").To<Callback<void()>>(), Script::Global("listener").To<Callback<void()>>());
+  EXPECT_EQ(Script::Global("listener").To<Callback<void()>>(),
+            Script::Global("listener").To<Callback<void()>>());
 }
 
 TEST_F(ScriptTest, ErrorsNameTheirPlace) {
