@@ -13,9 +13,10 @@ std::string AssetPath(const Build& build, const Build::Path& file) {
 }
 
 void PutTemplates(Build& build) {
-  for (auto& file : build.Files("ui", ".tmpl"))
-    if (build.Changed("template " + file.string(), {file}))
-      build.WriteAsset(AssetPath(build, file), Build::Read(file));
+  for (auto kind : {".tmpl", ".mat"})
+    for (auto& file : build.Files("ui", kind))
+      if (build.Changed("template " + file.string(), {file}))
+        build.WriteAsset(AssetPath(build, file), Build::Read(file));
 }
 
 void CheckTemplates(Build& build) {

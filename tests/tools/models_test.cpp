@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "engine/animation/animator.hpp"
+#include "engine/graphics/renderer.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/physics/physics.hpp"
+#include "engine/templates/template.hpp"
+#include "tests/pictures.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+// The game's own models, built as for a player.
+class ModelsTest : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    Build("content", "build/test-models").Run("models");
+    Assets::AddSource("test models", Assets::Folder("build/test-models/assets"));
+  }
+  static void TearDownTestSuite() { Assets::RemoveSource("test models"); }
+  void TearDown() override {
+    World::Clear();
+    Screen::Close();
+  }
+  static Node* Place(const std::string& path, Node* parent = nullptr) {
+    return Assets::Load<Template>(path + ".tmpl")->Instantiate(parent);
+  }
+};
+
+TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
+  Node* mika = Place("models/figure/people/mika");
+  auto* skirt = mika->Find("pleated_skirt")->Get<SkinnedMesh>();
+  ASSERT_EQ(skirt->bones.size(), 37u);
+  EXPECT_EQ(skirt->bones[0], Ref<Node>(mika->Find("Bip01")));
+  EXPECT_FALSE(mika->Find("trunk")->Active());  // covered by the hoodie
+  auto* animator = mika->Get<Animator>();
+  EXPECT_TRUE(animator->HasState("w_daiji001"));  // by the name that the game uses
+  EXPECT_NEAR(FindBone(mika, "Bip01 Head")->Position().y, 1.0f, 0.1f);
+  // Turned about, it waves with the same hand: the right one, at its own right.
+  animator->Play("wave", 1);
+  animator->Sample();
+  EXPECT_GT(FindBone(mika, "Bip01 R Hand")->Position().y, 0.8f);
+  EXPECT_GT(FindBone(mika, "Bip01 R Hand")->Position().x, 0);
+  EXPECT_LT(FindBone(mika, "Bip01 L Hand")->Position().y, 0.8f);
+}
+
+TEST_F(ModelsTest, BuildingsCanBeTouched) {
+  Screen::SetSize(960, 640);
+  Node* town = Place("models/places/scenes/community");
+  Camera* view = FindBone(town, "sceneCamera")->Get<Camera>();
+  Node* hall = FindBone(town, "dance_hall");
+  auto hit = Physics::Pick(*view, Vector2(view->WorldToScreen(hall->Position() + Vector3(0, 1, 0))));
+  ASSERT_TRUE(hit);
+  EXPECT_EQ(hit->node->name, "touch_dance_hall");
+}
+
+TEST_F(ModelsTest, FourFriendsDanceOnTheTerrace) {
+  Screen::Open(Screen::Kind::Offscreen, 480, 320);
+  Node* terrace = Place("models/places/scenes/roof_terrace");
+  Node* mark = FindBone(terrace, "sceneCamera");
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  camera->fieldOfView = mark->Get<Camera>()->fieldOfView;
+  camera->node->SetPosition(mark->Position());
+  camera->node->SetRotation(mark->Rotation());
+  std::string dances[] = {"wave", "dance_09_jump", "dance_05_point", "dance_06_salsa"};
+  int spot = 0;
+  for (std::string name : {"mika", "ravi", "sol", "dario"}) {
+    Node* friend_ = Place("models/figure/people/" + name, terrace->Find(Format("positions_{0}", spot)));
+    friend_->SetLocalScale(Vector3(2 / 3.0f));
+    friend_->Get<Animator>()->Play(dances[spot++], 2);
+  }
+  World::Frame(0);
+  ExpectPicture(Screen::Shot(), "terrace", 16, 0.01);
+}
+
+}  // namespace
