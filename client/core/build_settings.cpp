@@ -6,7 +6,7 @@
 #include "engine/data/rc4.hpp"
 
 RECORD(ClientBuildSettings);
-FIELDS(ClientBuildSettings, MiniBuild, SelectIp, Debug, UploadLogUrl, DownloadName);
+FIELDS(ClientBuildSettings, MiniBuild, SelectIp, Debug, UploadLogUrl, DownloadName, PlainHosts);
 
 ClientBuildSettings ClientBuildSettings::Read(std::string enciphered) {
   Json json = Json::Parse(Rc4Text(std::move(enciphered), Rc4::BuiltInKey()));
@@ -17,5 +17,7 @@ ClientBuildSettings ClientBuildSettings::Read(std::string enciphered) {
   settings.Debug = json["Debug"].Bool();
   settings.UploadLogUrl = json["UploadLogUrl"].Text();
   settings.DownloadName = json["DownloadName"].Text();
+  if (auto& hosts = json["PlainHosts"]; hosts.Is(Json::Kind::Array))
+    for (auto& host : hosts.Items()) settings.PlainHosts.push_back(host.Text());
   return settings;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 
 // What was fixed when the package was built. The file "setting.txt" in the package is enciphered with the package key.
 struct ClientBuildSettings {
@@ -7,6 +8,7 @@ struct ClientBuildSettings {
   bool SelectIp = false;  // testers may choose the server's address
   bool Debug = false;
   std::string UploadLogUrl, DownloadName;
+  std::vector<std::string> PlainHosts;  // that may be asked for updates without https
 
   static ClientBuildSettings Read(std::string enciphered);  // throws for anything else than such a file
 };

@@ -44,8 +44,13 @@ void WriteItem(const MessageMember& member, const void* place, protozero::pbf_wr
       return out.add_bytes(member.tag, *static_cast<const Bytes*>(place));
     case Wire::Record: {
       const Message* record = member.record->get(place);
-      protozero::pbf_writer inner(out, member.tag);
-      return Write(record ? *record : member.record->table().Fresh(), inner, bytes);
+      std::size_t before = bytes.size();
+      {
+        protozero::pbf_writer inner(out, member.tag);
+        Write(record ? *record : member.record->table().Fresh(), inner, bytes);
+      }
+      if (bytes.size() == before) out.add_string(member.tag, "");  // the writer leaves out an empty record
+      return;
     }
   }
 }

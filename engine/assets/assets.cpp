@@ -7,7 +7,7 @@
 #include <typeindex>
 #include <vector>
 
-#include "engine/base/text.hpp"
+#include "engine/base/reflect.hpp"
 
 namespace {
 
@@ -19,9 +19,15 @@ struct NamedSource {
 std::vector<NamedSource> sources;
 std::map<std::pair<std::type_index, std::string>, std::weak_ptr<Asset>> loaded;
 
-std::map<std::type_index, Assets::Reader>& Readers() {
-  static std::map<std::type_index, Assets::Reader> readers;
-  return readers;
+struct Kind {
+  const std::type_info* type;
+  Assets::Reader read;
+  Value (*toValue)(const std::shared_ptr<Asset>&);
+};
+
+std::map<std::type_index, Kind>& Kinds() {
+  static std::map<std::type_index, Kind> kinds;
+  return kinds;
 }
 
 }  // namespace
@@ -54,19 +60,44 @@ std::optional<std::string> Assets::Bytes(std::string_view path) {
   return std::nullopt;
 }
 
-void Assets::SetReader(const std::type_info& type, Reader reader) { Readers()[type] = std::move(reader); }
-bool Assets::HasReader(const std::type_info& type) { return Readers().count(type) > 0; }
+void Assets::SetReader(const std::type_info& type, Reader reader, ToValue toValue) {
+  Kinds()[type] = {&type, std::move(reader), toValue};
+}
+bool Assets::HasReader(const std::type_info& type) { return Kinds().contains(type); }
+
+const std::type_info* Assets::FindType(std::string_view name) {
+  for (auto& [index, kind] : Kinds())
+    if (reflect::ScriptName(*kind.type) == name) return kind.type;
+  return nullptr;
+}
+
+Value reflect::TypeOf<std::shared_ptr<Asset>>::Load(const void* p) {
+  const P& asset = *static_cast<const P*>(p);
+  if (!asset) return {};
+  const Asset& what = *asset;
+  auto kind = Kinds().find(typeid(what));
+  return kind == Kinds().end() ? FromBox(&type, asset) : kind->second.toValue(asset);
+}
+
+std::shared_ptr<Asset> reflect::TypeOf<std::shared_ptr<Asset>>::Get(const Value& v) {
+  if (v.IsNone()) return nullptr;
+  if (v.type->kind != Kind::Record ||
+      !(*v.type->target == typeid(Asset) || Kinds().contains(*v.type->target)))
+    WrongType(v, typeid(Asset));
+  return std::static_pointer_cast<Asset>(v.box);
+}
 
 std::shared_ptr<Asset> Assets::Load(std::string_view path, const std::type_info& type) {
   auto& known = loaded[{type, Lower(path)}];
   if (auto asset = known.lock()) return asset;
-  auto reader = Readers().find(type);
-  if (reader == Readers().end()) throw std::runtime_error("nothing reads the kind of asset of " + std::string(path));
+  auto kind = Kinds().find(type);
+  if (kind == Kinds().end())
+    throw std::runtime_error("nothing reads the kind of asset of " + std::string(path));
   auto bytes = Bytes(path);
   if (!bytes) return nullptr;
   std::shared_ptr<Asset> asset;
   try {
-    asset = reader->second(std::string(path), std::move(*bytes));
+    asset = kind->second.read(std::string(path), std::move(*bytes));
   } catch (const std::exception& error) {
     throw std::runtime_error(std::string(path) + ": " + error.what());
   }

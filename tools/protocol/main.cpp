@@ -35,7 +35,7 @@ std::string Scoped(const std::string& name) { return Replaced(name, ".", "::"); 
 std::string Named(const FieldDescriptor& field) {  // a member's name in C++
   static const std::set<std::string> taken{"new",    "delete", "class",   "default", "operator",
                                            "switch", "case",   "private", "public",  "this",
-                                           "short",  "long",   "double",  "float"};
+                                           "short",  "long",   "double",  "float",   "export"};
   return taken.contains(field.name()) ? field.name() + "_" : field.name();
 }
 

@@ -1,0 +1,365 @@
+#include "client/resources/downloader.hpp"
+
+#include <condition_variable>
+#include <unordered_set>
+
+#include "client/resources/big_downloader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/device/files.hpp"
+
+namespace Qm {
+
+CLASS(Downloader, Object);
+FIELDS(Downloader, SUPPORT_CLEAR_DOWNLOADING, downloadType, retriesNum, maxDownloadCnt, maxBreakSize,
+       singleThreadDownloadSize, downloaderTaskLimit, downloadingCnt);
+METHODS(Downloader, TotoalSize, Progress, IsDone);
+
+namespace {
+
+constexpr int kTries = 3;
+
+int lastId = 0;
+std::vector<std::shared_ptr<Downloader>> waiting;
+
+// Shared by all downloads and their threads.
+std::mutex mutex;
+std::condition_variable changed;
+std::unordered_set<std::string> fetching;  // addresses, so that no two downloads fetch the same
+int runningGroups = 0;
+
+}  // namespace
+
+// A transfer that can be aborted and asked how far it is, for as long as this lives.
+class Downloader::Known {
+ public:
+  Known(Downloader& download, std::function<void()> abort, std::function<float()> kib) : download(download) {
+    std::lock_guard lock(mutex);
+    if (download.stopped) abort();
+    place = download.running.insert(download.running.end(), Running{std::move(abort), std::move(kib)});
+  }
+  ~Known() {
+    std::lock_guard lock(mutex);
+    download.running.erase(place);
+  }
+
+ private:
+  Downloader& download;
+  std::list<Running>::iterator place;
+};
+
+std::string Downloader::Named(std::string_view text) const {
+  return Format("Downloader:{0}    ", id) + std::string(text);
+}
+
+std::shared_ptr<Downloader> Downloader::DownloadFiles(DownloadList files, Common::ParamCallBack onFinish,
+                                                      Common::ParamCallBack onProgress,
+                                                      Common::ParamCallBack onSingleFinish, Args tempParams) {
+  SCRIPTED_STATIC(Downloader, DownloadFiles, files, onFinish, onProgress, onSingleFinish, tempParams);
+  return Make(files, onFinish, onProgress, onSingleFinish, tempParams, false);
+}
+
+std::shared_ptr<Downloader> Downloader::DownloadPatchFiles(DownloadList files, Common::ParamCallBack onFinish,
+                                                           Common::ParamCallBack onProgress,
+                                                           Common::ParamCallBack onSingleFinish,
+                                                           Args tempParams) {
+  SCRIPTED_STATIC(Downloader, DownloadPatchFiles, files, onFinish, onProgress, onSingleFinish, tempParams);
+  return Make(files, onFinish, onProgress, onSingleFinish, tempParams, true);
+}
+
+std::shared_ptr<Downloader> Downloader::Make(DownloadList files, Common::ParamCallBack onFinish,
+                                             Common::ParamCallBack onProgress,
+                                             Common::ParamCallBack onSingleFinish, Args tempParams,
+                                             bool ispatch) {
+  if (files.empty()) {
+    onFinish(tempParams);
+    return nullptr;
+  }
+  auto download = std::make_shared<Downloader>();
+  download->id = ++lastId;
+  download->ispatch = ispatch;
+  download->onFinish = onFinish;
+  download->onProgress = onProgress;
+  download->onSingleFinish = onSingleFinish;
+  download->tempArgs = tempParams;
+  download->files.assign(files.begin(), files.end());
+  if (ispatch || downloadingCnt < downloaderTaskLimit ||
+      std::any_of(files.begin(), files.end(), [](auto& file) { return IsSound(*file); })) {
+    download->StartDownload();
+  } else {
+    LogInfo(download->Named("Waite : " + std::to_string(files.size())));
+    waiting.push_back(download);
+  }
+  return download;
+}
+
+// Nobody waits for music behind pictures.
+bool Downloader::IsSound(const DownloadFile& file) {
+  std::string url = Lower(file.url);
+  if (url.ends_with(".mp3") || url.ends_with(".aac") || url.ends_with(".pcm")) return true;
+  if (!Common::ResourceManager::Exists()) return false;
+  std::string name = url.substr(url.find_last_of('/') + 1);
+  auto entry = Common::ResourceManager::Instance().GetResourceData(name.substr(0, name.find_last_of('.')));
+  return entry && Lower(entry->path).ends_with(".mp3");
+}
+
+void Downloader::StartDownload() {
+  LogInfo(Named("Start : " + std::to_string(files.size())));
+  state = State::Running;
+  ++downloadingCnt;
+  for (auto& file : files) totalSize += file->size;
+  std::erase_if(files, [&](auto& file) {
+    if (!file->crc || Crc32OfFile(file->savePath) != file->crc) return false;
+    Finished(file, true);
+    return true;
+  });
+  lastProgress = totalSize > 0 ? static_cast<float>(downloadSize) / static_cast<float>(totalSize) : 0;
+  Report(lastProgress);
+  thread = std::thread([this] { Work(); });
+  Routines::Start(this, UpdateProgress(shared_from_this()), "UpdateProgress");
+}
+
+void Downloader::Report(float progress) {
+  lastProgress = std::max(lastProgress, std::min(progress, 1.f));
+  if (onProgress) Guarded("download progress", [&] { onProgress(Args{lastProgress, totalSize, tempArgs}); });
+}
+
+Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
+  for (; self->state == State::Running; co_await NextFrame()) {
+    if (self->downloadfinish) {
+      self->Report(1);
+      co_await NextFrame();
+      if (self->state != State::Running) break;
+      Guarded("download finish", [&] { self->onFinish(self->tempArgs); });
+      self->Dispose();
+      break;
+    }
+    float kib = static_cast<float>(self->downloadSize);
+    bool paused;
+    {
+      std::lock_guard lock(mutex);
+      paused = self->paused;
+      for (auto& transfer : self->running) kib += transfer.kib();
+    }
+    if (!paused) self->Report(self->totalSize > 0 ? kib / static_cast<float>(self->totalSize) : 0);
+  }
+}
+
+void Downloader::StopDownload() {
+  SCRIPTED(Downloader, StopDownload);
+  if (state == State::Disposed) return;
+  LogInfo(Named("StopDownload : "));
+  auto self = shared_from_this();
+  Guarded("download finish", [&] { onFinish(tempArgs); });
+  Dispose();
+}
+
+void Downloader::PauseDownload(bool pause) {
+  SCRIPTED(Downloader, PauseDownload, pause);
+  LogInfo(Named(std::string("PauseDownload : ") + (pause ? "True" : "False")));
+  std::lock_guard lock(mutex);
+  paused = pause;
+  changed.notify_all();
+}
+
+void Downloader::Dispose() {
+  SCRIPTED(Downloader, Dispose);
+  auto before = std::exchange(state, State::Disposed);
+  auto self = shared_from_this();
+  if (before == State::Waiting) std::erase(waiting, self);
+  if (before != State::Running) return;
+  {
+    std::lock_guard lock(mutex);
+    stopped = true;
+    for (auto& transfer : running) transfer.abort();
+    changed.notify_all();
+  }
+  thread.join();
+  --downloadingCnt;
+  StartWaitingDownloads();
+}
+
+Downloader::~Downloader() {
+  if (!thread.joinable()) return;
+  {
+    std::lock_guard lock(mutex);
+    stopped = true;
+    for (auto& transfer : running) transfer.abort();
+    changed.notify_all();
+  }
+  thread.join();
+}
+
+void Downloader::ClearDownloadingTask() {
+  SCRIPTED_STATIC(Downloader, ClearDownloadingTask);
+  for (auto& download : std::exchange(waiting, {})) download->state = State::Disposed;
+}
+
+void Downloader::StartWaitingDownloads() {
+  SCRIPTED_STATIC(Downloader, StartWaitingDownloads);
+  while (!waiting.empty() && downloadingCnt < downloaderTaskLimit) {
+    auto next = waiting.front();
+    waiting.erase(waiting.begin());
+    next->StartDownload();
+  }
+}
+
+// From here on: other threads.
+
+void Downloader::Work() {
+  if (ispatch && (downloadType & 1)) FetchGroups();
+  FetchFiles();
+  LogInfo(Named(" complete!"));
+  downloadfinish = true;
+}
+
+bool Downloader::MayGoOn() {
+  std::unique_lock lock(mutex);
+  changed.wait(lock, [&] { return !paused || stopped; });
+  return !stopped;
+}
+
+void Downloader::Finished(const std::shared_ptr<DownloadFile>& file, bool arrived) {
+  if (arrived && onSingleFinish) {
+    std::lock_guard lock(reporting);
+    Guarded("download of a file", [&] { onSingleFinish(file); });
+  }
+  downloadSize += file->size;
+}
+
+void Downloader::FetchGroups() {
+  DownloadList mine;
+  {
+    std::lock_guard lock(mutex);
+    for (auto& file : files)
+      if (file->bigfile && !fetching.contains(file->url)) mine.push_back(file);
+  }
+  std::int64_t limit = std::min<std::int64_t>(
+      singleThreadDownloadSize, static_cast<std::int64_t>(totalSize) * 1024 / std::max(1, maxDownloadCnt));
+  auto groups = Common::BigDownloader::Group(mine, limit, maxBreakSize);
+  {
+    std::lock_guard lock(mutex);
+    for (auto& group : groups)
+      for (auto& file : group->Rest()) {
+        fetching.insert(file->url);
+        std::erase(files, file);
+      }
+  }
+  std::atomic<std::size_t> next = 0;
+  auto work = [&] {
+    for (std::size_t i; (i = next++) < groups.size();) {
+      auto& group = *groups[i];
+      {
+        std::unique_lock lock(mutex);
+        changed.wait(lock,
+                     [&] { return stopped || (!paused && runningGroups < std::max(1, maxDownloadCnt)); });
+        if (stopped) return;
+        ++runningGroups;
+      }
+      std::atomic<int> counted = 0;
+      {
+        Known known(
+            *this, [&] { group.Abort(); },
+            [&] { return std::max(0.f, static_cast<float>(group.Received() / 1024 - counted)); });
+        group.Run(retriesNum, [&](const std::shared_ptr<DownloadFile>& file) {
+          if (!MayGoOn()) return;
+          counted += file->size;
+          Finished(file, true);
+        });
+      }
+      std::lock_guard lock(mutex);
+      --runningGroups;
+      changed.notify_all();
+    }
+  };
+  std::vector<std::thread> threads;
+  for (std::size_t i = 0; i < std::min(groups.size(), static_cast<std::size_t>(std::max(1, maxDownloadCnt)));
+       ++i)
+    threads.emplace_back(work);
+  for (auto& thread : threads) thread.join();
+
+  // What has not come goes the way of single files.
+  std::lock_guard lock(mutex);
+  std::size_t done = mine.size();
+  for (auto& file : mine) fetching.erase(file->url);
+  for (auto& group : groups) {
+    done -= group->Rest().size();
+    files.insert(files.end(), group->Rest().begin(), group->Rest().end());
+  }
+  changed.notify_all();
+  LogInfo(Format("big download complete! Number of downloaded files: {0}, Number of remaining files: {1}",
+                 done, files.size()));
+}
+
+void Downloader::FetchFiles() {
+  auto work = [this] {
+    Transfer transfer;
+    std::atomic<int> size = 0;
+    Known known(
+        *this, [&] { transfer.Abort(); }, [&] { return transfer.Progress() * static_cast<float>(size); });
+    while (auto file = Take()) {
+      size = file->size;
+      bool arrived = (file->crc && Crc32OfFile(file->savePath) == file->crc) || Fetch(transfer, *file);
+      size = 0;
+      {
+        std::lock_guard lock(mutex);
+        fetching.erase(file->url);
+        changed.notify_all();
+      }
+      if (!MayGoOn()) return;
+      Finished(file, arrived);
+    }
+  };
+  std::vector<std::thread> threads;
+  for (std::size_t i = 1; i < std::min(files.size(), static_cast<std::size_t>(std::max(1, maxDownloadCnt)));
+       ++i)
+    threads.emplace_back(work);
+  work();
+  for (auto& thread : threads) thread.join();
+}
+
+std::shared_ptr<DownloadFile> Downloader::Take() {
+  std::unique_lock lock(mutex);
+  for (;;) {
+    changed.wait(lock, [&] { return !paused || stopped; });
+    if (stopped || files.empty()) return nullptr;
+    // One that another download fetches waits; then it is looked at anew.
+    auto free =
+        std::find_if(files.begin(), files.end(), [](auto& file) { return !fetching.contains(file->url); });
+    if (free != files.end()) {
+      auto file = *free;
+      files.erase(free);
+      fetching.insert(file->url);
+      return file;
+    }
+    changed.wait(lock);
+  }
+}
+
+bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
+  bool ranged = (downloadType & 2) && file.bigfile && file.startpos >= 0 && file.endpos > file.startpos;
+  Transfer::Order order{.target = file.savePath, .crc = file.crc, .md5 = file.md5, .unpack = file.uncompress};
+  if (ranged) order.from = file.startpos, order.to = file.endpos;
+  order.resume = ranged || file.crc || !file.md5.empty();  // a wrong beginning would be found out
+  for (int attempt = 0; attempt < kTries;) {
+    if (!MayGoOn()) return false;
+    const std::string& first = ranged ? file.bigFileUrl : file.url;
+    const std::string& second = ranged ? file.bigFileUrl2 : file.url2;
+    order.url = attempt == kTries - 1 && !second.empty() ? second : first;
+    if (attempt) LogError(Named("retry download file : " + order.url));
+    try {
+      transfer.Run(order);
+      return true;
+    } catch (const std::exception& error) {
+      LogError(std::string("Error:") + error.what());
+    }
+    std::lock_guard lock(mutex);
+    if (stopped) return false;
+    if (!paused) ++attempt;  // without a network no attempt counts
+  }
+  LogError(Named("download file : " + file.url + " fail!"));
+  if (!order.resume) Files::Delete(file.savePath + ".temp");
+  Files::Delete(file.savePath + ".downloadcfg");
+  return false;
+}
+
+}  // namespace Qm

@@ -1,0 +1,103 @@
+#pragma once
+#include <atomic>
+#include <deque>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "client/resources/download_file.hpp"
+#include "client/resources/transfer.hpp"
+
+namespace Qm {
+
+// One download of a list of files, several at a time; the only way by which the game fetches files.
+//
+// Each file is tried at its address, there again, and at its mirror, and it is in place only when its
+// checksum is right. `onFinish` comes once, on the main thread, when all have been dealt with, whatever
+// became of them: who needs to know looks at the files. `onProgress` gets [0 to 1, all KiB, the caller's
+// arguments] once per frame. `onSingleFinish` gets each file that is in place, on any thread but one at a
+// time.
+//
+// So many downloads run at once; further ones wait in line, except for songs and voices and the self-update.
+class Downloader : public Object, public std::enable_shared_from_this<Downloader> {
+ public:
+  using DownloadList = std::vector<std::shared_ptr<DownloadFile>>;
+
+  static inline bool SUPPORT_CLEAR_DOWNLOADING = true;
+  static inline int downloadType =
+      0;  // bit 1: grouped ranges for the self-update; bit 2: ranges for single files
+  static inline int retriesNum = 0;  // of a group
+  static inline int maxDownloadCnt = 5;
+  static inline int maxBreakSize = 512000;                // bytes that a group may fetch for nothing
+  static inline int singleThreadDownloadSize = 10485760;  // bytes of a group
+  static inline int downloaderTaskLimit = 10;
+  static inline int downloadingCnt = 0;  // running downloads
+
+  // None when there is nothing to fetch: then `onFinish` has been called.
+  static std::shared_ptr<Downloader> DownloadFiles(DownloadList files, Common::ParamCallBack onFinish,
+                                                   Common::ParamCallBack onProgress = nullptr,
+                                                   Common::ParamCallBack onSingleFinish = nullptr,
+                                                   Args tempParams = nullptr);
+  static std::shared_ptr<Downloader> DownloadPatchFiles(DownloadList files, Common::ParamCallBack onFinish,
+                                                        Common::ParamCallBack onProgress = nullptr,
+                                                        Common::ParamCallBack onSingleFinish = nullptr,
+                                                        Args tempParams = nullptr);
+  static void ClearDownloadingTask();  // those that wait are never started and never call back
+  static void StartWaitingDownloads();
+
+  ~Downloader() override;
+  void StopDownload();  // calls `onFinish` now, and nothing afterwards
+  void PauseDownload(bool pause);
+  void Dispose();
+  int TotoalSize() { return totalSize; }
+  float Progress() { return lastProgress; }
+  bool IsDone() { return downloadfinish; }
+
+ private:
+  enum class State { Waiting, Running, Disposed };
+  struct Running {  // a transfer on its way
+    std::function<void()> abort;
+    std::function<float()> kib;
+  };
+  class Known;
+
+  static std::shared_ptr<Downloader> Make(DownloadList files, Common::ParamCallBack onFinish,
+                                          Common::ParamCallBack onProgress,
+                                          Common::ParamCallBack onSingleFinish, Args tempParams,
+                                          bool ispatch);
+  static bool IsSound(const DownloadFile& file);
+  static Routine UpdateProgress(std::shared_ptr<Downloader> self);
+  void StartDownload();
+  void Report(float progress);
+  std::string Named(std::string_view text) const;
+
+  // On threads of their own.
+  void Work();
+  void FetchGroups();
+  void FetchFiles();
+  bool Fetch(Transfer& transfer, const DownloadFile& file);
+  std::shared_ptr<DownloadFile> Take();  // none when no file is left
+  void Finished(const std::shared_ptr<DownloadFile>& file, bool arrived);
+  bool MayGoOn();  // waits while it is paused; false once it is stopped
+
+  int id = 0;
+  bool ispatch = false;
+  State state = State::Waiting;
+  Common::ParamCallBack onFinish, onProgress, onSingleFinish;
+  Args tempArgs;
+  int totalSize = 0;  // KiB
+  float lastProgress = 0;
+
+  std::deque<std::shared_ptr<DownloadFile>> files;  // that nobody has taken yet
+  std::list<Running> running;
+  bool paused = false, stopped = false;
+  std::mutex reporting;
+  std::atomic<int> downloadSize = 0;  // KiB that have been dealt with
+  std::atomic<bool> downloadfinish = false;
+  std::thread thread;
+};
+
+}  // namespace Qm

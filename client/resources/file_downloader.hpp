@@ -1,0 +1,50 @@
+#pragma once
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "client/resources/web_downloader.hpp"
+
+namespace Qm {
+
+// One file in up to five parts at once. They arrive in target + ".temp"; target + ".downloadcfg" tells how
+// far each has got, so that another run fetches only what is missing. It holds 8 bytes for each part,
+// little-endian: the place up to which it is there, and its end.
+class FileDownloader : public Common::WebDownloaderBase {
+ public:
+  static inline int MAX_THREAD = 5;
+  static inline int PACKAGE_SIZE = 1048576;  // bytes for each further part
+
+  ~FileDownloader() override;
+  void DownloadFile(std::string url, std::string savePath, int startpos, int endpos) override;
+  void DownloadData(std::string url, std::string savePath, MethodCallback3 callback, int startpos,
+                    int endpos) override;
+  void Close(bool byself) override;
+  bool finish() override { return finished; }
+  std::string error() override;
+  float process() override;
+
+ private:
+  struct Part {
+    std::int64_t at, end;
+  };
+  void Start(std::string url, std::string savePath, MethodCallback3 callback);
+  void Work(const std::string& url, const std::string& savePath, const MethodCallback3& callback);
+  std::vector<Part> Plan(const std::string& url, const std::string& savePath);
+  std::vector<Part> ReadPlan(const std::string& savePath, std::int64_t length);
+  void FetchPart(const std::string& url, int index, Part part, GrowingFile& file, GrowingFile& plan);
+  std::unique_ptr<HttpStream> Open(HttpRequest request);
+  void Closed(HttpStream* stream);
+
+  std::thread thread;
+  std::mutex mutex;
+  std::vector<HttpStream*> streams;
+  std::string failure;
+  bool closed = false;
+  std::atomic<std::int64_t> downloadSize = 0, totalSize = 1;
+  std::atomic<bool> finished = false;
+};
+
+}  // namespace Qm

@@ -1,0 +1,12 @@
+#pragma once
+#include <string>
+
+#include "engine/base/object.hpp"
+
+// What the phone does with packages.
+class AndroidInstallApk : public Object {
+ public:
+  static int patch(std::string oldPath, std::string newPath, std::string patchPath);  // 0: success
+  static int GreateNewApk(std::string newPath, std::string patchPath);  // from the installed package
+  static void InstallApk(std::string apkFile);                          // the system asks the player
+};

@@ -1,0 +1,86 @@
+#pragma once
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "client/core/callbacks.hpp"
+#include "engine/data/zip.hpp"
+
+// A file that is read in order; its holder closes it. Those that lie uncompressed can be positioned.
+class AssetStream : public Object {
+ public:
+  explicit AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length);
+  static std::shared_ptr<AssetStream> OfFile(const std::string& path);  // none when there is no such file
+
+  Bytes Read(int count);  // fewer bytes only at the end
+  Bytes ReadAll();
+  std::int64_t Length() const { return static_cast<std::int64_t>(length); }
+  bool CanSeek() const;
+  void Seek(std::int64_t position);
+  std::int64_t Position() const;
+  void Close() { source.reset(); }
+
+ private:
+  ZipStream& Source() const;
+  std::unique_ptr<ZipStream> source;
+  std::uint64_t length;
+};
+
+// The files of one archive, whatever their letters' case. Any thread may read once it is open.
+class AssetZip : public Object {
+ public:
+  void Init(std::string path, std::string password = {});  // without the file it stays empty
+  void InitFileList();
+  std::shared_ptr<AssetStream> FindFileStream(
+      std::string name);  // none, and a log line, when it is not there
+  bool ExistsFile(std::string name);
+  void EachAllFile(OnStringChange call);  // in the archive's order
+  void Release();
+
+  // Where an uncompressed entry lies in the archive's file.
+  struct Place {
+    std::uint64_t offset = 0, size = 0;
+  };
+  std::optional<Place> FindPlace(const std::string& name) const;
+  std::optional<std::string> Read(const std::string& name) const;
+
+ private:
+  std::shared_ptr<ZipArchive> mZipfile;
+  std::unordered_map<std::string, std::size_t> mZipEntrys;
+  std::vector<std::string> order;
+};
+
+// The files of the installed package: those below its folder "assets/".
+class StreamingAssetLoad : public Object {
+ public:
+  static void Init();
+  static void Release();
+  static std::shared_ptr<AssetStream> GetFile(std::string fileName);
+  static bool GetFile(std::string fileName, std::string& path,
+                      std::int64_t& offset);  // stored files: their place
+  static bool ExistsFile(std::string fileName);
+  static void EachAllFile(OnStringChange call);
+  static std::shared_ptr<AssetZip> Archive();
+};
+
+// The files of the main expansion file, which a store delivers beside a large package.
+class ObbAssetLoad : public Object {
+ public:
+  static void Init();
+  static void Release();
+  static std::shared_ptr<AssetStream> GetFile(std::string fileName);
+  static bool ExistsFile(std::string fileName);
+  static void EachAllFile(OnStringChange call);
+  static std::shared_ptr<AssetZip> Archive();
+};
+
+// What the phone says of the package and the place of its expansion file. Asked anew each time.
+class GoogleObbPath : public Object {
+ public:
+  static inline std::string EXP_PATH = "/Android/obb/";
+  static std::string GetExtSDPath();
+  static std::string GetApkPackName();
+  static int GetApkVerCode();
+  static std::string GetMainObbPath();
+  static int GetAndroidVersion();
+};

@@ -1,0 +1,255 @@
+// The resource manager's other half: which bundles are open, and for whom.
+#include <future>
+
+#include "client/core/lua_manager.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/data/mapped_file.hpp"
+#include "engine/data/rc4.hpp"
+#include "engine/device/device.hpp"
+
+namespace Common {
+
+METHODS(ResourceManager, GetResourceFileName, HasStreamingFile, GetDownladFile, LoadAssetBundleFile,
+        AddInstanceReference, IsResourceReference, LoadedAssetBundles);
+
+namespace {
+
+void LogFailure(const NewResourceData& entry, const char* how) {
+  LogError("Load AssetBundle : " + entry.key + how);
+  LogError("Resource path : " + entry.path);
+}
+
+}  // namespace
+
+std::shared_ptr<Bundle> ResourceManager::Loaded(const std::string& key) const {
+  auto found = loaded.find(key);
+  return found == loaded.end() ? nullptr : found->second;
+}
+
+std::shared_ptr<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root) {
+  SCRIPTED(ResourceManager, LoadAssetBundle, key, root);
+  std::vector<std::string> above;
+  return Open(key, above);
+}
+
+std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key, std::vector<std::string>& above) {
+  auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
+  if (!entry) return nullptr;
+  if (auto open = Loaded(key)) return open;
+  if (std::find(above.begin(), above.end(), key) != above.end()) return nullptr;  // it waits for itself
+  above.push_back(key);
+  for (auto& needed : entry->depends) Open(needed, above);
+  above.pop_back();
+  auto place = PlaceOf(*entry);
+  auto bundle = LoadAssetBundleFile(place.path, place.packaged);
+  if (bundle)
+    AddLoadedAssetBundle(key, bundle);
+  else
+    LogFailure(*entry, " fail!");
+  return bundle;
+}
+
+std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, bool packaged) {
+  auto guarded = [&](auto open) -> std::shared_ptr<Bundle> {
+    try {
+      return open();
+    } catch (const std::exception& error) {
+      LogError(path + ": " + error.what());
+      return nullptr;
+    }
+  };
+  if (packaged) {
+    auto bundle = guarded([&]() -> std::shared_ptr<Bundle> {
+      std::string name = StreamingPath + path;
+      bool expanded = ObbAssetLoad::Archive()->ExistsFile(name);
+      auto archive = expanded ? ObbAssetLoad::Archive() : StreamingAssetLoad::Archive();
+      if (!expanded) name = "assets/" + name;
+      if (packagedKey.empty())
+        if (auto place = archive->FindPlace(name))
+          return Bundle::Open(expanded ? GoogleObbPath::GetMainObbPath() : Device::dataPath, place->offset,
+                              place->size);
+      auto bytes = archive->Read(name);
+      if (!bytes) throw std::runtime_error("the package has no such file");
+      if (!packagedKey.empty()) Rc4InPlace(bytes->data(), bytes->size(), packagedKey);
+      return Bundle::FromMemory(std::move(*bytes));
+    });
+    if (bundle) return bundle;
+    LogError("Read StreamingAssets : " + path + " fail!");
+  }
+  auto file = MappedFile::Open(path);
+  if (!file) {
+    LogInfo("The file : " + path + " not exist!!");
+    return nullptr;
+  }
+  auto bundle = guarded([&] { return Bundle::Open(path); });
+  if (!bundle) LogError("The file : " + path + " error!!");
+  return bundle;
+}
+
+Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
+                                               std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
+                                               std::string root) {
+  float start = state->progress;
+  auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
+  if (!entry) co_return;
+  if (auto open = Loaded(key)) {
+    state->assetBundle = open;
+    co_return;
+  }
+  auto& above = state->above;
+  if (std::find(above.begin(), above.end(), key) != above.end()) co_return;  // it waits for itself
+  above.push_back(key);
+  float share = rate / static_cast<float>(entry->depends.size() + 1);
+  int done = 0;
+  for (auto& needed : entry->depends) {
+    co_await LoadAssetBundleAsync2(needed, state, share, key);
+    state->progress = start + rate * share * static_cast<float>(++done);
+  }
+  above.pop_back();
+  if (auto open = Loaded(key)) {
+    state->assetBundle = open;
+    co_return;
+  }
+  auto place = PlaceOf(*entry);
+  auto opening = std::async(std::launch::async,
+                            [this, place] { return LoadAssetBundleFile(place.path, place.packaged); });
+  while (opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) co_await NextFrame();
+  if (auto bundle = opening.get()) {
+    AddLoadedAssetBundle(key, bundle);
+    state->assetBundle = bundle;
+  } else {
+    LogFailure(*entry, " fail! 2");
+  }
+  state->progress = start + rate;
+}
+
+Routine ResourceManager::LoadAssetBundleAsync(std::string key,
+                                              std::shared_ptr<AssertBundleAsyncLoader> state) {
+  state->progress = 0;
+  auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
+  if (!entry) co_return;
+  if (auto open = Loaded(key)) {
+    state->assetBundle = open;
+    co_return;
+  }
+  float share = 1 / static_cast<float>(entry->depends.size() + 1);
+  int done = 0;
+  for (auto& needed : entry->depends) {
+    LoadAssetBundle(needed, key);
+    state->progress = share * static_cast<float>(++done);
+    if (Time::Real() - state->lastUpdateTime > 0.3) {  // the loading screen moves on
+      state->lastUpdateTime = Time::Real();
+      co_await NextFrame();
+    }
+  }
+  state->assetBundle = Loaded(key);
+  if (state->assetBundle) co_return;
+  auto place = PlaceOf(*entry);
+  state->assetBundle = LoadAssetBundleFile(place.path, place.packaged);
+  if (state->assetBundle)
+    AddLoadedAssetBundle(key, state->assetBundle);
+  else
+    LogFailure(*entry, " fail! 2");
+  state->progress = 1;
+}
+
+void ResourceManager::AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle) {
+  loaded[key] = std::move(bundle);
+}
+
+std::optional<std::string> ResourceManager::ReadAsset(std::string_view path) {
+  auto entry = ResourceList ? ResourceList->Find(ResourceKey(path)) : nullptr;
+  if (!entry) return std::nullopt;
+  if (NewResourceDataExtension::IsUnpackage(entry)) {
+    auto bytes = ResourceLoader::LoadUnpackageResBuffer(std::string(path));
+    return bytes ? std::optional<std::string>(std::move(*bytes)) : std::nullopt;
+  }
+  std::vector<std::string> above;
+  auto bundle = Open(entry->key, above);
+  return bundle ? bundle->Read(std::string(kAssetFolder) + std::string(path)) : std::nullopt;
+}
+
+// References
+
+void ResourceManager::AddResourceReference(const std::string& key, const std::shared_ptr<Asset>& asset) {
+  auto& list = resources[key];
+  std::erase_if(list, [&](auto& known) { return known.expired() || known.lock() == asset; });
+  list.push_back(asset);
+}
+
+void ResourceManager::AddResourcesReference(const std::string& key,
+                                            const std::vector<std::shared_ptr<Asset>>& assets) {
+  for (auto& asset : assets) AddResourceReference(key, asset);
+}
+
+void ResourceManager::AddInstanceReference(std::string key, Node* node) { instances[key].push_back(node); }
+
+bool ResourceManager::IsResourceReference(std::string key) {
+  if (auto found = resources.find(key); found != resources.end()) {
+    for (auto& asset : found->second)
+      if (!asset.expired()) return true;
+    resources.erase(found);
+  }
+  if (auto found = instances.find(key); found != instances.end()) {
+    for (auto& node : found->second)
+      if (node) return true;
+    instances.erase(found);
+  }
+  return false;
+}
+
+std::vector<std::shared_ptr<Asset>> ResourceManager::GetReferenceResources(const std::string& key) const {
+  std::vector<std::shared_ptr<Asset>> live;
+  if (auto found = resources.find(key); found != resources.end())
+    for (auto& asset : found->second)
+      if (auto one = asset.lock()) live.push_back(one);
+  return live;
+}
+
+std::shared_ptr<void> ResourceManager::Keep(const std::string& key) {
+  auto keys = std::make_shared<std::unordered_set<std::string>>();
+  std::vector<std::string> next{key};
+  while (!next.empty()) {
+    std::string one = std::move(next.back());
+    next.pop_back();
+    auto entry = ResourceList ? ResourceList->Find(one) : nullptr;
+    if (entry && keys->insert(one).second)
+      next.insert(next.end(), entry->depends.begin(), entry->depends.end());
+  }
+  for (auto& one : *keys) ++kept[one];
+  return std::shared_ptr<void>(nullptr, [keys](void*) {
+    if (!Exists()) return;
+    for (auto& one : *keys)
+      if (--Instance().kept[one] == 0) Instance().kept.erase(one);
+  });
+}
+
+void ResourceManager::RemoveUnusedAssetBundles() {
+  SCRIPTED(ResourceManager, RemoveUnusedAssetBundles);
+  if (ResourceLoader::IsAsyncLoading()) return;
+  std::vector<std::string> unused;
+  for (auto& [key, bundle] : loaded) {
+    if (kept.contains(key) || IsResourceReference(key)) continue;
+    auto above = dependants.find(key);
+    if (above != dependants.end() && std::any_of(above->second.begin(), above->second.end(),
+                                                 [&](auto& one) { return loaded.contains(one); }))
+      continue;
+    unused.push_back(key);
+  }
+  for (auto& key : unused) loaded.erase(key);  // what was loaded from it stays
+}
+
+void ResourceManager::UnloadUnusedAssets() {
+  SCRIPTED_STATIC(ResourceManager, UnloadUnusedAssets);
+  LuaObjects::Clear();
+  HostCallLuaFunctions::DoLuaGc();  // what only scripts still held is free now
+  Instance().RemoveUnusedAssetBundles();
+}
+
+void ResourceManager::ClearLoadedAssetBundles() {
+  SCRIPTED(ResourceManager, ClearLoadedAssetBundles);
+  loaded.clear();
+}
+
+}  // namespace Common

@@ -1,0 +1,211 @@
+#include "client/resources/resource_loader.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "client/resources/downloader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/device/files.hpp"
+
+namespace Common {
+
+CLASS(ResourceLoader, Object);
+METHODS(ResourceLoader, IsAsyncLoading);
+
+using Loaded = std::shared_ptr<Asset>;
+
+namespace {
+
+// The kind of asset behind each ending.
+constexpr std::pair<std::string_view, std::string_view> kKinds[] = {
+    {".tmpl", "Template"},   {".png", "Texture"},      {".jpg", "Texture"},
+    {".mat", "Material"},    {".anim", "Clip"},        {".controller", "AnimationController"},
+    {".mp3", "AudioClip"},   {".ogg", "AudioClip"},    {".txt", "TextAsset"},
+    {".bytes", "TextAsset"}, {".mixer", "AudioMixer"}, {".ttf", "Font"}};
+
+std::string_view KindOf(const std::string& path) {
+  std::string name = Lower(path);
+  for (auto [ending, kind] : kKinds)
+    if (name.ends_with(ending)) return kind;
+  return {};
+}
+
+bool Contains(const std::string& text, std::string_view part) { return text.find(part) != std::string::npos; }
+
+ResourceManager& Manager() { return ResourceManager::Instance(); }
+
+std::shared_ptr<NewResourceData> EntryOf(const std::string& path) {
+  return Manager().GetResourceData(Manager().GetResourceKey(path));
+}
+
+// The asset of an open bundle. A damaged one is as good as none.
+Loaded Take(const std::string& path, const std::string& type) {
+  auto* kind = ::Assets::FindType(type);
+  Loaded asset;
+  if (!kind)
+    LogError("nothing reads assets of the type " + type);
+  else
+    Guarded("asset " + path, [&] { asset = ::Assets::Load(path, *kind); });
+  if (asset) Manager().AddResourceReference(ResourceKey(path), asset);
+  return asset;
+}
+
+std::shared_ptr<ResourceLoader::Assets> TakeAll(const std::string& path, const std::string& type,
+                                                const Bundle& bundle) {
+  auto all = std::make_shared<ResourceLoader::Assets>();
+  for (std::string name : bundle.Names()) {
+    if (!name.starts_with(kAssetFolder)) continue;
+    name.erase(0, kAssetFolder.size());
+    std::string kind(KindOf(name));
+    if (kind.empty() || (!type.empty() && kind != type)) continue;
+    if (auto asset = Take(name, kind)) all->push_back(asset);
+  }
+  Manager().AddResourcesReference(ResourceKey(path), *all);
+  return all;
+}
+
+}  // namespace
+
+std::string ResourceLoader::TypeName(const std::type_info& type) { return reflect::ScriptName(type); }
+
+Loaded ResourceLoader::Load(std::string path, std::string type) {
+  SCRIPTED_STATIC(ResourceLoader, Load, path, type);
+  std::string key = Manager().GetResourceKey(path);
+  if (key.empty() || !Manager().LoadAssetBundle(key)) return nullptr;
+  return Take(path, type);
+}
+
+std::shared_ptr<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::string type) {
+  SCRIPTED_STATIC(ResourceLoader, LoadAll, path, type);
+  std::string key = Manager().GetResourceKey(path);
+  auto bundle = key.empty() ? nullptr : Manager().LoadAssetBundle(key);
+  return bundle ? TakeAll(path, type, *bundle) : nullptr;
+}
+
+void ResourceLoader::LoadAsync(std::string path, std::string type, ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadAsync, path, type, callback);
+  Routines::Start(&Manager(), LoadResAsync(path, type, callback), "LoadResAsync");
+}
+
+Routine ResourceLoader::LoadResAsync(std::string path, std::string type, ParamCallBack callback) {
+  auto entry = EntryOf(path);
+  if (entry && !NewResourceDataExtension::IsUnpackage(entry)) {
+    while (isAsyncLoading) co_await NextFrame();
+    struct Taken {  // given back whatever happens
+      Taken() { isAsyncLoading = true; }
+      ~Taken() { isAsyncLoading = false; }
+    } taken;
+    auto state = std::make_shared<AssertBundleAsyncLoader>();
+    co_await Manager().LoadAssetBundleAsync2(entry->key, state, 1, {});
+    state->progress = 1;
+    if (state->assetBundle) {
+      co_await NextFrame();
+      callback(Take(path, type));
+      co_return;
+    }
+  }
+  if (entry ? NewResourceDataExtension::IsUnpackage(entry) : Contains(path, "Unpackage"))
+    LogError("The source : " + path + " is Unpackage resource!");
+  callback(Value());
+}
+
+std::shared_ptr<AssetStream> ResourceLoader::LoadUnpackageResStream(std::string path) {
+  SCRIPTED_STATIC(ResourceLoader, LoadUnpackageResStream, path);
+  bool packaged = false;
+  std::string file = Manager().GetUnpackageResPath(path, packaged);
+  if (file.empty()) return nullptr;
+  return packaged ? ResourceManager::GetStreamingFile(file) : AssetStream::OfFile(file);
+}
+
+std::optional<Bytes> ResourceLoader::LoadUnpackageResBuffer(std::string path) {
+  SCRIPTED_STATIC(ResourceLoader, LoadUnpackageResBuffer, path);
+  auto stream = LoadUnpackageResStream(path);
+  return stream ? std::optional(stream->ReadAll()) : std::nullopt;
+}
+
+namespace {
+
+enum class Kind { Bundle, Raw, Any };
+
+bool Qualifies(const std::string& path, const std::shared_ptr<NewResourceData>& entry, Kind kind) {
+  bool raw = entry && NewResourceDataExtension::IsUnpackage(entry);
+  if (entry && Contains(entry->path, "Optional") && (kind == Kind::Any || raw == (kind == Kind::Raw)))
+    return true;
+  bool expected = !entry && Contains(path, "Optional") &&
+                  (kind == Kind::Any ||
+                   Contains(path, "Unpackage") == (kind == Kind::Raw));  // it may come with an update
+  if (expected) return false;
+  bool either = kind == Kind::Raw || (kind == Kind::Any && entry);
+  LogError("The source : " + path +
+           (either ? " is not Optional and UnpackageRes resource!" : " is not Optional resource!"));
+  return false;
+}
+
+// Fetches what an optional resource lacks, then runs the step; at once when nothing is missing.
+ResourceLoader::Task FetchThen(const std::string& key, std::function<void()> step) {
+  auto files = Manager().GetOptionalNeedDownladList(key);
+  if (files.empty()) return step(), nullptr;
+  return Qm::Downloader::DownloadFiles(files, [step](Value) { step(); });
+}
+
+}  // namespace
+
+ResourceLoader::Task ResourceLoader::LoadOptionalRes(std::string path, std::string type,
+                                                     ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadOptionalRes, path, type, callback);
+  auto entry = EntryOf(path);
+  if (!Qualifies(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
+  return FetchThen(entry->key,
+                   [=] { callback(Manager().LoadAssetBundle(entry->key) ? Take(path, type) : nullptr); });
+}
+
+ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, std::string type,
+                                                        ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadOptionalResAll, path, type, callback);
+  auto entry = EntryOf(path);
+  if (!Qualifies(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
+  return FetchThen(entry->key, [=] { callback(LoadAll(path, type)); });
+}
+
+ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResStream(std::string path,
+                                                                    ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadOptionalUnpackageResStream, path, callback);
+  auto entry = EntryOf(path);
+  if (!Qualifies(path, entry, Kind::Raw)) return callback(Value()), nullptr;
+  return FetchThen(entry->key, [=] { callback(LoadUnpackageResStream(path)); });
+}
+
+ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResBuffer(std::string path,
+                                                                    ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadOptionalUnpackageResBuffer, path, callback);
+  auto entry = EntryOf(path);
+  if (!Qualifies(path, entry, Kind::Raw)) return callback(Value()), nullptr;
+  return FetchThen(entry->key, [=] {
+    auto bytes = LoadUnpackageResBuffer(path);
+    callback(bytes ? Value(*bytes) : Value());
+  });
+}
+
+ResourceLoader::Task ResourceLoader::DownloadOptionalRes(std::string path, VoidCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, DownloadOptionalRes, path, callback);
+  auto entry = EntryOf(path);
+  if (!Qualifies(path, entry, Kind::Any)) return callback(), nullptr;
+  return FetchThen(entry->key, [callback] { callback(); });
+}
+
+void ResourceLoader::LoadOptionalAsync(std::string path, std::string type, ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadOptionalAsync, path, type, callback);
+  Routines::Start(&Manager(), LoadOptionalResAsync(path, type, callback), "LoadOptionalResAsync");
+}
+
+Routine ResourceLoader::LoadOptionalResAsync(std::string path, std::string type, ParamCallBack callback) {
+  auto entry = EntryOf(path);
+  if (!Qualifies(path, entry, Kind::Bundle)) {
+    callback(Value());
+    co_return;
+  }
+  auto done = std::make_shared<bool>(false);
+  FetchThen(entry->key, [done] { *done = true; });
+  while (!*done) co_await NextFrame();
+  co_await LoadResAsync(path, type, callback);
+}
+
+}  // namespace Common

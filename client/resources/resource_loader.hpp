@@ -1,0 +1,82 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "client/resources/download_file.hpp"
+#include "client/resources/packaged_files.hpp"
+#include "engine/assets/assets.hpp"
+#include "engine/assets/bundle.hpp"
+
+namespace Qm {
+class Downloader;
+}
+
+namespace Common {
+
+inline constexpr std::string_view kAssetFolder =
+    "Assets/ExportResources/";  // before each path, inside a bundle
+
+// Where a step-wise load has got to.
+struct AssertBundleAsyncLoader {
+  AssertBundleAsyncLoader() : lastUpdateTime(Time::Real()) {}
+  std::shared_ptr<Bundle> assetBundle;
+  float progress = 0;
+  double lastUpdateTime;
+  std::vector<std::string> above;  // the keys whose dependencies are being opened
+};
+
+// All assets and raw files of the game by their path. What is missing gives none; each callback is called
+// once. Optional resources are fetched first, when they are not there or not current: those calls give the
+// download.
+//
+// Scripts name the type of an asset: ResourceLoader.Load("UI/LD/Shop/Hat.png", "Texture").
+class ResourceLoader : public Object {
+ public:
+  using Assets = std::vector<std::shared_ptr<Asset>>;
+  using Task = std::shared_ptr<Qm::Downloader>;
+
+  static std::shared_ptr<Asset> Load(std::string path, std::string type);
+  static std::shared_ptr<Assets> LoadAll(std::string path,
+                                         std::string type = {});  // of the path's whole bundle
+  static void LoadAsync(std::string path, std::string type, ParamCallBack callback);
+  static bool IsAsyncLoading() { return isAsyncLoading; }
+
+  static std::shared_ptr<AssetStream> LoadUnpackageResStream(std::string path);
+  static std::optional<Bytes> LoadUnpackageResBuffer(std::string path);
+
+  static Task LoadOptionalRes(std::string path, std::string type, ParamCallBack callback);
+  static Task LoadOptionalResAll(std::string path, std::string type, ParamCallBack callback);
+  static Task LoadOptionalUnpackageResStream(std::string path, ParamCallBack callback);
+  static Task LoadOptionalUnpackageResBuffer(std::string path, ParamCallBack callback);
+  static Task DownloadOptionalRes(std::string path, VoidCallBack callback);
+  static void LoadOptionalAsync(std::string path, std::string type, ParamCallBack callback);
+  static Routine LoadOptionalResAsync(std::string path, std::string type, ParamCallBack callback);
+
+  template <class T>
+  static std::shared_ptr<T> Load(std::string path) {
+    return std::dynamic_pointer_cast<T>(Load(std::move(path), TypeName(typeid(T))));
+  }
+  template <class T>
+  static void LoadAsync(std::string path, std::function<void(std::shared_ptr<T>)> callback) {
+    LoadAsync(std::move(path), TypeName(typeid(T)), Taking<T>(std::move(callback)));
+  }
+  template <class T>
+  static Task LoadOptionalRes(std::string path, std::function<void(std::shared_ptr<T>)> callback) {
+    return LoadOptionalRes(std::move(path), TypeName(typeid(T)), Taking<T>(std::move(callback)));
+  }
+
+ private:
+  static std::string TypeName(const std::type_info& type);
+  template <class T>
+  static ParamCallBack Taking(std::function<void(std::shared_ptr<T>)> callback) {
+    return [callback](Value asset) {
+      callback(asset.IsNone() ? nullptr : std::dynamic_pointer_cast<T>(asset.To<std::shared_ptr<Asset>>()));
+    };
+  }
+  static Routine LoadResAsync(std::string path, std::string type, ParamCallBack callback);
+  static inline bool isAsyncLoading = false;
+};
+
+}  // namespace Common

@@ -1,0 +1,268 @@
+#include "client/resources/resource_manager.hpp"
+
+#include <fstream>
+
+#include "client/resources/downloader.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/data/mapped_file.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/settings.hpp"
+
+namespace Common {
+
+CLASS(ResourceManager, LuaObjectBase);
+FIELDS(ResourceManager, CodeVersion, DataPath, StreamingPath, ResourceUrl, ResourceUrl2, IsLuaDebug);
+
+namespace {
+
+constexpr const char* kListName = "NewResourceList.ab";
+std::mutex saving;
+
+std::string NotEmpty(std::string suffix) { return suffix.empty() ? ".ab" : suffix; }
+
+std::optional<std::string> ReadStreamingFile(const std::string& name) {
+  std::string full = ResourceManager::StreamingPath + name;
+  if (auto bytes = ObbAssetLoad::Archive()->Read(full)) return bytes;
+  return StreamingAssetLoad::Archive()->Read("assets/" + full);
+}
+
+std::string TrueText(bool value) { return value ? "True" : "False"; }
+
+}  // namespace
+
+ResourceManager::ResourceManager() {
+  DataPath = Device::persistentPath + "/files/";
+  LogInfo("dataPath : " + DataPath);
+  LogInfo("streamingPath : " + StreamingPath);
+  LogInfo("obbPath : " + GoogleObbPath::GetMainObbPath());
+  if (HasStreamingFile("info.dat")) packagedKey = ReadStreamingFile("info.dat").value_or("");
+  if (std::ifstream file("GameResources/info.dat", std::ios::binary); file)  // the layout of a desktop
+    packagedKey.assign(std::istreambuf_iterator<char>(file), {});
+  // What a template names comes from the same bundles as the template itself.
+  Assets::AddSource("bundles", [this](std::string_view path) { return ReadAsset(path); });
+}
+
+ResourceManager::~ResourceManager() { Assets::RemoveSource("bundles"); }
+
+bool ResourceManager::Init() {
+  SCRIPTED(ResourceManager, Init);
+  LoadStreamingResourceList();
+  repair = Settings::GetInt("FIX_GAME_CLIENT") == 1;
+  if (repair) {
+    LogError("Run to fix game client!!");
+    CopyStreamingFile(kListName, DataPath + kListName);
+  } else {
+    float code = Settings::GetFloat("CLIENT_CODE_VERSION", -1);
+    int native = GoogleObbPath::GetApkVerCode();
+    bool changed =
+        std::abs(code - CodeVersion) > 0.01f || native != Settings::GetInt("NATIVE_VERSION_CODE", -1);
+    LogInfo("newVersion : " + TrueText(changed));
+    if (changed) {
+      CopyStreamingFile(kListName, DataPath + kListName);
+      Settings::SetFloat("CLIENT_CODE_VERSION", CodeVersion);
+      Settings::SetInt("NATIVE_VERSION_CODE", native);
+      Settings::Save();
+    }
+  }
+  LoadResourceList();
+  if (repair) return true;
+
+  // Without these nothing would appear on the screen.
+  for (const char* path : {"Game.scene", "Install/Unpackage/Lua.bin", "Install/Unpackage/Data.bin",
+                           "UI/LD/Install/LaunchWindow.tmpl"}) {
+    std::string key = GetResourceKey(path);
+    if (!key.empty() && GetOptionalNeedDownladList(key).empty()) continue;
+    LogError(key.empty() ? std::string("ResouceManager Init fail! resourceName ") + path
+                         : "ResouceManager Init fail 2!");
+    Settings::SetInt("FIX_GAME_CLIENT", 1);
+    Settings::Save();
+    return false;
+  }
+  return true;
+}
+
+void ResourceManager::LoadStreamingResourceList() {
+  SCRIPTED(ResourceManager, LoadStreamingResourceList);
+  StreamingResourceList = nullptr;
+  try {
+    if (auto bytes = ReadStreamingFile(kListName)) StreamingResourceList = ResourceTable::Read(*bytes);
+  } catch (const std::exception& error) {
+    LogError(error.what());
+  }
+  if (StreamingResourceList)
+    LogInfo("Streaming Resource count : " + std::to_string(StreamingResourceList->Count()));
+  else
+    LogError("StreamingResourceList load fail!!!");
+}
+
+void ResourceManager::LoadResourceList() {
+  SCRIPTED(ResourceManager, LoadResourceList);
+  std::string path = DataPath + kListName;
+  ResourceList = LoadResourceDatas(path);
+  if (!ResourceList || !ResourceList->Count()) {
+    CopyStreamingFile(kListName, path);
+    ResourceList = LoadResourceDatas(path);
+  }
+  if (!ResourceList) return LogError("ResourceList load fail!!!");
+  LogInfo("Resource count : " + std::to_string(ResourceList->Count()));
+  dependants.clear();
+  for (auto& entry : ResourceList->GetUnits())
+    for (auto& needed : entry->depends) dependants[needed].push_back(entry->key);
+}
+
+std::shared_ptr<ResourceTable> ResourceManager::LoadResourceDatas(const std::string& path) {
+  auto file = MappedFile::Open(path);
+  if (!file) return nullptr;
+  try {
+    return ResourceTable::Read(file->Bytes());
+  } catch (const std::exception& error) {
+    LogError(path + ": " + error.what());
+    return nullptr;
+  }
+}
+
+void ResourceManager::CopyStreamingFile(std::string name, std::string target) {
+  SCRIPTED(ResourceManager, CopyStreamingFile, name, target);
+  if (auto bytes = ReadStreamingFile(name)) Files::Write(target, *bytes);
+}
+
+std::string ResourceManager::GetResourceKey(std::string path) {
+  SCRIPTED(ResourceManager, GetResourceKey, path);
+  std::string key = ResourceKey(path);
+  return ResourceList && ResourceList->ContainsKey(key) ? key : "";
+}
+
+std::shared_ptr<NewResourceData> ResourceManager::GetResourceData(std::string key) {
+  SCRIPTED(ResourceManager, GetResourceData, key);
+  return ResourceList ? ResourceList->Find(key) : nullptr;
+}
+
+std::string ResourceManager::GetResourceFileName(std::string key, std::string suffix) {
+  return key.substr(0, 2) + "/" + key + NotEmpty(suffix);
+}
+
+bool ResourceManager::HasStreamingFile(const std::string& name) {
+  std::string full = StreamingPath + name;
+  return ObbAssetLoad::Archive()->ExistsFile(full) ||
+         StreamingAssetLoad::Archive()->ExistsFile("assets/" + full);
+}
+
+std::shared_ptr<AssetStream> ResourceManager::GetStreamingFile(std::string name) {
+  SCRIPTED_STATIC(ResourceManager, GetStreamingFile, name);
+  std::string full = StreamingPath + name;
+  return ObbAssetLoad::ExistsFile(full) ? ObbAssetLoad::GetFile(full) : StreamingAssetLoad::GetFile(full);
+}
+
+ResourceManager::Place ResourceManager::PlaceOf(const NewResourceData& entry) const {
+  std::string name = GetResourceFileName(entry.key, entry.suffix);
+  if (!repair && Files::Exists(DataPath + name)) return {DataPath + name, false};
+  return {name, true};
+}
+
+std::string ResourceManager::GetUnpackageResPath(std::string path, bool& packaged) {
+  SCRIPTED(ResourceManager, GetUnpackageResPath, path, packaged);
+  packaged = false;
+  auto entry = GetResourceData(GetResourceKey(path));
+  if (!entry) return {};
+  if (!NewResourceDataExtension::IsUnpackage(entry)) {
+    LogError(path + " is not Unpackage resource!! 1");
+    return {};
+  }
+  auto place = PlaceOf(*entry);
+  packaged = place.packaged;
+  return place.path;
+}
+
+std::string ResourceManager::GetFilePath(std::string path) {
+  SCRIPTED_STATIC(ResourceManager, GetFilePath, path);
+  auto& manager = Instance();
+  auto entry = manager.GetResourceData(manager.GetResourceKey(path));
+  if (!entry) return Device::dataPath + "/ExportResources/" + path;  // the layout of developers
+  auto place = manager.PlaceOf(*entry);
+  return place.packaged ? StreamingPath + place.path : place.path;
+}
+
+std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::GetOptionalNeedDownladList(std::string key) {
+  SCRIPTED(ResourceManager, GetOptionalNeedDownladList, key);
+  std::vector<std::shared_ptr<Qm::DownloadFile>> files;
+  std::vector<std::string> above;
+  AddNeeded(key, above, files);
+  return files;
+}
+
+void ResourceManager::AddNeeded(const std::string& key, std::vector<std::string>& above,
+                                std::vector<std::shared_ptr<Qm::DownloadFile>>& files) {
+  auto entry = GetResourceData(key);
+  if (!entry || std::find(above.begin(), above.end(), key) != above.end()) return;  // it waits for itself
+  std::string name = GetResourceFileName(key, entry->suffix);
+  auto crc = Crc32OfFile(DataPath + name);
+  if (!crc && StreamingResourceList)
+    if (auto packaged = StreamingResourceList->Find(key); packaged && HasStreamingFile(name))
+      crc = packaged->crc;
+  if (crc != entry->crc) {
+    std::string file = key + NotEmpty(entry->suffix);
+    files.push_back(GetDownladFile(ResourceUrl + file, ResourceUrl2 + file, DataPath + name, entry));
+  }
+  above.push_back(key);
+  for (auto& needed : entry->depends) AddNeeded(needed, above, files);
+  above.pop_back();
+}
+
+std::shared_ptr<Qm::DownloadFile> ResourceManager::GetDownladFile(std::string url, std::string url2,
+                                                                  std::string savePath,
+                                                                  std::shared_ptr<NewResourceData> entry) {
+  auto file = std::make_shared<Qm::DownloadFile>(url, url2, savePath, entry->size, entry->crc, false);
+  if (Qm::Downloader::downloadType && !entry->rootname.empty())
+    file->SetBigDownloadParam(ResourceUrl + entry->rootname, ResourceUrl2 + entry->rootname, entry->startpos,
+                              entry->endpos, entry->bigfile);
+  return file;
+}
+
+std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::NeedDownloadFiles(
+    std::vector<std::string> paths) {
+  SCRIPTED_STATIC(ResourceManager, NeedDownloadFiles, paths);
+  std::vector<std::shared_ptr<Qm::DownloadFile>> files;
+  for (auto& path : paths)
+    if (std::string key = Instance().GetResourceKey(path); !key.empty())
+      for (auto& file : Instance().GetOptionalNeedDownladList(key)) files.push_back(file);
+  return files;
+}
+
+std::shared_ptr<std::vector<std::shared_ptr<Qm::DownloadFile>>> ResourceManager::NeedDownloadFile(
+    std::string path) {
+  SCRIPTED_STATIC(ResourceManager, NeedDownloadFile, path);
+  std::string key = Instance().GetResourceKey(path);
+  if (key.empty()) return nullptr;
+  return std::make_shared<std::vector<std::shared_ptr<Qm::DownloadFile>>>(
+      Instance().GetOptionalNeedDownladList(key));
+}
+
+void ResourceManager::SetOptionalResourveLevel(int level) {
+  SCRIPTED_STATIC(ResourceManager, SetOptionalResourveLevel, level);
+  auto levels = static_cast<unsigned>(Settings::GetInt("RESOURCE_OPTIONAL_STATE"));
+  Settings::SetInt("RESOURCE_OPTIONAL_STATE",
+                   static_cast<int>(levels | 1u << (static_cast<unsigned>(level - 1) % 32)));
+}
+
+void ResourceManager::SaveProtoBin(std::string path, std::shared_ptr<Message> record, bool updating) {
+  SCRIPTED_STATIC(ResourceManager, SaveProtoBin, path, record, updating);
+  try {
+    std::string body = record->Encode(), file;
+    for (std::uint32_t crc = Crc32(body), i = 0; i < 4; ++i) file += static_cast<char>(crc >> (8 * i));
+    file += body;
+    if (updating) return;
+    std::lock_guard lock(saving);
+    Files::Write(path, file);
+  } catch (const std::exception& error) {
+    LogError("Save Proto file : " + path + " fail!");
+    LogError(error.what());
+  }
+}
+
+void ResourceManager::SaveResourceDatas(std::string path, std::shared_ptr<ResourceDatas> datas) {
+  SCRIPTED_STATIC(ResourceManager, SaveResourceDatas, path, datas);
+  Files::Write(path, datas->Encode());
+}
+
+}  // namespace Common

@@ -1,0 +1,117 @@
+#pragma once
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "client/core/singleton.hpp"
+#include "client/resources/download_file.hpp"
+#include "client/resources/packaged_files.hpp"
+#include "client/resources/resource_table.hpp"
+#include "engine/assets/assets.hpp"
+#include "engine/assets/bundle.hpp"
+
+namespace Common {
+
+struct AssertBundleAsyncLoader;
+
+// Owns the lists of resources: where each file lies, which bundles are open and who uses them.
+//
+// A file is read from the data directory when it lies there, else from the installed package. In repair mode
+// the package alone counts.
+class ResourceManager : public Singleton<ResourceManager> {
+ public:
+  static inline float CodeVersion = 18.1f;
+  static inline std::string DataPath;                          // with a slash at its end
+  static inline std::string StreamingPath = "GameResources/";  // in the package
+  static inline std::string ResourceUrl, ResourceUrl2;         // of the update server and its mirror
+  static inline bool IsLuaDebug = false;
+
+  std::shared_ptr<ResourceTable> ResourceList;           // the local list; none when it cannot be read
+  std::shared_ptr<ResourceTable> StreamingResourceList;  // the package's
+
+  ResourceManager();
+  ~ResourceManager() override;
+
+  // Lists and places. False when the client cannot start: the next call then repairs it from the package.
+  bool Init();
+  void LoadStreamingResourceList();
+  void LoadResourceList();
+  void CopyStreamingFile(std::string name, std::string target);
+  static std::shared_ptr<ResourceTable> LoadResourceDatas(const std::string& path);  // any thread
+
+  std::string GetResourceKey(std::string path);  // empty when the list lacks it
+  std::shared_ptr<NewResourceData> GetResourceData(std::string key);
+  static std::string GetResourceFileName(std::string key, std::string suffix);
+  static bool HasStreamingFile(const std::string& name);  // any thread
+  static std::shared_ptr<AssetStream> GetStreamingFile(std::string name);
+  std::string GetUnpackageResPath(std::string path, bool& packaged);  // empty when there is none
+  static std::string GetFilePath(std::string path);
+
+  std::vector<std::shared_ptr<Qm::DownloadFile>> GetOptionalNeedDownladList(std::string key);
+  std::shared_ptr<Qm::DownloadFile> GetDownladFile(std::string url, std::string url2, std::string savePath,
+                                                   std::shared_ptr<NewResourceData> entry);
+  static std::vector<std::shared_ptr<Qm::DownloadFile>> NeedDownloadFiles(std::vector<std::string> paths);
+  static std::shared_ptr<std::vector<std::shared_ptr<Qm::DownloadFile>>> NeedDownloadFile(std::string path);
+  static void SetOptionalResourveLevel(int level);
+
+  // A file of the body's CRC-32 and the record. While `updating` it is only tried out.
+  static void SaveProtoBin(std::string path, std::shared_ptr<Message> record, bool updating);
+  static void SaveResourceDatas(std::string path, std::shared_ptr<ResourceDatas> datas);
+
+  // Bundles. Their dependencies are opened first; one that is missing does not stop the others.
+  std::shared_ptr<Bundle> LoadAssetBundle(std::string key, std::string root = {});
+  std::shared_ptr<Bundle> LoadAssetBundleFile(std::string path, bool packaged);
+  Routine LoadAssetBundleAsync2(std::string key, std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
+                                std::string root);
+  Routine LoadAssetBundleAsync(std::string key, std::shared_ptr<AssertBundleAsyncLoader> state);
+  void AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle);
+  int LoadedAssetBundles() const { return static_cast<int>(loaded.size()); }
+
+  // What is in use, without keeping it so.
+  void AddResourceReference(const std::string& key, const std::shared_ptr<Asset>& asset);
+  void AddResourcesReference(const std::string& key, const std::vector<std::shared_ptr<Asset>>& assets);
+  void AddInstanceReference(std::string key, Node* node);
+  bool IsResourceReference(std::string key);
+  std::vector<std::shared_ptr<Asset>> GetReferenceResources(const std::string& key) const;
+  template <class T>
+  std::vector<std::shared_ptr<T>> GetReferenceResources(
+      const std::string& key) const {  // T and what derives from it
+    std::vector<std::shared_ptr<T>> found;
+    for (auto& asset : GetReferenceResources(key))
+      if (auto one = std::dynamic_pointer_cast<T>(asset)) found.push_back(one);
+    return found;
+  }
+
+  // The bundle and all it depends on stay open for as long as somebody holds the result.
+  std::shared_ptr<void> Keep(const std::string& key);
+  void RemoveUnusedAssetBundles();
+  static void UnloadUnusedAssets();
+  void ClearLoadedAssetBundles();
+
+ private:
+  struct Place {  // where an entry's file is to be read
+    std::string path;
+    bool packaged;
+  };
+  Place PlaceOf(const NewResourceData& entry) const;
+  std::shared_ptr<Bundle> Loaded(const std::string& key) const;
+  void AddNeeded(const std::string& key, std::vector<std::string>& above,
+                 std::vector<std::shared_ptr<Qm::DownloadFile>>& files);
+  std::shared_ptr<Bundle> Open(const std::string& key, std::vector<std::string>& above);
+  std::optional<std::string> ReadAsset(std::string_view path);
+
+  bool repair = false;
+  std::string packagedKey;  // deciphers the package's bundles; empty: they lie in the clear
+  std::unordered_map<std::string, std::vector<std::string>> dependants;
+
+  std::unordered_map<std::string, std::shared_ptr<Bundle>> loaded;
+  std::unordered_map<std::string, std::vector<std::weak_ptr<Asset>>> resources;
+  std::unordered_map<std::string, std::vector<Ref<Node>>> instances;
+  std::unordered_map<std::string, int> kept;
+};
+
+}  // namespace Common

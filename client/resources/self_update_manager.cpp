@@ -1,0 +1,263 @@
+#include "client/resources/self_update_manager.hpp"
+
+#include "client/config/client_configs.hpp"
+#include "client/core/game.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/core/native.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
+
+namespace Common {
+
+CLASS(UpdateStep, Object);
+FIELDS(UpdateStep, State, CallBack, showTip, arg);
+CLASS(UpdateProgress, Object);
+FIELDS(UpdateProgress, Progreess, TotalSize);
+CLASS(SelfUpdateManager, LuaObjectBase);
+
+namespace {
+
+// What these addresses give ends up as code, so it must come from whom it claims to. Plain HTTP is for
+// servers on the same machine and for those that the package names.
+bool IsTrusted(const std::string& url) {
+  if (url.empty() || url.starts_with("https://")) return true;
+  constexpr std::string_view kPlain = "http://";
+  if (!url.starts_with(kPlain)) return false;
+  std::string host = url.substr(kPlain.size(), url.find_first_of("/?#", kPlain.size()) - kPlain.size());
+  if (host.find('@') != std::string::npos) return false;
+  if (!host.starts_with('[')) host = host.substr(0, host.find(':'));
+  auto& named = Game::BuildSettings.PlainHosts;
+  return host == "127.0.0.1" || host == "localhost" || host.starts_with("[::1]") ||
+         std::find(named.begin(), named.end(), host) != named.end();
+}
+
+bool AreTrusted(std::initializer_list<std::string> urls) {
+  for (auto& url : urls)
+    if (!IsTrusted(url)) {
+      LogError("the update server is asked over https only: " + url);
+      return false;
+    }
+  return true;
+}
+
+std::string InData(const std::string& name) { return Device::persistentPath + "/" + name; }
+
+}  // namespace
+
+SelfUpdateManager::SelfUpdateManager() = default;
+SelfUpdateManager::~SelfUpdateManager() {
+  if (_currentDownloader) _currentDownloader->Dispose();
+  SaveThreadEnds();
+}
+
+void SelfUpdateManager::Start(OnStep onShowUpdateStep, OnProgress onShowUpdateProgress,
+                              OnIntChange onShowUpdateStepFail) {
+  SCRIPTED(SelfUpdateManager, Start, onShowUpdateStep, onShowUpdateProgress, onShowUpdateStepFail);
+  LuaManager::Instance().StartUpdate();
+  _onShowUpdateStep = onShowUpdateStep;
+  _onShowUpdateProgress = onShowUpdateProgress;
+  _onShowUpdateStepFail = onShowUpdateStepFail;
+  if (!FindNewPackage()) Go(UpdateState::CheckNetWork);
+}
+
+void SelfUpdateManager::ChangeCurrentUpdateState(UpdateState state, bool autoexcute, Value arg) {
+  SCRIPTED(SelfUpdateManager, ChangeCurrentUpdateState, state, autoexcute, arg);
+  _currentStep->State = state;
+  _currentStep->CallBack = VoidCallBack(this, &SelfUpdateManager::ExcuteCurrentUpdateState);
+  _currentStep->showTip = !autoexcute;
+  _currentStep->arg = arg;
+  if (_onShowUpdateStep) _onShowUpdateStep(_currentStep);
+  if (autoexcute) ExcuteCurrentUpdateState();
+}
+
+void SelfUpdateManager::ExcuteCurrentUpdateState() {
+  SCRIPTED(SelfUpdateManager, ExcuteCurrentUpdateState);
+  using State = void (SelfUpdateManager::*)();
+  static constexpr State kStates[] = {
+      &SelfUpdateManager::CheckNetWork,           &SelfUpdateManager::DownloadGateway,
+      &SelfUpdateManager::SetResourceUrl,         &SelfUpdateManager::ComparServerVersion,
+      &SelfUpdateManager::DownloadNewVersionTip,  &SelfUpdateManager::CheckLoacalResource,
+      &SelfUpdateManager::DownloadResourceList,   &SelfUpdateManager::ComparServerResource,
+      &SelfUpdateManager::DownloadServerResource, &SelfUpdateManager::OpenNewClientUrl,
+      &SelfUpdateManager::DownloadPatchConfig,    &SelfUpdateManager::DownloadNewClientPatch,
+      &SelfUpdateManager::GenerateNewClient,      &SelfUpdateManager::DownloadNewClient,
+      &SelfUpdateManager::InstallNewClient,       &SelfUpdateManager::RestartClient,
+      &SelfUpdateManager::ReloadConfigs,          &SelfUpdateManager::UpdateFinish};
+  auto state = static_cast<std::size_t>(_currentStep->State);
+  if (state < std::size(kStates)) (this->*kStates[state])();
+}
+
+void SelfUpdateManager::Fail(int code) {
+  if (_onShowUpdateStepFail) _onShowUpdateStepFail(code);
+}
+
+void SelfUpdateManager::Fetch(std::string base, std::string mirror, const std::string& name,
+                              std::function<void()> then, std::uint32_t crc, bool uncompress) {
+  std::string target = InData(name);
+  auto file = std::make_shared<Qm::DownloadFile>(base + name, mirror.empty() ? "" : mirror + name, target,
+                                                 100, crc, uncompress);
+  Qm::Downloader::DownloadFiles({file}, [then](Value) { then(); });
+}
+
+void SelfUpdateManager::ClearFixGameClientRecord() {
+  SCRIPTED(SelfUpdateManager, ClearFixGameClientRecord);
+  Settings::SetInt("GAME_CLIENT_RESTART_TIMES", 0);
+  Settings::SetInt("FIX_GAME_CLIENT", 0);
+  Settings::Save();
+}
+
+float SelfUpdateManager::GetVersionValue(std::string version) {
+  SCRIPTED(SelfUpdateManager, GetVersionValue, version);
+  return ToNumber<float>(version).value_or(-1);
+}
+
+void SelfUpdateManager::CheckNetWork() {
+  SCRIPTED(SelfUpdateManager, CheckNetWork);
+  if (Phone::Instance().GetNetworkType() != 0)
+    Go(UpdateState::DownloadGateway);
+  else
+    Fail(0);
+}
+
+void SelfUpdateManager::DownloadGateway() {
+  SCRIPTED(SelfUpdateManager, DownloadGateway);
+  auto& configs = ClientConfigs::Instance();
+  configs.server_ips.clear();
+  configs.server_ports.clear();
+  LogInfo(configs.gateways);
+  LogInfo(configs.gateways2);
+  if (!AreTrusted({configs.gateways, configs.gateways2})) return Fail(0);
+  std::string target = InData("gateway.txt");
+  Files::Delete(target);  // an old one must not pass for a new one
+  auto file = std::make_shared<Qm::DownloadFile>(configs.gateways, configs.gateways2, target, 100, 0, false);
+  Qm::Downloader::DownloadFiles({file}, [this, target](Value) {
+    if (Files::Exists(target))
+      Go(UpdateState::SetResourceUrl);
+    else
+      Fail(0);
+  });
+}
+
+void SelfUpdateManager::SetResourceUrl() {
+  SCRIPTED(SelfUpdateManager, SetResourceUrl);
+  if (HostCallLuaFunctions::SetClientConfigs(Format("{0:0.0}", ResourceManager::CodeVersion)) == "1")
+    return Fail(1);
+  auto& configs = ClientConfigs::Instance();
+  _versionUrl = configs.versionUrl;
+  _patchUrl = configs.patchUrl;
+  _patchUrl2 = configs.patchUrl2;
+  _sdk = configs.sdk;
+  _platform = configs.platform;
+  _source = configs.source;
+  _channelName = configs.channelName;
+  _updateInGame = configs.updateInGame;
+  Settings::SetText("BUG_UPLOAD_URL", configs.bugUploadUrl);
+  Settings::Save();
+  ResourceManager::ResourceUrl = configs.resourceUrl + "Android/";
+  ResourceManager::ResourceUrl2 =
+      configs.resourceUrl2.empty() ? ResourceManager::ResourceUrl : configs.resourceUrl2 + "Android/";
+  LogInfo(ResourceManager::ResourceUrl);
+  LogInfo(ResourceManager::ResourceUrl2);
+  if (!AreTrusted({ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, _patchUrl, _patchUrl2}))
+    return Fail(1);
+
+  using Qm::Downloader;
+  Downloader::downloadType = Settings::GetInt("DOWNlOAD_TYPE");
+  Downloader::retriesNum = Settings::GetInt("RETRIES_NUM");
+  Downloader::maxDownloadCnt = Settings::GetInt("MAX_DOWNLOAD_CNT", 5);
+  Downloader::maxBreakSize = Settings::GetInt("MAX_BREAK_SIZE", 500) * 1024;
+  Downloader::singleThreadDownloadSize = Settings::GetInt("SINGLE_THREAD_DOWNLOAD_SIZE", 100) * 1048576;
+  Downloader::downloaderTaskLimit = Settings::GetInt("DOWNLOADER_TASK_LIMIT", 10);
+
+  Files::Delete(InData("gateway.txt"));
+  Go(configs.isShenHe && !Game::BuildSettings.MiniBuild ? UpdateState::UpdateFinish
+                                                        : UpdateState::ComparServerVersion);
+}
+
+void SelfUpdateManager::ComparServerVersion() {
+  SCRIPTED(SelfUpdateManager, ComparServerVersion);
+  Files::Delete(InData("newversion.txt"));
+  Fetch(ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, "newversion.txt",
+        [this] { ReadVersionFile(); });
+}
+
+void SelfUpdateManager::ReadVersionFile() {
+  auto text = Files::Read(InData("newversion.txt"));
+  if (!text) return Fail(0);
+  auto parts = Split(*text, ' ');
+  if (parts.size() != 3) return Fail(1);
+  auto version = ToNumber<double>(parts[0]);
+  if (!version) return Fail(2);
+  auto crc = ToNumber<std::uint32_t>(parts[1]);
+  if (!crc) return Fail(3);
+  versionStr = parts[2];
+  if (auto* game = Game::Instance()) game->versionStr = versionStr;
+  Files::Delete(InData("newversion.txt"));
+
+  if (static_cast<int>(*version) > static_cast<int>(ResourceManager::CodeVersion)) {
+    _targetVersion = static_cast<int>(*version);
+    return Go(UpdateState::DownloadNewVersionTip);
+  }
+  if (Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab") == *crc)
+    return Go(UpdateState::UpdateFinish);
+  _resourceCrc = *crc;
+  _targetVersion = -1;
+  Go(UpdateState::DownloadNewVersionTip);
+}
+
+void SelfUpdateManager::DownloadNewVersionTip() {
+  SCRIPTED(SelfUpdateManager, DownloadNewVersionTip);
+  if (_targetVersion == -1)
+    Go(UpdateState::DownloadResourceList);
+  else if (_updateInGame)
+    Go(UpdateState::DownloadPatchConfig);
+  else
+    ChangeCurrentUpdateState(UpdateState::OpenNewClientUrl, false);
+}
+
+void SelfUpdateManager::OpenNewClientUrl() {
+  SCRIPTED(SelfUpdateManager, OpenNewClientUrl);
+  ClearFixGameClientRecord();
+  Device::OpenAddress(_versionUrl + "?sdk=" + _sdk + "&platform=" + _platform + "&channel=" + _channelName);
+  ChangeCurrentUpdateState(UpdateState::OpenNewClientUrl, false);
+}
+
+void SelfUpdateManager::RestartClient() {
+  SCRIPTED(SelfUpdateManager, RestartClient);
+  if (Settings::GetInt("FIX_GAME_CLIENT") == 1) {
+    int times = Settings::GetInt("FIX_GAME_CLIENT_TIMES") + 1;
+    if (times >= 3) {  // repairing does not help
+      Settings::SetInt("FIX_GAME_CLIENT_TIMES", 0);
+      ClearFixGameClientRecord();
+      NativeFunctions::ShowNativeDialog(Helper::GetLanguage(16), Helper::GetLanguage(508),
+                                        Helper::GetLanguage(1), [](bool ok) {
+                                          if (ok) NativeFunctions::QuiteGame();
+                                        });
+      return;
+    }
+    Settings::SetInt("FIX_GAME_CLIENT_TIMES", times);
+  }
+  ClearFixGameClientRecord();
+  NativeFunctions::ShowNativeDialog(Helper::GetLanguage(16), Helper::GetLanguage(504), Helper::GetLanguage(1),
+                                    [](bool ok) {
+                                      if (ok) Game::RestartGame();
+                                    });
+}
+
+void SelfUpdateManager::ReloadConfigs() {
+  SCRIPTED(SelfUpdateManager, ReloadConfigs);
+  Go(UpdateState::UpdateFinish);
+}
+
+void SelfUpdateManager::UpdateFinish() {
+  SCRIPTED(SelfUpdateManager, UpdateFinish);
+  Settings::SetInt("FIX_GAME_CLIENT_TIMES", 0);
+  ClearFixGameClientRecord();
+  LogInfo("self update finish!");
+}
+
+}  // namespace Common

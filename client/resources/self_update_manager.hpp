@@ -1,0 +1,137 @@
+#pragma once
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "client/core/singleton.hpp"
+#include "client/resources/downloader.hpp"
+#include "client/resources/resource_table.hpp"
+
+namespace Common {
+
+ENUM(UpdateState, CheckNetWork, DownloadGateway, SetResourceUrl, ComparServerVersion, DownloadNewVersionTip,
+     CheckLoacalResource, DownloadResourceList, ComparServerResource, DownloadServerResource,
+     OpenNewClientUrl, DownloadPatchConfig, DownloadNewClientPatch, GenerateNewClient, DownloadNewClient,
+     InstallNewClient, RestartClient, ReloadConfigs, UpdateFinish);
+
+// What is told before each state. With `showTip` the state waits until `CallBack` is called; after a failure
+// `CallBack` tries the state again.
+class UpdateStep : public Object {
+ public:
+  UpdateState State = UpdateState::CheckNetWork;
+  VoidCallBack CallBack;
+  bool showTip = false;
+  Value arg;  // of a download that waits: [KiB, none]
+};
+
+class UpdateProgress : public Object {
+ public:
+  float Progreess = 0;         // of the current download, 0 to 1
+  std::int64_t TotalSize = 0;  // KiB; 50000 where nobody knows
+};
+
+// Brings the client up to date before the player signs in: changed resources, or a new version of the client
+// itself. The scripts start it and make its reports visible. A failure leaves the state as it is, and what
+// was downloaded.
+class SelfUpdateManager : public Singleton<SelfUpdateManager> {
+ public:
+  using OnStep = Callback<void(std::shared_ptr<UpdateStep>)>;
+  using OnProgress = Callback<void(std::shared_ptr<UpdateProgress>)>;
+
+  SelfUpdateManager();
+  ~SelfUpdateManager() override;
+
+  void Start(OnStep onShowUpdateStep, OnProgress onShowUpdateProgress, OnIntChange onShowUpdateStepFail);
+  void ChangeCurrentUpdateState(UpdateState state, bool autoexcute, Value arg = {});
+  void ExcuteCurrentUpdateState();
+  void ClearFixGameClientRecord();
+  float GetVersionValue(std::string version);  // -1 for what is no number
+
+  // One operation for each state.
+  void CheckNetWork();
+  void DownloadGateway();
+  void SetResourceUrl();
+  void ComparServerVersion();
+  void DownloadNewVersionTip();
+  void CheckLoacalResource();
+  void DownloadResourceList();
+  void ComparServerResource();
+  void DownloadServerResource();
+  void OpenNewClientUrl();
+  void DownloadPatchConfig();
+  void DownloadNewClientPatch();
+  void GenerateNewClient();
+  void DownloadNewClient();
+  void InstallNewClient();
+  void RestartClient();
+  void ReloadConfigs();
+  void UpdateFinish();
+
+  void NeedDownloadResource();        // compares `_newResources` with what is there
+  Routine CheckDownloadingNetWork();  // pauses the download when the network is lost
+  void SaveResourceList();
+
+  static inline std::string versionStr;  // of the server's version file, for the player to see
+
+ private:
+  // States 0 to 4, 9, 15 to 17
+  void Go(UpdateState state) { ChangeCurrentUpdateState(state, true); }
+  void Fail(int code);
+  void Fetch(std::string base, std::string mirror, const std::string& name, std::function<void()> then,
+             std::uint32_t crc = 0, bool uncompress = false);
+  void ReadVersionFile();
+
+  // 5 to 8
+  void Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels);
+  void FinishCompare();
+  void StartDownload(Qm::Downloader::DownloadList files);
+  void FileDone(const std::shared_ptr<Qm::DownloadFile>& file);
+  void FinishDownload();
+  void TakeServerList();
+  void SaveThreadEnds();
+
+  // 10 to 14
+  bool FindNewPackage();
+  void ReadPatchConfig();
+  void OfferPackage(UpdateState state, int size);
+  std::string PackagePath() const;
+  std::string PatchPath() const;
+  Callback<void(Value)> ShowingProgress();
+
+  OnStep _onShowUpdateStep;
+  OnProgress _onShowUpdateProgress;
+  OnIntChange _onShowUpdateStepFail;
+  std::shared_ptr<UpdateStep> _currentStep = std::make_shared<UpdateStep>();
+  std::shared_ptr<UpdateProgress> _currentProgress = std::make_shared<UpdateProgress>();
+
+  std::string _sdk, _platform, _source, _channelName, _versionUrl;
+  bool _updateInGame = false;
+  std::string _patchUrl, _patchUrl2, _patchFileUrl, _patchFileUrl2;
+  int _targetVersion = 0;  // -1: resources only
+  std::string _targetMd5;
+  std::uint32_t _resourceCrc = 0;
+
+  std::shared_ptr<ResourceTable> _newResources;
+  std::shared_ptr<Qm::Downloader> _currentDownloader;
+  std::atomic<bool> _needRestart = false, _needReload = false;
+
+  std::mutex _threadLock;  // what the comparison finds, and the local list's file
+  std::vector<std::string> _needUpdateResources;
+  std::int64_t total = 0;
+  Qm::Downloader::DownloadList preparing;
+
+  std::mutex _saveThreadLock;  // what has arrived
+  std::vector<ResourceTable::Entry> _finishDatas;
+  std::unordered_set<std::string> missing;
+  std::shared_ptr<NewResourceDatas> _currentResourclist;
+  std::unordered_map<std::string, std::size_t> places;  // of keys in it
+  bool _isSaving = false, staged = false;
+  std::atomic<bool> downloading = false;
+  double _lastSaveTime = 0;
+  std::thread saving;
+};
+
+}  // namespace Common

@@ -1,0 +1,270 @@
+// The self-update's states 5 to 8: which files have changed, and fetching them.
+#include <fstream>
+
+#include "client/core/game.hpp"
+#include "client/core/threads.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/resources/self_update_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
+
+namespace Common {
+
+namespace {
+
+constexpr int kThreads = 50;
+constexpr double kSaveEvery = 6;  // seconds
+
+std::string StagingPath() { return Device::persistentPath + "/NewResourceList.ab"; }
+std::string ListPath() { return ResourceManager::DataPath + "NewResourceList.ab"; }
+
+}  // namespace
+
+void SelfUpdateManager::DownloadResourceList() {
+  SCRIPTED(SelfUpdateManager, DownloadResourceList);
+  Fetch(
+      ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, "NewResourceList.ab",
+      [this] {
+        if (Crc32OfFile(StagingPath()) == _resourceCrc)
+          Go(UpdateState::ComparServerResource);
+        else
+          Fail(0);
+      },
+      _resourceCrc, true);
+}
+
+void SelfUpdateManager::ComparServerResource() {
+  SCRIPTED(SelfUpdateManager, ComparServerResource);
+  _newResources = ResourceManager::LoadResourceDatas(StagingPath());
+  if (!_newResources || !_newResources->Count()) return Fail(0);
+  LogInfo("new resource count : " + std::to_string(_newResources->Count()));
+  NeedDownloadResource();
+}
+
+void SelfUpdateManager::CheckLoacalResource() {
+  SCRIPTED(SelfUpdateManager, CheckLoacalResource);
+  _newResources = ResourceManager::LoadResourceDatas(ListPath());
+  if (!_newResources) return Fail(0);
+  NeedDownloadResource();
+}
+
+void SelfUpdateManager::NeedDownloadResource() {
+  SCRIPTED(SelfUpdateManager, NeedDownloadResource);
+  bool repair = Settings::GetInt("FIX_GAME_CLIENT") == 1;
+  LogInfo(std::string("isFixGameClitent : ") + (repair ? "True" : "False"));
+  auto levels = static_cast<unsigned>(Settings::GetInt("RESOURCE_OPTIONAL_STATE"));
+  _needUpdateResources.clear();
+  total = 0;
+  auto list = _newResources;
+  TraverseInThread(
+      static_cast<std::size_t>(list->Count()), kThreads,
+      [=, this](std::size_t i) { Compare(list->GetUnits()[i], repair, levels); },
+      [this] { FinishCompare(); });
+}
+
+// On a thread: puts the entry on the list of what is to be fetched, if it is.
+void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels) {
+  auto& manager = ResourceManager::Instance();
+  using Flags = NewResourceDataExtension;
+  std::string name = ResourceManager::GetResourceFileName(entry->key, entry->suffix);
+  std::string local = ResourceManager::DataPath + name;
+  if (Flags::IsOptional(entry) && !Flags::IsInstall(entry)) {
+    if (auto crc = Crc32OfFile(local)) {
+      if (*crc == entry->crc) return;
+    } else {
+      bool wanted = false;
+      for (int level = 1; level <= 10; ++level)
+        wanted |= (levels >> (level - 1) & 1) && Flags::IsOptionalLevel(entry, level);
+      if (!wanted) return;  // it is fetched when somebody needs it
+    }
+  } else {
+    auto packaged = manager.StreamingResourceList ? manager.StreamingResourceList->Find(entry->key) : nullptr;
+    if (packaged && packaged->crc == entry->crc && ResourceManager::HasStreamingFile(name)) {
+      Files::Delete(local);  // the package's own copy serves
+      return;
+    }
+    auto known = manager.ResourceList ? manager.ResourceList->Find(entry->key) : nullptr;
+    std::uint32_t crc = repair ? Crc32OfFile(local).value_or(0) : known ? known->crc : 0;
+    if (crc == entry->crc) return;
+  }
+  std::lock_guard lock(_threadLock);
+  _needUpdateResources.push_back(entry->key);
+  total += std::max(0, entry->size);
+}
+
+void SelfUpdateManager::FinishCompare() {
+  LogInfo("need download cout : " + std::to_string(_needUpdateResources.size()));
+  if (!_needUpdateResources.empty()) {
+    _currentProgress->TotalSize = total;
+    return ChangeCurrentUpdateState(UpdateState::DownloadServerResource, false,
+                                    Args{static_cast<int>(total), Value()});
+  }
+  TakeServerList();
+  if (Settings::GetInt("FIX_GAME_CLIENT") == 1)
+    ChangeCurrentUpdateState(UpdateState::RestartClient, false);
+  else
+    Go(UpdateState::UpdateFinish);
+}
+
+// The server's list becomes the local one, in one step.
+void SelfUpdateManager::TakeServerList() {
+  if (Files::Exists(StagingPath())) {
+    std::lock_guard lock(_threadLock);
+    Guarded("the new resource list", [] { Files::Rename(StagingPath(), ListPath()); });
+  }
+  ResourceManager::Instance().LoadResourceList();
+}
+
+void SelfUpdateManager::DownloadServerResource() {
+  SCRIPTED(SelfUpdateManager, DownloadServerResource);
+  if (_currentDownloader) {  // the network was lost meanwhile
+    _currentDownloader->PauseDownload(false);
+    Routines::Start(this, CheckDownloadingNetWork(), "CheckDownloadingNetWork");
+    return;
+  }
+  _currentProgress->Progreess = 0;
+  if (_onShowUpdateProgress) _onShowUpdateProgress(_currentProgress);
+  staged = Files::Exists(StagingPath());
+  _finishDatas.clear();
+  _currentResourclist = std::make_shared<NewResourceDatas>();
+  places.clear();
+  if (auto list = ResourceManager::Instance().ResourceList; staged && list) {
+    _currentResourclist->resources = list->GetUnits();
+    for (std::size_t i = 0; i < list->GetUnits().size(); ++i) places[list->GetUnits()[i]->key] = i;
+  }
+  if (Game::BuildSettings.Debug) {
+    std::ofstream log(Device::persistentPath + "/download_List.txt");
+    log << "string,int,int,string\nkey,size,type,path\n";
+    for (auto& key : _needUpdateResources)
+      if (auto entry = _newResources->Find(key))
+        log << Format("{0},{1},{2},{3}\n", entry->key, entry->size, entry->type, entry->path);
+    LogInfo("export download list finish");
+  }
+  missing = {_needUpdateResources.begin(), _needUpdateResources.end()};
+  total = 0;
+  auto files = std::make_shared<Qm::Downloader::DownloadList>();
+  TraverseInThread(
+      _needUpdateResources.size(), kThreads,
+      [this, files, keys = _needUpdateResources, list = _newResources](std::size_t i) {
+        auto entry = list->Find(keys[i]);
+        if (!entry) return;
+        std::string suffix = entry->suffix.empty() ? ".ab" : entry->suffix;
+        auto file = ResourceManager::Instance().GetDownladFile(
+            ResourceManager::ResourceUrl + entry->key + suffix,
+            ResourceManager::ResourceUrl2 + entry->key + suffix,
+            ResourceManager::DataPath + ResourceManager::GetResourceFileName(entry->key, suffix), entry);
+        std::lock_guard lock(_threadLock);
+        files->push_back(file);
+        total += std::max(0, entry->size);
+        if (entry->path.find("Install/Unpackage/Lua.bin") != std::string::npos)
+          _needRestart = true;
+        else if (entry->path.find("Install/Unpackage/Data/") != std::string::npos)
+          _needReload = true;
+      },
+      [this, files] { StartDownload(std::move(*files)); });
+}
+
+void SelfUpdateManager::StartDownload(Qm::Downloader::DownloadList files) {
+  _currentProgress->Progreess = 0;
+  _currentProgress->TotalSize = total;
+  if (_onShowUpdateProgress) _onShowUpdateProgress(_currentProgress);
+  _lastSaveTime = Time::Real();
+  // The files of one packed file lie together, in its order.
+  std::sort(files.begin(), files.end(), [](auto& a, auto& b) {
+    return a->bigFileUrl == b->bigFileUrl ? a->startpos < b->startpos : a->bigFileUrl < b->bigFileUrl;
+  });
+  downloading = true;
+  auto download = Qm::Downloader::DownloadPatchFiles(
+      files, [this](Value) { FinishDownload(); }, ShowingProgress(),
+      [this](Value file) { FileDone(file.To<std::shared_ptr<Qm::DownloadFile>>()); }, Args{});
+  if (!download) return;
+  _currentDownloader = download;
+  Routines::Start(this, CheckDownloadingNetWork(), "CheckDownloadingNetWork");
+}
+
+// On any thread.
+void SelfUpdateManager::FileDone(const std::shared_ptr<Qm::DownloadFile>& file) {
+  std::string key = file->savePath.substr(file->savePath.find_last_of('/') + 1);
+  key.resize(std::min(key.size(), key.find_last_of('.')));
+  if (!Files::Exists(file->savePath)) return;
+  std::lock_guard lock(_saveThreadLock);
+  missing.erase(key);
+  if (!staged) return;
+  if (auto entry = _newResources->Find(key)) _finishDatas.push_back(entry);
+  if (!downloading || _isSaving || Time::Real() - _lastSaveTime < kSaveEvery) return;
+  _isSaving = true;
+  _lastSaveTime = Time::Real();
+  if (saving.joinable()) saving.join();
+  saving = std::thread([this] { SaveResourceList(); });
+}
+
+// What has arrived so far is not fetched again, whatever happens to the rest.
+void SelfUpdateManager::SaveResourceList() {
+  std::vector<ResourceTable::Entry> arrived;
+  {
+    std::lock_guard lock(_saveThreadLock);
+    arrived.swap(_finishDatas);
+  }
+  auto& list = _currentResourclist->resources;
+  for (auto& entry : arrived) {
+    auto [place, isNew] = places.emplace(entry->key, list.size());
+    if (isNew)
+      list.push_back(entry);
+    else
+      list[place->second] = entry;
+  }
+  Guarded("saving the resource list", [&] {
+    std::string bytes = _currentResourclist->Encode();
+    std::lock_guard lock(_threadLock);
+    if (downloading) Files::Write(ListPath(), bytes);
+  });
+  std::lock_guard lock(_saveThreadLock);
+  _isSaving = false;
+}
+
+void SelfUpdateManager::SaveThreadEnds() {
+  {
+    std::lock_guard lock(_threadLock);
+    downloading = false;  // a save that comes late leaves the list alone
+  }
+  if (saving.joinable()) saving.join();
+}
+
+void SelfUpdateManager::FinishDownload() {
+  _currentDownloader = nullptr;
+  SaveThreadEnds();
+  std::erase_if(_needUpdateResources, [&](auto& key) { return !missing.contains(key); });
+  if (!_needUpdateResources.empty()) {
+    if (staged) {  // the next attempt, or the next start, goes on from here
+      downloading = true;
+      SaveResourceList();
+      downloading = false;
+      ResourceManager::Instance().LoadResourceList();
+    }
+    return Fail(0);
+  }
+  _currentResourclist = nullptr;
+  _finishDatas.clear();
+  TakeServerList();
+  LogInfo(std::string("_needRestart: ") + (_needRestart ? "True" : "False"));
+  LogInfo(std::string(" _needReload: ") + (_needReload ? "True" : "False"));
+  if (_needRestart || Settings::GetInt("FIX_GAME_CLIENT") == 1)
+    return ChangeCurrentUpdateState(UpdateState::RestartClient, false);
+  _newResources = nullptr;
+  Go(_needReload ? UpdateState::ReloadConfigs : UpdateState::UpdateFinish);
+}
+
+Routine SelfUpdateManager::CheckDownloadingNetWork() {
+  while (_currentDownloader) {
+    if (Phone::Instance().GetNetworkType() == 0) {
+      Fail(1);
+      if (_currentDownloader) _currentDownloader->PauseDownload(true);
+      co_return;
+    }
+    co_await NextFrame();
+  }
+}
+
+}  // namespace Common

@@ -1,0 +1,170 @@
+#include "client/resources/transfer.hpp"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+
+#include "engine/data/lzma.hpp"
+#include "engine/data/mapped_file.hpp"
+#include "engine/device/files.hpp"
+
+namespace {
+
+constexpr std::size_t kBlock = 1 << 20;
+
+[[noreturn]] void Fail(const char* what) {
+  throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));
+}
+
+void Check(const Transfer::Order& order, const std::string& path) {
+  bool right =
+      (!order.crc || Crc32OfFile(path) == order.crc) && (order.md5.empty() || Md5OfFile(path) == order.md5);
+  if (right) return;
+  Files::Delete(path);
+  throw std::runtime_error("the downloaded file's crc not match!");
+}
+
+}  // namespace
+
+GrowingFile::GrowingFile(const std::string& path, bool afresh)
+    : file(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | (afresh ? O_TRUNC : 0), 0644)) {
+  if (file < 0) Fail(path.c_str());
+  length = ::lseek(file, 0, SEEK_END);
+}
+
+GrowingFile::~GrowingFile() { ::close(file); }
+
+void GrowingFile::Put(std::int64_t at, std::string_view bytes) {
+  while (!bytes.empty()) {
+    auto written = ::pwrite(file, bytes.data(), bytes.size(), at);
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) Fail("cannot write what was downloaded");
+    at += written;
+    bytes.remove_prefix(static_cast<std::size_t>(written));
+  }
+  if (at > length) length = at;
+}
+
+void GrowingFile::Clear() { SetLength(0); }
+
+void GrowingFile::SetLength(std::int64_t bytes) {
+  if (::ftruncate(file, bytes) != 0) Fail("cannot write what was downloaded");
+  length = bytes;
+}
+
+std::unique_ptr<HttpStream> Transfer::Open(HttpRequest request) {
+  auto stream = std::make_unique<HttpStream>(std::move(request));
+  std::lock_guard lock(mutex);
+  if (aborted) throw HttpError("the transfer was aborted");
+  open = stream.get();
+  return stream;
+}
+
+void Transfer::Close(std::unique_ptr<HttpStream> /*stream*/) {
+  std::lock_guard lock(mutex);
+  open = nullptr;
+}
+
+void Transfer::Abort() {
+  std::lock_guard lock(mutex);
+  aborted = true;
+  if (open) open->Abort();
+}
+
+float Transfer::Progress() const {
+  std::int64_t all = total;
+  return all > 0 ? std::min(1.f, static_cast<float>(received) / static_cast<float>(all)) : 0;
+}
+
+void Transfer::Run(const Order& order) {
+  std::string temp = order.target + ".temp";
+  try {
+    GrowingFile file(temp, !order.resume);
+    Receive(order, file);
+  } catch (...) {
+    if (!order.resume) Files::Delete(temp);
+    throw;
+  }
+  if (order.unpack) {
+    std::string unpacked = order.target + ".unpacked";
+    try {
+      GrowingFile file(unpacked, true);
+      auto packed = MappedFile::Open(temp);
+      if (!packed) throw std::runtime_error("cannot read " + temp);
+      Lzma::Unpack(packed->Bytes(), [&](std::string_view data) { file.Add(data); });
+    } catch (...) {
+      Files::Delete(unpacked);
+      Files::Delete(temp);
+      throw;
+    }
+    Files::Rename(unpacked, temp);
+  }
+  Check(order, temp);
+  Files::Rename(temp, order.target);
+}
+
+void Transfer::Receive(const Order& order, GrowingFile& file) {
+  std::int64_t length = order.to == kEnd ? -1 : order.to - order.from;
+  if (length >= 0 && file.Length() > length) file.Clear();  // left by another file
+  received = file.Length();
+  total = length;
+  if (file.Length() == length) return;
+
+  HttpRequest request = HttpRequest::Get(order.url);
+  std::int64_t from = order.from + file.Length();
+  if (from > 0 || length >= 0) request.range = {from, order.to};
+  auto stream = Open(std::move(request));
+  struct Closing {
+    Transfer& transfer;
+    std::unique_ptr<HttpStream>& stream;
+    ~Closing() { transfer.Close(std::move(stream)); }
+  } closing{*this, stream};
+
+  try {
+    stream->Status();
+  } catch (const HttpError& error) {
+    // Nothing lies behind what is there already: the checksum will tell whether it is the file.
+    if (length < 0 && file.Length() > 0 && std::string_view(error.what()).starts_with("416")) return;
+    throw;
+  }
+  if (stream->From() != from) {  // the server gives the whole file, whatever part was asked for
+    if (order.from > 0 || stream->From() != 0)
+      throw HttpError("the server gave another part of " + order.url);
+    file.Clear();
+    received = 0;
+  }
+  std::int64_t coming = stream->Length();
+  if (length < 0 && coming >= 0) total = file.Length() + coming;
+  std::string buffer(kBlock, '\0');
+  while (length < 0 || file.Length() < length) {
+    std::size_t want = length < 0
+                           ? kBlock
+                           : static_cast<std::size_t>(std::min<std::int64_t>(kBlock, length - file.Length()));
+    std::size_t got = stream->Read(buffer.data(), want);
+    if (!got) break;
+    file.Add({buffer.data(), got});
+    received += static_cast<std::int64_t>(got);
+  }
+  if (std::int64_t all = total; all >= 0 && file.Length() != all)
+    throw HttpError("the transfer of " + order.url + " ended early");
+}
+
+std::string Transfer::Fetch(std::string url) {
+  auto stream = Open(HttpRequest::Get(std::move(url)));
+  std::string bytes;
+  try {
+    total = stream->Length();
+    std::string buffer(kBlock, '\0');
+    while (std::size_t got = stream->Read(buffer.data(), buffer.size())) {
+      bytes.append(buffer, 0, got);
+      received = static_cast<std::int64_t>(bytes.size());
+    }
+  } catch (...) {
+    Close(std::move(stream));
+    throw;
+  }
+  Close(std::move(stream));
+  return bytes;
+}

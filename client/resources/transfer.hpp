@@ -1,0 +1,56 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <string>
+
+#include "engine/data/checksum.hpp"
+#include "engine/http/http.hpp"
+
+// A file that grows. What was written is there, also when the process ends at once. A full disk is an error.
+class GrowingFile {
+ public:
+  GrowingFile(const std::string& path, bool afresh);
+  GrowingFile(const GrowingFile&) = delete;
+  ~GrowingFile();
+  std::int64_t Length() const { return length; }
+  void Add(std::string_view bytes) { Put(length, bytes); }
+  void Put(std::int64_t at, std::string_view bytes);  // for ranges that arrive side by side; any thread
+  void Clear();
+  void SetLength(std::int64_t bytes);
+
+ private:
+  int file;
+  std::atomic<std::int64_t> length = 0;
+};
+
+// One file on its way from a server. It grows beside its target, under the target's name and ".temp";
+// complete and checked it takes the target's place. Until then the old file stays as it was.
+class Transfer {
+ public:
+  struct Order {
+    std::string url, target;
+    std::int64_t from = 0, to = kEnd;  // the part of the server's file; `to` is the byte behind the last
+    std::uint32_t crc = 0;             // of the target; 0: not checked
+    std::string md5;                   // likewise; empty: not checked
+    bool unpack = false;               // it comes in the LZMA framing
+    bool resume = false;  // what an earlier attempt has left is used, and a failure leaves its own
+  };
+  static constexpr std::int64_t kEnd = INT64_MAX;
+
+  void Run(const Order& order);        // on the caller's thread; throws whatever went wrong
+  std::string Fetch(std::string url);  // into memory
+  void Abort();                        // any thread: Run() fails, now and ever after
+  float Progress() const;              // any thread
+  std::int64_t Received() const { return received; }
+
+ private:
+  void Receive(const Order& order, GrowingFile& file);
+  std::unique_ptr<HttpStream> Open(HttpRequest request);
+  void Close(std::unique_ptr<HttpStream> stream);
+
+  std::mutex mutex;
+  HttpStream* open = nullptr;
+  bool aborted = false;
+  std::atomic<std::int64_t> received = 0, total = 0;
+};

@@ -1,0 +1,58 @@
+#pragma once
+#include <atomic>
+#include <string>
+#include <thread>
+
+#include "client/core/callbacks.hpp"
+#include "client/resources/transfer.hpp"
+
+namespace Common {
+
+// Fetches one file after another in the background. Look at `finish` until it is true; then `error` is empty
+// after a success. The callback gets [bytes, save path] on the transfer's own thread, and nothing is saved.
+class WebDownloaderBase : public Object {
+ public:
+  virtual void DownloadFile(std::string url, std::string savePath, int startpos, int endpos) = 0;
+  virtual void DownloadData(std::string url, std::string savePath, MethodCallback3 callback, int startpos,
+                            int endpos) = 0;
+  virtual void Close(bool byself) = 0;
+  virtual bool finish() = 0;
+  virtual std::string error() = 0;
+  virtual float process() = 0;
+};
+
+// What both kinds here share: one transfer on a thread.
+class ThreadedDownloader : public WebDownloaderBase {
+ public:
+  ~ThreadedDownloader() override;
+  void DownloadFile(std::string url, std::string savePath, int startpos, int endpos) override;
+  void DownloadData(std::string url, std::string savePath, MethodCallback3 callback, int startpos,
+                    int endpos) override;
+  void Close(bool byself) override;
+  bool finish() override { return finished; }
+  std::string error() override { return finished ? failure : ""; }
+  float process() override;
+
+ protected:
+  virtual Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) = 0;
+
+ private:
+  void Start(std::function<void(Transfer&)> work);
+  std::shared_ptr<Transfer> transfer;
+  std::thread thread;
+  std::string failure;
+  std::atomic<bool> finished = false;
+};
+
+// A part of a large file. What a failed attempt has got stays beside the target, and the next one goes on
+// from there.
+class SmallDownloader : public ThreadedDownloader {
+  Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) override;
+};
+
+// A whole file, from its beginning.
+class WebDownloader : public ThreadedDownloader {
+  Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) override;
+};
+
+}  // namespace Common

@@ -1,0 +1,55 @@
+#include "engine/templates/scenes.hpp"
+
+#include "engine/objects/world.hpp"
+
+namespace {
+int loading = 0;
+
+struct Counted {
+  Counted() { ++loading; }
+  ~Counted() { --loading; }
+};
+}  // namespace
+
+bool Scenes::IsLoading() { return loading > 0; }
+
+std::shared_ptr<Template> Scenes::Read(const std::string& name) {
+  auto content = Assets::Load<Template>(name + ".scene");
+  if (!content) throw std::runtime_error("there is no scene " + name);
+  return content;
+}
+
+void Scenes::Place(const std::string& name, const Template& content, bool additive) {
+  World::Open(name, additive);
+  content.root->SetActive(false);  // nothing wakes before it has its place
+  Node* root = content.Instantiate();
+  auto children = root->Children();
+  for (auto* child : children) child->SetParent(nullptr);
+  DestroyNow(root);
+}
+
+void Scenes::Load(std::string name, bool additive) {
+  auto counted = std::make_shared<Counted>();
+  World::Post([=] { Place(name, *Read(name), additive); });
+}
+
+std::shared_ptr<Scenes::Loading> Scenes::LoadStepwise(std::string name, bool additive) {
+  auto loading = std::make_shared<Loading>();
+  Routines::Start(loading.get(), Loading::Run(loading, std::move(name), additive), "scene");
+  return loading;
+}
+
+Routine Scenes::Loading::Run(std::shared_ptr<Loading> self, std::string name, bool additive) {
+  Counted counted;
+  co_await NextFrame();
+  try {
+    auto content = Read(name);
+    self->progress = 0.5f;
+    co_await NextFrame();
+    Place(name, *content, additive);
+  } catch (const std::exception& error) {
+    self->error = error.what();
+    LogError(self->error);
+  }
+  self->progress = 1;
+}

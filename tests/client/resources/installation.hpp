@@ -1,0 +1,84 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "client/core/singleton.hpp"
+#include "client/resources/downloader.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/assets/assets.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/objects/world.hpp"
+#include "server/http/http_server.hpp"
+#include "tools/bundles/packager.hpp"
+
+// A game that is installed from a package, in a folder of its own, with an update server beside it.
+class Installation {
+ public:
+  struct Text : Asset {  // a kind of asset for tests
+    std::string text;
+  };
+
+  explicit Installation(std::map<std::string, std::string> assets = {}) {
+    folder = std::filesystem::temp_directory_path() / ("installation" + std::to_string(getpid()));
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder / "data");
+    Device::persistentPath = (folder / "data").string();
+    Device::dataPath = (folder / "game.apk").string();
+    Settings::Open((folder / "settings").string());
+    Assets::AddReader<Text>([](const std::string&, std::string bytes) {
+      auto asset = std::make_shared<Text>();
+      asset->text = std::move(bytes);
+      return asset;
+    });
+    for (const char* path : {"Game.scene", "Install/Unpackage/Lua.bin", "Install/Unpackage/Data.bin",
+                             "UI/LD/Install/LaunchWindow.tmpl"})
+      assets.emplace(path, path);
+    Release(assets);
+    server.Serve("/", (folder / "server").string());
+    Package();
+    Common::ResourceManager::ResourceUrl = Common::ResourceManager::ResourceUrl2 = server.Url() + "Android/";
+  }
+  ~Installation() {
+    Singletons::Clear();
+    World::Clear();
+    StreamingAssetLoad::Release();
+    ObbAssetLoad::Release();
+    std::filesystem::remove_all(folder);
+  }
+
+  // What the update server gives out from now on.
+  void Release(std::map<std::string, std::string> assets, Packager::Settings settings = {}) {
+    packager = std::make_unique<Packager>(settings);
+    for (auto& [path, bytes] : assets) packager->Add(path, bytes);
+    packager->WriteServer(folder / "server");
+    released = std::move(assets);
+  }
+  void Package() {  // installs the package of what was released last
+    packager->WritePackage(folder / "game.apk");
+    StreamingAssetLoad::Release();
+  }
+
+  std::string InData(const std::string& path) const {
+    auto entry = Common::ResourceManager::Instance().GetResourceData(Common::ResourceKey(path));
+    return Common::ResourceManager::DataPath +
+           Common::ResourceManager::GetResourceFileName(entry->key, entry->suffix);
+  }
+
+  static bool Until(const std::function<bool()>& done, double seconds = 20) {
+    for (auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+         std::chrono::steady_clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+      World::Frame(0.01);
+      if (done()) return true;
+    }
+    return false;
+  }
+
+  std::filesystem::path folder;
+  std::unique_ptr<Packager> packager;
+  std::map<std::string, std::string> released;
+  HttpServer server;
+};
