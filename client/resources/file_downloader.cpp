@@ -102,7 +102,7 @@ std::vector<FileDownloader::Part> FileDownloader::ReadPlan(const std::string& sa
 }
 
 std::vector<FileDownloader::Part> FileDownloader::Plan(const std::string& url, const std::string& savePath) {
-  auto stream = Open(HttpRequest::Get(url));
+  auto stream = Open(HttpRequest::Head(url));
   std::int64_t length;
   try {
     length = stream->Length();

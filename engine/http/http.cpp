@@ -87,7 +87,7 @@ struct HttpStream::State {
   void Step();
   void WaitForAnswer() {
     while (!answered && !ended) Step();
-    Check();
+    if (!answered || Status() >= 400) Check();  // a line that breaks later is told to who reads on
   }
   void Check() const {
     if (!failure.empty()) throw HttpError(failure);
@@ -211,8 +211,9 @@ void HttpStream::State::Step() {
   int left = 0;
   while (auto* message = curl_multi_info_read(multi, &left)) {
     if (message->msg != CURLMSG_DONE) continue;
-    ended = answered = true;
-    if (message->data.result != CURLE_OK) Fail(*why ? why : curl_easy_strerror(message->data.result));
+    ended = true;
+    if (message->data.result == CURLE_OK) answered = true;
+    else Fail(*why ? why : curl_easy_strerror(message->data.result));
   }
   if (answered && Status() >= 400) {
     std::string_view line = Split(answer, '\n').front();

@@ -30,7 +30,7 @@ void Scenes::Place(const std::string& name, const Template& content, bool additi
 
 void Scenes::Load(std::string name, bool additive) {
   auto counted = std::make_shared<Counted>();
-  World::Post([=] { Place(name, *Read(name), additive); });
+  World::Post([counted, name, additive] { Place(name, *Read(name), additive); });
 }
 
 std::shared_ptr<Scenes::Loading> Scenes::LoadStepwise(std::string name, bool additive) {

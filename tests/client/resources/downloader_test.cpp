@@ -1,0 +1,223 @@
+#include "client/resources/downloader.hpp"
+
+#include "client/resources/file_downloader.hpp"
+#include "tests/client/resources/installation.hpp"
+
+using Qm::Downloader;
+using Qm::DownloadFile;
+
+namespace {
+
+std::string Noise(std::size_t size, unsigned seed = 1) {
+  std::string bytes(size, '\0');
+  for (auto& byte : bytes) byte = static_cast<char>((seed = seed * 1664525 + 1013904223) >> 24);
+  return bytes;
+}
+
+// Files on a server of their own, and what a download tells about them.
+class Download : public testing::Test {
+ protected:
+  Download() {
+    folder = game.folder / "files";
+    game.server.Serve("/files/", folder.string());
+  }
+  ~Download() override {
+    Downloader::downloadType = Downloader::retriesNum = 0;
+    Downloader::maxDownloadCnt = 5;
+    Downloader::downloaderTaskLimit = 10;
+  }
+  std::shared_ptr<DownloadFile> File(const std::string& name, const std::string& bytes,
+                                     bool isChecked = true) {
+    if (!bytes.empty()) Files::Write((folder / name).string(), bytes);
+    return std::make_shared<DownloadFile>(
+        game.server.Url() + "files/" + name, game.server.Url() + "files/mirror/" + name, Saved(name),
+        static_cast<int>(bytes.size() / 1024 + 1), isChecked ? Crc32(bytes) : 0, false);
+  }
+  std::string Saved(const std::string& name) const { return Device::persistentPath + "/saved/" + name; }
+
+  std::shared_ptr<Downloader> Start(Downloader::DownloadList files, bool patch = false) {
+    Common::ParamCallBack finish = [this](Value) { ++finished; };
+    Common::ParamCallBack progress = [this](Value value) {
+      shares.push_back(value.To<Args>().Get<float>(0));
+    };
+    Common::ParamCallBack single = [this](Value value) {
+      std::lock_guard lock(mutex);
+      arrived.insert(value.To<std::shared_ptr<DownloadFile>>()->savePath);
+    };
+    return patch ? Downloader::DownloadPatchFiles(files, finish, progress, single, Args{7})
+                 : Downloader::DownloadFiles(files, finish, progress, single, Args{7});
+  }
+  bool Finish() {
+    return Installation::Until([&] { return finished > 0; });
+  }
+  std::vector<std::string> Asked() const {
+    std::vector<std::string> paths;
+    for (auto& transfer : game.server.Transfers()) paths.push_back(transfer.path);
+    return paths;
+  }
+
+  Installation game;
+  std::filesystem::path folder;
+  int finished = 0;
+  std::vector<float> shares;
+  std::mutex mutex;
+  std::multiset<std::string> arrived;
+};
+
+}  // namespace
+
+TEST_F(Download, FetchesEveryFileOnceAndTellsHowFarItIs) {
+  EXPECT_EQ(Start({}), nullptr);
+  EXPECT_EQ(std::exchange(finished, 0), 1);
+  Downloader::DownloadList files;
+  for (int i = 0; i < 40; ++i) files.push_back(File("a" + std::to_string(i), Noise(5000, i)));
+  Files::Write(Saved("a3"), Noise(5000, 3));
+  files.push_back(files[5]);  // named twice
+  auto task = Start(files);
+  ASSERT_TRUE(Finish());
+  EXPECT_EQ(arrived.size(), 41u);
+  EXPECT_EQ(Asked().size(), 39u);
+  EXPECT_TRUE(std::is_sorted(shares.begin(), shares.end()));
+  EXPECT_EQ(shares.back(), 1);
+  EXPECT_TRUE(task->IsDone());
+  EXPECT_EQ(Downloader::downloadingCnt, 0);
+  for (int i = 0; i < 40; ++i) EXPECT_TRUE(Files::Read(Saved("a" + std::to_string(i))) == Noise(5000, i));
+  EXPECT_EQ(Files::List(Device::persistentPath + "/saved").size(), 40u) << "nothing else is left";
+  Installation::Until([] { return true; });
+  EXPECT_EQ(finished, 1);
+}
+
+TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
+  auto file = File("gone", ""), moved = File("moved", "");
+  Files::Write((folder / "mirror/moved").string(), "here");
+  moved->crc = 0;
+  Files::Write(Saved("gone"), "old");
+  Start({file, moved});
+  ASSERT_TRUE(Finish());
+  EXPECT_EQ(arrived, std::multiset<std::string>{Saved("moved")});
+  EXPECT_EQ(Files::Read(Saved("moved")), "here");
+  EXPECT_EQ(Files::Read(Saved("gone")), "old") << "a failed download leaves the file as it was";
+}
+
+TEST_F(Download, SurvivesABadLine) {
+  std::string bytes = Noise(300000);
+  auto file = File("big", bytes);
+  game.server.faults.cutAfter = 160000;
+  Start({file});
+  ASSERT_TRUE(Finish());
+  EXPECT_TRUE(Files::Read(Saved("big")) == bytes) << "each attempt went on where the last one ended";
+
+  for (auto& [what, fault] : std::map<std::string, std::function<void(bool)>>{
+           {"damaged", [&](bool on) { game.server.faults.damageEvery = on ? 2 : 0; }},
+           {"no ranges", [&](bool on) { game.server.faults.ignoreRanges = on; }},
+           {"busy", [&](bool on) { game.server.faults.failEvery = on ? 2 : 0; }}}) {
+    game.server.faults.cutAfter = -1;
+    fault(true);
+    Files::Delete(Saved("big"));
+    Files::Write(Saved("big") + ".temp", bytes.substr(0, 1000));
+    finished = 0;
+    Start({file});
+    ASSERT_TRUE(Finish());
+    EXPECT_TRUE(Files::Read(Saved("big")) == bytes) << what;
+    fault(false);
+  }
+}
+
+TEST_F(Download, PausesStopsAndWaitsInLine) {
+  Downloader::downloaderTaskLimit = 1;
+  game.server.faults.bytesPerSecond = 200000;
+  auto first = Start({File("one", Noise(100000)), File("two", Noise(100000, 2))});
+  auto second = Start({File("three", Noise(1000))});
+  auto song = Start({File("song.mp3", Noise(1000))});
+  EXPECT_EQ(Downloader::downloadingCnt, 2) << "songs never wait";
+  ASSERT_TRUE(Installation::Until([&] { return song->IsDone() && first->Progress() > 0.1f; }));
+  EXPECT_EQ(second->Progress(), 0);
+  first->PauseDownload(true);
+  Installation::Until([] { return false; }, 0.8);
+  EXPECT_EQ(arrived.count(Saved("one")) + arrived.count(Saved("two")), 0u);
+  EXPECT_FALSE(first->IsDone());
+  first->PauseDownload(false);
+  ASSERT_TRUE(Installation::Until([&] { return finished == 3; }));
+  EXPECT_EQ(arrived.size(), 4u);
+
+  finished = 0;
+  auto running = Start({File("four", Noise(1000000))}), waiting = Start({File("five", Noise(1000))}),
+       dropped = Start({File("six", Noise(1000))});
+  waiting->StopDownload();
+  running->StopDownload();
+  running->StopDownload();
+  EXPECT_EQ(finished, 2);
+  EXPECT_EQ(Downloader::downloadingCnt, 1) << "the next one has taken its place";
+  auto last = Start({File("seven", Noise(1000))});
+  Downloader::ClearDownloadingTask();
+  ASSERT_TRUE(Installation::Until([&] { return Downloader::downloadingCnt == 0; }));
+  EXPECT_EQ(finished, 3);
+}
+
+TEST_F(Download, GroupsTheFilesOfALargeOne) {
+  Downloader::downloadType = 1;
+  Downloader::retriesNum = 1;
+  std::string packed = Noise(600000);
+  Files::Write((folder / "packed.bin").string(), packed);
+  auto part = [&](const std::string& name, int from, int to) {
+    auto bytes = packed.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+    auto file = File(name, bytes);
+    file->size = 2000;
+    file->SetBigDownloadParam(game.server.Url() + "files/packed.bin", "", from, to, true);
+    return file;
+  };
+  struct Case {
+    const char* what;
+    int gap;
+    std::size_t requests;
+  };
+  for (auto [what, gap, requests] :
+       {Case{"a small gap is fetched along", 200000, 1}, {"a large one parts them", 50000, 2}}) {
+    Downloader::maxBreakSize = gap;
+    std::filesystem::remove_all(Device::persistentPath + "/saved");
+    std::filesystem::create_directories(Device::persistentPath + "/saved");
+    game.server.Forget();
+    finished = 0;
+    Start({part("a", 1000, 50000), part("b", 50000, 50001), part("c", 150001, 600000)}, true);
+    ASSERT_TRUE(Finish());
+    EXPECT_EQ(Asked(), std::vector<std::string>(requests, "/files/packed.bin")) << what;
+    EXPECT_TRUE(Files::Read(Saved("c")) == packed.substr(150001)) << what;
+  }
+  // One that does not match ends its group; it and those behind it come alone.
+  auto wrong = part("d", 2000, 3000);
+  Files::Write((folder / "d").string(), "right");
+  wrong->crc = Crc32("right");
+  finished = 0;
+  Start({part("e", 0, 2000), wrong, part("f", 3000, 4000)}, true);
+  ASSERT_TRUE(Finish());
+  EXPECT_EQ(Files::Read(Saved("d")), "right");
+  EXPECT_TRUE(Files::Read(Saved("f")) == packed.substr(3000, 1000));
+  Downloader::maxBreakSize = 512000;
+}
+
+TEST_F(Download, InPartsAtOnce) {
+  struct Case {
+    std::size_t size, parts;
+  };
+  for (auto [size, parts] : {Case{600000, 1}, {3500000, 4}}) {
+    std::string bytes = Noise(size), name = "parts" + std::to_string(size);
+    auto file = File(name, bytes);
+    Qm::FileDownloader loader;
+    game.server.faults.cutAfter = 500000;
+    game.server.Forget();
+    loader.DownloadFile(file->url, file->savePath, 0, 0);
+    ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
+    EXPECT_FALSE(loader.error().empty());
+    EXPECT_EQ(Files::Length(Saved(name) + ".downloadcfg"), static_cast<std::int64_t>(8 * parts));
+    game.server.faults.cutAfter = -1;
+    game.server.Forget();
+    loader.DownloadFile(file->url, file->savePath, 0, 0);
+    ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
+    EXPECT_EQ(loader.error(), "");
+    EXPECT_TRUE(Files::Read(Saved(name)) == bytes);
+    EXPECT_FALSE(Files::Exists(Saved(name) + ".downloadcfg"));
+    auto again = game.server.Transfers();
+    again.erase(again.begin());  // it asks for the length
+    for (auto& transfer : again) EXPECT_GE(transfer.from, 400000);
+  }
+}
