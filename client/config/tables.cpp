@@ -10,6 +10,8 @@
 namespace QmUtils {
 
 CLASS(ConfigLoaderBase, Object);
+CLASS(RowReader, Object);
+METHODS(RowReader, Read);
 CLASS(HashTable, ConfigLoaderBase);
 CLASS(ListTable, ConfigLoaderBase);
 CLASS(DekeyTable, ConfigLoaderBase);
@@ -40,6 +42,15 @@ std::string BaseName(const std::string& path) {
   return pieces.size() > 1 ? std::string(pieces[pieces.size() - 2]) : "";
 }
 
+Rows RowsOf(std::string_view bytes, const MemberTable* type) {
+  Rows rows;
+  if (type)
+    for (auto& row : ReadRows(*type, bytes)) rows.push_back(ToValue(std::move(row)));
+  else
+    for (int number : ReadNumbers(bytes)) rows.emplace_back(number);
+  return rows;
+}
+
 // What the scripts' decoder makes of a file. Without one there are no rows.
 std::shared_ptr<Rows> ReadByScripts(const Value& bytes, const std::string& type, const Value& file) {
   auto rows = std::make_shared<Rows>();
@@ -48,6 +59,11 @@ std::shared_ptr<Rows> ReadByScripts(const Value& bytes, const std::string& type,
 }
 
 }  // namespace
+
+void RowReader::Read(Bytes bytes, std::string type, std::shared_ptr<Rows> rows) {
+  auto row = Message::Create(type);  // none for numbers
+  *rows = RowsOf(bytes, row ? &row->Members() : nullptr);
+}
 
 // Loading
 
@@ -101,13 +117,7 @@ bool ConfigLoaderBase::LoadList(const std::vector<Value>& rows) {
 bool ConfigLoaderBase::Decode(std::string_view file) {
   try {
     if (file.size() < kHead) throw DamagedMessage("the file is shorter than its head");
-    file.remove_prefix(kHead);
-    Rows rows;
-    if (rowType)
-      for (auto& row : ReadRows(*rowType, file)) rows.push_back(ToValue(std::move(row)));
-    else
-      for (int number : ReadNumbers(file)) rows.emplace_back(number);
-    return Take(rows);
+    return Take(RowsOf(file.substr(kHead), rowType));
   } catch (const std::exception& error) {
     Debugger::Log(getTypeName() + ": " + error.what());
     return false;

@@ -45,6 +45,12 @@ class ConfigLoaderBase : public Object {
   bool Decode(std::string_view file);
 };
 
+// Reads the rows of a file for the scripts. It only decodes data.
+class RowReader : public Object {
+ public:
+  static void Read(Bytes bytes, std::string type, std::shared_ptr<std::vector<Value>> rows);
+};
+
 // Rows by one of their members.
 class HashTable : public ConfigLoaderBase {
  public:

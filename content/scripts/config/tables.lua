@@ -1,0 +1,46 @@
+-- The scripts' part in the configuration tables. The client reads the files of tables; rows that no file brings stand
+-- here, by the name of their type, in their order:
+--
+--   Config['Qm.RankRewardInfo'] = { key = 'id', { id = 1, rankName = 'Charm' } }
+--
+-- The client asks for them when it misses a row.
+
+Config = Config or {}
+
+local function classOf(name)
+  local found = _G
+  for part in name:gmatch '[^.]+' do found = found and found[part] end
+  return found
+end
+
+local function toRow(typeName, fields) return classOf(typeName)(fields) end
+
+function LoadConfigFromBuffer(bytes, typeName, rows)
+  if bytes then QmUtils.RowReader.Read(bytes, typeName, rows) end
+end
+
+function GetLuaConfig(typeName, key)
+  local rows = Config[typeName]
+  for _, fields in ipairs(rows or {}) do
+    if fields[rows.key] == key then return fields end
+  end
+end
+
+function LuaHashConfigToCS(typeName, key)
+  local fields = GetLuaConfig(typeName, key)
+  return fields and toRow(typeName, fields)
+end
+
+function LuaVectorConfigToCS(typeName, index)
+  local fields = (Config[typeName] or {})[index + 1]
+  return fields and toRow(typeName, fields)
+end
+
+function LuaConfigsToDictionary(typeName, map)
+  local rows = Config[typeName] or {}
+  for _, fields in ipairs(rows) do map[fields[rows.key]] = toRow(typeName, fields) end
+end
+
+function LuaConfigsToList(typeName, list)
+  for _, fields in ipairs(Config[typeName] or {}) do list:Add(toRow(typeName, fields)) end
+end

@@ -1,0 +1,70 @@
+#include "client/config/data_manager.hpp"
+
+#include <gtest/gtest.h>
+
+#include "client/core/lua_manager.hpp"
+#include "client/protocol/members.hpp"
+#include "engine/device/device.hpp"
+#include "engine/script/script.hpp"
+#include "tools/build/build.hpp"
+
+namespace fs = std::filesystem;
+using Scripts = HostCallLuaFunctions;
+
+// The game's own tables, from the builder to the registry, read by the game's own scripts.
+class TableRegistry : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    fs::remove_all(folder);
+    Build build("content", folder / "build");
+    for (auto* step : {"scripts", "tables", "server tables", "songs in tables"}) build.Run(step);
+  }
+  static void TearDownTestSuite() { fs::remove_all(folder); }
+
+  TableRegistry() {
+    Device::persistentPath = (folder / "game").string();
+    LuaManager::readInstalled = [](std::string path) { return Build::Read(folder / "build/assets" / path); };
+    LuaManager::Instance().Init("'Lua.Main'");
+    fs::create_directories(folder / "game/serverfiles");
+    for (auto& file : fs::directory_iterator(folder / "build/server/tables"))
+      Build::Write(folder / "game/serverfiles" / file.path().filename(), "crc!" + Build::Read(file.path()));
+  }
+  ~TableRegistry() override {
+    Singletons::Clear();
+    Scripts::Release();
+    Script::Stop();
+    LuaManager::readInstalled = nullptr;
+    Device::persistentPath = ".";
+    fs::remove_all(folder / "game");
+  }
+
+  static inline const fs::path folder = fs::temp_directory_path() / "tables_test";
+};
+
+TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
+  auto& tables = DataManager::Instance();
+  EXPECT_EQ(tables._dataLoaders.size(), 18u);
+  EXPECT_EQ(tables._serverDataLoaders.size(), 42u);
+  for (auto& [name, loaders] : tables._serverDataLoaders) EXPECT_TRUE(tables.LoadServerTable(name)) << name;
+
+  auto loaders = tables._dataLoaders;
+  for (auto& [name, more] : tables._serverDataLoaders)
+    loaders.insert(loaders.end(), more.begin(), more.end());
+  EXPECT_EQ(loaders.size(), 61u);
+  for (auto& loader : loaders) {
+    std::vector<std::string> keys;
+    std::size_t rows = 1;  // of those that keep them elsewhere
+    if (auto* table = dynamic_cast<QmUtils::HashTable*>(loader.get()))
+      keys = {table->_mainKey}, rows = table->GetUnits()->size();
+    if (auto* table = dynamic_cast<QmUtils::DekeyTable*>(loader.get()))
+      keys = {table->_mainKey, table->_key2}, rows = table->GetUnits()->size();
+    if (auto* table = dynamic_cast<QmUtils::ListTable*>(loader.get())) rows = table->GetUnits()->size();
+    EXPECT_GT(rows, 0u) << loader->getTypeName();
+    for (auto& key : keys) EXPECT_TRUE(loader->rowType->Find(key)) << loader->getTypeName() << " " << key;
+  }
+  EXPECT_EQ(tables._danceSongDatas->GetUnit(20021)->name, "Paper Boats");
+  EXPECT_EQ(tables._starRewardDatas->GetStarRewards(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)->begin()->first,
+            5);
+  EXPECT_EQ(tables._rankRewardInfoDatas->GetUnit(6)->rankName, "Dancing");  // the scripts' own
+  EXPECT_EQ(tables._DanceMovie->GetUnits()[0]->uiname, "talk");
+}

@@ -1,0 +1,183 @@
+#include "tools/tables/table_text.hpp"
+
+#include <protozero/pbf_writer.hpp>
+
+#include "client/protocol/members.hpp"
+#include "engine/base/text.hpp"
+
+namespace {
+
+// Parted by two blanks or more, or by tabs; what stands in quotes stays together.
+std::vector<std::string> Cells(std::string_view line) {
+  std::vector<std::string> cells;
+  std::size_t at = 0;
+  auto isGap = [&](std::size_t i) { return line[i] == '\t' || line.substr(i, 2) == "  "; };
+  while (at < line.size()) {
+    if (line[at] == ' ' || line[at] == '\t') {
+      ++at;
+      continue;
+    }
+    std::size_t end = at;
+    if (line[at] == '"') end = std::min(line.find('"', at + 1), line.size() - 1) + 1;
+    while (end < line.size() && !isGap(end)) ++end;
+    cells.emplace_back(Trim(line.substr(at, end - at)));
+    at = end;
+  }
+  return cells;
+}
+
+std::string Unquoted(std::string_view text) {
+  text = Trim(text);
+  if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
+  return std::string(text);
+}
+
+class Reader {
+ public:
+  Reader(TableText& table, std::string name) : table(table), name(std::move(name)) {}
+
+  void Line(std::string_view line) {
+    ++number;
+    line = Trim(line);
+    if (line.starts_with('#')) return;
+    if (line.empty()) return;
+    if (!isOpen) return Open(line);
+    if (!table.type) return Numbers(line);
+    if (line.starts_with('[')) return Block(line);
+    if (block) return Members(line);
+    if (columns.empty()) return Head(line);
+    Row(line);
+  }
+  void End() {
+    if (!isOpen) Fail("the file has no line 'table <row type> by <key>'");
+    Finish();
+  }
+
+ private:
+  [[noreturn]] void Fail(const std::string& what, int line = 0) const {
+    throw std::runtime_error(Format("{0}:{1}: {2}", name, line ? line : number, what));
+  }
+
+  void Open(std::string_view line) {
+    auto words = Words(line);
+    if (words.size() < 2 || words[0] != "table") Fail("a table begins with 'table <row type> by <key>'");
+    isOpen = true;
+    if (words[1] == "int32") return;
+    auto row = Message::Create(words[1]);
+    if (!row) Fail("there are no rows of the type " + std::string(words[1]));
+    table.type = &row->Members();
+    for (std::size_t i = 3; i < words.size(); ++i) keys.push_back(&Member(words[i]));  // "by puznum id"
+  }
+
+  void Numbers(std::string_view line) {
+    for (auto word : Words(line)) {
+      auto value = ToNumber<int>(word);
+      if (!value) Fail("'" + std::string(word) + "' is no whole number");
+      table.numbers.push_back(*value);
+    }
+  }
+
+  const MessageMember& Member(std::string_view member) const {
+    if (auto* found = table.type->Find(member)) return *found;
+    Fail(Format("{0} has no member '{1}'", table.type->name, member));
+  }
+
+  void Head(std::string_view line) {
+    for (auto& cell : Cells(line)) columns.push_back(&Member(cell));
+  }
+
+  void Row(std::string_view line) {
+    auto cells = Cells(line);
+    if (cells.size() != columns.size())
+      Fail(Format("{0} columns have a name, but this row has {1}", int(columns.size()), int(cells.size())));
+    Begin();
+    for (std::size_t i = 0; i < cells.size(); ++i) Set(*columns[i], cells[i]);
+    Finish();
+  }
+
+  void Block(std::string_view line) {
+    Finish();
+    if (!line.ends_with(']')) Fail("the key of a row stands between [ and ]");
+    if (keys.empty()) Fail("only rows with a key can stand in blocks");
+    Begin();
+    block = true;
+    auto values = Split(line.substr(1, line.size() - 2), ',');
+    if (values.size() != keys.size()) Fail(Format("the key has {0} parts", int(keys.size())));
+    for (std::size_t i = 0; i < keys.size(); ++i) Set(*keys[i], values[i]);
+  }
+
+  void Members(std::string_view line) {
+    auto equals = line.find('=');
+    if (equals == std::string_view::npos) Fail("a member is written as 'name = value'");
+    auto names = Split(line.substr(0, equals), ',');
+    std::string_view rest = line.substr(equals + 1);
+    if (names.size() == 1) return Set(Member(Trim(names[0])), rest);
+    auto values = Split(rest, ',');
+    if (values.size() != names.size())
+      Fail(Format("{0} members, but {1} values", int(names.size()), int(values.size())));
+    for (std::size_t i = 0; i < names.size(); ++i) Set(Member(Trim(names[i])), values[i]);
+  }
+
+  void Set(const MessageMember& member, std::string_view text) {
+    void* place = member.In(row.get());
+    std::string value = Unquoted(text);
+    if (member.list && member.wire == Wire::Bool) {
+      for (auto part : Split(value, ',')) {
+        if (Trim(part) != "true" && Trim(part) != "false") Wrong(member, part);
+        static_cast<std::vector<bool>*>(place)->push_back(Trim(part) == "true");
+      }
+    } else if (!member.type->read || !member.type->read(place, value)) {
+      Wrong(member, value);
+    }
+  }
+  [[noreturn]] void Wrong(const MessageMember& member, std::string_view value) const {
+    Fail(Format("'{0}' does not fit the member '{1}' ({2})", value, member.name,
+                reflect::ScriptName(*member.type->id)));
+  }
+
+  void Begin() {
+    row = table.type->Make();
+    start = number;
+  }
+
+  void Finish() {  // the row at hand is whole
+    block = false;
+    if (!row) return;
+    std::string key;
+    for (auto* member : keys) key += (key.empty() ? "" : ", ") + KeyText(*member);
+    if (auto [known, isNew] = seen.emplace(key, start); !keys.empty() && !isNew)
+      Fail(Format("the key {0} stands in line {1} already", key, known->second), start);
+    table.rows.push_back(std::move(row));
+    table.lines.push_back(start);
+  }
+  std::string KeyText(const MessageMember& member) const {
+    Value value = member.type->load(member.In(row.get()));
+    return value.type->kind == reflect::Kind::Text ? reflect::ToText(value) : std::to_string(value.integer);
+  }
+
+  TableText& table;
+  const std::string name;
+  int number = 0, start = 0;
+  bool isOpen = false, block = false;
+  std::vector<const MessageMember*> keys, columns;
+  std::shared_ptr<Message> row;
+  std::map<std::string, int> seen;
+};
+
+}  // namespace
+
+TableText TableText::Read(std::string_view text, const std::string& name) {
+  TableText table;
+  Reader reader(table, name);
+  for (auto line : Split(text, '\n')) reader.Line(line);
+  reader.End();
+  return table;
+}
+
+std::string TableText::Encode() const {
+  std::string bytes;
+  protozero::pbf_writer writer(bytes);
+  for (auto& row : rows) writer.add_message(1, row->Encode());
+  for (int number : numbers) writer.add_int32(1, number);
+  return bytes;
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "client/protocol/message.hpp"
+
+// A configuration table as its authors write it:
+//
+//   # Where a room can be.
+//   table Qm.SceneInfo by id
+//
+//   id  name           model    jurisdiction     members, parted by two blanks or more, then a line for each
+//   row 1   Harbour Stage  Harbour  0
+//
+//   [2]                                          wide rows stand in blocks, under their key
+//   name = Roof Garden
+//   start, end = 31, 46                          several members in one line
+//
+// What a row leaves out is 0 or empty. A text with blanks at its ends, or an empty one between others, stands
+// in quotes. `table int32` holds numbers alone.
+struct TableText {
+  const MemberTable* type = nullptr;  // none for numbers
+  std::vector<std::shared_ptr<Message>> rows;
+  std::vector<int> lines;  // where each row begins
+  std::vector<int> numbers;
+
+  // Throws an error that begins with the place: "scene.table:12: ...".
+  static TableText Read(std::string_view text, const std::string& name);
+  std::string Encode() const;  // as the game reads it: member 1 for each row
+};

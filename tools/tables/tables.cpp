@@ -1,0 +1,63 @@
+// content/tables becomes the archive of tables in the package, and the files that the server hands out:
+// client/ClientConfig.table is the rows' type, server/scene.table the name under which the client registers
+// it.
+#include "client/core/lua_manager.hpp"
+#include "client/core/rc4.hpp"
+#include "client/protocol/members.hpp"
+#include "engine/data/json.hpp"
+#include "engine/data/zip.hpp"
+#include "tools/build/build.hpp"
+#include "tools/tables/table_text.hpp"
+
+namespace {
+
+TableText ReadTable(const Build& build, const Build::Path& file) {
+  return TableText::Read(Build::Read(file),
+                         file.lexically_relative(build.content.parent_path()).generic_string());
+}
+
+int Number(const Message& row, const char* name) {
+  auto* member = row.Members().Find(name);
+  return member->type->load(member->In(const_cast<Message*>(&row))).To<int>();
+}
+
+void PackTables(Build& build) {
+  auto files = build.Files("tables/client", ".table");
+  if (!build.Changed("tables", files, Rc4::BuiltInKey())) return;
+  ZipWriter archive;
+  for (auto& file : files)
+    archive.Add("Data/" + file.stem().string() + ".bytes", ReadTable(build, file).Encode());
+  build.WriteAsset(LuaManager::kTables, PackArchive(archive.Finish()));
+}
+
+void WriteServerTables(Build& build) {
+  for (auto& file : build.Files("tables/server", ".table"))
+    if (build.Changed("table " + file.stem().string(), {file}))
+      Build::Write(build.output / "server/tables" / (file.stem().string() + ".bytes"),
+                   ReadTable(build, file).Encode());
+}
+
+// What the rows of songs say about the music is what the music was made with.
+void CheckSongs(Build& build) {
+  auto index = Json::Parse(Build::Read(build.content / "songs/index.json"));
+  auto check = [&](const char* name, std::initializer_list<std::pair<const char*, const char*>> members) {
+    auto table = ReadTable(build, build.content / "tables/server" / (std::string(name) + ".table"));
+    for (std::size_t i = 0; i < table.rows.size(); ++i)
+      for (auto& song : index["songs"].Items())
+        for (auto& [member, made] : members) {
+          auto number = [&](const char* of) { return Number(*table.rows[i], of); };
+          if (number("id") != song["id"].Int() || number(member) == song[made].Int()) continue;
+          throw std::runtime_error(
+              Format("content/tables/server/{0}.table:{1}: '{2}' has the {3} {4}, but was made with {5}",
+                     name, table.lines[i], song["name"].Text(), member, number(member), song[made].Int()));
+        }
+  };
+  check("dancesong", {{"bpm", "bpm"}, {"meter", "meter"}, {"duration", "seconds"}});
+  check("ksong", {{"bpm", "bpm"}, {"duration", "seconds"}});
+}
+
+const bool added = Build::AddStep(Build::Stage::Assets, "tables", PackTables) &&
+                   Build::AddStep(Build::Stage::Assets, "server tables", WriteServerTables) &&
+                   Build::AddStep(Build::Stage::Check, "songs in tables", CheckSongs);
+
+}  // namespace
