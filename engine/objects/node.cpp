@@ -254,6 +254,10 @@ Node* Node::Copy(Node* under) const {
   if (under) {
     copy->parent = under;
     under->children.push_back(copy);
+    if (under->layer)  // what has no layer of its own is seen with its parent, as a new node is
+      copy->Visit([&](const Node& node) {
+        if (!node.layer) const_cast<Node&>(node).layer = under->layer;
+      });
   } else {
     copy->scene = &World::Running();
     copy->scene->roots.push_back(copy);

@@ -88,8 +88,8 @@ std::string FillPlaces(std::string_view text, const Parameters& parameter) {
     if (close == text.npos) return result.append(text);
     result += text.substr(0, open);
     auto place = text.substr(open + 1, close - open - 1);
-    if (place.empty() ||
-        (!std::isalpha(static_cast<unsigned char>(place[0])) && place[0] != '(' && place[0] != '-')) {
+    auto digits = place.find_first_not_of("0123456789");
+    if (digits == place.npos || place[digits] == ':') {
       result += text.substr(open, close - open + 1);
     } else if (auto* value = parameter(place)) {
       result += *value;

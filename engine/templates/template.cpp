@@ -162,7 +162,7 @@ class Builder {
       if (!IsObjectAttribute(name)) continue;
       std::string text = Text(scope, attribute.value());
       Vector3 vector{0};
-      bool flag = true, good = true;
+      bool good = true;
       auto read = [&](auto& value) {
         good = reflect::ReadInto<std::remove_reference_t<decltype(value)>>(&value, text);
       };
@@ -173,7 +173,7 @@ class Builder {
       else if (name == "layer")
         read(node->layer);
       else if (name == "active")
-        read(flag), node->SetActive(flag);
+        node->SetActive(!text.empty() && text != "false");  // a piece hides what was not given
       else if (name == "scale" && ToNumber<float>(text))
         node->SetLocalScale(Vector3(*ToNumber<float>(text)));
       else {
@@ -208,19 +208,19 @@ class Builder {
     const reflect::Type* item = type.list ? type.list->item : nullptr;
     if (type.kind == reflect::Kind::Object || (item && item->kind == reflect::Kind::Object)) {
       // The objects that it names may come later in the file.
-      references.push_back([=, &field, &scope] {
+      references.push_back([=, this, &field, &scope] {
         In(scope, element, [&] {
           if (!item) return type.assign(field.In(component), Reference(type, component, text, scope));
-          if (!Trim(text).empty())
-            for (auto path : Split(text, ','))
+          for (auto path : Split(text, ','))
+            if (!Trim(path).empty())
               type.list->add(field.In(component), Reference(*item, component, Trim(path), scope));
         });
       });
     } else if (IsAsset(type)) {
       type.assign(field.In(component), LoadAsset(type, text));
     } else if (item && IsAsset(*item)) {
-      if (!Trim(text).empty())
-        for (auto path : Split(text, ',')) type.list->add(field.In(component), LoadAsset(*item, Trim(path)));
+      for (auto path : Split(text, ','))
+        if (!Trim(path).empty()) type.list->add(field.In(component), LoadAsset(*item, Trim(path)));
     } else if (!type.read || !type.read(field.In(component), text)) {
       throw std::runtime_error(Format("{0} cannot be \"{1}\"", field.name, text));
     }
@@ -236,12 +236,15 @@ class Builder {
     return reflect::FromBox(&type, asset);
   }
 
-  static Value Reference(const reflect::Type& type, Component* component, std::string_view path,
-                         const Scope& scope) {
+  Value Reference(const reflect::Type& type, Component* component, std::string_view path,
+                  const Scope& scope) {
     if (path.empty()) return {};
     const std::string whole(path);
     Node* node = component->node;
-    if (path.starts_with('/')) node = scope.root, path.remove_prefix(1);
+    if (path.starts_with("//"))
+      node = top, path.remove_prefix(2);
+    else if (path.starts_with('/'))
+      node = scope.root, path.remove_prefix(1);
     while (node && path.starts_with(".."))
       node = node->Parent(), path.remove_prefix(path.starts_with("../") ? 3 : 2);
     if (node && !path.empty() && path != ".") node = node->Find(path);

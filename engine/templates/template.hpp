@@ -3,14 +3,14 @@
 // children inside it, fields as attributes.
 //
 //   <object name="LobbyWindow">
-//     <LobbyWindow start="Start" rooms="List/Rooms"/>            a component; references go by path
-//     <Sprite name="Back" at="0 200" width="400" sprite="row"/>  a component with a name: an object that
-//     carries it <use piece="button" name="Start" at="0 -200" text="Start"/>
+//     <LobbyWindow start="Start" rooms="List/Rooms"/>
+//     <Sprite name="Back" at="0 200" width="400" sprite="row"/>
+//     <use piece="button" name="Start" at="0 -200" text="Start"/>
 //   </object>
 //
-// Attributes of an object: name, at, angles, scale, active, layer, tag. All others are fields of its
-// component. Paths of references start at the object that holds them; ".." goes up, "/" starts at the file's
-// own object.
+// A component with a name is a child object that carries it. Attributes of an object are name, at, angles,
+// scale, active, layer and tag; all others are fields of its component. References go by path, from the
+// object that holds them: ".." goes up, "/" starts at the file's own object, "//" at the whole template's.
 //
 // `use` places a shared piece, "UI/Shared/button.tmpl" here, or any path that holds a "/". What stands inside
 // `use` is added to the piece's object, or where the piece says <slot/>. A piece names its parameters with

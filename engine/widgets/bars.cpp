@@ -43,7 +43,6 @@ void ProgressBar::Start() {
   if (!background) background = node->Get<Widget>();
   if (background) background->onSizeChanged.Add({this, &ProgressBar::Show});
   Show();
-  Report();
 }
 
 // The part of the background from `from` to `to`, as shares along the bar.

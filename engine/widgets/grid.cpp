@@ -8,7 +8,7 @@ FIELDS(Grid, arrangement, sorting, pivot, maxPerLine, cellWidth, cellHeight, hid
 METHODS(Grid, GetCellWidth, GetCellHeight, SetCellWidth, SetCellHeight, AddChild, GetChild, ChildList,
         Reposition, RepositionLater);
 CLASS(Table, Component);
-FIELDS(Table, columns, downwards, hideInactive, sorting, pivot, padding);
+FIELDS(Table, columns, follows, downwards, hideInactive, sorting, pivot, padding);
 METHODS(Table, ChildList, Reposition, RepositionLater);
 CLASS(CenterOnChild, Component);
 FIELDS(CenterOnChild, strength);
@@ -78,6 +78,13 @@ void Grid::Reposition() {
 
 std::vector<Node*> Table::ChildList() const { return Placed(node, hideInactive, sorting, nullptr); }
 
+void Table::Start() {
+  if (follows)
+    for (auto* child : node->Children())
+      if (auto* widget = child->Get<Widget>()) widget->onSizeChanged.Add({this, &Table::Reposition});
+  Reposition();
+}
+
 void Table::Reposition() {
   auto children = ChildList();
   std::size_t perRow =
@@ -97,8 +104,12 @@ void Table::Reposition() {
     float x = 0;
     for (std::size_t i = row * perRow; i < std::min(children.size(), (row + 1) * perRow); ++i) {
       const Rect& own = bounds[i];
-      float top = downwards ? -y - padding.y - own.y - own.height : y + padding.y - own.y;
-      children[i]->SetLocalPosition({x + padding.x - own.x, top, children[i]->LocalPosition().z});
+      // In its cell it stands as the table does on its place.
+      float right = (widths[i % perRow] - own.width) * static_cast<float>(static_cast<int>(pivot) % 3) / 2;
+      float down = (heights[row] - own.height) * static_cast<float>(static_cast<int>(pivot) / 3) / 2;
+      float top = downwards ? -y - padding.y - down - own.y - own.height
+                            : y + padding.y + heights[row] - down - own.height - own.y;
+      children[i]->SetLocalPosition({x + padding.x + right - own.x, top, children[i]->LocalPosition().z});
       x += widths[i % perRow] + 2 * padding.x;
     }
     width = std::max(width, x);

@@ -35,7 +35,8 @@ class Grid : public Component {
 class Table : public Component {
  public:
   Callback<void()> onReposition;
-  int columns = 1;  // 0: one endless row
+  int columns = 1;      // 0: one endless row
+  bool follows = false;  // lays out again when a child's size changes
   bool downwards = true, hideInactive = true;
   Sorting sorting = Sorting::Built;
   Pivot pivot = Pivot::TopLeft;
@@ -43,7 +44,7 @@ class Table : public Component {
   std::vector<Node*> ChildList() const;
   void Reposition();
   void RepositionLater() { CallLater("Reposition", 0); }
-  void Start() override { Reposition(); }
+  void Start() override;
 };
 
 // On a grid in a scroll view: moves the child that is nearest to the middle there, and reports it.

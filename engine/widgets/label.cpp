@@ -13,7 +13,7 @@ METHODS(Label, Text, GetFont, SetFont, FontSize, SetFontSize, SpacingX, SetSpaci
 namespace {
 
 std::vector<Label*> live;
-constexpr std::string_view kDots = "…";
+constexpr std::string_view kDots = "...";
 
 }  // namespace
 
@@ -146,7 +146,7 @@ void Label::EndInDots() {
                                 .substr(last.start, end == std::u32string::npos ? end : end - last.start));
   std::string before = shown > 1 ? processed.substr(0, processed.rfind('\n') + 1) : std::string();
   float region = WidgetText::regionWidth;
-  WidgetText::regionWidth -= WidgetText::GlyphWidth(U'…', 0) + WidgetText::spacingX;
+  WidgetText::regionWidth -= 3 * (WidgetText::GlyphWidth('.', 0) + WidgetText::spacingX);
   std::string start = WidgetText::FitStart(rest);
   WidgetText::regionWidth = region;
   while (start.ends_with(' ')) start.pop_back();

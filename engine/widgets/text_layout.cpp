@@ -52,12 +52,11 @@ std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Styl
   }
   for (std::size_t digits : {6u, 8u}) {
     if (rest.size() < digits + 2 || rest[digits + 1] != ']') continue;
+    auto code = rest.substr(1, digits);
+    if (std::any_of(code.begin(), code.end(), [](char32_t c) { return HexDigit(c) < 0; })) continue;
     float parts[4] = {0, 0, 0, 1};
-    for (std::size_t i = 0; i < digits; i += 2) {
-      int high = HexDigit(rest[1 + i]), low = HexDigit(rest[2 + i]);
-      if (high < 0 || low < 0) return 0;
-      parts[i / 2] = static_cast<float>(high * 16 + low) / 255;
-    }
+    for (std::size_t i = 0; i < digits; i += 2)
+      parts[i / 2] = static_cast<float>(HexDigit(code[i]) * 16 + HexDigit(code[i + 1])) / 255;
     pushed.push_back(now);
     now.color = {parts[0], parts[1], parts[2], parts[3]};
     now.colored = true;

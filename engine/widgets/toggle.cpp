@@ -54,8 +54,10 @@ void Toggle::Report() {
 }
 
 void Toggle::Show() {
-  if (whenOn) whenOn->SetActive(value);
-  if (whenOff) whenOff->SetActive(!value);
+  for (auto& object : whenOn)
+    if (object) object->SetActive(value);
+  for (auto& object : whenOff)
+    if (object) object->SetActive(!value);
   if (!mark) return;
   float alpha = value ? 1.0f : 0.0f;
   if (fadeSeconds > 0 && IsActive())

@@ -16,7 +16,7 @@ class Toggle : public Component {
   void SetGroup(int value) { group = value; }
   bool canBeNone = false;     // of a group: a click switches it off again
   Ref<Widget> mark;           // shown while it is on
-  Ref<Node> whenOn, whenOff;  // the same for whole objects
+  std::vector<Ref<Node>> whenOn, whenOff;  // objects that are shown with it, or without it
   float fadeSeconds = 0;
   std::string tells;  // a method that the node's components are told at each change
 

@@ -9,11 +9,14 @@
 
 int main(int count, char** arguments) try {
   std::string path = "UI/Gallery.tmpl", picture;
+  std::vector<std::string> clicks;
   int width = 960, height = 640;
   for (int i = 1; i < count; ++i) {
     std::string word = arguments[i];
     if (word.ends_with(".png"))
       picture = word;
+    else if (word.starts_with("click="))
+      clicks.push_back(word.substr(6));
     else if (std::sscanf(word.c_str(), "%dx%d", &width, &height) != 2)
       path = word.ends_with(".tmpl") ? word : word + ".tmpl";
   }
@@ -28,7 +31,14 @@ int main(int count, char** arguments) try {
   };
   Node* root = load("UI/Shared/interface.tmpl")->Instantiate();
   root->name = "NormalUI";
-  load(path)->Instantiate(root->Find("Camera"))->SetActive(true);
+  Node* window = load(path)->Instantiate(root->Find("Camera"));
+  window->SetActive(true);
+  for (auto& click : clicks) {
+    World::Frame(0);
+    Node* target = window->Find(click);
+    if (!target) throw std::runtime_error("there is no object " + click);
+    InterfaceCamera::Click(target);
+  }
 
   if (!picture.empty()) {
     for (int i = 0; i < 40; ++i) World::Frame(1.0 / 30);  // until what moves in has arrived
