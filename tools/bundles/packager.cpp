@@ -33,6 +33,10 @@ void WriteIfNew(const fs::path& file, std::string_view bytes) {
 }  // namespace
 
 void Packager::Add(std::string path, std::string bytes) {
+  if (path == "setting.txt") {
+    buildSettings = std::move(bytes);
+    return;
+  }
   files.clear();
   auto key = Lower(path);
   if (!assets.emplace(key, std::pair(path, std::move(bytes))).second)
@@ -111,7 +115,8 @@ const std::vector<Packager::File>& Packager::Files() {
 void Packager::WritePackage(const Path& target) {
   ZipWriter zip;
   const std::string folder = "assets/" + ResourceManager::StreamingPath;
-  zip.Add("assets/setting.txt", Rc4Text(settings.buildSettings, Rc4::BuiltInKey()), false);
+  zip.Add("assets/setting.txt", buildSettings.empty() ? Rc4Text("{}", Rc4::BuiltInKey()) : buildSettings,
+          false);
   zip.Add(folder + "info.dat", settings.bundleKey, false);
   NewResourceDatas list;
   for (auto& file : Files()) list.resources.push_back(file.entry);

@@ -26,12 +26,12 @@ class Packager {
     std::string version = "18.1";  // of the client's code
     std::string versionText = "1";
     std::string bundleKey = "ribbon";  // keeps nobody out: it lies beside the bundles
-    std::string buildSettings = "{}";  // JSON
     std::int64_t packedSize = 8 << 20;
   };
 
   explicit Packager(Settings settings) : settings(std::move(settings)) {}
-  void Add(std::string path, std::string bytes);  // an asset, under the path by which the game asks for it
+  // An asset, under the path by which the game asks for it; "setting.txt" holds the build settings.
+  void Add(std::string path, std::string bytes);
 
   void WritePackage(const Path& file);
   void WriteServer(const Path& folder);  // files that are there already and no longer belong to it go
@@ -52,6 +52,7 @@ class Packager {
   std::vector<std::string> DependsOf(const std::string& path, const std::string& bytes) const;
 
   Settings settings;
+  std::string buildSettings;
   std::map<std::string, std::pair<std::string, std::string>>
       assets;  // by the lower-cased path: path and bytes
   std::vector<File> files;

@@ -1,0 +1,131 @@
+-- The launch screen. It brings the game up to date and leads on to the sign-in: small things arrive by themselves, large
+-- ones and new versions are asked for, and whatever goes wrong can be tried again.
+
+local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
+local State = UpdateState
+
+local function text(key, ...)
+  local values = { ... }
+  return (Helper.GetLanguage(key):gsub('{(%d)}', function(i) return values[i + 1] end))
+end
+
+local function size(kib)
+  if kib < 1024 then return string.format('%d KB', math.max(1, math.ceil(kib))) end
+  return string.format(kib < 10240 and '%.1f MB' or '%.0f MB', kib / 1024)
+end
+
+local titles = {
+  [State.DownloadResourceList] = 'launch_comparing',
+  [State.ComparServerResource] = 'launch_comparing',
+  [State.CheckLoacalResource] = 'launch_comparing',
+  [State.DownloadServerResource] = 'launch_songs',
+  [State.DownloadNewClientPatch] = 'launch_patch',
+  [State.DownloadNewClient] = 'launch_patch',
+  [State.GenerateNewClient] = 'launch_making',
+  [State.UpdateFinish] = 'launch_done',
+}
+
+-- What is asked before a state that waits: the question and the word on its button.
+local questions = {
+  [State.DownloadServerResource] = { 'launch_ask_songs', 'launch_get' },
+  [State.DownloadNewClientPatch] = { 'launch_ask_version', 'launch_get' },
+  [State.DownloadNewClient] = { 'launch_ask_version', 'launch_get' },
+  [State.OpenNewClientUrl] = { 'launch_ask_store', 'launch_store' },
+  [State.InstallNewClient] = { 'launch_ask_install', 'launch_install' },
+}
+
+local function failure(state, code)
+  if state == State.CheckNetWork or (state == State.DownloadServerResource and code == 1) then return 'launch_fail_network' end
+  if state == State.GenerateNewClient then return 'launch_fail_package' end
+  return state == State.DownloadServerResource and 'launch_fail_files' or 'launch_fail_server'
+end
+
+LaunchWindow = class()
+
+function LaunchWindow:Label(path) return self.window:GetChildComponentLua('Label', path) end
+
+function LaunchWindow:OnInit()
+  self.title, self.amount = self:Label('Progress/Title'), self:Label('Progress/Amount')
+  self.bar = self.window:GetChildComponentLua('ProgressBar', 'Progress/Bar')
+  self.prompt = self.window:GetChild('Prompt')
+  self.emblem = self.window:GetChild('Progress/Bar/Emblem')
+  self.window:GetChildComponentLua('Button', 'Repair'):SetClick(function() self:AskForRepair() end)
+  self:Label('Repair/Face/Label').text = text 'launch_repair'
+end
+
+function LaunchWindow:OnOpen()
+  self.prompt:SetActive(false)
+  self.angle, self.clock = 0, 0
+  self.window:StartUpdate()
+  SelfUpdateManager.Instance:Start(
+    function(step) self:Show(step) end,
+    function(progress) self:Progress(progress) end,
+    function(code) self:Fail(code) end)
+end
+
+function LaunchWindow:OnUpdate(seconds)
+  self.clock = self.clock + seconds
+  self.angle = (self.angle - seconds * 360 / 1.6) % 360
+  self.emblem:SetLocalAngles(Vector3(0, 0, self.angle))
+  return false
+end
+
+function LaunchWindow:Ask(title, question, yes, action, no)
+  self:Label('Prompt/Board/Ribbon/Title').text = text(title)
+  self:Label('Prompt/Board/Text').text = question
+  self:Label('Prompt/Board/Yes/Face/Label').text = text(yes)
+  self.window:GetChild('Prompt/Board/No'):SetActive(no ~= nil)
+  self.window:GetChild('Prompt/Board/Yes'):SetLocalPosition(Vector3(no and 104 or 0, -74, 0))
+  self.window:GetChildComponentLua('Button', 'Prompt/Board/Yes'):SetClick(function()
+    self.prompt:SetActive(false)
+    action()
+  end)
+  self.window:GetChildComponentLua('Button', 'Prompt/Board/No'):SetClick(function() self.prompt:SetActive(false) end)
+  self.prompt:SetActive(true)
+end
+
+function LaunchWindow:Show(step)
+  self.state, self.retry = step.State, step.CallBack
+  self.title.text = text(titles[step.State] or 'launch_checking')
+  self.amount.text = ''
+  if step.State == State.UpdateFinish then return self:Finish() end
+  if not step.showTip then return end
+  if step.State == State.RestartClient then return step.CallBack() end -- it asks by itself
+  local kib = step.arg and step.arg[1] or 0
+  if step.State == State.DownloadServerResource and kib <= kSmall then return step.CallBack() end
+  local question = questions[step.State]
+  self:Ask('launch_title_new', text(question[1], size(kib)), question[2], step.CallBack)
+end
+
+function LaunchWindow:Progress(progress)
+  local left, now = progress.TotalSize * (1 - progress.Progreess), self.clock
+  self.bar.value = progress.Progreess
+  if progress.Progreess == 0 or not self.since then self.since, self.leftThen, self.speed = now, left, nil end
+  if now - self.since >= 1 then -- over the last seconds, so that the figure can be read
+    self.speed = (self.speed or 0) * 0.5 + (self.leftThen - left) / (now - self.since) * (self.speed and 0.5 or 1)
+    self.since, self.leftThen = now, left
+  end
+  self.amount.text = self.speed and text('launch_speed', size(left), size(self.speed)) or text('launch_left', size(left))
+end
+
+function LaunchWindow:Fail(code)
+  self:Ask('launch_title_fail', text(failure(self.state, code)), 'launch_retry', self.retry)
+end
+
+function LaunchWindow:AskForRepair()
+  self:Ask('launch_repair', text 'launch_repair_ask', 'launch_repair', function()
+    Settings.SetInt('FIX_GAME_CLIENT', 1) -- every file is read and compared
+    SelfUpdateManager.Instance:ChangeCurrentUpdateState(State.CheckLoacalResource, true, nil)
+  end, true)
+end
+
+function LaunchWindow:Finish()
+  self:Label('Version').text = text('launch_version', SelfUpdateManager.versionStr)
+  self.bar.value = 1
+  StartSignIn()
+end
+
+-- Where the way goes on once everything is up to date.
+function StartSignIn()
+  Qm.UIManager.OpenWindow(sdkhelper and sdkhelper.Issdklogin() and 'SdkFirstWindow' or 'LoginWindow', {})
+end

@@ -1,0 +1,19 @@
+#include "server/http/update_service.hpp"
+
+void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
+  server.Serve("/", folder);
+  std::string url = server.Url();
+  server.Answers("/gateway.txt", [=](const HttpServer::Request&) {
+    std::string text = "server_ips = 127.0.0.1\nserver_ports = " + std::to_string(gamePort) + "\n";
+    for (auto& [name, value] :
+         std::initializer_list<std::pair<std::string, std::string>>{{"resourceUrl", url},
+                                                                    {"resourceUrl2", url},
+                                                                    {"patchUrl", url + "patch/"},
+                                                                    {"patchUrl2", url + "patch/"},
+                                                                    {"versionUrl", url + "store.html"},
+                                                                    {"channelName", "festival"},
+                                                                    {"updateInGame", "true"}})
+      text += name + " = " + value + "\n";
+    return HttpServer::Answer{text};
+  });
+}
