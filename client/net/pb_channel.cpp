@@ -16,7 +16,7 @@ bool PBChannel::Send(const std::shared_ptr<Message>& message) {
 
 bool PBChannel::SendBuffer(const Bytes& bytes) {
   SCRIPTED(PBChannel, SendBuffer, bytes);
-  if (!client.CanSend()) return false;
+  if (!client.CanSend() || awaitsKey) return false;
   std::string body = bytes;
   body += static_cast<char>(messageIndex);
   auto frame = Frames::Pack(std::move(body), key);
@@ -35,10 +35,13 @@ void PBChannel::Handle(Bytes body) {
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
 }
 
-void PBChannel::SetKey(const Bytes& newKey) { key = newKey; }
+void PBChannel::SetKey(const Bytes& newKey) {
+  key = newKey;
+  awaitsKey = false;
+}
 
 void PBChannel::Reset() {
-  key = Rc4::BuiltInKey();
+  SetKey(Rc4::BuiltInKey());
   messageIndex = 0;
 }
 

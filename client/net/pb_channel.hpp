@@ -19,6 +19,8 @@ class PBChannel : public Object {
   void SetKey(const Bytes& newKey);
   void Reset();  // for a new connection: the built-in key
 
+  // Between the request for a new key and the answer nobody can tell which key holds: nothing is sent.
+  bool awaitsKey = false;
   int messageIndex = 0;  // goes out behind each message and counts from 0 to 255
 
  private:

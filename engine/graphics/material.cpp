@@ -23,7 +23,7 @@ std::vector<Shader>& Shaders() {
       {"avatar", "#define LIT\n#define AVATAR\n", Blending::None, false, true},
       {"face", "#define LIT\n#define AVATAR\n#define BLENDED\n", Blending::Mix},
       {"glow", "", Blending::None},
-      {"haze", "#define BLENDED\n", Blending::Mix},
+      {"haze", "#define BLENDED\n#define HAZE\n", Blending::Mix},
       {"add", "#define BLENDED\n#define ADDING\n", Blending::Add},
       {"hidden", "", Blending::None},
       {"widget", "", Blending::Mix, true},

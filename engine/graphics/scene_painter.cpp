@@ -95,6 +95,8 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   if (own && m.texture) own->filter = m.texture->filter, own->repeat = m.texture->repeat;
   BindTexture(0, own ? own : m.texture);
   BindTexture(4, m.mask);
+  // Light and haze have no back.
+  BlendingOf(m.shader) == Blending::None ? glEnable(GL_CULL_FACE) : glDisable(GL_CULL_FACE);
   SetBlending(item.blended ? std::max(BlendingOf(m.shader), Blending::Mix) : Blending::None);
   DrawMesh(*item.renderer, program, item.part);
 }

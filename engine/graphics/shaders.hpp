@@ -143,6 +143,10 @@ void main() {
 #ifdef ADDING
   result = vec4(FromLinear(color) * alpha, 0);
 #else
+#ifdef HAZE
+  // Light mixes in linear colours, the card in written ones: a glow would come out too weak, a shade too strong.
+  alpha = pow(alpha, mix(1.4, 0.68, dot(color, vec3(0.3, 0.59, 0.11))));
+#endif
   result = vec4(FromLinear(color) * alpha, alpha);
 #endif
 }

@@ -605,7 +605,9 @@ void SetByPath(const std::string& path) {  // the value is on the top of the sta
     lua_remove(L, -2);
   }
   lua_pushvalue(L, -2);
-  lua_setfield(L, -2, std::string(parts.back()).c_str());
+  lua_pushlstring(L, parts.back().data(), parts.back().size());
+  lua_insert(L, -2);
+  lua_rawset(L, -3);  // a class inside a class is none of its fields
   lua_pop(L, 2);
 }
 

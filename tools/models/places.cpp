@@ -88,6 +88,7 @@ std::string Places::Light(const std::string& kind, std::string_view name) const 
 std::string Places::Components(const ModelNode& node) const {
   std::string text;
   if (!scenes.empty() && (node.name == "golden" || node.name == "dusk")) text += Light(node.name, "");
+  if (node.name == "m_SkyShowtime") text += Light("golden", "");
   if (node.name.starts_with("touch_") && node.mesh) {
     Vector3 low(1e9f), high(-1e9f);
     for (auto& vertex : node.mesh->vertices)

@@ -1,6 +1,6 @@
-// view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png] [MARK=TEMPLATE:STATE ...]: shows a place or model of the
-// built content. With a picture's name it draws one frame without a display and ends; else a window opens,
-// and the mouse turns the view.
+// view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png] [MARK=TEMPLATE:STATE | +NODE | -NODE ...]: shows a place or
+// model of the built content. With a picture's name it draws one frame without a display and ends; else a
+// window opens, and the mouse turns the view.
 //
 //   view models/places/scenes/roof_terrace.tmpl sceneCamera terrace.png
 //   positions_0=models/figure/people/mika.tmpl:wave
@@ -37,7 +37,11 @@ int main(int count, char** arguments) try {
     camera->node->SetPosition({0.6f, 1.2f, 3.4f});
     camera->node->LookAt({0, 0.75f, 0});
   }
-  for (int i = 4; i < count; ++i) {  // guests on marks
+  for (int i = 4; i < count; ++i) {  // guests on marks, parts shown or hidden
+    if (arguments[i][0] == '+' || arguments[i][0] == '-') {
+      if (Node* part = FindBone(root, arguments[i] + 1)) part->SetActive(arguments[i][0] == '+');
+      continue;
+    }
     std::string_view guest = arguments[i], mark = guest.substr(0, guest.find('='));
     auto colon = guest.find(':');
     auto person = Assets::Load<Template>(
