@@ -48,3 +48,11 @@ set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "
 
 program(game_server FLOORS engine client serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
+
+# What threads share, built by the preset of the same name: the ground and a few tests, without the rest.
+floor(thread_test_sources FOLDERS engine/base engine/script engine/objects tests/threads)
+target_sources(thread_test_sources PRIVATE client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
+  client/core/timer_manager.cpp client/core/threads.cpp)
+target_precompile_headers(thread_test_sources PRIVATE engine/common.hpp)
+program(thread_tests FLOORS thread_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
+set_target_properties(thread_test_sources thread_tests PROPERTIES EXCLUDE_FROM_ALL TRUE)

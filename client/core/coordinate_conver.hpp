@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/base/math.hpp"
+#include "engine/base/object.hpp"
+
+// Places of the 960 x 640 design on a screen of another shape, kept at their corner or edge.
+class CoordinateConver : public Object {
+ public:
+  CoordinateConver(float curw, float curh) : current(curw, curh) {}
+  void setWindowSize(Vector2 size) { design = size; }
+  static Vector3 getAnchor(int anchor, float w, float h);  // 0 to 8, row by row from the upper left
+  Vector3 getPosition(int anchor, float x, float y) const;
+
+ private:
+  Vector2 current, design{960, 640};
+};

@@ -1,0 +1,20 @@
+#include "client/core/dir_container.hpp"
+
+#include "engine/base/reflect.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+
+CLASS(DirContainer, LuaObjectBase);
+METHODS(DirContainer, cache, photo, museum, chat, cfg);
+
+std::string DirContainer::Made(const char* name) {
+  std::string path = Files::Join(Device::persistentPath, name);
+  if (!Files::MakeFolder(path)) throw std::runtime_error("cannot make the folder " + path);
+  return path;
+}
+
+std::string DirContainer::cache() { return Made("cachefile"); }
+std::string DirContainer::photo() { return Made("photos"); }
+std::string DirContainer::museum() { return Made("museum"); }
+std::string DirContainer::chat() { return Made("ChatLog"); }
+std::string DirContainer::cfg() { return Made("cfg"); }

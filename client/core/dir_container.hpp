@@ -1,0 +1,15 @@
+#pragma once
+#include "client/core/singleton.hpp"
+
+// The folders of the game's own files, made on first use. Forward slashes, no slash at the end.
+class DirContainer : public Singleton<DirContainer> {
+ public:
+  std::string cache();
+  std::string photo();
+  std::string museum();
+  std::string chat();
+  std::string cfg();
+
+ private:
+  static std::string Made(const char* name);
+};

@@ -1,0 +1,53 @@
+// Built with the thread sanitizer, which finds what no assertion can.
+#include <gtest/gtest.h>
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/threads.hpp"
+#include "client/core/timer_manager.hpp"
+
+namespace {
+
+struct Voice : Object {  // gets events on the voice thread, dies on the main thread
+  Voice() { ClientMsgDispatcher::Instance().Register(MH_Room, MA_RcvUdpBuffer, {this, &Voice::Hear}); }
+  void OnDestroy() override {
+    ClientMsgDispatcher::Instance().Unregister(MH_Room, MA_RcvUdpBuffer, {this, &Voice::Hear});
+  }
+  void Hear(Args pars) { heard.push_back(pars.Get<int>(1)); }
+  std::vector<int> heard;
+};
+
+}  // namespace
+
+TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
+  auto& events = ClientMsgDispatcher::Instance();
+  std::atomic<bool> stop = false;
+  std::thread receiver([&] {
+    while (!stop) events.Dispatch(MH_Room, MA_RcvUdpBuffer, {"bytes", 5});
+  });
+  for (int i = 0; i < 3000; ++i) {
+    Destroy(new Voice);
+    if (i % 3 == 0) std::this_thread::yield();
+    if (i % 2) FinishDestroyed();
+  }
+  FinishDestroyed();
+  stop = true;
+  receiver.join();
+}
+
+TEST(Threads, TimersAndWorkersMeetOnTheMainThread) {
+  OneThread worker;
+  std::atomic<int> done = 0;
+  int here = 0;
+  for (int i = 0; i < 200; ++i)
+    worker.RunOnThread([&] {
+      ++done;
+      worker.RunOnMain([&] { ++here; });
+      TimerManager::Instance().AddTimer(0, [&](Args) { ++here; });
+    });
+  while (here < 400) {
+    worker.MainRunning();
+    TimerManager::Instance().Update();
+    std::this_thread::yield();
+  }
+  EXPECT_EQ(done, 200);
+}
