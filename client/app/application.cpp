@@ -1,0 +1,90 @@
+#include "client/app/application.hpp"
+
+#include <thread>
+
+#include "client/app/game_start.hpp"
+#include "client/config/client_configs.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/game.hpp"
+#include "client/core/local_texture_cache.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/resources/packaged_files.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/base/time.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
+
+namespace {
+
+void ReadBuildSettings() {
+  auto file = StreamingAssetLoad::GetFile("setting.txt");
+  if (!file) return LogError("The package has no build settings.");
+  Guarded("reading the build settings", [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
+}
+
+// Where a lower room needs something of a higher one, it says so with a callback; here they meet.
+void Connect() {
+  LuaManager::readInstalled = [](std::string path) -> std::optional<std::string> {
+    return Common::ResourceLoader::LoadUnpackageResBuffer(path);
+  };
+  LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
+  Game::steps.made = [](Game&) { Client::Instance(); };
+  Game::steps.started = [](Game&) {};
+  LuaManager::BeforeRestart([] {
+    Qm::UIManager::CloseAllWindow();
+    Singletons::Clear();
+  });
+}
+
+}  // namespace
+
+void Application::Start(const Options& options) {
+  Device::persistentPath = options.home;
+  Device::dataPath = options.package;
+  Device::quit = false;
+  Files::MakeFolder(options.home);
+  Settings::Open(Files::Join(options.home, "settings.json"));
+  ReadBuildSettings();
+  Debugger::Start(options.home, Game::BuildSettings.Debug);
+  Screen::Open(!options.draws ? Screen::Kind::None : options.window ? Screen::Kind::Window : Screen::Kind::Offscreen);
+  static const bool once = [] {
+    World::On(World::Phase::After, "saving the settings", Settings::Save);
+    Connect();
+    return true;
+  }();
+  static_cast<void>(once);
+  (new Node("GameStart"))->Add<GameStart>();
+}
+
+void Application::Frame(double seconds) { World::Frame(seconds); }
+
+void Application::Run() {
+  double last = Time::Real();
+  while (!Device::quit && !Screen::WantsToQuit()) {
+    double now = Time::Real();
+    World::Frame(now - std::exchange(last, now));
+    double rest = now + 1.0 / Device::framesPerSecond - Time::Real();
+    if (rest > 0) std::this_thread::sleep_for(std::chrono::duration<double>(rest));
+  }
+  World::Quit();
+  Stop();
+}
+
+void Application::Stop() {
+  World::Clear();
+  Singletons::Clear();
+  Script::Stop();
+  Settings::Save();
+  Screen::Close();
+  Debugger::Stop();
+}

@@ -1,0 +1,109 @@
+#include "client/app/game_start.hpp"
+
+#include "client/app/game_updater.hpp"
+#include "client/core/game.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/core/native.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/resources/scene_loader.hpp"
+#include "engine/base/time.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(GameStart, LuaBehaviour);
+
+namespace {
+constexpr int kTries = 5;
+constexpr int kRestarts = 2, kRestartSeconds = 300;
+
+// These may come before any text of the scripts.
+constexpr const char* kTitle = "The game cannot start";
+constexpr const char* kBroken = "Some of its files are damaged. It can repair itself the next time you open it.";
+constexpr const char* kAgain = "The game has stopped several times in a row. Shall it repair itself?";
+constexpr const char* kRepair = "Quit and repair";
+
+struct Dialog {  // shown until it is answered
+  static Routine Ask(std::string message, std::string cancel, std::shared_ptr<bool> yes) {
+    auto answered = std::make_shared<bool>(false);
+    NativeFunctions::ShowNativeDialog(kTitle, message, kRepair, cancel, [=](bool answer) {
+      *yes = answer;
+      *answered = true;
+    });
+    co_await Until([=] { return *answered; });
+  }
+};
+
+template <class T>
+void CreateOnce(const char* name) {
+  if (!World::Find("/" + std::string(name))) (new Node(name))->Add<T>();
+}
+}  // namespace
+
+void GameStart::Wake() {
+  World::Keep(node);
+  Device::keepAwake = true;
+  Device::framesPerSecond = 30;
+  LuaManager::showLaunchObject = [self = Ref<GameStart>(this)](bool shown) {
+    if (self) self->node->SetActive(shown);
+  };
+  LuaManager::startFailed = ScriptsFailed;
+}
+
+void GameStart::OnEnable() { Run(Steps(), "Steps"); }
+
+void GameStart::FixGameClient() {
+  Settings::SetInt("FIX_GAME_CLIENT", 1);
+  Settings::Save();
+}
+
+Routine GameStart::Steps() {
+  CreateOnce<GameUpdater>("GameUpdater");
+  CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
+  for (int i = 1; !(Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'")); ++i) {
+    if (i == kTries) {
+      auto yes = std::make_shared<bool>(false);
+      co_await Dialog::Ask(kBroken, "", yes);
+      FixGameClient();
+      NativeFunctions::QuiteGame();
+      co_return;
+    }
+    co_await NextFrame();
+  }
+  co_await GuardAgainstCrashes();
+  if (Device::quit) co_return;
+  if (!Game::Instance()) Common::SceneLoader::LoadScene("Game");
+  co_await Until([] { return Game::Instance() != nullptr; });
+  LuaManager::Instance().Start();
+}
+
+// More than two restarts within five minutes: something in the installation may be broken.
+Routine GameStart::GuardAgainstCrashes() {
+  int now = static_cast<int>(Time::Utc() / 1000), last = Settings::GetInt("GAME_CLIENT_LAST_START_TIME");
+  int since = now - last;  // a clock that was set back counts as no start
+  int restarts = since >= 0 && since <= kRestartSeconds ? Settings::GetInt("GAME_CLIENT_RESTART_TIMES") + 1 : 0;
+  Settings::SetInt("GAME_CLIENT_LAST_START_TIME", now);
+  Settings::SetInt("GAME_CLIENT_RESTART_TIMES", restarts);
+  Settings::Save();
+  if (restarts <= kRestarts) co_return;
+  auto yes = std::make_shared<bool>(false);
+  co_await Dialog::Ask(kAgain, "No", yes);
+  if (*yes) {
+    FixGameClient();
+    NativeFunctions::QuiteGame();
+  } else {
+    Settings::SetInt("GAME_CLIENT_RESTART_TIMES", 0);
+  }
+}
+
+// One restart in repair mode; when that fails too, the player decides.
+void GameStart::ScriptsFailed() {
+  if (Settings::GetInt("FIX_GAME_CLIENT") == 0) {
+    FixGameClient();
+    return Game::RestartGame();
+  }
+  NativeFunctions::ShowNativeDialog(kTitle, kBroken, kRepair, [](bool) {
+    FixGameClient();
+    NativeFunctions::QuiteGame();
+  });
+}

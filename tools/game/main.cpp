@@ -1,0 +1,32 @@
+// The game: game --package FILE --home FOLDER [--journey PICTURES]. With a journey it plays by itself, draws offscreen
+// and keeps a picture of each screen.
+#include <cstdio>
+
+#include "client/app/application.hpp"
+#include "tools/journey/journeys.hpp"
+
+int main(int count, char** words) {
+  Application::Options options{.package = "build/content/package.zip", .home = "build/home/player", .window = true};
+  std::string pictures;
+  for (int i = 1; i + 1 < count; i += 2) {
+    std::string name = words[i], value = words[i + 1];
+    if (name == "--package") options.package = value;
+    else if (name == "--home") options.home = value;
+    else if (name == "--journey") pictures = value;
+    else return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
+  }
+  options.window = pictures.empty();
+  try {
+    Application::Start(options);
+    if (!options.window) {
+      Player player(pictures);
+      PlayTheGame(player);
+      Application::Stop();
+      return 0;
+    }
+    Application::Run();
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}

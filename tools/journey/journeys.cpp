@@ -1,0 +1,7 @@
+#include "tools/journey/journeys.hpp"
+
+void PlayTheGame(Player& player) {
+  player.WaitFor("LaunchWindow");
+  player.Seconds(0.5);
+  player.Shot("launch");
+}

@@ -1,0 +1,6 @@
+#pragma once
+#include "tools/journey/player.hpp"
+
+// A first evening in the game, from the launch screen on. `./play` shows it where there is no display, and a test
+// plays it each time. Every room adds what a player would do there.
+void PlayTheGame(Player& player);

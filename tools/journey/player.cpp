@@ -1,0 +1,84 @@
+#include "tools/journey/player.hpp"
+
+#include "engine/base/time.hpp"
+#include "engine/device/files.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/input/input.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace {
+constexpr double kFrame = 1.0 / 30;
+}
+
+void Player::Frames(int count) {
+  for (int i = 0; i < count; ++i) World::Frame(kFrame);
+}
+
+void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame) + 1); }
+
+void Player::Until(const std::string& expected, const std::function<bool()>& test, double seconds) {
+  for (double end = Time::Real() + seconds; !test(); Frames(1)) {
+    if (Time::Real() > end) {
+      Shot("instead");
+      throw std::runtime_error("never seen: " + expected);
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));  // other threads and the server need their time
+  }
+}
+
+bool Player::Sees(const std::string& path) {
+  Node* node = World::Find(path);
+  return node && node->IsActive();
+}
+
+Node* Player::WaitFor(const std::string& path, double seconds) {
+  Until(path, [&] { return Sees(path); }, seconds);
+  return World::Find(path);
+}
+
+Vector2 Player::PointOf(Node* node) {
+  auto* camera = InterfaceCamera::For(node);
+  if (!camera) throw std::runtime_error("no camera shows " + node->Path());
+  Vector3 middle = node->Position();
+  if (auto* widget = node->Get<Widget>()) middle = widget->WorldCenter();
+  return Vector2(camera->GetCamera()->WorldToScreen(middle));
+}
+
+void Player::Tap(Vector2 point) {
+  Input::PostTouch(0, TouchPhase::Began, point);
+  Frames(2);
+  Input::PostTouch(0, TouchPhase::Ended, point);
+  Frames(2);
+}
+
+void Player::Tap(const std::string& path) { Tap(PointOf(WaitFor(path))); }
+
+void Player::Drag(Vector2 from, Vector2 to, double seconds) {
+  Input::PostTouch(0, TouchPhase::Began, from);
+  int steps = std::max(2, static_cast<int>(seconds / kFrame));
+  for (int i = 0; i <= steps; ++i) {
+    Frames(1);
+    Input::PostTouch(0, TouchPhase::Moved, from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
+  }
+  Frames(1);
+  Input::PostTouch(0, TouchPhase::Ended, to);
+  Frames(1);
+}
+
+void Player::Type(const std::string& path, const std::string& text) {
+  Tap(path);
+  Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+  Frames(2);
+}
+
+std::string Player::Text(const std::string& path) {
+  auto* label = WaitFor(path)->GetInChildren<Label>();
+  return label ? label->Text() : "";
+}
+
+void Player::Shot(const std::string& name) {
+  if (pictures.empty() || !Screen::Draws()) return;
+  Frames(1);
+  Screen::Shot().Save(Files::Join(pictures, Format("{0:00}_{1}.png", ++shots, name)));
+}

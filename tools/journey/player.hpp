@@ -1,0 +1,37 @@
+#pragma once
+// Plays the game as a person does: looks for things on the screen, taps them, types, and keeps a picture of what it
+// sees. The journeys in tests/journeys and `./play` without a display use it.
+//
+//   Player player("build/pictures");
+//   player.Tap("LaunchWindow/Start");
+//   player.Type("LoginWindow/Name", "Mia");
+//   player.Shot("sign_in");
+#include <functional>
+#include <string>
+
+#include "engine/objects/node.hpp"
+
+class Player {
+ public:
+  explicit Player(std::string pictures = {}) : pictures(std::move(pictures)) {}
+
+  void Frames(int count);
+  void Seconds(double seconds);  // of game time, as fast as the machine can
+  // Runs frames until it is so. Fails with what was expected after so many seconds of real time.
+  void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
+  Node* WaitFor(const std::string& path, double seconds = 20);  // "Window/Child": shown, wherever its root stands
+  bool Sees(const std::string& path);
+
+  void Tap(const std::string& path);
+  void Tap(Vector2 screenPoint);
+  void Drag(Vector2 from, Vector2 to, double seconds = 0.3);
+  void Type(const std::string& path, const std::string& text);
+  std::string Text(const std::string& path);  // of the label there or below
+  void Shot(const std::string& name);
+
+  static Vector2 PointOf(Node* node);  // its middle, in pixels
+
+ private:
+  std::string pictures;
+  int shots = 0;
+};
