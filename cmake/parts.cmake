@@ -46,6 +46,8 @@ include(cmake/protocol.cmake)
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
 
+program(game FLOORS engine client building SOURCES tools/game/main.cpp)
+target_precompile_headers(game REUSE_FROM engine)
 program(game_server FLOORS engine client serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 
@@ -53,6 +55,6 @@ add_dependencies(game_server protocol_headers)
 floor(thread_test_sources FOLDERS engine/base engine/script engine/objects tests/threads)
 target_sources(thread_test_sources PRIVATE client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
   client/core/timer_manager.cpp client/core/threads.cpp)
-target_precompile_headers(thread_test_sources PRIVATE engine/common.hpp)
+target_precompile_headers(thread_test_sources PRIVATE "<engine/common.hpp>")
 program(thread_tests FLOORS thread_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
 set_target_properties(thread_test_sources thread_tests PROPERTIES EXCLUDE_FROM_ALL TRUE)
