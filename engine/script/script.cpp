@@ -596,18 +596,19 @@ void SetByPath(const std::string& path) {  // the value is on the top of the sta
   auto parts = Split(path, '.');
   for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
     std::string part(parts[i]);
-    if (lua_getfield(L, -1, part.c_str()) != LUA_TTABLE) {
+    lua_pushstring(L, part.c_str());
+    if (lua_rawget(L, -2) != LUA_TTABLE) {
       lua_pop(L, 1);
       lua_newtable(L);
-      lua_pushvalue(L, -1);
-      lua_setfield(L, -3, part.c_str());
+      lua_pushstring(L, part.c_str());
+      lua_pushvalue(L, -2);
+      lua_rawset(L, -4);
     }
     lua_remove(L, -2);
   }
-  lua_pushvalue(L, -2);
-  lua_pushlstring(L, parts.back().data(), parts.back().size());
-  lua_insert(L, -2);
-  lua_rawset(L, -3);  // a class inside a class is none of its fields
+  lua_pushstring(L, std::string(parts.back()).c_str());  // raw: a class may hold others
+  lua_pushvalue(L, -3);
+  lua_rawset(L, -3);
   lua_pop(L, 2);
 }
 
@@ -621,7 +622,9 @@ void SetFunctions(std::initializer_list<std::pair<const char*, lua_CFunction>> f
 void DefineClasses() {
   lua_newtable(L);
   SetFunctions({{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
-  for (auto* info : ClassInfo::All()) {
+  auto classes = ClassInfo::All();
+  std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });  // outer ones first
+  for (auto* info : classes) {
     bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
     if (!isVector && info->name.find('(') != std::string::npos) continue;  // private to its source
     lua_newtable(L);
