@@ -17,6 +17,7 @@ class ProgressBar : public Component {
   Widget* Foreground() const { return foreground.get(); }
   void SetForeground(Widget* widget) { foreground = widget, Show(); }
   int steps = 0;  // that the value snaps to
+  void SetDirection(BarDirection value) { direction = value, Show(); }
   void AddChange(Callback<void()> handler) { onChange.Add(std::move(handler)); }
   void SetChange(Callback<void()> handler) { onChange.Set(std::move(handler)); }
 

@@ -256,7 +256,10 @@ std::shared_ptr<Font> Font::FromFile(const std::string& file, int index) {
   std::ifstream stream(file, std::ios::binary);
   auto font = std::make_shared<Font>();
   font->name = file;
-  font->face->bytes.assign(std::istreambuf_iterator<char>(stream), {});
+  stream.seekg(0, std::ios::end);
+  font->face->bytes.resize(stream ? static_cast<std::size_t>(stream.tellg()) : 0);
+  stream.seekg(0);
+  stream.read(font->face->bytes.data(), static_cast<std::streamsize>(font->face->bytes.size()));
   font->face->Open(index);
   return font;
 }

@@ -160,7 +160,8 @@ void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
   }
   if (moved) spot.toPanel = toPanel;
 
-  bool seen = widget->color.a * spot.alphaAbove > 0.001f;
+  // Pooled cells hide by having no size.
+  bool seen = widget->color.a * spot.alphaAbove > 0.001f && toPanel[0] != Vector4(0);
   if (seen && Clips()) {
     Rect rect = widget->LocalRect();
     Vector4 clip = FinalClip();

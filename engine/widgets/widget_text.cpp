@@ -154,9 +154,9 @@ std::string WithoutMarkup(std::string_view text) {
     if (text[i] != '[') continue;
     std::string_view rest = text.substr(i + 1);
     std::size_t end = rest.find(']');
-    // A character without width keeps the bracket from beginning a tag. Emoticons stay.
+    // Characters without width keep the bracket from beginning a tag. Emoticons stay.
     if (rest.starts_with("url=") || rest.starts_with("/url") || end == 1 || end == 2 || end == 6 || end == 8)
-      result += "\u200B";
+      result += end == 1 ? "\u200B\u200B" : "\u200B";
   }
   return result;
 }

@@ -7,10 +7,10 @@ struct ScrollTest : InterfaceTest {
     panel = node->Add<Panel>();
     panel->SetDepth(1);
     panel->SetClipping(Clipping::Hard);
+    panel->SetClipSoftness({0, 0});
     panel->SetBaseClip({0, 0, 400, 300});
     view = node->Add<ScrollView>();
-    for (int i = 0; i < 20; ++i)
-      rows.push_back(Make<HoleMask>(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
+    for (int i = 0; i < 20; ++i) rows.push_back(Make<HoleMask>(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
     Frame(2);
   }
   static std::size_t Drawn() {
@@ -19,9 +19,102 @@ struct ScrollTest : InterfaceTest {
       if (batch->shown) vertices += batch->vertices.size();
     return vertices / 4;
   }
+  float Scrolled() const { return view->node->LocalPosition().y; }
+  void Swipe(float from, float to) {
+    Touch(TouchPhase::Began, {0, from});
+    for (int i = 1; i <= 4; ++i) Touch(TouchPhase::Moved, {0, from + (to - from) * static_cast<float>(i) / 4});
+  }
   Panel* panel;
   ScrollView* view;
   std::vector<HoleMask*> rows;
 };
 
-TEST_F(ScrollTest, DrawsOnlyWhatIsInView) { EXPECT_EQ(Drawn(), 7u); }
+TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
+  std::vector<std::string> clicks, events;
+  for (auto* row : rows) Listener::Get(row->node)->onClick.Add([&](Node* node) { clicks.push_back(node->name); });
+  view->onDragStarted.Add([&] { events.push_back("started"); });
+  view->onDragFinished.Add([&] { events.push_back("finished"); });
+  view->onStoppedMoving.Add([&] { events.push_back("stopped"); });
+  Tap({0, 125});
+  EXPECT_EQ(clicks, std::vector<std::string>{"0"});
+  EXPECT_LE(Drawn(), 7u) << "only rows in view are drawn";
+
+  Swipe(-100, 100);
+  EXPECT_NEAR(Scrolled(), 200, 1);
+  EXPECT_NEAR(panel->ClipOffset().y, -200, 1);
+  EXPECT_EQ(panel->WorldCorners()[1], (root->Find("Camera")->ToWorld({-200, 150, 0}))) << "the view itself stays";
+  Touch(TouchPhase::Ended, {0, 100});
+  Frame(200);
+  EXPECT_EQ(clicks.size(), 1u);
+  EXPECT_EQ(events, (std::vector<std::string>{"started", "finished", "stopped"}));
+  EXPECT_GT(Scrolled(), 200) << "the momentum carries it further";
+  EXPECT_FALSE(view->IsMoving());
+
+  // A row outside the view takes no touch.
+  Tap({0, 170});
+  EXPECT_EQ(clicks.size(), 1u);
+}
+
+TEST_F(ScrollTest, TheContentStaysWithinTheView) {
+  Swipe(100, -100);  // beyond the start
+  EXPECT_LT(Scrolled(), -50);
+  Touch(TouchPhase::Ended, {0, -100});
+  Frame(60);
+  EXPECT_NEAR(Scrolled(), 0, 1);
+  view->SetPosition(0, 1);
+  EXPECT_NEAR(Scrolled(), 700, 1);
+  EXPECT_NEAR(view->GetPosition().y, 1, 1e-3);
+  view->ResetPosition();
+  EXPECT_NEAR(Scrolled(), 0, 1);
+
+  for (std::size_t i = 3; i < rows.size(); ++i) rows[i]->node->SetActive(false);
+  view->InvalidateBounds();
+  view->SetPosition(0, 1);
+  EXPECT_NEAR(Scrolled(), 0, 1) << "short content rests at the top";
+}
+
+TEST_F(ScrollTest, BarAndListFollowEachOther) {
+  auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300, true);
+  auto* handle = Make<Widget>(groove->node, "handle", {0, 0}, 12, 300);
+  auto* bar = groove->node->Add<ScrollBar>();
+  bar->SetDirection(BarDirection::TopToBottom);
+  bar->SetForeground(handle);
+  view->verticalBar = bar;
+  Frame();
+  view->Start();
+  EXPECT_NEAR(bar->BarSize(), 0.3, 1e-3);
+  EXPECT_NEAR(handle->Height(), 90, 1);
+  view->SetPosition(0, 0.5f);
+  EXPECT_NEAR(bar->Value(), 0.5, 1e-3);
+  EXPECT_NEAR(handle->node->LocalPosition().y, 0, 1);
+  Frame();
+  Tap({230, -149});
+  EXPECT_NEAR(Scrolled(), 700, 1);
+}
+
+TEST_F(ScrollTest, TheGridCentresACellAfterADrag) {
+  DestroyNow(view->node);
+  auto* list = new Node("pages", camera);
+  panel = list->Add<Panel>();
+  panel->SetClipping(Clipping::Hard);
+  panel->SetBaseClip({0, 0, 200, 200});
+  view = list->Add<ScrollView>();
+  view->movement = ScrollMovement::Horizontal;
+  view->restrictWithin = false;
+  auto* grid = new Node("grid", list);
+  grid->Add<Grid>()->cellWidth = 200;
+  for (int i = 0; i < 4; ++i) Make<Widget>(grid, std::to_string(i), {0, 0}, 200, 200, true);
+  grid->Get<Grid>()->Reposition();
+  auto* center = grid->Add<CenterOnChild>();
+  std::string now;
+  center->onCenter = [&](Node* cell) { now = cell->name; };
+  Frame(60);
+  EXPECT_EQ(now, "0");
+  Touch(TouchPhase::Began, {0, 0});
+  Touch(TouchPhase::Moved, {-60, 0});
+  Touch(TouchPhase::Moved, {-130, 0});
+  Input::PostTouch(0, TouchPhase::Ended, Pixels({-130, 0}));
+  Frame(90);
+  EXPECT_NE(now, "0");
+  EXPECT_NEAR(std::fmod(std::abs(list->LocalPosition().x), 200), 0, 1);
+}

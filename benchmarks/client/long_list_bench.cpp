@@ -1,0 +1,68 @@
+#include "benchmarks/bench.hpp"
+#include "client/ui/chat_update_helper.hpp"
+#include "client/ui/table_view.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace {
+
+class RankCell : public TableView::ElementBase {
+ public:
+  Ref<Label> name, score;
+  void setObject(Node* o) override {
+    ElementBase::setObject(o);
+    name = o->Find("name")->Get<Label>();
+    score = o->Find("score")->Get<Label>();
+  }
+  void update() override {
+    name->SetText("Dancer " + std::to_string(slot));
+    score->SetText(std::to_string(1'000'000 - slot * 37));
+  }
+};
+
+template <class T>
+T* Make(Node* parent, std::string name, Vector2 at, int width, int height) {
+  auto* node = new Node(std::move(name), parent);
+  node->SetLocalPosition({at, 0});
+  auto* widget = node->Add<T>();
+  widget->SetSize(width, height);
+  return widget;
+}
+
+}  // namespace
+
+// A list of 10,000 rows while it scrolls, without the drawing itself.
+BENCH(long_list, "ms") {
+  World::Clear();
+  Screen::Open(Screen::Kind::None);
+  auto* root = new Node("NormalUI");
+  root->layer = 5;
+  root->Add<InterfaceRoot>();
+  auto* list = new Node("list", root);
+  auto* panel = list->Add<Panel>();
+  panel->SetClipping(Clipping::Soft);
+  panel->SetBaseClip({0, 0, 600, 500});
+  auto* view = list->Add<ScrollView>();
+  auto* board = Make<Widget>(list, "board", {0, 250}, 600, 500);
+  board->SetPivot(Pivot::Top);
+  auto* row = Make<HoleMask>(board->node, "element", {0, 0}, 600, 60);
+  row->SetPivot(Pivot::Top);
+  Make<Label>(row->node, "name", {-150, -30}, 280, 24);
+  Make<Label>(row->node, "score", {150, -30}, 280, 24);
+  TableView::TableScrollView<RankCell> rows(view, board, row, list->Add<ChatUpdateHelper>());
+  rows.setData(10'000);
+  World::Frame(1.0 / 60);
+
+  float way = 23;
+  double frame = SecondsOf([&] {
+    for (int i = 0; i < 200; ++i) {
+      view->Drag({0, way});
+      World::Frame(1.0 / 60);
+    }
+    way = -way;
+  });
+  rows.Destroy();
+  World::Clear();
+  return frame * 1000 / 200;
+}

@@ -1,0 +1,159 @@
+#include "tests/engine/widgets/interface_fixture.hpp"
+
+using Controls = InterfaceTest;
+
+TEST_F(Controls, TogglesOfAGroupSettleBeforeTheyReport) {
+  std::vector<std::string> reports;
+  std::vector<Toggle*> toggles;
+  for (int i = 0; i < 3; ++i) {
+    auto* toggle = Make<Widget>(camera, std::to_string(i), {i * 100, 0}, 80, 40, true)->node->Add<Toggle>();
+    toggle->SetGroup(7);
+    toggles.push_back(toggle);
+    toggle->onChange.Add([&] {
+      int on = 0;
+      for (auto* each : toggles) on += each->Value();
+      EXPECT_LE(on, 1);
+      reports.push_back(Toggle::Current()->node->name + (Toggle::Current()->Value() ? "+" : "-"));
+    });
+  }
+  toggles[0]->SetSilently(true);
+  EXPECT_TRUE(reports.empty());
+  Frame();
+  EXPECT_EQ(reports, (std::vector<std::string>{"0+", "1-", "2-"})) << "each tells its first state once";
+  reports.clear();
+  Tap({100, 0});
+  EXPECT_EQ(reports, (std::vector<std::string>{"0-", "1+"}));
+  Tap({100, 0});
+  EXPECT_EQ(reports.size(), 2u) << "one of the group stays on";
+  EXPECT_EQ(Toggle::ActiveOf(7), toggles[1]);
+  toggles[1]->SetValue(false);
+  EXPECT_EQ(Toggle::ActiveOf(7), nullptr);
+  EXPECT_EQ(Toggle::Current(), nullptr);
+}
+
+TEST_F(Controls, AValueWrittenInItsHandlerSettles) {
+  auto* bar = Make<Widget>(camera, "bar", {0, 0}, 200, 20)->node->Add<ProgressBar>();
+  int reports = 0;
+  bar->onChange.Add([&] {
+    ++reports;
+    bar->SetValue(0.5f);
+  });
+  bar->SetValue(0.8f);
+  EXPECT_EQ(bar->Value(), 0.5f);
+  EXPECT_EQ(reports, 2);
+  bar->SetValue(0.5f);
+  EXPECT_EQ(reports, 2);
+  bar->SetValue(7);
+  bar->SetValue(std::nanf(""));
+  EXPECT_EQ(bar->Value(), 0.5f);
+}
+
+TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
+  auto* slider = Make<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
+  Frame();
+  Touch(TouchPhase::Began, {-50, 0});
+  EXPECT_NEAR(slider->Value(), 0.25, 0.01);
+  Touch(TouchPhase::Moved, {50, 300});
+  EXPECT_NEAR(slider->Value(), 0.75, 0.01);
+  Touch(TouchPhase::Moved, {500, 0});
+  EXPECT_EQ(slider->Value(), 1);
+}
+
+TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
+  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
+  label->SetText("Your name");
+  auto* field = box->node->Add<InputField>();
+  field->SetCharacterLimit(5);
+  int changes = 0, submits = 0;
+  field->AddChange([&] { ++changes; });
+  field->AddSubmit([&] { submits += InputField::Current() == field; });
+  Frame();
+  EXPECT_EQ(label->Text(), "Your name");
+  Tap({0, 0});
+  ASSERT_TRUE(field->HasFocus());
+  auto type = [&](const char* text) {
+    Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+    Frame();
+  };
+  auto press = [&](Key key) {
+    Input::PostKey(key);
+    Frame();
+  };
+  type("ab");
+  type("\U0001F3B5");
+  type("cd");
+  EXPECT_EQ(field->Value(), "ab\U0001F3B5" "c") << "the note counts as two";
+  press(Key::Left);
+  press(Key::Backspace);
+  EXPECT_EQ(field->Value(), "abc");
+  press(Key::Home);
+  press(Key::Delete);
+  type("[ff0000]");
+  EXPECT_EQ(field->Value(), "[ffbc") << "it goes to the caret, as much as there is room for";
+  EXPECT_EQ(changes, 6);
+  press(Key::Return);
+  EXPECT_EQ(submits, 1);
+  EXPECT_FALSE(field->HasFocus());
+  field->SetValue("");
+  EXPECT_EQ(label->Text(), "Your name");
+}
+
+TEST_F(Controls, ADropDownOffersItsItems) {
+  auto* menu = Make<Sprite>(camera, "menu", {0, 100}, 200, 40, true)->node->Add<DropDown>();
+  for (auto* item : {"one", "two", "three"}) menu->AddItem(item);
+  std::string chosen;
+  menu->AddChange([&] { chosen = DropDown::Current()->Value(); });
+  Frame();
+  Tap({0, 100});
+  ASSERT_TRUE(menu->IsOpen());
+  Frame();
+  Tap({0, 100 - 20 - 6 - 6 - 44 * 1.5f});
+  EXPECT_EQ(chosen, "two");
+  EXPECT_EQ(menu->Index(), 1);
+  Frame();
+  EXPECT_FALSE(menu->IsOpen());
+  Tap({0, 100});
+  Frame();
+  Tap({-300, -200});
+  EXPECT_FALSE(menu->IsOpen()) << "a tap beside it closes it";
+}
+
+TEST_F(Controls, GridsLeaveNoPlaceForHiddenChildren) {
+  auto* node = new Node("grid", camera);
+  for (auto* name : {"c", "a", "b", "d"}) Make<Widget>(node, name, {0, 0}, 50, 50);
+  auto* grid = node->Add<Grid>();
+  grid->cellWidth = grid->cellHeight = 60;
+  grid->maxPerLine = 2;
+  node->Find("a")->SetActive(false);
+  grid->Reposition();
+  EXPECT_EQ(Vector2(node->Find("b")->LocalPosition()), Vector2(60, 0));
+  EXPECT_EQ(Vector2(node->Find("d")->LocalPosition()), Vector2(0, -60));
+  node->Find("a")->SetActive(true);
+  grid->sorting = Sorting::ByName;
+  grid->Reposition();
+  EXPECT_EQ(Vector2(node->Find("c")->LocalPosition()), Vector2(0, -60));
+
+  auto* table = node->Add<Table>();
+  node->Find("a")->Get<Widget>()->SetHeight(100);
+  table->sorting = Sorting::ByName;
+  table->Reposition();
+  EXPECT_EQ(node->Find("a")->LocalPosition().y, -50);
+  EXPECT_EQ(node->Find("b")->LocalPosition().y, -125);
+}
+
+TEST_F(Controls, OnlyTheHoleLetsTouchesThrough) {
+  int taps = 0;
+  auto* below = Make<Widget>(camera, "below", {0, 0}, 900, 600, true);
+  Listener::Get(below->node)->onClick.Add([&](Node*) { ++taps; });
+  auto* mask = Make<HoleMask>(camera, "mask", {0, 0}, 2000, 2000, true);
+  Frame();
+  for (auto [shape, expected] : {std::pair(HoleShape::None, 0), {HoleShape::Rectangle, 2}, {HoleShape::Circle, 1}}) {
+    mask->SetHole(shape, {50, 50, 100, 100});
+    taps = 0;
+    Tap({100, 100});
+    Tap({55, 55});
+    Tap({0, 0});
+    EXPECT_EQ(taps, expected) << NameOf(shape);
+  }
+}
