@@ -11,7 +11,8 @@ set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INC
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib)
-program(client_tests FLOORS engine client serving building client_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
+program(client_tests FLOORS engine client serving building client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
+  protobuf) # judges our messages
 foreach(tests engine_test_sources client_test_sources)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
   target_precompile_headers(${tests} REUSE_FROM engine)

@@ -1,0 +1,47 @@
+#include "benchmarks/bench.hpp"
+#include "client/config/data_manager.hpp"
+#include "client/core/lua_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/script/script.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+// The game's own tables and scripts, built into a folder of their own.
+struct BuiltTables {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tables_bench";
+  BuiltTables() {
+    Build build("content", folder);
+    for (auto* step : {"scripts", "tables"}) build.Run(step);
+    Device::persistentPath = (folder / "game").string();
+    LuaManager::readInstalled = [this](std::string path) { return Build::Read(folder / "assets" / path); };
+    LuaManager::Instance().Init("'Lua.Main'");
+  }
+  ~BuiltTables() {
+    Singletons::Clear();
+    HostCallLuaFunctions::Release();
+    Script::Stop();
+    std::filesystem::remove_all(folder);
+  }
+};
+
+}  // namespace
+
+BENCH(tables_load, "ms") {
+  BuiltTables built;
+  auto& tables = DataManager::Instance();
+  return 1000 * SecondsOf([&] { tables.Load(); });
+}
+
+BENCH(table_lookup, "ns") {
+  QmUtils::DataHash<Qm::SceneInfo> scenes("id");
+  std::vector<Value> rows;
+  for (int i = 0; i < 5000; ++i) {
+    auto scene = std::make_shared<Qm::SceneInfo>();
+    scene->id = i * 7;
+    rows.emplace_back(scene);
+  }
+  scenes.LoadList(rows);
+  int id = 0;
+  return Nanoseconds([&] { id = scenes.GetUnit(id)->id + 7 < 35000 ? id + 7 : 0; });
+}
