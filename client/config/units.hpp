@@ -13,8 +13,9 @@ namespace QmUtils {
 template <class MetaT>
 struct RowOf {
   using type = std::shared_ptr<MetaT>;
-  static type Get(const Value& row) {  // what a table holds is known to be of its type
-    return row.IsNone() ? nullptr : type(row.box, static_cast<MetaT*>(static_cast<Message*>(row.box.get())));
+  static type Get(Value row) {  // what a table holds is known to be of its type
+    auto* message = static_cast<Message*>(row.box.get());
+    return message ? type(std::move(row.box), static_cast<MetaT*>(message)) : nullptr;
   }
 };
 template <>
