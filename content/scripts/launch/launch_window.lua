@@ -2,7 +2,7 @@
 -- ones and new versions are asked for, and whatever goes wrong can be tried again.
 
 local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
-local State = UpdateState
+local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
 local function text(key, ...)
   local values = { ... }
