@@ -37,6 +37,10 @@ foreach(tool content_builder view gallery)
   target_precompile_headers(${tool} REUSE_FROM engine)
 endforeach()
 
+# Tests, gallery and game read the built content; each build brings it up to date.
+add_custom_target(content ALL COMMAND content_builder content build/content >${CMAKE_BINARY_DIR}/content.log
+  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Building the content")
+
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
 program(benchmarks FLOORS engine client serving building bench_sources)

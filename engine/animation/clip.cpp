@@ -1,5 +1,7 @@
 #include "engine/animation/clip.hpp"
 
+#include <pugixml.hpp>
+
 #include "engine/base/stream.hpp"
 
 static const bool reader = Assets::AddReader<AnimationClip>(
@@ -7,7 +9,43 @@ static const bool reader = Assets::AddReader<AnimationClip>(
 
 namespace {
 constexpr std::uint32_t kFormat = 0x314d4e41;  // "ANM1"
+
+using Kind = AnimationClip::Kind;
+
+std::shared_ptr<AnimationClip> ReadXml(std::string_view text) {
+  constexpr std::pair<std::string_view, Kind> kKinds[] = {{"position", Kind::Position},
+                                                          {"angles", Kind::Rotation},
+                                                          {"scale", Kind::Scale},
+                                                          {"alpha", Kind::Alpha}};
+  pugi::xml_document document;
+  auto parsed = document.load_buffer(text.data(), text.size());
+  auto root = document.child("clip");
+  if (!root) throw std::runtime_error("no animation clip: " + std::string(parsed.description()));
+  auto clip = std::make_shared<AnimationClip>();
+  clip->length = root.attribute("length").as_float();
+  clip->loop = root.attribute("loop").as_bool();
+  for (auto element : root.children()) {
+    auto kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                             [&](auto& known) { return known.first == element.name(); });
+    if (kind == std::end(kKinds)) throw std::runtime_error(Format("clips have no {0}", element.name()));
+    auto& track = clip->tracks.emplace_back();
+    track.path = element.attribute("path").value();
+    track.kind = kind->second;
+    for (auto key : Split(element.attribute("keys").value(), ',')) {
+      std::vector<float> numbers;
+      for (auto word : Words(key)) numbers.push_back(ToNumber<float>(word).value());
+      if (numbers.size() == 2) numbers.resize(4, numbers[1]);
+      if (numbers.size() != 4) throw std::runtime_error("a key has a time and one or three numbers");
+      const Vector3 value(numbers[1], numbers[2], numbers[3]);
+      const Quaternion turn = FromEuler(value);
+      track.times.push_back(numbers[0]);
+      track.values.push_back(track.kind == Kind::Rotation ? Vector4(turn.x, turn.y, turn.z, turn.w)
+                                                          : Vector4(value, 0));
+    }
+  }
+  return clip;
 }
+}  // namespace
 
 std::string AnimationClip::Write() const {
   ByteWriter out;
@@ -31,6 +69,7 @@ std::string AnimationClip::Write() const {
 }
 
 std::shared_ptr<AnimationClip> AnimationClip::Read(std::string_view bytes) {
+  if (Trim(bytes.substr(0, 64)).starts_with('<')) return ReadXml(bytes);
   ByteReader in(bytes);
   if (in.Get<std::uint32_t>() != kFormat) throw std::runtime_error("no animation clip");
   auto clip = std::make_shared<AnimationClip>();

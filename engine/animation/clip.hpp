@@ -2,10 +2,20 @@
 #include "engine/assets/assets.hpp"
 #include "engine/common.hpp"
 
-// Movement of a tree of nodes over time, made by the builder from glTF (`.anim` files) or by hand.
+// Movement of a tree of nodes over time, in `.anim` files: made by the builder from glTF, or written by hand,
+//
+//   <clip length="0.2"><scale path="Board" keys="0 0.9, 0.2 1"/><alpha keys="0 0, 0.1 1"/></clip>
+//
+// with a time and one or three numbers in each key, for position, scale, angles and alpha.
 class AnimationClip : public Asset {
  public:
-  enum class Kind : std::uint8_t { Position, Rotation, Scale, FieldOfView };  // the last of a camera
+  enum class Kind : std::uint8_t {
+    Position,
+    Rotation,
+    Scale,
+    FieldOfView,
+    Alpha
+  };  // of cameras; of what fades
   struct Track {
     std::string path;  // below the animated node; empty for itself
     Kind kind = Kind::Position;

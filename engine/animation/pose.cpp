@@ -1,5 +1,6 @@
 #include "engine/animation/pose.hpp"
 
+#include "engine/animation/fadeable.hpp"
 #include "engine/graphics/camera.hpp"
 
 namespace {
@@ -16,6 +17,10 @@ Vector4 Read(Node& node, Kind kind) {
       return ToVector(node.LocalRotation());
     case Kind::Scale:
       return {node.LocalScale(), 0};
+    case Kind::Alpha: {
+      auto* faded = node.Get<Fadeable>();
+      return Vector4(faded ? faded->GetAlpha() : 1);
+    }
     case Kind::FieldOfView:
       break;
   }
@@ -31,6 +36,9 @@ void Set(Node& node, Kind kind, const Vector4& v) {
       return node.SetLocalRotation(glm::normalize(Quaternion(v.w, v.x, v.y, v.z)));
     case Kind::Scale:
       return node.SetLocalScale(Vector3(v));
+    case Kind::Alpha:
+      if (auto* faded = node.Get<Fadeable>()) faded->SetAlpha(v.x);
+      return;
     case Kind::FieldOfView:
       break;
   }

@@ -36,9 +36,11 @@ class Template : public Asset {
   ~Template() override;
 
   // A living copy, placed and named as Node::Copy says. It keeps the template for as long as it lives.
-  Node* Instantiate(Node* parent = nullptr) const { return root->Copy(parent); }
+  // Objects that the file puts on no layer go on the parent's.
+  Node* Instantiate(Node* parent = nullptr) const;
 
-  // What stands above the engine may give its own kind of a component to all templates that name the engine's one.
+  // What stands above the engine may give its own kind of a component to all templates that name the engine's
+  // one.
   static bool StandsFor(std::string component, std::string ownKind);
 
   Node* const root;  // a prototype: it lives in no scene
