@@ -122,7 +122,7 @@ class Reader {
     void* place = member.In(row.get());
     std::string value = Unquoted(text);
     if (member.list && member.wire == Wire::Bool) {
-      for (auto part : Split(value, ',')) {
+      for (auto part : value.empty() ? std::vector<std::string_view>() : Split(value, ',')) {
         if (Trim(part) != "true" && Trim(part) != "false") Wrong(member, part);
         static_cast<std::vector<bool>*>(place)->push_back(Trim(part) == "true");
       }
@@ -131,8 +131,11 @@ class Reader {
     }
   }
   [[noreturn]] void Wrong(const MessageMember& member, std::string_view value) const {
-    Fail(Format("'{0}' does not fit the member '{1}' ({2})", value, member.name,
-                reflect::ScriptName(*member.type->id)));
+    std::string wanted = member.names                 ? "name in " + member.names().name
+                         : member.wire == Wire::Bool  ? "'true' or 'false'"
+                         : member.wire == Wire::Float ? "number"
+                                                      : "whole number";
+    Fail(Format("'{0}' is no {1}, which '{2}' needs", value, wanted, member.name));
   }
 
   void Begin() {

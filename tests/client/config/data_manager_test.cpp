@@ -68,3 +68,26 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(tables._rankRewardInfoDatas->GetUnit(6)->rankName, "Dancing");  // the scripts' own
   EXPECT_EQ(tables._DanceMovie->GetUnits()[0]->uiname, "talk");
 }
+
+TEST_F(TableRegistry, ADamagedTableIsEmptyAndFetchedAgainAndTheOthersStand) {
+  auto& tables = DataManager::Instance();
+  auto file = folder / "game/serverfiles/scene.bytes";
+  ASSERT_TRUE(tables.LoadServerTable("scene"));
+  auto pier = tables._sceneDatas->GetUnit(1);
+  const std::string good = Build::Read(file);
+
+  Build::Write(file, good.substr(0, good.size() - 3));
+  EXPECT_FALSE(tables.LoadServerTable("scene"));
+  EXPECT_EQ(tables._sceneDatas->Count(), 0);
+  EXPECT_FALSE(fs::exists(file));  // so the next check asks the server for it
+  EXPECT_EQ(pier->name, "Harbour Stage");
+  EXPECT_GT(tables._clientConfigs->Count(), 0);
+
+  Qm::SceneInfo changed = *pier;  // the server's new table, while the game runs
+  changed.name = "Harbour at Night";
+  Qm::XlsSceneInfo whole;
+  whole.datas = {std::make_shared<Qm::SceneInfo>(changed)};
+  Build::Write(file, "crc!" + whole.Encode());
+  EXPECT_TRUE(tables.LoadServerTable("scene"));
+  EXPECT_EQ(tables._sceneDatas->GetUnit(1)->name, "Harbour at Night");
+}
