@@ -3,8 +3,9 @@
 #include "engine/graphics/gl.hpp"
 
 CLASS(ParticleSystem, Renderer);
-FIELDS(ParticleSystem, columns, rows, adds, delay, duration, loop, rate, burst, most, stays, volume, ring,
-       direction, spread, speed, life, size, angle, spin, gravity, drag, sizeOverLife, alphaOverLife, colors);
+FIELDS(ParticleSystem, columns, rows, adds, delay, duration, loop, rate, burst, most, flat, stays, volume,
+       ring, direction, spread, speed, life, size, angle, spin, gravity, drag, sizeOverLife, alphaOverLife,
+       colors);
 METHODS(ParticleSystem, Restart, StopEmitting, IsAlive, Count);
 
 void ParticleSystem::OnEnable() {
@@ -20,6 +21,7 @@ void ParticleSystem::OnDisable() {
 void ParticleSystem::Restart() {
   particles.clear();
   random.seed(static_cast<unsigned>(Id()) * 7919u + 1);
+  random.discard(5);  // its first numbers are still alike
   clock = -delay;
   due = reach = 0;
   emitting = true;
@@ -104,6 +106,10 @@ void ParticleSystem::Paint(const std::vector<Clip>& clips, const Matrix& view, c
   if (particles.empty()) return;
   // Quads that face the camera, in the world.
   Vector3 right(view[0][0], view[1][0], view[2][0]), up(view[0][1], view[1][1], view[2][1]);
+  if (flat) {
+    right = node->Right();
+    up = node->Forward();
+  }
   Matrix world = stays ? Matrix(1) : node->World();
   float scale = stays ? 1 : node->WorldScale().x;
   quads.clear();

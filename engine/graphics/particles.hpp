@@ -15,6 +15,7 @@ class ParticleSystem : public Renderer {
   float rate = 10;  // born in a second
   int burst = 0;    // born at the start of each round
   int most = 300;
+  bool flat = false;   // they lie in the node's floor instead of facing the camera
   bool stays = false;  // born particles stay in the world when the node moves on
 
   Vector3 volume{0};  // half the box in which they are born

@@ -91,6 +91,12 @@ void BuildModels(Build& build) {
   for (auto& file : build.Files("scenes", ".scene"))
     if (build.Changed("scenes/" + file.filename().string(), {file}))
       build.WriteAsset(file.filename().string(), Build::Read(file));
+  for (auto kind : {".tmpl", ".prefab"})
+    for (auto& file : build.Files("effects", kind)) {
+      std::string path =
+          "Effect/" + std::filesystem::relative(file, build.content / "effects").generic_string();
+      if (build.Changed(path, {file})) build.WriteAsset(path, Build::Read(file));
+    }
   BuildFigures(build);
 }
 

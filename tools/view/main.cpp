@@ -33,6 +33,13 @@ int main(int count, char** arguments) try {
     camera->fieldOfView = given->fieldOfView;
     camera->node->SetPosition(mark->Position());
     camera->node->SetRotation(mark->Rotation());
+  } else if (cameraName == "interface") {
+    camera->orthographic = camera->layered = true;
+    camera->size = 320;
+    camera->nearClip = -1000;
+    camera->farClip = 1000;
+    camera->clear = CameraClear::Color;
+    camera->background = {0.29f, 0.11f, 0.21f, 1};
   } else {  // the whole model, from before it
     camera->node->SetPosition({0.6f, 1.2f, 3.4f});
     camera->node->LookAt({0, 0.75f, 0});
@@ -55,7 +62,8 @@ int main(int count, char** arguments) try {
   }
   World::Frame(0);
   if (!picture.empty()) {
-    World::Frame(0.5);
+    const char* seconds = std::getenv("SECONDS_SHOWN");
+    for (double left = seconds ? std::atof(seconds) : 0.5; left > 0; left -= 0.025) World::Frame(0.025);
     Screen::Shot().Save(picture);
     return 0;
   }
