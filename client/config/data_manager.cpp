@@ -1,10 +1,11 @@
 #include "client/config/data_manager.hpp"
 
-#include <filesystem>
-
 #include "client/core/debugger.hpp"
+#include "client/core/lua_call_host_functions.hpp"
 #include "client/protocol/members.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
 
 CLASS(DataManager, LuaObjectBase);
 FIELDS(DataManager, configDatas, _clientConfigs, _windowConfigDatas, _soundEffectDatas, _roleInitialDatas,
@@ -42,6 +43,26 @@ bool LoadAlone(QmUtils::ConfigLoaderBase& table, F load) {
   table.Clear();
   Debugger::LogError(Format("The table {0} stays empty: {1}", table.getTypeName(), reason));
   return false;
+}
+
+// A table file without the version before its rows.
+std::optional<Bytes> RowsOf(std::optional<std::string> file) {
+  if (!file || file->size() < 4) return std::nullopt;
+  return Bytes(file->substr(4));
+}
+
+// The scripts read table files too. Their names come from the server: they lead nowhere else.
+void LetScriptsReadFiles(const std::string& serverFolder) {
+  LuaCallHostFunctions::readServerConfig = [serverFolder](const std::string& name) -> std::optional<Bytes> {
+    return Files::IsBareName(name) ? RowsOf(Files::Read(serverFolder + name)) : std::nullopt;
+  };
+  LuaCallHostFunctions::readClientConfig = [](const std::string& path) -> std::optional<Bytes> {
+    std::string asset = "Install/Data/" + path;
+    if (path.find("..") == std::string::npos)
+      if (auto rows = RowsOf(Assets::Bytes(asset))) return rows;
+    Debugger::LogError("open " + asset + "failed!");
+    return std::nullopt;
+  };
 }
 
 }  // namespace
@@ -121,8 +142,8 @@ DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/server
   served("pictask", _pinTuTaskInfo, "puznum", "id");
   served("rankreward", _rankRewardInfo, "rank1");  // one file fills both
 
-  std::error_code ignored;  // without the folder there are no files in it either
-  std::filesystem::create_directories(_ServerConfigPath, ignored);
+  LetScriptsReadFiles(_ServerConfigPath);
+  Files::MakeFolder(_ServerConfigPath);
   Load();
 }
 
@@ -145,10 +166,10 @@ bool DataManager::LoadServerTable(std::string name) {
   auto found = _serverDataLoaders.find(Lower(name));
   if (found == _serverDataLoaders.end()) return false;
   std::string file = _ServerConfigPath + found->first + ".bytes";
-  if (!std::filesystem::exists(file)) return false;
+  if (!Files::Exists(file)) return false;
   bool all = true;
   for (auto& table : found->second)
     if (!LoadAlone(*table, [&] { return table->Load(file); })) all = false;
-  if (!all) std::filesystem::remove(file);
+  if (!all) Files::Delete(file);
   return all;
 }

@@ -1,11 +1,11 @@
 #include "client/config/tables.hpp"
 
-#include <filesystem>
-#include <fstream>
+#include <istream>
 
 #include "client/core/debugger.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/protocol/members.hpp"
+#include "engine/device/files.hpp"
 
 namespace QmUtils {
 
@@ -27,12 +27,6 @@ std::string TextOf(const Value& key) {
 }
 
 constexpr std::size_t kHead = 4;  // the version before the rows of a file
-
-std::optional<std::string> ReadFile(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  if (!file || !std::filesystem::is_regular_file(path)) return std::nullopt;
-  return std::string(std::istreambuf_iterator<char>(file), {});
-}
 
 // "serverfiles/scene.bytes" is the table "scene".
 std::string BaseName(const std::string& path) {
@@ -77,7 +71,7 @@ bool ConfigLoaderBase::Load() {
 bool ConfigLoaderBase::Load(std::string file) {
   SCRIPTED(ConfigLoaderBase, Load, file);
   Clear();
-  auto bytes = ReadFile(file);
+  auto bytes = Files::Read(file);
   if (!bytes) return false;
   if (bytes->size() < kHead) throw DamagedMessage(file + " is shorter than its head");
   if (!Take(*ReadByScripts(Bytes(bytes->substr(kHead)), getTypeName(), BaseName(file)))) return false;
@@ -88,7 +82,7 @@ bool ConfigLoaderBase::Load(std::string file) {
 bool ConfigLoaderBase::LoadInCS(std::string file) {
   SCRIPTED(ConfigLoaderBase, LoadInCS, file);
   Clear();
-  auto bytes = ReadFile(file);
+  auto bytes = Files::Read(file);
   return bytes && Load(Bytes(std::move(*bytes)));
 }
 

@@ -91,3 +91,15 @@ TEST_F(TableRegistry, ADamagedTableIsEmptyAndFetchedAgainAndTheOthersStand) {
   EXPECT_TRUE(tables.LoadServerTable("scene"));
   EXPECT_EQ(tables._sceneDatas->GetUnit(1)->name, "Harbour at Night");
 }
+
+TEST_F(TableRegistry, ScriptsReadTableFilesAndNothingElse) {
+  DataManager::Instance();
+  Build::Write(folder / "game/secret.bytes", "crc!secret");
+  auto size = [](const char* call) {
+    return Script::Run("local bytes = " + std::string(call) + " return bytes and #bytes or 0", "test")
+        .To<int>();
+  };
+  EXPECT_GT(size("LuaCallHostFunctions.LoadServerConfigFile('scene.bytes')"), 0);
+  EXPECT_EQ(size("LuaCallHostFunctions.LoadServerConfigFile('../secret.bytes')"), 0);
+  EXPECT_GT(size("LuaCallHostFunctions.LoadConfigFile('SceneWaiting')"), 0);
+}
