@@ -4,6 +4,7 @@
 
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/sound/sound.hpp"
 #include "engine/templates/template.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -46,6 +47,7 @@ int main(int count, char** arguments) try {
     std::printf("%d draw calls\n", Screen::DrawCalls());
     return 0;
   }
+  Sound::Open();
   for (double last = Time::Real(); !Screen::WantsToQuit();) {
     double now = Time::Real();
     World::Frame(now - std::exchange(last, now));
