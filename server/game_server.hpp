@@ -35,6 +35,7 @@ class GameServer {
 
   // For handlers.
   Accounts accounts;
+  Json notes = Json::Object();  // what handlers remember for as long as it runs
   std::vector<Session*> Sessions() const;
   std::vector<Session*> Players() const;  // who has entered a game server
   Session* FindPlayer(int usersn) const;

@@ -6,7 +6,9 @@ CLASS(PrefabManager, Object);
 
 Node* PrefabManager::Load(std::string path, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Load, path, parent);
-  auto found = Assets::Load<Template>(Replace(path, "\\", "/") + ".prefab");
+  std::string name = Replace(path, "\\", "/");
+  auto found = Assets::Load<Template>(name + ".prefab");
+  if (!found) found = Assets::Load<Template>(name + ".tmpl");
   if (!found) return nullptr;
   Node* copy = found->Instantiate(parent);
   if (copy->name.ends_with(Node::kCopySuffix)) copy->name.resize(copy->name.size() - Node::kCopySuffix.size());

@@ -4,6 +4,11 @@
 #include <chrono>
 #include <ctime>
 
+#include "engine/base/reflect.hpp"
+
+RECORD(Time);
+METHODS(Time, Real, Utc, Frame, Game);
+
 namespace {
 
 std::atomic<bool> byHand = false;

@@ -311,6 +311,13 @@ void PushField(lua_State* l, const Value& owner, void* object, const Field& fiel
   Push(l, list);
 }
 
+// `component.node` asks GetNode.
+const std::vector<Method*>* FindGetter(const ClassInfo& info, std::string name) {
+  if (name[0] >= 'a' && name[0] <= 'z') name[0] -= 32;
+  auto* methods = info.FindMethod("Get" + name);
+  return methods && methods->front()->count == 0 && !methods->front()->isStatic ? methods : nullptr;
+}
+
 int Index(lua_State* l) {
   auto& boxed = ToBoxed(l, 1);
   const reflect::Type& type = *boxed.value.type;
@@ -340,7 +347,11 @@ int Index(lua_State* l) {
     std::string name = luaL_checkstring(l, 2);
     if (auto* field = boxed.info->FindField(name)) lua_pushlightuserdata(l, const_cast<Field*>(field));
     else if (auto* methods = boxed.info->FindMethod(name)) PushMethod(l, methods, Safe<CallMethod>);
-    else lua_pushboolean(l, false);
+    else if (auto* getter = FindGetter(*boxed.info, name)) {
+      lua_createtable(l, 1, 0);
+      PushMethod(l, getter, Safe<CallMethod>);
+      lua_rawseti(l, -2, 1);
+    } else lua_pushboolean(l, false);
     found = lua_type(l, -1);
     lua_pushvalue(l, 2);
     lua_pushvalue(l, -2);
@@ -349,6 +360,12 @@ int Index(lua_State* l) {
   if (found == LUA_TLIGHTUSERDATA)
     return PushField(l, boxed.value, object, *static_cast<const Field*>(lua_touserdata(l, -1))), 1;
   if (found == LUA_TFUNCTION) return 1;
+  if (found == LUA_TTABLE) {
+    lua_rawgeti(l, -1, 1);
+    lua_pushvalue(l, 1);
+    lua_call(l, 1, 1);
+    return 1;
+  }
   if (type.kind != Kind::Object && !boxed.info->isObject) return lua_pushnil(l), 1;
   lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
   if (lua_rawgeti(l, -1, static_cast<Object*>(object)->Id()) == LUA_TNIL) return 1;
@@ -569,6 +586,11 @@ int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1
   return 1;
 }
 
+int EndObject(lua_State* l) {  // destroy(object)
+  if (!lua_isnil(l, 1)) DestroyNow(reflect::ToObject(Get(l, 1)));
+  return 0;
+}
+
 int Body(lua_State* l) {  // body(Class, "Method"): what the client does by itself
   auto& info = ToClass(l, 1);
   auto* methods = info.FindMethod(luaL_checkstring(l, 2));
@@ -684,6 +706,7 @@ void Script::Start(Loader source) {
   lua_setfield(L, -2, "searchers");
   lua_pop(L, 1);
   lua_register(L, "body", Safe<Body>);
+  lua_register(L, "destroy", Safe<EndObject>);
   lua_getglobal(L, "coroutine");
   lua_getfield(L, -1, "yield");
   lua_setglobal(L, "wait");

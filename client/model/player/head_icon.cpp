@@ -1,0 +1,63 @@
+// The pictures by which players are told apart in lists and windows.
+#include "client/core/path_manager.hpp"
+#include "client/model/player/player_photos.hpp"
+#include "client/model/player/role_data.hpp"
+#include "engine/device/files.hpp"
+#include "engine/widgets/image.hpp"
+
+namespace {
+
+constexpr int kCommonIcon = 2;
+
+std::shared_ptr<Texture> BuiltInIcon(int icon) {
+  auto load = [](int number) {
+    return Assets::Load<Texture>(
+        PathManager::Instance().GetUIPrefabPath(Format("HeadPreview/{0}.png", number)));
+  };
+  auto picture = load(icon);
+  return picture ? picture : load(kCommonIcon);
+}
+
+}  // namespace
+
+std::string RoleData::StandFilePath(std::string path) {
+  SCRIPTED_STATIC(RoleData, StandFilePath, path);
+  return Files::Normal(path);
+}
+
+void RoleData::CreateDirectory(std::string path) {
+  SCRIPTED_STATIC(RoleData, CreateDirectory, path);
+  path = StandFilePath(path);
+  if (auto end = path.rfind('/'); end != std::string::npos && end > 0) Files::MakeFolder(path.substr(0, end));
+}
+
+std::string RoleData::GetHeadIconFolder() {
+  SCRIPTED_STATIC(RoleData, GetHeadIconFolder);
+  return StandFilePath(PlayerPhotos::Folder());
+}
+
+void RoleData::SetHeadIconByPath(Image* texture, std::string path, std::string md5) {
+  SCRIPTED_STATIC(RoleData, SetHeadIconByPath, texture, path, md5);
+  if (!texture) return;
+  if (auto photo = PlayerPhotos::Kept(md5)) texture->SetTexture(photo);
+}
+
+void RoleData::GetHeadIcon(int id, Image* texture, int iconid, std::string url, std::string md5) {
+  SCRIPTED_STATIC(RoleData, GetHeadIcon, id, texture, iconid, url, md5);
+  bool hasPhoto = !url.empty() && !md5.empty();
+  auto photo = hasPhoto ? PlayerPhotos::Kept(md5) : nullptr;
+  if (texture) texture->SetTexture(photo ? photo : BuiltInIcon(iconid));
+  if (!hasPhoto || photo) return;
+  // The download outlives the widget, which may by then show another player.
+  static std::unordered_map<int, std::string> awaited;
+  int widget = texture ? texture->Id() : 0;
+  if (texture) awaited[widget] = md5;
+  static Object host;
+  Routines::Start(&host, PlayerPhotos::Fetch(url, md5, [=, shown = Ref<Image>(texture)](auto picture) {
+    if (!shown) return;
+    if (auto wanted = awaited.find(widget); wanted != awaited.end() && wanted->second == md5) {
+      awaited.erase(wanted);
+      if (picture) shown->SetTexture(picture);
+    }
+  }));
+}

@@ -1,0 +1,168 @@
+#include "client/model/room/room.hpp"
+
+#include "client/model/player/role_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+
+RECORD(Room);
+FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst, _udpServerIp, _udpServerPort,
+       _udpTryTimes, iswedding, enterRoomFinish, gameHasStart, anchorInfo, anchorSingTimes, anchorSongList,
+       anchorPhoto_url, anchorPhoto_md5, serverMsgGameEnd, passengerInviteRejectTime, passengerKickTime,
+       changeready, isWaiting, lastNotStartTime, downloadSong, waitPresentRes, currentqiuqianspeed,
+       nextqiuqianspeed, SwingStartTime, _isEnterRoom, sIsLeave, sLastRoomOwner, iswaitingenterposres,
+       TaskLeaveCallback, sLastRoomKind, kickOutName, anchorsn, Replay);
+METHODS(Room, CurrentRoom, SetCurrentRoom);
+
+using Qm::ROOMKIND;
+
+Room::Room() { Init(); }
+Room::Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players)
+    : RoomInfo(std::move(info)), Players(std::move(players)) {}
+Room::~Room() = default;
+
+void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
+  if (!room && current) current->Releas();
+  current = std::move(room);
+  iswaitingenterposres = false;
+}
+
+// The scripts make the room listen, and take that back.
+void Room::Init() { SCRIPTED(Room, Init); }
+void Room::UpdateQiuQian(int swing) { SCRIPTED(Room, UpdateQiuQian, swing); }
+void Room::Releas() { SCRIPTED(Room, Releas); }
+void Room::OnReconnect(Args pars) { SCRIPTED(Room, OnReconnect, pars); }
+
+void Room::AppReset(Args pars) {
+  SCRIPTED(Room, AppReset, pars);
+  SetCurrentRoom(nullptr);
+}
+
+void Room::SendRoomTakePos(int action) {
+  SCRIPTED_STATIC(Room, SendRoomTakePos, action);
+  auto request = Message::New<Qm::CS_PacketRoomSnsActionReq>();
+  request->action = action;
+  Client::Channel().Send(request);
+}
+
+// Slots
+
+Room::Slot* Room::Occupied(std::size_t slot) const {
+  if (slot >= Players.size() || !Players[slot]) return nullptr;
+  Slot* found = Players[slot].get();
+  return found->slotstate == Qm::SLOT_STATE::STATE_EXIST && found->baseinfo ? found : nullptr;
+}
+
+Room::Slot* Room::Dancer(int id) const {
+  for (std::size_t i = 0; i < kDancers; ++i)
+    if (Slot* slot = Occupied(i); slot && slot->baseinfo->usersn == id) return slot;
+  return nullptr;
+}
+
+bool Room::PlayerInSofa(int id) {
+  SCRIPTED(Room, PlayerInSofa, id);
+  int slot = IDSlot(id);
+  bool isSocial = RoomInfo && RoomInfo->roomkind == ROOMKIND::ROOMKIND_SNS;
+  return slot >= 0 && slot < (isSocial ? kAvatars : kDancers);
+}
+
+bool Room::PlayerReady(int id) {
+  SCRIPTED(Room, PlayerReady, id);
+  Slot* slot = Dancer(id);
+  return slot && slot->ready;
+}
+
+int Room::PlayerTeam(int id) {
+  SCRIPTED(Room, PlayerTeam, id);
+  Slot* slot = Dancer(id);
+  return slot ? static_cast<int>(slot->teamidx) : 0;
+}
+
+bool Room::AllPlayerReady() {
+  SCRIPTED(Room, AllPlayerReady);
+  for (std::size_t i = 0; i < kDancers; ++i)
+    if (Slot* slot = Occupied(i); slot && !slot->ready && !slot->ismaster) return false;
+  return true;
+}
+
+bool Room::AllPlayerExistAndReady() {
+  SCRIPTED(Room, AllPlayerExistAndReady);
+  if (Players.size() < kDancers) return true;
+  for (std::size_t i = 0; i < kDancers; ++i)
+    if (Slot* slot = Occupied(i); !slot || (!slot->ready && !slot->ismaster)) return false;
+  return true;
+}
+
+int Room::GetWatchPlayerCount() {
+  SCRIPTED(Room, GetWatchPlayerCount);
+  int count = 0;
+  if (current)
+    for (std::size_t i = kDancers; i < current->Players.size(); ++i) count += current->Occupied(i) != nullptr;
+  return count;
+}
+
+int Room::GetDancePlayerNum() {
+  SCRIPTED(Room, GetDancePlayerNum);
+  int count = 0;
+  for (std::size_t i = 0; i < kDancers; ++i) count += Occupied(i) != nullptr;
+  return count;
+}
+
+int Room::GetSNSPlayerNum() {
+  SCRIPTED(Room, GetSNSPlayerNum);
+  int count = 0;
+  for (std::size_t i = 0; i < Players.size(); ++i) count += Occupied(i) != nullptr;
+  return count;
+}
+
+int Room::SlotID(int slot) {
+  SCRIPTED(Room, SlotID, slot);
+  Slot* found = slot < 0 ? nullptr : Occupied(static_cast<std::size_t>(slot));
+  return found ? found->baseinfo->usersn : 0;
+}
+
+int Room::IDSlot(int id) {
+  SCRIPTED(Room, IDSlot, id);
+  for (std::size_t i = 0; i < Players.size(); ++i)
+    if (Slot* slot = Occupied(i); slot && slot->baseinfo->usersn == id) return static_cast<int>(i);
+  return -1;
+}
+
+int Room::SelfSlot() {
+  SCRIPTED(Room, SelfSlot);
+  return IDSlot(RoleManager::Instance().UID());
+}
+
+std::shared_ptr<Room::Slot> Room::GetMyPlayer() {
+  SCRIPTED(Room, GetMyPlayer);
+  int slot = SelfSlot();
+  return slot < 0 ? nullptr : Players[static_cast<std::size_t>(slot)];
+}
+
+std::shared_ptr<Qm::PacketBaseInfo> Room::GetRoleData(int id) {
+  SCRIPTED(Room, GetRoleData, id);
+  int slot = IDSlot(id);
+  return slot < 0 ? nullptr : Players[static_cast<std::size_t>(slot)]->baseinfo;
+}
+
+int Room::GetKtvIndex(int slot) {
+  SCRIPTED(Room, GetKtvIndex, slot);
+  if (!RoomInfo) return -1;
+  auto& seats = RoomInfo->ktvpos;
+  auto found = std::find(seats.begin(), seats.end(), slot);
+  return found == seats.end() ? -1 : static_cast<int>(found - seats.begin());
+}
+
+bool Room::IsPlayerFly(int usersn) {
+  SCRIPTED(Room, IsPlayerFly, usersn);
+  int slot = IDSlot(usersn);
+  return slot >= 0 && Players[static_cast<std::size_t>(slot)]->flystate == Qm::FLY_STATE::STATE_FLY;
+}
+
+bool Room::IsGaming() {
+  SCRIPTED_STATIC(Room, IsGaming);
+  if (!current) return Replay != nullptr;
+  if (!current->RoomInfo) return false;
+  ROOMKIND kind = current->RoomInfo->roomkind;
+  if (kind == ROOMKIND::ROOMKIND_WEDDING || kind == ROOMKIND::ROOMKIND_VIP_WEDDING) return current->iswedding;
+  return current->RoomInfo->state != Qm::FIELD_STATE::FIELD_STATE_WAIT;
+}

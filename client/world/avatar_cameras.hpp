@@ -1,0 +1,56 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/core/ui_names.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// Keeps its camera's picture in the rectangle between two objects, as another camera sees them.
+class Viewport : public Component {
+ public:
+  Ref<Camera> sourceCamera;
+  Ref<Node> topLeft, bottomRight;
+  void LateUpdate() override;
+};
+
+// Cameras that show a live 3D model in a rectangle of a window. The window builds the model below the camera
+// that it gets, and gives the camera back when it closes.
+class AvatarCameras : public LuaBehaviour {
+ public:
+  static inline Ref<AvatarCameras> Instance;
+  Ref<Node> m_CameraItem;  // the template of one
+  Ref<Grid> m_CameraGrid;
+  Camera* AddCamera(Camera* sourceCamera, Node* topleft, Node* bottomright);
+  void DelCamera(Camera* camera);
+  int Count() const { return static_cast<int>(cameras.size()); }
+  void Wake() override;
+
+ private:
+  std::set<int> cameras;
+};
+
+// 3D objects in front of the scene, drawn by a camera of their own; one for each window name.
+class ThreeDUI : public LuaBehaviour {
+ public:
+  static inline Ref<ThreeDUI> Instance;
+  Ref<Camera> Camera3D;
+  Node* Add3DUI(UINames uiName);
+  void Add3DUI(Node* go);
+  void Remove3DUI(UINames uiName);
+  void Wake() override;
+
+ private:
+  std::map<std::string, Ref<Node>> items;
+};
+
+// Grows on screens that are narrower than 3:2.
+class ThreeDUIObject : public LuaBehaviour {
+ public:
+  void OnEnable() override;
+};
+
+// For developers: logs where the object is on the screen.
+class WorldToViewport : public LuaBehaviour {
+ public:
+  Ref<Camera> camera;
+  void OnEnable() override;
+};

@@ -1,0 +1,17 @@
+#pragma once
+#include <unordered_map>
+
+#include "client/core/lua_behaviour.hpp"
+
+// The bones of a figure by name. It sits on the body; the skeleton is the first child whose name begins with
+// "Bip".
+class Bones : public LuaBehaviour {
+ public:
+  Node* GetBone(std::string name);  // none when the skeleton lacks it
+  Node* Skeleton() const { return skeleton.get(); }
+  void Wake() override;
+
+ private:
+  Ref<Node> skeleton;
+  std::unordered_map<std::string, Ref<Node>> bones;
+};

@@ -1,0 +1,24 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "engine/objects/component.hpp"
+
+class AudioClip;
+
+// Stands in the scene where choreographies are made; the editor itself is written in scripts.
+class DancingEditorController : public Component {
+ public:
+  using AudioClipLoadCallback = Callback<void(std::shared_ptr<AudioClip>)>;
+  static inline Ref<DancingEditorController> Instance;
+  static inline MethodCallback1 onStart, onDestroy;
+
+  void LoadMusic(std::string path, AudioClipLoadCallback callback);  // a file or an address
+  void Delay(float duration, MethodCallback3 callback, Args arguments);
+
+  void Wake() override;
+  void Start() override;
+  void OnDestroy() override;
+
+ private:
+  Routine Load(std::string path, AudioClipLoadCallback callback);
+  Routine Wait(float duration, MethodCallback3 callback, Args arguments);
+};

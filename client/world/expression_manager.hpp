@@ -1,0 +1,19 @@
+#pragma once
+#include "client/core/singleton.hpp"
+
+// The frames of one face, by the names of their textures; a name may come again.
+struct Expression {
+  std::string Face;
+  std::vector<std::string> Textures;
+};
+
+// The faces that avatars can make, from the configuration.
+class ExpressionManager : public Singleton<ExpressionManager> {
+ public:
+  ExpressionManager();
+  std::shared_ptr<Expression> GetExpression(std::string face);
+  void AddExpression(std::shared_ptr<Expression> expression);
+
+ private:
+  std::map<std::string, std::shared_ptr<Expression>, std::less<>> expressions;
+};

@@ -1,0 +1,37 @@
+#include "client/world/load_temp.hpp"
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/resources/scene_loader.hpp"
+#include "client/world/scene_manager.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(LoadTemp, LuaBehaviour);
+
+void LoadTemp::Start() {
+  World::Keep(node);  // the scene that it loads ends this one
+  auto& scenes = SceneManager::Instance();
+  scenes.Loader = Common::SceneLoader::LoadSceneAsync(scenes.Current());
+}
+
+void LoadTemp::Update() {
+  if (finished) return;
+  auto& scenes = SceneManager::Instance();
+  if (scenes.Loader)
+    ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Refresh, {scenes.Loader->Progress()});
+  if (scenes.Loader && !scenes.Loader->IsDone()) return;
+  finished = true;
+  Run(Leave());
+  scenes.ChangeSceneFinish();
+}
+
+Routine LoadTemp::Leave() {
+  co_await NextFrame();
+  co_await NextFrame();
+  Destroy(node);
+}
+
+void LoadTemp::OnDestroy() {
+  LuaBehaviour::OnDestroy();
+  Common::ResourceManager::Instance().UnloadUnusedAssets();
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/animation/animator.hpp"
+
+class Role;
+
+// What an avatar rides, or the throne that it shows.
+class Mount : public LuaBehaviour {
+ public:
+  Ref<Role> m_Owner;
+  int m_ID = 0;  // item code
+  Ref<Animator> m_Animator;
+
+  static Mount* CreateMount(Role* role, int itemCode);   // none when its model is missing
+  static Mount* CreateBaozuo(Role* role, int itemCode);  // fixed to a node of the body
+  void SetPetItemCode(int itemCode);
+  void PlayAnimation(std::string anim, bool crossFade, float starttime, float speed);
+  int MaxPassenger();
+
+  void Wake() override;
+
+ private:
+  static Mount* Make(Node* object, Role* role, int itemCode);
+};

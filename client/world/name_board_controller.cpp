@@ -1,0 +1,51 @@
+#include "client/world/name_board_controller.hpp"
+
+CLASS(NameBoardController, LuaBehaviour);
+CLASS(NameBoradController2, LuaBehaviour);
+
+void NameBoards::ShowAll(bool on) {
+  for (auto& [object, board] : boards)
+    if (board) board->SetActive(on);
+}
+
+void NameBoardController::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+}
+UserNameBoard* NameBoardController::CreateNameBoard(Role* role) {
+  SCRIPTED_STATIC(NameBoardController, CreateNameBoard, role);
+  return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
+}
+void NameBoardController::Remove(int object) {
+  SCRIPTED_STATIC(NameBoardController, Remove, object);
+  if (Instance) Instance->Forget(object);
+}
+void NameBoardController::Show() {
+  SCRIPTED_STATIC(NameBoardController, Show);
+  if (Instance) Instance->ShowAll(true);
+}
+void NameBoardController::Hide() {
+  SCRIPTED_STATIC(NameBoardController, Hide);
+  if (Instance) Instance->ShowAll(false);
+}
+
+void NameBoradController2::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+}
+UserNameBoard* NameBoradController2::CreateNameBoard(Role* role) {
+  SCRIPTED_STATIC(NameBoradController2, CreateNameBoard, role);
+  return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
+}
+void NameBoradController2::Remove(int object) {
+  SCRIPTED_STATIC(NameBoradController2, Remove, object);
+  if (Instance) Instance->Forget(object);
+}
+void NameBoradController2::Show() {
+  SCRIPTED_STATIC(NameBoradController2, Show);
+  if (Instance) Instance->node->SetActive(true);
+}
+void NameBoradController2::Hide() {
+  SCRIPTED_STATIC(NameBoradController2, Hide);
+  if (Instance) Instance->node->SetActive(false);
+}

@@ -1,0 +1,57 @@
+#pragma once
+#include "engine/graphics/camera.hpp"
+#include "engine/widgets/interface.hpp"
+
+// Looks over a place from above: a finger on the background pans sideways and zooms between a near and a far
+// pose, and the picture coasts on after it. It sits on the main camera; each place has its own limits, some
+// have none.
+class Overlook : public Component {
+ public:
+  struct CamParam {  // the community's, unless a place changes them
+    float left = -3.9999998f, right = 8.66f;
+    Vector3 initpos{3, 13.39f, -20.66f}, initrota{40.25001f, 4.03722f, 0};
+    Vector3 defaultpos{3, 13.39f, -20.66f}, defaultrota{40.25001f, 4.03722f, 0};  // near
+    Vector3 distantpos{3, 16.04f, -6.228732f}, distantrota{48.3f, -0.05004883f, 0};
+    float deltax = -0.005f, deltay = -0.03f;
+  };
+  static inline Ref<Overlook> Instance;
+
+  virtual void Drag(Vector2 delta);  // pixels
+  void OnPress(bool isPressed) override;
+  void ServerTimerAcount();
+
+  static void EnterWorld();
+  static void EnterWeddingRoom1();
+  static void EnterWeddingRoom2();
+  static void EnterEmpty();
+
+  void Wake() override;
+  void Start() override;
+  void FixedUpdate() override;
+
+ protected:
+  static void Moved();
+
+ private:
+  void CamAction(Vector2 delta);
+  void Enter(const CamParam& place);
+  static void EnterStage(bool nearIsGreatest, float deltax, float deltay);
+  std::optional<CamParam> place;
+  Vector2 lastSpeed{0};
+  bool dragfinish = false;  // coasting
+};
+
+// Pans along a path of way points and zooms by the field of view.
+class CommunityOverlook : public Overlook {
+ public:
+  std::vector<Ref<Node>> transforms;  // from left to right
+  int near = 36, far = 55;            // degrees
+  void Drag(Vector2 delta) override;
+  int CheckCurrentPosition(float x);
+  Vector3 CheckRotation(Vector3 euler);
+  void Wake() override;
+
+ private:
+  std::vector<Vector3> positions;
+  std::vector<Quaternion> rotations;
+};

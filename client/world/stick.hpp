@@ -1,0 +1,56 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class Role;
+
+// What both sticks share: parts that show while a finger holds them, a knob, and a centre that moves under
+// the finger when it comes down too far away. Places are layout units from where the stick started.
+class StickBase : public LuaBehaviour, public TakesDrags {
+ public:
+  float distance = 60;  // of the knob from the centre
+  std::vector<Ref<Node>> touched, untouched;
+  Ref<Node> touchedSpot;
+  bool AlwaysShow = false;  // also while nobody holds it
+
+  Vector2 GetTouchPos() const;
+  void SetTouched(bool touch);
+  bool IsTouched() const { return isTouched; }
+  void OnDrag(Vector2 delta) override;
+  virtual void MoveSpot(Vector2 target) = 0;
+  void Start() override;
+
+ protected:
+  void MoveCenter(Vector2 place);
+  void PlaceKnob(Vector2 fromCenter);
+  bool IsWithinReach(Vector2 point) const;
+  Vector2 center{0}, start{0};
+  float reach = 0;
+  bool isTouched = false;
+};
+
+// Walks the avatar that it was given; without one it pans the camera.
+class Stick : public StickBase {
+ public:
+  void SetRole(Role* role);
+  Role* GetRole() const;
+  void OnPress(bool pressed) override;
+  void MoveSpot(Vector2 target) override;
+  void OnDestroy() override;
+
+ private:
+  bool IsBlocked() const;  // the avatar sits, rides along, or waits for a place
+  void Steer(Vector2 way);
+  Handle role;
+  bool isMoving = false, pans = false;
+};
+
+// Turns the camera.
+class Stick2 : public StickBase {
+ public:
+  void OnPress(bool pressed) override;
+  void MoveSpot(Vector2 target) override;
+
+ private:
+  Vector2 Limited(Vector2 way) const;
+};

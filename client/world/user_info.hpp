@@ -1,0 +1,25 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/player/role_data.hpp"
+#include "engine/widgets/label.hpp"
+
+// A player in a list, to be tapped. Lists derive their rows from it.
+class UserInfo : public LuaBehaviour {
+ public:
+  std::shared_ptr<RoleData> Data() const { return mData; }
+  virtual void SetData(std::shared_ptr<RoleData> data);
+  void OnClick() override;
+
+ protected:
+  std::shared_ptr<RoleData> mData;
+};
+
+// Shows how long the player has been there; the scripts count.
+class OnLineTime : public LuaBehaviour {
+ public:
+  static inline std::int64_t time = 0;
+  Ref<Label> lab;
+  static std::int64_t TimeOnLine();
+  void Start() override;
+  void OnLineTimer();
+};

@@ -1,0 +1,59 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "engine/animation/clip_player.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class Role;
+
+// The board that floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and
+// experience. The template "Element/UserNameBoard" brings its widgets, a pool makes it, the avatar moves it.
+class UserNameBoard : public LuaBehaviour {
+ public:
+  Ref<Label> nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp;
+  Ref<Node> lingwu, badgeGo, guildGO, m_Perfect, addExp;
+  Ref<Grid> badgeGrid;
+  Ref<Image> guildIconTex;
+  Ref<Node> guildIconEff;
+  Ref<Sprite> m_VipSpr, m_Expression;
+  Ref<Panel> panel;
+
+  void SetData(Role* role);
+  void UpdateData();
+  void UpdateGuild();
+  void UpdateBadge(std::vector<int>& badgeIds);  // sorts the list
+  void UpdatePosition(Vector3 position);
+  void UpdateDepth();
+  void UpdateScale(Vector3 scale);
+  void setShow(bool show, bool isExtra);
+  void OnCombo(int num, bool type);  // true: classic mode
+  void OnExpression(int expression);
+  void ChangeTeam(int team);
+  void AddExp(int exp, int coupleexp);
+  void OnLingwu(Args pars);
+  void OnBadge(Args pars);
+  void OnChangeNick(const Bytes& stream);  // the player's own, once the server has agreed
+  Role* Owner() const;
+  const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the avatar
+  const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
+
+  Routine HideCombo();
+  Routine HideExpression();
+  Routine UpdataAddExp();
+
+  void Wake() override;
+  void Start() override;
+  void OnDestroy() override;
+
+ private:
+  Routine Reveal();
+  void Restart(std::string_view routine);
+  Qm::MsgListening nickChanges;
+  Handle role;
+  int roleId = 0;  // its object's, under which the pool knows this board
+  Ref<Node> roleNode;
+  Ref<Camera> sceneCamera, boardCamera;
+  std::vector<Ref<Node>> badges;
+  float panelHeight = 0;  // without a guild
+  bool isExtra = false;
+};

@@ -1,0 +1,100 @@
+#include "client/world/windows/hall_menu_window.hpp"
+
+#include "client/core/ui_names.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/red_dot_manager.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/world_needs.hpp"
+#include "engine/widgets/button.hpp"
+#include "engine/widgets/interface.hpp"
+
+CLASS(HallMenuWindow, UIWindow);
+
+namespace {
+void OpenNamed(UINames window, Args pars = {}) { Qm::UIManager::OpenWindow(NameOf(window), pars); }
+}  // namespace
+
+void HallMenuWindow::OnOpen(Args pars) {
+  SCRIPTED(HallMenuWindow, OnOpen, pars);
+  Listener::Get(GetChild("Container"))->onClick.Set({this, &HallMenuWindow::OnClickClose});
+  const std::pair<const char*, void (HallMenuWindow::*)()> buttons[] = {
+      {"BtnSys", &HallMenuWindow::OnOpenSys},
+      {"BtnShop", &HallMenuWindow::OnOpenShop},
+      {"BtnTask", &HallMenuWindow::OnOpenTask},
+      {"BtnSocial", &HallMenuWindow::OnOpenSocial},
+      {"BtnBag", &HallMenuWindow::OnOpenBag},
+      {"BtnEmail", &HallMenuWindow::OnOpenEmail},
+      {"BtnMine", &HallMenuWindow::OnOpenMine},
+      {"BtnPet", &HallMenuWindow::OnOpenPet},
+      {"BtnFriendShip", &HallMenuWindow::OnOpenFriendShip}};
+  for (auto& [name, open] : buttons)
+    GetChildComponent<Button>(std::string("Container/Grid/") + name)->onClick.Add({this, open});
+  GetChild("Container/Grid/BtnBag")->SetActive(!Room::CurrentRoom());
+  GetChildComponent<Grid>("Container/Grid")->Reposition();
+
+  auto& dots = RedDotManager::Instance();
+  friendShipRedDot = GetChild("Container/Grid/BtnFriendShip/RedDot");
+  friendShipRedDot->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_FRIENDPOINT));
+  GetChild("Container/Grid/BtnTask/RedDot")
+      ->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) ||
+                  dots.IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK));
+}
+
+void HallMenuWindow::Leave() { Qm::UIManager::CloseWindow(Name(), true); }
+
+void HallMenuWindow::OnClickClose(Node* go) {
+  SCRIPTED(HallMenuWindow, OnClickClose, go);
+  Leave();
+}
+void HallMenuWindow::OnOpenSys() {
+  SCRIPTED(HallMenuWindow, OnOpenSys);
+  Leave();
+  OpenNamed(UINames::SysSet);
+}
+void HallMenuWindow::OnOpenShop() {
+  SCRIPTED(HallMenuWindow, OnOpenShop);
+  Leave();
+  OpenNamed(UINames::ShopWindow, {1});
+}
+void HallMenuWindow::OnOpenTask() {
+  SCRIPTED(HallMenuWindow, OnOpenTask);
+  Leave();
+  OpenNamed(UINames::TaskWindow);
+}
+void HallMenuWindow::OnOpenSocial() {
+  SCRIPTED(HallMenuWindow, OnOpenSocial);
+  Leave();
+  OpenNamed(UINames::SocialSystemWindow);
+}
+void HallMenuWindow::OnOpenBag() {
+  SCRIPTED(HallMenuWindow, OnOpenBag);
+  Leave();
+  OpenNamed(UINames::BagWindow);
+}
+void HallMenuWindow::OnOpenEmail() {
+  SCRIPTED(HallMenuWindow, OnOpenEmail);
+  Leave();
+  OpenNamed(UINames::Email);
+}
+void HallMenuWindow::OnOpenMine() {
+  SCRIPTED(HallMenuWindow, OnOpenMine);
+  Leave();
+  OpenNamed(UINames::PersonalWindow);
+}
+void HallMenuWindow::OnOpenFriendShip() {
+  SCRIPTED(HallMenuWindow, OnOpenFriendShip);
+  Leave();
+  OpenNamed(UINames::FriendShipWindow);
+  if (friendShipRedDot) friendShipRedDot->SetActive(false);
+  RedDotManager::Instance().HideRedDot(Qm::REDPOINT::REDPOINT_FRIENDPOINT);
+}
+void HallMenuWindow::OnOpenPet() {
+  SCRIPTED(HallMenuWindow, OnOpenPet);
+  Leave();
+  std::string tip;
+  if (WorldNeeds::mayOpenWindow(NameOf(UINames::PetWindow), tip))
+    OpenNamed(UINames::PetWindow);
+  else
+    TopUI::Instance().ShowTip(tip, 0.5f);
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include "client/model/player/role_data.hpp"
+#include "client/ui/ui_window.hpp"
+#include "client/world/avatar_cameras.hpp"
+#include "client/world/role.hpp"
+
+// Shows an avatar in a part of the screen, where it can be turned. A see-through window above it takes the
+// drags and says where that part is. Opened with [record], [fly], [record, fly], [record, layout] or all
+// three; layouts are 0, 1 (at the bottom centre, with idle clips) and 2 (beside the dressing window).
+class RoleBoardWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnDrag(Value dir);
+  void SetLadderIdleAnim();
+  void cbDaiji(Args pars);
+
+ private:
+  enum Layout { Normal, BottomCenter, Dressing };
+  Ref<Role> role;
+  std::shared_ptr<RoleData> data;
+  bool fly = true;
+  int layout = Normal;
+};
+
+// The windows that take the drags. Opened with [callback for a drag, viewport, ...].
+class DragRoleBoardBase : public UIWindow {
+ public:
+  void OnDarg(Node* go, Vector2 dir);
+
+ protected:
+  void Begin(const Args& pars, const char* bottomRight);
+  MethodCallback2 onDrag;
+  Ref<Node> dragPanel, topLeft, bottomRight;
+};
+
+class DragRoleBoardWindow : public DragRoleBoardBase {  // [..., layout]
+ public:
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnShowLotteryTaiZi(Args pars);
+
+ private:
+  Ref<Node> lotteryStand;
+};
+class DragRoleBoard2Window : public DragRoleBoardBase {
+ public:
+  void OnOpen(Args pars) override;
+};
+class DragRoleBoard3Window : public DragRoleBoardBase {  // [..., the object around which the part lies]
+ public:
+  void OnOpen(Args pars) override;
+};

@@ -1,0 +1,158 @@
+#include "client/world/windows/role_dressing_window.hpp"
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/path_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(RoleDressingItem, ChildWindow);
+CLASS(RoleDressingWindow, UIWindow);
+
+namespace {
+
+constexpr int kCellHeight = 145, kRows = 4;
+constexpr int kPreviewOrder = 3, kDressingOrder = 6;  // of the preview's camera
+constexpr int kAvatarPart = 0, kThrone = 13, kPet = 15;
+constexpr auto kOutfit = std::size_t(PlaceOf(RolePart::One)), kCoat = std::size_t(PlaceOf(RolePart::Coat)),
+               kPant = std::size_t(PlaceOf(RolePart::Pant));
+
+const char* ClipFor(int place) {  // what the figure does when it is given something to wear
+  if (place == PlaceOf(IndependentPart::Glass)) return "head";
+  if (place >= 10) return "daiji010";
+  switch (static_cast<RolePart>(place)) {
+    case RolePart::One:
+    case RolePart::Coat:
+      return "daiji008";
+    case RolePart::Hair:
+    case RolePart::Face:
+      return "head";
+    case RolePart::Pant:
+    case RolePart::Shoes:
+      return "daiji009";
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+RoleDressingItem::RoleDressingItem(Node* object) : ChildWindow(object) {}
+
+void RoleDressingItem::SetData(std::shared_ptr<Item> value) {
+  SCRIPTED(RoleDressingItem, SetData, value);
+  item = value;
+  auto picture = [&](const char* folder) {
+    return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
+  };
+  auto* image = GetChildComponent<Image>("tex_item");
+  image->SetTexture(picture("ShopPreview/"));
+  image->SetMask(picture("ShopPreviewAlpha/"));
+  image->MakePixelPerfect();
+  image->node->SetLocalScale(Vector3(0.8f));
+}
+void RoleDressingItem::setCorner(bool isShow) {
+  SCRIPTED(RoleDressingItem, setCorner, isShow);
+  GetChild("spr_on")->SetActive(isShow);
+}
+
+void RoleDressingWindow::OnOpen(Args pars) {
+  SCRIPTED(RoleDressingWindow, OnOpen, pars);
+  GetChildComponent<Button>("Mask/TopLeft/Return")
+      ->onClick.Set({this, &RoleDressingWindow::onBtnBackClicked});
+  auto item =
+      pars.size() > 0 && pars[0].Is<std::shared_ptr<Item>>() ? pars.Get<std::shared_ptr<Item>>(0) : nullptr;
+  auto* board = Qm::UIManager::GetWindow("RoleBoardWindow");
+  boardWasOpen = board && board->IsOpen();
+  if (boardWasOpen) Qm::UIManager::CloseWindow("RoleBoardWindow", true);
+  Qm::UIManager::OpenWindow("RoleBoardWindow", {RoleManager::Instance().SelfData(), 2});
+  role = RoleManager::Instance().Extra();
+  if (item) dressing(item, nullptr);
+  Node* cameraNode = World::Find("RoleCamera/Camera");
+  camera = cameraNode ? cameraNode->Get<Camera>() : nullptr;
+  if (camera) camera->order = kDressingOrder;
+  ShowGroup(item ? item->Group : 0);
+}
+
+void RoleDressingWindow::ShowGroup(int group) {
+  for (auto& cell : cells)
+    if (cell->m_Root) ::Destroy(cell->m_Root);
+  cells.clear();
+  if (group < 1) return;
+  Node* pattern = GetChild("Mask/Right/Item");
+  for (auto& item : ItemDataManager::Instance().GetGroupItems(group)) {
+    auto i = static_cast<int>(cells.size());
+    Node* object = PrefabManager::Instantiate(pattern, pattern->Parent());
+    object->name = "item_" + std::to_string(i);
+    object->SetActive(true);
+    object->SetLocalPosition(pattern->LocalPosition() - Vector3(0, float(i % kRows * kCellHeight), 0));
+    auto& cell = cells.emplace_back(std::make_unique<RoleDressingItem>(object));
+    cell->GetButton()->onClick.Add({this, &RoleDressingWindow::onGroupItemClicked});
+    cell->SetData(item);
+    cell->setCorner(role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID);
+  }
+}
+
+void RoleDressingWindow::onGroupItemClicked() {
+  SCRIPTED(RoleDressingWindow, onGroupItemClicked);
+  for (auto& cell : cells)
+    if (cell->GetButton() == Button::Current()) return dressing(cell->Data(), cell.get());
+}
+
+void RoleDressingWindow::dressing(std::shared_ptr<Item> item, RoleDressingItem* cell) {
+  SCRIPTED(RoleDressingWindow, dressing, item, cell);
+  if (item->Type == kPet) return role->ChangePet(item->ID);
+  if (item->Type == kThrone) return role->Data()->SetBaozuoID(item->ID);
+  if (item->Type != kAvatarPart) return;
+  bool isWorn = role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
+  if (isWorn) {
+    TakeOff(*item);
+  } else {
+    const char* clip = role->Data()->CanFly() || item->CanFly ? nullptr : ClipFor(item->Site);
+    if (clip) role->PlayAnimation(clip, 0.2f, 0, 1, false);
+    role->ChangePart(item->Site, item->ID);
+  }
+  if (cell) cell->setCorner(!isWorn);
+}
+
+// Puts back what was there before: the player's own things, or for the other gender the common ones.
+void RoleDressingWindow::TakeOff(const Item& item) {
+  auto& players = RoleManager::Instance();
+  auto self = players.SelfData();
+  Gender gender = role->Data()->Gender;
+  bool isOther = gender != self->Gender;
+  auto source = isOther ? players.GetDefaultItems(gender) : self->Avatar;
+  auto place = static_cast<std::size_t>(ItemDataManager::Instance().GetItem(item.ID)->Site);
+  int back = source.at(place);
+  if (back == 0 && !isOther) back = self->DefaultAvatar.at(place);
+  if (back == item.ID) return;
+  if (place == kOutfit && back == 0) {
+    if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
+    role->ChangePart(RolePart::Coat, source[kCoat]);
+  } else if ((place == kCoat || place == kPant) && back == 0) {
+    role->ChangePart(RolePart::One, source[kOutfit]);
+  } else {
+    role->ChangePart(static_cast<int>(place), back);
+  }
+}
+
+void RoleDressingWindow::OnClose() {
+  SCRIPTED(RoleDressingWindow, OnClose);
+  Qm::UIManager::CloseWindow("RoleBoardWindow", true);
+}
+
+void RoleDressingWindow::onBtnBackClicked() {
+  SCRIPTED(RoleDressingWindow, onBtnBackClicked);
+  if (camera) camera->order = kPreviewOrder;
+  Qm::UIManager::CloseWindow(Name(), true);
+  if (!boardWasOpen) return;
+  auto self = RoleManager::Instance().SelfData();
+  auto* lottery = Qm::UIManager::GetWindow("LotteryWindow");
+  bool isLottery = lottery && lottery->IsOpen();
+  Qm::UIManager::OpenWindow(
+      "RoleBoardWindow", {isLottery ? RoleData::CreateFormGender(self->Gender, self->DefaultAvatar) : self});
+  ClientMsgDispatcher::Instance().Dispatch(MH_LotteryTryOn, MA_TryOnLottery, {});
+  ClientMsgDispatcher::Instance().Dispatch(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi, {true});
+}

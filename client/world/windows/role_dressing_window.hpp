@@ -1,0 +1,37 @@
+#pragma once
+#include "client/model/items/item.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_window.hpp"
+#include "client/world/role.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// One variant of an item that can be tried on.
+class RoleDressingItem : public ChildWindow {
+ public:
+  explicit RoleDressingItem(Node* object);
+  void SetData(std::shared_ptr<Item> item);
+  void setCorner(bool isShow);  // the mark of what is worn
+  std::shared_ptr<Item> Data() const { return item; }
+  Button* GetButton() const { return m_Root->Get<Button>(); }
+
+ private:
+  std::shared_ptr<Item> item;
+};
+
+// Tries an item on, beside its variants, on a copy of the player. Opened with [item].
+class RoleDressingWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void dressing(std::shared_ptr<Item> item, RoleDressingItem* roleDressingItem);
+  void onGroupItemClicked();
+  void onBtnBackClicked();
+
+ private:
+  void ShowGroup(int group);
+  void TakeOff(const Item& item);
+  Ref<Role> role;
+  Ref<Camera> camera;
+  bool boardWasOpen = false;
+  std::vector<std::unique_ptr<RoleDressingItem>> cells;
+};

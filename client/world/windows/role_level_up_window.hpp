@@ -1,0 +1,34 @@
+#pragma once
+#include "client/model/items/item.hpp"
+#include "client/ui/ui_window.hpp"
+
+// Announces a new level and what it brings. Opened with [level, heart gifts or none, gold won]; the scripts
+// fill it.
+class RoleLevelUpWindow : public UIWindow {
+ public:
+  std::vector<int> _gifts;
+  int _gcash = 0;
+  std::shared_ptr<Item> item;  // the reward of the third button
+
+  void OnOpen(Args pars) override;
+  void onTwnPosFinished();
+  void onBtnOkClicked();
+  void onBtn0Clicked();
+  void onBtn1Clicked();
+  void onBtn2Clicked();
+
+ private:
+  void ShowItem(const Item& item);
+};
+
+// Plays an effect and then shows the heart gifts of a match. Opened with [gift ids, gold won].
+class HeartGiftWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnEffect1Finish(Args pars);
+  void OnEffect2Finish(Args pars);
+
+ private:
+  std::vector<int> gifts;
+  int gcash = 0;
+};

@@ -1,0 +1,77 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+
+// Flows that go on across a change of scene. A list of values tells the steps:
+//
+//   WorkLeadPack::AddWorkLead({leaveRoom, Step::Enter_World, openWindow, Value("LoversTreeWindow")});
+//
+// A callback is called (one that takes a value gets the next entry), a number waits that many seconds, a Step
+// waits until the scenes report it, and a StepIsFinish decides when the step before it is through. Scripts,
+// whose steps are mere numbers, write their names: "Enter_World".
+namespace WorkLead {
+
+ENUM(Step, Enter_Room, Enter_World, Enter_NormalWaitRoom, Enter_EmptyScene);
+using StepIsFinish = Callback<int()>;  // 0: not yet; above: go on; below: drop the rest
+
+class WorkLeadPack;
+
+class Brick : public Object {
+ public:
+  int slot = 0;
+  Ref<WorkLeadPack> workLeadPack;
+  bool isfinish = false, beginwork = false;
+  StepIsFinish stepIsFinish;
+
+  virtual void init() {}
+  virtual void release() {}
+  virtual void onMsg(Args /*ob*/) {}
+  virtual void dowork() {}
+  void finish();
+  void SetStepCheck(StepIsFinish fun) { stepIsFinish = std::move(fun); }
+  int GetStepCheck() { return stepIsFinish ? stepIsFinish() : 1; }
+  void addRecord(std::string key, Value value);
+};
+
+class Excu : public Brick {  // calls
+ public:
+  void dowork() override;
+  MethodCallback1 method;
+  MethodCallback2 method2;
+  Value param;
+};
+
+class WaitMsg : public Brick {  // waits for a kind of scene
+ public:
+  void onMsg(Args ob) override;
+  Step step{};
+};
+
+class WaitTime : public Brick {
+ public:
+  void dowork() override;
+  float time = 0;
+};
+
+class WorkLeadPack : public LuaBehaviour {
+ public:
+  static WorkLeadPack* AddWorkLead(Args ob);
+  WorkLeadPack* AutoDestroy();  // at the latest 10 seconds from now
+  void addRecord(std::string key, Value value);
+
+  void Wake() override;
+  void OnDestroy() override;
+  void msg(Args pars);
+
+ private:
+  friend class Brick;
+  friend class WaitTime;
+  void Build(const Args& ob);
+  void stepbegin(std::size_t from);
+  Routine Wait(Ref<Brick> brick, float seconds);
+  void DestroySelf();
+  std::vector<std::unique_ptr<Brick>> bricks;
+  std::map<std::string, Value> records;
+};
+
+}  // namespace WorkLead

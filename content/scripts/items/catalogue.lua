@@ -1,0 +1,79 @@
+-- Fills the item catalogue. Wearables have a code for each colour: the first one of a thing, and from there the row of
+-- the palette. Whoever dresses an avatar finds the thing again with Wardrobe.Find(code).
+
+require 'Lua.items.wearables'
+
+Wardrobe = { first = 20000, step = 20, things = {} }
+
+local ids = ItemDataManager.Instance
+local subTypes = { One = 0, Hair = 1, Coat = 2, Pant = 3, Shoes = 4, Face = 5, Wing = 201, Head = 202, HandTake = 203, Glass = 209 }
+
+local function place(part) return RolePart[part] or IndependentPart[part] + 10 end
+
+function Wardrobe.CodeOf(model, colour)
+  for i, thing in ipairs(Wearables) do
+    if thing[1] == model then return Wardrobe.first + (i - 1) * Wardrobe.step + (colour or thing[5]) end
+  end
+end
+
+-- The thing behind an item code, and the row of its colour.
+function Wardrobe.Find(code)
+  local known = Wardrobe.things[code]
+  if known then return known[1], known[2] end
+end
+
+local function add(fields)
+  local item = Item(fields)
+  ids:AddItem(item)
+  return item
+end
+
+for i, thing in ipairs(Wearables) do
+  local model, name, part, range, own = table.unpack(thing)
+  local first = Wardrobe.first + (i - 1) * Wardrobe.step
+  for row, colour in ipairs(Colourways[range]) do
+    local code = first + row - 1
+    Wardrobe.things[code] = { thing, row - 1 }
+    add { ID = code, Type = 0, SubType = subTypes[part], Name = colour .. ' ' .. name, Avatar = model, Site = place(part),
+          Gender = Gender.Both, BagType = BagType.NUM, Quality = row - 1 == own and 2 or 1, Group = i,
+          CanFly = part == 'Wing' and model:find 'wings' ~= nil }
+  end
+end
+
+-- Eyes. Any of them suit anybody; the two first of each row are what a character starts with.
+Eyes = { 'round_brown', 'round_green', 'round_blue', 'almond_amber', 'lash_brown', 'lash_violet', 'lash_teal' }
+for i, eyes in ipairs(Eyes) do
+  for first, start in pairs { [ItemDataManager.Face_Boy or 1000] = 0, [ItemDataManager.Face_Girl or 1500] = 4 } do
+    local set = Eyes[(i - 1 + start) % #Eyes + 1]
+    Wardrobe.things[first + i - 1] = { { set, 'Eyes', 'Face', 'face' }, 0 }
+    add { ID = first + i - 1, Type = 0, SubType = subTypes.Face, Name = set:gsub('_', ' '), Avatar = set, Site = RolePart.Face,
+          Gender = Gender.Both, BagType = BagType.NUM, Quality = 1 }
+  end
+end
+
+-- Skin tones, from light to dark; worn at the place Skin.
+Skins = { first = 22001, count = 5 }
+for i = 0, Skins.count - 1 do
+  add { ID = Skins.first + i, Type = 1, SubType = 330, Name = 'Skin ' .. i + 1, Site = place 'Skin', Gender = Gender.Both,
+        BagType = BagType.NUM, Quality = 1 }
+end
+
+-- Microphones that everybody has.
+for _, code in ipairs { 169, 170 } do
+  Wardrobe.things[code] = { Wearables[(Wardrobe.CodeOf 'microphone' - Wardrobe.first) // Wardrobe.step + 1], code - 169 }
+  add { ID = code, Type = 0, SubType = subTypes.HandTake, Name = 'Microphone', Avatar = 'microphone', Site = place 'HandTake',
+        Gender = Gender.Both, BagType = BagType.NUM, Quality = 1 }
+end
+
+-- Rides and thrones: `Value` counts the seats, the rider's own included.
+add { ID = 23001, Type = 13, SubType = 911, Name = 'Kettle Scooter', Avatar = 'scooter', Site = place 'Mount', Value = 2, Value2 = 2,
+      Gender = Gender.Both, BagType = BagType.NUM, Quality = 3, Tip = 'It hums along.' }
+add { ID = 23002, Type = 13, SubType = 911, Name = 'Flying Drum', Avatar = 'flying_drum', Site = place 'Mount', Value = 2, Value2 = 3,
+      Gender = Gender.Both, BagType = BagType.NUM, Quality = 4, Tip = 'Lands on the beat.' }
+add { ID = 23101, Type = 13, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
+      Gender = Gender.Both, BagType = BagType.NUM, Quality = 4, Tip = 'Reserved for you.' }:SetBinding('parent', '')
+
+-- What reward lists show beside things.
+add { ID = 700000, Type = 1, Name = 'Diamonds', Avatar = 'diamond', BagType = BagType.NUM, Quality = 4 }
+add { ID = 700001, Type = 1, Name = 'Gold', Avatar = 'gold', BagType = BagType.NUM, Quality = 2 }
+add { ID = 700005, Type = 1, Name = 'Experience', Avatar = 'star', BagType = BagType.NUM, Quality = 1 }

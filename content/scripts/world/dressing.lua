@@ -1,0 +1,167 @@
+-- How avatars are dressed. What one wears is always found anew from its record, and only what differs from what it
+-- shows is changed: whatever comes in between, it never stands there half dressed.
+
+local kRows = 16  -- colours of the palette
+local kBody = { 'head', 'scalp', 'trunk', 'chest', 'arms', 'forearms', 'hands', 'legs', 'calves', 'feet' }
+local One, Coat, Pant, Shoes, Face = RolePart.One, RolePart.Coat, RolePart.Pant, RolePart.Shoes, RolePart.Face
+local Skin = IndependentPart.Skin + 10
+
+local function load(path, kind) return Common.ResourceLoader.Load(path, kind) end
+
+-- The thing at a place, when the code is one of its things; records of others may say anything.
+local function valid(code, place)
+  if not code or code == 0 then return end
+  local thing = Wardrobe.Find(code)
+  if thing and (RolePart[thing[3]] or IndependentPart[thing[3]] and IndependentPart[thing[3]] + 10) == place then return code end
+end
+
+-- What shows at each place: what is worn, else the default; an outfit hides coat and trousers.
+local function look(data)
+  local worn, default, shown = data.Avatar, data.DefaultAvatar, {}
+  for place = 0, 60 do
+    shown[place] = valid(worn[place + 1], place)
+    if not shown[place] and place ~= One then shown[place] = valid(default[place + 1], place) end
+  end
+  local outfit = shown[One]
+  if not outfit and not shown[Coat] and not shown[Pant] then outfit = valid(default[One + 1], One) end
+  if outfit then shown[One], shown[Coat], shown[Pant] = outfit, nil, nil end
+  if not outfit and not (shown[Coat] and shown[Pant]) then  -- nobody stands there bare
+    local common = RoleManager.Instance:GetDefaultItems(data.Gender)
+    for _, place in ipairs { Coat, Pant } do shown[place] = shown[place] or valid(common[place + 1], place) end
+  end
+  return shown
+end
+
+local function nameOf(place)
+  for name, value in pairs(RolePart) do if value == place and place < 10 and name ~= 'All' then return name end end
+  for name, value in pairs(IndependentPart) do if value + 10 == place and name ~= 'All' then return name end end
+end
+local siteNames = {}
+for place = 0, 60 do siteNames[place] = nameOf(place) end
+
+local function paint(node, row)
+  local mesh = node:GetComponent 'SkinnedMesh'
+  if mesh then mesh.textureOffset = Vector2(0, row / kRows) end
+end
+
+local function putOn(role, place, code)
+  local thing, row = Wardrobe.Find(code)
+  local part = PrefabManager.Load('models/figure/parts/' .. thing[1], role.node)
+  if not part then return end
+  for i = 0, part:ChildCount() - 1 do paint(part:Child(i), row) end
+  role:ModifyBones(siteNames[place], part)
+end
+
+-- Regions of the body, and layers of parts, that something covers are not drawn.
+local function cover(role, shown)
+  local covered = {}
+  for _, code in pairs(shown) do
+    for _, name in ipairs(Wardrobe.Find(code).covers or {}) do covered[name] = true end
+  end
+  local body = role:Body()
+  for _, region in ipairs(kBody) do
+    local node = body:Find(region)
+    if node then node:SetActive(not covered[region]) end
+  end
+  for place, code in pairs(shown) do
+    local site = Wardrobe.Find(code).layers and body:Find(siteNames[place])
+    if site then
+      for _, layer in ipairs(Wardrobe.Find(code).layers) do
+        local node = site:Find(layer)
+        if node then node:SetActive(not covered[layer]) end
+      end
+    end
+  end
+end
+
+local function standOn(role, shoes)
+  local height = (shoes and Wardrobe.Find(shoes).raises or 0) * role.node.localScale.y
+  if height == role.mShoesHeight then return end
+  local floor = role:GetPosition()
+  role.mShoesHeight = height
+  role:Controller():SetShoesHeight(height)
+  if not role.player or role.player.pos == Qm.SOCIAL_ROOM_POS.POS_NONE then role:SetPosition(floor) end
+end
+
+local function refresh(role)
+  local data = role.mRoleData
+  local shown, before = look(data), role.shown or {}
+  for place = 0, 60 do
+    if place ~= Face and place ~= Skin and shown[place] ~= before[place] then
+      if before[place] then role:RemovePart(siteNames[place]) end
+      if shown[place] then putOn(role, place, shown[place]) end
+    end
+  end
+  role.shown = shown
+  cover(role, shown)
+  standOn(role, shown[Shoes])
+  local eyes = Wardrobe.Find(shown[Face] or ItemDataManager.GetDefulatFace(data.Gender))
+  if role.eyes ~= eyes[1] then
+    role.eyes = eyes[1]
+    role.mMouthOpen, role.mMouthClosed = role:GetSkinTexture('sing_open', 0), role:GetSkinTexture('sing_closed', 0)
+    role:CheckExpression(ExpressionManager.Instance:GetExpression 'blink')
+  end
+end
+
+-- The body and its clips differ a little between boys and girls.
+local function takeBody(role, gender)
+  local kind = gender == Gender.Boy and 'male' or 'female'
+  if role.kind == kind then return end
+  role.kind = kind
+  role.mGender = gender
+  local body = role:Body()
+  for _, region in ipairs { 'face', table.unpack(kBody) } do
+    local node = body:Find(region)
+    if node then node:GetComponent('SkinnedMesh').mesh = load('models/figure/body_' .. kind .. '/' .. region .. '.mesh', 'Mesh') end
+  end
+  role.mFace = body:Find('face'):GetComponent 'SkinnedMesh'
+  role:Controller():SetAnimatorController(load('models/figure/' .. kind .. '.controller', 'AnimationController'))
+  role:DanceAnimator():SetGender(gender)
+end
+
+function Role:SetData(data, ignoreGravity, showBaozuo)
+  if not data then return end
+  self.mRoleData = data
+  takeBody(self, data.Gender)
+  if ignoreGravity then self:Controller():IgnoreGravity(true) end
+  refresh(self)
+  self:ChangeColor(data:Color() ~= 0 and data:Color() or data:DefaultColor())
+  self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
+  self:ChangeMount(data:MountID(), false)
+  self:ChangeBaozuo(showBaozuo and data:BaozuoID() or 0)
+end
+
+function Role:UpdateData(data)
+  self:SetData(data, false, self:BaozuoID() ~= 0)
+end
+
+function Role:ChangePart(place, code)
+  local worn = self.mRoleData.Avatar
+  if place == IndependentPart.Mount + 10 then return self:ChangeMount(code, true) end
+  if place == IndependentPart.Baozuo + 10 then return self:ChangeBaozuo(code) end
+  worn[place + 1] = code
+  if place == One and code ~= 0 then worn[Coat + 1], worn[Pant + 1] = 0, 0 end
+  if (place == Coat or place == Pant) and code ~= 0 then worn[One + 1] = 0 end
+  refresh(self)
+  if place == Skin then self:ChangeColor(code) end
+end
+
+function Role:ChangeColor(code)
+  local tone = code - Skins.first
+  if tone < 0 or tone >= Skins.count then tone = 0 end
+  self.mColor = tone
+  for _, region in ipairs(kBody) do
+    local node = self:Body():Find(region)
+    if node then paint(node, tone) end
+  end
+end
+
+function Role:GetSkinTexture(name, color)
+  return load('models/figure/faces/' .. (self.eyes or Eyes[1]) .. '/' .. name .. '.png', 'Texture')
+end
+
+function Role:HideShoes()
+  self:RemovePart 'Shoes'
+  if self.shown then self.shown[Shoes] = nil end
+  cover(self, self.shown or {})
+end

@@ -1,0 +1,57 @@
+-- Rides, thrones, and who sits on them.
+
+local kRide, kIdle = 'ride', 'daiji001'
+
+local function below(node, name)
+  if node.name == name then return node end
+  for i = 0, node:ChildCount() - 1 do
+    local found = below(node:Child(i), name)
+    if found then return found end
+  end
+end
+
+-- Where the riders of a mount sit, as seen from its avatar.
+local function seatOf(mount, number)
+  local mark = below(mount.node, number == 0 and 'seat' or 'seat_' .. number)
+  return mark and mount.m_Owner.node:ToLocal(mark:Position())
+end
+
+function Role:ChangeMount(code, showeffect)
+  if self:MountID() == code then return end
+  local item = code ~= 0 and ItemDataManager.Instance:GetItem(code)
+  if self.mMount then
+    destroy(self.mMount.node)
+    self.mMount = nil
+    self:Body():SetLocalPosition(Vector3(0, 0, 0))
+  end
+  if item and item.Type == 13 and item.SubType == 911 then self.mMount = Mount.CreateMount(self, code) end
+  if self.mMount then
+    self:Body():SetLocalPosition(seatOf(self.mMount, 0) or Vector3(0, 0, 0))
+    self.mMount:PlayAnimation('idle', false, 0, 1)
+    self:Controller():PlayAnimation(kRide, 0.2, 0, 1, false)
+    if showeffect then self:StartRoutine('ShowMountEffect') end
+  elseif self:IsPlayingAnim(kRide) then
+    self:Controller():PlayAnimation(kIdle, 0.2, 0, 1, false)
+  end
+end
+
+function Role:ChangeBaozuo(code)
+  if self:BaozuoID() == code then return end
+  if self.mBaozuo then destroy(self.mBaozuo.node) end
+  self.mBaozuo = code ~= 0 and Mount.CreateBaozuo(self, code) or nil
+end
+
+-- Carries those along who ride with this avatar.
+function Role:TakePassenger(beginanim)
+  local data = self.mRoleData
+  if not self.mMount or not data or #data.mPassengers == 0 then return end
+  for i, id in ipairs(data.mPassengers) do
+    local passenger = RoleManager.Instance:GetRole(id)
+    local seat = i <= self.mMount:MaxPassenger() and seatOf(self.mMount, i)
+    if passenger and seat then
+      passenger.node:SetPosition(self.node:ToWorld(seat))
+      passenger.node:SetAngles(self.node:Angles())
+      if beginanim then passenger:PlayAnimation(kRide, 0.2, 0, 1, false) end
+    end
+  end
+end

@@ -1,0 +1,157 @@
+-- How avatars walk, sit, and do things with what stands in a scene.
+
+local STAND, WALK, RUN, FLY, RIDE = 'daiji001', 'walk', 'run', 'fly', 'ride'
+local kRunFrom = 1.2  -- units a second; below it one walks
+
+-- Every scene has its own size of figures; whoever is larger takes larger steps.
+local function clipFor(role)
+  if role:MountID() ~= 0 then return RIDE end
+  if role.mRoleData and role.mRoleData:isFlying() then return FLY end
+  return role:Controller().mSpeed >= kRunFrom * role.node.localScale.y and RUN or WALK
+end
+
+local function play(role, clip)
+  if role.mMount and clip == STAND then clip = RIDE end
+  if not role:IsPlayingAnim(clip) then role:PlayAnimation(clip, 0.2, 0, 1, false) end
+end
+
+-- Routes
+
+function RoleController:AddRouteNode(point)
+  self:Enqueue(point)
+  if self.mMoving then return end
+  local role = self.node:GetComponent 'Role'
+  if role then play(role, clipFor(role)) end
+  self:StartRoutine 'MoveOnTime'
+end
+
+function RoleController:EndMoving()
+  local role = self.node:GetComponent 'Role'
+  if role then play(role, STAND) end
+  self:StopMove()  -- runs what waits for the end of the walk
+end
+
+-- By hand: the stick says when, and where to.
+
+function Role:BeginMoving()
+  self:Controller():StopMove()
+  self.isMoving = true
+  play(self, clipFor(self))
+  self:Controller():BeginMoving(self:Controller().mSpeed)
+end
+
+function Role:EndMoving()
+  self.isMoving = false
+  self:Controller():StopRoutine 'MoveForward'
+  self:Controller():StopMove()
+  play(self, STAND)
+end
+
+function Role:SetAngle(angle)
+  local camera = CameraControl.Instance and CameraControl.Instance:MainCamera()
+  self.node:SetAngles(Vector3(0, (camera and camera.node:Angles().y or 0) + angle, 0))
+end
+
+function RoleController:BeginMoving(speed)
+  self:StopRoutine 'MoveForward'
+  self:StartRoutine('MoveForward', speed)
+end
+
+function RoleController:MoveForward(speed)
+  return function()
+    local role = self.node:GetComponent 'Role'
+    while role.isMoving do
+      local way, step = self.node:Forward(), speed * Time.Frame() * (role:Hurries() and 2 or 1)
+      local place = self.node:Position()
+      local next = Vector3(place.x + way.x * step, place.y, place.z + way.z * step)
+      if not WalkGround.Instance or WalkGround.Instance:IsFree(next) then self.node:SetPosition(next) end
+      self:CheckRangeZ()
+      wait()
+    end
+  end
+end
+
+-- Along the ways of the scene to a point; `arrived` runs there.
+function WalkAlong(role, goal, arrived)
+  local controller, ground = role:Controller(), WalkGround.Instance
+  if role.seat then role:StandUp(role.seat.before, Vector3(0, 0, 0)) end
+  controller:StopMove()
+  local corners = ground and ground:FindWay(role:GetPosition(), goal) or { goal }
+  for i = 1, #corners do role:MoveTo(corners[i], Vector3(0, 0, 0), i == #corners) end
+  if arrived then controller:AddMoveFinishAction(function() arrived() return 0 end) end
+end
+
+function RoleController:MoveToObject(speed, go, pos, point, p, d)
+  self.mSpeed, self.targetObj, self.targetPos, self.targetpoint, self.targepos, self.enddistance = speed, go, pos, point, p, d
+  local role = self.node:GetComponent 'Role'
+  WalkAlong(role, p, function()
+    local target = self.targetObj
+    self.targetObj = nil
+    if target then role:UseObject(pos, point, p, Vector3(0, 0, 0)) end
+  end)
+end
+
+-- Furniture
+
+local spots = Qm.SOCIAL_ROOM_POS
+local uses = {
+  [spots.POS_DOLL] = function(role, go, point) role:UseDoll(go, point) end,
+  [spots.POS_HORSE] = function(role, go) role:UseHorse(go) end,
+  [spots.POS_CHAIR] = function(role, go) role:UseChair(go) end,
+  [spots.POS_SWING] = function(role, go) role:UseSwing(go) role:PlayAnimation('sit', 0, 0, 1, false) end,
+  [spots.POS_DECK] = function(role, go) role:UseTangyi(go) end,
+  [spots.POS_SWIM] = function(role, go) role:UseSwimmingPool(go:Position(), go:Forward()) end,
+  [spots.POS_CLAWTOY] = function(role) role:UseWawaji() end,
+  [spots.POS_HOUSE_BED] = function(role, go) role:UseHouseBed(go) end,
+  [spots.POS_HOUSE_CHAIR] = function(role, go, point) role:UseHouseChair(go, point) end,
+}
+
+-- The mark of a place in the scene, by its kind and number.
+function FindSeat(pos, point)
+  for _, seat in ipairs(Seats or {}) do
+    if seat.spot == pos and seat.point == point then return seat end
+  end
+end
+
+function Role:UseObject(pos, point, p, d)
+  local seat, use = FindSeat(pos, point), uses[pos]
+  if not seat or not use then return end
+  local before = self.seat and self.seat.before or self:GetPosition()
+  use(self, seat.node, point)
+  self.seat = { spot = pos, point = point, before = before }
+end
+
+function Role:UseWawaji()
+  self:Controller():StopMove()
+  self:PlayAnimation('clap', 0.2, 0, 1, false)
+end
+
+function Role:StandUp(position, direction)
+  self.seat = nil
+  self.node:SetParent(RoleManager.Instance:RoleRoot(), true)
+  self.node:SetAngles(Vector3(0, self.node:Angles().y, 0))
+  self:ShowWing()
+  self:ShowShoes()
+  self:ShowPet()
+  self:SetPosition(position)
+  self:SetDirection(direction)
+  play(self, STAND)
+end
+
+function Role:MoveAndTryToUseObj(go, pos, point, targetpos, d)
+  self:Controller():MoveToObject(self:Controller().mSpeed, go, pos, point, targetpos, d)
+end
+
+-- Social actions
+
+local actions = { 'wave', 'clap', 'bow', 'cheer', 'sing', 'dance_02_bounce', 'dance_05_point', 'dance_08_spin', 'dance_10_show' }
+
+function Role:TakeAction(action)
+  play(self, actions[action] or STAND)
+end
+
+function Role:TakeActionOnPos(action)
+  if self.isMoving then return false end
+  play(self, actions[action] or STAND)
+  return true
+end

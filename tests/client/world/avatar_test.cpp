@@ -1,0 +1,133 @@
+#include "client/model/items/item_data_manager.hpp"
+#include "client/world/mount.hpp"
+#include "client/world/name_board_controller.hpp"
+#include "client/world/walk_ground.hpp"
+#include "engine/base/random.hpp"
+#include "tests/client/world/town.hpp"
+
+namespace {
+
+struct WorldAvatar : testing::Test {
+  Town town;
+  static int Code(const std::string& thing) {
+    return Script::Run("return Wardrobe.CodeOf('" + thing + "')", "code").To<int>();
+  }
+  static std::vector<std::string> Worn(Role* role) {  // the visible parts, each once
+    std::vector<std::string> names;
+    for (auto* renderer : role->Body()->AllInChildren<SkinnedMesh>()) names.push_back(renderer->node->name);
+    std::sort(names.begin(), names.end());
+    return names;
+  }
+};
+
+}  // namespace
+
+TEST_F(WorldAvatar, HostileRecordsWearTheirDefaults) {
+  auto plain = Town::Someone(1, "Plain", Gender::Girl);
+  auto odd = Town::Someone(2, "Odd", Gender::Girl);
+  auto broken = Town::Someone(3, "../../x", Gender::Girl);
+  for (int place = 0; place < kPartPlaces; ++place) odd->Avatar[place] = 900000 + place;
+  broken->Avatar[1] = Code("hoodie");  // a coat instead of hair
+  broken->Avatar[2] = -5;
+  broken->HeadIconUrl = "file:///etc/passwd";
+  Role* a = Town::Stand(plain);
+  Role* b = Town::Stand(odd);
+  Role* c = Town::Stand(broken);
+  Town::Frames(5);
+  EXPECT_FALSE(Worn(a).empty());
+  EXPECT_EQ(Worn(a), Worn(b));
+  EXPECT_EQ(Worn(a), Worn(c));
+  EXPECT_FALSE(b->mMount);
+}
+
+TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
+  auto data = Town::Someone(1, "Mika", Gender::Girl);
+  Role* role = Town::Stand(data);
+  Town::Frames(2);
+  auto before = Worn(role);
+  int coat = data->Avatar[2];
+  for (auto* thing : {"hoodie", "knit", "hoodie"}) role->ChangePart(PlaceOf(RolePart::Coat), Code(thing));
+  role->ChangePart(PlaceOf(RolePart::Coat), coat);
+  Town::Frames(2);
+  EXPECT_EQ(Worn(role), before);
+}
+
+TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
+  RoleController* walker = Town::Stand(Town::Someone(1, "Mika", Gender::Girl))->Controller();
+  float height = walker->node->Position().y;
+  auto walk = [&] {
+    walker->AddRouteNode({{1, height, 0}, {0, 0, 0}, false});
+    walker->AddRouteNode(RouteNode(ActionCallBack([] { return 0.2f; })));
+    walker->AddRouteNode({{1, height, 1}, {0, 0, 0}, true});
+  };
+  float widest = 0;
+  int arrived = 0;
+  walker->onMove.Add(OnVector3Change([&](Vector3 place) { widest = std::max(widest, place.x); }));
+  walk();
+  walker->AddMoveFinishAction([&] { return ++arrived, 0.f; });
+  EXPECT_EQ(arrived, 0);
+  Town::Frames(180);
+  EXPECT_EQ(arrived, 1);
+  EXPECT_LT(glm::distance(walker->node->Position(), Vector3(1, height, 1)), 1e-4f);
+  EXPECT_LE(widest, 1.001f);  // the corner isn't overrun
+
+  walk();  // and is stopped on its way back
+  walker->AddMoveFinishAction([&] { return ++arrived, 0.f; });
+  Town::Frames(5);
+  walker->StopMove();
+  Vector3 stopped = walker->node->Position();
+  Town::Frames(60);
+  EXPECT_EQ(arrived, 2);
+  EXPECT_EQ(walker->node->Position(), stopped);
+}
+
+TEST_F(WorldAvatar, AnythingMayInterruptAnything) {
+  auto data = Town::Someone(1, "Mika", Gender::Girl);
+  Role* role = Town::Stand(data);
+  Node* seat = new Node("seat");
+  seat->SetPosition({3, 0, 0});
+  Town::Frames(2);
+  auto dressed = Worn(role);
+  SeedRandom(7);
+  for (int step = 0; step < 120; ++step) {
+    switch (Random(0, 9)) {
+      case 0:
+        role->ChangeMount(23001, false);
+        break;
+      case 1:
+        role->ChangeMount(0, false);
+        break;
+      case 2:
+        role->UseChair(seat);
+        break;
+      case 3:
+        role->StandUp({1, 0, 1}, {0, 0, 1});
+        break;
+      case 4:
+        role->MoveTo({2, 0, 2}, {0, 0, 0}, true);
+        break;
+      case 5:
+        role->ChangePart(PlaceOf(RolePart::Coat), Code("hoodie"));
+        break;
+      case 6:
+        role->BeginMoving();
+        break;
+      case 7:
+        role->EndMoving();
+        break;
+      case 8:
+        role->UseObject(Qm::SOCIAL_ROOM_POS::POS_CHAIR, 1, {4, 0, 0}, {0, 0, 1});
+        break;
+    }
+    Town::Frames(Random(0, 3));
+  }
+  role->ChangeMount(0, false);
+  role->StandUp({1, 0, 1}, {0, 0, 1});
+  role->ChangePart(PlaceOf(RolePart::Coat), 0);
+  Town::Frames(90);
+  EXPECT_EQ(Worn(role), dressed);
+  EXPECT_FALSE(role->mMount);
+  EXPECT_LT(glm::distance(role->GetPosition(), Vector3(1, 0, 1)), 0.01f);
+  EXPECT_TRUE(role->IsPlayingAnim(RoleMotion::STANDBY));
+  EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 1);
+}

@@ -1,0 +1,56 @@
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/world/overlook.hpp"
+#include "client/world/work_lead.hpp"
+#include "tests/client/world/town.hpp"
+
+namespace {
+
+struct WorldMoving : testing::Test {
+  ~WorldMoving() override {
+    Singletons::Clear();
+    World::Clear();
+  }
+};
+
+}  // namespace
+
+TEST_F(WorldMoving, StepsWaitForScenesTimesAndChecks) {
+  using namespace WorkLead;
+  std::string seen;
+  int ready = 0;
+  auto say = [&](std::string word) { return MethodCallback1([&seen, word] { seen += word; }); };
+  WorkLeadPack::AddWorkLead({say("a"), Step::Enter_World, say("b"), 0.5f, say("c"), Step::Enter_Room,
+                             Callback<int()>([&] { return ready; }), say("d")});
+  EXPECT_EQ(seen, "a");
+  auto tell = [](Step step) { ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {step}); };
+  tell(Step::Enter_Room);
+  EXPECT_EQ(seen, "a");
+  tell(Step::Enter_World);
+  EXPECT_EQ(seen, "ab");
+  for (int i = 0; i < 20; ++i) World::Frame(0.05);
+  EXPECT_EQ(seen, "abc");
+  tell(Step::Enter_Room);  // not yet
+  EXPECT_EQ(seen, "abc");
+  ready = 1;
+  tell(Step::Enter_Room);
+  EXPECT_EQ(seen, "abcd");
+}
+
+TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
+  auto* node = new Node("MainCamera");
+  node->tag = "MainCamera";
+  node->Add<Camera>();
+  auto* overlook = node->Add<Overlook>();
+  World::Frame(0.02);
+  Overlook::EnterWorld();
+  Overlook::CamParam community;
+  for (Vector2 pull : {Vector2(9000, 0), Vector2(-9000, 0), Vector2(0, 9000), Vector2(0, -9000)}) {
+    overlook->Drag(pull);
+    for (int i = 0; i < 60; ++i) World::Frame(0.02);
+    Vector3 place = node->Position();
+    EXPECT_GE(place.x, community.left - 0.01f);
+    EXPECT_LE(place.x, community.right + 0.01f);
+    EXPECT_GE(place.z, std::min(community.defaultpos.z, community.distantpos.z) - 0.01f);
+    EXPECT_LE(place.z, std::max(community.defaultpos.z, community.distantpos.z) + 0.01f);
+  }
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include "client/core/prefab_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/world/camera_control.hpp"
+#include "client/world/role.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/templates/template.hpp"
+#include "tests/client/game_scripts.hpp"
+
+// A world with the game's scripts and the content that has been built, and a camera to see it by.
+struct Town {
+  explicit Town(bool draws = false) {
+    Assets::AddSource("town", Assets::Folder("build/content/assets"));
+    if (draws) Screen::Open(Screen::Kind::Offscreen, 960, 640);
+    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
+    scripts.emplace();
+    auto* node = new Node("MainCamera");
+    node->tag = "MainCamera";
+    node->Add<Camera>();
+    camera = node->Add<CameraControl>();
+  }
+  ~Town() {
+    scripts.reset();
+    Singletons::Clear();
+    World::Clear();
+    Assets::RemoveSource("town");
+    LuaManager::readInstalled = nullptr;
+    if (Screen::Draws()) Screen::Close();
+  }
+  static void Frames(int count, double seconds = 1.0 / 30) {
+    for (int i = 0; i < count; ++i) World::Frame(seconds);
+  }
+  static std::shared_ptr<RoleData> Someone(int id, std::string name, Gender gender) {
+    auto data = std::make_shared<RoleData>();
+    data->ID = id;
+    data->Name = name;
+    data->Gender = gender;
+    return data;
+  }
+  static Role* Stand(std::shared_ptr<RoleData> data, Vector3 place = Vector3(0)) {
+    Node* node = PrefabManager::Load(data->Name, "Avatar/Role", RoleManager::Instance().RoleRoot());
+    auto* role = node->Add<Role>();
+    role->SetData(data, false, false);
+    role->SetPosition(place);
+    return role;
+  }
+
+  std::optional<GameScripts> scripts;
+  Ref<CameraControl> camera;
+};

@@ -1,0 +1,11 @@
+// What lies below content/world goes where it says: Avatar/Role.prefab is asked for under that name.
+#include "tools/build/build.hpp"
+
+static void CopyWorldFiles(Build& build) {
+  for (auto& file : build.Files("world", "")) {
+    std::string path = file.lexically_relative(build.content / "world").generic_string();
+    if (path != "README.md" && build.Changed("world/" + path, {file}))
+      build.WriteAsset(path, Build::Read(file));
+  }
+}
+static const bool added = Build::AddStep(Build::Stage::Assets, "world", CopyWorldFiles);
