@@ -11,6 +11,7 @@
 // All handlers run on the server's own thread, one after the other. Only messages of the login family are
 // taken from somebody who has not signed in and entered a game server.
 #include <deque>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <set>
@@ -71,6 +72,7 @@ class GameServer {
   friend class Session;
   void Handle(Session& session, std::string_view body);
   void LoadTables(const std::string& folder);
+  std::map<std::string, std::filesystem::file_time_type> tableTimes;
 
   std::map<std::uint32_t, Handler> replaced;
   std::map<std::uint32_t, std::deque<std::string>> received;

@@ -46,17 +46,28 @@ const Handlers kTables{
 void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
   tables[number] = Pack(number, name, rows);
 }
+// Takes what is new in the folder, now and from then on: authors see their tables in the running game.
 void GameServer::LoadTables(const std::string& folder) {
-  for (auto& entry : std::filesystem::directory_iterator(folder)) {
+  bool changed = false;
+  std::error_code none;  // the folder may come later
+  for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
+    if (entry.path().extension() != ".bytes") continue;
+    auto time = entry.last_write_time();
+    if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
+    changed = true;
     std::ifstream in(entry.path(), std::ios::binary);
     // Files are called after their numbers' names: "dancesong.bytes" is CONFIG_DANCESONG.
     std::string name = entry.path().filename().string(), stem = entry.path().stem().string();
-    auto number = reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + stem);
-    if (!number) number = reflect::ValueOf<UPDATE_CONFIG>(stem);
+    auto number = stem == "ladderlevellist" ? UPDATE_CONFIG::LADDER_LEVEL_LIST
+                  : stem == "ladderreward"  ? UPDATE_CONFIG::LADDER_REWARD_LIST
+                                            : reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + stem);
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());
       continue;
     }
     SetTable(static_cast<int>(*number), name, std::string(std::istreambuf_iterator<char>(in), {}));
   }
+  if (changed)
+    for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>([](auto&) {});
+  After(1, [this, folder] { LoadTables(folder); });
 }

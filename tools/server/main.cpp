@@ -29,6 +29,7 @@ int main(int count, char** words) {
     else
       return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
+  if (options.tables.empty()) options.tables = files + "/tables";
   sigset_t ends;
   sigemptyset(&ends);
   for (int signal : {SIGINT, SIGTERM}) sigaddset(&ends, signal);

@@ -5,11 +5,10 @@
 #include "client/core/lua_manager.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/device/device.hpp"
-#include "engine/script/script.hpp"
+#include "tests/client/game_scripts.hpp"
 #include "tools/build/build.hpp"
 
 namespace fs = std::filesystem;
-using Scripts = HostCallLuaFunctions;
 
 // The game's own tables, from the builder to the registry, read by the game's own scripts.
 class TableRegistry : public testing::Test {
@@ -17,27 +16,25 @@ class TableRegistry : public testing::Test {
   static void SetUpTestSuite() {
     fs::remove_all(folder);
     Build build("content", folder / "build");
-    for (auto* step : {"scripts", "tables", "server tables", "songs in tables"}) build.Run(step);
+    for (auto* step : {"tables", "server tables", "songs in tables"}) build.Run(step);
   }
   static void TearDownTestSuite() { fs::remove_all(folder); }
 
   TableRegistry() {
     Device::persistentPath = (folder / "game").string();
     LuaManager::readInstalled = [](std::string path) { return Build::Read(folder / "build/assets" / path); };
-    LuaManager::Instance().Init("'Lua.Main'");
     fs::create_directories(folder / "game/serverfiles");
     for (auto& file : fs::directory_iterator(folder / "build/server/tables"))
       Build::Write(folder / "game/serverfiles" / file.path().filename(), "crc!" + Build::Read(file.path()));
   }
   ~TableRegistry() override {
     Singletons::Clear();
-    Scripts::Release();
-    Script::Stop();
     LuaManager::readInstalled = nullptr;
     Device::persistentPath = ".";
     fs::remove_all(folder / "game");
   }
 
+  GameScripts scripts;
   static inline const fs::path folder = fs::temp_directory_path() / "tables_test";
 };
 
