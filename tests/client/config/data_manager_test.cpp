@@ -35,7 +35,7 @@ class TableRegistry : public testing::Test {
   }
 
   GameScripts scripts;
-  static inline const fs::path folder = fs::temp_directory_path() / "tables_test";
+  static inline const fs::path folder = fs::temp_directory_path() / Format("tables_{0}", getpid());
 };
 
 TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
