@@ -1,6 +1,7 @@
 // content/tables becomes the archive of tables in the package, and the files that the server hands out:
 // client/ClientConfig.table is the rows' type, server/scene.table the name under which the client registers
 // it.
+#include "client/config/rows/windows.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "client/protocol/members.hpp"
@@ -21,12 +22,28 @@ int Number(const Message& row, const char* name) {
   return member->type->load(member->In(const_cast<Message*>(&row))).To<int>();
 }
 
+// A window whose row names no template that is there takes the one of its own name, wherever it lies.
+void FindTemplates(TableText& windows, const std::vector<Build::Path>& templates, const Build::Path& root) {
+  for (auto& row : windows.rows) {
+    auto& window = static_cast<Qm::WindowConfig&>(*row);
+    if (std::filesystem::exists(root / (window.templateName + ".tmpl"))) continue;
+    for (auto& path : templates)
+      if (path.stem() == window.winName)
+        window.templateName = path.lexically_relative(root).replace_extension().generic_string();
+  }
+}
+
 void PackTables(Build& build) {
-  auto files = build.Files("tables/client", ".table");
-  if (!build.Changed("tables", files, Rc4::BuiltInKey())) return;
+  auto files = build.Files("tables/client", ".table"), templates = build.Files("ui", ".tmpl");
+  std::string recipe = Rc4::BuiltInKey();
+  for (auto& path : templates) recipe += path.string();
+  if (!build.Changed("tables", files, recipe)) return;
   ZipWriter archive;
-  for (auto& file : files)
-    archive.Add("Data/" + file.stem().string() + ".bytes", ReadTable(build, file).Encode());
+  for (auto& file : files) {
+    auto table = ReadTable(build, file);
+    if (table.type == &Qm::WindowConfig::Table()) FindTemplates(table, templates, build.content / "ui");
+    archive.Add("Data/" + file.stem().string() + ".bytes", table.Encode());
+  }
   build.WriteAsset(LuaManager::kTables, PackArchive(archive.Finish()));
 }
 

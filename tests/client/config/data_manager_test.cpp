@@ -59,6 +59,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
     EXPECT_GT(rows, 0u) << loader->getTypeName();
     for (auto& key : keys) EXPECT_TRUE(loader->rowType->Find(key)) << loader->getTypeName() << " " << key;
   }
+  EXPECT_EQ(tables._windowConfigDatas->GetUnit("LaunchWindow")->templateName, "LD/Install/LaunchWindow");
   EXPECT_EQ(tables._danceSongDatas->GetUnit(20021)->name, "Paper Boats");
   EXPECT_EQ(tables._starRewardDatas->GetStarRewards(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)->begin()->first,
             5);
