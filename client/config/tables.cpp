@@ -183,6 +183,7 @@ bool HashTable::ContainsKey(Value key) {
 
 Value HashTable::GetUnit(Value key, bool needLog) {
   SCRIPTED(HashTable, GetUnit, key, needLog);
+  if (auto* row = units->Find(key)) return *row;
   if (auto* row = units->Find(Narrowed(key, *units))) return *row;
   if (Scripts::LuaHashConfigToCS)
     if (Value row = Scripts::LuaHashConfigToCS(getTypeName(), key); !row.IsNone()) return Checked(row);

@@ -2,26 +2,41 @@
 
 namespace QmUtils {
 
-std::size_t Units::Hash::operator()(const Value& key) const {
-  if (key.type && key.type->kind == reflect::Kind::Text)
-    return std::hash<std::string_view>()(reflect::ToText(key));
-  return static_cast<std::size_t>(key.integer) * 0x9E3779B97F4A7C15;
+namespace {
+
+bool IsText(const Value& key) { return key.type && key.type->kind == reflect::Kind::Text; }
+
+bool Same(const Value& a, const Value& b) {
+  if (a.type != b.type && (!a.type || !b.type || *a.type->id != *b.type->id)) return false;
+  return IsText(a) ? reflect::ToText(a) == reflect::ToText(b) : a.integer == b.integer;
 }
 
-bool Units::Equal::operator()(const Value& a, const Value& b) const {
-  if (a.type != b.type && (!a.type || !b.type || *a.type->id != *b.type->id)) return false;
-  if (a.type && a.type->kind == reflect::Kind::Text) return reflect::ToText(a) == reflect::ToText(b);
-  return a.integer == b.integer;
+}  // namespace
+
+std::size_t Units::PlaceOf(const Value& key) const {
+  std::size_t at = IsText(key) ? std::hash<std::string_view>()(reflect::ToText(key))
+                               : static_cast<std::size_t>(key.integer) * 0x9E3779B97F4A7C15 >> 32;
+  for (;; ++at) {
+    at &= places.size() - 1;
+    if (!places[at] || Same(entries[places[at] - 1].key, key)) return at;
+  }
 }
 
 const Value* Units::Find(const Value& key) const {
-  auto found = places.find(key);
-  return found == places.end() ? nullptr : &entries[found->second].row;
+  if (entries.empty()) return nullptr;
+  auto entry = places[PlaceOf(key)];
+  return entry ? &entries[entry - 1].row : nullptr;
 }
 
 bool Units::Add(const Value& key, const Value& row) {
-  if (!places.emplace(key, entries.size()).second) return false;
+  if (entries.size() * 2 >= places.size()) {
+    places.assign(std::max<std::size_t>(16, places.size() * 2), 0);
+    for (std::uint32_t i = 0; i < entries.size(); ++i) places[PlaceOf(entries[i].key)] = i + 1;
+  }
+  auto& entry = places[PlaceOf(key)];
+  if (entry) return false;
   entries.push_back({key, row});
+  entry = static_cast<std::uint32_t>(entries.size());
   return true;
 }
 

@@ -2,7 +2,6 @@
 // The rows of a table by their keys, in the order in which they came.
 #include <iterator>
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 #include "client/protocol/message.hpp"
@@ -42,14 +41,9 @@ class Units {
   std::function<void(const Value& row)> addFromScript;  // scripts add rows whose keys the table reads itself
 
  private:
-  struct Hash {
-    std::size_t operator()(const Value& key) const;
-  };
-  struct Equal {
-    bool operator()(const Value& a, const Value& b) const;
-  };
+  std::size_t PlaceOf(const Value& key) const;  // where it is noted, or would be
   std::vector<Entry> entries;
-  std::unordered_map<Value, std::size_t, Hash, Equal> places;
+  std::vector<std::uint32_t> places;  // 1 and up: an entry; 0: free. Twice as many as entries, a power of two
 };
 
 // The same with typed rows: for (auto [id, scene] : scenes->GetUnits()) ...
