@@ -8,6 +8,8 @@
 
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "engine/script/script.hpp"
 
 using namespace Qm;
 namespace pb = google::protobuf;
@@ -195,4 +197,28 @@ TEST_F(MessageTest, DamagedBytesAreRefused) {
   });
   EXPECT_GT(refused, 3000);
   EXPECT_GT(read, 3000);
+}
+
+TEST_F(MessageTest, ScriptsFillAndReadThem) {
+  Script::Start([](std::string_view) { return std::nullopt; });
+  auto sent = Script::Run(R"(
+    local room = Messages.New 'CS_PacketRoomSlotlistRes'
+    local slot = Qm.PacketSlotUserInfo{ ready = true, action = 3 }
+    slot.baseinfo = Qm.PacketBaseInfo{ nick = 'Mia', gender = Qm.GENDER.GENDER_FEMALE }
+    slot.passengersn:Add(7)
+    slot.passengersn:Add(8)
+    room.userinfo:Add(slot)
+    assert(room.userinfo[1].baseinfo.nick == 'Mia')
+    assert(room.userinfo[1].passengersn[2] == 8 and #room.userinfo == 1)
+    return Messages.Write(room)
+  )",
+                          "test")
+                  .To<Bytes>();
+  auto room = ::Message::Read<CS_PacketRoomSlotlistRes>(sent);
+  EXPECT_EQ(room->id2, PacketID2::ROOM_SLOT_LIST);
+  EXPECT_EQ(room->userinfo.at(0)->Text(),
+            "Qm.PacketSlotUserInfo {baseinfo: Qm.PacketBaseInfo {gender: GENDER_FEMALE, nick: \"Mia\"}, "
+            "ready: true, "
+            "action: 3, passengersn: [7, 8]}");
+  Script::Stop();
 }
