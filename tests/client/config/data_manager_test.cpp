@@ -30,11 +30,12 @@ class TableRegistry : public testing::Test {
   ~TableRegistry() override {
     Singletons::Clear();
     LuaManager::readInstalled = nullptr;
-    Device::persistentPath = ".";
+    Device::persistentPath = before;
     fs::remove_all(folder / "game");
   }
 
   GameScripts scripts;
+  const std::string before = Device::persistentPath;
   static inline const fs::path folder = fs::temp_directory_path() / Format("tables_{0}", getpid());
 };
 
