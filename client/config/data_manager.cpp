@@ -147,8 +147,9 @@ DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/server
   Load();
 }
 
-void DataManager::AddServerDataLoader(const std::string& name, Loader loader) {
-  _serverDataLoaders[name].push_back(std::move(loader));
+void DataManager::AddServerDataLoader(std::string uc, Loader loader) {
+  SCRIPTED(DataManager, AddServerDataLoader, uc, loader);
+  _serverDataLoaders[uc].push_back(std::move(loader));
 }
 
 bool DataManager::Load() {

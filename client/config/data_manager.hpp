@@ -107,5 +107,5 @@ class DataManager : public Singleton<DataManager> {
   std::map<std::string, std::vector<Loader>> _serverDataLoaders;  // by the name of their file
 
  private:
-  void AddServerDataLoader(const std::string& name, Loader loader);
+  void AddServerDataLoader(std::string uc, Loader loader);
 };

@@ -6,14 +6,21 @@ CLASS(DataRechargeLoader, QmUtils::HashTable);
 CLASS(DataStarRewardLoader, QmUtils::ConfigLoaderBase);
 CLASS(DataGuideLoader, QmUtils::ConfigLoaderBase);
 
-bool DataRechargeLoader::OnGetUnit(const Value& row) {
+bool DataRechargeLoader::OnGetUnit(Value row) {
+  SCRIPTED(DataRechargeLoader, OnGetUnit, row);
   constexpr int kEverywhere = 0, kNowhere = 1;  // any other number is a payment channel of one edition
   int platform = row.As<Qm::RechargeInfo>().plantform;
   bool isOurs = platform == kEverywhere || (platform != kNowhere && edition && edition() == "taiguo");
   return !isOurs || DataHash::OnGetUnit(row);
 }
 
-bool DataStarRewardLoader::OnGetUnit(const Value& value) {
+void DataStarRewardLoader::Clear() {
+  SCRIPTED(DataStarRewardLoader, Clear);
+  m_Datas.clear();
+}
+
+bool DataStarRewardLoader::OnGetUnit(Value value) {
+  SCRIPTED(DataStarRewardLoader, OnGetUnit, value);
   auto row = QmUtils::RowOf<Qm::StarReward>::Get(value);
   auto& rewards = m_Datas[row->gamemode];
   if (!rewards) rewards = std::make_shared<Rewards>();
@@ -41,10 +48,12 @@ int DataStarRewardLoader::GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, in
 }
 
 void DataGuideLoader::Clear() {
+  SCRIPTED(DataGuideLoader, Clear);
   if (clearSteps) clearSteps();
 }
 
-bool DataGuideLoader::OnGetUnit(const Value& row) {
+bool DataGuideLoader::OnGetUnit(Value row) {
+  SCRIPTED(DataGuideLoader, OnGetUnit, row);
   if (addStep) addStep(QmUtils::RowOf<Qm::NoviceGuide>::Get(row));
   return true;
 }

@@ -11,7 +11,7 @@ class DataRechargeLoader : public QmUtils::DataHash<Qm::RechargeInfo> {
   static inline std::function<std::string()> edition;  // the store's code, as the phone tells it
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
 };
 
 // Star rewards of each game mode, by ascending number of stars.
@@ -25,10 +25,10 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
   static inline std::function<bool(int id)> isClaimed;  // the player has it already
 
-  void Clear() override { m_Datas.clear(); }
+  void Clear() override;
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
 
  private:
   std::map<Qm::GAMEMODE, std::shared_ptr<Rewards>> m_Datas;
@@ -44,5 +44,5 @@ class DataGuideLoader : public QmUtils::ConfigLoaderBase {
   void Clear() override;
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
 };

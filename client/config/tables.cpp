@@ -30,10 +30,9 @@ constexpr std::size_t kHead = 4;  // the version before the rows of a file
 
 // "serverfiles/scene.bytes" is the table "scene".
 std::string BaseName(const std::string& path) {
-  auto pieces = Split(path, '/');
-  auto parts = Split(pieces.back(), '.');
-  if (parts.size() > 1) return std::string(parts[parts.size() - 2]);
-  return pieces.size() > 1 ? std::string(pieces[pieces.size() - 2]) : "";
+  std::string pieces = Replace(path, "/", ".");
+  auto all = Split(pieces, '.');
+  return all.size() > 1 ? std::string(all[all.size() - 2]) : "";
 }
 
 Rows RowsOf(std::string_view bytes, const MemberTable* type) {
@@ -141,6 +140,15 @@ Value ConfigLoaderBase::Checked(const Value& row) const {
   return row;
 }
 
+void ConfigLoaderBase::Clear() { SCRIPTED(ConfigLoaderBase, Clear); }
+
+bool ConfigLoaderBase::OnGetUnit(Value row) {
+  SCRIPTED(ConfigLoaderBase, OnGetUnit, row);
+  return true;
+}
+
+void ConfigLoaderBase::GetUnitsFromLua() { SCRIPTED(ConfigLoaderBase, GetUnitsFromLua); }
+
 // Keys
 
 Value ConfigLoaderBase::KeyOf(const Value& row, const std::string& member) const {
@@ -168,7 +176,13 @@ HashTable::HashTable(const MemberTable* rowType, std::string mainKey)
   units->addFromScript = [this](const Value& row) { HashTable::OnGetUnit(Checked(row)); };
 }
 
-bool HashTable::OnGetUnit(const Value& row) {
+void HashTable::Clear() {
+  SCRIPTED(HashTable, Clear);
+  units->clear();
+}
+
+bool HashTable::OnGetUnit(Value row) {
+  SCRIPTED(HashTable, OnGetUnit, row);
   Value key = KeyOf(row, _mainKey);
   if (!units->Add(key, row)) Debugger::LogError(getTypeName() + " has key:" + TextOf(key));
   return true;
@@ -199,7 +213,13 @@ std::shared_ptr<Units> HashTable::GetUnits() {
 
 // Rows in order
 
-bool ListTable::OnGetUnit(const Value& row) {
+void ListTable::Clear() {
+  SCRIPTED(ListTable, Clear);
+  units->clear();
+}
+
+bool ListTable::OnGetUnit(Value row) {
+  SCRIPTED(ListTable, OnGetUnit, row);
   units->push_back(row);
   return true;
 }
@@ -227,7 +247,13 @@ std::shared_ptr<Rows> ListTable::GetUnits() {
 DekeyTable::DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2)
     : ConfigLoaderBase(rowType), _mainKey(std::move(mainKey)), _key2(std::move(key2)) {}
 
-bool DekeyTable::OnGetUnit(const Value& row) {
+void DekeyTable::Clear() {
+  SCRIPTED(DekeyTable, Clear);
+  units->clear();
+}
+
+bool DekeyTable::OnGetUnit(Value row) {
+  SCRIPTED(DekeyTable, OnGetUnit, row);
   Value key1 = KeyOf(row, _mainKey), key2 = KeyOf(row, _key2);
   if (!units->Find(key1)) units->Add(key1, std::make_shared<Units>());
   if (units->Find(key1)->To<std::shared_ptr<Units>>()->Add(key2, row)) return true;
@@ -256,7 +282,13 @@ Value DekeyTable::GetUnit(Value key1, Value key2) {
 MultiTable::MultiTable(const MemberTable* rowType, std::string mainKey)
     : ConfigLoaderBase(rowType), _mainKey(std::move(mainKey)) {}
 
-bool MultiTable::OnGetUnit(const Value& row) {
+void MultiTable::Clear() {
+  SCRIPTED(MultiTable, Clear);
+  units->clear();
+}
+
+bool MultiTable::OnGetUnit(Value row) {
+  SCRIPTED(MultiTable, OnGetUnit, row);
   Value key = KeyOf(row, _mainKey);
   if (!units->Find(key)) units->Add(key, std::make_shared<Rows>());
   units->Find(key)->As<Rows>().push_back(row);

@@ -28,13 +28,13 @@ class ConfigLoaderBase : public Object {
 
   virtual std::string getTypeName();      // "Qm.SceneInfo"
   std::string GetConfigFileName() const;  // "SceneInfo": its file in the package
-  virtual void Clear() {}
+  virtual void Clear();
 
   const MemberTable* const rowType;  // none for whole numbers
 
  protected:
-  virtual bool OnGetUnit(const Value& /*row*/) { return true; }  // takes one row; false ends the load
-  virtual void GetUnitsFromLua() {}       // after the load of a file: the scripts may add rows
+  virtual bool OnGetUnit(Value row);      // takes one row; false ends the load
+  virtual void GetUnitsFromLua();         // after the load of a file: the scripts may add rows
   Value Checked(const Value& row) const;  // throws unless it is one of this table's
   Value KeyOf(const Value& row, const std::string& member) const;
   static Value Narrowed(const Value& key,
@@ -59,12 +59,12 @@ class HashTable : public ConfigLoaderBase {
   bool ContainsKey(Value key);
   Value GetUnit(Value key, bool needLog);  // throws when neither the table nor the scripts know it
   std::shared_ptr<Units> GetUnits();
-  void Clear() override { units->clear(); }
+  void Clear() override;
 
   const std::string _mainKey;
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
   std::shared_ptr<Units> units = std::make_shared<Units>();
 };
 
@@ -86,10 +86,10 @@ class ListTable : public ConfigLoaderBase {
   using ConfigLoaderBase::ConfigLoaderBase;
   Value GetUnit(int index);  // the scripts are asked beyond the end; throws when they have none either
   std::shared_ptr<std::vector<Value>> GetUnits();
-  void Clear() override { units->clear(); }
+  void Clear() override;
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
   std::shared_ptr<std::vector<Value>> units = std::make_shared<std::vector<Value>>();
 };
 
@@ -117,12 +117,12 @@ class DekeyTable : public ConfigLoaderBase {
   std::shared_ptr<Units> GetDictionary(Value key1);    // or none
   Value GetUnit(Value key1, Value key2);               // or none
   std::shared_ptr<Units> GetUnits() { return units; }  // its rows are maps
-  void Clear() override { units->clear(); }
+  void Clear() override;
 
   const std::string _mainKey, _key2;
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
   std::shared_ptr<Units> units = std::make_shared<Units>();
 };
 
@@ -146,12 +146,12 @@ class MultiTable : public ConfigLoaderBase {
  public:
   MultiTable(const MemberTable* rowType, std::string mainKey);
   std::shared_ptr<std::vector<Value>> GetUnit(Value key);  // or none
-  void Clear() override { units->clear(); }
+  void Clear() override;
 
   const std::string _mainKey;
 
  protected:
-  bool OnGetUnit(const Value& row) override;
+  bool OnGetUnit(Value row) override;
   std::shared_ptr<Units> units = std::make_shared<Units>();  // its rows are lists
 };
 
