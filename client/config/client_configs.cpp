@@ -1,8 +1,18 @@
 #include "client/config/client_configs.hpp"
 
+#include "client/config/data_manager.hpp"
+
 CLASS(ServerItem, Object);
 FIELDS(ServerItem, serverId, serverName, tips, serverStatus, configStatus, isnew);
 CLASS(ClientConfigs, LuaObjectBase);
 FIELDS(ClientConfigs, versionTag, gateways, gateways2, server_ips, server_ports, sdk, platform, source,
        channelName, isShenHe, updateInGame, versionUrl, resourceUrl, resourceUrl2, patchUrl, patchUrl2,
        bugUploadUrl, serverList, chargeAdUrl, singSongUrl, shareUrl, globalSwitchUrl, globalSwitch);
+
+void ClientConfigs::Init() {
+  SCRIPTED(ClientConfigs, Init);
+  auto& settings = *DataManager::Instance()._clientConfigs;
+  for (auto& [name, value] : {std::pair("versionTag", &versionTag), std::pair("gateways", &gateways),
+                              std::pair("gateways2", &gateways2)})
+    Guarded("a setting of the client", [&] { *value = settings.GetUnit(name)->value; });
+}

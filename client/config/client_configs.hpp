@@ -19,6 +19,9 @@ class ServerItem : public Object {
 // they give says the rest, and the scripts read it.
 class ClientConfigs : public Singleton<ClientConfigs> {
  public:
+  ClientConfigs() { Init(); }
+  void Init();  // takes what the package says
+
   std::string versionTag;           // "cn": the domestic edition
   std::string gateways, gateways2;  // addresses of the gateway file
   std::vector<std::string> server_ips;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "client/config/client_configs.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/device/device.hpp"
@@ -61,6 +62,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
     for (auto& key : keys) EXPECT_TRUE(loader->rowType->Find(key)) << loader->getTypeName() << " " << key;
   }
   EXPECT_EQ(tables._windowConfigDatas->GetUnit("LaunchWindow")->templateName, "LD/Install/LaunchWindow");
+  EXPECT_EQ(ClientConfigs::Instance().gateways, "http://127.0.0.1:7090/gateway.txt");
   EXPECT_EQ(tables._danceSongDatas->GetUnit(20021)->name, "Paper Boats");
   EXPECT_EQ(tables._starRewardDatas->GetStarRewards(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)->begin()->first,
             5);
