@@ -2,5 +2,5 @@
 require 'Lua.All'
 
 function StartLuaGame()
-  Qm.UIManager.Instance:OpenWindow('LaunchWindow', {})
+  Qm.UIManager.OpenWindow('LaunchWindow', {})
 end
