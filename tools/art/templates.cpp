@@ -13,7 +13,7 @@ std::string AssetPath(const Build& build, const Build::Path& file) {
 }
 
 void PutTemplates(Build& build) {
-  for (auto kind : {".tmpl", ".mat"})
+  for (auto kind : {".tmpl", ".mat", ".anim", ".controller"})
     for (auto& file : build.Files("ui", kind))
       if (build.Changed("template " + file.string(), {file}))
         build.WriteAsset(AssetPath(build, file), Build::Read(file));

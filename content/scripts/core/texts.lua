@@ -16,6 +16,7 @@ function Texts.Add(language, entries)
 end
 
 local function text(id)
+  id = math.tointeger(tonumber(id)) or id -- templates write their numbers as texts
   local own, english = Texts.languages[Game.VERSION_LANGUAGE], Texts.languages.en
   return own and own[id] or english and english[id] or tostring(id)
 end

@@ -1,0 +1,97 @@
+#include "client/ui/message_boxes.hpp"
+
+#include "client/ui/top_ui.hpp"
+#include "tests/client/ui/stage.hpp"
+
+using Qm::UIManager;
+
+namespace {
+
+struct MessageBoxes : Stage {
+  std::vector<bool> answers;
+  OnBoolChange answer{[this](bool yes) { answers.push_back(yes); }};
+};
+
+const std::string kBox = "MessageBoxWindow/Mask/Background/";
+
+TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
+  UIManager::OpenWindow("MessageBoxWindow", {"Leave the game?\nYour friends are still dancing.", answer});
+  TopUI::Instance().ShowTip("Not everyone is ready yet");
+  Wait(0.4);
+  Picture("message_box");
+  EXPECT_EQ(TextOf(kBox + "Others/LabelTitle"), "One moment");
+  EXPECT_FALSE(IsShown(kBox + "OKOne"));
+  Tap(kBox + "OK");
+  Find(kBox + "OK")->Tell("OnClick");  // again, while it closes
+  EXPECT_EQ(answers, std::vector<bool>{true});
+  Wait(0.3);
+  EXPECT_FALSE(UIManager::GetWindow("MessageBoxWindow")->IsOpen());
+
+  UIManager::OpenWindow("MessageBoxWindow", {"Again?", answer});
+  Tap(kBox + "Cancel");
+  EXPECT_EQ(answers, (std::vector<bool>{true, false}));
+}
+
+TEST_F(MessageBoxes, TellWithOneButton) {
+  struct {
+    Args pars;
+    std::string title, text;
+  } cases[] = {{{"only this"}, "One moment", "only this"},
+               {{"Title", "and this"}, "Title", "and this"},
+               {{"Title", "and this", 5}, "Title", "and this"},
+               {{"Title", 5, 5}, "Title", ""},
+               {{7}, "One moment", ""}};
+  for (auto& [pars, title, text] : cases) {
+    UIManager::OpenWindow("MessageBoxWindow", pars);
+    EXPECT_EQ(TextOf(kBox + "Others/LabelTitle"), title);
+    EXPECT_EQ(TextOf(kBox + "Board/Label"), text);
+    EXPECT_FALSE(IsShown(kBox + "Cancel"));
+    Tap(kBox + "OKOne");
+  }
+  EXPECT_THROW(UIManager::OpenWindow("MessageBoxWindow", {}), std::runtime_error);
+}
+
+TEST_F(MessageBoxes, CountDownAnswersByItself) {
+  const std::string line = "MessageBoxCountDownWindow/Mask/Background/Board/CDLabel";
+  UIManager::OpenWindow("MessageBoxCountDownWindow", {"Shall we start?", std::int64_t{3}, answer});
+  EXPECT_EQ(TextOf(line), "3 seconds left");
+  Wait(1.1);
+  Picture("count_down");
+  EXPECT_EQ(TextOf(line), "2 seconds left");
+  EXPECT_TRUE(answers.empty());
+  Wait(2);
+  EXPECT_EQ(answers, std::vector<bool>{true});
+
+  UIManager::OpenWindow("MessageBoxCountDownWindow", {"Shall we start?", 1, answer});
+  UIManager::CloseWindow("MessageBoxCountDownWindow");
+  Wait(2);
+  EXPECT_EQ(answers.size(), 1u) << "closed from outside it gives no answer";
+}
+
+TEST_F(MessageBoxes, QuitBoxStaysForASecond) {
+  UIManager::OpenWindow("QuitAppWindow", {"Leave?", answer});
+  auto* box = UIManager::GetWindow<QuitAppWindow>();
+  EXPECT_FALSE(box->TryClose());
+  Wait(1.1);
+  EXPECT_TRUE(box->TryClose());
+}
+
+TEST_F(MessageBoxes, KnownTroubleIsToldAtTheStart) {
+  MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
+  EXPECT_EQ(UIManager::GetWindow("MessageBoxWindowEquipmentWarning"), nullptr);
+  MessageBoxWindowEquipmentWarning::unsupportdevices.push_back("");  // in every description
+  MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
+  MessageBoxWindowEquipmentWarning::unsupportdevices.pop_back();
+  EXPECT_TRUE(UIManager::GetWindow("MessageBoxWindowEquipmentWarning")->IsOpen());
+}
+
+TEST(UpdateCountDown, CallsBackOnceAfterItsCount) {
+  for (int count : {0, 2}) {
+    int calls = 0;
+    UpdateCountDown down(count, VoidCallBack([&] { ++calls; }));
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(down.update(), i == count);
+    EXPECT_EQ(calls, 1);
+  }
+}
+
+}  // namespace

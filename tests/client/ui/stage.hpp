@@ -1,0 +1,104 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include "client/core/game.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/ui/window_rows.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/templates/scenes.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tests/client/game_scripts.hpp"
+#include "tools/tables/table_text.hpp"
+
+// The main scene with its real interface, window table, scripts and templates, driven by a finger and a
+// clock.
+//
+//   struct ShopWindowTest : Stage {};
+//   TEST_F(ShopWindowTest, ...) {
+//     UIManager::OpenWindow("ShopWindow", {3});
+//     Tap("ShopWindow/Page/Buy");
+//     EXPECT_EQ(TextOf("ShopWindow/Page/Price"), "320");
+//
+// With PICTURES=folder the stage draws, and Picture("shop") keeps what the player sees.
+struct Stage : testing::Test {
+  Stage() {
+    Time::Turn(0);
+    Input::Reset();
+    Screen::Open(Pictures() ? Screen::Kind::Offscreen : Screen::Kind::None, 960, 640);
+    Assets::AddSource("stage", Assets::Folder("build/content/assets"));
+    for (auto& row : TableText::Read(*Files::Read(kRows), kRows).rows) {
+      auto window = std::static_pointer_cast<Qm::WindowConfig>(row);
+      WindowRows()[window->winName] = window;
+    }
+    scripts.emplace();
+    Scenes::Load("Game");
+    Frame(3);
+  }
+  ~Stage() override {
+    Singletons::Clear();
+    World::Clear();
+    scripts.reset();
+    Assets::RemoveSource("stage");
+    WindowRows().clear();
+    Screen::Close();
+  }
+
+  static void Frame(int count = 1, double seconds = 1.0 / 30) {
+    for (int i = 0; i < count; ++i) {
+      Time::Turn(seconds);
+      World::Frame(seconds);
+      Qm::UIManager::Update(static_cast<float>(seconds));
+      TimerManager::Instance().Update();
+    }
+  }
+  static void Wait(double seconds) { Frame(static_cast<int>(std::lround(seconds * 30))); }
+
+  // "MessageBoxWindow/Mask/Background/OK": below the windows' root, or from the top with "/".
+  static Node* Find(const std::string& path) {
+    Node* node = path.starts_with('/') ? World::Find(path) : World::Find("NormalUI/Camera")->Find(path);
+    if (!node) throw std::runtime_error("there is no " + path);
+    return node;
+  }
+  static std::string TextOf(const std::string& path) { return Find(path)->GetInChildren<Label>()->Text(); }
+  static bool IsShown(const std::string& path) { return Find(path)->IsActive(); }
+
+  static Vector2 PlaceOf(const Node* node) {
+    auto* camera = InterfaceCamera::For(node)->GetCamera();
+    auto* widget = node->Get<Widget>();
+    return Vector2(camera->WorldToScreen(widget ? widget->WorldCenter() : node->Position()));
+  }
+  static void Touch(TouchPhase phase, Vector2 pixels, int finger = 0) {
+    Input::PostTouch(finger, phase, pixels);
+    Frame();
+  }
+  static void TapAt(Vector2 pixels) {
+    Touch(TouchPhase::Began, pixels);
+    Touch(TouchPhase::Ended, pixels);
+  }
+  // A player can only tap what lies in front.
+  static void Tap(const std::string& path) {
+    Node* node = Find(path);
+    EXPECT_EQ(InterfaceCamera::TopMost(PlaceOf(node)).get(), node) << path << " cannot be tapped";
+    TapAt(PlaceOf(node));
+  }
+  static void Drag(Vector2 from, Vector2 to, int steps = 6) {
+    Touch(TouchPhase::Began, from);
+    for (int i = 1; i <= steps; ++i)
+      Touch(TouchPhase::Moved, from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
+    Touch(TouchPhase::Ended, to);
+  }
+
+  static const char* Pictures() { return std::getenv("PICTURES"); }
+  static void Picture(const std::string& name) {
+    if (!Pictures()) return;
+    Frame();
+    std::filesystem::create_directories(Pictures());
+    Screen::Shot().Save(std::filesystem::path(Pictures()) / (name + ".png"));
+  }
+
+ private:
+  static constexpr const char* kRows = "content/tables/client/WindowConfig.table";
+  std::optional<GameScripts> scripts;
+};
