@@ -18,6 +18,7 @@ FIELDS(UpdateStep, State, CallBack, showTip, arg);
 CLASS(UpdateProgress, Object);
 FIELDS(UpdateProgress, Progreess, TotalSize);
 CLASS(SelfUpdateManager, LuaObjectBase);
+FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
