@@ -1,7 +1,9 @@
+#include "engine/base/random.hpp"
 #include "tests/client/world/town.hpp"
 #include "tests/pictures.hpp"
 
 TEST(WorldPictures, Figures) {
+  SeedRandom(3);
   Town town(true);
   auto mika = Town::Someone(1, "Mika", Gender::Girl), ravi = Town::Someone(2, "Ravi", Gender::Boy);
   Script::SetGlobal("mika", Value(mika));
@@ -16,8 +18,8 @@ TEST(WorldPictures, Figures) {
               "wear");
   Role* a = Town::Stand(mika, {-0.5f, 0, 0});
   Role* b = Town::Stand(ravi, {0.5f, 0, 0});
-  a->PlayAnimation("dance_03_wave", 0, 0, 1, false);
-  b->PlayAnimation("daiji001", 0, 0, 1, false);
+  a->PlayAnimation("dance_03_wave", 0, 0.3f, 0, false);
+  b->PlayAnimation("daiji001", 0, 0.3f, 0, false);
   Node* camera = town.camera->node;
   camera->SetPosition({0.6f, 1.3f, 3.4f});
   camera->LookAt({0, 0.75f, 0});

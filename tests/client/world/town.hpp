@@ -17,6 +17,12 @@ struct Town {
     if (draws) Screen::Open(Screen::Kind::Offscreen, 960, 640);
     LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
     scripts.emplace();
+    // Here nothing is packed into bundles.
+    Script::SetGlobal(
+        "assets",
+        Value(Callback<std::shared_ptr<Asset>(std::string, std::string)>(
+            [](std::string path, std::string kind) { return Assets::Load(path, *Assets::FindType(kind)); })));
+    Script::Run("function Common.ResourceLoader.Load(path, kind) return assets(path, kind) end", "town");
     auto* node = new Node("MainCamera");
     node->tag = "MainCamera";
     node->Add<Camera>();
