@@ -249,10 +249,17 @@ Object* SelfOf(lua_State* l, const Method& method) {
   throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
 }
 
+// `X.Instance:Open()` reaches a static method too: the object before the colon is then no argument.
+bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
+  auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
+  if (!boxed || !boxed->info || !boxed->info->Is(ClassInfo::Find(*overloads.front()->owner))) return false;
+  return std::none_of(overloads.begin(), overloads.end(), [&](Method* m) { return m->count >= lua_gettop(l); });
+}
+
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
   Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
-  Arguments arguments(l, isStatic ? 1 : 2);
+  Arguments arguments(l, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2);
   Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
   if (method->count > arguments.count) {  // what a script leaves out is none
     arguments.many.assign(arguments.data, arguments.data + arguments.count);

@@ -80,5 +80,6 @@ std::string Player::Text(const std::string& path) {
 void Player::Shot(const std::string& name) {
   if (pictures.empty() || !Screen::Draws()) return;
   Frames(1);
+  Files::MakeFolder(pictures);
   Screen::Shot().Save(Files::Join(pictures, Format("{0:00}_{1}.png", ++shots, name)));
 }

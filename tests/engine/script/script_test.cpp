@@ -120,6 +120,7 @@ TEST_F(ScriptTest, ReplacesAMethodCallsItsBodyAndTakesItBack) {
   EXPECT_EQ(ScriptTestWindow::Text(5), "script 5");
   Do("ScriptTestWindow.Text = nil");
   EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
+  Do("assert(window:Text(6) == 'client 6' and ScriptTestWindow.Text(6) == 'client 6')");
   Script::Stop();
   EXPECT_EQ(window->Level(rest), 10);
 }
