@@ -25,6 +25,14 @@ CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string&
   return table;
 }
 
+// "dancesong" is CONFIG_DANCESONG, and "ladderreward" LADDER_REWARD_LIST.
+std::optional<int> NumberOf(const std::string& name) {
+  if (auto number = reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + name)) return static_cast<int>(*number);
+  for (auto& member : EnumNamesOf(UPDATE_CONFIG{}).members)
+    if (Lower(Replace(member.name, "_", "")).starts_with(name)) return static_cast<int>(member.value);
+  return std::nullopt;
+}
+
 const Handlers kTables{
     On<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
       session.Send<CS_PacketBinFileVerRes>([&](auto& answer) {
@@ -48,26 +56,14 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 }
 // Takes what is new in the folder, now and from then on: authors see their tables in the running game.
 void GameServer::LoadTables(const std::string& folder) {
-  bool changed = false;
-  std::error_code none;  // the folder may come later
-  for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
-    if (entry.path().extension() != ".bytes") continue;
-    auto time = entry.last_write_time();
-    if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
-    changed = true;
-    std::ifstream in(entry.path(), std::ios::binary);
-    // Files are called after their numbers' names: "dancesong.bytes" is CONFIG_DANCESONG.
-    std::string name = entry.path().filename().string(), stem = entry.path().stem().string();
-    auto number = stem == "ladderlevellist" ? UPDATE_CONFIG::LADDER_LEVEL_LIST
-                  : stem == "ladderreward"  ? UPDATE_CONFIG::LADDER_REWARD_LIST
-                                            : reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + stem);
+  for (auto& entry : std::filesystem::directory_iterator(folder)) {
+    std::string stem = entry.path().stem().string();
+    auto number = NumberOf(stem);
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());
       continue;
     }
-    SetTable(static_cast<int>(*number), name, std::string(std::istreambuf_iterator<char>(in), {}));
+    std::ifstream in(entry.path(), std::ios::binary);
+    SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
   }
-  if (changed)
-    for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>([](auto&) {});
-  After(1, [this, folder] { LoadTables(folder); });
 }

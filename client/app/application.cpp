@@ -10,7 +10,7 @@
 #include "client/core/game.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_manager.hpp"
-#include "client/net/client.hpp"
+#include "client/model/session/game_net_handler.hpp"
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -38,7 +38,8 @@ void Connect() {
     return Common::ResourceLoader::LoadUnpackageResBuffer(path);
   };
   LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
-  Game::steps.made = [](Game&) { Client::Instance(); };
+  Game::steps.made = [](Game&) { GameNetHandler::Instance(); };  // hears the server before all others
+  Game::steps.paused = [](bool paused, float) { GameNetHandler::Instance().QieHouTai(paused); };
   Game::steps.started = [](Game&) {};
   LuaManager::BeforeRestart([] {
     Qm::UIManager::CloseAllWindow();

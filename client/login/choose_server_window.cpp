@@ -1,0 +1,143 @@
+#include "client/login/choose_server_window.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/login/server_state.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+
+CLASS(ChooseServerWindow, UIWindow);
+
+void ChooseServerWindow::OnInit() {
+  SCRIPTED(ChooseServerWindow, OnInit);
+  UIWindow::OnInit();
+  GetChildComponent<Button>("Board/Enter")->onClick.Set({this, &ChooseServerWindow::OnEnter});
+  GetChildComponent<Button>("Board/Close")->onClick.Set({this, &ChooseServerWindow::OnClickClose});
+  Client::Dispatcher().Register<CS_PacketGsListRes>({this, &ChooseServerWindow::onGsListRes});
+}
+
+void ChooseServerWindow::OnDestroy() {
+  SCRIPTED(ChooseServerWindow, OnDestroy);
+  Client::Dispatcher().Unregister(PacketID::LOGIN_PROTOCOL, PacketID2::LOGIN_GS_LIST,
+                                  {this, &ChooseServerWindow::onGsListRes});
+  UIWindow::OnDestroy();
+}
+
+void ChooseServerWindow::OnOpen(Args pars) {
+  SCRIPTED(ChooseServerWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  chosen = pars.Get(0, 0);
+  callback = pars.Get(1, OnIntChange());
+  Build();
+  GameNetHandler::Instance().GsListReq();
+}
+
+void ChooseServerWindow::onGsListRes(const Bytes& stream) {
+  SCRIPTED(ChooseServerWindow, onGsListRes, stream);
+  Build();
+}
+
+void ChooseServerWindow::Build() {
+  Servers all, forYou;
+  auto& played = Client::Instance().gslist;
+  for (auto& [id, server] : ClientConfigs::Instance().serverList) all.push_back(server);
+  for (int id : played)
+    for (auto& server : all)
+      if (server->serverId == id) forYou.push_back(server);
+  for (auto& server : all)
+    if (server->isnew && std::find(forYou.begin(), forYou.end(), server) == forYou.end())
+      forYou.push_back(server);
+  if (forYou.size() > kOnAPage) forYou.resize(kOnAPage);
+
+  pages.assign(1, forYou);
+  std::vector<std::string> names{Helper::GetLanguage("servers_for_you")};
+  for (std::size_t end = all.size(); end > 0;) {  // the newest first
+    std::size_t begin = (end - 1) / kOnAPage * kOnAPage;
+    pages.emplace_back(all.begin() + static_cast<std::ptrdiff_t>(begin),
+                       all.begin() + static_cast<std::ptrdiff_t>(end));
+    names.push_back(Format("{0} – {1}", begin + 1, end));
+    end = begin;
+  }
+
+  Node* first = GetChild("Board/Tabs/View/Tab");
+  if (tabs.empty()) tabs.push_back(first);
+  while (tabs.size() < pages.size()) {
+    Node* tab = Widget::AddChild(first->Parent(), first);
+    tab->SetLocalPosition(first->LocalPosition() - Vector3(0, 68.0f * static_cast<float>(tabs.size()), 0));
+    tabs.push_back(tab);
+  }
+  for (std::size_t i = 0; i < tabs.size(); ++i) {
+    bool isUsed = i < pages.size();
+    tabs[i]->SetActive(isUsed);
+    if (!isUsed) continue;
+    for (const char* state : {"On/Label", "Off/Label"}) tabs[i]->Find(state)->Get<Label>()->SetText(names[i]);
+    tabs[i]->Get<Toggle>()->onChange.Set([this, i] {
+      if (Toggle::Current()->Value()) ShowPage(static_cast<int>(i));
+    });
+  }
+  std::size_t open = forYou.empty() ? 1 : 0;
+  if (open < pages.size()) tabs[open]->Get<Toggle>()->SetSilently(true), ShowPage(static_cast<int>(open));
+}
+
+void ChooseServerWindow::ShowPage(int page) {
+  constexpr float kColumn = 338, kRow = 96;
+  Node* first = GetChild("Board/Cards/Card");
+  if (cards.empty()) cards.push_back(first);
+  auto& servers = pages.at(static_cast<std::size_t>(page));
+  while (cards.size() < servers.size()) {
+    auto place = cards.size();
+    Node* card = Widget::AddChild(first->Parent(), first);
+    card->SetLocalPosition(
+        {kColumn * static_cast<float>(place % 2), -kRow * static_cast<float>(place / 2), 0});
+    cards.push_back(card);
+  }
+  auto& played = Client::Instance().gslist;
+  for (std::size_t i = 0; i < cards.size(); ++i) {
+    Node* card = cards[i].get();
+    card->SetActive(i < servers.size());
+    if (i >= servers.size()) continue;
+    auto server = servers[i];
+    Color ink = CanEnter(*server) ? Color{0.169f, 0.075f, 0.133f, 1} : Color{0.455f, 0.259f, 0.353f, 1};
+    bool isKnown = std::find(played.begin(), played.end(), server->serverId) != played.end();
+    card->Find("Name")->Get<Label>()->SetText(server->serverName);
+    card->Find("Name")->Get<Label>()->SetColor(ink);
+    card->Find("State")->Get<Sprite>()->SetColor(ColorOf(*server, false));
+    card->Find("Note")->Get<Label>()->SetText(
+        isKnown ? Format(Helper::GetLanguage("server_known"), WordOf(*server)) : WordOf(*server));
+    card->Find("New")->SetActive(server->isnew && !isKnown);
+    auto* toggle = card->Get<Toggle>();
+    toggle->onChange.Clear();
+    toggle->SetSilently(server->serverId == chosen);
+    toggle->onChange.Set([this, id = server->serverId] {
+      if (Toggle::Current()->Value()) Choose(id);
+    });
+  }
+  Choose(chosen);
+}
+
+void ChooseServerWindow::Choose(int serverId) {
+  chosen = serverId;
+  auto& list = ClientConfigs::Instance().serverList;
+  auto found = list.find(chosen);
+  bool canEnter = found != list.end() && CanEnter(*found->second);
+  GetChildComponent<Button>("Board/Enter")->SetIsEnabled(canEnter);
+  GetChildComponent<Label>("Board/Tips")->SetText(canEnter ? found->second->tips : std::string());
+}
+
+void ChooseServerWindow::OnEnter() {
+  SCRIPTED(ChooseServerWindow, OnEnter);
+  Settings::SetInt("SERVERID", chosen);
+  auto tell = callback;
+  int server = chosen;
+  UIManager::CloseWindow("ChooseServerWindow");
+  tell(server);
+}
+
+void ChooseServerWindow::OnClickClose() {
+  SCRIPTED(ChooseServerWindow, OnClickClose);
+  UIManager::CloseWindow("ChooseServerWindow");
+}

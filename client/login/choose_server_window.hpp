@@ -1,0 +1,28 @@
+#pragma once
+#include "client/config/client_configs.hpp"
+#include "client/core/callbacks.hpp"
+#include "client/ui/ui_window.hpp"
+
+// All game servers: the first tab shows those that the player knows and new ones, the others eight each.
+// Opens with [the chosen server, a callback that learns the new choice].
+class ChooseServerWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void onGsListRes(const Bytes& stream);
+  void OnEnter();
+  void OnClickClose();
+
+  static constexpr int kOnAPage = 8;
+
+ private:
+  using Servers = std::vector<std::shared_ptr<ServerItem>>;
+  void Build();
+  void ShowPage(int page);
+  void Choose(int serverId);
+  std::vector<Servers> pages;
+  std::vector<Ref<Node>> tabs, cards;
+  int chosen = 0;
+  OnIntChange callback;
+};

@@ -1,0 +1,106 @@
+#include "client/login/reconnect_server_window.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/login/relogin_window.hpp"
+#include "client/login/sign_in_windows.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+
+CLASS(ReconnectServerWindow, UIWindow);
+
+void ReconnectServerWindow::OnInit() {
+  SCRIPTED(ReconnectServerWindow, OnInit);
+  UIWindow::OnInit();
+  GetChildComponent<Button>("Board/Now")->onClick.Set({this, &ReconnectServerWindow::Try});
+  GetChildComponent<Button>("Board/SignIn")->onClick.Set({this, &ReconnectServerWindow::OnSignIn});
+  Client::Dispatcher().Register<CS_PacketEnterGameRes>({this, &ReconnectServerWindow::EnterGameRes});
+}
+
+void ReconnectServerWindow::OnDestroy() {
+  SCRIPTED(ReconnectServerWindow, OnDestroy);
+  Client::Dispatcher().Unregister(PacketID::LOGIN_PROTOCOL, PacketID2::LOGIN_ENTER_GAME,
+                                  {this, &ReconnectServerWindow::EnterGameRes});
+  UIWindow::OnDestroy();
+}
+
+void ReconnectServerWindow::OnOpen(Args pars) {
+  SCRIPTED(ReconnectServerWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  trying = refused = false;
+  pause = kFirstPause;
+  hadNetwork = Device::network != 0;
+  GetChild("Board/Now")->SetActive(true);
+  StartUpdate();
+  Try();
+}
+
+void ReconnectServerWindow::Try() {
+  SCRIPTED(ReconnectServerWindow, Try);
+  if (trying || refused) return;
+  trying = true;
+  Tell(Helper::GetLanguage("reconnect_calling"));
+  auto& session = GameNetHandler::Instance();
+  UIManager::OpenWindow(
+      "ReloginWindow",
+      {static_cast<int>(ReloginWindow::Mode::Enter), Settings::GetInt("SERVERID"), session.username,
+       session.passwd, MethodCallback3(this, &ReconnectServerWindow::OnAnswer), session.json});
+}
+
+void ReconnectServerWindow::OnAnswer(Args answer) {
+  SCRIPTED(ReconnectServerWindow, OnAnswer, answer);
+  trying = false;
+  wait = pause;
+  pause = std::min(2 * pause, kLongestPause);
+  if (answer.size() < 2) return;
+  auto reply = answer.Get<std::shared_ptr<CS_PacketLoginLoginRes>>(1);
+  Refused(reply->res == ret_error_code::ERROR_LOGIN_BANID ? BanMessage(*reply).second
+                                                          : Helper::GetLanguage("reconnect_refused"));
+}
+
+// The server knows the player and says no: another try would end the same way.
+void ReconnectServerWindow::Refused(const std::string& why) {
+  refused = true;
+  GetChild("Board/Now")->SetActive(false);
+  Tell(why);
+}
+
+bool ReconnectServerWindow::OnUpdate(float seconds) {
+  SCRIPTED(ReconnectServerWindow, OnUpdate, seconds);
+  bool hasNetwork = Device::network != 0;
+  bool isBack = hasNetwork && !std::exchange(hadNetwork, hasNetwork);
+  if (trying || refused) return false;
+  wait -= seconds;
+  if (isBack || (hasNetwork && wait <= 0))
+    Try();
+  else if (!hasNetwork)
+    Tell(Helper::GetLanguage("reconnect_offline"));
+  else
+    Tell(Format(Helper::GetLanguage("reconnect_wait"), static_cast<int>(std::ceil(wait))));
+  return false;
+}
+
+void ReconnectServerWindow::OnSignIn() {
+  SCRIPTED(ReconnectServerWindow, OnSignIn);
+  UIManager::CloseWindow("ReloginWindow");
+  UIManager::CloseWindow("ReconnectServerWindow");
+  GameNetHandler::Instance().ReturnLoginUI();
+}
+
+void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {
+  SCRIPTED(ReconnectServerWindow, EnterGameRes, stream);
+  if (GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res))
+    UIManager::CloseWindow("ReconnectServerWindow");
+  else
+    Refused(Helper::GetLanguage("reconnect_refused"));
+}
+
+void ReconnectServerWindow::Tell(const std::string& note) {
+  auto* label = GetChildComponent<Label>("Board/Note");
+  if (label->Text() != note) label->SetText(note);
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/ui/ui_window.hpp"
+
+// Shown while the line is lost. It signs in again by itself, with growing pauses, and at once when the device
+// has a network again. Whatever was open stays as it is.
+class ReconnectServerWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
+  void Try();
+  void OnAnswer(Args answer);
+  void OnSignIn();
+  void EnterGameRes(const Bytes& stream);
+
+  static constexpr float kFirstPause = 1, kLongestPause = 30;  // seconds
+
+ private:
+  void Tell(const std::string& note);
+  void Refused(const std::string& why);
+  bool trying = false, refused = false, hadNetwork = true;
+  float pause = 0, wait = 0;
+};

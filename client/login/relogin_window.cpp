@@ -1,0 +1,88 @@
+#include "client/login/relogin_window.hpp"
+
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+
+using namespace Qm;
+using enum PacketID;
+using enum PacketID2;
+
+CLASS(ReloginWindow, UIWindow);
+FIELDS(ReloginWindow, mode, server, username, passwd, json, callback);
+CLASS(ConnectServerWindow, UIWindow);
+
+void ReloginWindow::OnInit() {
+  SCRIPTED(ReloginWindow, OnInit);
+  UIWindow::OnInit();
+  auto& dispatcher = Client::Dispatcher();
+  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_KEY, {this, &ReloginWindow::LoginKeyRes});
+  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_REGISTER, {this, &ReloginWindow::LoginRegisterRes});
+  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &ReloginWindow::LoginLoginRes});
+  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &ReloginWindow::EnterGameRes});
+}
+
+void ReloginWindow::OnDestroy() {
+  SCRIPTED(ReloginWindow, OnDestroy);
+  auto& dispatcher = Client::Dispatcher();
+  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_KEY, {this, &ReloginWindow::LoginKeyRes});
+  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_REGISTER, {this, &ReloginWindow::LoginRegisterRes});
+  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &ReloginWindow::LoginLoginRes});
+  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &ReloginWindow::EnterGameRes});
+  UIWindow::OnDestroy();
+}
+
+void ReloginWindow::OnOpen(Args pars) { SCRIPTED(ReloginWindow, OnOpen, pars); }
+
+void ReloginWindow::Send(Mode mode, const std::string& username, const std::string& passwd,
+                         const std::string& json) {
+  auto& handler = GameNetHandler::Instance();
+  if (mode != Mode::Register)
+    handler.LoginLoginReq(username, passwd, json);
+  else if (username.empty())
+    handler.LoginAutoRegisterReq();
+  else
+    handler.LoginRegisterReq(username, passwd);
+}
+
+void ReloginWindow::LoginKeyRes(const Bytes& stream) {
+  SCRIPTED(ReloginWindow, LoginKeyRes, stream);
+  Send(static_cast<Mode>(mode), username, passwd, json);
+}
+
+void ReloginWindow::LoginRegisterRes(const Bytes& stream) {
+  SCRIPTED(ReloginWindow, LoginRegisterRes, stream);
+  if (Message::Read<CS_PacketLoginRegisterRes>(stream)->res != ret_error_code::ERROR_NONE) Leave(nullptr);
+}
+
+void ReloginWindow::LoginLoginRes(const Bytes& stream) {
+  SCRIPTED(ReloginWindow, LoginLoginRes, stream);
+  auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
+  if (!GameNetHandler::IsSignedIn(reply->res)) return Leave({false, reply});
+  auto* start = UIManager::GetWindow("SdkFirstWindow");
+  if (start && start->IsOpen() && Elsewhere::Get("sdkhelper.Issdklogin", false))
+    return Leave({true, reply->lastgsid});
+  if (static_cast<Mode>(mode) != Mode::Enter) return Leave(nullptr);
+  GameNetHandler::Instance().EnterGameReq(server);
+}
+
+void ReloginWindow::EnterGameRes(const Bytes& stream) {
+  SCRIPTED(ReloginWindow, EnterGameRes, stream);
+  Leave(nullptr);
+}
+
+void ReloginWindow::NobodyAnswers() {
+  SCRIPTED(ReloginWindow, NobodyAnswers);
+  if (!callback) TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
+  Leave({false});
+}
+
+void ReloginWindow::Leave(Args answer) {
+  passwd.clear();
+  auto tell = std::exchange(callback, nullptr);
+  UIManager::CloseWindow("ReloginWindow");
+  if (answer) tell(answer);
+}

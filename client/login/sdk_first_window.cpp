@@ -1,0 +1,151 @@
+#include "client/config/client_configs.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/login/sign_in_windows.hpp"
+#include "client/login/start_window.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/http/http.hpp"
+
+using namespace Qm;
+
+CLASS(SdkFirstWindow, StartWindow);
+
+namespace {
+
+constexpr const char* kAccountKind = "yybLoginType";
+// Stands where a password would. It proves nothing: the server checks what the platform says.
+constexpr const char* kNoPassword = "123";
+
+std::string Edition() { return Elsewhere::Get("sdkhelper.sdk", std::string()); }
+
+void TellChooserOfFailure() { Elsewhere::Call("yybLoginWindow.LoginFail"); }
+
+}  // namespace
+
+void SdkFirstWindow::OnInit() {
+  SCRIPTED(SdkFirstWindow, OnInit);
+  StartWindow::OnInit();
+  Client::Dispatcher().Register(PacketID::GAME_PROTOCOL, PacketID2::GAME_USERINFO_SELF,
+                                {this, &SdkFirstWindow::OnSelfUserInfo});
+}
+
+void SdkFirstWindow::OnDestroy() {
+  SCRIPTED(SdkFirstWindow, OnDestroy);
+  Client::Dispatcher().Unregister(PacketID::GAME_PROTOCOL, PacketID2::GAME_USERINFO_SELF,
+                                  {this, &SdkFirstWindow::OnSelfUserInfo});
+  Phone::Instance().HideLoading();
+  StartWindow::OnDestroy();
+}
+
+void SdkFirstWindow::OnOpen(Args pars) {
+  SCRIPTED(SdkFirstWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  AllowStart(false);
+  ShowServer(Settings::GetInt("SERVERID"));
+  Routines::Start(this, LoadSwitches(), "LoadSwitches");
+}
+
+// The switches decide what the screen shows, so they come first. Without them all that ask for one find it
+// off.
+Routine SdkFirstWindow::LoadSwitches() {
+  SCRIPTED_ROUTINE(SdkFirstWindow, LoadSwitches);
+  auto& configs = ClientConfigs::Instance();
+  std::vector<int> switches{0, 0};
+  if (!configs.globalSwitchUrl.empty()) {
+    auto call = HttpCall::Start(HttpRequest::Get(configs.globalSwitchUrl));
+    co_await call->Wait();
+    Guarded("the list of switches", [&] {
+      std::vector<int> read;
+      for (auto& item : Json::Parse(call->Bytes()).Items()) read.push_back(item.Int());
+      if (read.size() >= switches.size()) switches = read;
+    });
+  }
+  configs.globalSwitch = switches;
+  Elsewhere::Call("GlobalSwitchManager.SetGameObjActiveSelf",
+                  {"taiguo,english", 0, GetChild("TopRight/Contact")});
+  Elsewhere::Call(
+      "GlobalSwitchManager.ExecuteAction",
+      {"taiguo", 0, MethodCallback1([] { Elsewhere::Call("SoundController.PlayIfSilent"); }), true});
+  SignIn();
+}
+
+void SdkFirstWindow::SignIn() {
+  SCRIPTED(SdkFirstWindow, SignIn);
+  MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
+  std::string kind = Settings::GetText(kAccountKind);
+  if (Edition() == "yyb" && kind != "qq" && kind != "wx")
+    UIManager::OpenWindow("yybLoginWindow", {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)});
+  else
+    UIManager::OpenWindow("ReloginWindow", {1, 0, "", kNoPassword, callback, kind});
+}
+
+void SdkFirstWindow::ShowStartEffect(bool on) {
+  SCRIPTED(SdkFirstWindow, ShowStartEffect, on);
+  GetChild("Start")->SetActive(on);
+}
+
+void SdkFirstWindow::LoginCallback(Args answer) {
+  SCRIPTED(SdkFirstWindow, LoginCallback, answer);
+  constexpr int kNoAnswer = 2503;
+  if (answer.Get<bool>(0)) {
+    Elsewhere::Call("sdkhelper.LoginOK");
+    ShowServer(answer.Get<int>(1));
+    AllowStart(true);
+    GameNetHandler::Instance().GsListReq();
+    UIManager::CloseWindow("yybLoginWindow");
+    return;
+  }
+  TellChooserOfFailure();
+  if (answer.size() < 2) {
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kNoAnswer)});
+    return;
+  }
+  auto reply = answer.Get<std::shared_ptr<CS_PacketLoginLoginRes>>(1);
+  if (reply->res != ret_error_code::ERROR_LOGIN_BANID) {
+    Helper::CheckServerErrorCode(static_cast<int>(reply->res));
+    return;
+  }
+  auto [title, text] = BanMessage(*reply);
+  UIManager::OpenWindow("MessageBoxWindow2", {title, text, MethodCallback1(this, &SdkFirstWindow::SignIn)});
+}
+
+void SdkFirstWindow::OnSignOut() {
+  SCRIPTED(SdkFirstWindow, OnSignOut);
+  Settings::SetText(kAccountKind, {});
+  ExcuNativeInterface::ExcuNative(Elsewhere::Get("SdkLoginCmd.loginout", std::string(), {false}));
+  Elsewhere::Call("AliCollection.offlineUser");
+  Elsewhere::Call("AliCollection.offlineRole");
+}
+
+void SdkFirstWindow::LoginOutRes(ExcuNativeInterface::Reply cmd) {
+  SCRIPTED(SdkFirstWindow, LoginOutRes, cmd);
+  constexpr int kStillPaying = 2502;
+  if (cmd["res"] == "0") {
+    Settings::Delete("LOGINJSON");
+    Client::Instance().tcpClient->Close();
+    UIManager::OpenWindow("LaunchWindow");
+    return;
+  }
+  if (cmd["res"] == "121") UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kStillPaying)});
+  TellChooserOfFailure();
+}
+
+void SdkFirstWindow::EnterGameRes(const Bytes& stream) {
+  SCRIPTED(SdkFirstWindow, EnterGameRes, stream);
+  constexpr int kEntering = 500;
+  StartWindow::EnterGameRes(stream);
+  if (!GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res)) return;
+  Settings::SetText(kAccountKind, {});
+  Phone::Instance().ShowLoading(Helper::GetLanguage(kEntering));
+}
+
+void SdkFirstWindow::OnSelfUserInfo(const Bytes& stream) {
+  SCRIPTED(SdkFirstWindow, OnSelfUserInfo, stream);
+  if (!GameNetHandler::Instance().isInGame) GameNetHandler::Instance().EnterToLobby(true);
+}

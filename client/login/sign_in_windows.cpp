@@ -1,0 +1,167 @@
+#include "client/login/sign_in_windows.hpp"
+
+#include <ctime>
+
+#include "client/core/helper.hpp"
+#include "client/login/relogin_window.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+using enum PacketID;
+using enum PacketID2;
+
+CLASS(LoginWindow, UIWindow);
+CLASS(RegisterAccountWindow, UIWindow);
+
+namespace {
+
+// Over the connection that stands, or over a new one.
+void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string& password) {
+  if (Client::Instance().tcpClient->IsConnected())
+    ReloginWindow::Send(mode, user, password, {});
+  else
+    UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""});
+}
+
+}  // namespace
+
+std::pair<std::string, std::string> BanMessage(const CS_PacketLoginLoginRes& reply) {
+  constexpr int kTitle = 424, kText = 423;
+  std::time_t end = Time::Utc() / 1000 + reply.remainsec;
+  std::tm local{};
+  localtime_r(&end, &local);
+  return {Helper::GetLanguage(kTitle), Format(Helper::GetLanguage(kText), reply.reason, local.tm_year + 1900,
+                                              local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min)};
+}
+
+void LoginWindow::OnInit() {
+  SCRIPTED(LoginWindow, OnInit);
+  UIWindow::OnInit();
+  GetChildComponent<Button>("Board/SignIn")->onClick.Set({this, &LoginWindow::OnSignIn});
+  GetChildComponent<Button>("Board/Register")->onClick.Set({this, &LoginWindow::OnRegister});
+  GetChildComponent<Button>("Board/Guest")->onClick.Set({this, &LoginWindow::OnGuest});
+  GetChildComponent<Button>("Board/Password/Show")->onClick.Set({this, &LoginWindow::ShowPassword});
+  Field("Password")->onSubmit.Set({this, &LoginWindow::OnSignIn});
+  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &LoginWindow::LoginLoginRes});
+  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &LoginWindow::EnterGameRes});
+}
+
+void LoginWindow::OnDestroy() {
+  SCRIPTED(LoginWindow, OnDestroy);
+  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &LoginWindow::LoginLoginRes});
+  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &LoginWindow::EnterGameRes});
+  UIWindow::OnDestroy();
+}
+
+void LoginWindow::OnOpen(Args pars) {
+  SCRIPTED(LoginWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  asGuest = false;
+  Field("Account")->SetValue(Settings::GetText("USERNAME"));
+  Field("Password")->SetValue({});
+}
+
+InputField* LoginWindow::Field(const char* name) {
+  return GetChildComponent<InputField>(Format("Board/{0}/Input", name));
+}
+
+void LoginWindow::ShowPassword() {
+  InputField* field = Field("Password");
+  field->kind = field->kind == InputKind::Password ? InputKind::Standard : InputKind::Password;
+  field->SetPlaceholder(field->Placeholder());  // draws it anew
+}
+
+void LoginWindow::OnSignIn() {
+  SCRIPTED(LoginWindow, OnSignIn);
+  std::string name(Trim(Field("Account")->Value())), password = Field("Password")->Value();
+  if (name.empty() || password.empty())
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
+  asGuest = false;
+  Settings::SetText("USERNAME", name);
+  SignIn(ReloginWindow::Mode::Login, name, password);
+}
+
+void LoginWindow::OnRegister() {
+  SCRIPTED(LoginWindow, OnRegister);
+  UIManager::OpenWindow("RegisterAccountWindow");
+}
+
+void LoginWindow::OnGuest() {
+  SCRIPTED(LoginWindow, OnGuest);
+  asGuest = true;
+  SignIn(ReloginWindow::Mode::Register, {}, {});
+}
+
+void LoginWindow::LoginLoginRes(const Bytes& stream) {
+  SCRIPTED(LoginWindow, LoginLoginRes, stream);
+  auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
+  if (GameNetHandler::IsSignedIn(reply->res)) {
+    if (asGuest)
+      GameNetHandler::Instance().EnterGameReq(reply->lastgsid);
+    else
+      UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
+  } else if (reply->res == ret_error_code::ERROR_LOGIN_BANID) {
+    auto [title, text] = BanMessage(*reply);
+    UIManager::OpenWindow("MessageBoxWindow", {title, text});
+  } else {
+    Helper::CheckServerErrorCode(static_cast<int>(reply->res));
+  }
+}
+
+void LoginWindow::EnterGameRes(const Bytes& stream) {
+  SCRIPTED(LoginWindow, EnterGameRes, stream);
+  auto reply = Message::Read<CS_PacketEnterGameRes>(stream);
+  if (GameNetHandler::IsEntered(reply->res))
+    Settings::SetInt("SERVERID", reply->gsid);
+  else
+    UIManager::OpenWindow("FirstWindow", {reply->gsid});  // to choose another server
+}
+
+void RegisterAccountWindow::OnInit() {
+  SCRIPTED(RegisterAccountWindow, OnInit);
+  UIWindow::OnInit();
+  GetChildComponent<Button>("Board/Create")->onClick.Set({this, &RegisterAccountWindow::OnCreate});
+  GetChildComponent<Button>("Board/Back")->onClick.Set({this, &RegisterAccountWindow::OnBack});
+  GetChildComponent<InputField>("Board/Again/Input")->onSubmit.Set({this, &RegisterAccountWindow::OnCreate});
+  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &RegisterAccountWindow::LoginLoginRes});
+}
+
+void RegisterAccountWindow::OnDestroy() {
+  SCRIPTED(RegisterAccountWindow, OnDestroy);
+  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &RegisterAccountWindow::LoginLoginRes});
+  UIWindow::OnDestroy();
+}
+
+std::string RegisterAccountWindow::Written(const char* name) {
+  return GetChildComponent<InputField>(Format("Board/{0}/Input", name))->Value();
+}
+
+void RegisterAccountWindow::OnCreate() {
+  SCRIPTED(RegisterAccountWindow, OnCreate);
+  std::string name(Trim(Written("Account"))), password = Written("Password");
+  if (name.empty() || password.empty())
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
+  if (password != Written("Again"))
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("passwords_differ"), 1.5f);
+  Settings::SetText("USERNAME", name);
+  SignIn(ReloginWindow::Mode::Register, name, password);
+}
+
+void RegisterAccountWindow::OnBack() {
+  SCRIPTED(RegisterAccountWindow, OnBack);
+  UIManager::OpenWindow("LoginWindow");
+}
+
+void RegisterAccountWindow::LoginLoginRes(const Bytes& stream) {
+  SCRIPTED(RegisterAccountWindow, LoginLoginRes, stream);
+  auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
+  if (GameNetHandler::IsSignedIn(reply->res))
+    UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
+  else if (reply->res != ret_error_code::ERROR_LOGIN_BANID)
+    Helper::CheckServerErrorCode(static_cast<int>(reply->res));
+}

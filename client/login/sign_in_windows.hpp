@@ -1,0 +1,42 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/ui/ui_window.hpp"
+
+namespace Qm {
+struct CS_PacketLoginLoginRes;
+}
+class InputField;
+
+// Title and text for a player who is banned.
+std::pair<std::string, std::string> BanMessage(const Qm::CS_PacketLoginLoginRes& reply);
+
+// Signs in with a game account, or as a guest, who goes straight into the game.
+class LoginWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnSignIn();
+  void OnRegister();
+  void OnGuest();
+  void LoginLoginRes(const Bytes& stream);
+  void EnterGameRes(const Bytes& stream);
+
+ private:
+  void ShowPassword();
+  InputField* Field(const char* name);
+  bool asGuest = false;
+};
+
+// Makes a game account.
+class RegisterAccountWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnCreate();
+  void OnBack();
+  void LoginLoginRes(const Bytes& stream);
+
+ private:
+  std::string Written(const char* name);
+};

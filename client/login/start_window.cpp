@@ -1,0 +1,115 @@
+#include "client/login/start_window.hpp"
+
+#include "client/config/client_configs.hpp"
+#include "client/core/helper.hpp"
+#include "client/login/server_state.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+using enum PacketID;
+using enum PacketID2;
+using enum ServerStatus;
+
+CLASS(StartWindow, UIWindow);
+CLASS(FirstWindow, StartWindow);
+
+void StartWindow::OnInit() {
+  SCRIPTED(StartWindow, OnInit);
+  UIWindow::OnInit();
+  GetChildComponent<Button>("Start")->onClick.Set({this, &StartWindow::OnStart});
+  GetChildComponent<Button>("Server")->onClick.Set({this, &StartWindow::OnChoose});
+  GetChildComponent<Button>("TopRight/SignOut")->onClick.Set({this, &StartWindow::OnSignOut});
+  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_GS_LIST, {this, &StartWindow::onGsListRes});
+  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &StartWindow::EnterGameRes});
+}
+
+void StartWindow::OnDestroy() {
+  SCRIPTED(StartWindow, OnDestroy);
+  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_GS_LIST, {this, &StartWindow::onGsListRes});
+  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &StartWindow::EnterGameRes});
+  UIWindow::OnDestroy();
+}
+
+void StartWindow::OnOpen(Args pars) {
+  SCRIPTED(StartWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  int last = pars.Get(0, 0);
+  server = last ? last : Settings::GetInt("SERVERID");
+  AllowStart(true);
+  ShowServer(server);
+  GameNetHandler::Instance().GsListReq();
+}
+
+void StartWindow::ShowServer(int serverId) {
+  SCRIPTED(StartWindow, ShowServer, serverId);
+  server = serverId;
+  auto& list = ClientConfigs::Instance().serverList;
+  auto found = list.find(server);
+  bool isKnown = found != list.end();
+  GetChildComponent<Label>("Server/Face/Label")
+      ->SetText(isKnown ? found->second->serverName : Helper::GetLanguage("choose_server"));
+  GetChildComponent<Sprite>("Server/State")
+      ->SetColor(isKnown ? ColorOf(*found->second, true) : Color{1, 1, 1, 0.3f});
+}
+
+void StartWindow::onGsListRes(const Bytes& stream) {
+  SCRIPTED(StartWindow, onGsListRes, stream);
+  ShowServer(server);
+}
+
+void StartWindow::OnStart() {
+  SCRIPTED(StartWindow, OnStart);
+  constexpr int kChooseFirst = 466, kRepairs = 9141, kClosed = 9142;
+  auto& session = GameNetHandler::Instance();
+  auto& list = ClientConfigs::Instance().serverList;
+  auto found = list.find(server);
+  auto refuse = [&](const std::string& why, bool askAgain) {
+    if (askAgain) session.GsListReq();
+    TopUI::Instance().ShowTip(why, 1.5f);
+  };
+  if (found == list.end()) return refuse(Helper::GetLanguage(kChooseFirst), true);
+  switch (static_cast<ServerStatus>(found->second->serverStatus)) {
+    case ServerStatus_Maintenance:
+      return refuse(Helper::GetLanguage(kRepairs), true);
+    case ServerStatus_Closed:
+      return refuse(Helper::GetLanguage(kClosed), false);
+    case ServerStatus_Unopen:
+      return refuse(found->second->tips, true);
+    default:
+      break;
+  }
+  AllowStart(false);
+  session.EnterGameReq(server);
+}
+
+void StartWindow::OnChoose() {
+  SCRIPTED(StartWindow, OnChoose);
+  UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
+}
+
+void StartWindow::OnChosen(int serverId) {
+  SCRIPTED(StartWindow, OnChosen, serverId);
+  ShowServer(serverId);
+  OnStart();
+}
+
+void StartWindow::OnSignOut() {
+  SCRIPTED(StartWindow, OnSignOut);
+  GameNetHandler::Instance().SignOut();
+}
+
+void StartWindow::EnterGameRes(const Bytes& stream) {
+  SCRIPTED(StartWindow, EnterGameRes, stream);
+  auto reply = Message::Read<CS_PacketEnterGameRes>(stream);
+  if (GameNetHandler::IsEntered(reply->res))
+    Settings::SetInt("SERVERID", reply->gsid);
+  else
+    AllowStart(true);
+}
+
+void StartWindow::AllowStart(bool on) { GetChildComponent<Button>("Start")->SetIsEnabled(on); }

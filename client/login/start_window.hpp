@@ -1,0 +1,42 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/native.hpp"
+#include "client/ui/ui_window.hpp"
+
+// The start screen: shows the chosen server, opens the choice of others, and enters.
+class StartWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void ShowServer(int serverId);
+  void OnStart();
+  void OnChoose();
+  void OnChosen(int serverId);  // in the choice of servers
+  virtual void OnSignOut();
+  void onGsListRes(const Bytes& stream);
+  virtual void EnterGameRes(const Bytes& stream);
+
+ protected:
+  void AllowStart(bool on);
+  int server = 0;
+};
+
+// For game accounts. Opens with [the server to start on].
+class FirstWindow : public StartWindow {};
+
+// For accounts of the phone's platform: it also signs in.
+class SdkFirstWindow : public StartWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  Routine LoadSwitches();
+  void SignIn();
+  void LoginCallback(Args answer);
+  void ShowStartEffect(bool on);
+  void OnSignOut() override;
+  void LoginOutRes(ExcuNativeInterface::Reply cmd);
+  void EnterGameRes(const Bytes& stream) override;
+  void OnSelfUserInfo(const Bytes& stream);
+};

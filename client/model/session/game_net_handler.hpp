@@ -1,0 +1,115 @@
+#pragma once
+#include "client/core/native.hpp"
+#include "client/core/singleton.hpp"
+#include "client/model/session/play_time_watch.hpp"
+#include "client/model/session/server_tables.hpp"
+
+// The talk with the game server around the game itself: the key, accounts, the way into a server, its tables,
+// channels, and what it tells at any time. It is made before all managers and windows, so each of its
+// handlers runs before theirs.
+class GameNetHandler : public Singleton<GameNetHandler> {
+ public:
+  GameNetHandler();
+
+  bool createRole = false;        // the account has no character on this server yet
+  bool ignoreGoldChange = false;  // the next update leaves the gold as it is shown
+  int totalchanneluser = 0;       // players in all channels
+  bool isEntering = false;        // from the way into a server until its tables are there
+  bool isInGame = false;          // from the lobby until the return to the login screen
+  std::string username, passwd,
+      json;  // of the last sign-in, for the next one when the line breaks; in no log or file
+
+  // Signing in
+  void LoginKeyReq();
+  void LoginRegisterReq(std::string user, std::string password);
+  void LoginAutoRegisterReq();  // a guest: the server knows the device
+  void LoginLoginReq(std::string user, std::string password, std::string json);
+  void AddMachineInfo(std::shared_ptr<Message> request);
+  void GsListReq();
+  void EnterGameReq(int gsid);
+  void LoginKeyRes(const Bytes& stream);
+  void LoginRegisterRes(const Bytes& stream);
+  void LoginLoginRes(const Bytes& stream);
+  void GsListRes(const Bytes& stream);
+  void EnterGameRes(const Bytes& stream);
+
+  // The server's tables
+  void GetUpdateConfigVerReq();
+  void GetUpdateConfigReq(int type);
+  void GetUpdateConfigVerRes(const Bytes& stream);
+  void GetUpdateConfigRes(const Bytes& stream);
+  void ConfigUpdateNoticRes(const Bytes& stream);
+  void CheckFileFinish();                 // all of them are there
+  std::map<int, std::string> tableNames;  // the tables' files by number, without their endings
+
+  // The end of a session
+  void LoginKickRes(const Bytes& stream);
+  void ReturnLoginUI();
+  void SignOut();         // before the game: another account may come
+  bool CheckIsConnect();  // a lost connection leads to the window that makes it anew
+  void BeginFCM();
+
+  // Channels and the lobby
+  void ChangeChannelReq(int channel, bool force);
+  void GetChannelListReq();
+  void GetUserListReq();
+  void EnterChannelRes(const Bytes& stream);
+  void GetChannelListRes(const Bytes& stream);
+  int ServerSynchroTime();  // by the clock that comes with each change of channel
+  void RequestAccountInfos();
+  void EnterToLobby(bool changeScene);
+  void ChangeSceneFinish();
+  void GetSystemNoticeRes(const Bytes& stream);
+  void GetWeddingRooms();
+  void OnGetWeddingRooms(const Bytes& stream);
+
+  // The player himself
+  void GetSelfUserInfoReq();
+  void GetSelfUserInfoRes(const Bytes& stream);
+  void CreateRoleReq(std::string name, int gender, int skin, std::vector<int> items, int birthday,
+                     int constellation, std::string location, std::string invitemask);
+  void CreateRoleRes(const Bytes& stream);
+  void NoticeUpdateInfoRes(const Bytes& stream);
+  void NoticeBagChangedRes(const Bytes& stream);
+  void OnGetAmIZhuboReq();
+  void OnGetAmIZhuboRes(const Bytes& stream);
+  void BindPhoneNumber();
+  void BindPhoneNumberRes(ExcuNativeInterface::Reply reply);
+  void OnBindPhoneRes(const Bytes& stream);
+  void GetInviteMaskReq();
+  void OnInviteMaskRes(const Bytes& stream);
+
+  // Rooms and others
+  static void EnterRoomReq(int roomno, std::string passwd);
+  static void EnterRoomReq(int roomno, std::string passwd, int roomkind, int songid);
+  static void EnterRoomReq(int roomno, std::string passwd, bool knowpwd, int roomkind, int songid);
+  void EnterRoomRes(const Bytes& stream);
+  void InviteReq(std::vector<int> targetsn);
+  void InviteRes(const Bytes& stream);
+  void QieHouTai(bool flag);  // the application goes to the background, or comes back
+  void GoToPlayerRoom(int usersn);
+  void GoToPlayerRoom(bool haspwd, int usersn);
+  void OnCoupleOnlineNotice(const Bytes& stream);
+  void OnEnterCoupleHouseRes(const Bytes& stream);
+  void OnHenFuRes(const Bytes& stream);
+  void AudioToolLog(std::string text);
+
+  static bool IsSignedIn(Qm::ret_error_code result);
+  static bool IsEntered(Qm::ret_error_code result);  // with or without a character
+
+  static constexpr float kLinkCheckSeconds = 5;
+
+ private:
+  void Kicked();
+  void LeaveScenes();
+  void OpenLaunchWindow();
+  void TablesFailed();
+  void WatchLink(Args = nullptr);
+  void ForgetSession();
+
+  ServerTables tables;
+  PlayTimeWatch playTime;
+  int playedBefore = -1;  // seconds, told at the sign-in; negative: no limit
+  double signedInAt = 0;
+  double channelClock = 0;  // this device's seconds less the server's
+};

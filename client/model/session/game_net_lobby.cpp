@@ -1,0 +1,332 @@
+// What the server tells between the sign-in and the rooms: channels, the own player, invitations, notices.
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/voice.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/settings.hpp"
+
+using namespace Qm;
+
+namespace {
+
+bool Passes(ret_error_code result) { return Helper::CheckServerErrorCode(static_cast<int>(result)); }
+
+bool IsOpen(std::initializer_list<const char*> windows) {
+  return std::any_of(windows.begin(), windows.end(), [](const char* name) {
+    auto* window = UIManager::GetWindow(name);
+    return window && window->IsOpen();
+  });
+}
+
+bool InForcedGuide() { return Elsewhere::Get("GuideManager.IsForceGuiding", false); }
+
+}  // namespace
+
+// Channels and the lobby
+
+void GameNetHandler::ChangeChannelReq(int channel, bool force) {
+  SCRIPTED(GameNetHandler, ChangeChannelReq, channel, force);
+  Client::Send<CS_PacketChannelenterReq>([&](auto& request) {
+    request.channelno = channel;
+    request.force = force;
+  });
+}
+
+void GameNetHandler::GetChannelListReq() {
+  SCRIPTED(GameNetHandler, GetChannelListReq);
+  Client::Send<CS_PacketChannellistReq>();
+}
+
+void GameNetHandler::GetUserListReq() {
+  SCRIPTED(GameNetHandler, GetUserListReq);
+  Client::Send<CS_PacketUserlistReq>();
+}
+
+void GameNetHandler::EnterChannelRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, EnterChannelRes, stream);
+  auto answer = Message::Read<CS_PacketChannelenterRes>(stream);
+  if (!Passes(answer->res)) return;
+  RoleManager::Instance().Channel = answer->channelno;
+  channelClock = Time::Real() - answer->tick;
+  GetChannelListReq();
+}
+
+// Planets are groups of neighbouring channels; a channel is called by its planet and its number there.
+void GameNetHandler::GetChannelListRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, GetChannelListRes, stream);
+  auto answer = Message::Read<CS_PacketChannellistRes>(stream);
+  auto& roles = RoleManager::Instance();
+  totalchanneluser = 0;
+  roles.newerLevel = answer->newerlevel;
+  roles.newerChannels.clear();
+  roles.channelNames.clear();
+  auto planet = answer->planet.begin();
+  int number = 0, position = 0;
+  for (auto& channel : answer->channelinfo) {
+    totalchanneluser += channel->curuser;
+    if (position++ < answer->newerchannelcnt) roles.newerChannels.push_back(channel->channelno);
+    if (answer->planet.empty() || channel->channelno < (*planet)->startchannelno) continue;
+    roles.channelNames[channel->channelno] = Format("{0}{1}", (*planet)->name, ++number);
+    if (channel->channelno != (*planet)->endchannelno) continue;
+    number = 0;
+    if (++planet == answer->planet.end()) break;
+  }
+}
+
+int GameNetHandler::ServerSynchroTime() {
+  SCRIPTED(GameNetHandler, ServerSynchroTime);
+  return static_cast<int>(Time::Real() - channelClock);
+}
+
+void GameNetHandler::RequestAccountInfos() {
+  SCRIPTED(GameNetHandler, RequestAccountInfos);
+  Elsewhere::Call("PetManager.petInfoReq");
+  Elsewhere::Call("TaskManager.GetTaskInfos");
+  Elsewhere::Call("GuideManager.GetGuideInfoReq");
+  GetSelfUserInfoReq();
+  GetInviteMaskReq();
+}
+
+void GameNetHandler::EnterToLobby(bool changeScene) {
+  SCRIPTED(GameNetHandler, EnterToLobby, changeScene);
+  isInGame = true;
+  Elsewhere::Set("SocialSystemMgr.isentergame", true);
+  Elsewhere::Call("SocialSystemMgr.SendFriendListReq");
+  Elsewhere::Call("SocialSystemMgr.SendBlackFriendListReq");
+  Elsewhere::Call("ChatManager.SendChatLeaveMsgReq");
+  Elsewhere::Call("SocialSystemMgr.SendSetPosReq");
+  Elsewhere::Set("AudioTool.Log", OnStringChange(this, &GameNetHandler::AudioToolLog));
+  Elsewhere::Call("AudioTool.Init");
+  Elsewhere::Call("RedDotManager.GetAllRedPoint");
+  Elsewhere::Call("MusicManager.GetStarInfoReq");
+  Elsewhere::Call("LoversTreeMgr.Init");
+  OnGetAmIZhuboReq();
+  GetWeddingRooms();
+  Elsewhere::Call("WebFileOperate.sendPHPUrlReq");
+  Elsewhere::Call("GameUpdater.StartDonloadChargeAd");
+  Elsewhere::Call("SystemLoading.HideSystemLoading");
+  if (changeScene)
+    Elsewhere::Call("SceneManager.ChangeScene",
+                    {"Community", MethodCallback1(this, &GameNetHandler::ChangeSceneFinish), 1});
+}
+
+void GameNetHandler::ChangeSceneFinish() {
+  SCRIPTED(GameNetHandler, ChangeSceneFinish);
+  Client::Send<CS_PacketSystemNoticeReq>();
+  UIManager::OpenWindow("CommunityWindow");
+}
+
+void GameNetHandler::GetSystemNoticeRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, GetSystemNoticeRes, stream);
+  if (IsOpen({"GuideStartWindow", "GuideWindow", "Guide2Window"})) return;
+  auto answer = Message::Read<CS_PacketSystemNoticeRes>(stream);
+  if (!answer->notice.empty())
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(366), answer->notice});
+}
+
+void GameNetHandler::GetWeddingRooms() {
+  SCRIPTED(GameNetHandler, GetWeddingRooms);
+  Client::Send<CS_PacketRoomKindInfoReq>();
+}
+
+void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, OnGetWeddingRooms, stream);
+  if (auto self = RoleManager::Instance().SelfData())
+    self->mWeddingRoom = Message::Read<CS_PacketRoomKindInfoRes>(stream)->roomkind;
+}
+
+// The player himself
+
+void GameNetHandler::GetSelfUserInfoReq() {
+  SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
+  Client::Send<CS_PacketUserinfoSelfReq>();
+}
+
+void GameNetHandler::GetSelfUserInfoRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, GetSelfUserInfoRes, stream);
+}
+
+void GameNetHandler::CreateRoleReq(std::string name, int gender, int skin, std::vector<int> items,
+                                   int birthday, int constellation, std::string location,
+                                   std::string invitemask) {
+  SCRIPTED(GameNetHandler, CreateRoleReq, name, gender, skin, items, birthday, constellation, location,
+           invitemask);
+  constexpr int kBoy = 2, kGirl = 4;  // head icons
+  Client::Send<CS_PacketCreateCharReq>([&](auto& request) {
+    request.nick = name;
+    request.gender = static_cast<GENDER>(gender);
+    request.icon = request.gender == GENDER::GENDER_MALE ? kBoy : kGirl;
+    std::copy_if(items.begin(), items.end(), std::back_inserter(request.defaultavatar),
+                 [](int item) { return item != 0; });
+    request.birthday = birthday;
+    request.constellation = constellation;
+    request.location = location;
+    request.skin = skin;
+    request.invitemask = invitemask;
+  });
+}
+
+void GameNetHandler::CreateRoleRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, CreateRoleRes, stream);
+  if (!Passes(Message::Read<CS_PacketCreateCharRes>(stream)->res)) return;
+  RequestAccountInfos();
+  Elsewhere::Set("AliCollection.createRoleTag", true);
+}
+
+void GameNetHandler::NoticeUpdateInfoRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, NoticeUpdateInfoRes, stream);
+  auto info = Message::Read<CS_PacketUpdateInfoRes>(stream)->updateinfo;
+  auto self = RoleManager::Instance().SelfData();
+  if (!info || !self) return;
+  if (std::exchange(ignoreGoldChange, false)) info->gcash = self->Gold;
+  auto& events = ClientMsgDispatcher::Instance();
+  if (self->Level > 0 && self->Level < info->level) {
+    if (Room::IsGaming())
+      RoleManager::Instance().isLevelUp = true;
+    else
+      events.Dispatch(MH_RoleInfo, MA_RoleLevelUp, {info->level});
+  }
+  self->UpdateUpdateInfo(info);
+  events.Dispatch(MH_RoleInfo, MA_Refresh, {});
+  events.Dispatch(MH_RoleInfo, MA_GetInfo, {info->tili, info->tilinextsec});
+}
+
+void GameNetHandler::NoticeBagChangedRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, NoticeBagChangedRes, stream);
+  GetSelfUserInfoReq();
+  if (!Elsewhere::Get("GuideManager.CheckCanOpenWindow", true, {"PetWindow"}))
+    Elsewhere::Call("PetManager.petInfoReq");
+}
+
+void GameNetHandler::OnGetAmIZhuboReq() {
+  SCRIPTED(GameNetHandler, OnGetAmIZhuboReq);
+  Client::Send<CS_PacketAmIZhuboReq>();
+}
+
+void GameNetHandler::OnGetAmIZhuboRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, OnGetAmIZhuboRes, stream);
+  auto answer = Message::Read<CS_PacketAmIZhuboRes>(stream);
+  RoleManager::Instance().mMyAnchorInfo = answer->iszhubo ? answer->anchorinfo : nullptr;
+}
+
+void GameNetHandler::BindPhoneNumber() {
+  SCRIPTED(GameNetHandler, BindPhoneNumber);
+  ExcuNativeInterface::ExcuNative(R"({"type":"BindPhoneNumber"})",
+                                  {this, &GameNetHandler::BindPhoneNumberRes});
+}
+
+void GameNetHandler::BindPhoneNumberRes(ExcuNativeInterface::Reply reply) {
+  SCRIPTED(GameNetHandler, BindPhoneNumberRes, reply);
+  if (reply["res"] == "0") Client::Send<CS_PacketBindMobileReq>();
+  if (reply["res"] == "1") TopUI::Instance().ShowTip(489);
+}
+
+void GameNetHandler::OnBindPhoneRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, OnBindPhoneRes, stream);
+  RoleManager::Instance().isBindPhoneNumber = true;
+  TopUI::Instance().ShowTip(488);
+  ClientMsgDispatcher::Instance().Dispatch(MH_BindPhone, MA_Hide);
+}
+
+void GameNetHandler::GetInviteMaskReq() {
+  SCRIPTED(GameNetHandler, GetInviteMaskReq);
+  Client::Send<CS_PacketInviteMaskReq>();
+}
+
+void GameNetHandler::OnInviteMaskRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, OnInviteMaskRes, stream);
+  RoleManager::Instance().inviteMask = Message::Read<CS_PacketInviteMaskRes>(stream)->mask;
+}
+
+// Rooms and others
+
+void GameNetHandler::EnterRoomReq(int roomno, std::string passwd) {
+  SCRIPTED_STATIC(GameNetHandler, EnterRoomReq, roomno, passwd);
+}
+
+void GameNetHandler::EnterRoomReq(int roomno, std::string passwd, int roomkind, int songid) {
+  SCRIPTED_STATIC(GameNetHandler, EnterRoomReq, roomno, passwd, roomkind, songid);
+}
+
+void GameNetHandler::EnterRoomReq(int roomno, std::string passwd, bool knowpwd, int roomkind, int songid) {
+  SCRIPTED_STATIC(GameNetHandler, EnterRoomReq, roomno, passwd, knowpwd, roomkind, songid);
+}
+
+void GameNetHandler::EnterRoomRes(const Bytes& stream) { SCRIPTED(GameNetHandler, EnterRoomRes, stream); }
+
+void GameNetHandler::InviteReq(std::vector<int> targetsn) {
+  SCRIPTED(GameNetHandler, InviteReq, targetsn);
+  Client::Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = targetsn; });
+}
+
+void GameNetHandler::InviteRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, InviteRes, stream);
+  auto invitation = Message::Read<CS_PacketInviteRes>(stream);
+  if (!invitation->roominfo || Settings::GetInt("RefuseInvite") == 1 ||
+      Elsewhere::Get("SocialSystemMgr.IsBlack", false, {invitation->roominfo->mastersn}))
+    return;
+  constexpr int kInvitation = 3;  // kind of notice
+  bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() ||
+                !Elsewhere::Get("LoversTreeMgr.UserIsFree", true);
+  if (isBusy)
+    Elsewhere::Call("NoticeMsgMgr.add", {kInvitation, Args{static_cast<float>(Time::Real()), invitation}});
+  else
+    UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
+}
+
+void GameNetHandler::QieHouTai(bool flag) {
+  SCRIPTED(GameNetHandler, QieHouTai, flag);
+  if (!flag) {
+    if (IsOpen({"SdkFirstWindow", "LoginWindow", "LaunchWindow", "ConnectServerWindow"})) return;
+    if (isInGame) CheckIsConnect();
+  }
+  if (Room::CurrentRoom() && !InForcedGuide())
+    Client::Send<CS_PacketHoutaiReq>([&](auto& request) { request.houtai = flag; });
+}
+
+void GameNetHandler::GoToPlayerRoom(int usersn) {
+  SCRIPTED(GameNetHandler, GoToPlayerRoom, usersn);
+  UIManager::OpenWindow("GoToFriendRoomWindow", {std::vector<int>{usersn}});
+}
+
+void GameNetHandler::GoToPlayerRoom(bool haspwd, int usersn) {
+  SCRIPTED(GameNetHandler, GoToPlayerRoom, haspwd, usersn);
+  UIManager::OpenWindow("GoToFriendRoomWindow", {std::vector<int>{usersn}, haspwd});
+}
+
+void GameNetHandler::OnCoupleOnlineNotice(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, OnCoupleOnlineNotice, stream);
+  if (!Room::IsGaming() && !Elsewhere::Get("LoversTreeMgr.couplename", std::string()).empty())
+    UIManager::OpenWindow("CoupleOnlineTip");
+}
+
+void GameNetHandler::OnEnterCoupleHouseRes(const Bytes& stream) {
+  SCRIPTED(GameNetHandler, OnEnterCoupleHouseRes, stream);
+  auto answer = Message::Read<CS_PacketBabyInRoomRes>(stream);
+  if (!answer->inRoom || answer->usersn != RoleManager::Instance().UID()) return;
+  Value house = reflect::Create("CoupleHouse");
+  if (house.IsNone()) return;
+  Elsewhere::Set("CoupleHouse.CurrentHouse", house);
+  Object* place = house.To<Object*>();
+  if (auto* players = reflect::ClassInfo::Of(place).FindField("RoleList"))
+    players->type->assign(players->In(place), answer->userinfo);
+  Elsewhere::Call("BabyManager.GetBabyInfo");
+}
+
+void GameNetHandler::OnHenFuRes(const Bytes& stream) { SCRIPTED(GameNetHandler, OnHenFuRes, stream); }
+
+void GameNetHandler::AudioToolLog(std::string text) {
+  SCRIPTED(GameNetHandler, AudioToolLog, text);
+  LogInfo("AudioTool: " + text);
+}

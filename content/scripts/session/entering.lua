@@ -1,0 +1,28 @@
+-- From a server's tables into the game.
+
+-- All tables are there: after entering a server, or because they have changed in the middle of the game.
+function GameNetHandler:CheckFileFinish()
+  for _, name in pairs(self.tableNames) do DataManager.Instance:LoadServerTable(name) end
+  if not self.isEntering then return end
+  self.isEntering = false
+  if self.createRole then
+    Qm.UIManager.OpenWindow('CreateRoleWindow', {})
+  elseif self.isInGame then  -- the line was lost and is there again
+    self:RequestAccountInfos()
+    ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, { 0.0, true })
+  else
+    self:RequestAccountInfos()
+  end
+end
+
+-- The own record is complete before anybody else hears of it. The first one after the sign-in opens the lobby, unless
+-- the platform's sign-in window is there to do it.
+function GameNetHandler:GetSelfUserInfoRes(stream)
+  local info = Messages.Read('CS_PacketUserinfoSelfRes', stream).userinfo
+  if not info then return end
+  local roles = RoleManager.Instance
+  roles:SetSelf(info.baseinfo.usersn, self.username)
+  roles:SetSelfData(roles:CheckRoleData(info))
+  local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
+  if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end
+end

@@ -1,0 +1,20 @@
+-- The opening of the window that signs in over a new connection. What it holds goes out once the new key is there.
+
+function ReloginWindow:OnOpen(pars)
+  self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
+  self.callback, self.json = pars[5], pars[6] or ''
+  local function connect()
+    Connection.Open(function(connected)
+      if not connected then self:NobodyAnswers() end
+    end)
+  end
+  if not (sdkhelper and sdkhelper.Issdklogin() and self.mode == 1) then return connect() end
+
+  -- The platform vouches for the player: its reply goes to the server in place of a password.
+  ExcuNativeInterface.ExcuNative(SdkLoginCmd.login(self.json), function(reply)
+    if reply.res ~= '0' then return self:NobodyAnswers() end
+    self.username, self.json = reply.username, reply.result
+    Settings.SetText('LOGINJSON', self.json)
+    connect()
+  end)
+end

@@ -1,0 +1,35 @@
+-- The connection to the game server, and the request that signs a player in.
+
+Connection = {}
+
+-- Tries the servers' addresses in order. `done` learns whether one has answered and a new key holds.
+function Connection.Open(done)
+  local configs, client = ClientConfigs.Instance, Client.Instance.tcpClient
+  local keyIsThere
+  function keyIsThere()
+    LuaCallHostFunctions.UnregisterMessage(0, 0, keyIsThere)
+    done(true)
+  end
+  local function try(i)
+    if i > #configs.server_ips then return done(false) end
+    client:Connect(configs.server_ips[i], configs.server_ports[i], function(connected)
+      if not connected then return try(i + 1) end
+      LuaCallHostFunctions.RegisterMessage(0, 0, keyIsThere)
+      GameNetHandler.Instance:LoginKeyReq()
+    end)
+  end
+  try(1)
+end
+
+function GameNetHandler:LoginLoginReq(user, password, json)
+  -- Kept for the next sign-in when the line breaks; gone with the session.
+  self.username, self.passwd, self.json = user, password, json or ''
+  local request = Messages.New 'CS_PacketLoginLoginReq'
+  request.username, request.passwd, request.json = user, password, self.json
+  self:AddMachineInfo(request)
+  Client.Instance.tcpClient.Channel:Send(request)
+end
+
+function GameNetHandler:AddMachineInfo(request)
+  request.ver = Common and Common.ResourceManager and string.format('%.1f', Common.ResourceManager.CodeVersion) or '1.0'
+end

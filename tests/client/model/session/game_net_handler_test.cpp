@@ -1,0 +1,92 @@
+#include "client/model/session/game_net_handler.hpp"
+
+#include <gtest/gtest.h>
+
+#include "client/config/client_configs.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/net/client.hpp"
+#include "engine/device/device.hpp"
+#include "engine/objects/world.hpp"
+#include "server/game_server.hpp"
+#include "tests/client/game_scripts.hpp"
+
+namespace {
+
+using namespace Qm;
+
+// The client with its scripts and a server of its own; windows are only noted.
+class GameNetHandlerTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    Device::persistentPath =
+        (std::filesystem::temp_directory_path() / Format("session_{0}", getpid())).string();
+    Script::Run(
+        "windows = '' function Qm.UIManager.OpenWindow(name) windows = windows .. name .. ' ' return true "
+        "end",
+        "test");
+    handler = &GameNetHandler::Instance();
+    ClientConfigs::Instance().server_ips = {"127.0.0.1"};
+    ClientConfigs::Instance().server_ports = {server->Port()};
+  }
+  void TearDown() override {
+    Singletons::Clear();
+    World::Clear();
+    std::filesystem::remove_all(Device::persistentPath);
+  }
+
+  template <class F>
+  static bool Soon(F test) {
+    for (int i = 0; i < 5000 && !test(); ++i) {
+      World::Frame(0.001);
+      Client::Instance().Update(0.001f);
+      TimerManager::Instance().Update();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return test();
+  }
+  static std::string Windows() { return Script::Global("windows").To<std::string>(); }
+  static bool Opens(const std::string& name) {
+    return Soon([&] { return Windows().find(name) != std::string::npos; });
+  }
+
+  void EnterAsGuest() {
+    Client::Instance().SetServerTime(0);
+    Script::Run(
+        "Connection.Open(function(done) if done then GameNetHandler.Instance:LoginAutoRegisterReq() end end)",
+        "test");
+    ASSERT_TRUE(Soon([&] { return Client::Instance().ServerTime() > 1'000'000'000; })) << "signed in";
+    handler->GsListReq();
+    ASSERT_TRUE(Soon([&] { return !ClientConfigs::Instance().serverList.empty(); }));
+    Script::Run("windows = ''", "test");
+    handler->EnterGameReq(1);
+    ASSERT_TRUE(Opens("CreateRoleWindow")) << Windows();
+  }
+
+  GameScripts scripts;
+  std::unique_ptr<GameServer> server = std::make_unique<GameServer>();
+  GameNetHandler* handler = nullptr;
+};
+
+TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
+  server->SetTable(13, "scene.bytes", "");
+  EnterAsGuest();
+  EXPECT_TRUE(handler->createRole);
+  EXPECT_TRUE(std::filesystem::exists(Device::persistentPath + "/serverfiles/scene.bytes"));
+  EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 1u);
+}
+
+TEST_F(GameNetHandlerTest, ReportsALostLineAndForgetsThePasswordAfterAKick) {
+  EnterAsGuest();
+  EXPECT_FALSE(handler->passwd.empty());
+  server->CutLines();
+  ASSERT_TRUE(Soon([&] { return !Client::Instance().tcpClient->IsConnected(); }));
+  EXPECT_FALSE(handler->CheckIsConnect());
+  EXPECT_TRUE(Opens("ReconnectServerWindow"));
+
+  EnterAsGuest();
+  server->Do([&] { server->Kick(*server->Players().at(0)); });
+  EXPECT_TRUE(Opens("MessageBoxWindow2")) << "the last word of a line that ends is still heard";
+  EXPECT_TRUE(handler->passwd.empty());
+}
+
+}  // namespace
