@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "client/core/singleton.hpp"
+#include "client/core/timer_manager.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -72,6 +72,7 @@ class Installation {
     for (auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
          std::chrono::steady_clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
       World::Frame(0.01);
+      TimerManager::Instance().Update();
       if (done()) return true;
     }
     return false;

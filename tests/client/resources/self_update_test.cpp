@@ -1,0 +1,229 @@
+#include "client/resources/self_update_manager.hpp"
+
+#include "client/config/client_configs.hpp"
+#include "client/core/game.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/core/native.hpp"
+#include "engine/device/phone.hpp"
+#include "tests/client/resources/installation.hpp"
+#include "tools/build/build.hpp"
+
+using Common::ResourceManager;
+using Common::SelfUpdateManager;
+using Common::UpdateState;
+using enum Common::UpdateState;
+
+namespace {
+
+using States = std::vector<int>;
+
+// A player at the launch screen who says yes to everything, and what was shown.
+class SelfUpdate : public testing::Test {
+ protected:
+  SelfUpdate() {
+    auto made = std::make_unique<DesktopPhone>();
+    phone = made.get();
+    Phone::Use(std::move(made));
+    phone->restart = [this] { ++restarts; };
+    game.server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+    HostCallLuaFunctions::SetClientConfigs = [this](std::string) -> std::string {
+      auto& configs = ClientConfigs::Instance();
+      configs.resourceUrl = configs.resourceUrl2 = game.server.Url();
+      configs.patchUrl = game.server.Url() + "patch/";
+      configs.channelName = "festival";
+      configs.updateInGame = true;
+      return {};
+    };
+    Game::BuildSettings = {};
+    Game::BuildSettings.DownloadName = "game";
+    ResourceManager::Instance().Init();
+    (new Node("MobileMessageAcceptor"))->Add<MobileMessageAcceptor>();
+  }
+  ~SelfUpdate() override {
+    HostCallLuaFunctions::SetClientConfigs = nullptr;
+    Phone::Use(std::make_unique<DesktopPhone>());
+    Device::network = 1;
+  }
+
+  // Until the states come to an end, or the first failure.
+  void Run() {
+    states.clear();
+    failure = -1;
+    ClientConfigs::Instance().gateways = game.server.Url() + "gateway.txt";
+    SelfUpdateManager::Instance().Start([this](auto step) { Shown(step); }, nullptr, [this](int code) { failure = code; });
+    EXPECT_TRUE(Wait());
+  }
+  bool Wait() {
+    return Installation::Until([&] {
+      if (waiting) std::exchange(waiting, nullptr)();
+      return failure >= 0 || ended;
+    });
+  }
+  void Shown(std::shared_ptr<Common::UpdateStep> step) {
+    bool again = !states.empty() && states.back() == static_cast<int>(step->State);
+    if (!again) states.push_back(static_cast<int>(step->State));
+    retry = step->CallBack;
+    ended = step->State == UpdateFinish || again;
+    ended = ended || step->State == RestartClient;
+    if (step->showTip && !ended) waiting = step->CallBack;
+  }
+  std::string Text(const char* path) {
+    auto asset = Common::ResourceLoader::Load<Installation::Text>(path);
+    return asset ? asset->text : "none";
+  }
+
+  Installation game{{{"A.txt", "a"}, {"B.txt", "b"}, {"Optional/C.txt", "c"}, {"Install/Unpackage/Data/D.bin", "d"}}};
+  DesktopPhone* phone;
+  int restarts = 0, failure = -1;
+  bool ended = false;
+  States states;
+  VoidCallBack retry, waiting;
+};
+
+}  // namespace
+
+TEST_F(SelfUpdate, TakesWhatHasChanged) {
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
+
+  auto assets = game.released;
+  assets["A.txt"] = "changed";
+  assets["New.txt"] = "new";
+  assets.erase("B.txt");
+  game.Release(assets);
+  game.server.Forget();
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 17}));
+  EXPECT_EQ(Text("A.txt") + Text("New.txt") + Text("B.txt"), "changednewnone");
+  EXPECT_EQ(game.server.Transfers().size(), 4u) << "version, list and two files";
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 17}));
+  ASSERT_TRUE(ResourceManager::Instance().Init()) << "and it starts again";
+
+  assets["Install/Unpackage/Data/D.bin"] = "new tables";
+  game.Release(assets);
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 16, 17}));
+  assets["Install/Unpackage/Lua.bin"] = "new scripts";
+  game.Release(assets);
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 15}));
+  retry();
+  EXPECT_TRUE(Installation::Until([&] { return restarts == 1; }));
+
+  // An optional file comes with its level, or when a copy is there already.
+  assets["Optional/C.txt"] = "another";
+  game.Release(assets);
+  Run();
+  EXPECT_EQ(Files::Exists(game.InData("Optional/C.txt")), false);
+}
+
+TEST_F(SelfUpdate, ReadsTheVersionFile) {
+  std::string crc = std::to_string(Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab").value());
+  struct Case {
+    std::string text;
+    int state, failure;
+  };
+  for (auto& [text, state, code] : {Case{"18.5 " + crc + " 1.0", 17, -1}, {"18.1  " + crc + " 1.0", 3, 1},
+                                    {"new " + crc + " 1.0", 3, 2}, {"18.1 -5 1.0", 3, 3}, {"18.1 5x 1.0", 3, 3}, {"", 3, 1}}) {
+    game.server.Answers("/Android/newversion.txt", [text](auto&) { return HttpServer::Answer{text}; });
+    Run();
+    EXPECT_EQ(states.back(), state) << text;
+    EXPECT_EQ(failure, code) << text;
+  }
+  ClientConfigs::Instance().isShenHe = true;
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 17}));
+  ClientConfigs::Instance().isShenHe = false;
+
+  ClientConfigs::Instance().gateways = "http://example.org/gateway.txt";
+  SelfUpdateManager::Instance().ChangeCurrentUpdateState(DownloadGateway, true);
+  EXPECT_EQ(failure, 0) << "scripts come over https";
+}
+
+TEST_F(SelfUpdate, GoesOnAfterTheNetworkWasLost) {
+  auto assets = game.released;
+  for (int i = 0; i < 20; ++i) assets["Big" + std::to_string(i)] = std::string(50000, static_cast<char>('a' + i));
+  game.Release(assets);
+  Device::network = 0;
+  Run();
+  EXPECT_EQ(failure, 0);
+  EXPECT_EQ(states, States({0}));
+  Device::network = 1;
+  game.server.faults.bytesPerSecond = 500000;
+  Run();
+  EXPECT_EQ(failure, -1);
+  EXPECT_EQ(states.back(), 17);
+
+  assets["Big0"] = std::string(400000, 'x');
+  game.Release(assets);
+  states.clear();
+  ended = false;
+  SelfUpdateManager::Instance().Start(
+      [this](auto step) {
+        Shown(step);
+        if (step->State == DownloadServerResource) Device::network = 1;
+      },
+      [lost = false](auto progress) mutable {
+        if (progress->Progreess > 0.2f && !std::exchange(lost, true)) Device::network = 0;
+      },
+      [this](int code) { failure = code; });
+  EXPECT_TRUE(Wait());
+  EXPECT_EQ(failure, 1);
+  Device::network = 1;
+  failure = -1;
+  game.server.faults.bytesPerSecond = 0;
+  game.server.Forget();
+  retry();
+  EXPECT_TRUE(Wait());
+  EXPECT_EQ(states.back(), 17);
+  EXPECT_EQ(Text("Big0").size(), 400000u);
+}
+
+TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
+  auto old = game.folder / "game.apk", made = game.folder / "new.apk";
+  auto assets = game.released;
+  assets["A.txt"] = std::string(100000, 'n');
+  game.Release(assets, {.version = "19.0"});
+  game.packager->WritePackage(made);
+  std::string whole = Build::Read(made);
+  auto offer = [&](std::vector<std::pair<std::string, std::filesystem::path>> older) {
+    std::filesystem::remove_all(game.folder / "server/patch");
+    Packager::WritePatches(game.folder / "server/patch", made, "19.0", "game", "festival", older);
+  };
+  std::string target = Device::persistentPath + "/19_game.apk";
+
+  offer({{"18.1", old}});
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 11, 12, 14}));
+  EXPECT_EQ(phone->installed, target);
+  EXPECT_TRUE(Files::Read(target) == whole);
+  Run();
+  EXPECT_EQ(states, States({14})) << "the next start offers it again";
+  Files::Write(target, "damaged");
+  offer({});
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 13, 14})) << "without a patch it comes whole";
+  EXPECT_TRUE(Files::Read(target) == whole);
+  Files::Delete(target);
+
+  // A patch that makes something else is not installed; the whole package follows.
+  offer({{"18.1", old}});
+  for (auto& entry : std::filesystem::directory_iterator(game.folder / "server/patch"))
+    if (entry.path().extension() == ".patch") Build::Write(entry.path(), Packager::MakePatch(Build::Read(old), "other"));
+  Run();
+  EXPECT_EQ(failure, 100);
+  failure = -1;
+  retry();
+  EXPECT_TRUE(Wait());
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 11, 12, 13, 14}));
+  EXPECT_TRUE(Files::Read(target) == whole);
+
+  Files::Write(Device::persistentPath + "/18_game.apk", "old");
+  Files::Write(Device::persistentPath + "/99_planted.apk", "evil");
+  Files::Delete(target);
+  offer({});
+  Run();
+  EXPECT_EQ(states.front(), 0);
+  EXPECT_EQ(Files::List(Device::persistentPath, ".apk"), std::vector<std::string>{"19_game.apk"});
+}
