@@ -50,7 +50,8 @@ class SelfUpdate : public testing::Test {
     states.clear();
     failure = -1;
     ClientConfigs::Instance().gateways = game.server.Url() + "gateway.txt";
-    SelfUpdateManager::Instance().Start([this](auto step) { Shown(step); }, nullptr, [this](int code) { failure = code; });
+    SelfUpdateManager::Instance().Start([this](auto step) { Shown(step); }, nullptr,
+                                        [this](int code) { failure = code; });
     EXPECT_TRUE(Wait());
   }
   bool Wait() {
@@ -72,7 +73,8 @@ class SelfUpdate : public testing::Test {
     return asset ? asset->text : "none";
   }
 
-  Installation game{{{"A.txt", "a"}, {"B.txt", "b"}, {"Optional/C.txt", "c"}, {"Install/Unpackage/Data/D.bin", "d"}}};
+  Installation game{
+      {{"A.txt", "a"}, {"B.txt", "b"}, {"Optional/C.txt", "c"}, {"Install/Unpackage/Data/D.bin", "d"}}};
   DesktopPhone* phone;
   int restarts = 0, failure = -1;
   bool ended = false;
@@ -124,8 +126,12 @@ TEST_F(SelfUpdate, ReadsTheVersionFile) {
     std::string text;
     int state, failure;
   };
-  for (auto& [text, state, code] : {Case{"18.5 " + crc + " 1.0", 17, -1}, {"18.1  " + crc + " 1.0", 3, 1},
-                                    {"new " + crc + " 1.0", 3, 2}, {"18.1 -5 1.0", 3, 3}, {"18.1 5x 1.0", 3, 3}, {"", 3, 1}}) {
+  for (auto& [text, state, code] : {Case{"18.5 " + crc + " 1.0", 17, -1},
+                                    {"18.1  " + crc + " 1.0", 3, 1},
+                                    {"new " + crc + " 1.0", 3, 2},
+                                    {"18.1 -5 1.0", 3, 3},
+                                    {"18.1 5x 1.0", 3, 3},
+                                    {"", 3, 1}}) {
     game.server.Answers("/Android/newversion.txt", [text](auto&) { return HttpServer::Answer{text}; });
     Run();
     EXPECT_EQ(states.back(), state) << text;
@@ -143,7 +149,8 @@ TEST_F(SelfUpdate, ReadsTheVersionFile) {
 
 TEST_F(SelfUpdate, GoesOnAfterTheNetworkWasLost) {
   auto assets = game.released;
-  for (int i = 0; i < 20; ++i) assets["Big" + std::to_string(i)] = std::string(50000, static_cast<char>('a' + i));
+  for (int i = 0; i < 20; ++i)
+    assets["Big" + std::to_string(i)] = std::string(50000, static_cast<char>('a' + i));
   game.Release(assets);
   Device::network = 0;
   Run();
@@ -210,7 +217,8 @@ TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
   // A patch that makes something else is not installed; the whole package follows.
   offer({{"18.1", old}});
   for (auto& entry : std::filesystem::directory_iterator(game.folder / "server/patch"))
-    if (entry.path().extension() == ".patch") Build::Write(entry.path(), Packager::MakePatch(Build::Read(old), "other"));
+    if (entry.path().extension() == ".patch")
+      Build::Write(entry.path(), Packager::MakePatch(Build::Read(old), "other"));
   Run();
   EXPECT_EQ(failure, 100);
   failure = -1;
