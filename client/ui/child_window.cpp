@@ -16,7 +16,9 @@ void ChildWindow::Close() {
   OnClose();
 }
 
-Node* ChildWindow::GetChild(std::string path) {
+Found<Node> ChildWindow::GetChild(std::string path) {
   SCRIPTED(ChildWindow, GetChild, path);
-  return m_Root->Find(path);
+  Node* child = m_Root->Find(path);
+  if (!child) Missing() = m_Root->name + " has no " + path;
+  return child;
 }

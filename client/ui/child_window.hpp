@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/lua_object_base.hpp"
+#include "client/ui/found.hpp"
 #include "engine/objects/node.hpp"
 
 // A panel, tab or list cell inside a window: hooks around one object that its owner gives and keeps.
@@ -16,10 +17,12 @@ class ChildWindow : public LuaObjectBase {
 
   void Open();
   void Close();
-  Node* GetChild(std::string path);
+  Found<Node> GetChild(std::string path);
   template <class T>
-  T* GetChildComponent(std::string path) {
-    Node* child = GetChild(std::move(path));
-    return child ? child->Get<T>() : nullptr;
+  Found<T> GetChildComponent(std::string path) {
+    Node* child = GetChild(path);
+    T* component = child ? child->Get<T>() : nullptr;
+    if (!component) Missing() = m_Root->name + " has no " + reflect::ScriptName(typeid(T)) + " at " + path;
+    return component;
   }
 };

@@ -24,7 +24,7 @@ class ElementBase : public Object {
   Args extParam;
 };
 
-enum class CellType { SameHeight, DiffHeight };
+ENUM(CellType, SameHeight, DiffHeight);
 
 struct Progress {  // where a list stands
   Vector3 scrollpos{0};

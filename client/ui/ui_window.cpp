@@ -65,9 +65,11 @@ void UIWindow::StartUpdate() {
   Qm::UIManager::AddUpdateWindow(this);
 }
 
-Node* UIWindow::GetChild(std::string path) {
+Found<Node> UIWindow::GetChild(std::string path) {
   SCRIPTED(UIWindow, GetChild, path);
-  return Root ? Root->Find(path) : nullptr;
+  Node* child = Root ? Root->Find(path) : nullptr;
+  if (!child) Missing() = Name() + " has no " + path;
+  return child;
 }
 
 Component* UIWindow::GetChildComponentLua(std::string className, std::string path) {

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "client/core/lua_object_base.hpp"
+#include "client/ui/found.hpp"
 #include "engine/objects/node.hpp"
 
 namespace Qm {
@@ -30,11 +31,14 @@ class UIWindow : public LuaObjectBase {
   virtual bool IsOpen();
 
   void StartUpdate();
-  Node* GetChild(std::string path);  // "Page/Title": exact; none when it is missing
+  // "Page/Title": exact. Using one that is missing throws an error that names it.
+  Found<Node> GetChild(std::string path);
   template <class T>
-  T* GetChildComponent(std::string path) {
-    Node* child = GetChild(std::move(path));
-    return child ? child->Get<T>() : nullptr;
+  Found<T> GetChildComponent(std::string path) {
+    Node* child = GetChild(path);
+    T* component = child ? child->Get<T>() : nullptr;
+    if (!component) Missing() = Name() + " has no " + reflect::ScriptName(typeid(T)) + " at " + path;
+    return component;
   }
   template <class T>
   T* GetParentComponent() {  // on the root or the nearest node above it

@@ -48,7 +48,7 @@ void MountWindowItemInfo::SetData(Args pars) {
   auto picture = [&](const char* folder) {
     return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
   };
-  auto* icon = GetChildComponent<Image>("tex_icon");
+  auto icon = GetChildComponent<Image>("tex_icon");
   icon->SetTexture(picture("ShopPreview/"));
   icon->SetMask(picture("ShopPreviewAlpha/"));
   icon->MakePixelPerfect();
@@ -59,7 +59,7 @@ void MountWindowItemInfo::SetData(Args pars) {
     GetChildComponent<Sprite>("frame")->SetSprite(frames[item->Quality - 1]);
 
   bool hasSeats = item->SubType == kRide && item->Value > 1;
-  auto* badge = GetChildComponent<Sprite>("HotNew");
+  auto badge = GetChildComponent<Sprite>("HotNew");
   badge->node->SetActive(hasSeats);
   if (hasSeats) {
     badge->SetSprite("pic_biaoqian_texiao");

@@ -47,7 +47,7 @@ void RoleDressingItem::SetData(std::shared_ptr<Item> value) {
   auto picture = [&](const char* folder) {
     return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
   };
-  auto* image = GetChildComponent<Image>("tex_item");
+  auto image = GetChildComponent<Image>("tex_item");
   image->SetTexture(picture("ShopPreview/"));
   image->SetMask(picture("ShopPreviewAlpha/"));
   image->MakePixelPerfect();

@@ -1,0 +1,61 @@
+-- Every kind of box, tip, banner, menu, list and moving text, for a look: ./gallery WindowGallery
+
+WindowGallery = class()
+
+local function open(name, ...) return Qm.UIManager.OpenWindow(name, { ... }) end
+local function tip(text) TopUI.Instance:ShowTip(text, 0.5, nil) end
+local function answered(yes) tip(yes and 'Yes!' or 'Not now') end
+
+local boxes = {}
+function boxes.Notice() open('MessageBoxWindow', 'The lanterns are lit.') end
+function boxes.Question() open('MessageBoxWindow', 'Dance with Noor?', 'She has saved you the yellow place.', answered) end
+function boxes.CountDown() open('MessageBoxCountDownWindow', 'Everybody is ready. Shall we start?', 9, answered) end
+function boxes.Above() open('MessageBoxWindow2', 'This one lies above everything.', function() tip 'Closed' end) end
+function boxes.Price() open('MessageBoxChatSettingWindow', '25', 'Sunset bubble', '30', answered) end
+function boxes.Short() open('MessagePersonalTip', 'Kofi has sent you a lantern.') end
+function boxes.Quit() open('QuitAppWindow', Helper.GetLanguage(268), answered) end
+function boxes.Tip() tip 'Not everyone is ready yet' end
+function boxes.Tips() tip 'One' tip 'Two' tip 'Three' end
+function boxes.Wait()
+  open 'MaskWindow'
+  TimerManager.Instance:AddTimer(2, function() Qm.UIManager.CloseWindow('MaskWindow', true) end, {})
+end
+function boxes.Menu(button)
+  local entries = {}
+  for i, name in ipairs { 'Whisper', 'Invite', 'Visit' } do
+    entries[i] = MenuButton { _name = name, _callBack = function(who) tip(name .. ' ' .. who) end }
+  end
+  local found, place = Helper.TryGetClickButtonPosition(button, Vector2(0, 0))
+  open('PopupMenuWindow', found and place or Vector2(300, 300), entries, 'Noor')
+end
+function boxes.Banner()
+  TopUI.BannerId, TopUI.BannerType, TopUI.RollTimes, TopUI.BanerVipLv = 0, 20, 2, 4
+  TrottingHorseLamp.ins:AddContent(HorseLampMsg { _msg = 'Mika and Sol are getting married on the harbour stage!' })
+end
+
+function WindowGallery:OnInit()
+  self:On('Window/TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  for name, step in pairs(boxes) do self:On('Pages/Boxes/' .. name, step) end
+  self:FillLists()
+end
+
+function WindowGallery:On(path, step) Listener.Get(self.window:GetChild(path)):SetClick(step) end
+
+function WindowGallery:FillLists()
+  local part = function(class, path) return self.window:GetChildComponentLua(class, 'Pages/Lists/' .. path) end
+  self.list = TableView.ScrollList()
+  self.list:Init(part('ScrollView', 'Long/View'), part('Widget', 'Long/View/Board'),
+    part('Widget', 'Long/View/Board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
+  self.list:setProgressBar(part('ScrollBar', 'Long/ScrollBar'))
+  self.list:setData(10000, { function(cell)
+    cell.root:Find('Name'):GetComponent('Label').text = 'Dancer ' .. cell.slot + 1
+    cell.root:Find('Note'):GetComponent('Label').text = 'Lv. ' .. 1 + cell.slot * 7 % 60
+  end })
+
+  local toys = {}
+  for i = 1, 40 do toys[i] = ({ 'shop', 'bag', 'tasks', 'friends', 'mail', 'pet', 'present' })[i % 7 + 1] end
+  part('UIScrollViewLoop', 'Loop/View'):Init(self.window:GetChild 'Pages/Lists/LoopItem', toys, function(item, toy)
+    item:Find('Icon'):GetComponent('Sprite').sprite = 'menu_' .. toy
+    item:Find('Label'):GetComponent('Label').text = toy
+  end)
+end
