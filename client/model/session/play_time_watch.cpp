@@ -24,7 +24,8 @@ int PlayTimeWatch::Next(int played, const Limits& limits) {
   return played < limits.lastWarning ? limits.lastWarning : limits.end;
 }
 
-int PlayTimeWatch::Played() const { return before + static_cast<int>(Time::Real() - since); }
+// A timer that fires on the second must not read as the one before.
+int PlayTimeWatch::Played() const { return before + static_cast<int>(Time::Real() - since + 0.001); }
 
 void PlayTimeWatch::Wait() {
   int wait = Next(Played(), limits) - Played();
