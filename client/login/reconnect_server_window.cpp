@@ -101,6 +101,6 @@ void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {
 }
 
 void ReconnectServerWindow::Tell(const std::string& note) {
-  auto* label = GetChildComponent<Label>("Board/Note");
+  auto label = GetChildComponent<Label>("Board/Note");
   if (label->Text() != note) label->SetText(note);
 }
