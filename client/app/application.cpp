@@ -8,6 +8,7 @@
 #include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/game.hpp"
+#include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -36,6 +37,10 @@ void ReadBuildSettings() {
 void Connect() {
   LuaManager::readInstalled = [](std::string path) -> std::optional<std::string> {
     return Common::ResourceLoader::LoadUnpackageResBuffer(path);
+  };
+  Helper::bundleFile = [](std::string path) {
+    auto entry = Common::ResourceManager::Instance().GetResourceData(Common::ResourceManager::Instance().GetResourceKey(path));
+    return entry ? "files/" + Common::ResourceManager::GetResourceFileName(entry->key, entry->suffix) : path;
   };
   LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
   Game::steps.made = [](Game&) { GameNetHandler::Instance(); };  // hears the server before all others

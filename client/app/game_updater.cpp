@@ -1,15 +1,36 @@
 #include "client/app/game_updater.hpp"
 
+#include "client/config/client_configs.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
+#include "client/ui/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/http/http.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(GameUpdater, LuaBehaviour);
+
+namespace {
+
+// One edition frames its pictures with a logo and shows them in a window of its own.
+bool HasLogoWindows() { return Elsewhere::Get<std::string>("sdkhelper.sdk", {}) == "taiguo"; }
+
+void ShowTouchEffects(bool shown) {
+  if (auto* effects = World::FindComponent<TopTouchEffect>()) effects->node->Parent()->SetActive(shown);
+}
+
+}  // namespace
 
 void GameUpdater::Wake() {
   instance = this;
@@ -25,7 +46,7 @@ void GameUpdater::Update() {
   Guarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
   Guarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });
   // Where the touch effects stand, they hand the key to the quit request of the platform.
-  if (Input::KeyDown(Key::Escape) && !World::Find("/TopUI/TouchEffect")) AskToQuit();
+  if (Input::KeyDown(Key::Escape) && !World::FindComponent<TopTouchEffect>()) AskToQuit();
 }
 
 void GameUpdater::AskToQuit() {
@@ -35,4 +56,57 @@ void GameUpdater::AskToQuit() {
     if (yes) NativeFunctions::QuiteGame();
   };
   Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kLeaveTheGame), answer});
+}
+
+Routine GameUpdater::ScreenSnapshot(std::string saveName) {
+  SCRIPTED_ROUTINE(GameUpdater, ScreenSnapshot, saveName);
+  if (HasLogoWindows()) Qm::UIManager::OpenWindow("LogoWindow");
+  co_await EndOfFrame();
+  std::shared_ptr<Texture> picture = Screen::Copy();
+  ShowTouchEffects(true);
+  if (HasLogoWindows()) {
+    Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
+  } else {
+    Qm::UIManager::OpenWindow("InviteNaiveBoyWindow", {false, picture});
+    Qm::UIManager::OpenWindow("EmptyWindowForReOpen");
+    Qm::UIManager::ReturnOpenWindow();
+  }
+}
+
+Routine GameUpdater::ResultScreenSnapshot(std::string fileName) {
+  SCRIPTED_ROUTINE(GameUpdater, ResultScreenSnapshot, fileName);
+  if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameLogoWindow");
+  co_await EndOfFrame();
+  std::shared_ptr<Texture> picture = Screen::Copy();
+  ShowTouchEffects(true);
+  if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
+}
+
+Routine GameUpdater::DonloadChargeAd() {
+  SCRIPTED_ROUTINE(GameUpdater, DonloadChargeAd);
+  std::string address = ClientConfigs::Instance().chargeAdUrl;
+  if (address.empty()) co_return;
+  auto list = HttpCall::Start(HttpRequest::Get(address));
+  co_await list->Wait();
+  auto failed = [](const std::string& error) { Debugger::LogError("GetChargeIcon fail! " + error); };
+  if (!list->Error().empty()) {
+    failed(list->Error());
+    co_return;
+  }
+  std::string text = Replace(Replace(Replace(std::string(Trim(list->Bytes())), "\r", ""), "\n", ""), " ", "");
+  Json adverts = Json::Parse(text);
+  for (std::size_t i = 0; i < adverts.size(); ++i) {
+    std::string image = adverts[i]["image"].Text(), date = adverts[i]["date"].Text();
+    std::string key = "CHARGE_AD_VERSION" + adverts[i]["index"].Text();
+    if (!Files::IsBareName(image)) {  // it becomes a path
+      failed("no file name: " + image);
+      continue;
+    }
+    std::string file = DirContainer::Instance().photo() + "/" + image;
+    if (!date.empty() && Settings::GetText(key) == date && Files::Exists(file)) continue;
+    auto picture = HttpCall::Start(HttpRequest::Get(address.substr(0, address.rfind('/') + 1) + image), file);
+    co_await picture->Wait();
+    if (picture->Error().empty()) Settings::SetText(key, date);
+    else failed(picture->Error());
+  }
 }

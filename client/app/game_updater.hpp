@@ -8,6 +8,11 @@ class GameUpdater : public LuaBehaviour {
   void Wake() override;
   void Update() override;
 
+  // Routines that others start here by name.
+  Routine ScreenSnapshot(std::string saveName);        // the whole screen, then the window that shows it
+  Routine ResultScreenSnapshot(std::string fileName);  // the same for the result screen
+  Routine DonloadChargeAd();                           // the recharge adverts that are not cached
+
  private:
   void AskToQuit();
   static inline Ref<GameUpdater> instance;

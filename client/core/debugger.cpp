@@ -2,11 +2,11 @@
 
 #include <condition_variable>
 #include <cstdio>
-#include <ctime>
 #include <deque>
 #include <mutex>
 #include <thread>
 
+#include "engine/base/calendar.hpp"
 #include "engine/base/reflect.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
@@ -64,12 +64,8 @@ std::unique_ptr<LogWriter> normal, errors;
 std::string Stamp(LogLevel level) {
   constexpr const char* kNames[] = {"log", "warning", "error", "exception", "assertion"};
   std::int64_t now = Time::Utc();
-  std::time_t seconds = now / 1000;
-  std::tm local;
-  localtime_r(&seconds, &local);
-  char text[40];
-  std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &local);
-  return Format("{0}.{1:000} {2}: ", text, now % 1000, kNames[static_cast<int>(level)]);
+  return Format("{0}.{1:000} {2}: ", Date::Local(now).Text("yyyy-MM-dd HH:mm:ss"), now % 1000,
+                kNames[static_cast<int>(level)]);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture.hpp"
+#include "engine/widgets/sprite.hpp"
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
 
@@ -150,8 +151,21 @@ bool Helper::isMobilePlatform() {
   return Device::IsPhone();
 }
 
-bool Helper::CheckLocalFileExists(std::string filename) {
-  SCRIPTED_STATIC(Helper, CheckLocalFileExists, filename);
+void Helper::SetCommomItemQuality(Sprite* sprite, int quality) {
+  SCRIPTED_STATIC(Helper, SetCommomItemQuality, sprite, quality);
+  constexpr const char* kFrames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink", "pic_itemse_jin"};
+  if (quality < 1 || quality > 4) return sprite->node->SetActive(false);
+  sprite->SetSprite(kFrames[quality - 1]);
+}
+void Helper::SetShopItemQuality(Sprite* sprite, int quality) {
+  SCRIPTED_STATIC(Helper, SetShopItemQuality, sprite, quality);
+  constexpr const char* kFrames[] = {"pic_shopbg_green", "pic_shopbg_blue", "pic_shopbg_pink", "pic_shopbg_yellow"};
+  if (quality >= 1 && quality <= 4) sprite->SetSprite(kFrames[quality - 1]);
+}
+
+bool Helper::CheckLocalFileExists(std::string filename, bool bundle) {
+  SCRIPTED_STATIC(Helper, CheckLocalFileExists, filename, bundle);
+  if (bundle && bundleFile) filename = bundleFile(filename);
   return Files::Exists(Files::Join(Device::persistentPath, filename));
 }
 bool Helper::CheckLocalFilesExist(std::vector<std::string> files) {

@@ -2,6 +2,9 @@
 #include "client/core/callbacks.hpp"
 #include "engine/objects/node.hpp"
 
+class Item;
+class Sprite;
+
 // Small helpers that the whole game uses. Texts, codes and configuration values come from the scripts.
 class Helper : public Object {
  public:
@@ -39,12 +42,20 @@ class Helper : public Object {
   static std::string TimeCountMMSS(int seconds);
   static std::string GetItemNumStr(int type, int num);  // of a bag entry's type
   static std::string GetShopItemQualityColor(int quality);
+  static void SetCommomItemQuality(Sprite* sprite, int quality);  // 1 to 4; any other hides it
+  static void SetShopItemQuality(Sprite* sprite, int quality);
 
   static bool isMobilePlatform();
   static inline bool isTraceing = false;  // the player is led somewhere: the novice guide must not open
 
+  // Those that need the managers: client/model/helper.cpp
+  static void OpenRoleDressing(std::shared_ptr<Item> item, MethodCallback1 callback);  // a look at what can be worn
+  static void CreateDanceRoomByType(int mode);
+  static bool IsSdkForeignSdk();  // any edition but the domestic one
+
   // Files of the game's own folder
-  static bool CheckLocalFileExists(std::string filename);
+  static bool CheckLocalFileExists(std::string filename, bool bundle = false);  // or of the bundle that holds it
+  static inline std::function<std::string(std::string path)> bundleFile;  // its place there; set by the resources
   static bool CheckLocalFilesExist(std::vector<std::string> files);
   static std::string GetFileMd5(std::string path);
   static bool AdjustImageMaxSize(int maxSize, std::string path);

@@ -1,8 +1,13 @@
 // The game: game --package FILE --home FOLDER [--journey PICTURES]. With a journey it plays by itself, draws offscreen
 // and keeps a picture of each screen.
+#include <unistd.h>
+
 #include <cstdio>
 
 #include "client/app/application.hpp"
+#include "client/core/debugger.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
 #include "tools/journey/journeys.hpp"
 
 int main(int count, char** words) {
@@ -16,6 +21,14 @@ int main(int count, char** words) {
     else return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
   options.window = pictures.empty();
+  auto phone = std::make_unique<DesktopPhone>();
+  phone->restart = [words] {
+    Settings::Save();
+    Debugger::Stop();
+    execv("/proc/self/exe", words);
+    throw std::runtime_error("the game cannot start itself again");
+  };
+  Phone::Use(std::move(phone));
   try {
     Application::Start(options);
     if (!options.window) {

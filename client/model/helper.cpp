@@ -1,0 +1,37 @@
+// Those of the helpers that need the managers.
+#include "client/core/helper.hpp"
+
+#include "client/config/client_configs.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/model/items/item.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/ui/ui_manager.hpp"
+
+void Helper::OpenRoleDressing(std::shared_ptr<Item> item, MethodCallback1 callback) {
+  SCRIPTED_STATIC(Helper, OpenRoleDressing, item, callback);
+  using enum Qm::BIGTYPE;
+  auto type = static_cast<Qm::BIGTYPE>(item->Type);
+  bool isWorn = type == BIGTYPE_AVATAR || type == BIGTYPE_PET || type == BIGTYPE_QICHONG || type == BIGTYPE_AVPET;
+  if (isWorn) RoleManager::Instance().OpenRoleDressing(item);
+  else callback();
+}
+
+void Helper::CreateDanceRoomByType(int mode) {
+  SCRIPTED_STATIC(Helper, CreateDanceRoomByType, mode);
+  constexpr int kRoomName = 9049;
+  Qm::UIManager::OpenWindow("EmptyWindow");
+  auto request = Message::New<Qm::CS_PacketRoomCreateReq>();
+  request->roomname = GetLanguage(kRoomName);
+  request->gamemode = static_cast<Qm::GAMEMODE>(mode);
+  request->randstage = request->randmusic = true;
+  request->musicdiff = 1;
+  request->musicid = Elsewhere::Get("MusicManager.RandDanceSong", 0, {mode, request->musicdiff});
+  Client::Channel().Send(request);
+}
+
+bool Helper::IsSdkForeignSdk() {
+  SCRIPTED_STATIC(Helper, IsSdkForeignSdk);
+  return ClientConfigs::Instance().versionTag != "cn";
+}

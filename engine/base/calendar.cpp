@@ -1,0 +1,83 @@
+#include "engine/base/calendar.hpp"
+
+#include <ctime>
+
+#include "engine/base/text.hpp"
+
+namespace {
+
+constexpr std::int64_t kMsToTicks = 10000;
+constexpr std::int64_t kYear1To1970 = 62135596800000, kYear1601To1970 = 11644473600000;  // milliseconds
+
+Date From(const std::tm& t) {
+  return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_wday, t.tm_yday + 1};
+}
+
+std::time_t WholeSeconds(std::int64_t utc) { return utc >= 0 ? utc / 1000 : (utc - 999) / 1000; }
+
+std::tm Parts(const Date& d) {
+  std::tm t{};
+  t.tm_year = d.year - 1900;
+  t.tm_mon = d.month - 1;
+  t.tm_mday = d.day;
+  t.tm_hour = d.hour;
+  t.tm_min = d.minute;
+  t.tm_sec = d.second;
+  t.tm_isdst = -1;
+  return t;
+}
+
+}  // namespace
+
+Date Date::Local(std::int64_t utc) {
+  std::time_t seconds = WholeSeconds(utc);
+  std::tm t;
+  localtime_r(&seconds, &t);
+  return From(t);
+}
+
+Date Date::Utc(std::int64_t utc) {
+  std::time_t seconds = WholeSeconds(utc);
+  std::tm t;
+  gmtime_r(&seconds, &t);
+  return From(t);
+}
+
+std::int64_t Date::FromLocal() const {
+  std::tm t = Parts(*this);
+  return static_cast<std::int64_t>(std::mktime(&t)) * 1000;
+}
+
+std::int64_t Date::FromUtc() const {
+  std::tm t = Parts(*this);
+  return static_cast<std::int64_t>(timegm(&t)) * 1000;
+}
+
+int Date::DaysInMonth(int year, int month) {
+  constexpr int kDays[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+  return month == 2 && IsLeapYear(year) ? 29 : kDays[(month - 1) % 12];
+}
+
+std::string Date::Text(std::string_view pattern) const {
+  std::string text;
+  for (std::size_t i = 0; i < pattern.size();) {
+    char letter = pattern[i];
+    std::size_t length = std::min(pattern.find_first_not_of(letter, i), pattern.size()) - i;
+    int value = letter == 'y'   ? (length <= 2 ? year % 100 : year)
+                : letter == 'M' ? month
+                : letter == 'd' ? day
+                : letter == 'H' ? hour
+                : letter == 'm' ? minute
+                : letter == 's' ? second
+                                : -1;
+    text += value < 0 ? std::string(pattern.substr(i, length)) : Format("{0:D" + std::to_string(length) + "}", value);
+    i += length;
+  }
+  return text;
+}
+
+std::int64_t TicksSinceYear1(std::int64_t utc) {
+  return (Date::Local(utc).FromUtc() + utc % 1000 + kYear1To1970) * kMsToTicks;
+}
+
+std::int64_t TicksSinceYear1601(std::int64_t utc) { return (utc + kYear1601To1970) * kMsToTicks; }
