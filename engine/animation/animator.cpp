@@ -5,7 +5,7 @@
 #include "engine/objects/world.hpp"
 
 CLASS(Animator, Component);
-FIELDS(Animator, controller, speed);
+FIELDS(Animator, controller, speed, start);
 METHODS(Animator, GetController, SetController, Play, CrossFade, Stop, HasState, State, IsPlaying,
         NormalizedTime, Length, NextLength, ClipCount);
 
@@ -67,14 +67,17 @@ void Animator::OnEnable() {
   static_cast<void>(joined);
   active.push_back(this);
   current = next = {};
-  if (controller) Play(controller->first);
+  PlayFirst();
+}
+void Animator::PlayFirst() {
+  if (controller) Play(HasState(start) ? start : controller->first);
 }
 void Animator::OnDisable() { std::erase(active, this); }
 
 void Animator::SetController(std::shared_ptr<AnimationController> value) {
   current = next = {};
   controller = std::move(value);
-  if (controller && IsActive()) Play(controller->first);
+  if (IsActive()) PlayFirst();
 }
 
 void Animator::Play(std::string state, float offset) {

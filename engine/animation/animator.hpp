@@ -25,7 +25,8 @@ class AnimationController : public Asset {
 class Animator : public Component {
  public:
   std::shared_ptr<AnimationController> controller;
-  float speed = 1;  // 0 freezes
+  float speed = 1;    // 0 freezes
+  std::string start;  // the state to begin with, instead of the controller's own
 
   std::shared_ptr<AnimationController> GetController() const { return controller; }
   void SetController(std::shared_ptr<AnimationController> value);
@@ -52,6 +53,7 @@ class Animator : public Component {
     bool fresh = true;
     float Length() const { return state && state->clip ? state->clip->length : 0; }
   };
+  void PlayFirst();
   void Advance(float seconds);
   void Move(Playing& playing, float seconds);
   void Apply();

@@ -23,7 +23,8 @@ struct Entry {
 void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.view = camera.View();
   frame.viewProjection = camera.Projection() * frame.view;
-  frame.eye = Vector4(camera.node->Position(), 1);
+  // Rays meet in the eye, or all come from one side.
+  frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
   // Among widgets it is always the golden hour, with the sun at the player's upper left.
   static const Light plain;
   const Light& light = camera.layered ? plain : Light::Now();

@@ -116,7 +116,7 @@ void main() {
   vec3 base = ToLinear(texel.rgb / max(texel.a, 0.004)) * ToLinear(atColor.rgb) * ToLinear(tint.rgb);
 #ifdef LIT
   vec3 n = normalize(atNormal);
-  vec3 toEye = eye.xyz - atWorld;
+  vec3 toEye = eye.xyz - atWorld * eye.w;
   float far = length(toEye);
   toEye /= far;
   float facing = dot(n, sunFrom.xyz);

@@ -136,7 +136,7 @@ DrawOrder Panel::OrderOfContent() const {
                                 : startAt < 3000 ? startAt - (1 << 30)
                                                  : startAt + (1 << 30)) *
              (DrawOrder(1) << 32) +
-         (DrawOrder(rank) << 16);
+         (DrawOrder(rank + 1) << 16);  // never 0, which means none
 }
 const std::vector<Clip>* Panel::ClipsOfContent() const { return &clips; }
 

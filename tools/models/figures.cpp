@@ -39,6 +39,7 @@ class Dresser {
     auto body = document.first_child();
     auto animator = body.prepend_child("Animator");
     animator.append_attribute("controller") = ("models/figure/" + kind + ".controller").c_str();
+    animator.append_attribute("start") = "{start}";
     for (auto region : body.children("SkinnedMesh"))
       if (region.attribute("name").value() != std::string_view("face")) Paint(region, look["skin"]);
     if (look.contains("eyes"))
@@ -65,7 +66,7 @@ class Dresser {
     }
     std::ostringstream text;
     document.save(text, "  ", pugi::format_indent | pugi::format_no_declaration);
-    return text.str();
+    return "<piece start=\"idle\">\n" + text.str() + "</piece>\n";
   }
 
  private:
@@ -90,7 +91,7 @@ void BuildFigures(Build& build) {
   if (!std::filesystem::exists(folder / "index.json")) return;
   auto inputs = build.Files("models/figure", ".glb");
   inputs.insert(inputs.end(), {folder / "index.json", folder / "people.json"});
-  if (!build.Changed("figures", inputs, "figures 1")) return;
+  if (!build.Changed("figures", inputs, "figures 2")) return;
   Json index = Json::parse(Build::Read(folder / "index.json")),
        people = Json::parse(Build::Read(folder / "people.json"));
   for (std::string body : {"female", "male"})
