@@ -61,6 +61,7 @@ void GameServer::CutLines() {
     for (auto& session : sessions) session->line->Close();
     sessions.clear();
   });
+  Do([] {});  // the lines close behind that job
 }
 
 void GameServer::Handle(Session& session, std::string_view body) {

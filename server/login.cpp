@@ -18,16 +18,22 @@ constexpr int kMostFailures = 5;
 struct World {
   int id;
   const char *name, *tips;
-  int status;  // 0 closed for repairs, 1 quiet, 2 busy, 3 full of people, 4 not yet open
+  int status;  // 0 closed for repairs, 1 quiet, 2 busy, 3 full, 4 not yet open
   bool isNew;
 };
 constexpr World kWorlds[] = {
-    {1, "Harbour", "", 2, false},
-    {2, "Old-Town", "", 1, false},
-    {3, "Hillside", "", 3, false},
-    {4, "Fairground", "", 1, true},
-    {5, "Lighthouse", "The lamp is lit next week.", 4, true},
+    {1, "Lantern Quay", "Here the evening begins.", 1, false},
+    {2, "Copper Lane", "Small rooms, loud songs.", 2, false},
+    {3, "Harbour Steps", "Dance where the boats lie.", 1, true},
+    {4, "Marigold Roof", "The whole town at your feet.", 1, true},
+    {5, "Drum Market", "Everybody is here.", 3, false},
+    {6, "Ferry Nine", "", 0, false},
+    {7, "Saffron Gate", "Opens next week", 4, false},
+    {8, "Tin Whistle", "For those who sing.", 1, false},
 };
+
+// The client takes every blank out of the list; these stay.
+std::string WithFirmBlanks(const char* text) { return Replace(text, " ", "\u00a0"); }
 
 const World* FindWorld(int id) {
   auto found =
@@ -106,8 +112,8 @@ const Handlers kLogin{
         for (auto& world : kWorlds) {
           if (world.status) answer.gsid.push_back(world.id);
           list.push_back(Json::Object({{"serverid", world.id},
-                                       {"servername", world.name},
-                                       {"tips", world.tips},
+                                       {"servername", WithFirmBlanks(world.name)},
+                                       {"tips", WithFirmBlanks(world.tips)},
                                        {"serverstatus", world.status},
                                        {"isnew", world.isNew}}));
         }

@@ -45,13 +45,18 @@ void ChooseServerWindow::Build() {
   Servers all, forYou;
   auto& played = Client::Instance().gslist;
   for (auto& [id, server] : ClientConfigs::Instance().serverList) all.push_back(server);
-  for (int id : played)
+  // Where the player has been, what is new, and where there is room.
+  auto add = [&](auto wanted) {
     for (auto& server : all)
-      if (server->serverId == id) forYou.push_back(server);
-  for (auto& server : all)
-    if (server->isnew && std::find(forYou.begin(), forYou.end(), server) == forYou.end())
-      forYou.push_back(server);
-  if (forYou.size() > kOnAPage) forYou.resize(kOnAPage);
+      if (forYou.size() < kOnAPage && wanted(*server) &&
+          std::find(forYou.begin(), forYou.end(), server) == forYou.end())
+        forYou.push_back(server);
+  };
+  for (int known : played) add([&](auto& server) { return server.serverId == known; });
+  add([](auto& server) { return server.isnew; });
+  add([](auto& server) {
+    return server.serverStatus == static_cast<int>(ServerStatus::ServerStatus_Normal);
+  });
 
   pages.assign(1, forYou);
   std::vector<std::string> names{Helper::GetLanguage("servers_for_you")};

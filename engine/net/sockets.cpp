@@ -193,7 +193,8 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
       if (events.closed) events.closed(reason);
     });
     gate.Close();
-    events = {};
+    // One of them may be running, and they may hold what holds this.
+    PostTo(context, [self = shared_from_this()] { self->events = {}; });
   }
 
   asio::io_context& context;
@@ -246,7 +247,8 @@ bool TcpConnection::Send(std::string bytes) {
 void TcpConnection::Close() {
   core->isOpen = false;
   core->gate.Close();
-  PostTo(core->context, [core = core] { core->End({}); });
+  if (core->context.stopped()) return;
+  asio::dispatch(core->context, [core = core] { core->End({}); });  // at once on the loop's own thread
 }
 
 void TcpConnection::CloseWhenSent() {

@@ -149,7 +149,7 @@ void InputField::Show() {
   std::string shown = value;
   if (kind == InputKind::Password) {
     shown.clear();
-    for (std::size_t i = 0; i < Units(value); ++i) shown += "•";
+    for (std::size_t i = 0; i < Units(value); ++i) shown += "●";
   }
   // A line that is too long shows the part around the caret.
   firstShown = 0;

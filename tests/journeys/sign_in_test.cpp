@@ -1,21 +1,26 @@
 #include <gtest/gtest.h>
 
+#include "client/app/game_updater.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
 #include "server/game_server.hpp"
 #include "tests/client/game_scripts.hpp"
-#include "tests/journeys/player.hpp"
+#include "tools/journey/player.hpp"
 
 namespace {
 
 constexpr const char* kContent = "build/content/assets";
 
 // The built content, its real windows, and a server in the same process.
-class SignInJourney : public testing::Test, protected Player {
+class SignInJourney : public testing::Test {
  protected:
   void SetUp() override {
     ASSERT_TRUE(std::filesystem::exists(kContent)) << "./check builds the content first";
@@ -23,11 +28,13 @@ class SignInJourney : public testing::Test, protected Player {
     std::filesystem::remove_all(home);
     Device::persistentPath = home;
     Settings::Open(home + "/settings.json");
-    Screen::Open(Screen::Kind::None, 960, 640);
+    Screen::Open(pictures ? Screen::Kind::Offscreen : Screen::Kind::None, 960, 640);
     Assets::AddSource("journey", Assets::Folder(kContent));
     LuaManager::readInstalled = [](std::string path) { return Files::Read(Files::Join(kContent, path)); };
     for (const char* name : {"NormalUI", "TopUI"})
       Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate()->name = name;
+    World::Keep(new Node("GameUpdater"));
+    World::Find("GameUpdater")->Add<GameUpdater>();
     scripts.emplace();
     StartServer(0);
     GameNetHandler::Instance();
@@ -54,56 +61,62 @@ class SignInJourney : public testing::Test, protected Player {
     server = std::make_unique<GameServer>(ServerOptions{
         .port = port, .accounts = home + "/accounts.json", .tables = "build/content/server/tables"});
   }
-  static testing::AssertionResult MakesAnAvatar() {
-    return Sees("the making of an avatar",
-                [] { return Script::Global("opened").To<std::string>() == "CreateRoleWindow"; });
+  void MakesAnAvatar() {
+    player.Until("the making of an avatar",
+                 [] { return Script::Global("opened").To<std::string>() == "CreateRoleWindow"; });
   }
 
+  // PICTURES=folder keeps what the player sees.
+  const char* pictures = std::getenv("PICTURES");
+  Player player{pictures ? pictures : ""};
   std::string home;
   std::optional<GameScripts> scripts;
   std::unique_ptr<GameServer> server;
 };
 
 TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
-  ASSERT_TRUE(Taps("LoginWindow", "Board/Register"));
-  ASSERT_TRUE(Writes("RegisterAccountWindow", "Board/Account/Input", "mika.hale"));
-  ASSERT_TRUE(Writes("RegisterAccountWindow", "Board/Password/Input", "jingle-jangle"));
-  ASSERT_TRUE(Writes("RegisterAccountWindow", "Board/Again/Input", "jingle-jangle"));
-  ASSERT_TRUE(Taps("RegisterAccountWindow", "Board/Create"));
-  ASSERT_TRUE(Taps("FirstWindow", "TopRight/SignOut"));
+  player.Tap("LoginWindow/Board/Register");
+  player.Type("RegisterAccountWindow/Board/Account/Input", "mika.hale");
+  player.Type("RegisterAccountWindow/Board/Password/Input", "jingle-jangle");
+  player.Type("RegisterAccountWindow/Board/Again/Input", "jingle-jangle");
+  player.Shot("register");
+  player.Tap("RegisterAccountWindow/Board/Create");
+  player.Tap("FirstWindow/TopRight/SignOut");
 
-  ASSERT_TRUE(SeesWindow("LoginWindow"));
-  EXPECT_EQ(
-      Qm::UIManager::GetWindow("LoginWindow")->GetChildComponent<InputField>("Board/Account/Input")->Value(),
-      "mika.hale");
-  ASSERT_TRUE(Writes("LoginWindow", "Board/Password/Input", "jingle-jangle"));
-  ASSERT_TRUE(Taps("LoginWindow", "Board/SignIn"));
+  EXPECT_EQ(player.Text("LoginWindow/Board/Account/Input"), "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+  player.Shot("sign_in");
+  player.Tap("LoginWindow/Board/SignIn");
 
-  ASSERT_TRUE(Taps("FirstWindow", "Server"));
-  ASSERT_TRUE(Taps("ChooseServerWindow", "Board/Cards/Card"));
-  ASSERT_TRUE(Taps("ChooseServerWindow", "Board/Enter"));
-  ASSERT_TRUE(MakesAnAvatar());
+  player.Tap("FirstWindow/Server");
+  player.Tap("ChooseServerWindow/Board/Cards/Card");
+  player.Shot("server_choice");
+  player.Tap("ChooseServerWindow/Board/Enter");
+  MakesAnAvatar();
   EXPECT_TRUE(std::filesystem::exists(home + "/serverfiles/scene.bytes"));
+
+  Settings::Save();
+  for (auto& file : std::filesystem::recursive_directory_iterator(home))
+    if (file.is_regular_file())
+      EXPECT_EQ(Files::Read(file.path().string())->find("jingle-jangle"), std::string::npos) << file.path();
 }
 
 TEST_F(SignInJourney, LeadsAStrangerIntoTheGameWithOneTap) {
-  ASSERT_TRUE(Taps("LoginWindow", "Board/Guest"));
-  ASSERT_TRUE(MakesAnAvatar());
+  player.Tap("LoginWindow/Board/Guest");
+  MakesAnAvatar();
 }
 
 TEST_F(SignInJourney, ComesBackByItselfWhenTheServerDoes) {
-  ASSERT_TRUE(Taps("LoginWindow", "Board/Guest"));
-  ASSERT_TRUE(MakesAnAvatar());
+  player.Tap("LoginWindow/Board/Guest");
+  MakesAnAvatar();
   int port = server->Port();
   server = nullptr;
-  ASSERT_TRUE(Sees("a lost line", [] { return !GameNetHandler::Instance().CheckIsConnect(); }));
-  ASSERT_TRUE(SeesWindow("ReconnectServerWindow"));
-  for (int i = 0; i < 100; ++i) Frame();
+  player.Until("a lost line", [] { return !GameNetHandler::Instance().CheckIsConnect(); });
+  player.WaitFor("ReconnectServerWindow");
+  player.Seconds(3);
+  player.Shot("reconnect");
   StartServer(port);
-  ASSERT_TRUE(Sees("the game again", [] {
-    auto* window = Qm::UIManager::GetWindow("ReconnectServerWindow");
-    return !window || !window->IsOpen();
-  }));
+  player.Until("the game again", [&] { return !player.Sees("ReconnectServerWindow"); });
   EXPECT_TRUE(Client::Instance().tcpClient->IsConnected());
 }
 

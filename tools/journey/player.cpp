@@ -5,6 +5,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
 
 namespace {
@@ -52,7 +53,18 @@ void Player::Tap(Vector2 point) {
   Frames(2);
 }
 
-void Player::Tap(const std::string& path) { Tap(PointOf(WaitFor(path))); }
+void Player::Tap(const std::string& path) {
+  Vector2 point{0};
+  auto isFree = [&] {
+    if (!Sees(path)) return false;
+    Node* target = World::Find(path);
+    Vector2 before = std::exchange(point, PointOf(target));
+    Node* top = InterfaceCamera::TopMost(point).get();
+    return point == before && (!target->Get<BoxCollider>() || top == target);
+  };
+  Until(path + " free to be tapped", isFree);
+  Tap(point);
+}
 
 void Player::Drag(Vector2 from, Vector2 to, double seconds) {
   Input::PostTouch(0, TouchPhase::Began, from);

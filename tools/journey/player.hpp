@@ -22,7 +22,7 @@ class Player {
   Node* WaitFor(const std::string& path, double seconds = 20);  // "Window/Child": shown, wherever its root stands
   bool Sees(const std::string& path);
 
-  void Tap(const std::string& path);
+  void Tap(const std::string& path);  // once it has arrived and nothing lies before it
   void Tap(Vector2 screenPoint);
   void Drag(Vector2 from, Vector2 to, double seconds = 0.3);
   void Type(const std::string& path, const std::string& text);
