@@ -21,7 +21,7 @@ struct FrameBlock {
 // A program for one shader in one of its forms, compiled when it is first used.
 class Program {
  public:
-  enum Form : unsigned { Plain = 0, Skinned = 1, OneClip = 2, ThreeClips = 4, Caster = 8 };
+  enum Form : unsigned { Plain = 0, Skinned = 1, OneClip = 2, ThreeClips = 4, Caster = 8, Masked = 16 };
   unsigned name = 0;
   int world = -1, surface = -1, tint = -1, texture = -1, bones = -1, clip = -1, clipRegion = -1,
       clipSoftness = -1;
@@ -56,6 +56,6 @@ class MeshPainter {
 // Draws what a camera sees: renderers, and batches among or above them.
 class ScenePainter {
  public:
-  static void Draw(const Camera& camera);
+  static void Draw(const Camera& camera, bool paints);  // or only notes whom it sees
   static void EndFrame();  // tells renderers whether they were seen
 };

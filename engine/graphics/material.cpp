@@ -116,6 +116,7 @@ const Program& Program::Use(const Shader* shader, unsigned form) {
   if (!program.name) {
     int clips = form & ThreeClips ? 3 : form & OneClip ? 1 : 0;
     std::string defines = Format("#define CLIPS {0}\n", clips) + std::string(shader->defines);
+    if (form & Masked) defines += "#define MASK\n";
     if (form & Skinned) defines += "#define SKINNED\n";
     bool sky = shader->name == "sky";
     const char* vertex = sky ? kSkyVertex : shader->widget ? kWidgetVertex : kSurfaceVertex;

@@ -85,6 +85,7 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
     return particles->Paint(clips, frame.view, frame.viewProjection);
   const Mesh& mesh = **item.renderer->Shape();
   unsigned form = (mesh.weights.empty() ? 0u : unsigned(Program::Skinned)) | BatchPainter::FormOf(clips);
+  if (item.material->mask) form |= Program::Masked;
   const Program& program = Program::Use(item.material->shader, form);
   BatchPainter::SetClips(program, clips, Matrix(1));
   const Material& m = *item.material;
@@ -95,7 +96,7 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   auto own = item.part == 0 ? item.renderer->texture : nullptr;
   if (own && m.texture) own->filter = m.texture->filter, own->repeat = m.texture->repeat;
   BindTexture(0, own ? own : m.texture);
-  BindTexture(4, m.mask);
+  if (m.mask) BindTexture(4, m.mask);
   // Light and haze have no back.
   BlendingOf(m.shader) == Blending::None ? glEnable(GL_CULL_FACE) : glDisable(GL_CULL_FACE);
   SetBlending(item.blended ? std::max(BlendingOf(m.shader), Blending::Mix) : Blending::None);
@@ -108,7 +109,9 @@ void DrawRun(const Camera& camera, const std::vector<Renderer*>& run, const Fram
   static const Material cloud("haze");
   std::vector<Item> items;
   for (Renderer* renderer : run) {
-    float distance = glm::dot(renderer->Bounds().center - camera.node->Position(), camera.node->Forward());
+    auto ball = renderer->Bounds();
+    float distance = glm::dot(ball.center - camera.node->Position(), camera.node->Forward()),
+          reach = ball.radius;
     auto* shape = renderer->Shape();
     std::size_t parts = shape ? (*shape)->parts.size() : 1;
     for (std::size_t part = 0; part < parts; ++part) {
@@ -116,13 +119,13 @@ void DrawRun(const Camera& camera, const std::vector<Renderer*>& run, const Fram
       if (!material || material->shader == hidden) continue;
       bool blended =
           BlendingOf(material->shader) != Blending::None || renderer->tint.a * material->color.a < 1;
-      items.push_back({renderer, part, material, distance, blended});
+      items.push_back({renderer, part, material, blended ? distance : distance + reach, blended});
     }
   }
   std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) {
     if (a.blended != b.blended) return b.blended;
     if (a.blended) return a.distance > b.distance;
-    return a.material != b.material ? a.material < b.material : a.distance < b.distance;
+    return a.distance < b.distance;  // what lies behind needs no colour
   });
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
@@ -163,7 +166,7 @@ void DrawMesh(const Renderer& renderer, const Program& program, std::size_t part
   CountDrawCall();
 }
 
-void ScenePainter::Draw(const Camera& camera) {
+void ScenePainter::Draw(const Camera& camera, bool paints) {
   // What it sees, in order. A scene camera draws the whole scene first and widgets upon it.
   std::vector<Entry> entries;
   for (Renderer* renderer : Renderer::All()) {
@@ -179,7 +182,7 @@ void ScenePainter::Draw(const Camera& camera) {
     }
     entries.push_back({order, renderer, nullptr});
   }
-  if (!Screen::Draws()) return;
+  if (!paints) return;
   for (Batch* batch : Batch::All()) {
     Node* node = batch->node.get();
     if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty())

@@ -19,7 +19,7 @@ struct State {
   int samples = 4, bufferWidth = 0, bufferHeight = 0;
   GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0};
   int drawCalls = 0, lastDrawCalls = 0;
-  bool wantsToQuit = false, drawn = false;
+  bool wantsToQuit = false, drawn = false, painted = false;
 };
 State state;
 
@@ -82,11 +82,7 @@ void HandleEvents() {
   }
 }
 
-void Draw() {
-  if (!Screen::Draws()) {  // who is seen counts without a picture, too
-    for (Camera* camera : Camera::Active()) ScenePainter::Draw(*camera);
-    return ScenePainter::EndFrame();
-  }
+void Paint() {
   MakeBuffers();
   glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
   glDisable(GL_SCISSOR_TEST);
@@ -95,15 +91,30 @@ void Draw() {
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   state.drawCalls = 0;
-  for (Camera* camera : Camera::Active()) ScenePainter::Draw(*camera);
+  for (Camera* camera : Camera::Active())
+    Guarded(camera->Place("drawing"), [&] { ScenePainter::Draw(*camera, true); });
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
                     GL_NEAREST);
+  state.painted = true;
+}
+
+// Without a window a frame is painted when somebody looks: a test plays thousands and keeps a few.
+void Draw() {
+  bool now = state.kind == Screen::Kind::Window;
+  if (now)
+    Paint();
+  else
+    for (Camera* camera : Camera::Active()) ScenePainter::Draw(*camera, false);
+  state.painted = now;
   state.drawn = true;
   ScenePainter::EndFrame();
+}
+void Look() {
+  if (Screen::Draws() && state.drawn && !state.painted) Paint();
 }
 
 void Present() {
@@ -185,9 +196,10 @@ void Screen::OnEvent(std::function<void(const SDL_Event&)> handler) {
 }
 
 Picture Screen::Shot() {
+  Look();
   Picture picture(state.width, state.height);
   for (std::size_t i = 3; i < picture.pixels.size(); i += 4) picture.pixels[i] = 255;
-  if (!state.drawn || state.bufferGeneration != state.generation || state.bufferWidth != state.width ||
+  if (!state.painted || state.bufferGeneration != state.generation || state.bufferWidth != state.width ||
       state.bufferHeight != state.height)
     return picture;
   std::vector<std::uint8_t> rows(picture.pixels.size());
@@ -205,7 +217,10 @@ Picture Screen::Shot() {
 
 std::shared_ptr<Texture> Screen::Copy() { return std::make_shared<Texture>(Shot()); }
 
-int Screen::DrawCalls() { return state.lastDrawCalls; }
+int Screen::DrawCalls() {
+  Look();
+  return state.lastDrawCalls;
+}
 void CountDrawCall() { ++state.drawCalls; }
 void BindFrame() { glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]); }
 

@@ -17,7 +17,11 @@ layout(std140) uniform Frame {
   vec4 skyTop, skyMiddle, skyBottom;
 };
 vec3 ToLinear(vec3 c) { return c * (c * (c * 0.305306011 + 0.682171111) + 0.012522878); }
-vec3 FromLinear(vec3 c) { return max(1.055 * pow(max(c, vec3(0)), vec3(0.416666667)) - 0.055, vec3(0)); }
+vec3 FromLinear(vec3 c) {  // roots are cheaper than powers
+  c = max(c, vec3(0));
+  vec3 a = sqrt(c), b = sqrt(a), d = sqrt(b);
+  return max(0.662002687 * a + 0.684122060 * b - 0.323583601 * d - 0.0225411470 * c, vec3(0));
+}
 )";
 
 // CLIPS regions, each given by a matrix into its space, centre and half size, and softness.
@@ -109,11 +113,15 @@ float Shadow(sampler2DShadow map, mat4 space, vec3 p) {
 #endif
 void main() {
   vec4 texel = texture(picture, atUv);
-  float alpha = texel.a * atColor.a * tint.a * texture(mask, atUv).a * Clipped();
+  float alpha = texel.a * atColor.a * tint.a * Clipped();
+#ifdef MASK
+  alpha *= texture(mask, atUv).a;
+#endif
 #ifdef BLENDED
   if (alpha < 0.004) discard;
+  texel.rgb /= max(texel.a, 0.004);
 #endif
-  vec3 base = ToLinear(texel.rgb / max(texel.a, 0.004)) * ToLinear(atColor.rgb) * ToLinear(tint.rgb);
+  vec3 color = texel.rgb * atColor.rgb * tint.rgb;
 #ifdef LIT
   vec3 n = normalize(atNormal);
   vec3 toEye = eye.xyz - atWorld * eye.w;
@@ -125,7 +133,8 @@ void main() {
     vec3 p = atWorld + n * (0.012 + 0.03 * (1.0 - light));
     light *= 1.0 - hazeRange.w * (1.0 - min(Shadow(shadows[0], shadowSpace[0], p), Shadow(shadows[1], shadowSpace[1], p)));
   }
-  vec3 color = base * (sun.rgb * light + mix(below.rgb, above.rgb, n.y * 0.5 + 0.5));
+  vec3 base = ToLinear(color);
+  color = base * (sun.rgb * light + mix(below.rgb, above.rgb, n.y * 0.5 + 0.5));
 #ifdef BRASS
   vec3 mirrored = reflect(-toEye, n);
   float shine = pow(max(dot(mirrored, sunFrom.xyz), 0.0), 12.0);
@@ -137,17 +146,16 @@ void main() {
   color += edge.rgb * rim * rim;
 #endif
   color = mix(color, haze.rgb, hazeRange.z * clamp((far - hazeRange.x) * hazeRange.y, 0.0, 1.0));
-#else
-  vec3 color = base;
+  color = FromLinear(color);
 #endif
 #ifdef ADDING
-  result = vec4(FromLinear(color) * alpha, 0);
+  result = vec4(color * alpha, 0);
 #else
 #ifdef HAZE
   // Light mixes in linear colours, the card in written ones: a glow would come out too weak, a shade too strong.
-  alpha = pow(alpha, mix(1.4, 0.68, dot(color, vec3(0.3, 0.59, 0.11))));
+  alpha = pow(alpha, mix(1.4, 0.68, dot(color * color, vec3(0.3, 0.59, 0.11))));
 #endif
-  result = vec4(FromLinear(color) * alpha, alpha);
+  result = vec4(color * alpha, alpha);
 #endif
 }
 )";
