@@ -4,4 +4,9 @@ void PlayTheGame(Player& player) {
   player.WaitFor("LaunchWindow");
   player.Seconds(0.5);
   player.Shot("launch");
+
+  player.WaitFor("LoginWindow");
+  player.Seconds(0.5);
+  player.Shot("sign_in");
+  player.Tap("LoginWindow/Board/Guest");
 }
