@@ -66,9 +66,9 @@ void TopTouchEffect::OnMove(Vector2 position) {
 }
 
 Vector3 TopTouchEffect::ConverToLocal(Vector2 position) {
-  auto* camera = node->GetInParents<Camera>();
+  auto* camera = InterfaceCamera::For(node);
   if (!camera) return {position, 0};
-  Vector3 local = tail->Parent()->ToLocal(camera->ScreenToWorld({position, 0}));
+  Vector3 local = tail->Parent()->ToLocal(camera->GetCamera()->ScreenToWorld({position, 0}));
   local.z = 0;
   return local;
 }

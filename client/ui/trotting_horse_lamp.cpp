@@ -1,9 +1,9 @@
 #include "client/ui/trotting_horse_lamp.hpp"
 
+#include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
-#include "client/ui/banner_rows.hpp"
 #include "client/ui/image_animations.hpp"
 #include "engine/animation/tween.hpp"
 #include "engine/widgets/interface.hpp"
@@ -20,14 +20,18 @@ CLASS(TweenBoard, LuaBehaviour);
 FIELDS(TweenBoard, count, label, STAY_TIME, TWEEN_TIME);
 
 Ref<TrottingHorseLamp> TrottingHorseLamp::ins;
-std::vector<BannerRow>& BannerRows() {
-  static std::vector<BannerRow> rows;
-  return rows;
-}
-
 namespace {
-enum BannerKind { kItem = 1, kMarriage = 17 };
 constexpr float kTextY = -4;
+
+// How the message that comes next looks, or none.
+std::shared_ptr<Qm::BannerInfo> RowOfMessage() {
+  using enum Qm::HENGFU_TYPE;
+  const auto type = static_cast<Qm::HENGFU_TYPE>(TopUI::BannerType);
+  const bool byItem = TopUI::BannerId && type != HENGFU_SYSTEM_MARRIAGE;
+  for (auto [id, row] : DataManager::Instance()._bannerInfoDatas->GetUnits())
+    if (byItem ? row->type == HENGFU_ITEM && row->itemcode == TopUI::BannerId : row->type == type) return row;
+  return nullptr;
+}
 }  // namespace
 
 void TrottingHorseLamp::Wake() {
@@ -67,9 +71,9 @@ void TrottingHorseLamp::onCloseClick(Node* button) {
   SetVisible(false);
 }
 
-void TrottingHorseLamp::AddContent(HorseLampMsg message) {
+void TrottingHorseLamp::AddContent(std::shared_ptr<HorseLampMsg> message) {
   SCRIPTED(TrottingHorseLamp, AddContent, message);
-  pending = message;
+  pending = *message;
   if (Hide) return;
   MakeCopies(TopUI::RollTimes);
   if (Visible()) return;  // the message that runs ends first
@@ -97,12 +101,8 @@ void TrottingHorseLamp::UpdateContent() {
   if (!pending) return SetVisible(false);
   mCurrentContent = pending->_msg;
   pending.reset();
-  const bool byItem = TopUI::BannerId && TopUI::BannerType != kMarriage;
-  const auto& rows = BannerRows();
-  auto row = std::find_if(rows.begin(), rows.end(), [&](const BannerRow& row) {
-    return byItem ? row.type == kItem && row.itemcode == TopUI::BannerId : row.type == TopUI::BannerType;
-  });
-  if (row == rows.end()) return;
+  const auto row = RowOfMessage();
+  if (!row) return;
 
   auto color = [](const std::string& text) {
     const std::string digits = Replace(text, " ", "");

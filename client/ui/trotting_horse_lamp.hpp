@@ -17,8 +17,8 @@ class TrottingHorseLamp : public LuaBehaviour {
   static TrottingHorseLamp* Ins() { return ins.get(); }
   static Ref<TrottingHorseLamp> ins;
 
-  void AddContent(HorseLampMsg message);  // the latest one waits, if any
-  void AddContent(std::string text);      // kept for the scripts
+  void AddContent(std::shared_ptr<HorseLampMsg> message);  // the latest one waits, if any
+  void AddContent(std::string text);                       // kept for the scripts
   bool Visible() const { return board->node->Active(); }
   void SetVisible(bool visible);
   bool Hide = false;  // while it is set, messages only wait

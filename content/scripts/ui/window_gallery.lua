@@ -29,7 +29,7 @@ function boxes.Menu(button)
   open('PopupMenuWindow', found and place or Vector2(300, 300), entries, 'Noor')
 end
 function boxes.Banner()
-  TopUI.BannerId, TopUI.BannerType, TopUI.RollTimes, TopUI.BanerVipLv = 0, 20, 2, 4
+  TopUI.BannerId, TopUI.BannerType, TopUI.RollTimes, TopUI.BanerVipLv = 0, Qm.HENGFU_TYPE.HENGFU_SYSTEM_GM, 2, 4
   TrottingHorseLamp.ins:AddContent(HorseLampMsg { _msg = 'Mika and Sol are getting married on the harbour stage!' })
 end
 

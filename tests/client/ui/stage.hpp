@@ -4,13 +4,11 @@
 #include "client/core/game.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/ui/window_rows.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/scenes.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/game_scripts.hpp"
-#include "tools/tables/table_text.hpp"
 
 // The main scene with its real interface, window table, scripts and templates, driven by a finger and a
 // clock.
@@ -21,17 +19,14 @@
 //     Tap("ShopWindow/Page/Buy");
 //     EXPECT_EQ(TextOf("ShopWindow/Page/Price"), "320");
 //
-// With PICTURES=folder the stage draws, and Picture("shop") keeps what the player sees.
+// With PICTURES=folder, Picture("shop") keeps what the player sees there.
 struct Stage : testing::Test {
   Stage() {
     Time::Turn(0);
     Input::Reset();
-    Screen::Open(Pictures() ? Screen::Kind::Offscreen : Screen::Kind::None, 960, 640);
+    Screen::Open(Screen::Kind::None, 960, 640);
     Assets::AddSource("stage", Assets::Folder("build/content/assets"));
-    for (auto& row : TableText::Read(*Files::Read(kRows), kRows).rows) {
-      auto window = std::static_pointer_cast<Qm::WindowConfig>(row);
-      WindowRows()[window->winName] = window;
-    }
+    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
     scripts.emplace();
     Scenes::Load("Game");
     Frame(3);
@@ -41,7 +36,7 @@ struct Stage : testing::Test {
     World::Clear();
     scripts.reset();
     Assets::RemoveSource("stage");
-    WindowRows().clear();
+    LuaManager::readInstalled = nullptr;
     Screen::Close();
   }
 
@@ -90,15 +85,16 @@ struct Stage : testing::Test {
     Touch(TouchPhase::Ended, to);
   }
 
-  static const char* Pictures() { return std::getenv("PICTURES"); }
   static void Picture(const std::string& name) {
-    if (!Pictures()) return;
-    Frame();
-    std::filesystem::create_directories(Pictures());
-    Screen::Shot().Save(std::filesystem::path(Pictures()) / (name + ".png"));
+    const char* folder = std::getenv("PICTURES");
+    if (!folder) return;
+    std::filesystem::create_directories(folder);
+    Screen::Open(Screen::Kind::Offscreen, 960, 640);
+    World::Frame(0);
+    Screen::Shot().Save(std::filesystem::path(folder) / (name + ".png"));
+    Screen::Open(Screen::Kind::None, 960, 640);
   }
 
  private:
-  static constexpr const char* kRows = "content/tables/client/WindowConfig.table";
   std::optional<GameScripts> scripts;
 };

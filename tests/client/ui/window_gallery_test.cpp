@@ -1,4 +1,6 @@
+#include "client/config/data_manager.hpp"
 #include "client/ui/top_ui.hpp"
+#include "client/ui/trotting_horse_lamp.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using Qm::UIManager;
@@ -30,6 +32,87 @@ TEST_F(WindowGallery, ShowsEveryBox) {
     Wait(0.4);
     EXPECT_FALSE(World::Find(std::string("NormalUI/Camera/") + window)) << button;
   }
+}
+
+TEST_F(WindowGallery, MenuOpensBesideTheFinger) {
+  TapBox("Menu");
+  Wait(0.2);
+  Picture("gallery_menu");
+  const std::string grid = "PopupMenuWindow/Container/BL/BG/Grid/";
+  EXPECT_EQ(TextOf(grid + "btn_01"), "Invite");
+  Tap(grid + "btn_01");
+  Wait(0.3);
+  EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen());
+  EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), "Invite Noor");
+  TapBox("Menu");
+  TapAt({900, 40});
+  EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen()) << "a tap beside it closes it";
+}
+
+// Texts of the tips on the screen, the lowest first.
+std::string Tips() {
+  std::map<float, std::string> tips;
+  for (Node* tip : World::Find("/TopUI/Tips")->Children())
+    if (tip->Active()) tips[tip->LocalPosition().y] += tip->GetInChildren<Label>()->Text() + " ";
+  std::string all;
+  for (auto& [height, text] : tips) all += text;
+  return all;
+}
+
+TEST_F(WindowGallery, TipsFollowEachOther) {
+  TapBox("Tips");
+  std::vector<std::string> seen;
+  for (int i = 0; i < 90; ++i) {
+    Frame();
+    if (i == 9) Picture("gallery_tips");
+    if (auto now = Tips(); seen.empty() || seen.back() != now) seen.push_back(now);
+  }
+  EXPECT_EQ(seen,
+            (std::vector<std::string>{"One ", "Two One ", "Three Two One ", "Three Two ", "Three ", ""}));
+
+  int gone = 0;
+  TopUI::Instance().ShowTip("a", 0.5f, VoidCallBack([&] { ++gone; }));
+  TopUI::Instance().ShowTip("b");
+  Frame(3);
+  TopUI::Instance().HideTip();
+  TopUI::Instance().ShowTip("c");
+  Frame();
+  EXPECT_EQ(Tips(), "c ") << "at once, when nothing is in its way";
+  Wait(3);
+  EXPECT_EQ(gone, 0) << "a tip that was taken away tells nobody";
+}
+
+TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
+  auto row = std::make_shared<Qm::BannerInfo>();
+  row->type = Qm::HENGFU_TYPE::HENGFU_SYSTEM_GM;
+  row->ui = "banner_news";
+  row->color = "#fff4df";
+  row->outline = "#0d6f68";
+  DataManager::Instance()._bannerInfoDatas->LoadList({Value(row)});
+  const std::string board = "/TopUI/TrottingHorseLamp/Board";
+  EXPECT_FALSE(World::Find(board));
+  TapBox("Banner");
+  Wait(5);
+  Picture("gallery_banner");
+  EXPECT_TRUE(World::Find(board));
+  auto* lamp = TrottingHorseLamp::Ins();
+  lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{1, "late"}));
+  lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{2, "later"}));
+  Wait(20);
+  EXPECT_EQ(lamp->mCurrentContent, "later") << "only the latest message waits";
+  Wait(30);
+  EXPECT_FALSE(World::Find(board));
+
+  lamp->SetHide(true);
+  lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{3, "unseen"}));
+  lamp->SetHide(false);
+  Frame(3);
+  EXPECT_FALSE(lamp->Visible()) << "it waits for the next message";
+  for (auto [text, color] : {std::pair("FF0000", Color{1, 0, 0, 1}),
+                             {"FF000080", {1, 0, 0, 128 / 255.0f}},
+                             {"", {1, 1, 1, 1}},
+                             {"zz00", {1, 0, 1, 1}}})
+    EXPECT_EQ(TrottingHorseLamp::ConverStr2Color(text), color) << text;
 }
 
 }  // namespace
