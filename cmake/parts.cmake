@@ -32,7 +32,7 @@ endforeach()
 
 program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)
 program(view FLOORS engine SOURCES tools/view/main.cpp)
-program(gallery FLOORS engine client SOURCES tools/gallery/main.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
+program(gallery FLOORS engine client SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
 foreach(tool content_builder view gallery)
   target_precompile_headers(${tool} REUSE_FROM engine)
 endforeach()

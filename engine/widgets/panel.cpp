@@ -317,7 +317,7 @@ class WidgetUpdate {
       return std::tuple(a->depth, a->handle.id) < std::tuple(b->depth, b->handle.id);
     });
     for (std::size_t i = 0; i < sorted.size(); ++i) {
-      sorted[i]->rank = static_cast<int>(i);
+      sorted[i]->rank = static_cast<int>(i) + 1;
       sorted[i]->dirty = true;
     }
   }
