@@ -93,6 +93,7 @@ int Node::SiblingIndex() const {
 }
 
 void Node::SetSiblingIndex(int index) {
+  ++World::parentChanges;
   auto& all = parent ? parent->children : scene->roots;
   std::erase(all, this);
   all.insert(all.begin() + std::clamp<std::ptrdiff_t>(index, 0, static_cast<std::ptrdiff_t>(all.size())), this);

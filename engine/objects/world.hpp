@@ -39,7 +39,7 @@ class World {
   // Active nodes only. "/TopUI/Camera" starts at the top, "Camera" is found anywhere.
   static Node* Find(std::string_view path);
   static Node* FindByTag(std::string_view tag);
-  static inline std::uint32_t parentChanges = 0;  // how often a node has moved below another one
+  static inline std::uint32_t parentChanges = 0;  // how often a node has got another place in the tree
 
   template <class T>
   static T* FindComponent() {

@@ -35,7 +35,7 @@ class Grid : public Component {
 class Table : public Component {
  public:
   Callback<void()> onReposition;
-  int columns = 1;      // 0: one endless row
+  int columns = 1;       // 0: one endless row
   bool follows = false;  // lays out again when a child's size changes
   bool downwards = true, hideInactive = true;
   Sorting sorting = Sorting::Built;

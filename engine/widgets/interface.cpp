@@ -54,12 +54,29 @@ void Send(Node* target, std::string_view step, void (Component::*event)(A...), A
       Guarded(receiver->Place(step), [&] { (receiver.get()->*event)(argument...); });
 }
 
-// In front of the widgets of its panel, behind those below it: a plain object covers what lies under it.
+// A plain object lies behind the widgets that it holds, and covers all others beside it when it holds none.
 int DepthOf(const Node* node) {
   if (auto* widget = node->Get<Widget>()) return widget->Depth();
   int depth = std::numeric_limits<int>::max();
   for (auto* widget : node->AllInChildren<Widget>()) depth = std::min(depth, widget->Depth());
   return depth;
+}
+
+// Where a node stands among all of its panel, in the order in which they are drawn: for each widget above it
+// and for itself the depth, then the way through the tree.
+std::vector<int> Standing(const Node* node, const Node* panel) {
+  std::vector<int> standing;
+  while (node != panel) {
+    std::vector<int> level{-1};
+    int depth = DepthOf(node);
+    do {
+      level.push_back(node->SiblingIndex());
+      node = node->Parent();
+    } while (node != panel && !node->Get<Widget>());
+    level.push_back(depth);
+    standing.insert(standing.begin(), level.rbegin(), level.rend());
+  }
+  return standing;
 }
 
 struct Hit {
@@ -73,7 +90,7 @@ Hit HitAt(Vector2 point) {
     if (!camera->takesTouches || !eye || !eye->IsActive() || !eye->PixelRect().Contains(point)) continue;
     Ray ray = eye->ScreenRay(point);
     Node* best = nullptr;
-    std::tuple<DrawOrder, int, std::uint32_t> bestPlace;
+    std::pair<DrawOrder, std::vector<int>> bestPlace;
     for (auto* collider : Collider::All()) {
       Node* node = collider->node;
       if (!eye->Sees(node->layer) || !(camera->eventMask >> (node->layer & 31) & 1)) continue;
@@ -90,7 +107,7 @@ Hit HitAt(Vector2 point) {
       Vector3 world = node->ToWorld(at);
       if (!panel->IsInside(world)) continue;
       if (auto* mask = node->Get<HoleMask>(); mask && mask->LetsThrough(world)) continue;
-      std::tuple place(panel->OrderOfContent(), DepthOf(node), box->handle.id);
+      std::pair place(panel->OrderOfContent(), Standing(node, panel->node));
       if (!best || place > bestPlace) best = node, bestPlace = place;
     }
     if (best) return {best, camera};

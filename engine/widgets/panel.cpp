@@ -131,12 +131,41 @@ void Panel::UpdateClips() {
 
 // Drawing
 
+// A panel lies in front of the one that it stands in, together with all panels that it holds itself. Those
+// that stand in the same one are ordered by depth, then as they stand in the tree.
+void Panel::RankAll() {
+  if (!std::exchange(unranked, false)) return;
+  std::vector<std::pair<std::vector<int>, Panel*>> sorted;
+  for (auto* panel : panels) {
+    std::vector<int> standing;
+    for (const Panel* level = panel; level;) {
+      std::vector<int> way{-1};
+      const Node* above = level->node;
+      const Panel* next = nullptr;
+      do {
+        way.push_back(above->SiblingIndex());
+        above = above->Parent();
+        next = above ? above->Get<Panel>() : nullptr;
+      } while (above && !(next && next->IsActive()));
+      int start = level->startAt;
+      way.push_back(start < 0 ? level->depth : start < 3000 ? start - (1 << 30) : start + (1 << 30));
+      standing.insert(standing.begin(), way.rbegin(), way.rend());
+      level = next;
+    }
+    sorted.emplace_back(std::move(standing), panel);
+  }
+  std::sort(sorted.begin(), sorted.end());
+  for (std::size_t i = 0; i < sorted.size(); ++i) {
+    Panel* panel = sorted[i].second;
+    int next = static_cast<int>(i) + 1;
+    if (panel->rank != next) panel->dirty = true;
+    panel->rank = next;
+  }
+}
+
 DrawOrder Panel::OrderOfContent() const {
-  return static_cast<DrawOrder>(startAt < 0      ? depth
-                                : startAt < 3000 ? startAt - (1 << 30)
-                                                 : startAt + (1 << 30)) *
-             (DrawOrder(1) << 32) +
-         (DrawOrder(rank + 1) << 16);  // never 0, which means none
+  RankAll();
+  return DrawOrder(rank) << 32;
 }
 const std::vector<Clip>* Panel::ClipsOfContent() const { return &clips; }
 
@@ -195,13 +224,43 @@ void Panel::Write(Widget* widget) {
   batch.Changed();
 }
 
+// Lists the widgets below a node from back to front: a widget, then all that it holds. Those that share the
+// widget above them are ordered by depth, then as they stand in the tree.
+void Panel::Stack(const Node* above) {
+  std::vector<Widget*> level;
+  std::function<void(const Node*, bool)> gather = [&](const Node* from, bool own) {
+    if (own) {
+      if (!from->IsActive()) return;
+      bool found = false;
+      for (auto* component : from->Components()) {
+        if (auto* widget = dynamic_cast<Widget*>(component); widget && widget->panel.get() == this) {
+          level.push_back(widget);
+          found = true;
+        } else if (from != node && component->Enabled() && dynamic_cast<Panel*>(component)) {
+          return;
+        }
+      }
+      if (found) return;
+    }
+    for (auto* child : from->Children()) gather(child, true);
+  };
+  gather(above, above == node && widgets.empty());
+  std::stable_sort(level.begin(), level.end(),
+                   [](const Widget* a, const Widget* b) { return a->depth < b->depth; });
+  for (std::size_t i = 0; i < level.size(); ++i) {
+    widgets.push_back(level[i]);
+    if (i + 1 == level.size() || level[i + 1]->node != level[i]->node) Stack(level[i]->node);
+  }
+}
+
 // Puts the geometry of all widgets that are seen into as few batches as their order allows.
 void Panel::Build() {
-  if (std::exchange(unsorted, false))
-    std::sort(widgets.begin(), widgets.end(), [](const Widget* a, const Widget* b) {
-      return a->depth != b->depth ? a->depth < b->depth
-                                  : a->handle.id < b->handle.id;  // copies are made in the order of the tree
-    });
+  if (std::exchange(unsorted, false)) {
+    std::size_t count = widgets.size();
+    widgets.clear();
+    Stack(node);
+    if (widgets.size() != count) ++World::parentChanges;  // some have moved to another panel
+  }
   used = 0;
   Batch* batch = nullptr;
   for (auto* widget : widgets) {
@@ -294,7 +353,7 @@ class WidgetUpdate {
     if (std::exchange(known, World::parentChanges) != World::parentChanges) Reattach();
     auto& anchored = Widget::Anchored();
     for (std::size_t i = 0; i < anchored.size(); ++i) Follow(anchored[i]);
-    if (std::exchange(unranked, false)) Rank();
+    Panel::RankAll();
     for (std::size_t i = 0; i < panels.size(); ++i) panels[i]->Refresh();
   }
 
@@ -302,24 +361,13 @@ class WidgetUpdate {
     auto all = std::exchange(orphans, {});
     for (auto* panel : panels) {
       all.insert(all.end(), panel->widgets.begin(), panel->widgets.end());
-      panel->clipChanged = true;
+      panel->clipChanged = panel->unsorted = panel->dirty = unranked = true;
     }
     for (auto& widget : all)
       if (widget) {
         widget->AttachToPanel();
         widget->spot.fadeChanged = true;
       }
-  }
-
-  static void Rank() {
-    auto sorted = panels;
-    std::sort(sorted.begin(), sorted.end(), [](const Panel* a, const Panel* b) {
-      return std::tuple(a->depth, a->handle.id) < std::tuple(b->depth, b->handle.id);
-    });
-    for (std::size_t i = 0; i < sorted.size(); ++i) {
-      sorted[i]->rank = static_cast<int>(i) + 1;
-      sorted[i]->dirty = true;
-    }
   }
 
   static void Follow(Widget* widget) {

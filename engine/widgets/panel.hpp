@@ -6,7 +6,7 @@ ENUM(Clipping, None, Soft, Hard);
 // Draws the widgets below it in a few batches, and may clip them. Panels lie above each other by depth.
 class Panel : public Component, public Fadeable, public DrawPlace {
  public:
-  int Depth() const { return depth; }  // 15000 for top boxes, about -1,000,000 for name boards
+  int Depth() const { return depth; }  // orders the panels that stand in the same one
   void SetDepth(int value);
   int StartAt() const {
     return startAt;
@@ -50,6 +50,8 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void Remove(Widget* widget);
   void Locate(Widget* widget, const Matrix& fromWorld);  // finds out whether and where it is seen
   void Write(Widget* widget);                            // its vertices into its batch
+  static void RankAll();
+  void Stack(const Node* above);
   void Build();
   void UpdateClips();
 

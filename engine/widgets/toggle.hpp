@@ -14,8 +14,8 @@ class Toggle : public Component {
   void SetSilently(bool on);
   int Group() const { return group; }
   void SetGroup(int value) { group = value; }
-  bool canBeNone = false;     // of a group: a click switches it off again
-  Ref<Widget> mark;           // shown while it is on
+  bool canBeNone = false;                  // of a group: a click switches it off again
+  Ref<Widget> mark;                        // shown while it is on
   std::vector<Ref<Node>> whenOn, whenOff;  // objects that are shown with it, or without it
   float fadeSeconds = 0;
   std::string tells;  // a method that the node's components are told at each change

@@ -54,7 +54,7 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   bool FadesChildren() const override { return true; }
   float FinalAlpha() const;  // with all that is above it
 
-  int Depth() const { return depth; }  // higher ones lie in front, within their panel
+  int Depth() const { return depth; }  // higher ones lie in front, among those below the same widget
   void SetDepth(int value);
   Pivot GetPivot() const { return pivot; }
   void SetPivot(Pivot value);   // the node stays where it is

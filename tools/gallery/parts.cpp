@@ -15,7 +15,9 @@ class GalleryList : public Component {
     list->Init(view.get(), board.get(), element.get(), ChatUpdateHelper::GetInstance(node));
     list->setProgressBar(bar.get());
     TableView::ElementBase::Action fill = [](TableView::ElementBase* cell) {
-      auto set = [&](std::string_view path, const std::string& text) { cell->root->Find("Row/" + std::string(path))->Get<Label>()->SetText(text); };
+      auto set = [&](std::string_view path, const std::string& text) {
+        cell->root->Find("Row/" + std::string(path))->Get<Label>()->SetText(text);
+      };
       set("Name", Format("Dancer {0}", cell->slot + 1));
       set("Note", Format("Level {0}", cell->slot * 7 % 60 + 1));
       set("Score", Format("{0:N0}", 1'000'000 - cell->slot * 97));
