@@ -54,16 +54,24 @@ const Handlers kTables{
 void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
   tables[number] = Pack(number, name, rows);
 }
+
 // Takes what is new in the folder, now and from then on: authors see their tables in the running game.
 void GameServer::LoadTables(const std::string& folder) {
-  for (auto& entry : std::filesystem::directory_iterator(folder)) {
-    std::string stem = entry.path().stem().string();
-    auto number = NumberOf(stem);
+  bool changed = false;
+  std::error_code none;  // the folder may come later
+  for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
+    auto time = entry.last_write_time();
+    if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
+    auto number = NumberOf(entry.path().stem().string());
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());
       continue;
     }
     std::ifstream in(entry.path(), std::ios::binary);
     SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
+    changed = true;
   }
+  if (changed)
+    for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
+  After(1, [this, folder] { LoadTables(folder); });
 }

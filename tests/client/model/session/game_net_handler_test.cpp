@@ -3,12 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "client/config/client_configs.hpp"
+#include "client/config/data_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
 #include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
 #include "engine/objects/world.hpp"
 #include "server/game_server.hpp"
 #include "tests/client/game_scripts.hpp"
+#include "tools/tables/table_text.hpp"
 
 namespace {
 
@@ -73,6 +76,26 @@ TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
   EXPECT_TRUE(handler->createRole);
   EXPECT_TRUE(std::filesystem::exists(Device::persistentPath + "/serverfiles/scene.bytes"));
   EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 1u);
+}
+
+// An author changes a line of a table; the server notices, and the game that runs has it.
+TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
+  const std::string folder = Device::persistentPath + "/tables";
+  auto write = [&](const std::string& name) {
+    auto table = TableText::Read("table Qm.SceneInfo by id\nid  name\n1  " + name, "scene.table");
+    Files::Write(folder + "/scene.bytes", table.Encode());
+  };
+  auto shows = [](const std::string& name) {
+    auto& scenes = *DataManager::Instance()._sceneDatas;
+    return Soon([&] { return scenes.Count() == 1 && scenes[1]->name == name; });
+  };
+  write("Pier");
+  server = std::make_unique<GameServer>(ServerOptions{.tables = folder});
+  ClientConfigs::Instance().server_ports = {server->Port()};
+  EnterAsGuest();
+  EXPECT_TRUE(shows("Pier"));
+  write("Pier at Night");
+  EXPECT_TRUE(shows("Pier at Night"));
 }
 
 TEST_F(GameNetHandlerTest, ReportsALostLineAndForgetsThePasswordAfterAKick) {
