@@ -1,0 +1,12 @@
+-- Banners that players and the server send to everybody.
+
+local kTimes = 2  -- that the text scrolls by
+
+function GameNetHandler:OnHenFuRes(stream)
+  local banner = Messages.Read('CS_PacketChatHengfuRes', stream)
+  if banner.res ~= Qm.ret_error_code.ERROR_CHAT_NOTICE or not TrottingHorseLamp.ins then return end
+  TopUI.BannerId, TopUI.BannerType = banner.itemcode, banner.type
+  TopUI.RollTimes, TopUI.BanerVipLv = kTimes, banner.viplevel
+  local sender = banner.sourcenick ~= '' and banner.sourcenick .. ': ' or ''
+  TrottingHorseLamp.ins:AddContent(sender .. banner.content)
+end

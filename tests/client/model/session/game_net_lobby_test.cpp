@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "engine/device/settings.hpp"
+#include "tests/client/game_scripts.hpp"
+
+namespace {
+
+using namespace Qm;
+
+// Messages arrive as from the server; windows are only noted.
+class GameNetLobby : public testing::Test {
+ protected:
+  void SetUp() override {
+    Script::Run(
+        "windows = '' function Qm.UIManager.OpenWindow(name) windows = windows .. name .. ' ' return true "
+        "end",
+        "test");
+    GameNetHandler::Instance();
+  }
+  void TearDown() override { Singletons::Clear(); }
+
+  template <class T>
+  static void Arrives(std::function<void(T&)> fill) {
+    auto message = Message::New<T>();
+    fill(*message);
+    Client::Dispatcher().Dispatch(T::kFamily, T::kMessage, Bytes(message->Encode()));
+  }
+  static std::string Windows() { return Script::Global("windows").To<std::string>(); }
+
+  GameScripts scripts;
+};
+
+TEST_F(GameNetLobby, NamesChannelsByTheirPlanets) {
+  auto list = [](int last, bool planets) {
+    Arrives<CS_PacketChannellistRes>([&](auto& answer) {
+      for (int number = 1; number <= last; ++number) {
+        auto channel = std::make_shared<PacketChannelInfo>();
+        channel->channelno = number;
+        channel->curuser = 10;
+        answer.channelinfo.push_back(channel);
+      }
+      for (auto [name, first, end] : {std::tuple("A", 2, 3), std::tuple("B", 4, 6)}) {
+        if (!planets) break;
+        auto planet = std::make_shared<PacketPlanetInfo>();
+        planet->name = name;
+        planet->startchannelno = first;
+        planet->endchannelno = end;
+        answer.planet.push_back(planet);
+      }
+      answer.newerchannelcnt = 2;
+      answer.newerlevel = 5;
+    });
+  };
+  auto& roles = RoleManager::Instance();
+  list(8, true);
+  EXPECT_EQ(roles.channelNames,
+            (std::map<int, std::string>{{2, "A1"}, {3, "A2"}, {4, "B1"}, {5, "B2"}, {6, "B3"}}));
+  EXPECT_EQ(roles.newerChannels, (std::vector{1, 2}));
+  EXPECT_EQ(GameNetHandler::Instance().totalchanneluser, 60)
+      << "what lies behind the last planet does not count";
+  list(3, false);
+  EXPECT_TRUE(roles.channelNames.empty());
+  EXPECT_EQ(GameNetHandler::Instance().totalchanneluser, 30);
+}
+
+TEST_F(GameNetLobby, TellsOfANewLevelAndKeepsTheGoldOnce) {
+  std::string events;
+  ClientMsgDispatcher::Instance().Register(
+      MH_RoleInfo, MA_RoleLevelUp, [&](Args pars) { events += Format("level {0} ", pars.Get<int>(0)); });
+  ClientMsgDispatcher::Instance().Register(MH_RoleInfo, MA_GetInfo, [&](Args) { events += "info "; });
+  auto self = std::make_shared<RoleData>();
+  self->Level = 3;
+  self->Gold = 500;
+  RoleManager::Instance().SetSelfData(self);
+  auto update = [](int level, int gold) {
+    Arrives<CS_PacketUpdateInfoRes>([&](auto& push) {
+      push.updateinfo = std::make_shared<PacketUpdateInfo>();
+      push.updateinfo->level = level;
+      push.updateinfo->gcash = gold;
+    });
+  };
+  GameNetHandler::Instance().ignoreGoldChange = true;
+  update(4, 900);
+  EXPECT_EQ(self->Gold, 500);
+  update(4, 900);
+  EXPECT_EQ(self->Gold, 900);
+  EXPECT_EQ(events, "level 4 info info ");
+}
+
+TEST_F(GameNetLobby, InvitesOnlyWhoWantsToBe) {
+  auto invite = [] {
+    Script::Run("windows = ''", "test");
+    Arrives<CS_PacketInviteRes>(
+        [](auto& invitation) { invitation.roominfo = std::make_shared<PacketRoomInfo>(); });
+    return Windows();
+  };
+  EXPECT_EQ(invite(), "RoomAcceptInviteWindow ");
+  Settings::SetInt("RefuseInvite", 1);
+  EXPECT_EQ(invite(), "");
+  Settings::Delete("RefuseInvite");
+  Room::SetCurrentRoom(std::make_shared<Room>());
+  EXPECT_EQ(invite(), "") << "who is in a room hears of it later";
+  Room::SetCurrentRoom(nullptr);
+}
+
+TEST_F(GameNetLobby, AsksForTheRoomsPassword) {
+  GameNetHandler::EnterRoomReq(7, "", false, 0, 1);
+  GameNetHandler::EnterRoomReq(7, "secret", true, 0, 1);
+  GameNetHandler::EnterRoomReq(7, "", 0, 1);
+  EXPECT_EQ(Windows(), "PasswordWindow PasswordWindow ");
+}
+
+}  // namespace
