@@ -1,4 +1,6 @@
 // Channels: where players of one game server meet. Planets are groups of them.
+#include "server/channels.hpp"
+
 #include "client/protocol/messages/lobby.hpp"
 #include "server/game_server.hpp"
 
@@ -21,17 +23,8 @@ int PlayersIn(GameServer& server, int gameServer, int channel) {
 }
 
 const Handlers kChannels{
-    On<CS_PacketChannelenterReq>([](Session& player, const auto& request) {
-      player.Send<CS_PacketChannelenterRes>([&](auto& answer) {
-        bool exists = request.channelno >= 1 && request.channelno <= kLastChannel;
-        if (exists)
-          player.channel = request.channelno;
-        else
-          answer.res = ret_error_code::ERROR_OPERATE_FAILED;
-        answer.channelno = player.channel;
-        answer.tick = static_cast<int>(Time::Utc() / 1000);
-      });
-    }),
+    On<CS_PacketChannelenterReq>(
+        [](Session& player, const auto& request) { EnterChannel(player, request.channelno); }),
 
     On<CS_PacketChannellistReq>([](Session& player, const auto&) {
       player.Send<CS_PacketChannellistRes>([&](auto& answer) {
@@ -62,3 +55,14 @@ const Handlers kChannels{
 };
 
 }  // namespace
+
+void EnterChannel(Session& player, int channel) {
+  player.Send<CS_PacketChannelenterRes>([&](auto& answer) {
+    if (channel >= 1 && channel <= kLastChannel)
+      player.channel = channel;
+    else
+      answer.res = ret_error_code::ERROR_OPERATE_FAILED;
+    answer.channelno = player.channel;
+    answer.tick = static_cast<int>(Time::Utc() / 1000);
+  });
+}

@@ -1,6 +1,7 @@
 // Accounts, the list of game servers, and the way into one of them.
 #include "client/protocol/messages/login.hpp"
 
+#include "server/channels.hpp"
 #include "server/game_server.hpp"
 
 using namespace Qm;
@@ -13,7 +14,7 @@ constexpr auto kNameTaken = static_cast<ret_error_code>(5);
 constexpr auto kNameNotAllowed = static_cast<ret_error_code>(6);
 constexpr auto kPasswordNotAllowed = static_cast<ret_error_code>(7);
 
-constexpr int kMostFailures = 5;
+constexpr int kMostFailures = 5, kFirstChannel = 1;
 
 struct World {
   int id;
@@ -139,6 +140,7 @@ const Handlers kLogin{
         session.server.accounts.Save();
         if (!data["character"]) answer.res = ret_error_code::ERROR_ENTERGAME_NO_CHAR;
       });
+      if (session.gameServer) EnterChannel(session, kFirstChannel);
     }),
 
     On<CS_PacketLeaveGameReq>([](Session& session, const auto&) {

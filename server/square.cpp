@@ -157,7 +157,8 @@ void Tell(Session& player, int usersn, const Doing& doing) {
 std::vector<Session*> Neighbours(Session& player) {
   std::vector<Session*> others;
   for (Session* other : player.server.Players())
-    if (other != &player && other->channel == player.channel && Players::Has(*other->account))
+    if (other != &player && other->gameServer == player.gameServer && other->channel == player.channel &&
+        Players::Has(*other->account))
       others.push_back(other);
   return others;
 }

@@ -1,0 +1,6 @@
+#pragma once
+
+class Session;
+
+// Puts a player in a channel of his game server and tells him so; a channel that does not exist is refused.
+void EnterChannel(Session& player, int channel);
