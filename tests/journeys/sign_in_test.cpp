@@ -2,6 +2,7 @@
 
 #include "client/app/game_updater.hpp"
 #include "client/config/client_configs.hpp"
+#include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
@@ -106,7 +107,7 @@ TEST_F(SignInJourney, LeadsAStrangerIntoTheGameWithOneTap) {
   MakesAnAvatar();
 }
 
-TEST_F(SignInJourney, ComesBackByItselfWhenTheServerDoes) {
+TEST_F(SignInJourney, ComesBackByItselfWhenServerAndNetworkDo) {
   player.Tap("LoginWindow/Board/Guest");
   MakesAnAvatar();
   int port = server->Port();
@@ -115,9 +116,28 @@ TEST_F(SignInJourney, ComesBackByItselfWhenTheServerDoes) {
   player.WaitFor("ReconnectServerWindow");
   player.Seconds(3);
   player.Shot("reconnect");
+  Device::network = 0;
+  player.Until("that the device is offline", [&] {
+    return player.Text("ReconnectServerWindow/Board/Note") == Helper::GetLanguage("reconnect_offline");
+  });
   StartServer(port);
+  Device::network = 1;
   player.Until("the game again", [&] { return !player.Sees("ReconnectServerWindow"); });
   EXPECT_TRUE(Client::Instance().tcpClient->IsConnected());
+}
+
+TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
+  int port = server->Port();
+  server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
+  server = nullptr;
+  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+  player.Tap("LoginWindow/Board/SignIn");
+  player.WaitFor("ReloginWindow");
+  player.Until("the end of the attempt", [&] { return !player.Sees("ReloginWindow"); });
+  StartServer(port);
+  player.Tap("LoginWindow/Board/SignIn");
+  player.WaitFor("FirstWindow");
 }
 
 }  // namespace
