@@ -6,13 +6,15 @@
 #include "engine/objects/world.hpp"
 
 struct ComponentFields {
-  static constexpr reflect::Field enabled{"enabled", &reflect::TypeOf<bool>::type, __builtin_offsetof(Component, enabled)};
+  static constexpr reflect::Field enabled{"enabled", &reflect::TypeOf<bool>::type,
+                                          __builtin_offsetof(Component, enabled)};
 };
 CLASS(Component, Object);
-static constinit const reflect::ClassEntry componentFields{&typeid(Component), nullptr, nullptr, nullptr, false,
-                                                           &ComponentFields::enabled, 1};
+static constinit const reflect::ClassEntry componentFields{
+    &typeid(Component), nullptr, nullptr, nullptr, false, &ComponentFields::enabled, 1};
 REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const componentFieldsEntry = &componentFields;
-METHODS(Component, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine, StopAllRoutines, CallLater, CancelCalls, IsCallPending);
+METHODS(Component, OnClick, OnPress, OnDrag, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine,
+        StopAllRoutines, CallLater, CancelCalls, IsCallPending);
 
 namespace {
 

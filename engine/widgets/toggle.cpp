@@ -45,8 +45,7 @@ void Toggle::SetSilently(bool on) {
 }
 
 void Toggle::Report() {
-  if (!node || !IsActive()) return;  // a fresh or hidden one reports when it is shown
-  reported = true;
+  if (!ready) return;  // a fresh one tells its state on its first frame
   auto before = std::exchange(current, this);
   onChange.Run(Place("change"));
   if (!tells.empty()) node->Tell(tells);
@@ -78,7 +77,8 @@ void Toggle::OnEnable() {
 }
 
 void Toggle::Start() {
-  if (!reported) Report();
+  ready = true;
+  Report();
 }
 
 void Toggle::OnDisable() { std::erase(live, this); }

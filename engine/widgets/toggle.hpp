@@ -32,6 +32,6 @@ class Toggle : public Component {
   REFLECTED(Toggle);
   void Show();
   void Report();
-  bool value = false, reported = false;
+  bool value = false, ready = false;
   int group = 0;
 };
