@@ -52,7 +52,9 @@ set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
 
 program(game FLOORS engine client building SOURCES tools/game/main.cpp)
+program(wardrobe FLOORS engine client SOURCES tools/wardrobe/main.cpp)
 target_precompile_headers(game REUSE_FROM engine)
+target_precompile_headers(wardrobe REUSE_FROM engine)
 program(game_server FLOORS engine client serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 

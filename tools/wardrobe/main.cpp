@@ -1,0 +1,144 @@
+// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, for shops, bags and the making of
+// an avatar. Run it from the project's root after a part has changed:
+//
+//   build/play/wardrobe content/art/icons/ShopPreview
+#include <cstdio>
+
+#include "client/core/lua_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/world/role.hpp"
+#include "engine/device/files.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/light.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
+
+namespace {
+
+constexpr int kSize = 1024, kPicture = 160;
+
+struct View {  // of a figure that is 1.5 high
+  float height, distance, turn;
+};
+View ViewOf(const std::string& part) {
+  if (part == "Hair" || part == "Head" || part == "Glass") return {1.2f, 1.9f, 14};
+  if (part == "Coat") return {0.7f, 1.5f, 14};
+  if (part == "Pant") return {0.34f, 1.5f, 14};
+  if (part == "Shoes") return {0.1f, 0.85f, 30};
+  if (part == "Wing") return {0.78f, 2, 190};
+  if (part == "HandTake") return {0.5f, 1.6f, 14};
+  return {0.55f, 2.4f, 14};
+}
+
+// What stands before black and before white tells colour and opacity.
+Picture Cut(const Picture& black, const Picture& white) {
+  Picture cut(black.width, black.height);
+  for (std::size_t i = 0; i < cut.pixels.size(); i += 4) {
+    int alpha = 255;
+    for (int c = 0; c < 3; ++c) alpha = std::min(alpha, 255 - white.pixels[i + c] + black.pixels[i + c]);
+    alpha = std::clamp(alpha, 0, 255);
+    for (int c = 0; c < 3; ++c)
+      cut.pixels[i + c] = static_cast<std::uint8_t>(alpha ? std::min(255, black.pixels[i + c] * 255 / alpha) : 0);
+    cut.pixels[i + 3] = static_cast<std::uint8_t>(alpha);
+  }
+  return cut;
+}
+
+// The square around what can be seen, with a little room.
+Picture Framed(const Picture& picture) {
+  int left = picture.width, right = 0, top = picture.height, bottom = 0;
+  for (int y = 0; y < picture.height; ++y)
+    for (int x = 0; x < picture.width; ++x)
+      if (picture.At(x, y)[3] > 16) {
+        left = std::min(left, x), right = std::max(right, x);
+        top = std::min(top, y), bottom = std::max(bottom, y);
+      }
+  int side = std::max(right - left, bottom - top) * 108 / 100 + 1;
+  int fromX = (left + right - side) / 2, fromY = (top + bottom - side) / 2;
+  Picture framed(side, side);
+  for (int y = 0; y < side; ++y)
+    for (int x = 0; x < side; ++x)
+      if (int fx = fromX + x, fy = fromY + y; fx >= 0 && fy >= 0 && fx < picture.width && fy < picture.height)
+        std::copy_n(picture.At(fx, fy), 4, framed.At(x, y));
+  return framed;
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+  if (count < 2) return std::fprintf(stderr, "usage: wardrobe FOLDER [MODEL...]\n"), 2;
+  Assets::AddSource("content", Assets::Folder("build/content/assets"));
+  Screen::Open(Screen::Kind::Offscreen, kSize, kSize);
+  LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
+  if (!LuaManager::Instance().Init("'Lua.Main'")) return 1;
+  Script::SetGlobal("assets", Value(Callback<std::shared_ptr<Asset>(std::string, std::string)>(
+                                  [](std::string path, std::string kind) { return Assets::Load(path, *Assets::FindType(kind)); })));
+  Script::Run("function Common.ResourceLoader.Load(path, kind) return assets(path, kind) end", "wardrobe");
+
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  camera->clear = CameraClear::Color;
+  camera->fieldOfView = 30;
+  auto data = std::make_shared<RoleData>();
+  data->Gender = Gender::Girl;
+  Node* node = PrefabManager::Load("model", "Avatar/Role", RoleManager::Instance().RoleRoot());
+  auto* role = node->Add<Role>();
+  role->SetData(data, true, false);
+  role->PlayAnimation("daiji001", 0, 0, 0, false);
+  Script::SetGlobal("role", Value(role));
+  Script::Run(R"(
+    -- Puts one thing on; below clothes nobody is seen, below hair a head.
+    function wear(i)
+      local model, _, part = table.unpack(Wearables[i])
+      local data = role.mRoleData
+      for place = 1, 61 do data.Avatar[place], data.DefaultAvatar[place] = 0, 0 end
+      data.Avatar[ItemDataManager.Instance:GetItem(Wardrobe.CodeOf(model)).Site + 1] = Wardrobe.CodeOf(model)
+      role:UpdateData(data)
+      return part
+    end
+    function show(part)
+      local body, isHead = role:Body(), part == 'Hair' or part == 'Head' or part == 'Glass'
+      for i = 0, body:ChildCount() - 1 do
+        local child = body:Child(i)
+        if child:GetComponent 'SkinnedMesh' then child:SetActive(isHead and (child.name == 'head' or child.name == 'face' or child.name == 'scalp' and part ~= 'Hair')) end
+      end
+      for _, site in ipairs { 'Coat', 'Pant', 'Shoes', 'One', 'Hair' } do
+        local node = body:Find(site)
+        if node then node:SetActive(site == part) end
+      end
+    end)",
+              "wardrobe");
+  auto wear = Script::Global("wear").To<std::shared_ptr<ScriptFunction>>();
+  auto show = Script::Global("show").To<std::shared_ptr<ScriptFunction>>();
+  auto* light = (new Node("Light"))->Add<Light>();  // an even one, without haze
+  light->sunStrength = 1.35f;
+  light->above = light->below = {0.82f, 0.78f, 0.76f, 1};
+  light->hazeMost = light->shadowStrength = 0;
+  int things = Script::Run("return #Wearables", "wardrobe").To<int>();
+  for (int i = 1; i <= things; ++i) {
+    auto model = Script::Run(Format("return Wearables[{0}][1]", i), "wardrobe").To<std::string>();
+    if (count > 2 && std::find(words + 2, words + count, model) == words + count) continue;
+    auto part = (*wear)(i).To<std::string>();
+    World::Frame(0);  // what was worn before is gone then
+    (*show)(part);
+    View view = ViewOf(part);
+    float angle = glm::radians(view.turn);
+    camera->node->SetPosition({std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
+    camera->node->LookAt({0, view.height, 0});
+    Picture shots[2];
+    for (int white : {0, 1}) {
+      camera->background = white ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
+      World::Frame(0);
+      World::Frame(0);
+      shots[white] = Screen::Shot();
+    }
+    Framed(Cut(shots[0], shots[1])).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
+  }
+  std::printf("%d things\n", things);
+  std::fflush(stdout);
+  std::_Exit(0);  // nothing here needs an orderly end
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
+}
