@@ -21,7 +21,7 @@ class Camera : public Component {
   CameraClear clear = CameraClear::Sky;
   Color background{0, 0, 0, 1};
   Rect viewport{0, 0, 1, 1};  // share of the screen
-  int mask = -1;              // bit n for layer n
+  int mask = 0x7fffffff;      // bit n for layer n; 31 is for what is hidden
   bool layered = false;  // an interface camera: meshes and particles stand between widgets, by draw order
 
   Matrix View() const;

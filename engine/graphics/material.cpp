@@ -5,6 +5,9 @@
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/shaders.hpp"
 
+RECORD(Material);
+FIELDS(Material, texture, textureScale, textureOffset, color, mask);
+
 class Shader {
  public:
   std::string_view name;
