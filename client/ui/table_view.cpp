@@ -224,7 +224,11 @@ void ScrollList::ShowBar() {
 
 CLASS(TableUISet, Object);
 
-TableUISet::TableUISet(Node* root, SetCell setcell) : root(root), setcell(std::move(setcell)) {
+void TableUISet::Init(Node* layout, SetCell fill) {
+  SCRIPTED(TableUISet, Init, layout, fill);
+  root = layout;
+  setcell = fill;
+  childs.clear();
   original = root->Child(0);
   original->SetActive(false);
   for (int i = 1; i < root->ChildCount(); ++i) childs.push_back(root->Child(i));

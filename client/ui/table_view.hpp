@@ -111,7 +111,9 @@ class TableScrollView : public ScrollList {
 class TableUISet : public Object {
  public:
   using SetCell = Callback<void(int, Node*)>;
-  explicit TableUISet(Node* root, SetCell setcell = nullptr);
+  TableUISet() = default;  // for scripts, which call Init
+  explicit TableUISet(Node* root, SetCell setcell = nullptr) { Init(root, std::move(setcell)); }
+  void Init(Node* root, SetCell setcell);
   void setData(int count);
 
  private:

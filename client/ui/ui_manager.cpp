@@ -4,6 +4,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/templates/template.hpp"
+#include "engine/widgets/panel.hpp"
 
 namespace Qm {
 
@@ -91,6 +92,7 @@ Node* UIManager::LoadUIWindow(const std::string& templateName, const std::string
   window->name = templateName.substr(templateName.rfind('/') + 1);
   window->SetLocalPosition(Vector3(0));
   window->SetLocalScale(Vector3(1));
+  window->GetOrAdd<Panel>();  // each window lies whole above or below the others
   return window;
 }
 

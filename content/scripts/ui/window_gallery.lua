@@ -34,7 +34,7 @@ function boxes.Banner()
 end
 
 function WindowGallery:OnInit()
-  self:On('Window/TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   for name, step in pairs(boxes) do self:On('Pages/Boxes/' .. name, step) end
   self:FillLists()
 end
@@ -46,7 +46,9 @@ function WindowGallery:FillLists()
   self.list = TableView.ScrollList()
   self.list:Init(part('ScrollView', 'Long/View'), part('Widget', 'Long/View/Board'),
     part('Widget', 'Long/View/Board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
-  self.list:setProgressBar(part('ScrollBar', 'Long/ScrollBar'))
+  local bar = part('ScrollBar', 'Long/ScrollBar')
+  bar:SetBarSize(0.12)
+  self.list:setProgressBar(bar)
   self.list:setData(10000, { function(cell)
     cell.root:Find('Name'):GetComponent('Label').text = 'Dancer ' .. cell.slot + 1
     cell.root:Find('Note'):GetComponent('Label').text = 'Lv. ' .. 1 + cell.slot * 7 % 60
@@ -57,5 +59,15 @@ function WindowGallery:FillLists()
   part('UIScrollViewLoop', 'Loop/View'):Init(self.window:GetChild 'Pages/Lists/LoopItem', toys, function(item, toy)
     item:Find('Icon'):GetComponent('Sprite').sprite = 'menu_' .. toy
     item:Find('Label'):GetComponent('Label').text = toy
+  end)
+
+  -- Dots below the slides: the one that is seen is bright.
+  self.dots = TableUISet()
+  self.dots:Init(self.window:GetChild 'Pages/Lists/Dots', function(i, dot)
+    dot:GetComponent('Sprite').color = i == self.slide and Color(0.85, 0.51, 0.03, 1) or Color(0.9, 0.8, 0.62, 1)
+  end)
+  ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Dot, MsgAction.MA_Dot, function(pars)
+    self.slide = pars[1]
+    self.dots:setData(3)
   end)
 end

@@ -75,7 +75,8 @@ struct Stage : testing::Test {
   // A player can only tap what lies in front.
   static void Tap(const std::string& path) {
     Node* node = Find(path);
-    EXPECT_EQ(InterfaceCamera::TopMost(PlaceOf(node)).get(), node) << path << " cannot be tapped";
+    Ref<Node> front = InterfaceCamera::TopMost(PlaceOf(node));
+    EXPECT_EQ(front.get(), node) << path << " lies behind " << (front ? front->Path() : "nothing");
     TapAt(PlaceOf(node));
   }
   static void Drag(Vector2 from, Vector2 to, int steps = 6) {

@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "client/core/timer_manager.hpp"
+#include "client/core/lua_manager.hpp"
 #include "client/ui/window_rows.hpp"
 #include "engine/assets/assets.hpp"
+#include "engine/device/files.hpp"
 #include "engine/objects/world.hpp"
 
 using Qm::UIManager;
@@ -104,6 +105,7 @@ class UIManagerTest : public testing::Test {
  protected:
   UIManagerTest() {
     Time::Turn(0);
+    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
     Assets::AddSource("test", [](std::string_view path) -> std::optional<std::string> {
       if (path == "UI/Missing.tmpl") return std::nullopt;
       return "<object name='Window'><object name='Page'/></object>";
@@ -119,7 +121,7 @@ class UIManagerTest : public testing::Test {
     using Row = Qm::WindowConfig;
     for (auto* name : {"A", "B", "C"}) row(name, &Row::isRecord);
     row("Hover", &Row::isHover);
-    row("EffectWindow", &Row::isHover, &Row::useInLua);
+    row("EffectWindow", &Row::isHover);
     row("Once", &Row::isRecord, &Row::closeDelete);
     row("EmptyWindow");
     row("EmptyWindowForReOpen");
@@ -131,6 +133,7 @@ class UIManagerTest : public testing::Test {
     Singletons::Clear();
     World::Clear();
     Assets::RemoveSource("test");
+    LuaManager::readInstalled = nullptr;
     WindowRows().clear();
   }
 };
@@ -178,12 +181,12 @@ INSTANTIATE_TEST_SUITE_P(
                  "A.init A.open A.close B.init B.open2 B.close C.init C.open C.close A.open3 ",
                  "| A |",
                  "A"},
-        Sequence{"AllButEffectsClose",
+        Sequence{"AllClose",
                  {},
-                 "open A; open Hover; open EffectWindow; all; open A",
+                 "open A; open Hover; all; open A",
                  "A.init A.open Hover.init Hover.open A.close Hover.close no ",
-                 "| A | EffectWindow",
-                 "EffectWindow"},
+                 "| A |",
+                 ""},
         Sequence{"ReopenAfresh",
                  {},
                  "open A 1; open EmptyWindowForReOpen; open A 2",
@@ -302,10 +305,16 @@ TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
 
 TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
   hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
-  Do("open A; open Hover; open EffectWindow; updates A; updates Hover; updates EffectWindow");
+  Do("open A; open Hover; updates A; updates Hover");
   journal.clear();
   Do("tick; tick; close A; updates A; tick; close A; tick");  // a window without OnUpdate is done at once
   EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
+}
+
+TEST_F(UIManagerTest, ClosingAllSparesEffects) {
+  EXPECT_ANY_THROW(Do("open EffectWindow"));  // its template is not this one
+  Do("open Hover; all");
+  EXPECT_EQ(State(), "|  | EffectWindow");
 }
 
 TEST_F(UIManagerTest, NamesWithoutClassOrRowAreRefused) {

@@ -115,4 +115,79 @@ TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
     EXPECT_EQ(TrottingHorseLamp::ConverStr2Color(text), color) << text;
 }
 
+struct GalleryLists : WindowGallery {
+  GalleryLists() {
+    Tap("WindowGallery/Tabs/Lists");
+    Wait(0.5);
+  }
+  const std::string lists = "WindowGallery/Pages/Lists/";
+};
+
+TEST_F(GalleryLists, ShowOnlyRowsNearTheView) {
+  Picture("gallery_lists");
+  Node* board = Find(lists + "Long/View/Board");
+  auto numbers = [&] {
+    std::set<int> rows;
+    for (Node* row : board->Children())
+      if (row->Active() && row->LocalScale().x > 0)
+        rows.insert(*ToNumber<int>(row->Find("Name")->Get<Label>()->Text().substr(7)));
+    return rows;
+  };
+  auto inView = [&](int row) {
+    const float top =
+        board->LocalPosition().y + board->Parent()->LocalPosition().y - 60 * static_cast<float>(row - 1);
+    return top > -242 && top - 60 < 242;
+  };
+  const Vector2 middle = PlaceOf(Find(lists + "Long"));
+  for (int swing = 0; swing < 3; ++swing) {
+    const auto rows = numbers();
+    for (int row = 1; row < 200; ++row)
+      if (inView(row)) EXPECT_TRUE(rows.contains(row)) << row;
+    EXPECT_LE(rows.size(), 11u);
+    Drag(middle, middle + Vector2(0, 400), 3);
+    Wait(2.5);
+  }
+  EXPECT_GE(*numbers().begin(), 20);
+  EXPECT_LE(board->ChildCount(), 14) << "rows that left the view serve again";
+}
+
+TEST_F(GalleryLists, LoopingItemsComeAsTheyAreSeen) {
+  Node* items = Find(lists + "Loop/View/Items");
+  const auto count = [&] {
+    return std::count_if(items->Children().begin(), items->Children().end(),
+                         [](Node* n) { return n->Active(); });
+  };
+  EXPECT_EQ(items->Child(0)->name, "item_000");
+  const auto before = count();
+  EXPECT_LT(before, 16);
+  const Vector2 middle = PlaceOf(Find(lists + "Loop"));
+  for (int i = 0; i < 8; ++i) Drag(middle, middle + Vector2(0, 120)), Wait(1);
+  Picture("gallery_loop_end");
+  EXPECT_LT(count(), 20);
+  bool last = false;
+  for (Node* item : items->Children()) last |= item->Active() && item->LocalPosition().y == -110.0f * 13;
+  EXPECT_TRUE(last) << "all forty have come into view";
+}
+
+TEST_F(GalleryLists, SlidesRestOnOneAndGoOnByThemselves) {
+  auto shown = [&] {
+    for (int i = 0; i < 3; ++i) {
+      Node* cell = Find(lists + "Slides/View/Cells/Cell" + std::to_string(i));
+      if (std::abs(PlaceOf(cell).x - PlaceOf(Find(lists + "Slides")).x) < 2) return i;
+    }
+    return -1;
+  };
+  EXPECT_EQ(shown(), 0);
+  Tap(lists + "Slides/Forward");
+  Wait(2);
+  EXPECT_EQ(shown(), 1);
+  const Vector2 middle = PlaceOf(Find(lists + "Slides"));
+  Drag(middle, middle - Vector2(160, 0));
+  Wait(2);
+  Picture("gallery_slides");
+  EXPECT_EQ(shown(), 2);
+  Wait(6.5);
+  EXPECT_EQ(shown(), 1) << "it turns back at the end";
+}
+
 }  // namespace
