@@ -124,6 +124,21 @@ std::int64_t DesktopPhone::TotalStorage(bool) {
   return error ? 0 : static_cast<std::int64_t>(space.capacity);
 }
 
+std::unique_ptr<WebPage> DesktopPhone::OpenWebPage(std::function<void(std::string)> onMessage) {
+  struct Recorded : WebPage {
+    std::vector<std::string>& lines;
+    explicit Recorded(std::vector<std::string>& lines) : lines(lines) {}
+    void SetMargins(int left, int top, int right, int bottom) override {
+      lines.push_back(Format("margins {0} {1} {2} {3}", left, top, right, bottom));
+    }
+    void SetVisible(bool visible) override { lines.push_back(visible ? "show" : "hide"); }
+    void Load(const std::string& address) override { lines.push_back("load " + address); }
+    void RunScript(const std::string& script) override { lines.push_back("run " + script); }
+  };
+  onWebMessage = std::move(onMessage);
+  return std::make_unique<Recorded>(webPages);
+}
+
 // The patch is a frame of Zstandard whose dictionary is the old file.
 int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath, const std::string& patchPath) {
   auto old = Files::Read(oldPath), patch = Files::Read(patchPath);

@@ -6,6 +6,16 @@
 #include <string>
 #include <vector>
 
+// A web page that the phone shows above the game.
+class WebPage {
+ public:
+  virtual ~WebPage() = default;  // closes it
+  virtual void SetMargins(int left, int top, int right, int bottom) = 0;  // pixels
+  virtual void SetVisible(bool visible) = 0;
+  virtual void Load(const std::string& address) = 0;
+  virtual void RunScript(const std::string& script) = 0;  // in the page
+};
+
 // The native side of the phone: its host app takes commands as JSON texts, and a few direct calls. Replies and events
 // come back as a text for a method of a named object, on the main thread between frames.
 class Phone {
@@ -30,6 +40,7 @@ class Phone {
   virtual int Patch(const std::string& old, const std::string& made, const std::string& patch) = 0;  // 0 = success
   virtual bool HasShareClient() = 0;
   virtual void Vibrate() = 0;
+  virtual std::unique_ptr<WebPage> OpenWebPage(std::function<void(std::string)> onMessage) = 0;
 
   static Phone& Instance();
   static void Use(std::unique_ptr<Phone> phone);
@@ -74,6 +85,9 @@ class DesktopPhone : public Phone {
   int Patch(const std::string& old, const std::string& made, const std::string& patch) override;
   bool HasShareClient() override { return true; }
   void Vibrate() override { ++vibrations; }
+  std::unique_ptr<WebPage> OpenWebPage(std::function<void(std::string)> onMessage) override;
+  std::vector<std::string> webPages;                // what pages were told, one line each: "load https://..."
+  std::function<void(std::string)> onWebMessage;    // of the page that was opened last
 
   // An event of a listener that the game has registered by a command of that type.
   void Raise(const std::string& type, std::map<std::string, std::string> members = {});

@@ -143,6 +143,11 @@ TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
   EXPECT_EQ(window->n, 6);
   World::Frame(0.1);
   EXPECT_EQ(window->n, 7);
+  Do(R"(function ScriptTestWindow.Text(id) return 'script ' .. id end
+        function ScriptTestWindow:Steps() return function() wait() self.title = ScriptTestWindow.Text(1) end end)");
+  window->Run(window->Steps());
+  World::Frame(0);
+  EXPECT_EQ(window->title, "script 1!") << "a replaced method, called from a routine";
   EXPECT_EQ(Script::Global("listener").To<Callback<void()>>(),
             Script::Global("listener").To<Callback<void()>>());
 }

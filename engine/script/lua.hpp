@@ -1,0 +1,91 @@
+#pragma once
+// What the sources of this folder share: they are the only ones that know Lua.
+#include <lua.hpp>
+#include <stdexcept>
+
+#include "engine/base/reflect.hpp"
+
+namespace lua {
+
+inline lua_State* L = nullptr;
+inline int generation = 0;  // grows with each environment: what is kept of an old one is dead
+inline int objects = 0;     // one value for each living object, so that scripts can compare them and index by them
+inline int extras = 0;      // what scripts keep with an object
+inline std::unordered_map<const reflect::Method*, int> replacements;
+
+struct ScriptError : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+class Reference {  // keeps a thing of the scripts alive
+ public:
+  Reference(lua_State* l, int at) : born(generation) {
+    lua_pushvalue(l, at);
+    key = luaL_ref(l, LUA_REGISTRYINDEX);
+  }
+  Reference(const Reference&) = delete;
+  ~Reference() {
+    if (born == generation && L) luaL_unref(L, LUA_REGISTRYINDEX, key);
+  }
+  void PushTo(lua_State* l) const {
+    if (born != generation || !L) throw ScriptError("the scripts that this belonged to have ended");
+    lua_rawgeti(l, LUA_REGISTRYINDEX, key);
+  }
+
+ private:
+  int key, born;
+};
+
+// Leaves the stack as it was, whatever happens.
+struct StackGuard {
+  explicit StackGuard(lua_State* l) : l(l), top(lua_gettop(l)) {}
+  ~StackGuard() { lua_settop(l, top); }
+  lua_State* l;
+  int top;
+};
+
+void Call(lua_State* l, int arguments, int results);  // an error of the script becomes a ScriptError
+
+class LuaFunction : public ScriptFunction {
+ public:
+  LuaFunction(lua_State* l, int at) : reference(l, at), address(lua_topointer(l, at)) {}
+  ~LuaFunction() override;
+  Value Call(const Value* arguments, std::size_t count) override;
+  Reference reference;
+
+ private:
+  const void* address;
+};
+
+// Values
+void Push(lua_State* l, const Value& v);
+Value Get(lua_State* l, int at);
+void ForgetFunctions();
+
+constexpr const char* kValue = "client value";
+
+struct Boxed {  // what a script holds of the client
+  Value value;
+  reflect::ClassInfo* info = nullptr;
+};
+
+inline Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_checkudata(l, at, kValue)); }
+
+// No exception of the client crosses the frames of Lua: it becomes an error of the script.
+template <int (*function)(lua_State*)>
+int Safe(lua_State* l) {
+  try {
+    return function(l);
+  } catch (const std::exception& error) {
+    luaL_where(l, 1);
+    lua_pushstring(l, error.what());
+    lua_concat(l, 2);
+  }
+  return lua_error(l);
+}
+
+// The classes of the client and what scripts do with its values; `body` and `destroy`.
+void DefineMembers();
+void ForgetMembers();
+
+}  // namespace lua

@@ -1,0 +1,482 @@
+// Methods, fields and classes of the client, as scripts call, read, write and replace them.
+#include "engine/script/lua.hpp"
+
+using reflect::ClassInfo;
+using reflect::Field;
+using reflect::Kind;
+using reflect::Method;
+
+FIELDS(Vector2, x, y);
+FIELDS(Vector3, x, y, z);
+FIELDS(Color, r, g, b, a);
+FIELDS(Rect, x, y, width, height);
+
+namespace lua {
+
+namespace {
+
+struct ClassCache {
+  int readers = LUA_NOREF, writers = LUA_NOREF;  // tables from a member's name to what serves it
+};
+std::unordered_map<const ClassInfo*, ClassCache> caches;
+
+struct Arguments {  // of a call from a script, without a heap for the usual ones
+  Value few[8];
+  std::vector<Value> many;
+  const Value* data;
+  std::size_t count;
+  Arguments(lua_State* l, int from) : count(static_cast<std::size_t>(std::max(0, lua_gettop(l) - from + 1))) {
+    if (count > std::size(few)) many.resize(count);
+    Value* place = many.empty() ? few : many.data();
+    data = place;
+    for (std::size_t i = 0; i < count; ++i) place[i] = Get(l, from + static_cast<int>(i));
+  }
+};
+
+// Methods
+
+Object* SelfOf(lua_State* l, const Method& method) {
+  if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue)))
+    if (Object* self = reflect::ToObject(boxed->value)) return self;
+  throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
+}
+
+// `X.Instance:Open()` reaches a static method too: the object before the colon is then no argument.
+bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
+  auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
+  if (!boxed || !boxed->info || !boxed->info->Is(ClassInfo::Find(*overloads.front()->owner))) return false;
+  return std::none_of(overloads.begin(), overloads.end(), [&](Method* m) { return m->count >= lua_gettop(l); });
+}
+
+int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
+  bool isStatic = overloads.front()->isStatic;
+  Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
+  Arguments arguments(l, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2);
+  Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
+  if (method->count > arguments.count) {  // what a script leaves out is none
+    arguments.many.assign(arguments.data, arguments.data + arguments.count);
+    arguments.many.resize(method->count);
+    arguments.data = arguments.many.data();
+    arguments.count = method->count;
+  }
+  if (ownBody) method->skip = method->replaced;
+  Push(l, method->Call(self, arguments.data, arguments.count));
+  return 1;
+}
+
+const std::vector<Method*>& Overloads(lua_State* l) {
+  return *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1)));
+}
+int CallMethod(lua_State* l) { return CallWith(l, Overloads(l), false); }  // found in the object's own class
+int CallOfClass(lua_State* l) {  // UIWindow.OnOpen(window): overrides are reached all the same
+  auto& overloads = Overloads(l);
+  if (overloads.front()->isStatic) return CallWith(l, overloads, false);
+  auto* own = ClassInfo::Of(SelfOf(l, *overloads.front())).FindMethod(overloads.front()->name);
+  return CallWith(l, own ? *own : overloads, false);
+}
+int CallBody(lua_State* l) { return CallWith(l, Overloads(l), true); }
+
+void PushMethod(lua_State* l, const std::vector<Method*>* overloads, lua_CFunction how) {
+  lua_pushlightuserdata(l, const_cast<std::vector<Method*>*>(overloads));
+  lua_pushcclosure(l, how, 1);
+}
+
+// Fields
+
+ClassCache& CacheOf(lua_State* l, const ClassInfo* info) {
+  auto& cache = caches[info];
+  if (cache.readers == LUA_NOREF) {
+    lua_newtable(l);
+    cache.readers = luaL_ref(l, LUA_REGISTRYINDEX);
+    lua_newtable(l);
+    cache.writers = luaL_ref(l, LUA_REGISTRYINDEX);
+  }
+  return cache;
+}
+
+void* PlaceOf(const Boxed& boxed) {
+  if (boxed.value.type->kind != Kind::Object) return boxed.value.Place();
+  Object* object = Handle::Find(boxed.value.owner);
+  if (!object) throw DeadReference();
+  return object;
+}
+
+void PushField(lua_State* l, const Value& owner, void* object, const Field& field) {
+  void* place = field.In(object);
+  bool isLive = field.type->kind == Kind::List || field.type->kind == Kind::Map;
+  if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list is itself
+  Value list = reflect::FromBox(field.type, std::shared_ptr<void>(owner.box, place));
+  list.owner = owner.owner;
+  Push(l, list);
+}
+
+// `component.node` asks GetNode.
+const std::vector<Method*>* FindGetter(const ClassInfo& info, std::string name) {
+  if (name[0] >= 'a' && name[0] <= 'z') name[0] -= 32;
+  auto* methods = info.FindMethod("Get" + name);
+  return methods && methods->front()->count == 0 && !methods->front()->isStatic ? methods : nullptr;
+}
+
+int Index(lua_State* l) {
+  auto& boxed = ToBoxed(l, 1);
+  const reflect::Type& type = *boxed.value.type;
+  if (type.kind == Kind::List && lua_isinteger(l, 2)) {
+    auto place = static_cast<std::size_t>(lua_tointeger(l, 2) - 1);
+    void* list = boxed.value.Place();
+    if (place >= type.list->size(list)) return lua_pushnil(l), 1;  // so that ipairs ends
+    Push(l, type.list->at(list, place));
+    return 1;
+  }
+  if (!boxed.info) {
+    if (type.kind == Kind::Map) {
+      Push(l, type.map->at(boxed.value.Place(), Get(l, 2)));
+      return 1;
+    }
+    lua_getmetatable(l, 1);  // Add, Remove
+    lua_pushvalue(l, 2);
+    lua_rawget(l, -2);
+    return 1;
+  }
+  void* object = PlaceOf(boxed);
+  ClassCache& cache = CacheOf(l, boxed.info);
+  lua_rawgeti(l, LUA_REGISTRYINDEX, cache.readers);
+  lua_pushvalue(l, 2);
+  int found = lua_rawget(l, -2);
+  if (found == LUA_TNIL) {
+    std::string name = luaL_checkstring(l, 2);
+    if (auto* field = boxed.info->FindField(name)) lua_pushlightuserdata(l, const_cast<Field*>(field));
+    else if (auto* methods = boxed.info->FindMethod(name)) PushMethod(l, methods, Safe<CallMethod>);
+    else if (auto* getter = FindGetter(*boxed.info, name)) {
+      lua_createtable(l, 1, 0);
+      PushMethod(l, getter, Safe<CallMethod>);
+      lua_rawseti(l, -2, 1);
+    } else lua_pushboolean(l, false);
+    found = lua_type(l, -1);
+    lua_pushvalue(l, 2);
+    lua_pushvalue(l, -2);
+    lua_rawset(l, -5);
+  }
+  if (found == LUA_TLIGHTUSERDATA)
+    return PushField(l, boxed.value, object, *static_cast<const Field*>(lua_touserdata(l, -1))), 1;
+  if (found == LUA_TFUNCTION) return 1;
+  if (found == LUA_TTABLE) {
+    lua_rawgeti(l, -1, 1);
+    lua_pushvalue(l, 1);
+    lua_call(l, 1, 1);
+    return 1;
+  }
+  if (type.kind != Kind::Object && !boxed.info->isObject) return lua_pushnil(l), 1;
+  lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
+  if (lua_rawgeti(l, -1, static_cast<Object*>(object)->Id()) == LUA_TNIL) return 1;
+  lua_pushvalue(l, 2);
+  lua_rawget(l, -2);
+  return 1;
+}
+
+// A field that has a setter is written through it, so that a label, say, lays out its new text.
+void PushWriter(lua_State* l, const ClassInfo& info, std::string name) {
+  std::string setter = "Set" + name;
+  if (setter[3] >= 'a' && setter[3] <= 'z') setter[3] -= 32;
+  if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
+    return PushMethod(l, methods, Safe<CallMethod>);
+  if (auto* field = info.FindField(name)) return lua_pushlightuserdata(l, const_cast<Field*>(field));
+  lua_pushboolean(l, false);
+}
+
+int NewIndex(lua_State* l) {
+  auto& boxed = ToBoxed(l, 1);
+  const reflect::Type& type = *boxed.value.type;
+  if (type.kind == Kind::List) {
+    type.list->set(boxed.value.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1), Get(l, 3));
+    return 0;
+  }
+  if (type.kind == Kind::Map) {
+    if (lua_isnil(l, 3)) type.map->remove(boxed.value.Place(), Get(l, 2));
+    else type.map->set(boxed.value.Place(), Get(l, 2), Get(l, 3));
+    return 0;
+  }
+  if (!boxed.info) throw std::runtime_error(reflect::ScriptName(*type.id) + " has no fields");
+  void* object = PlaceOf(boxed);
+  lua_rawgeti(l, LUA_REGISTRYINDEX, CacheOf(l, boxed.info).writers);
+  lua_pushvalue(l, 2);
+  if (lua_rawget(l, -2) == LUA_TNIL) {
+    PushWriter(l, *boxed.info, luaL_checkstring(l, 2));
+    lua_pushvalue(l, 2);
+    lua_pushvalue(l, -2);
+    lua_rawset(l, -5);
+  }
+  if (lua_isfunction(l, -1)) {
+    lua_pushvalue(l, 1);
+    lua_pushvalue(l, 3);
+    lua_call(l, 2, 0);
+  } else if (lua_islightuserdata(l, -1)) {
+    auto* field = static_cast<const Field*>(lua_touserdata(l, -1));
+    field->type->assign(field->In(object), Get(l, 3));
+  } else if (type.kind == Kind::Object || boxed.info->isObject) {
+    lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
+    int id = static_cast<Object*>(object)->Id();
+    if (lua_rawgeti(l, -1, id) == LUA_TNIL) {
+      lua_pop(l, 1);
+      lua_newtable(l);
+      lua_pushvalue(l, -1);
+      lua_rawseti(l, -3, id);
+    }
+    lua_pushvalue(l, 2);
+    lua_pushvalue(l, 3);
+    lua_rawset(l, -3);
+  } else {
+    throw std::runtime_error(boxed.info->name + " has no field " + luaL_checkstring(l, 2));
+  }
+  return 0;
+}
+
+int Length(lua_State* l) {
+  const Value& v = ToBoxed(l, 1).value;
+  std::size_t size = v.type->list   ? v.type->list->size(v.Place())
+                     : v.type->map  ? v.type->map->size(v.Place())
+                     : v.type->kind == Kind::Bytes ? reflect::ToText(v).size()
+                                    : throw std::runtime_error(v.Text() + " has no length");
+  lua_pushinteger(l, static_cast<lua_Integer>(size));
+  return 1;
+}
+
+int Same(lua_State* l) {
+  const Value &a = ToBoxed(l, 1).value, &b = ToBoxed(l, 2).value;
+  bool same = a.owner == b.owner && a.box == b.box;
+  if (!same && a.type == b.type && a.type->kind == Kind::Other)  // plain structures are equal by their fields
+    if (auto* info = ToBoxed(l, 1).info) {
+      same = true;
+      info->EachField([&](const Field& field) {
+        Value x = field.type->load(field.In(a.Place())), y = field.type->load(field.In(b.Place()));
+        same = same && x.integer == y.integer && x.box == y.box;
+      });
+    }
+  lua_pushboolean(l, same);
+  return 1;
+}
+
+int ToText(lua_State* l) {
+  const Value& v = ToBoxed(l, 1).value;
+  std::string text = v.type->kind == Kind::Bytes ? reflect::ToText(v) : v.Text();
+  lua_pushlstring(l, text.data(), text.size());
+  return 1;
+}
+
+int Pairs(lua_State* l) {  // over the keys that are there now
+  const Value v = ToBoxed(l, 1).value;
+  lua_newtable(l);
+  if (v.type->map) {
+    int i = 0;
+    for (const Value& key : v.type->map->keys(v.Place())) {
+      Push(l, key);
+      lua_rawseti(l, -2, ++i);
+    }
+    lua_pushvalue(l, 1);
+    lua_pushinteger(l, 0);
+    lua_pushcclosure(
+        l,
+        [](lua_State* l) {
+          lua_Integer next = lua_tointeger(l, lua_upvalueindex(3)) + 1;
+          lua_pushinteger(l, next);
+          lua_replace(l, lua_upvalueindex(3));
+          if (lua_rawgeti(l, lua_upvalueindex(1), next) == LUA_TNIL) return 1;
+          lua_pushvalue(l, -1);
+          lua_gettable(l, lua_upvalueindex(2));
+          return 2;
+        },
+        3);
+    return 1;
+  }
+  lua_getglobal(l, "ipairs");
+  lua_pushvalue(l, 1);
+  lua_call(l, 1, 3);
+  return 3;
+}
+
+int CallValue(lua_State* l) {  // a callback of the client
+  const Value callback = ToBoxed(l, 1).value;
+  if (!callback.type->call) throw std::runtime_error(callback.Text() + " cannot be called");
+  Arguments arguments(l, 2);
+  Push(l, callback.type->call(callback.Place(), arguments.data, arguments.count));
+  return 1;
+}
+
+int AddToList(lua_State* l) {
+  const Value& list = ToBoxed(l, 1).value;
+  if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  list.type->list->add(list.Place(), Get(l, 2));
+  return 0;
+}
+int RemoveFromList(lua_State* l) {
+  const Value& list = ToBoxed(l, 1).value;
+  if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  list.type->list->remove(list.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1));
+  return 0;
+}
+
+// Classes
+
+const ClassInfo& ToClass(lua_State* l, int at) {
+  lua_getfield(l, at, "class");
+  auto* info = static_cast<const ClassInfo*>(lua_touserdata(l, -1));
+  lua_pop(l, 1);
+  if (!info) throw std::runtime_error("a class is wanted here");
+  return *info;
+}
+
+int ClassIndex(lua_State* l) {
+  auto& info = ToClass(l, 1);
+  std::string name = luaL_checkstring(l, 2);
+  if (name == "Instance" && info.instance) return Push(l, reflect::FromObject(info.instance())), 1;
+  if (auto* field = info.FindField(name); field && field->shared) return PushField(l, {}, nullptr, *field), 1;
+  if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, Safe<CallOfClass>), 1;
+  return lua_pushnil(l), 1;
+}
+
+int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
+  auto& info = ToClass(l, 1);
+  std::string name = luaL_checkstring(l, 2);
+  if (auto* field = info.FindField(name); field && field->shared) {
+    field->type->assign(field->shared, Get(l, 3));
+    return 0;
+  }
+  auto methods = info.methods.find(name);
+  if (methods == info.methods.end()) throw std::runtime_error(info.name + " has no method " + name + " of its own");
+  for (Method* method : methods->second) {
+    if (method->fixed) throw std::runtime_error(info.name + "." + name + " cannot be replaced");
+    if (auto old = replacements.find(method); old != replacements.end()) {
+      luaL_unref(l, LUA_REGISTRYINDEX, old->second);
+      replacements.erase(old);
+    }
+    method->replaced = !lua_isnil(l, 3);
+    if (!method->replaced) continue;
+    luaL_checktype(l, 3, LUA_TFUNCTION);
+    lua_pushvalue(l, 3);
+    replacements[method] = luaL_ref(l, LUA_REGISTRYINDEX);
+  }
+  return 0;
+}
+
+int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1 } by name
+  auto& info = ToClass(l, 1);
+  Value created = info.create ? info.create() : Value();
+  if (created.IsNone()) {
+    if (*info.id == typeid(Vector2)) created = Value(Vector2(0));
+    else if (*info.id == typeid(Vector3)) created = Value(Vector3(0));
+    else if (*info.id == typeid(Color)) created = Value(Color());
+    else if (*info.id == typeid(Rect)) created = Value(Rect());
+    else throw std::runtime_error(info.name + " cannot be created");
+  }
+  Push(l, created);
+  void* object = PlaceOf(ToBoxed(l, -1));
+  int count = lua_gettop(l) - 2;
+  if (count == 1 && lua_istable(l, 2)) {
+    for (lua_pushnil(l); lua_next(l, 2); lua_pop(l, 1)) {
+      lua_pushvalue(l, -2);
+      lua_pushvalue(l, -2);
+      lua_settable(l, -5);
+    }
+    return 1;
+  }
+  for (int i = 0; i < count; ++i) {
+    if (static_cast<std::size_t>(i) >= info.fields.size()) throw std::runtime_error(info.name + " has fewer fields");
+    info.fields[static_cast<std::size_t>(i)]->type->assign(info.fields[static_cast<std::size_t>(i)]->In(object), Get(l, 2 + i));
+  }
+  return 1;
+}
+
+int EndObject(lua_State* l) {  // destroy(object)
+  if (!lua_isnil(l, 1)) DestroyNow(reflect::ToObject(Get(l, 1)));
+  return 0;
+}
+
+int Body(lua_State* l) {  // body(Class, "Method"): what the client does by itself
+  auto& info = ToClass(l, 1);
+  auto* methods = info.FindMethod(luaL_checkstring(l, 2));
+  if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
+  PushMethod(l, methods, Safe<CallBody>);
+  return 1;
+}
+
+// The tables on the way to "Qm.UIManager" are made when missing.
+void SetByPath(const std::string& path) {  // the value is on the top of the stack
+  lua_pushglobaltable(L);
+  auto parts = Split(path, '.');
+  for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
+    std::string part(parts[i]);
+    lua_pushstring(L, part.c_str());
+    if (lua_rawget(L, -2) != LUA_TTABLE) {
+      lua_pop(L, 1);
+      lua_newtable(L);
+      lua_pushstring(L, part.c_str());
+      lua_pushvalue(L, -2);
+      lua_rawset(L, -4);
+    }
+    lua_remove(L, -2);
+  }
+  lua_pushstring(L, std::string(parts.back()).c_str());  // raw: a class may hold others
+  lua_pushvalue(L, -3);
+  lua_rawset(L, -3);
+  lua_pop(L, 2);
+}
+
+void SetFunctions(std::initializer_list<std::pair<const char*, lua_CFunction>> functions) {
+  for (auto& [name, function] : functions) {
+    lua_pushcfunction(L, function);
+    lua_setfield(L, -2, name);
+  }
+}
+
+void DefineClasses() {
+  lua_newtable(L);
+  SetFunctions({{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
+  auto classes = ClassInfo::All();
+  std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });  // outer ones first
+  for (auto* info : classes) {
+    bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
+    if (!isVector && info->name.find('(') != std::string::npos) continue;  // private to its source
+    lua_newtable(L);
+    lua_pushlightuserdata(L, info);
+    lua_setfield(L, -2, "class");
+    lua_pushvalue(L, -2);
+    lua_setmetatable(L, -2);
+    SetByPath(!isVector ? info->name : *info->id == typeid(Vector2) ? "Vector2" : "Vector3");
+  }
+  lua_pop(L, 1);
+  for (auto* names : reflect::AllEnums()) {
+    lua_newtable(L);
+    for (auto& member : names->members) {
+      lua_pushinteger(L, member.value);
+      lua_setfield(L, -2, member.name.c_str());
+    }
+    SetByPath(names->name);
+  }
+}
+
+}  // namespace
+
+void DefineMembers() {
+  luaL_newmetatable(L, kValue);
+  SetFunctions({{"__index", Safe<Index>},
+                {"__newindex", Safe<NewIndex>},
+                {"__len", Safe<Length>},
+                {"__eq", Safe<Same>},
+                {"__tostring", Safe<ToText>},
+                {"__pairs", Safe<Pairs>},
+                {"__call", Safe<CallValue>},
+                {"Add", Safe<AddToList>},
+                {"Remove", Safe<RemoveFromList>},
+                {"__gc", [](lua_State* l) {
+                   static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
+                   return 0;
+                 }}});
+  lua_pop(L, 1);
+
+  lua_register(L, "body", Safe<Body>);
+  lua_register(L, "destroy", Safe<EndObject>);
+  DefineClasses();
+}
+
+void ForgetMembers() { caches.clear(); }
+
+}  // namespace lua

@@ -1,0 +1,145 @@
+// Values of the client as scripts see them, and the other way round.
+#include "engine/script/lua.hpp"
+
+using reflect::ClassInfo;
+using reflect::Kind;
+
+namespace lua {
+
+namespace {
+
+std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;  // so that equal functions are equal callbacks
+
+class LuaTable : public ScriptTable {
+ public:
+  LuaTable(lua_State* l, int at) : reference(l, at) {}
+  Value Get(const Value& key) const override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    Push(L, key);
+    lua_gettable(L, -2);
+    return lua::Get(L, -1);
+  }
+  void Set(const Value& key, const Value& value) override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    Push(L, key);
+    Push(L, value);
+    lua_settable(L, -3);
+  }
+  std::size_t Size() const override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    return lua_rawlen(L, -1);
+  }
+  std::vector<Value> Keys() const override {
+    StackGuard guard(L);
+    reference.PushTo(L);
+    std::vector<Value> keys;
+    for (lua_pushnil(L); lua_next(L, -2); lua_pop(L, 1)) keys.push_back(lua::Get(L, -2));
+    return keys;
+  }
+  Reference reference;
+};
+
+ClassInfo* InfoOf(const Value& v) {
+  if (v.type->kind == Kind::Object) {
+    Object* object = Handle::Find(v.owner);
+    if (!object) throw DeadReference();
+    return &ClassInfo::Of(object);
+  }
+  if (v.type->kind == Kind::Record) {
+    auto* info = ClassInfo::Find(*v.type->target);
+    if (!info || !info->isObject) return info;
+    auto& object = *static_cast<Object*>(v.box.get());
+    return ClassInfo::Find(typeid(object));
+  }
+  return v.type->kind == Kind::Other ? ClassInfo::Find(*v.type->id) : nullptr;
+}
+
+void PushBoxed(lua_State* l, const Value& v) {
+  new (lua_newuserdatauv(l, sizeof(Boxed), 0)) Boxed{v, InfoOf(v)};
+  luaL_setmetatable(l, kValue);
+}
+
+}  // namespace
+
+void Call(lua_State* l, int arguments, int results) {
+  if (lua_pcall(l, arguments, results, 0) == LUA_OK) return;
+  const char* text = lua_tostring(l, -1);
+  throw ScriptError(text ? text : "a script threw something that is no text");
+}
+
+LuaFunction::~LuaFunction() {
+  if (auto known = knownFunctions.find(address); known != knownFunctions.end() && known->second.expired())
+    knownFunctions.erase(known);
+}
+
+Value LuaFunction::Call(const Value* arguments, std::size_t count) {
+  if (!L) throw ScriptError("the scripts have ended");
+  StackGuard guard(L);
+  luaL_checkstack(L, static_cast<int>(count) + 8, nullptr);
+  reference.PushTo(L);
+  for (std::size_t i = 0; i < count; ++i) Push(L, arguments[i]);
+  lua::Call(L, static_cast<int>(count), 1);
+  return Get(L, -1);
+}
+void Push(lua_State* l, const Value& v) {
+  if (!v.type) return lua_pushnil(l);
+  switch (v.type->kind) {
+    case Kind::None: return lua_pushnil(l);
+    case Kind::Bool: return lua_pushboolean(l, v.integer != 0);
+    case Kind::Int: return lua_pushinteger(l, v.integer);
+    case Kind::Float: return lua_pushnumber(l, v.real);
+    case Kind::Text: {
+      auto& text = reflect::ToText(v);
+      lua_pushlstring(l, text.data(), text.size());
+      return;
+    }
+    case Kind::Object:
+      if (!Handle::Find(v.owner)) return lua_pushnil(l);
+      lua_rawgeti(l, LUA_REGISTRYINDEX, objects);
+      if (lua_rawgeti(l, -1, v.owner.id) == LUA_TNIL) {
+        lua_pop(l, 1);
+        PushBoxed(l, v);
+        lua_pushvalue(l, -1);
+        lua_rawseti(l, -3, v.owner.id);
+      }
+      return lua_remove(l, -2);
+    case Kind::Table:
+      if (reflect::ToTable(v)) return static_cast<LuaTable*>(reflect::ToTable(v))->reference.PushTo(l);
+      break;
+    case Kind::Function:
+      if (auto function = reflect::ToFunction(v)) return static_cast<LuaFunction&>(*function).reference.PushTo(l);
+      break;
+    default: break;
+  }
+  PushBoxed(l, v);
+}
+
+Value Get(lua_State* l, int at) {
+  switch (lua_type(l, at)) {
+    case LUA_TBOOLEAN: return Value(lua_toboolean(l, at) != 0);
+    case LUA_TNUMBER:
+      if (lua_isinteger(l, at)) return Value(static_cast<std::int64_t>(lua_tointeger(l, at)));
+      return Value(static_cast<double>(lua_tonumber(l, at)));
+    case LUA_TSTRING: {
+      std::size_t size;
+      const char* text = lua_tolstring(l, at, &size);
+      return Value(std::string(text, size));
+    }
+    case LUA_TUSERDATA: return ToBoxed(l, at).value;
+    case LUA_TTABLE: return reflect::FromScript(std::shared_ptr<ScriptTable>(std::make_shared<LuaTable>(l, at)));
+    case LUA_TFUNCTION: {
+      auto& known = knownFunctions[lua_topointer(l, at)];
+      auto function = known.lock();
+      if (!function) known = function = std::make_shared<LuaFunction>(l, at);
+      return reflect::FromScript(function);
+    }
+    default: return {};
+  }
+}
+
+void ForgetFunctions() { knownFunctions.clear(); }
+
+}  // namespace lua
