@@ -4,6 +4,7 @@
 
 GameServer::GameServer(ServerOptions given) : options(std::move(given)), accounts(options.accounts) {
   if (!options.tables.empty()) LoadTables(options.tables);
+  voices = std::make_unique<VoiceRelay>(*this, loop, options.address);
   listener = std::make_unique<TcpListener>(
       loop, options.address, options.port, [this](std::shared_ptr<TcpConnection> line) {
         auto session = std::make_shared<Session>(*this, line);
@@ -14,7 +15,10 @@ GameServer::GameServer(ServerOptions given) : options(std::move(given)), account
 }
 
 GameServer::~GameServer() {
-  Do([&] { listener = nullptr; });
+  Do([&] {
+    listener = nullptr;
+    voices = nullptr;
+  });
   CutLines();
 }
 

@@ -19,6 +19,7 @@
 #include "client/protocol/messages/login.hpp"
 #include "server/accounts.hpp"
 #include "server/session.hpp"
+#include "server/voice_relay.hpp"
 
 struct ServerOptions {
   std::string address = "127.0.0.1";  // another one lets other machines in
@@ -46,6 +47,7 @@ class GameServer {
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
 
   // For tests, from their own thread.
+  int VoicePort() const { return voices->Port(); }
   void Do(const std::function<void()>& job);  // on the server's thread; returns when it is done
   template <class Request>
   void Replace(std::function<void(Session&, const Request&)> answer) {
@@ -79,4 +81,5 @@ class GameServer {
   SocketLoop loop;
   std::set<std::shared_ptr<Session>> sessions;
   std::unique_ptr<TcpListener> listener;
+  std::unique_ptr<VoiceRelay> voices;
 };

@@ -25,6 +25,11 @@ void Session::SendBody(std::string body) {
     LogError(Format("An answer of {0} bytes is too long to be sent.", size));
 }
 
+std::string Session::Address() const {
+  std::string peer = line->Peer();
+  return peer.substr(0, peer.rfind(':'));
+}
+
 void Session::Close() { line->CloseWhenSent(); }
 
 void Session::ChangeKeys() {

@@ -20,6 +20,7 @@ class Session {
   Account* account = nullptr;  // once signed in
   int gameServer = 0;          // that it has entered
   int channel = 0;
+  int room = 0;                 // 0: in none
   Json notes = Json::Object();  // what handlers remember for as long as the line stands
 
   template <class T>
@@ -29,6 +30,8 @@ class Session {
     Send(*message);
   }
   void Send(const Message& message);
+  std::string Address() const;  // the client's, without its port
+  std::string ServerAddress() const { return line->Local(); }
   void Close();       // when all is sent
   void ChangeKeys();  // for a client that begins: sends it a new key, in force from the next message on
 

@@ -206,7 +206,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
   std::vector<char> buffer = std::vector<char>(64 << 10);
   std::size_t kept = 0;
   std::deque<std::string> waiting;
-  std::string sending, peer, lastError;
+  std::string sending, peer, local, lastError;
   bool writing = false, closing = false, ended = false;
   std::atomic<bool> isOpen = false;
   std::atomic<std::size_t> unsent = 0;
@@ -259,6 +259,7 @@ void TcpConnection::CloseWhenSent() {
 }
 
 std::string TcpConnection::Peer() const { return core->peer; }
+std::string TcpConnection::Local() const { return core->local; }
 
 struct TcpListener::Core : std::enable_shared_from_this<Core> {
   Core(SocketLoop& loop, Tcp::endpoint place) : loop(loop), acceptor(loop.core->context, place) {}
@@ -270,6 +271,7 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
       if (!error) {
         Error ignored;
         auto from = connection->core->socket.remote_endpoint(ignored);
+        connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
         connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
         self->gate.Run("connection accepted", [&] { self->accepted(connection); });
       }
@@ -350,6 +352,56 @@ void UdpSocket::Close() {
 }
 
 std::size_t UdpSocket::Send(std::string_view bytes) { return core->socket.send(asio::buffer(bytes)); }
+
+struct UdpListener::Core : std::enable_shared_from_this<Core> {
+  Core(asio::io_context& context, const Udp::endpoint& place) : context(context), socket(context, place) {}
+
+  void Receive() {
+    socket.async_receive_from(asio::buffer(buffer), from,
+                              [self = shared_from_this()](Error error, std::size_t size) {
+                                if (error == asio::error::operation_aborted || !self->socket.is_open())
+                                  return;
+                                if (!error)
+                                  self->gate.Run("datagram received", [&] {
+                                    self->received({self->from.address().to_string(), self->from.port()},
+                                                   {self->buffer.data(), size});
+                                  });
+                                self->Receive();
+                              });
+  }
+
+  asio::io_context& context;
+  Udp::socket socket;
+  Udp::endpoint from;
+  std::function<void(const Peer&, std::string_view)> received;
+  Gate gate;
+  std::vector<char> buffer = std::vector<char>(64 << 10);
+};
+
+UdpListener::UdpListener(SocketLoop& loop, const std::string& address, int port,
+                         std::function<void(const Peer&, std::string_view)> received)
+    : core(std::make_shared<Core>(loop.core->context, Udp::endpoint(asio::ip::make_address(address),
+                                                                    static_cast<std::uint16_t>(port)))) {
+  core->received = std::move(received);
+  PostTo(core->context, [core = core] { core->Receive(); });
+}
+
+UdpListener::~UdpListener() {
+  core->gate.Close();
+  PostTo(core->context, [core = core] {
+    Error ignored;
+    core->socket.close(ignored);
+  });
+}
+
+int UdpListener::Port() const { return core->socket.local_endpoint().port(); }
+
+void UdpListener::Send(const Peer& to, std::string_view bytes) {
+  Error ignored;
+  core->socket.send_to(asio::buffer(bytes),
+                       Udp::endpoint(asio::ip::make_address(to.address), static_cast<std::uint16_t>(to.port)),
+                       0, ignored);
+}
 
 // Names
 

@@ -40,7 +40,8 @@ class TcpConnection {
   bool Send(std::string bytes);  // false when it is not open, or the other end has stopped reading
   void Close();  // no event starts after it, and one that runs has ended, unless it is the caller
   void CloseWhenSent();
-  std::string Peer() const;  // "127.0.0.1:4000"
+  std::string Peer() const;   // "127.0.0.1:4000"; of accepted ones
+  std::string Local() const;  // this machine's address, as the peer knows it
 
   struct Core;
 
@@ -76,6 +77,27 @@ class UdpSocket {
   ~UdpSocket();
   void Close();                              // as TcpConnection::Close
   std::size_t Send(std::string_view bytes);  // gives what was sent; throws the system's error
+
+  struct Core;
+
+ private:
+  std::shared_ptr<Core> core;
+};
+
+// Datagrams of anybody.
+class UdpListener {
+ public:
+  struct Peer {
+    std::string address;
+    int port = 0;
+    auto operator<=>(const Peer&) const = default;
+  };
+  // Port 0 takes a free one. Throws when the address is taken or is none of this machine.
+  UdpListener(SocketLoop& loop, const std::string& address, int port,
+              std::function<void(const Peer& from, std::string_view bytes)> received);
+  ~UdpListener();
+  int Port() const;
+  void Send(const Peer& to, std::string_view bytes);  // what gets lost is lost
 
   struct Core;
 

@@ -5,6 +5,8 @@
 #include <fstream>
 
 #include "client/net/client.hpp"
+#include "client/net/udp_client.hpp"
+#include "client/protocol/messages/voice.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -90,6 +92,69 @@ TEST_F(GameServerTest, KeepsAccountsWithoutTheirPasswords) {
   EXPECT_EQ(kept.find("jingle"), std::string::npos);
   EXPECT_EQ(kept.find("0123456789abcdef"), std::string::npos);
   std::filesystem::remove_all(folder);
+}
+
+TEST_F(GameServerTest, ShowsNonsenseTheDoorAndServesTheOthers) {
+  GameServer server;
+  std::atomic<int> ended = 0;
+  SocketLoop loop;
+  std::vector<std::unique_ptr<TcpConnection>> lines;
+  for (const char* nonsense :
+       {"GET / HTTP/1.1\r\n\r\n", "\x01\x01", "\x08\x01garbage and more of it, more than was told"}) {
+    auto& line = lines.emplace_back(std::make_unique<TcpConnection>(loop));
+    line->Open("127.0.0.1", server.Port(), 5,
+               {.opened =
+                    [&line = *line, text = std::string(nonsense)] {
+                      for (int i = 0; i < 10000; ++i) line.Send(text);
+                    },
+                .closed = [&](const std::string&) { ++ended; }});
+  }
+  EXPECT_TRUE(Soon([&] { return ended == 3; }));
+  Connect(server);
+  EXPECT_FALSE(Guest().empty());
+}
+
+TEST_F(GameServerTest, PassesVoicesToTheRoom) {
+  GameServer server;
+  Connect(server);
+  std::string password;
+  server.Do([&] { server.accounts.Guest("0123456789abcdef", password); });
+  ASSERT_EQ(SignIn("Guest1", password), ret_error_code::ERROR_NONE);
+  Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
+  auto relay = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();
+  ASSERT_EQ(relay->ip, "127.0.0.1");
+  int number = 0;
+  server.Do([&] { number = server.Players().at(0)->account->usersn; });
+
+  std::mutex mutex;
+  std::string heard, errors;
+  UDPClient voice;
+  voice.StartReceive(
+      relay->ip, relay->port,
+      [&](const Bytes& bytes, int) {
+        std::scoped_lock lock(mutex);
+        heard += bytes + "|";
+      },
+      [&](const std::string& error) { errors += error; });
+  auto tell = [&](int id) {
+    Bytes bytes;
+    for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(id >> shift);
+    voice.Send(bytes, 4);
+  };
+  auto hears = [&](const std::string& expected) {
+    return Soon([&] {
+      std::scoped_lock lock(mutex);
+      return heard == expected;
+    });
+  };
+  tell(number + 1);  // somebody else: no answer
+  voice.Send(Bytes("a probe of 12"), 12);
+  tell(number);
+  EXPECT_TRUE(hears("\1|"));
+  voice.Send(Bytes("a probe of 12"), 12);
+  EXPECT_TRUE(hears("\1|a probe of 1|"));
+  voice.StopReceive();
+  EXPECT_EQ(errors, "");
 }
 
 }  // namespace
