@@ -58,7 +58,7 @@ const AnimationController::State* AnimationController::Find(std::string_view nam
 void Animator::AdvanceAll() {
   for (std::size_t i = 0; i < active.size(); ++i) {
     Animator* animator = active[i];
-    if (animator->current.state && animator->speed != 0) animator->Advance(Time::Frame());
+    if (animator->current.state) animator->Advance(Time::Frame());  // a frozen one keeps its pose
   }
 }
 

@@ -12,5 +12,6 @@ const Light& Light::Now() {
   static const Light golden;
   return lights.empty() ? golden : *lights.back();
 }
+bool Light::Any() { return !lights.empty(); }
 void Light::OnEnable() { lights.push_back(this); }
 void Light::OnDisable() { std::erase(lights, this); }

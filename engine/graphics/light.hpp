@@ -17,6 +17,7 @@ class Light : public Component {
   Color skyTop{0.227f, 0.576f, 0.635f, 1}, skyMiddle{0.969f, 0.875f, 0.655f, 1},
       skyBottom{1, 0.58f, 0.376f, 1};
 
+  static bool Any();
   static const Light& Now();  // a golden hour when there is none
   void OnEnable() override;
   void OnDisable() override;

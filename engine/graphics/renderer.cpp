@@ -28,7 +28,8 @@ float LargestScale(const Matrix& m) {
 
 void Renderer::OnEnable() {
   // Effects and figures are drawn with what they are put under.
-  for (Node* above = node->Parent(); above && !node->layer; above = above->Parent()) node->layer = above->layer;
+  for (Node* above = node->Parent(); above && !node->layer; above = above->Parent())
+    node->layer = above->layer;
   Renderers().push_back(this);
 }
 void Renderer::OnDisable() {

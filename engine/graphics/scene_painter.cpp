@@ -25,14 +25,16 @@ void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.viewProjection = camera.Projection() * frame.view;
   // Rays meet in the eye, or all come from one side.
   frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
-  // Among widgets it is always the golden hour, with the sun at the player's upper left.
+  // Among widgets, and where nobody has set a light, it is the golden hour with the sun at the player's upper
+  // left.
   static const Light plain;
   const Light& light = camera.layered ? plain : Light::Now();
   auto strong = [](const Color& color, float strength) {
     return Vector4(Vector3(Linear(color)) * strength, 1);
   };
   Vector3 from = Normalized(light.sunFrom);
-  if (camera.layered) from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
+  if (camera.layered || !Light::Any())
+    from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
   frame.sun = strong(light.sun, light.sunStrength);
   frame.sunFrom = Vector4(from, 0);
   frame.above = strong(light.above, 1);

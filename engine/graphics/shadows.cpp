@@ -77,7 +77,7 @@ Matrix FromSun(const Quaternion& sun, Vector3 center, float half, float depth, i
 void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame) {
   MakeMaps();
   float reach = light.shadowDistance;
-  Quaternion sun = LookRotation(-light.sunFrom);
+  Quaternion sun = LookRotation(-Vector3(frame.sunFrom));
   const Node& eye = *camera.node;
   // The view's middle, moving in steps so that the scenery's map can stay.
   Vector3 middle = eye.Position() + eye.Forward() * reach * 0.7f;
@@ -85,7 +85,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
 
   std::vector<Renderer*> scenery, moving;
   std::size_t stamp = std::hash<float>()(middle.x + middle.y * 31 + middle.z * 1009 + reach * 7);
-  for (float part : {light.sunFrom.x, light.sunFrom.y, light.sunFrom.z})
+  for (float part : {frame.sunFrom.x, frame.sunFrom.y, frame.sunFrom.z})
     stamp = stamp * 31 + std::hash<float>()(part);
   Vector3 low(1e9f), high(-1e9f);
   for (Renderer* renderer : Renderer::All()) {
