@@ -258,10 +258,8 @@ class Builder {
   // The piece's one object, with its parameters set to their defaults and then to what `use` gives.
   static pugi::xml_node OpenPiece(pugi::xml_node piece, Scope& scope, const Parameters& given) {
     for (auto parameter : piece.attributes()) scope.parameters[parameter.name()] = parameter.value();
-    for (auto& [name, value] : given) {
-      if (!scope.parameters.count(name)) throw std::runtime_error("the piece has no parameter " + name);
-      scope.parameters[name] = value;
-    }
+    for (auto& [name, value] : given)
+      if (scope.parameters.count(name)) scope.parameters[name] = value;
     // Defaults may be calculated from the other parameters.
     for (auto parameter : piece.attributes())
       if (!given.count(parameter.name())) scope.parameters[parameter.name()] = Text(scope, parameter.value());
@@ -269,6 +267,14 @@ class Builder {
         piece.find_child([](pugi::xml_node child) { return child.type() == pugi::node_element; });
     if (!object) throw std::runtime_error("the piece is empty");
     return object;
+  }
+
+  void SetAnyField(Node* node, const std::string& name, const std::string& value, Scope& scope,
+                   pugi::xml_node element) {
+    for (auto* component : node->Components())
+      if (auto* field = reflect::ClassInfo::Of(component).FindField(name))
+        return SetField(*field, component, value, scope, element);
+    throw std::runtime_error("the piece has no parameter " + name);
   }
 
   void Use(pugi::xml_node element, Scope& scope, Node* node) {
@@ -289,12 +295,12 @@ class Builder {
       if (attribute.name() != std::string_view("piece") && !IsObjectAttribute(attribute.name()))
         given[attribute.name()] = Text(scope, attribute.value());
     pugi::xml_node object = source->xml.document_element();
-    if (object.name() == std::string_view("piece"))
-      object = OpenPiece(object, inside, given);
-    else if (!given.empty())
-      throw std::runtime_error("the piece has no parameter " + given.begin()->first);
+    if (object.name() == std::string_view("piece")) object = OpenPiece(object, inside, given);
     In(inside, object, [&] { Fill(object, inside, node); });
     SetObject(element, scope, node);
+    // What is no parameter is a field of the piece's own object.
+    for (auto& [name, value] : given)
+      if (!inside.parameters.count(name)) SetAnyField(node, name, value, scope, element);
     if (!inside.hasSlot) FillInside(element, scope, node);
     --depth;
   }

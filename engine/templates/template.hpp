@@ -14,7 +14,7 @@
 //
 // `use` places a shared piece, "UI/Shared/button.tmpl" here, or any path that holds a "/". What stands inside
 // `use` is added to the piece's object, or where the piece says <slot/>. A piece names its parameters with
-// their defaults:
+// their defaults; other attributes of `use` are fields of its object (left="24", color="#ff0000"):
 //
 //   <piece text="" width="160">
 //     <Sprite name="Button" width="{width}" height="60">
