@@ -10,6 +10,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
 #include "server/game_server.hpp"
@@ -89,6 +90,9 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
   player.Shot("sign_in");
   player.Tap("LoginWindow/Board/SignIn");
 
+  player.WaitFor("FirstWindow");
+  player.Seconds(0.5);
+  player.Shot("start");
   player.Tap("FirstWindow/Server");
   player.Tap("ChooseServerWindow/Board/Cards/Card");
   player.Shot("server_choice");
@@ -138,6 +142,42 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
   StartServer(port);
   player.Tap("LoginWindow/Board/SignIn");
   player.WaitFor("FirstWindow");
+}
+
+TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
+  auto tip = [&](const std::string& text) {
+    player.Until(text, [&] { return Script::Global("tip").To<std::string>() == text; });
+  };
+  Script::Run("local show = body(TopUI, 'ShowTip') tip = '' function TopUI:ShowTip(text, ...) tip = text end",
+              "test");
+  server->Do([&] {
+    Account* account = server->accounts.Register("mika.hale", "jingle-jangle");
+    account->data.Set("bannedUntil", Time::Utc() / 1000 + 3600);
+    account->data.Set("banReason", "Too loud at night.");
+  });
+  player.Tap("LoginWindow/Board/Register");
+  player.Type("RegisterAccountWindow/Board/Account/Input", "Mika.Hale");
+  player.Type("RegisterAccountWindow/Board/Password/Input", "drum-drum");
+  player.Type("RegisterAccountWindow/Board/Again/Input", "drum");
+  player.Tap("RegisterAccountWindow/Board/Create");
+  tip("The two passwords differ.");
+  player.Type("RegisterAccountWindow/Board/Again/Input", "-drum");
+  player.Tap("RegisterAccountWindow/Board/Create");
+  tip("Somebody already has this name.");
+
+  player.Tap("RegisterAccountWindow/Board/Back");
+  player.Type("LoginWindow/Board/Password/Input", "drum-drum");
+  player.Tap("LoginWindow/Board/SignIn");
+  tip("Name or password is wrong.");
+  player.Tap("LoginWindow/Board/Password/Input");
+  Input::PostKey(Key::End);
+  for (int i = 0; i < 9; ++i) Input::PostKey(Key::Backspace), player.Frames(1);
+  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+  player.Tap("LoginWindow/Board/SignIn");
+  player.WaitFor("MessageBoxWindow");
+  player.Shot("banned");
+  EXPECT_NE(player.Text("MessageBoxWindow/Mask/Background/Board/Label").find("Too loud at night."),
+            std::string::npos);
 }
 
 }  // namespace
