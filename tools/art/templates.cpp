@@ -19,14 +19,20 @@ void PutTemplates(Build& build) {
         build.WriteAsset(AssetPath(build, file), Build::Read(file));
 }
 
+// Templates, scenes and effects of every room.
 void CheckTemplates(Build& build) {
-  auto files = build.Files("ui", ".tmpl"), inputs = files;
-  if (files.empty() || !build.Changed("templates", inputs)) return;
-  Assets::AddSource("templates", Assets::Folder((build.output / "assets").string()));
+  auto assets = build.output / "assets";
+  std::vector<Build::Path> files;
+  for (auto& entry : std::filesystem::recursive_directory_iterator(assets))
+    for (auto kind : {".tmpl", ".prefab", ".scene"})
+      if (entry.path().extension() == kind) files.push_back(entry.path());
+  std::sort(files.begin(), files.end());
+  if (!build.Changed("templates", files)) return;
+  Assets::AddSource("templates", Assets::Folder(assets.string()));
   std::string errors;
   for (auto& file : files) {
     try {
-      Assets::Load<Template>(AssetPath(build, file));
+      Assets::Load<Template>(std::filesystem::relative(file, assets).generic_string());
     } catch (const std::exception& error) {
       errors += std::string(error.what()) + "\n";
     }
