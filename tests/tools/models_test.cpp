@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "engine/animation/animator.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "engine/graphics/screen.hpp"
@@ -72,6 +74,29 @@ TEST_F(ModelsTest, FourFriendsDanceOnTheTerrace) {
   }
   World::Frame(0);
   ExpectPicture(Screen::Shot(), "terrace", 16, 0.01);
+}
+
+TEST_F(ModelsTest, DamagedFilesAreRefused) {
+  auto mesh = Assets::Bytes("models/figure/parts/bob/bob.mesh").value(),
+       clip = Assets::Bytes("models/figure/body_female/wave.anim").value();
+  std::minstd_rand random(7);
+  for (int round = 0; round < 300;
+       ++round) {  // cut short, or with some bytes changed: an error or a mesh, no crash
+    for (std::string bytes : {mesh, clip}) {
+      if (round % 2) bytes.resize(random() % bytes.size());
+      for (int i = 0; i < 3; ++i)
+        if (!bytes.empty())
+          bytes[random() % std::min<std::size_t>(bytes.size(), 4000)] = static_cast<char>(random());
+      for (auto read : {+[](std::string_view data) { Mesh::Read(data); },
+                        +[](std::string_view data) { AnimationClip::Read(data); }})
+        try {
+          read(bytes);
+        } catch (const std::exception&) {
+        }
+    }
+  }
+  EXPECT_THROW(Mesh::Read(mesh.substr(0, mesh.size() - 1)), std::exception);
+  EXPECT_THROW(AnimationClip::Read(clip.substr(0, clip.size() - 1)), std::exception);
 }
 
 }  // namespace
