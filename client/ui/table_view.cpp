@@ -95,14 +95,13 @@ void ScrollList::setData(int rows, Args params) {
   Recycle();
   board->SetHeight(Height());
   bottomReached = false;
-  ShowBar();
-  if (progressBar) progressBar->SetValue(0);
   const float view = panel->FinalClip().w;
   for (int row = 0, last = RowAt(view); row <= last; ++row) Show(row);
   if (static_cast<float>(Height()) <= view) ReachBottom();
   panel->SetDirty();
   scrollview->InvalidateBounds();
   scrollview->ResetPosition();
+  ShowBar();
 }
 
 void ScrollList::Show(int row) {
@@ -197,17 +196,28 @@ void ScrollList::reflash() {
 void ScrollList::setProgressBar(ProgressBar* bar) {
   SCRIPTED(ScrollList, setProgressBar, bar);
   progressBar = bar;
+  if (scrollview->verticalBar == progressBar)
+    scrollview->verticalBar = nullptr;  // it knows only the rows that exist
+  bar->onChange.Add({this, &ScrollList::OnBarMoved});
   if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar)) defaultBarSize = scrollBar->BarSize();
   ShowBar();
 }
 
+void ScrollList::OnBarMoved() {
+  const float range = static_cast<float>(Height()) - panel->FinalClip().w;
+  if (showingBar || range <= 0) return;
+  scrollview->MoveBy({0, progressBar->Value() * range - Scrolled()});
+  CheckAllChatState();
+}
+
 void ScrollList::ShowBar() {
-  if (!progressBar) return;
+  if (!progressBar || showingBar) return;
+  showingBar = true;
   const auto whole = static_cast<float>(Height());
   const float view = panel->FinalClip().w, scrolled = Scrolled();
   const bool shown = totalcellnum > 0 && view <= whole;
   progressBar->node->SetActive(shown);
-  if (!shown) return;
+  if (!shown) return void(showingBar = false);
   const float range = whole - view;
   progressBar->SetValue(range > 0 ? scrolled / range : 0);
   if (auto* scrollBar = dynamic_cast<ScrollBar*>(progressBar.get())) {
@@ -218,6 +228,7 @@ void ScrollList::ShowBar() {
     const float size = std::max(defaultBarSize, 1 - std::abs(range / view));
     scrollBar->SetBarSize(size * (1 - Clamp01(beyond)));
   }
+  showingBar = false;
 }
 
 }  // namespace TableView

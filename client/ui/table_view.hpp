@@ -69,6 +69,7 @@ class ScrollList : public Object {
   void CheckAllChatState(Value = {});
   void ReachBottom();
   void ShowBar();
+  void OnBarMoved();  // by a finger
   void OnDragStarted();
   void OnStoppedMoving();
   float Scrolled() const;
@@ -84,7 +85,7 @@ class ScrollList : public Object {
   std::vector<int> tops;  // of rows with heights of their own, and of the end
   int cellheight = 0;
   float panelheightfix = 0, defaultBarSize = 0;
-  bool bottomReached = false, moving = false;
+  bool bottomReached = false, moving = false, showingBar = false;
 };
 
 template <class T>

@@ -37,6 +37,8 @@ function WindowGallery:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   for name, step in pairs(boxes) do self:On('Pages/Boxes/' .. name, step) end
   self:FillLists()
+  self:FillTexts()
+  self:FillSwitches()
 end
 
 function WindowGallery:On(path, step) Listener.Get(self.window:GetChild(path)):SetClick(step) end
@@ -71,3 +73,46 @@ function WindowGallery:FillLists()
     self.dots:setData(3)
   end)
 end
+
+function WindowGallery:FillTexts()
+  local part = function(class, path) return self.window:GetChildComponentLua(class, 'Pages/Texts/' .. path) end
+  local talk = part('MyUILabel', 'Talk/Label')
+  talk.text = 'Hello [:(1)] [url=noor][c23a1d]Noor[-][/url] gives you 25[:(102)] and dances [:(2)][:(4)] until the morning [:(9)]'
+  talk:SetUserStr 'the text'
+  talk:SetCallBack(function(what) tip('You touched ' .. what) end)
+
+  local colors = MultiColorLabelTool()
+  colors:SetLabel(part('Label', 'Colors'), true)
+  colors:Begin()
+  colors:addStr('Sun ', 'd98307')
+  colors:addStr('and ', '74425a')
+  colors:addStr('lagoon', '0d6f68')
+  colors:End()
+  OutLineMultiLabel.setString(part('Label', 'Outlines/Text'), { 'd20c30', 'Red team ', '316aef', 'Blue team' })
+
+  local months = { 'January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October',
+    'November', 'December' }
+  self.drum = RollBorad()
+  self.drum:Init(self.window:GetChild 'Pages/Texts/Drum', function(month) tip(month) end)
+  self.drum:SetStrList(months, 'June')
+
+  local lines, line = { 'Is this place free?', 'It is yours.', 'What a song!', 'Once more!' }, 0
+  self:On('Pages/Texts/Say', function()
+    line = line % #lines + 1
+    part('TweenBoard', 'Lines'):AddContent(lines[line])
+  end)
+end
+
+function WindowGallery:FillSwitches()
+  local child = function(path) return self.window:GetChild('Pages/Switches/' .. path) end
+  child('Slider'):GetComponent('SliderButton'):SetClickBack(function(on) tip(on and 'On' or 'Off') end)
+  child('Pop'):GetComponent('UIButton').scaleOnClick = true
+  self:On('Pages/Switches/Brief', function() child('Hint'):SetActive(true) end)
+  self:On('Pages/Switches/Walk', function()
+    MovePipeLine.Begin(child 'Walker', { Vector3(-130, -150, 0), Vector3(-40, -60, 0), Vector3(-130, 0, 0), Vector3(-130, -150, 0) },
+      { 0.6, 0.6, 0.6, 0 }, function() tip 'There and back' end, nil)
+  end)
+end
+
+function WindowGallery:OnOpen() self.window:StartUpdate() end
+function WindowGallery:OnUpdate(seconds) self.drum:Update(seconds) end

@@ -190,4 +190,109 @@ TEST_F(GalleryLists, SlidesRestOnOneAndGoOnByThemselves) {
   EXPECT_EQ(shown(), 1) << "it turns back at the end";
 }
 
+struct GalleryTexts : WindowGallery {
+  GalleryTexts() {
+    Tap("WindowGallery/Tabs/Texts");
+    Wait(0.5);
+  }
+  const std::string texts = "WindowGallery/Pages/Texts/";
+};
+
+TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
+  Node* node = Find(texts + "Talk/Label");
+  auto* label = node->Get<Label>();
+  EXPECT_EQ(node->ChildCount(), 5);
+  for (Node* symbol : node->Children()) EXPECT_EQ(Widget::BoundsOf(symbol, node)->height, 30);
+  const Rect room = label->LocalRect();
+  std::map<std::string, Vector2> links;  // a place for each, and for the text around them
+  for (float y = room.y; y < room.y + room.height; y += 6)
+    for (float x = room.x; x < room.x + room.width; x += 6) {
+      const Vector3 world = node->ToWorld({x, y, 0});
+      links[label->UrlAt(world)] = Vector2(InterfaceCamera::For(node)->GetCamera()->WorldToScreen(world));
+    }
+  ASSERT_EQ(links.size(), 2u);
+  TapAt(links["noor"]);
+  Frame(2);
+  EXPECT_EQ(Tips(), "You touched noor ");
+  Wait(2);
+  TapAt(links[""]);
+  Frame(2);
+  EXPECT_EQ(Tips(), "You touched the text ");
+  label->SetText("only [:(3)]");
+  Frame(2);
+  EXPECT_EQ(node->ChildCount(), 1);
+}
+
+TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
+  const Vector2 drum = PlaceOf(Find(texts + "Drum"));
+  Drag(drum, drum + Vector2(0, 90), 3);  // a flick
+  std::string month;
+  for (int i = 0; i < 120 && month.empty(); ++i) Frame(1), month = Tips();
+  EXPECT_NE(month, "");
+  EXPECT_NE(month, "June ");
+  for (Node* entry : Find(texts + "Drum/Scroll View")->Children())
+    if (entry->Active() && entry->LocalPosition().y == 0 && entry->Get<Label>())
+      EXPECT_EQ(entry->Get<Label>()->Text() + " ", month);
+}
+
+TEST_F(GalleryTexts, LinesStayOneAndLongOnesMove) {
+  Tap(texts + "Say");
+  Wait(0.2);
+  Tap(texts + "Say");
+  Picture("gallery_texts");
+  auto* input = Find(texts + "Input")->Get<InputField>();
+  input->SetValue("one\nline\n");
+  EXPECT_EQ(input->Value(), "oneline");
+  Node* news = Find(texts + "News/View");
+  const float before = news->LocalPosition().x;
+  Wait(1);
+  EXPECT_LT(news->LocalPosition().x, before);
+  EXPECT_EQ(news->Get<Panel>()->FinalClip().x + news->LocalPosition().x, 0) << "the view stays where it is";
+}
+
+struct GallerySwitches : WindowGallery {
+  GallerySwitches() {
+    Tap("WindowGallery/Tabs/Switches");
+    Wait(0.5);
+  }
+  const std::string page = "WindowGallery/Pages/Switches/";
+};
+
+TEST_F(GallerySwitches, SlideFlipAndPop) {
+  Picture("gallery_switches");
+  const auto thumb = [&] { return Find(page + "Slider/Thumb")->LocalPosition().x; };
+  EXPECT_EQ(thumb(), 113);
+  Tap(page + "Slider");
+  Frame(2);
+  EXPECT_EQ(Tips(), "Off ");
+  const float turning = thumb();
+  EXPECT_LT(turning, 113);
+  Tap(page + "Slider");
+  EXPECT_GE(thumb(), turning - 20) << "it turns round where it is";
+  Wait(0.5);
+  EXPECT_EQ(thumb(), 113);
+
+  Tap(page + "Sound");
+  EXPECT_FALSE(IsShown(page + "Sound/On"));
+  EXPECT_TRUE(IsShown(page + "Sound/Off"));
+
+  Tap(page + "Pop");
+  Wait(0.1);
+  EXPECT_GT(Find(page + "Pop")->LocalScale().x, 1.02f);
+  Tap(page + "Pop");  // again while it pops
+  Wait(0.6);
+  EXPECT_NEAR(Find(page + "Pop")->LocalScale().x, 1, 1e-4);
+}
+
+TEST_F(GallerySwitches, WalkAndHide) {
+  Tap(page + "Walk");
+  Tap(page + "Brief");
+  Wait(0.6);
+  EXPECT_NEAR(Find(page + "Walker")->LocalPosition().x, -40, 20);
+  EXPECT_TRUE(IsShown(page + "Hint"));
+  Wait(1.5);
+  EXPECT_FALSE(IsShown(page + "Hint"));
+  EXPECT_EQ(Find(page + "Walker")->LocalPosition(), Vector3(-130, -150, 0));
+}
+
 }  // namespace
