@@ -17,6 +17,14 @@ std::shared_ptr<Atlas> Read(std::string bytes) {
   float scale = std::max(root.attribute("scale").as_float(1), 0.01f);
   Vector2 size(atlas->texture->Width(), atlas->texture->Height());
   for (auto sprite : root.children("sprite")) {
+    if (auto other = sprite.attribute("as")) {
+      auto* entry = atlas->Find(other.value());
+      if (!entry) throw std::runtime_error(std::string("there is no sprite ") + other.value());
+      Atlas::Entry twin = *entry;
+      twin.name = sprite.attribute("name").value();
+      atlas->Add(std::move(twin));
+      continue;
+    }
     Vector4 at, slice{0};
     if (!ReadText(sprite.attribute("at").value(), at) ||
         (sprite.attribute("slice") && !ReadText(sprite.attribute("slice").value(), slice)))

@@ -137,11 +137,15 @@ void Begin(InterfaceTouch& touch) {
   touch.pressed = touch.current = hit.node;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
+  touch.stopsList = false;
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
   if (!WantsDrags(hit.node.get()))
-    EachScrollView(hit.node.get(), [](ScrollView* view) { view->Press(true); });
+    EachScrollView(hit.node.get(), [&](ScrollView* view) {
+      touch.stopsList |= view->IsFast();
+      view->Press(true);
+    });
   Send(hit.node.get(), "OnPress", &Component::OnPress, true);
 }
 
@@ -177,7 +181,7 @@ void End(InterfaceTouch& touch, bool cancelled) {
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
   Handling handling(touch.camera.get(), &touch);
-  bool clicks = !cancelled && !touch.isDrag && touch.current == touch.pressed;
+  bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && touch.current == touch.pressed;
   if (!WantsDrags(pressed)) EachScrollView(pressed, [](ScrollView* view) { view->Press(false); });
   Send(pressed, "OnPress", &Component::OnPress, false);
   if (clicks) Send(touch.pressed.get(), "OnClick", &Component::OnClick);

@@ -25,6 +25,7 @@ struct InterfaceTouch {
   Ref<class InterfaceCamera> camera;
   Ref<class ScrollView> scrolls;  // what the drag moves
   bool isDown = false, isDrag = false;
+  bool stopsList = false;  // it caught a list in its movement, and clicks nothing
 };
 
 // Turns touches into events of the objects that it sees: the front-most object with a touch box takes the

@@ -152,6 +152,8 @@ void ScrollView::Start() {
   UpdateBars();
 }
 
+bool ScrollView::IsFast() const { return glm::length(speed) * momentumAmount * kMomentumUnits > 150; }
+
 void ScrollView::StopMoving() {
   speed = Vector2(0);
   SpringPanel::Stop(node);

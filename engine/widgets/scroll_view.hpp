@@ -33,6 +33,7 @@ class ScrollView : public Component {
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
   bool IsDragging() const { return dragging; }
+  bool IsFast() const;  // too fast to hit a row
 
   // The touch box that a drag began on passes it here.
   void Press(bool down);

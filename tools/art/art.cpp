@@ -1,5 +1,7 @@
 // Drawings and pictures.
-//   content/art/shared/*.svg           the atlas "UI/shared.atlas"; so does every other folder of drawings
+//   content/art/shared/*.svg           the atlas "UI/shared.atlas"; so does every other folder of drawings.
+//   Its names.txt
+//                                      gives drawings further names.
 //   content/art/pictures/a/b.svg       a picture of its own, "UI/LD/a/b.png"; also .png and .jpg
 //   content/art/icons/Badge/1.svg      "UI/LD/Badge/1.png", and its opacity as "UI/LD/BadgeAlpha/1.png"
 //   content/art/sources                is not built
@@ -42,9 +44,25 @@ void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
   }
 }
 
+// names.txt: lines of another name and the drawing that it means.
+std::string OtherNames(const std::string& text, const std::vector<Packed>& pictures) {
+  std::string list;
+  for (auto line : Split(text, '\n')) {
+    auto words = Words(Trim(line));
+    if (words.empty() || words[0].starts_with('#')) continue;
+    if (words.size() != 2 ||
+        std::none_of(pictures.begin(), pictures.end(), [&](auto& entry) { return entry.name == words[1]; }))
+      throw std::runtime_error("there is no drawing for \"" + std::string(line) + "\"");
+    list += Format("  <sprite name=\"{0}\" as=\"{1}\"/>\n", words[0], words[1]);
+  }
+  return list;
+}
+
 void PackAtlas(Build& build, const std::string& folder) {
-  auto drawings = build.Files("art/" + folder, ".svg");
-  if (drawings.empty() || !build.Changed("atlas " + folder, drawings, "1")) return;
+  auto drawings = build.Files("art/" + folder, ".svg"), inputs = drawings;
+  Build::Path names = build.content / "art" / folder / "names.txt";
+  if (std::filesystem::exists(names)) inputs.push_back(names);
+  if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "2")) return;
   std::vector<Packed> pictures;
   std::map<std::string, std::string> slices;
   for (auto& file : drawings) For(file, [&] { AddDrawing(file, pictures, slices); });
@@ -56,6 +74,7 @@ void PackAtlas(Build& build, const std::string& folder) {
     if (!slices[entry.name].empty()) list += " slice=\"" + slices[entry.name] + "\"";
     list += "/>\n";
   }
+  if (std::filesystem::exists(names)) For(names, [&] { list += OtherNames(Build::Read(names), pictures); });
   build.WriteAsset("UI/" + folder + ".png", all.Png());
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }

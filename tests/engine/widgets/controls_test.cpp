@@ -83,7 +83,10 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   type("ab");
   type("\U0001F3B5");
   type("cd");
-  EXPECT_EQ(field->Value(), "ab\U0001F3B5" "c") << "the note counts as two";
+  EXPECT_EQ(field->Value(),
+            "ab\U0001F3B5"
+            "c")
+      << "the note counts as two";
   press(Key::Left);
   press(Key::Backspace);
   EXPECT_EQ(field->Value(), "abc");
@@ -148,7 +151,8 @@ TEST_F(Controls, OnlyTheHoleLetsTouchesThrough) {
   Listener::Get(below->node)->onClick.Add([&](Node*) { ++taps; });
   auto* mask = Make<HoleMask>(camera, "mask", {0, 0}, 2000, 2000, true);
   Frame();
-  for (auto [shape, expected] : {std::pair(HoleShape::None, 0), {HoleShape::Rectangle, 2}, {HoleShape::Circle, 1}}) {
+  for (auto [shape, expected] :
+       {std::pair(HoleShape::None, 0), {HoleShape::Rectangle, 2}, {HoleShape::Circle, 1}}) {
     mask->SetHole(shape, {50, 50, 100, 100});
     taps = 0;
     Tap({100, 100});

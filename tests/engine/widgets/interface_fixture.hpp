@@ -21,6 +21,7 @@ struct InterfaceTest : testing::Test {
   void TearDown() override {
     World::Clear();
     Input::Reset();
+    Time::Release();
   }
 
   template <class T>
@@ -37,7 +38,10 @@ struct InterfaceTest : testing::Test {
   }
 
   static void Frame(int count = 1) {
-    for (int i = 0; i < count; ++i) World::Frame(1.0 / 30);
+    for (int i = 0; i < count; ++i) {
+      Time::Turn(1.0 / 30);
+      World::Frame(1.0 / 30);
+    }
   }
   static Vector2 Pixels(Vector2 point) {
     return point / InterfaceRoot::PixelSize() + Vector2(Screen::Width(), Screen::Height()) / 2.0f;

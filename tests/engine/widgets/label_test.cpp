@@ -24,7 +24,9 @@ TEST_F(LabelTest, AnyTextLaysOutWithoutAFault) {
       {"[ff00zz]a", U"[ff00zz]a"},
       {"[", U"["},
       {"a[]b", U"a[]b"},
-      {"\xff\xfe" "a\xe4\xbd", U"\uFFFD\uFFFDa\uFFFD"},
+      {"\xff\xfe"
+       "a\xe4\xbd",
+       U"\uFFFD\uFFFDa\uFFFD"},
       {"a\tb\r\nc", U"abc"},
       {"\xf0\x9f\x8e\xb5!", U"\U0001F3B5!"},
   };
@@ -37,8 +39,10 @@ TEST_F(LabelTest, AnyTextLaysOutWithoutAFault) {
     std::u32string shown;
     for (auto& item : layout.items) shown += item.character;
     // Each damaged byte may read as one sign or several; what matters is that it reads.
-    if (std::string_view(text).starts_with("\xff")) EXPECT_EQ(shown.find(U'a'), 2u);
-    else EXPECT_EQ(shown, expected) << text;
+    if (std::string_view(text).starts_with("\xff"))
+      EXPECT_EQ(shown.find(U'a'), 2u);
+    else
+      EXPECT_EQ(shown, expected) << text;
   }
 }
 
@@ -149,7 +153,9 @@ TEST_F(LabelTest, CaretsStandBetweenCharacters) {
   auto* label = MakeLabel(100, 60, Overflow::ClampContent);
   label->SetAlignment(Alignment::Left);
   label->UpdateWidgetText();
-  const std::string text = "a\U0001F3B5" "b\nc";
+  const std::string text =
+      "a\U0001F3B5"
+      "b\nc";
   for (int place : {0, 1, 3, 4, 5, 6}) {  // the second character has two units
     Vector2 caret = WidgetText::CaretAt(text, place);
     EXPECT_EQ(WidgetText::PlaceAt(text, caret + Vector2(1, -5)), place);

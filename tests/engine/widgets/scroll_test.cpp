@@ -10,7 +10,8 @@ struct ScrollTest : InterfaceTest {
     panel->SetClipSoftness({0, 0});
     panel->SetBaseClip({0, 0, 400, 300});
     view = node->Add<ScrollView>();
-    for (int i = 0; i < 20; ++i) rows.push_back(Make<HoleMask>(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
+    for (int i = 0; i < 20; ++i)
+      rows.push_back(Make<HoleMask>(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
     Frame(2);
   }
   static std::size_t Drawn() {
@@ -22,7 +23,8 @@ struct ScrollTest : InterfaceTest {
   float Scrolled() const { return view->node->LocalPosition().y; }
   void Swipe(float from, float to) {
     Touch(TouchPhase::Began, {0, from});
-    for (int i = 1; i <= 4; ++i) Touch(TouchPhase::Moved, {0, from + (to - from) * static_cast<float>(i) / 4});
+    for (int i = 1; i <= 4; ++i)
+      Touch(TouchPhase::Moved, {0, from + (to - from) * static_cast<float>(i) / 4});
   }
   Panel* panel;
   ScrollView* view;
@@ -31,7 +33,8 @@ struct ScrollTest : InterfaceTest {
 
 TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   std::vector<std::string> clicks, events;
-  for (auto* row : rows) Listener::Get(row->node)->onClick.Add([&](Node* node) { clicks.push_back(node->name); });
+  for (auto* row : rows)
+    Listener::Get(row->node)->onClick.Add([&](Node* node) { clicks.push_back(node->name); });
   view->onDragStarted.Add([&] { events.push_back("started"); });
   view->onDragFinished.Add([&] { events.push_back("finished"); });
   view->onStoppedMoving.Add([&] { events.push_back("stopped"); });
@@ -42,13 +45,21 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   Swipe(-100, 100);
   EXPECT_NEAR(Scrolled(), 200, 1);
   EXPECT_NEAR(panel->ClipOffset().y, -200, 1);
-  EXPECT_EQ(panel->WorldCorners()[1], (root->Find("Camera")->ToWorld({-200, 150, 0}))) << "the view itself stays";
+  EXPECT_EQ(panel->WorldCorners()[1], (root->Find("Camera")->ToWorld({-200, 150, 0})))
+      << "the view itself stays";
   Touch(TouchPhase::Ended, {0, 100});
   Frame(200);
   EXPECT_EQ(clicks.size(), 1u);
   EXPECT_EQ(events, (std::vector<std::string>{"started", "finished", "stopped"}));
   EXPECT_GT(Scrolled(), 200) << "the momentum carries it further";
   EXPECT_FALSE(view->IsMoving());
+
+  view->ResetPosition();
+  Swipe(-100, 0);
+  Touch(TouchPhase::Ended, {0, 0});
+  Tap({0, 0});  // catches the list, and clicks nothing
+  EXPECT_EQ(clicks.size(), 1u);
+  EXPECT_EQ(view->CurrentMomentum(), Vector2(0));
 
   // A row outside the view takes no touch.
   Tap({0, 170});
