@@ -5,6 +5,7 @@
 #include "client/login/server_state.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
+#include "client/resources/self_update_manager.hpp"
 #include "client/ui/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
@@ -42,6 +43,9 @@ void StartWindow::OnOpen(Args pars) {
   server = last ? last : Settings::GetInt("SERVERID");
   AllowStart(true);
   ShowServer(server);
+  if (auto& version = Common::SelfUpdateManager::versionStr; !version.empty())
+    GetChildComponent<Label>("BottomLeft/Version")
+        ->SetText(Format(Helper::GetLanguage("launch_version"), version));
   GameNetHandler::Instance().GsListReq();
 }
 

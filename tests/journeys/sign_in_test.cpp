@@ -77,6 +77,12 @@ class SignInJourney : public testing::Test {
 };
 
 TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
+  std::mutex writing;
+  std::string log;
+  auto before = SetLogSink([&](LogLevel, std::string_view line) {
+    std::scoped_lock lock(writing);
+    log += line;
+  });
   player.Tap("LoginWindow/Board/Register");
   player.Type("RegisterAccountWindow/Board/Account/Input", "mika.hale");
   player.Type("RegisterAccountWindow/Board/Password/Input", "jingle-jangle");
@@ -100,6 +106,8 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
   MakesAnAvatar();
   EXPECT_TRUE(std::filesystem::exists(home + "/serverfiles/scene.bytes"));
 
+  SetLogSink(before);
+  EXPECT_EQ(log.find("jingle-jangle"), std::string::npos);
   Settings::Save();
   for (auto& file : std::filesystem::recursive_directory_iterator(home))
     if (file.is_regular_file())
