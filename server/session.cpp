@@ -35,9 +35,9 @@ void Session::Close() { line->CloseWhenSent(); }
 void Session::ChangeKeys() {
   std::string fresh(8, '\0');
   RAND_bytes(reinterpret_cast<unsigned char*>(fresh.data()), static_cast<int>(fresh.size()));
-  Send<Qm::CS_PacketLoginKeyRes>([&](auto& answer) {
-    for (char byte : fresh) answer.key.push_back(static_cast<std::uint8_t>(byte));
-  });
+  auto answer = Message::New<Qm::CS_PacketLoginKeyRes>();
+  for (char byte : fresh) answer->key.push_back(static_cast<std::uint8_t>(byte));
+  SendBody(answer->Encode());  // at once: nothing may come between the two keys
   key = fresh;
 }
 

@@ -50,7 +50,18 @@ void ReloginWindow::Send(Mode mode, const std::string& username, const std::stri
 
 void ReloginWindow::LoginKeyRes(const Bytes& stream) {
   SCRIPTED(ReloginWindow, LoginKeyRes, stream);
+  asked = true;
+  waited = 0;
   Send(static_cast<Mode>(mode), username, passwd, json);
+}
+
+bool ReloginWindow::OnUpdate(float seconds) {
+  SCRIPTED(ReloginWindow, OnUpdate, seconds);
+  if (!asked) return false;
+  waited += seconds;
+  if (Client::Instance().tcpClient->IsConnected() && waited < kPatience) return false;
+  NobodyAnswers();
+  return true;
 }
 
 void ReloginWindow::LoginRegisterRes(const Bytes& stream) {
@@ -66,6 +77,7 @@ void ReloginWindow::LoginLoginRes(const Bytes& stream) {
   if (start && start->IsOpen() && Elsewhere::Get("sdkhelper.Issdklogin", false))
     return Leave({true, reply->lastgsid});
   if (static_cast<Mode>(mode) != Mode::Enter) return Leave(nullptr);
+  waited = 0;
   GameNetHandler::Instance().EnterGameReq(server);
 }
 
@@ -81,6 +93,7 @@ void ReloginWindow::NobodyAnswers() {
 }
 
 void ReloginWindow::Leave(Args answer) {
+  asked = false;
   passwd.clear();
   auto tell = std::exchange(callback, nullptr);
   UIManager::CloseWindow("ReloginWindow");

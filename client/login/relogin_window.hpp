@@ -16,6 +16,7 @@ class ReloginWindow : public UIWindow {
   void OnInit() override;
   void OnDestroy() override;
   void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;  // a line that breaks or falls silent ends it
   void LoginKeyRes(const Bytes& stream);
   void LoginRegisterRes(const Bytes& stream);
   void LoginLoginRes(const Bytes& stream);
@@ -28,6 +29,9 @@ class ReloginWindow : public UIWindow {
 
  private:
   void Leave(Args answer);
+  static constexpr float kPatience = 15;  // seconds for each answer
+  bool asked = false;
+  float waited = 0;
 };
 
 // Covers the screen while a connection is made.

@@ -19,6 +19,8 @@
 
 namespace {
 
+using namespace Qm;
+
 constexpr const char* kContent = "build/content/assets";
 
 // The built content, its real windows, and a server in the same process.
@@ -150,6 +152,18 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
   StartServer(port);
   player.Tap("LoginWindow/Board/SignIn");
   player.WaitFor("FirstWindow");
+}
+
+TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
+  server->Replace<CS_PacketLoginAutoRegisterReq>(
+      [](Session& session, const auto&) { session.SendRaw("\x40"); });
+  player.Tap("LoginWindow/Board/Guest");
+  player.Until("the request", [&] { return !server->Received<CS_PacketLoginAutoRegisterReq>().empty(); });
+  server->CutLines();  // in the middle of a message
+  player.Until("the end of the attempt", [&] { return !player.Sees("ReloginWindow"); });
+  server->Restore<CS_PacketLoginAutoRegisterReq>();
+  player.Tap("LoginWindow/Board/Guest");
+  MakesAnAvatar();
 }
 
 TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {

@@ -3,6 +3,7 @@
 function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
   self.callback, self.json = pars[5], pars[6] or ''
+  self:StartUpdate()
   local function connect()
     Connection.Open(function(connected)
       if not connected then self:NobodyAnswers() end

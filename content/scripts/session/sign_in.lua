@@ -2,19 +2,36 @@
 
 Connection = {}
 
--- Tries the servers' addresses in order. `done` learns whether one has answered and a new key holds.
+local kPatience = 10  -- seconds for the answer with the new key
+
+local finish  -- of the attempt that runs
+
+local function keyIsThere() finish(true) end
+local function nobodyAnswers()
+  Client.Instance.tcpClient:Close()
+  finish(false)
+end
+
+-- Tries the servers' addresses in order. `done` learns whether one has answered and a new key holds; an attempt that was
+-- under way is forgotten.
 function Connection.Open(done)
   local configs, client = ClientConfigs.Instance, Client.Instance.tcpClient
-  local keyIsThere
-  function keyIsThere()
+  local timers = TimerManager.Instance
+  if finish then finish() end
+
+  function finish(connected)
+    finish = nil
     LuaCallHostFunctions.UnregisterMessage(0, 0, keyIsThere)
-    done(true)
+    timers:DelTimer(nobodyAnswers)
+    if connected ~= nil then done(connected) end
   end
+
   local function try(i)
-    if i > #configs.server_ips then return done(false) end
+    if i > #configs.server_ips then return finish(false) end
     client:Connect(configs.server_ips[i], configs.server_ports[i], function(connected)
       if not connected then return try(i + 1) end
       LuaCallHostFunctions.RegisterMessage(0, 0, keyIsThere)
+      timers:AddTimer(kPatience, nobodyAnswers, {})
       GameNetHandler.Instance:LoginKeyReq()
     end)
   end

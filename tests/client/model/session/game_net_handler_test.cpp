@@ -72,10 +72,19 @@ class GameNetHandlerTest : public testing::Test {
 
 TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
   server->SetTable(13, "scene.bytes", "");
+  server->SetTable(12, "dancesong.bytes", "");
+  server->Do([&] {  // every second answer is late, so that they come in another order
+    server->between = [&, late = false](Session& session, const std::string& body) mutable {
+      if (late = !late; late)
+        server->After(0.03, [&session, body] { session.SendBody(body); });
+      else
+        session.SendBody(body);
+    };
+  });
   EnterAsGuest();
   EXPECT_TRUE(handler->createRole);
   EXPECT_TRUE(std::filesystem::exists(Device::persistentPath + "/serverfiles/scene.bytes"));
-  EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 1u);
+  EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 2u);
 }
 
 // An author changes a line of a table; the server notices, and the game that runs has it.

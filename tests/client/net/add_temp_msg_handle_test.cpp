@@ -1,0 +1,42 @@
+#include "client/net/add_temp_msg_handle.hpp"
+
+#include <gtest/gtest.h>
+
+#include "client/core/timer_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/account.hpp"
+
+using namespace Qm;
+
+TEST(AddTempMsgHandle, GivesEachItsOwnAnswerAndNoneAfterTenSeconds) {
+  Time::Turn(0);
+  Client::Instance();
+  std::string told;
+  auto tell = [&](const char* who) {
+    return [&told, who](Value answer) {
+      if (answer.IsNone())
+        told += std::string(who) + ":none ";
+      else
+        told += Format("{0}:{1} ", who,
+                       Message::Read<CS_PacketUserinfoDetailRes>(answer.To<Bytes>())->baseinfo->usersn);
+    };
+  };
+  auto arrives = [](int usersn) {
+    auto answer = Message::New<CS_PacketUserinfoDetailRes>();
+    answer->baseinfo = std::make_shared<PacketBaseInfo>();
+    answer->baseinfo->usersn = usersn;
+    Client::Dispatcher().Dispatch(answer->id1, answer->id2, Bytes(answer->Encode()));
+  };
+  AddTempMsgHandle::AddUserInfoMsg(1, tell("a"));
+  AddTempMsgHandle::AddUserInfoMsg(2, tell("b"));
+  AddTempMsgHandle::AddUserInfoMsg(3, tell("c"));
+  AddTempMsgHandle::AddUserInfoMsg(4, tell("d"))->Recover();
+  for (int usersn : {2, 4, 1, 1}) arrives(usersn);
+  EXPECT_EQ(told, "b:2 a:1 ");
+  Time::Turn(AddTempMsgHandle::kSeconds + 0.1);
+  TimerManager::Instance().Update();
+  arrives(3);
+  EXPECT_EQ(told, "b:2 a:1 c:none ");
+  Singletons::Clear();
+  Time::Release();
+}
