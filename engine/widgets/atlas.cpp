@@ -63,9 +63,7 @@ void Atlas::Add(Entry entry) {
 }
 
 std::shared_ptr<Atlas> Atlas::Shared() {
-  static std::weak_ptr<Atlas> known;
-  if (auto atlas = known.lock()) return atlas;
-  auto atlas = Assets::Load<Atlas>("UI/shared.atlas");
-  known = atlas;
-  return atlas;
+  static auto* atlas = new std::shared_ptr<Atlas>;  // stays: each window needs it again
+  if (!*atlas) *atlas = Assets::Load<Atlas>("UI/shared.atlas");
+  return *atlas;
 }

@@ -5,6 +5,7 @@
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/hole_mask.hpp"
+#include "engine/widgets/label.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/scroll_view.hpp"
 
@@ -249,8 +250,11 @@ float InterfaceRoot::PixelSize() { return Size().y / static_cast<float>(std::max
 
 void InterfaceRoot::Wake() { Update(); }
 void InterfaceRoot::Update() {
-  node->SetLocalScale(Vector3(2 / Size().y));
-}  // cameras of the interface see two units
+  node->SetLocalScale(Vector3(2 / Size().y));  // cameras of the interface see two units
+  static float drawnFor = 0;
+  if (std::exchange(drawnFor, PixelSize()) == PixelSize()) return;
+  for (auto* label : Label::Live()) label->MarkChanged();  // letters are drawn for the screen's pixels
+}
 
 // Cameras
 

@@ -45,6 +45,10 @@ void Typewriter::Update() {
     Show();
 }
 
+void Typewriter::OnDisable() {  // whoever closes the window hears nothing more
+  if (std::exchange(writing, false) && label) label->SetText(text);
+}
+
 void Typewriter::Finish() {
   if (!std::exchange(writing, false)) return;
   if (label) label->SetText(text);

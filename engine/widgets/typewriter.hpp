@@ -11,7 +11,7 @@ class Typewriter : public Component {
   void Finish();   // all of it at once
   void Start() override;
   void Update() override;
-  void OnDisable() override { Finish(); }
+  void OnDisable() override;
 
  private:
   void Show();

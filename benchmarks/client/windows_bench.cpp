@@ -3,6 +3,7 @@
 #include "client/ui/table_view.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/templates/template.hpp"
 #include "engine/widgets/widgets.hpp"
 
 namespace {
@@ -65,4 +66,27 @@ BENCH(long_list, "ms") {
   rows.Destroy();
   World::Clear();
   return frame * 1000 / 200;
+}
+
+// A window of some 700 objects: made, shown for a frame, and ended.
+BENCH(window_opening, "ms") {
+  World::Clear();
+  Screen::Open(Screen::Kind::None);
+  Assets::AddSource("bench", Assets::Folder("build/content/assets"));
+  auto* root = Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate();
+  // What other windows show, too, is there already.
+  auto first = Assets::Load<Template>("UI/Gallery.tmpl");
+  auto held = first->Instantiate(root->Find("Camera"));
+  World::Frame(0);
+  held->SetActive(false);
+  first = nullptr;
+  double seconds = SecondsOf([&] {
+    Node* window = Assets::Load<Template>("UI/Gallery.tmpl")->Instantiate(root->Find("Camera"));
+    World::Frame(0);
+    DestroyNow(window);
+    FinishDestroyed();
+  });
+  World::Clear();
+  Assets::RemoveSource("bench");
+  return seconds * 1000;
 }
