@@ -7,7 +7,6 @@
 
 CLASS(PopupMenuWindow, UIWindow);
 CLASS(Popup, LuaBehaviour);
-CLASS(MessagePersonalTip, UIWindow);
 CLASS(SpaceEdgeClose, LuaBehaviour);
 FIELDS(SpaceEdgeClose, _tiles, _closebtn);
 CLASS(AutoHide, LuaBehaviour);
@@ -94,20 +93,6 @@ void Popup::Show(Vector2 location) {
 void Popup::Hide() {
   SCRIPTED(Popup, Hide);
   node->SetActive(false);
-}
-
-void MessagePersonalTip::OnOpen(Args pars) {
-  SCRIPTED(MessagePersonalTip, OnOpen, pars);
-  Listener::Get(GetChild("Button"))->onClick.Set({this, &MessagePersonalTip::OnButton});
-  if (pars.size() && pars[0].Is<std::string>())
-    GetChildComponent<Label>("LabelContent")->SetText(pars.Get<std::string>(0));
-}
-
-void MessagePersonalTip::OnClose() { SCRIPTED(MessagePersonalTip, OnClose); }
-
-void MessagePersonalTip::OnButton(Node* button) {
-  SCRIPTED(MessagePersonalTip, OnButton, button);
-  Qm::UIManager::CloseWindow(Name(), true);
 }
 
 void SpaceEdgeClose::Start() {

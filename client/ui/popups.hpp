@@ -39,16 +39,6 @@ class Popup : public LuaBehaviour {
   void OnClick() override { Hide(); }
 };
 
-// One text and one button.
-class MessagePersonalTip : public UIWindow {
- public:
-  void OnOpen(Args pars) override;
-  void OnClose() override;
-
- private:
-  void OnButton(Node*);
-};
-
 // Makes a tap beside a panel's parts act as its close button.
 class SpaceEdgeClose : public LuaBehaviour {
  public:

@@ -1,0 +1,3 @@
+function MessagePersonalTip:OnClose()
+  self:GetChildComponentLua('UILabel', 'LabelContent').text = ''
+end
