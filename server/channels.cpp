@@ -1,6 +1,7 @@
 // Channels: where players of one game server meet. Planets are groups of them.
 #include "server/channels.hpp"
 
+#include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/game_server.hpp"
 
@@ -49,6 +50,11 @@ const Handlers kChannels{
 
     On<CS_PacketSystemNoticeReq>(
         [](Session& player, const auto&) { player.Send<CS_PacketSystemNoticeRes>(); }),
+
+    On<CS_PacketInviteMaskReq>([](Session& player, const auto&) {  // the code that brings friends along
+      player.Send<CS_PacketInviteMaskRes>(
+          [&](auto& answer) { answer.mask = Format("T{0}", player.account->usersn); });
+    }),
 
     On<CS_PacketRoomKindInfoReq>(
         [](Session& player, const auto&) { player.Send<CS_PacketRoomKindInfoRes>(); }),
