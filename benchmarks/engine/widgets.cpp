@@ -1,8 +1,8 @@
 // The interface without the drawing itself: what a frame costs the processor.
+#include "engine/widgets/widgets.hpp"
 #include "benchmarks/bench.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
-#include "engine/widgets/widgets.hpp"
 
 namespace {
 
@@ -46,7 +46,8 @@ BENCH(moving_widgets, "ms") {
   std::vector<Node*> nodes;
   for (int i = 0; i < 300; ++i) {
     Vector2 at(i % 20 * 40 - 400, i / 20 * 40 - 300);
-    if (i % 3) nodes.push_back(Make<HoleMask>(interface.camera, at, 30, 30)->node);
+    if (i % 3)
+      nodes.push_back(Make<HoleMask>(interface.camera, at, 30, 30)->node);
     else {
       auto* label = Make<Label>(interface.camera, at, 100, 20);
       label->SetText("Dancer " + std::to_string(i));
@@ -54,13 +55,15 @@ BENCH(moving_widgets, "ms") {
     }
   }
   return FrameMilliseconds([&](int frame) {
-    for (auto* node : nodes) node->SetLocalPosition(node->LocalPosition() + Vector3(frame % 2 ? 3 : -3, 0, 0));
+    for (auto* node : nodes)
+      node->SetLocalPosition(node->LocalPosition() + Vector3(frame % 2 ? 3 : -3, 0, 0));
   });
 }
 
 BENCH(still_widgets, "ms") {
   Interface interface;
-  for (int i = 0; i < 1000; ++i) Make<HoleMask>(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
+  for (int i = 0; i < 1000; ++i)
+    Make<HoleMask>(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
   return FrameMilliseconds([](int) {});
 }
 
@@ -69,8 +72,19 @@ BENCH(label_layout, "ms") {
   auto* label = Make<Label>(interface.camera, {0, 0}, 600, 20);
   label->SetOverflow(Overflow::ResizeHeight);
   std::string text;
-  while (Units(text) < 1000) text += "Come and dance with us tonight! 今晚一起来跳舞吧，[ff0000]roof terrace[-], 8 pm. ";
+  while (Units(text) < 1000)
+    text += "Come and dance with us tonight! 今晚一起来跳舞吧，[ff0000]roof terrace[-], 8 pm. ";
   text = Cut(text, 0, 1000);
   int round = 0;
   return Nanoseconds([&] { label->SetText(text + (++round % 2 ? "a" : "b")); }, 1000) / 1e6;
+}
+
+// A widget among 1,000 appears or goes in each frame.
+BENCH(coming_widgets, "ms") {
+  Interface interface;
+  std::vector<Node*> nodes;
+  for (int i = 0; i < 1000; ++i)
+    nodes.push_back(Make<HoleMask>(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18)->node);
+  return FrameMilliseconds(
+      [&](int frame) { nodes[static_cast<std::size_t>(frame / 2 % 1000)]->SetActive(frame % 2); });
 }

@@ -241,16 +241,22 @@ void Label::OnFill(Geometry& geometry) {
     for (std::size_t row = 0; row < layout.lines.size(); ++row, top -= WidgetText::finalLineHeight) {
       auto& line = layout.lines[row];
       float baseLine = snapped(top - letters.Ascent(size));
-      float stretch = 0;  // of justified lines, behind each character
-      if (WidgetText::alignment == Alignment::Justified && line.end > line.first + 1 &&
-          row + 1 < layout.lines.size())
-        stretch = (WidgetText::regionWidth - line.width) / static_cast<float>(line.end - line.first - 1);
+      float stretch = 0, stretched = 0;  // justified lines are wider between their words, or their characters
+      std::uint32_t blanks = 0, last = line.end;
+      while (last > line.first && layout.items[last - 1].character == ' ') --last;
+      if (WidgetText::alignment == Alignment::Justified && last > line.first + 1 &&
+          row + 1 < layout.lines.size()) {
+        for (auto i = line.first; i < last; ++i) blanks += layout.items[i].character == ' ';
+        stretch = (WidgetText::regionWidth - line.width) /
+                  static_cast<float>(blanks ? blanks : last - line.first - 1);
+      }
       for (auto i = line.first; i < line.end; ++i) {
         auto& item = layout.items[i];
         auto& style = layout.styles[static_cast<std::size_t>(item.style)];
         Color color = flat ? *flat : style.colored ? style.color : base;
         color.a = (flat ? flat->a * base.a : style.colored ? style.color.a * base.a : base.a) * style.alpha;
-        float x = offset.x + layout.LineX(line) + item.x + stretch * static_cast<float>(i - line.first);
+        float x = offset.x + layout.LineX(line) + item.x + stretched;
+        if (!blanks || item.character == ' ') stretched += stretch;
         if (item.symbol >= 0) {
           auto& symbol = *layout.symbols[static_cast<std::size_t>(item.symbol)];
           if (flat) continue;
