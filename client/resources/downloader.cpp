@@ -19,7 +19,7 @@ namespace {
 constexpr int kTries = 3;
 
 int lastId = 0;
-std::vector<std::shared_ptr<Downloader>> waiting;
+std::vector<std::shared_ptr<Downloader>> waiting, running;
 
 // Shared by all downloads and their threads.
 std::mutex mutex;
@@ -35,11 +35,11 @@ class Downloader::Known {
   Known(Downloader& download, std::function<void()> abort, std::function<float()> kib) : download(download) {
     std::lock_guard lock(mutex);
     if (download.stopped) abort();
-    place = download.running.insert(download.running.end(), Running{std::move(abort), std::move(kib)});
+    place = download.transfers.insert(download.transfers.end(), Running{std::move(abort), std::move(kib)});
   }
   ~Known() {
     std::lock_guard lock(mutex);
-    download.running.erase(place);
+    download.transfers.erase(place);
   }
 
  private:
@@ -106,6 +106,7 @@ void Downloader::StartDownload() {
   LogInfo(Named("Start : " + std::to_string(files.size())));
   state = State::Running;
   ++downloadingCnt;
+  running.push_back(shared_from_this());
   for (auto& file : files) totalSize += file->size;
   std::erase_if(files, [&](auto& file) {
     if (!file->crc || Crc32OfFile(file->savePath) != file->crc) return false;
@@ -138,7 +139,7 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
     {
       std::lock_guard lock(mutex);
       paused = self->paused;
-      for (auto& transfer : self->running) kib += transfer.kib();
+      for (auto& transfer : self->transfers) kib += transfer.kib();
     }
     if (!paused) self->Report(self->totalSize > 0 ? kib / static_cast<float>(self->totalSize) : 0);
   }
@@ -167,10 +168,11 @@ void Downloader::Dispose() {
   auto self = shared_from_this();
   if (before == State::Waiting) std::erase(waiting, self);
   if (before != State::Running) return;
+  std::erase(running, self);
   {
     std::lock_guard lock(mutex);
     stopped = true;
-    for (auto& transfer : running) transfer.abort();
+    for (auto& transfer : transfers) transfer.abort();
     changed.notify_all();
   }
   thread.join();
@@ -183,7 +185,7 @@ Downloader::~Downloader() {
   {
     std::lock_guard lock(mutex);
     stopped = true;
-    for (auto& transfer : running) transfer.abort();
+    for (auto& transfer : transfers) transfer.abort();
     changed.notify_all();
   }
   thread.join();
@@ -192,6 +194,11 @@ Downloader::~Downloader() {
 void Downloader::ClearDownloadingTask() {
   SCRIPTED_STATIC(Downloader, ClearDownloadingTask);
   for (auto& download : std::exchange(waiting, {})) download->state = State::Disposed;
+}
+
+void Downloader::DropAll() {
+  ClearDownloadingTask();
+  while (!running.empty()) running.back()->Dispose();
 }
 
 void Downloader::StartWaitingDownloads() {
@@ -291,8 +298,11 @@ void Downloader::FetchGroups() {
 }
 
 void Downloader::FetchFiles() {
-  auto work = [this] {
-    Transfer transfer;
+  // While some threads write what has come, others use the connections.
+  int connections = std::max(1, maxDownloadCnt);
+  HttpLines lines(connections);
+  auto work = [this, &lines] {
+    Transfer transfer(lines);
     std::atomic<int> size = 0;
     Known known(
         *this, [&] { transfer.Abort(); }, [&] { return transfer.Progress() * static_cast<float>(size); });
@@ -310,8 +320,7 @@ void Downloader::FetchFiles() {
     }
   };
   std::vector<std::thread> threads;
-  for (std::size_t i = 1; i < std::min(files.size(), static_cast<std::size_t>(std::max(1, maxDownloadCnt)));
-       ++i)
+  for (std::size_t i = 1; i < std::min(files.size(), static_cast<std::size_t>(connections) * 2); ++i)
     threads.emplace_back(work);
   work();
   for (auto& thread : threads) thread.join();

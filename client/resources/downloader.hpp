@@ -47,6 +47,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
                                                         Args tempParams = nullptr);
   static void ClearDownloadingTask();  // those that wait are never started and never call back
   static void StartWaitingDownloads();
+  static void DropAll();  // at the end of the game: nobody is called back
 
   ~Downloader() override;
   void StopDownload();  // calls `onFinish` now, and nothing afterwards
@@ -92,7 +93,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   float lastProgress = 0;
 
   std::deque<std::shared_ptr<DownloadFile>> files;  // that nobody has taken yet
-  std::list<Running> running;
+  std::list<Running> transfers;
   bool paused = false, stopped = false;
   std::mutex reporting;
   std::atomic<int> downloadSize = 0;  // KiB that have been dealt with

@@ -43,7 +43,10 @@ ResourceManager::ResourceManager() {
   Assets::AddSource("bundles", [this](std::string_view path) { return ReadAsset(path); });
 }
 
-ResourceManager::~ResourceManager() { Assets::RemoveSource("bundles"); }
+ResourceManager::~ResourceManager() {
+  Qm::Downloader::DropAll();
+  Assets::RemoveSource("bundles");
+}
 
 bool ResourceManager::Init() {
   SCRIPTED(ResourceManager, Init);

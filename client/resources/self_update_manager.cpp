@@ -5,6 +5,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
+#include "client/core/threads.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -53,6 +54,17 @@ SelfUpdateManager::SelfUpdateManager() = default;
 SelfUpdateManager::~SelfUpdateManager() {
   if (_currentDownloader) _currentDownloader->Dispose();
   SaveThreadEnds();
+  while (traversing.use_count() > 1) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
+void SelfUpdateManager::Traverse(std::size_t elements, std::function<void(std::size_t)> action,
+                                 std::function<void()> finish) {
+  constexpr int kThreads = 50;
+  TraverseInThread(
+      elements, kThreads, [held = traversing, action](std::size_t i) { action(i); },
+      [self = Ref<SelfUpdateManager>(this), finish] {
+        if (self) finish();
+      });
 }
 
 void SelfUpdateManager::Start(OnStep onShowUpdateStep, OnProgress onShowUpdateProgress,

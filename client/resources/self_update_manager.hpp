@@ -83,6 +83,8 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void Fetch(std::string base, std::string mirror, const std::string& name, std::function<void()> then,
              std::uint32_t crc = 0, bool uncompress = false);
   void ReadVersionFile();
+  // Side by side on threads, then `finish` on the main one. The manager does not end before the threads do.
+  void Traverse(std::size_t elements, std::function<void(std::size_t)> action, std::function<void()> finish);
 
   // 5 to 8
   void Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels);
@@ -132,6 +134,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::atomic<bool> downloading = false;
   double _lastSaveTime = 0;
   std::thread saving;
+  std::shared_ptr<void> traversing = std::make_shared<int>();  // held by what runs
 };
 
 }  // namespace Common

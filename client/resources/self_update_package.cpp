@@ -1,6 +1,5 @@
 // The self-update's states 10 to 14: a new version of the client itself.
 #include "client/core/game.hpp"
-#include "client/core/threads.hpp"
 #include "client/resources/install_package.hpp"
 #include "client/resources/patch_configs.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -149,8 +148,8 @@ void SelfUpdateManager::GenerateNewClient() {
   };
   auto result = std::make_shared<Result>();
   std::string made = PackagePath() + ".temp";
-  TraverseInThread(
-      1, 1,
+  Traverse(
+      1,
       [=, patch = PatchPath(), md5 = _targetMd5](std::size_t) {
         int code = Phone::Instance().Patch(Device::dataPath, made, patch);
         result->code = code ? code : Md5OfFile(made) == md5 ? 0 : 100;

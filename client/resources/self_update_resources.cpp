@@ -2,7 +2,6 @@
 #include <fstream>
 
 #include "client/core/game.hpp"
-#include "client/core/threads.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/resources/self_update_manager.hpp"
 #include "engine/device/device.hpp"
@@ -14,7 +13,6 @@ namespace Common {
 
 namespace {
 
-constexpr int kThreads = 50;
 constexpr double kSaveEvery = 6;  // seconds
 
 std::string StagingPath() { return Device::persistentPath + "/NewResourceList.ab"; }
@@ -58,8 +56,8 @@ void SelfUpdateManager::NeedDownloadResource() {
   _needUpdateResources.clear();
   total = 0;
   auto list = _newResources;
-  TraverseInThread(
-      static_cast<std::size_t>(list->Count()), kThreads,
+  Traverse(
+      static_cast<std::size_t>(list->Count()),
       [=, this](std::size_t i) { Compare(list->GetUnits()[i], repair, levels); },
       [this] { FinishCompare(); });
 }
@@ -145,8 +143,8 @@ void SelfUpdateManager::DownloadServerResource() {
   missing = {_needUpdateResources.begin(), _needUpdateResources.end()};
   total = 0;
   auto files = std::make_shared<Qm::Downloader::DownloadList>();
-  TraverseInThread(
-      _needUpdateResources.size(), kThreads,
+  Traverse(
+      _needUpdateResources.size(),
       [this, files, keys = _needUpdateResources, list = _newResources](std::size_t i) {
         auto entry = list->Find(keys[i]);
         if (!entry) return;

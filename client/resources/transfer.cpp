@@ -13,15 +13,14 @@
 namespace {
 
 constexpr std::size_t kBlock = 1 << 20;
+constexpr std::int64_t kSmall = 1 << 18;
 
 [[noreturn]] void Fail(const char* what) {
   throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));
 }
 
-void Check(const Transfer::Order& order, const std::string& path) {
-  bool right =
-      (!order.crc || Crc32OfFile(path) == order.crc) && (order.md5.empty() || Md5OfFile(path) == order.md5);
-  if (right) return;
+void Check(const Transfer::Order& order, const std::string& path, std::uint32_t crc) {
+  if ((!order.crc || crc == order.crc) && (order.md5.empty() || Md5OfFile(path) == order.md5)) return;
   Files::Delete(path);
   throw std::runtime_error("the downloaded file's crc not match!");
 }
@@ -54,6 +53,22 @@ void GrowingFile::SetLength(std::int64_t bytes) {
   length = bytes;
 }
 
+HttpLines::HttpLines(int count) {
+  for (int i = 0; i < std::max(1, count); ++i) pool->free.push_back(std::make_shared<HttpLine>());
+}
+
+std::shared_ptr<HttpLine> HttpLines::Take() {
+  std::unique_lock lock(pool->mutex);
+  pool->returned.wait(lock, [&] { return !pool->free.empty(); });
+  auto line = std::move(pool->free.back());
+  pool->free.pop_back();
+  return {line.get(), [pool = pool, line](HttpLine*) {
+            std::lock_guard lock(pool->mutex);
+            pool->free.push_back(line);
+            pool->returned.notify_one();
+          }};
+}
+
 std::unique_ptr<HttpStream> Transfer::Open(HttpRequest request) {
   auto stream = std::make_unique<HttpStream>(std::move(request));
   std::lock_guard lock(mutex);
@@ -80,20 +95,28 @@ float Transfer::Progress() const {
 
 void Transfer::Run(const Order& order) {
   std::string temp = order.target + ".temp";
+  bool isNew = order.from == 0 && order.to == kEnd && !order.unpack && !(order.resume && Files::Exists(temp));
+  if (isNew && ReceiveSmall(order)) return;
+  std::uint32_t crc = 0;
   try {
     GrowingFile file(temp, !order.resume);
-    Receive(order, file);
+    crc = file.Length() ? Crc32OfFile(temp).value_or(0) : 0;
+    crc = Receive(order, file, crc);
   } catch (...) {
     if (!order.resume) Files::Delete(temp);
     throw;
   }
   if (order.unpack) {
     std::string unpacked = order.target + ".unpacked";
+    crc = 0;
     try {
       GrowingFile file(unpacked, true);
       auto packed = MappedFile::Open(temp);
       if (!packed) throw std::runtime_error("cannot read " + temp);
-      Lzma::Unpack(packed->Bytes(), [&](std::string_view data) { file.Add(data); });
+      Lzma::Unpack(packed->Bytes(), [&](std::string_view data) {
+        file.Add(data);
+        crc = Crc32(data, crc);
+      });
     } catch (...) {
       Files::Delete(unpacked);
       Files::Delete(temp);
@@ -101,20 +124,62 @@ void Transfer::Run(const Order& order) {
     }
     Files::Rename(unpacked, temp);
   }
-  Check(order, temp);
+  Check(order, temp, crc);
   Files::Rename(temp, order.target);
 }
 
-void Transfer::Receive(const Order& order, GrowingFile& file) {
+// A small file comes whole before the disk is touched, and the connection is free for the next one meanwhile.
+bool Transfer::ReceiveSmall(const Order& order) {
+  received = total = 0;
+  HttpRequest request = HttpRequest::Get(order.url);
+  request.line = lines.Take();
+  auto stream = Open(std::move(request));
+  std::size_t size = 0;
+  try {
+    std::int64_t length = stream->Length();
+    if (length < 0 || length > kSmall) {
+      Close(std::move(stream));
+      return false;
+    }
+    total = length;
+    buffer.resize(kBlock);
+    while (std::size_t got = stream->Read(buffer.data() + size, buffer.size() - size)) {
+      size += got;
+      received = static_cast<std::int64_t>(size);
+    }
+    if (received != total) throw HttpError("the transfer of " + order.url + " ended early");
+  } catch (...) {
+    Close(std::move(stream));
+    throw;
+  }
+  Close(std::move(stream));
+  std::string_view bytes(buffer.data(), size);
+  std::string temp = order.target + ".temp";
+  try {
+    GrowingFile(temp, true).Add(bytes);
+  } catch (...) {
+    Files::Delete(temp);
+    throw;
+  }
+  Check(order, temp, Crc32(bytes));
+  Files::Rename(temp, order.target);
+  return true;
+}
+
+std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint32_t crc) {
   std::int64_t length = order.to == kEnd ? -1 : order.to - order.from;
-  if (length >= 0 && file.Length() > length) file.Clear();  // left by another file
+  if (length >= 0 && file.Length() > length) file.Clear(), crc = 0;  // left by another file
   received = file.Length();
   total = length;
-  if (file.Length() == length) return;
+  if (file.Length() == length) return crc;
 
+  auto line = lines.Take();
   HttpRequest request = HttpRequest::Get(order.url);
   std::int64_t from = order.from + file.Length();
-  if (from > 0 || length >= 0) request.range = {from, order.to};
+  if (from > 0 || length >= 0)
+    request.range = {from, order.to};
+  else
+    request.line = line;
   auto stream = Open(std::move(request));
   struct Closing {
     Transfer& transfer;
@@ -126,45 +191,30 @@ void Transfer::Receive(const Order& order, GrowingFile& file) {
     stream->Status();
   } catch (const HttpError& error) {
     // Nothing lies behind what is there already: the checksum will tell whether it is the file.
-    if (length < 0 && file.Length() > 0 && std::string_view(error.what()).starts_with("416")) return;
+    if (length < 0 && file.Length() > 0 && std::string_view(error.what()).starts_with("416")) return crc;
     throw;
   }
   if (stream->From() != from) {  // the server gives the whole file, whatever part was asked for
     if (order.from > 0 || stream->From() != 0)
       throw HttpError("the server gave another part of " + order.url);
     file.Clear();
-    received = 0;
+    received = crc = 0;
   }
   std::int64_t coming = stream->Length();
   if (length < 0 && coming >= 0) total = file.Length() + coming;
-  std::string buffer(kBlock, '\0');
+  buffer.resize(kBlock);
   while (length < 0 || file.Length() < length) {
     std::size_t want = length < 0
                            ? kBlock
                            : static_cast<std::size_t>(std::min<std::int64_t>(kBlock, length - file.Length()));
     std::size_t got = stream->Read(buffer.data(), want);
     if (!got) break;
-    file.Add({buffer.data(), got});
+    std::string_view bytes(buffer.data(), got);
+    file.Add(bytes);
+    crc = Crc32(bytes, crc);
     received += static_cast<std::int64_t>(got);
   }
   if (std::int64_t all = total; all >= 0 && file.Length() != all)
     throw HttpError("the transfer of " + order.url + " ended early");
-}
-
-std::string Transfer::Fetch(std::string url) {
-  auto stream = Open(HttpRequest::Get(std::move(url)));
-  std::string bytes;
-  try {
-    total = stream->Length();
-    std::string buffer(kBlock, '\0');
-    while (std::size_t got = stream->Read(buffer.data(), buffer.size())) {
-      bytes.append(buffer, 0, got);
-      received = static_cast<std::int64_t>(bytes.size());
-    }
-  } catch (...) {
-    Close(std::move(stream));
-    throw;
-  }
-  Close(std::move(stream));
-  return bytes;
+  return crc;
 }

@@ -1,8 +1,10 @@
 #pragma once
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "engine/data/checksum.hpp"
 #include "engine/http/http.hpp"
@@ -24,6 +26,21 @@ class GrowingFile {
   std::atomic<std::int64_t> length = 0;
 };
 
+// The connections that several transfers share, so that no more are open at once.
+class HttpLines {
+ public:
+  explicit HttpLines(int count);
+  std::shared_ptr<HttpLine> Take();  // waits for a free one; letting go of it gives it back
+
+ private:
+  struct Pool {
+    std::mutex mutex;
+    std::condition_variable returned;
+    std::vector<std::shared_ptr<HttpLine>> free;
+  };
+  std::shared_ptr<Pool> pool = std::make_shared<Pool>();
+};
+
 // One file on its way from a server. It grows beside its target, under the target's name and ".temp";
 // complete and checked it takes the target's place. Until then the old file stays as it was.
 class Transfer {
@@ -38,19 +55,23 @@ class Transfer {
   };
   static constexpr std::int64_t kEnd = INT64_MAX;
 
-  void Run(const Order& order);        // on the caller's thread; throws whatever went wrong
-  std::string Fetch(std::string url);  // into memory
-  void Abort();                        // any thread: Run() fails, now and ever after
-  float Progress() const;              // any thread
+  explicit Transfer(HttpLines lines = HttpLines(1)) : lines(std::move(lines)) {}
+
+  void Run(const Order& order);  // on the caller's thread; throws whatever went wrong
+  void Abort();                  // any thread: Run() fails, now and ever after
+  float Progress() const;        // any thread
   std::int64_t Received() const { return received; }
 
  private:
-  void Receive(const Order& order, GrowingFile& file);
+  bool ReceiveSmall(const Order& order);  // false when it is not: then nothing has happened
+  std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // sums up
   std::unique_ptr<HttpStream> Open(HttpRequest request);
   void Close(std::unique_ptr<HttpStream> stream);
 
   std::mutex mutex;
   HttpStream* open = nullptr;
+  HttpLines lines;
+  std::string buffer;
   bool aborted = false;
   std::atomic<std::int64_t> received = 0, total = 0;
 };

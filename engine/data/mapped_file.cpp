@@ -16,7 +16,15 @@ std::shared_ptr<MappedFile> MappedFile::Open(const std::string& path, std::uint6
     if (size == kRest && from <= whole) size = whole - from;
     if (from <= whole && size <= whole - from) {
       mapped.reset(new MappedFile);
-      if (size) {
+      constexpr std::uint64_t kSmall = 1 << 16;  // reading is cheaper than mapping
+      if (size && size <= kSmall) {
+        mapped->copy.resize(size);
+        auto read = ::pread(file, mapped->copy.data(), size, static_cast<off_t>(from));
+        if (read == static_cast<ssize_t>(size))
+          mapped->bytes = mapped->copy;
+        else
+          mapped.reset();
+      } else if (size) {
         std::uint64_t page = static_cast<std::uint64_t>(::sysconf(_SC_PAGESIZE)), skipped = from % page;
         mapped->length = size + skipped;
         void* start =

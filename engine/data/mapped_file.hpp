@@ -19,5 +19,6 @@ class MappedFile {
   MappedFile() = default;
   void* start = nullptr;
   std::size_t length = 0;
+  std::string copy;
   std::string_view bytes;
 };

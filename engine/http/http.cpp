@@ -48,6 +48,12 @@ std::string UrlEncode(std::string_view text) {
   return result;
 }
 
+HttpLine::HttpLine() {
+  StartLibrary();
+  multi = curl_multi_init();
+}
+HttpLine::~HttpLine() { curl_multi_cleanup(static_cast<CURLM*>(multi)); }
+
 struct HttpStream::State {
   HttpRequest request;
   CURL* easy = nullptr;
@@ -71,7 +77,7 @@ struct HttpStream::State {
   ~State() {
     if (multi && easy) curl_multi_remove_handle(multi, easy);
     curl_easy_cleanup(easy);
-    curl_multi_cleanup(multi);
+    if (!request.line) curl_multi_cleanup(multi);
     curl_mime_free(form);
     curl_slist_free_all(headers);
   }
@@ -134,7 +140,7 @@ std::size_t HttpStream::State::TakeHeader(char* data, std::size_t, std::size_t s
 void HttpStream::State::Prepare() {
   StartLibrary();
   easy = curl_easy_init();
-  multi = curl_multi_init();
+  multi = request.line ? request.line->multi : curl_multi_init();
   if (!easy || !multi) throw HttpError("the HTTP library did not start");
   Set(CURLOPT_URL, request.url.c_str());
   Set(CURLOPT_PROTOCOLS_STR, request.localFiles ? "http,https,file" : "http,https");
@@ -142,10 +148,10 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_FOLLOWLOCATION, 1L);
   Set(CURLOPT_MAXREDIRS, 10L);
   Set(CURLOPT_PROXY, "");
-  Set(CURLOPT_FORBID_REUSE, 1L);
+  if (!request.line) Set(CURLOPT_FORBID_REUSE, 1L);
   Set(CURLOPT_NOSIGNAL, 1L);
   Set(CURLOPT_ERRORBUFFER, why);
-  Set(CURLOPT_BUFFERSIZE, 512L * 1024);
+  Set(CURLOPT_BUFFERSIZE, request.line ? 100L * 1024 : 512L * 1024);  // the larger one costs a mapping each time
   Set(CURLOPT_WRITEFUNCTION, &TakeBody);
   Set(CURLOPT_WRITEDATA, static_cast<void*>(this));
   Set(CURLOPT_HEADERFUNCTION, &TakeHeader);

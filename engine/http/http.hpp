@@ -11,6 +11,18 @@
 
 #include "engine/base/routine.hpp"
 
+// A connection that stays open for the next transfer to the same server. One transfer at a time.
+class HttpLine {
+ public:
+  HttpLine();
+  ~HttpLine();
+  HttpLine(const HttpLine&) = delete;
+
+ private:
+  friend class HttpStream;
+  void* multi;
+};
+
 // What is asked for. Certificates are always checked, redirections followed, and no proxy is used.
 struct HttpRequest {
   enum class Method { Get, Head, Post };
@@ -30,6 +42,7 @@ struct HttpRequest {
   std::optional<File> file;
   bool multipart = false;
 
+  std::shared_ptr<HttpLine> line;  // none: a connection of its own, closed afterwards
   double responseSeconds = 10;  // without any progress until the answer begins
   double readSeconds = 30;      // without any data after that
   bool localFiles = false;      // also "file:///..."; never for addresses that come from outside

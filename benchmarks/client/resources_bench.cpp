@@ -1,0 +1,137 @@
+#include <filesystem>
+#include <fstream>
+
+#include "benchmarks/bench.hpp"
+#include "client/app/application.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/resources/downloader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/resources/self_update_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/objects/world.hpp"
+#include "server/http/http_server.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// A folder of the game's own for the time of a measurement, and a server beside it.
+struct Place {
+  fs::path folder = fs::temp_directory_path() / ("resources_bench" + std::to_string(getpid()));
+  HttpServer server;
+  Place() {
+    SetLogSink([](LogLevel, std::string_view) {});
+    fs::remove_all(folder);
+    fs::create_directories(folder / "served");
+    fs::create_directories(folder / "got");
+    Device::persistentPath = (folder / "home").string();
+    server.Serve("/", (folder / "served").string());
+  }
+  ~Place() {
+    Singletons::Clear();
+    World::Clear();
+    SetLogSink(nullptr);
+    fs::remove_all(folder);
+  }
+  static void Until(const bool& done) {
+    while (!done) {
+      World::Frame(0.001);
+      TimerManager::Instance().Update();
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+  }
+};
+
+// How many times as fast as curl, with as many connections, the game fetches these files.
+double AgainstCurl(int count, std::size_t size, int connections) {
+  Place place;
+  std::ofstream list(place.folder / "list");
+  Qm::Downloader::DownloadList files;
+  for (int i = 0; i < count; ++i) {
+    std::string name = Common::ResourceManager::GetResourceFileName(Md5(std::to_string(i)), ""),
+                bytes(size, static_cast<char>('a' + i % 26));
+    Files::Write((place.folder / "served" / name).string(), bytes);
+    list << "url = " << place.server.Url() << name << "\noutput = " << (place.folder / "got" / name).string()
+         << "\n";
+    files.push_back(std::make_shared<Qm::DownloadFile>(place.server.Url() + name, "",
+                                                       (place.folder / "own" / name).string(),
+                                                       static_cast<int>(size / 1024), Crc32(bytes), false));
+  }
+  list.close();
+  std::string command = "curl -s --no-progress-meter --create-dirs --parallel --parallel-max " +
+                        std::to_string(connections) + " -K " + (place.folder / "list").string();
+  double curl = SecondsOf([&] {
+    fs::remove_all(place.folder / "got");
+    fs::create_directories(place.folder / "got");
+    if (std::system(command.c_str())) throw std::runtime_error("curl failed");
+  });
+  Qm::Downloader::maxDownloadCnt = connections;
+  double own = SecondsOf([&] {
+    fs::remove_all(place.folder / "own");
+    for (auto& file : files) Files::MakeFolder(fs::path(file->savePath).parent_path().string());
+    bool done = false;
+    Qm::Downloader::DownloadFiles(files, [&](Value) { done = true; });
+    Place::Until(done);
+  });
+  for (auto& file : files)
+    if (!Files::Exists(file->savePath)) throw std::runtime_error("files are missing");
+  Qm::Downloader::maxDownloadCnt = 5;
+  return curl / own;
+}
+
+}  // namespace
+
+// Two lists of 50,000 entries, read and compared.
+BENCH(list_compare, "s") {
+  Place place;
+  Common::NewResourceDatas list;
+  for (int i = 0; i < 50000; ++i) {
+    auto entry = std::make_shared<Common::NewResourceData>();
+    entry->path = "UI/LD/Shop/Picture" + std::to_string(i) + ".png";
+    entry->key = Common::ResourceKey(entry->path);
+    entry->crc = static_cast<std::uint32_t>(i);
+    entry->size = 10;
+    if (i % 3 == 0) entry->depends.push_back(Common::ResourceKey("UI/shared.png"));
+    list.resources.push_back(entry);
+  }
+  auto& manager = Common::ResourceManager::Instance();
+  std::string local = Common::ResourceManager::DataPath + "NewResourceList.ab";
+  Files::Write(local, list.Encode());
+  manager.LoadResourceList();
+  for (int i = 0; i < 50; ++i) ++list.resources[static_cast<std::size_t>(i * 900)]->crc;
+  std::string bytes = list.Encode();
+  bool done = false;
+  auto& update = Common::SelfUpdateManager::Instance();
+  Device::network = 0;  // it shall only listen
+  update.Start([&](auto step) { done = step->State == Common::UpdateState::DownloadServerResource; }, nullptr,
+               nullptr);
+  Device::network = 1;
+  return SecondsOf([&] {
+    Files::Write(Device::persistentPath + "/NewResourceList.ab", bytes);
+    done = false;
+    update.ChangeCurrentUpdateState(Common::UpdateState::ComparServerResource, true);
+    Place::Until(done);
+  });
+}
+
+// From the start of the program to the first window, with everything current.
+BENCH(cold_start, "s") {
+  const char* package = "build/content/package.zip";
+  if (!fs::exists(package)) Build("content", "build/content").Run();
+  std::string home = (fs::temp_directory_path() / ("cold_start" + std::to_string(getpid()))).string();
+  auto start = [&] {
+    Application::Start({.package = package, .home = home});
+    while (!World::Find("NormalUI/Camera/LaunchWindow")) Application::Frame(1.0 / 30);
+  };
+  start();  // the first one installs
+  Application::Stop();
+  double seconds = SecondsOf(start, 1);
+  Application::Stop();
+  fs::remove_all(home);
+  return seconds;
+}
+
+BENCH(small_files_against_curl, "x") { return AgainstCurl(2000, 4000, 5); }
+BENCH(large_file_against_curl, "x") { return AgainstCurl(1, 200 << 20, 1); }
