@@ -52,14 +52,14 @@ bool ResourceManager::Init() {
   SCRIPTED(ResourceManager, Init);
   LoadStreamingResourceList();
   repair = Settings::GetInt("FIX_GAME_CLIENT") == 1;
+  bool changed = false;
   if (repair) {
     LogError("Run to fix game client!!");
     CopyStreamingFile(kListName, DataPath + kListName);
   } else {
     float code = Settings::GetFloat("CLIENT_CODE_VERSION", -1);
     int native = GoogleObbPath::GetApkVerCode();
-    bool changed =
-        std::abs(code - CodeVersion) > 0.01f || native != Settings::GetInt("NATIVE_VERSION_CODE", -1);
+    changed = std::abs(code - CodeVersion) > 0.01f || native != Settings::GetInt("NATIVE_VERSION_CODE", -1);
     LogInfo("newVersion : " + TrueText(changed));
     if (changed) {
       CopyStreamingFile(kListName, DataPath + kListName);
@@ -70,6 +70,7 @@ bool ResourceManager::Init() {
   }
   LoadResourceList();
   if (repair) return true;
+  if (changed) DropOldCopies();
 
   // Without these nothing would appear on the screen.
   for (const char* path : {"Game.scene", "Install/Unpackage/Lua.bin", "Install/Unpackage/Data.bin",
@@ -83,6 +84,16 @@ bool ResourceManager::Init() {
     return false;
   }
   return true;
+}
+
+// What an earlier update has fetched must not hide the newer file of a new package.
+void ResourceManager::DropOldCopies() {
+  if (!ResourceList || !StreamingResourceList) return;
+  for (auto& entry : StreamingResourceList->GetUnits()) {
+    std::string name = GetResourceFileName(entry->key, entry->suffix);
+    auto crc = HasStreamingFile(name) ? Crc32OfFile(DataPath + name) : std::nullopt;
+    if (crc && crc != entry->crc) Files::Delete(DataPath + name);
+  }
 }
 
 void ResourceManager::LoadStreamingResourceList() {

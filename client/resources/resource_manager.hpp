@@ -97,6 +97,7 @@ class ResourceManager : public Singleton<ResourceManager> {
     std::string path;
     bool packaged;
   };
+  void DropOldCopies();
   Place PlaceOf(const NewResourceData& entry) const;
   std::shared_ptr<Bundle> Loaded(const std::string& key) const;
   void AddNeeded(const std::string& key, std::vector<std::string>& above,

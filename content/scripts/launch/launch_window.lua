@@ -22,6 +22,7 @@ local titles = {
   [State.DownloadNewClientPatch] = 'launch_patch',
   [State.DownloadNewClient] = 'launch_patch',
   [State.GenerateNewClient] = 'launch_making',
+  [State.InstallNewClient] = 'launch_done',
   [State.UpdateFinish] = 'launch_done',
 }
 

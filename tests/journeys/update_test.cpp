@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include "client/app/application.hpp"
+#include "client/config/client_configs.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/objects/world.hpp"
+#include "server/http/update_service.hpp"
+#include "tools/build/build.hpp"
+#include "tools/bundles/packager.hpp"
+#include "tools/journey/player.hpp"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kNews = "UI/LD/Install/News.txt";
+
+// The real game, installed from its package into an empty folder, with an update server of its own.
+class UpdateJourney : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(fs::exists("build/content/assets")) << "./check builds the content first";
+    folder = fs::temp_directory_path() / ("update_journey" + std::to_string(getpid()));
+    fs::remove_all(folder);
+    auto made = std::make_unique<DesktopPhone>();
+    phone = made.get();
+    phone->restart = [this] { ++restarts; };
+    Phone::Use(std::move(made));
+    // What the first screens need; songs and places would only take time.
+    for (auto& entry : fs::recursive_directory_iterator("build/content/assets")) {
+      std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
+      if (entry.is_regular_file() && (path.starts_with("UI/") || path.starts_with("Install/") || path.ends_with(".scene") || path == "setting.txt"))
+        assets[path] = Build::Read(entry.path());
+    }
+    assets[kNews] = "old";
+    package = folder / "package.zip";
+    Release("18.1").WritePackage(package);
+    ServeUpdates(server, (folder / "server").string(), 1);
+  }
+  void TearDown() override {
+    Stop();
+    Common::ResourceManager::CodeVersion = 18.1f;
+    Phone::Use(std::make_unique<DesktopPhone>());
+    fs::remove_all(folder);
+  }
+
+  Packager Release(const std::string& version) {
+    Packager packager({.version = version});
+    for (auto& [path, bytes] : assets) packager.Add(path, bytes);
+    packager.WriteServer(folder / "server");
+    return packager;
+  }
+  void Start() {
+    running = true;
+    Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = pictures != nullptr});
+    player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
+    ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = server.Url() + "gateway.txt";
+  }
+  void Stop() {
+    if (std::exchange(running, false)) Application::Stop();
+    StreamingAssetLoad::Release();  // the next start reads another package
+  }
+  void SignsIn() {
+    player.WaitFor("LoginWindow", 60);
+    EXPECT_EQ(Assets::Bytes(kNews), assets[kNews]);
+  }
+  // What the system's installer does when the player agrees.
+  void Install(const std::string& version) {
+    player.Until("the installer", [&] { return !phone->installed.empty(); }, 60);
+    player.Shot("installs_" + version);
+    Stop();
+    fs::copy_file(std::exchange(phone->installed, {}), package, fs::copy_options::overwrite_existing);
+    ++phone->packageVersion;
+    Common::ResourceManager::CodeVersion = ToNumber<float>(version).value();
+    Start();
+    SignsIn();
+    EXPECT_TRUE(Files::List(Device::persistentPath, ".apk").empty());
+  }
+
+  const char* pictures = std::getenv("PICTURES");  // a folder that keeps what the player sees
+  Player player{pictures ? pictures : ""};
+  HttpServer server;
+  DesktopPhone* phone = nullptr;
+  fs::path folder, package;
+  std::map<std::string, std::string> assets;
+  int restarts = 0;
+  bool running = false;
+};
+
+}  // namespace
+
+TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
+  Start();
+  SignsIn();
+  Stop();
+
+  assets[kNews] = "new files";
+  Release("18.1");
+  Start();
+  SignsIn();
+  Stop();
+
+  for (std::string version : {"19.0", "20.0"}) {  // by a patch, then whole
+    assets[kNews] = version;
+    auto made = folder / "made.zip";
+    Release(version).WritePackage(made);
+    std::vector<std::pair<std::string, fs::path>> older;
+    if (version == "19.0") older.emplace_back("18.1", package);
+    fs::remove_all(folder / "server/patch");
+    Packager::WritePatches(folder / "server/patch", made, version, "game", "festival", older);
+    server.Forget();
+    Start();
+    player.WaitFor("LaunchWindow/Prompt", 60);
+    player.Shot("asks_" + version);
+    player.Tap("LaunchWindow/Prompt/Board/Yes");
+    Install(version);
+    bool patched = false;
+    for (auto& transfer : server.Transfers()) patched |= transfer.path.ends_with(".patch");
+    EXPECT_EQ(patched, !older.empty());
+    Stop();
+  }
+}
