@@ -103,6 +103,7 @@ void Transfer::Run(const Order& order) {
     crc = file.Length() ? Crc32OfFile(temp).value_or(0) : 0;
     crc = Receive(order, file, crc);
   } catch (...) {
+    if (begun) Close(std::move(begun));
     if (!order.resume) Files::Delete(temp);
     throw;
   }
@@ -138,7 +139,7 @@ bool Transfer::ReceiveSmall(const Order& order) {
   try {
     std::int64_t length = stream->Length();
     if (length < 0 || length > kSmall) {
-      Close(std::move(stream));
+      begun = std::move(stream);
       return false;
     }
     total = length;
@@ -173,14 +174,18 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
   total = length;
   if (file.Length() == length) return crc;
 
-  auto line = lines.Take();
-  HttpRequest request = HttpRequest::Get(order.url);
   std::int64_t from = order.from + file.Length();
-  if (from > 0 || length >= 0)
-    request.range = {from, order.to};
-  else
-    request.line = line;
-  auto stream = Open(std::move(request));
+  std::shared_ptr<HttpLine> line;
+  auto stream = std::move(begun);
+  if (!stream) {
+    line = lines.Take();
+    HttpRequest request = HttpRequest::Get(order.url);
+    if (from > 0 || length >= 0)
+      request.range = {from, order.to};
+    else
+      request.line = line;
+    stream = Open(std::move(request));
+  }
   struct Closing {
     Transfer& transfer;
     std::unique_ptr<HttpStream>& stream;

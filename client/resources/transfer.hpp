@@ -63,7 +63,7 @@ class Transfer {
   std::int64_t Received() const { return received; }
 
  private:
-  bool ReceiveSmall(const Order& order);  // false when it is not: then nothing has happened
+  bool ReceiveSmall(const Order& order);  // false when it is not: then its transfer has begun
   std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // sums up
   std::unique_ptr<HttpStream> Open(HttpRequest request);
   void Close(std::unique_ptr<HttpStream> stream);
@@ -71,6 +71,7 @@ class Transfer {
   std::mutex mutex;
   HttpStream* open = nullptr;
   HttpLines lines;
+  std::unique_ptr<HttpStream> begun;
   std::string buffer;
   bool aborted = false;
   std::atomic<std::int64_t> received = 0, total = 0;
