@@ -30,7 +30,8 @@ namespace {
 void ReadBuildSettings() {
   auto file = StreamingAssetLoad::GetFile("setting.txt");
   if (!file) return LogError("The package has no build settings.");
-  Guarded("reading the build settings", [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
+  Guarded("reading the build settings",
+          [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
 }
 
 // Where a lower room needs something of a higher one, it says so with a callback; here they meet.
@@ -39,13 +40,17 @@ void Connect() {
     return Common::ResourceLoader::LoadUnpackageResBuffer(path);
   };
   Helper::bundleFile = [](std::string path) {
-    auto entry = Common::ResourceManager::Instance().GetResourceData(Common::ResourceManager::Instance().GetResourceKey(path));
+    auto entry = Common::ResourceManager::Instance().GetResourceData(
+        Common::ResourceManager::Instance().GetResourceKey(path));
     return entry ? "files/" + Common::ResourceManager::GetResourceFileName(entry->key, entry->suffix) : path;
   };
   LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
   Game::steps.made = [](Game&) { GameNetHandler::Instance(); };  // hears the server before all others
   Game::steps.paused = [](bool paused, float) { GameNetHandler::Instance().QieHouTai(paused); };
-  Game::steps.started = [](Game&) {};
+  Game::steps.started = [](Game&) {  // all that came with it stays as long
+    if (Scene* first = World::FindScene("Game"))
+      for (Node* node : std::vector(first->Roots())) World::Keep(node);
+  };
   LuaManager::BeforeRestart([] {
     Qm::UIManager::CloseAllWindow();
     Singletons::Clear();
@@ -62,7 +67,9 @@ void Application::Start(const Options& options) {
   Settings::Open(Files::Join(options.home, "settings.json"));
   ReadBuildSettings();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
-  Screen::Open(!options.draws ? Screen::Kind::None : options.window ? Screen::Kind::Window : Screen::Kind::Offscreen);
+  Screen::Open(!options.draws   ? Screen::Kind::None
+               : options.window ? Screen::Kind::Window
+                                : Screen::Kind::Offscreen);
   static const bool once = [] {
     World::On(World::Phase::After, "saving the settings", Settings::Save);
     Connect();

@@ -7,9 +7,9 @@
 CLASS(Viewport, Component);
 FIELDS(Viewport, sourceCamera, topLeft, bottomRight);
 CLASS(AvatarCameras, LuaBehaviour);
-FIELDS(AvatarCameras, m_CameraItem, m_CameraGrid);
+FIELDS(AvatarCameras, Instance, m_CameraItem, m_CameraGrid);
 CLASS(ThreeDUI, LuaBehaviour);
-FIELDS(ThreeDUI, Camera3D);
+FIELDS(ThreeDUI, Instance, Camera3D);
 CLASS(ThreeDUIObject, LuaBehaviour);
 CLASS(WorldToViewport, LuaBehaviour);
 FIELDS(WorldToViewport, camera);

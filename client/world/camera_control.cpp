@@ -11,6 +11,7 @@
 #include "engine/sound/audio_source.hpp"
 
 CLASS(CameraControl, LuaBehaviour);
+FIELDS(CameraControl, Instance);
 METHODS(CameraControl, MainCamera, Animator);
 CLASS(CameraAnimationManager, LuaObjectBase);
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// Owns one visual effect, loaded by its id below the component's own object, and shows it for a while, later, or
-// until it is hidden. Of several wishes the newest holds.
+// Owns one visual effect, loaded by its id below the component's own object, and shows it for a while, later,
+// or until it is hidden. Of several wishes the newest holds.
 class EffectTarget : public LuaBehaviour {
  public:
   int m_EffectId = 0;  // below 1: none

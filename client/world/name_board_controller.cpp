@@ -1,7 +1,9 @@
 #include "client/world/name_board_controller.hpp"
 
 CLASS(NameBoardController, LuaBehaviour);
+FIELDS(NameBoardController, Instance);
 CLASS(NameBoradController2, LuaBehaviour);
+FIELDS(NameBoradController2, Instance);
 
 void NameBoards::ShowAll(bool on) {
   for (auto& [object, board] : boards)

@@ -8,6 +8,7 @@
 #include "engine/objects/world.hpp"
 
 CLASS(Overlook, Component);
+FIELDS(Overlook, Instance);
 CLASS(CommunityOverlook, Overlook);
 FIELDS(CommunityOverlook, transforms, near, far);
 

@@ -145,8 +145,10 @@ void Role::LateUpdate() {
   Vector3 place(0, 1000, 0);  // out of sight
   if (camera && boardCamera) {
     Vector3 way = node->Position() - camera->node->Position();
-    if (glm::dot(way, camera->node->Forward()) > 0)
-      place = boardCamera->ScreenToWorld(camera->WorldToScreen(nameBone->Position()));
+    if (glm::dot(way, camera->node->Forward()) > 0) {
+      Vector3 point = camera->WorldToScreen(nameBone->Position());
+      place = boardCamera->ScreenToWorld({point.x, point.y, 0});
+    }
   }
   nameBoard->UpdatePosition(place);
 }

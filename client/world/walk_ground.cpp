@@ -5,7 +5,7 @@
 #include "client/ui/ui_manager.hpp"
 
 CLASS(WalkGround, SceneInputReceiver);
-FIELDS(WalkGround, area, blocks);
+FIELDS(WalkGround, Instance, area, blocks);
 METHODS(WalkGround, FindWay, Nearest, IsFree);
 CLASS(SceneSeat, SceneInputReceiver);
 CLASS(BuildingEntrance, SceneInputReceiver);

@@ -2,6 +2,7 @@
 
 CLASS(Notes, Component);
 FIELDS(Notes, entries);
+METHODS(Notes, Get, Number);
 
 std::string Notes::Get(std::string_view name) const {
   for (std::string_view entry : entries)

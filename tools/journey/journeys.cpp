@@ -9,4 +9,7 @@ void PlayTheGame(Player& player) {
   player.Seconds(0.5);
   player.Shot("sign_in");
   player.Tap("LoginWindow/Board/Guest");
+
+  MakeAnAvatar(player);
+  WalkAboutTown(player);
 }

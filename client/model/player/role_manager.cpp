@@ -5,6 +5,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/upstairs.hpp"
 #include "engine/graphics/material.hpp"
 #include "engine/objects/world.hpp"
 
@@ -21,6 +22,16 @@ RoleInitialItem::RoleInitialItem(::Gender gender, RolePart site, std::string nam
   for (auto code : Split(models, '|'))
     if (auto number = ToNumber<int>(code)) Models.push_back(*number);
 }
+
+static const bool showsRiches = (Upstairs::selfRiches =
+                                     [](int& gold, int& diamond, int& tili) {
+                                       auto self = RoleManager::Instance().SelfData();
+                                       if (!self) return;
+                                       gold = self->Gold;
+                                       diamond = self->Diamond;
+                                       tili = self->Tili;
+                                     },
+                                 true);
 
 RoleManager::RoleManager() : root(PrefabManager::CreateEmptyObject("Role Root", Vector3(0))) {
   World::Keep(root.get());

@@ -25,3 +25,8 @@ LuaWindowOnRefresh = step 'OnRefresh'
 function LuaWindowOnUpdate(object, seconds)
   return not (object and object.OnUpdate) or object:OnUpdate(seconds) == true
 end
+
+-- What most windows need: self:On('Page/Save', function() ... end), self:Part('Label', 'Page/Title').text = 'Shop'
+WindowScript = class()
+function WindowScript:On(path, step) Listener.Get(self.window:GetChild(path)):SetClick(step) end
+function WindowScript:Part(kind, path) return self.window:GetChildComponentLua(kind, path) end

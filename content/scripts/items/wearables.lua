@@ -83,3 +83,10 @@ Colourways = {
   cloth = { 'Teal', 'Coral', 'Sunny', 'Moss', 'Red', 'Blue', 'Cream', 'Wine', 'Petrol', 'Sand', 'Brown', 'Night', 'Rose', 'Violet', 'Mint', 'Parade' },
   hair = { 'Honey', 'Red', 'Auburn', 'Black', 'Blond', 'Teal', 'Blue', 'Plum', 'Pink', 'Brown', 'Silver', 'Copper', 'Umber', 'Violet', 'Mint', 'White' },
 }
+
+-- What the rows look like, for those who choose.
+Swatches = {
+  cloth = { '1fa092', 'ff7d55', 'f4ad22', '6aa84a', 'e4482b', '3d8ee0', 'fff0d6', '8a3560', '2c6673', 'e6c48a', '7d4a30', '43263c', 'f2869c', '9b5cc4', 'a2dcc4', 'c23a1d' },
+  hair = { 'd88a2b', 'e5573a', '84402b', '3a2a33', 'efd79b', '1fa092', '3d8ee0', 'a9497c', 'f5a3b7', '6b3f28', 'cfc6cc', 'c4632d', '4b2c24', '8a62c2', '8fd3b6', 'f7efe4' },
+  skin = { 'f6cba4', 'e9ae82', 'c98657', '9a5e3e', '7f4c37' },
+}

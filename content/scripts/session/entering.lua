@@ -23,6 +23,9 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   local roles = RoleManager.Instance
   roles:SetSelf(info.baseinfo.usersn, self.username)
   roles:SetSelfData(roles:CheckRoleData(info))
+  local bag = BagDataManager.Instance
+  bag.BagLimit = 200
+  bag:ResetBag(info.iteminfo)
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
   if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end
 end

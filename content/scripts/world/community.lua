@@ -1,25 +1,26 @@
 -- The town square: what can be tapped there, who is there, and how the player comes in.
 
 Community = Community or {}
-local Square = { others = {} }
-local kRunSpeed = 1.9  -- units a second, on a square that is some twenty wide
+local kRunSpeed = 2.4  -- units a second, on a square that is some twenty wide
+local kRoomScale = 2 / 3  -- of figures; on the square they have their own size
 
--- What the houses open. Signs without a window are of houses that are still being built.
+-- Houses open their windows, by the door and by the sign.
 local function entrances(scene)
+  Signs.Clear()
   for i = 0, scene:ChildCount() - 1 do
-    local node = scene:Child(i)
-    if node.name:sub(1, 6) == 'touch_' then
-      local sign = scene:Find('board_' .. node.name:sub(7))
-      local notes = sign and sign:GetComponent 'Notes'
-      local window = notes and notes:Get 'window' or ''
-      if window ~= '' and window ~= 'UnopenWindow' then
-        node:AddComponent('BuildingEntrance').window = window
-      else
-        node:AddComponent('UnopenBuilding').budingName = notes and notes:Get 'label' or ''
-      end
+    local mark = scene:Child(i)
+    if mark.name:sub(1, 6) == 'board_' then
+      local notes = mark:GetComponent 'Notes'
+      local window = notes:Get 'window'
+      local function enter() OpenFromSquare(window) end
+      Signs.Add(mark, notes:Get 'label', window, enter)
+      local door = scene:Find('touch_' .. mark.name:sub(7))
+      if door then door:AddComponent('BuildingEntrance').window = window end
     end
   end
+  Signs.Refresh()
 end
+function BuildingEntrance:_OnClick() OpenFromSquare(self.window) end
 
 local function visit(node, call)
   call(node)
@@ -54,65 +55,65 @@ function WalkGround:WalkTo(point)
   local me = RoleManager.Instance:Self()
   if not me or me.isMoving then return end
   WalkAlong(me, point)
-  Square.tell(me, point)
+  People.Send('CS_PacketRoomWalkReq', { posx = point.x, posy = point.y, posz = point.z, finalstep = true })
 end
 
 function SceneSeat:Use()
   local me = RoleManager.Instance:Self()
   if not me then return end
   for _, seat in ipairs(Seats) do
-    if seat.node == self.node and not Square.taken(seat) then
+    if seat.node == self.node and not People.Taken(seat) then
       me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, self.node:Position(), 0)
+      People.Send('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
       return
     end
   end
 end
 
-function Square.taken(seat)
-  for _, role in pairs(Square.others) do
-    if role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return true end
-  end
-end
-
-function Square.tell() end
-
--- People
-
-local function stand(role, scene, mark)
-  local place = scene.positions[mark]
-  if place then
-    role:SetPosition(place:Position())
-    role.node:SetAngles(place:Angles())
-  end
-end
+-- Coming and going
 
 function NewRole(data)
   local node = PrefabManager.Load(data.Name, 'Avatar/Role', RoleManager.Instance:RoleRoot())
   local role = node:AddComponent 'Role'
   role:SetData(data, false, false)
   role:PlayAnimation('daiji001', 0, 0, 1, false)
+  role:Controller().mSpeed = kRunSpeed
   RoleManager.Instance:AddRole(data.ID, role)
   return role
 end
 
-function Square.enter()
+local here = false
+
+local function enter()
+  here = true
   local controller = SceneManager.Instance:CurrentController()
   local scene = controller.m_Scene and controller.m_Scene:Parent() or controller.node
-  RoleManager.Instance:RoleRoot():SetLocalScale(Vector3(1, 1, 1))
+  local roles = RoleManager.Instance
+  roles:RoleRoot():SetLocalScale(Vector3(1, 1, 1))
   ground(scene)
   entrances(scene)
   seats(scene)
-  Square.others = {}
-  local self = RoleManager.Instance:SelfData()
-  if self then
-    RoleManager.Instance:DestroyRole(self.ID)
-    local me = NewRole(self)
-    me:Controller().mSpeed = kRunSpeed
-    stand(me, controller, 13)
+  local data = roles:SelfData()
+  if data then
+    roles:DestroyRole(data.ID)
+    local me, mark = NewRole(data), controller.positions[6]
+    me:SetPosition(mark:Position())
+    me:SetDirection(Vector3(0, 0, -1))
     me:ShowName(true, false)
   end
+  People.Enter()
+end
+
+local function leave()
+  RoleManager.Instance:RoleRoot():SetLocalScale(Vector3(kRoomScale, kRoomScale, kRoomScale))
+  if not here then return end
+  here = false
+  Signs.Clear()
+  People.Leave()
+  RoleManager.Instance:DestroyRole(RoleManager.Instance:UID())
 end
 
 ClientMsgDispatcher.Instance:Register(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, function(pars)
-  if pars[1] == WorkLead.Step.Enter_World then Square.enter() end
+  if pars[1] == WorkLead.Step.Enter_World then enter() end
 end)
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Loading, MsgAction.MA_Show, leave)

@@ -3,7 +3,7 @@
 
 local kRows = 16  -- colours of the palette
 local kBody = { 'head', 'scalp', 'trunk', 'chest', 'arms', 'forearms', 'hands', 'legs', 'calves', 'feet' }
-local One, Coat, Pant, Shoes, Face = RolePart.One, RolePart.Coat, RolePart.Pant, RolePart.Shoes, RolePart.Face
+local One, Hair, Coat, Pant, Shoes, Face = RolePart.One, RolePart.Hair, RolePart.Coat, RolePart.Pant, RolePart.Shoes, RolePart.Face
 local Skin = IndependentPart.Skin + 10
 
 local function load(path, kind) return Common.ResourceLoader.Load(path, kind) end
@@ -25,9 +25,13 @@ local function look(data)
   local outfit = shown[One]
   if not outfit and not shown[Coat] and not shown[Pant] then outfit = valid(default[One + 1], One) end
   if outfit then shown[One], shown[Coat], shown[Pant] = outfit, nil, nil end
-  if not outfit and not (shown[Coat] and shown[Pant]) then  -- nobody stands there bare
-    local common = RoleManager.Instance:GetDefaultItems(data.Gender)
-    for _, place in ipairs { Coat, Pant } do shown[place] = shown[place] or valid(common[place + 1], place) end
+  local needed = outfit and { Hair, Shoes } or { Hair, Coat, Pant, Shoes }
+  local common  -- nobody stands there bare
+  for _, place in ipairs(needed) do
+    if not shown[place] then
+      common = common or RoleManager.Instance:GetDefaultItems(data.Gender)
+      shown[place] = valid(common[place + 1], place)
+    end
   end
   return shown
 end

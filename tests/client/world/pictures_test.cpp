@@ -1,6 +1,6 @@
+#include "tests/pictures.hpp"
 #include "engine/base/random.hpp"
 #include "tests/client/world/town.hpp"
-#include "tests/pictures.hpp"
 
 TEST(WorldPictures, Figures) {
   SeedRandom(3);

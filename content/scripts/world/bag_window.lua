@@ -1,0 +1,108 @@
+-- The bag on the town square: the camera comes near, and a tap puts things on and takes them off again.
+
+BagWindow = class(WindowScript)
+
+local kWindowShare = 0.8  -- by how much the figure stands beside the middle, in units at its distance
+local kDistance = 3.8
+
+local tabs = {
+  Clothes = function(item) return item.Type == 0 and item.Site < 10 end,
+  Extras = function(item) return item.Type == 0 and item.Site >= 10 end,
+  Rides = function(item) return item.Type == 13 end,
+}
+
+function BagWindow:OnInit()
+  self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid',
+    function(node, item)
+      Choices.Picture(node:Find('Icon'):GetComponent 'Image', item.Avatar)
+      local thing, row = Wardrobe.Find(item.ID)
+      local colours = thing and Swatches[thing[4]]
+      node:Find('Colour'):SetActive(colours ~= nil)
+      if colours then node:Find('Colour'):GetComponent('Sprite').color = Choices.Colour(colours[row + 1]) end
+      node:Find('Name'):GetComponent('Label').text = item.Name
+    end,
+    function(item) return RoleManager.Instance:SelfData().Avatar[item.Site + 1] == item.ID end,
+    function(item) self:Wear(item) end)
+  for tab in pairs(tabs) do
+    local toggle = self:Part('Toggle', 'Right/Page/' .. tab)
+    toggle:SetChange(function() if toggle.value then self:Show(tab) end end)
+  end
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(delta)
+    local me = RoleManager.Instance:Self()
+    if me and not me.seat then me.node:SetAngles(Vector3(0, me.node:Angles().y - delta.x / 2, 0)) end
+  end)
+  local ids = Messages.New 'CS_PacketItemEquipRes'
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream) self:Answer(Messages.Read('CS_PacketItemEquipRes', stream)) end)
+end
+
+function BagWindow:OnOpen()
+  TopUI.Instance:HideAll()
+  local camera = CameraControl.Instance.node
+  self.from = { place = camera:Position(), angles = camera:Angles() }
+  self.share, self.goal = 0, 1
+  local me = RoleManager.Instance:Self()
+  if me then
+    if me.isMoving or me:Controller().mMoving then me:EndMoving() end
+    if not me.seat then me:SetDirection(Vector3(0, 0, -1)) end
+    local ahead, place = me.node:Forward(), me.node:Position()
+    local aside = Vector3(-ahead.z, 0, ahead.x)
+    local eye = Vector3(place.x + ahead.x * kDistance + aside.x * kWindowShare, place.y + 1.5, place.z + ahead.z * kDistance + aside.z * kWindowShare)
+    self.to = { place = eye, angles = Vector3(10, me.node:Angles().y + 180, 0) }
+  end
+  self.window:StartUpdate()
+  self:Show(self.tab or 'Clothes')
+end
+
+function BagWindow:OnClose() self.goal = 0 self:Look(0) end
+
+local function turn(from, to, share) return from + ((to - from + 180) % 360 - 180) * share end
+local function between(a, b, share)
+  return Vector3(a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share, a.z + (b.z - a.z) * share)
+end
+
+function BagWindow:Look(share)
+  if not self.to then return end
+  local camera, a, b = CameraControl.Instance.node, self.from, self.to
+  local smooth = share * share * (3 - 2 * share)
+  camera:SetPosition(between(a.place, b.place, smooth))
+  camera:SetAngles(Vector3(turn(a.angles.x, b.angles.x, smooth), turn(a.angles.y, b.angles.y, smooth), 0))
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Building, MsgAction.MA_Refresh, {})
+end
+
+function BagWindow:OnUpdate(seconds)
+  if self.share >= 1 then return true end
+  self.share = math.min(1, self.share + seconds * 2)
+  self:Look(self.share)
+  return false
+end
+
+function BagWindow:Show(tab)
+  self.tab = tab
+  local items = {}
+  for _, owned in ipairs(BagDataManager.Instance:GetAllBagItems()) do
+    local item = ItemDataManager.Instance:GetItem(owned.ID)
+    if tabs[tab](item) then items[#items + 1] = item end
+  end
+  self.things:Show(items)
+  self.window:GetChild('Right/Page/Empty'):SetActive(#items == 0)
+  self:Part('Label', 'Right/Page/Count').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit
+end
+
+-- What stood at its place is taken off first.
+function BagWindow:Wear(item)
+  local worn = RoleManager.Instance:SelfData().Avatar[item.Site + 1]
+  local isOwned = worn ~= 0 and BagDataManager.Instance:CheckHasItem(worn)
+  if isOwned then People.Send('CS_PacketItemEquipReq', { itemcode = worn, inuse = false }) end
+  if worn ~= item.ID then People.Send('CS_PacketItemEquipReq', { itemcode = item.ID, inuse = true }) end
+end
+
+function BagWindow:Answer(answer)
+  if answer.res ~= Qm.ret_error_code.ERROR_NONE then return end
+  local data, me = RoleManager.Instance:SelfData(), RoleManager.Instance:Self()
+  local item = ItemDataManager.Instance:GetItem(answer.itemcode)
+  local code = answer.inuse and answer.itemcode or data.DefaultAvatar[item.Site + 1]
+  data.Avatar[item.Site + 1] = code
+  if me then me:ChangePart(item.Site, code) end
+  self.things:Mark()
+end

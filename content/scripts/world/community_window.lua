@@ -1,0 +1,29 @@
+-- The main window of the town square. What is still being built says so.
+
+CommunityWindow = class(WindowScript)
+
+local function exists(window) return _G[window] or Qm[window] end
+
+function OpenFromSquare(window)
+  if exists(window) then return Qm.UIManager.OpenWindow(window, {}) end
+  TopUI.Instance:ShowTip(Helper.GetLanguage 'world_being_built', 0.8, nil)
+end
+
+function CommunityWindow:OnInit()
+  for _, window in ipairs { 'ShopWindow', 'BagWindow', 'TaskWindow', 'SocialSystemWindow', 'EmailWindow', 'PetWindow' } do
+    self:On('BottomRight/' .. window, function() OpenFromSquare(window) end)
+  end
+end
+
+function CommunityWindow:OnOpen()
+  TopUI.Instance:HideAll()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp }
+  TopUI.Instance:RefreshRiches()
+  local me = RoleManager.Instance:SelfData()
+  if not me then return end
+  self:Part('Label', 'TopLeft/Name').text = me.Name
+  self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
+  self:Part('Label', 'TopLeft/VipLevel').text = tostring(me.VIPLevel)
+  for _, part in ipairs { 'Vip', 'VipLevel' } do self.window:GetChild('TopLeft/' .. part):SetActive(me.VIPLevel > 0) end
+  RoleData.GetHeadIcon(me.ID, self:Part('Image', 'TopLeft/Face/Icon'), me.HeadIcon, me.HeadIconUrl, me.HeadIconMd5)
+end

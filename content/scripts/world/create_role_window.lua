@@ -1,0 +1,205 @@
+-- The making of an avatar.
+
+CreateRoleWindow = class(WindowScript)
+
+local kTabs = { Hair = { RolePart.Hair }, Clothes = { RolePart.Coat, RolePart.Pant, RolePart.Shoes }, Skin = { RolePart.Face } }
+local kHairColours = { 0, 1, 2, 3, 4, 5, 6, 7, 8 }
+local kClothColours = { 0, 1, 2, 3, 5, 6, 7, 11, 13 }
+local kNames = { 'Mo', 'Lu', 'Ki', 'Sa', 'Ra', 'Ti', 'Ne', 'Jo', 'Pi', 'Ma' }
+local kEnds = { 'la', 'ro', 'na', 'ki', 'mi', 'to', 'bel', 'ko', 'lin', 'ra' }
+local kZodiac = { { 1, 20 }, { 2, 19 }, { 3, 21 }, { 4, 20 }, { 5, 21 }, { 6, 21 }, { 7, 23 }, { 8, 23 }, { 9, 23 }, { 10, 23 }, { 11, 22 }, { 12, 22 } }
+
+local function draw(node, code)
+  local thing, row = Wardrobe.Find(code)
+  local image = node:Find('Icon'):GetComponent 'Image'
+  if thing[4] == 'face' then
+    image:SetTexture(Common.ResourceLoader.Load('models/figure/faces/' .. thing[1] .. '/neutral.png', 'Texture'))
+    image:SetMask(nil)
+  else
+    Choices.Picture(image, thing[1])
+  end
+end
+
+function CreateRoleWindow:OnInit()
+  self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
+    function(code) return self:Wears(code) end, function(code) self:Choose(code) end)
+  self.colours = Choices.New(self.window:GetChild 'Right/Page/Swatch', self.window:GetChild 'Right/Page/Colours',
+    function(node, colour) node:Find('Colour'):GetComponent('Sprite').color = Choices.Colour(colour.hex) end,
+    function(colour) return colour.isOn() end, function(colour) colour.choose() self:Refresh() end)
+  for tab in pairs { Hair = 1, Clothes = 1, Skin = 1, About = 1 } do
+    self:Part('Toggle', 'Right/Page/' .. tab):SetChange(function()
+      if self:Part('Toggle', 'Right/Page/' .. tab).value then self:Open(tab) end
+    end)
+  end
+  self:On('Right/Page/Girl', function() self:Become(Gender.Girl) end)
+  self:On('Right/Page/Boy', function() self:Become(Gender.Boy) end)
+  self:On('Right/Page/Dice', function()
+    self:Part('InputField', 'Right/Page/Name'):SetValue(kNames[math.random(#kNames)] .. kEnds[math.random(#kEnds)])
+  end)
+  self:On('Right/Page/Again', function() self:Surprise() end)
+  self:On('Right/Page/Done', function() self:Finish() end)
+  self:On('TopLeft/Back', function() GameNetHandler.Instance:ReturnLoginUI() end)
+  self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
+  self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
+  Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(delta) self:Turn(-delta.x / 2) end)
+end
+
+function CreateRoleWindow:OnOpen()
+  TopUI.Instance:HideAll()
+  SceneManager.Instance:ChangeScene('make_avatar', function() self:Enter() end, 1)
+end
+
+function CreateRoleWindow:Enter()
+  self.place = SceneManager.Instance:CurrentController().positions[1]
+  self:Become(Gender.Girl)
+  self:Open 'Hair'
+  self.window:StartUpdate()
+end
+
+function CreateRoleWindow:OnClose()
+  if self.role then destroy(self.role.node) end
+  self.role = nil
+end
+
+-- The figure
+
+function CreateRoleWindow:Become(gender)
+  if not self.place or self.data and self.data.Gender == gender then return end
+  self.data = RoleData()
+  self.data.Gender, self.data.Name = gender, 'New'
+  local defaults = RoleManager.Instance:GetDefaultItems(gender)
+  for i, code in ipairs(defaults) do self.data.Avatar[i] = code end
+  self.data:SetDefaultColor(self.skin or Skins.first + 1)
+  if not self.role then
+    self.role = PrefabManager.Load('New', 'Avatar/Role', RoleManager.Instance:RoleRoot()):AddComponent 'Role'
+    self.angle = 0
+  end
+  self.role:SetData(self.data, false, false)
+  self.role:SetPosition(self.place:Position())
+  self.role:PlayAnimation('daiji001', 0, 0, 1, false)
+  self.latest = self.data.Avatar[RolePart.Coat + 1]
+  self.window:GetChild('Right/Page/Girl/On'):SetActive(gender == Gender.Girl)
+  self.window:GetChild('Right/Page/Boy/On'):SetActive(gender == Gender.Boy)
+  if self.tab then self:Open(self.tab) end
+end
+
+function CreateRoleWindow:Turn(degrees) self.angle = (self.angle or 0) + degrees end
+
+function CreateRoleWindow:OnUpdate(seconds)
+  if not self.role then return true end
+  self.shown = (self.shown or 0) + ((self.angle or 0) - (self.shown or 0)) * math.min(1, seconds * 8)
+  self.role.node:SetAngles(Vector3(0, self.shown, 0))
+  return false
+end
+
+-- What it is made of
+
+local function siteOf(code) return ItemDataManager.Instance:GetItem(code).Site end
+
+local function sameThing(a, b)
+  local first, second = Wardrobe.Find(a), Wardrobe.Find(b)
+  return first and first == second
+end
+
+function CreateRoleWindow:Wears(code)
+  local worn = self.data.Avatar[siteOf(code) + 1]
+  return worn == code or worn ~= 0 and siteOf(code) ~= RolePart.Face and sameThing(worn, code) or false
+end
+
+function CreateRoleWindow:Choose(code)
+  self.latest = code
+  self.data.Avatar[siteOf(code) + 1] = code
+  self.role:ChangePart(siteOf(code), code)
+  self.role:PlayAnimation(math.random(2) == 1 and 'cheer' or 'wave', 0.2, 0, 1, false)
+  TimerManager.Instance:AddTimer(1.6, function()
+    if self.role then self.role:PlayAnimation('daiji001', 0.3, 0, 1, false) end
+  end, {})
+  self:Refresh()
+end
+
+-- The colours of what was chosen last.
+function CreateRoleWindow:Colours()
+  local list = {}
+  if self.tab == 'Skin' then
+    for i = 1, Skins.count do
+      local code = Skins.first + i - 1
+      list[i] = { hex = Swatches.skin[i], isOn = function() return self.data:DefaultColor() == code end,
+                  choose = function() self.skin = code self.data:SetDefaultColor(code) self.role:ChangeColor(code) end }
+    end
+    return list
+  end
+  local hair = self.tab == 'Hair'
+  local worn = hair and self.data.Avatar[RolePart.Hair + 1] or self.latest
+  local thing = Wardrobe.Find(worn)
+  if not thing then return list end
+  for i, row in ipairs(hair and thing[4] == 'hair' and kHairColours or kClothColours) do
+    local code = Wardrobe.CodeOf(thing[1], row)
+    list[i] = { hex = Swatches[thing[4]][row + 1], isOn = function() return self.data.Avatar[siteOf(code) + 1] == code end,
+                choose = function() self:Choose(code) end }
+  end
+  return list
+end
+
+function CreateRoleWindow:Open(tab)
+  self.tab = tab
+  if not self.data then return end
+  local aboutMe = tab == 'About'
+  for path, shown in pairs { Things = not aboutMe, Colours = not aboutMe, AboutMe = aboutMe } do
+    self.window:GetChild('Right/Page/' .. path):SetActive(shown)
+  end
+  if aboutMe then return end
+  local codes = {}
+  for _, site in ipairs(RoleManager.Instance:GetInitialItems(self.data.Gender)) do
+    for _, wanted in ipairs(kTabs[tab]) do
+      if site.site == wanted then
+        for _, item in ipairs(site.items) do codes[#codes + 1] = item.Models[1] end
+      end
+    end
+  end
+  if tab == 'Clothes' and siteOf(self.latest) == RolePart.Hair then self.latest = self.data.Avatar[RolePart.Coat + 1] end
+  self.things:Show(codes)
+  self.colours:Show(self:Colours())
+end
+
+function CreateRoleWindow:Refresh()
+  self.things:Mark()
+  self.colours:Show(self:Colours())
+end
+
+function CreateRoleWindow:Surprise()
+  if not self.data then return end
+  for _, site in ipairs(RoleManager.Instance:GetInitialItems(self.data.Gender)) do
+    local code = site.items[math.random(#site.items)].Models[1]
+    local thing = Wardrobe.Find(code)
+    if Swatches[thing[4]] then code = Wardrobe.CodeOf(thing[1], math.random(0, 8)) end
+    self.data.Avatar[site.site + 1] = code
+  end
+  self.skin = Skins.first + math.random(0, Skins.count - 1)
+  self.data:SetDefaultColor(self.skin)
+  self.role:SetData(self.data, false, false)
+  self:Open(self.tab)
+end
+
+-- Done
+
+local function zodiac(day, month)  -- 1: the sign that begins in January
+  return day >= kZodiac[month][2] and month or (month + 10) % 12 + 1
+end
+
+-- Seconds since 1970, or 0 when it's no day.
+function CreateRoleWindow:Birthday()
+  local function number(name) return tonumber(self:Part('InputField', 'Right/Page/AboutMe/' .. name):Value()) or 0 end
+  local day, month, year = number 'Day', number 'Month', number 'Year'
+  if day < 1 or day > 31 or month < 1 or month > 12 or year < 1900 or year > 2100 then return 0, 0 end
+  return os.time { year = year, month = month, day = day, hour = 12 }, zodiac(day, month)
+end
+
+function CreateRoleWindow:Finish()
+  if not self.data then return end
+  local function text(path) return self:Part('InputField', 'Right/Page/' .. path):Value() end
+  local name = text('Name'):match '^%s*(.-)%s*$'
+  if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'world_needs_name', 0.8, nil) end
+  local birthday, sign = self:Birthday()
+  GameNetHandler.Instance:CreateRoleReq(name, self.data.Gender, self.data:DefaultColor(), self.data.Avatar, birthday, sign,
+    text 'AboutMe/Place', text 'AboutMe/Invitation')
+end

@@ -1,0 +1,99 @@
+-- Who else is on the square, and what they do there, as the server tells it.
+
+People = { known = {} }  -- by user number: false while asked for, then the avatar
+
+local client = function() return Client.Instance.tcpClient.Channel end
+
+function People.Send(name, fields)
+  local request = Messages.New(name)
+  for field, value in pairs(fields or {}) do request[field] = value end
+  client():Send(request)
+end
+
+local function ask(id)
+  if id == RoleManager.Instance:UID() or People.known[id] ~= nil then return end
+  People.known[id] = false
+  People.Send('CS_PacketUserinfoDetailReq', { targetsn = id })
+end
+
+local function forget(id)
+  RoleManager.Instance:DestroyRole(id)
+  People.known[id] = nil
+end
+
+local function arrive(detail)
+  local id = detail.baseinfo and detail.baseinfo.usersn
+  if not id or People.known[id] ~= false then return end
+  local data = RoleData()
+  data:UpdateUserInfoDetail(detail)
+  local role = NewRole(data)
+  role.isNew = true  -- stands at once where it is first heard of
+  role:ShowName(true, false)
+  People.known[id] = role
+end
+
+local function sit(role, seat)
+  if role.isNew then return role:UseObject(seat.spot, seat.point, seat.node:Position(), Vector3(0, 0, 0)) end
+  role:MoveAndTryToUseObj(seat.node, seat.spot, seat.point, seat.node:Position(), 0)
+end
+
+-- Messages tell of one player each.
+local function about(does)
+  return function(message)
+    local role = People.known[message.usersn]
+    if not role then return end
+    does(role, message)
+    role.isNew = false
+  end
+end
+
+local heard = {
+  CS_PacketUserlistRes = function(message)
+    for _, info in ipairs(message.userinfo) do ask(info.usersn) end
+  end,
+  CS_PacketUserinfoDetailRes = arrive,
+  CS_PacketEnterUserRes = function(message) ask(message.baseinfo.usersn) end,
+  CS_PacketLeaveUserRes = function(message) forget(message.usersn) end,
+  CS_PacketRoomWalkRes = about(function(role, message)
+    local place = Vector3(message.posx, 0, message.posz)
+    if role.isNew then role:StandUp(place, Vector3(0, 0, -1)) else WalkAlong(role, place) end
+  end),
+  CS_PacketRoomEnterPosRes = about(function(role, message)
+    local seat = FindSeat(message.pos, message.point)
+    if seat then sit(role, seat) end
+  end),
+  CS_PacketRoomSnsActionRes = about(function(role, message) role:TakeAction(message.action) end),
+}
+
+function People.Enter()
+  for id, role in pairs(People.known) do
+    if role then RoleManager.Instance:DestroyRole(id) end
+  end
+  People.known = {}
+  if not People.hears then
+    People.hears = true
+    for name, handler in pairs(heard) do
+      local ids = Messages.New(name)
+      LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream)
+        if People.here then handler(Messages.Read(name, stream)) end
+      end)
+    end
+  end
+  People.here = true
+  People.Send 'CS_PacketUserlistReq'
+end
+
+function People.Leave()
+  People.here = false
+  for id, role in pairs(People.known) do
+    if role then RoleManager.Instance:DestroyRole(id) end
+  end
+  People.known = {}
+end
+
+function People.Taken(seat)
+  for _, role in pairs(People.known) do
+    if role and role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return true end
+  end
+  return false
+end

@@ -1,0 +1,63 @@
+#include "client/model/player/role_manager.hpp"
+#include "client/world/role.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/objects/world.hpp"
+#include "tools/journey/journeys.hpp"
+
+namespace {
+
+void TapPlace(Player& player, const std::string& mark) {
+  player.Tap(Vector2(Camera::Main()->WorldToScreen(player.WaitFor(mark)->Position())));
+}
+
+Role& Me() {
+  Role* me = RoleManager::Instance().Self();
+  if (!me) throw std::runtime_error("the player's avatar is not there");
+  return *me;
+}
+
+}  // namespace
+
+void MakeAnAvatar(Player& player) {
+  const std::string page = "CreateRoleWindow/Right/Page/";
+  player.WaitFor(page + "Things/View/Grid/Choice2");
+  player.Seconds(1);
+  player.Shot("make_avatar");
+  player.Tap(page + "Clothes");
+  player.Tap(page + "Things/View/Grid/Choice2");
+  player.Type(page + "Name", "Sol");
+  player.Seconds(0.5);
+  player.Shot("clothes");
+  player.Tap(page + "Done");
+  player.WaitFor("CommunityWindow");
+}
+
+void WalkAboutTown(Player& player) {
+  player.Seconds(3);
+  player.Shot("square");
+  TapPlace(player, "seat_bench_3");
+  player.Seconds(1);
+  player.Shot("walking");
+  player.Until("sitting on the bench", [] { return Me().IsPlayingAnim(RoleMotion::SIT1); });
+  player.Seconds(0.5);
+  player.Shot("bench");
+
+  player.Tap("CommunityWindow/BottomRight/BagWindow");
+  player.Seconds(1);
+  player.Shot("bag");
+  int coat = Me().Data()->GetAvatar(RolePart::Coat);
+  player.Tap("BagWindow/Right/Page/Things/View/Grid/Choice2");
+  player.Until("other clothes", [&] { return Me().Data()->GetAvatar(RolePart::Coat) != coat; });
+  player.Seconds(0.5);
+  player.Shot("changed");
+  player.Tap("BagWindow/TopLeft/Back");
+  player.WaitFor("CommunityWindow");
+
+  player.Drag({700, 300}, {200, 300});
+  player.Seconds(1);
+  player.Shot("harbour_side");
+  player.Drag({200, 300}, {800, 300});
+  player.Drag({200, 300}, {800, 300});
+  player.Seconds(1);
+  player.Shot("pool_side");
+}
