@@ -112,10 +112,6 @@ const Handlers kPlayers{
       player.Send<CS_PacketIntroUpdateRes>();
     }),
 
-    On<CS_PacketMessageBoxReq>([](Session& player, const auto&) { player.Send<CS_PacketMessageBoxRes>(); }),
-    On<CS_PacketRedPointReq>([](Session& player, const auto& request) {
-      player.Send<CS_PacketRedPointRes>([&](auto& answer) { answer.point = request.point; });
-    }),
     On<CS_PacketAmIZhuboReq>([](Session& player, const auto&) { player.Send<CS_PacketAmIZhuboRes>(); }),
 };
 

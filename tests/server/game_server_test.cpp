@@ -7,6 +7,8 @@
 #include "client/net/client.hpp"
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "client/ui/dynamic_activity_mgr.hpp"
+#include "client/ui/red_dot_manager.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -65,6 +67,14 @@ class GameServerTest : public testing::Test {
     });
     return answer ? answer->res : static_cast<ret_error_code>(-1);
   }
+
+  void Enter(GameServer& server) {
+    Connect(server);
+    std::string password;
+    server.Do([&] { server.accounts.Guest("0123456789abcdef", password); });
+    ASSERT_EQ(SignIn("Guest1", password), ret_error_code::ERROR_NONE);
+    Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
+  }
 };
 
 TEST_F(GameServerTest, KeepsAccountsWithoutTheirPasswords) {
@@ -114,13 +124,41 @@ TEST_F(GameServerTest, ShowsNonsenseTheDoorAndServesTheOthers) {
   EXPECT_FALSE(Guest().empty());
 }
 
+TEST_F(GameServerTest, TellsWhatIsNew) {
+  constexpr auto letters = REDPOINT::REDPOINT_NOTE;
+  Client::Instance().SetServerTime(1'700'000'000);
+  GameServer server;
+  Enter(server);
+  server.Do([&] {
+    server.Players().at(0)->account->data.Set(
+        "new", Json::Object({{std::to_string(static_cast<int>(letters)), true}}));
+  });
+  auto& dots = RedDotManager::Instance();
+  auto& news = DynamicActivityMgr::Instance();
+  auto asked = [&] { return server.Received<CS_PacketRedPointReq>().size(); };
+  dots.GetAllRedPoint();
+  news.StartMsgRefresh();
+  ASSERT_TRUE(Soon([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 3; }));
+  const auto kinds = asked();
+  dots.GetAllRedPoint();  // too soon
+  dots.HideRedDot(letters);
+  dots.RedDotReq(letters, true);
+  EXPECT_TRUE(Soon([&] { return dots.IsRedDot(letters); }));
+  EXPECT_EQ(asked(), kinds + 1);
+
+  const auto flower = MessageType::MessageType_Flower;
+  news.SendRedReq(flower, 2);
+  news.SendDynamicListReq();
+  bool again = false;
+  Listening listening(MH_DyMsg, MA_Refresh, [&](Args) { again = true; });
+  EXPECT_TRUE(Soon([&] { return again; }));
+  EXPECT_EQ(news.GetUnRedMsgNum(flower), 0);
+  EXPECT_EQ(news.GetUnRedMsgNum(), 2);
+}
+
 TEST_F(GameServerTest, PassesVoicesToTheRoom) {
   GameServer server;
-  Connect(server);
-  std::string password;
-  server.Do([&] { server.accounts.Guest("0123456789abcdef", password); });
-  ASSERT_EQ(SignIn("Guest1", password), ret_error_code::ERROR_NONE);
-  Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
+  Enter(server);
   auto relay = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();
   ASSERT_EQ(relay->ip, "127.0.0.1");
   int number = 0;

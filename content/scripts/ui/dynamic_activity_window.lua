@@ -1,0 +1,59 @@
+-- What others did for the player: gifts, likes, wishes.
+
+DynamicActivityWindow = class()
+
+local kinds = {
+  System = 'menu_events', CoupleApp = 'heart', Present = 'menu_present', Zan = 'heart', Flower = 'menu_present',
+  Egg = 'menu_lucky', Photo = 'menu_friends', Video = 'menu_friends', Bless = 'heart', Friend_photo = 'menu_friends',
+  Friend_video = 'menu_friends', BabyTask = 'menu_tasks', BabyAdopt = 'heart', BabyEvol = 'menu_events',
+}
+local types, icons, words = {}, {}, {}
+for kind, icon in pairs(kinds) do
+  local type = Qm.MessageType['MessageType_' .. kind]
+  types[#types + 1], icons[type], words[type] = type, icon, 'news_' .. kind
+end
+
+local function fill(key, value)
+  return (Helper.GetLanguage(key):gsub('{0}', function() return value end))
+end
+
+local function since(seconds)
+  local minutes = (Client.Instance:ServerTime() - seconds) // 60
+  if minutes < 1 then return fill 'news_now' end
+  if minutes < 60 then return fill('news_minutes', minutes) end
+  if minutes < 1440 then return fill('news_hours', minutes // 60) end
+  return fill('news_days', minutes // 1440)
+end
+
+function DynamicActivityWindow:OnInit()
+  local part = function(class, path) return self.window:GetChildComponentLua(class, 'Board/' .. path) end
+  part('UILabel', 'Ribbon/Title').text = fill 'news_title'
+  part('UILabel', 'Empty').text = fill 'news_none'
+  Listener.Get(self.window:GetChild 'Board/Close'):SetClick(function()
+    Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
+  end)
+  self.list = TableView.ScrollList()
+  self.list:Init(part('ScrollView', 'News/View'), part('Widget', 'News/View/board'), part('Widget', 'News/View/board/element'),
+    ChatUpdateHelper.GetInstance(self.window.Root))
+  self.list:setProgressBar(part('ScrollBar', 'News/ScrollBar'))
+end
+
+-- What is new keeps its dot until the window closes; the server hears of it at once.
+function DynamicActivityWindow:OnOpen()
+  local news, unread, latest = DynamicActivityMgr.Instance:GetMsg(types), {}, {}
+  for i, entry in ipairs(news) do
+    unread[i] = not entry.readflag
+    if unread[i] then latest[entry.type] = math.max(latest[entry.type] or 0, entry.id) end
+  end
+  self.window:GetChild 'Board/Empty':SetActive(#news == 0)
+  self.list:setData(#news, { function(cell)
+    local entry = news[cell.slot + 1]
+    local row = cell.root:Find 'Row'
+    local label = function(name) return row:Find(name):GetComponent 'UILabel' end
+    row:Find 'Icon':GetComponent 'Sprite'.sprite = icons[entry.type]
+    label 'Text'.text = entry.content ~= '' and entry.content or fill(words[entry.type], entry.nick)
+    label 'Since'.text = since(entry.sec)
+    row:Find 'New':SetActive(unread[cell.slot + 1])
+  end })
+  for type, id in pairs(latest) do DynamicActivityMgr.Instance:SendRedReq(type, id) end
+end

@@ -1,0 +1,59 @@
+#include "client/net/client.hpp"
+#include "client/ui/dynamic_activity_mgr.hpp"
+#include "client/ui/red_dot_manager.hpp"
+#include "tests/client/ui/stage.hpp"
+
+using namespace Qm;
+
+using Qm::UIManager;
+
+namespace {
+
+template <class T>
+void Arrives(const std::shared_ptr<T>& message) {
+  Client::Dispatcher().Dispatch(message->id1, message->id2, Bytes(message->Encode()));
+}
+
+struct News : Stage {
+  static void Receive() {
+    DynamicActivityMgr::Instance();
+    auto answer = Message::New<CS_PacketMessageBoxRes>();
+    int id = 0;
+    for (auto [type, nick] : {std::pair(MessageType::MessageType_System, ""),
+                              {MessageType::MessageType_Zan, "Kofi"},
+                              {MessageType::MessageType_Flower, "100% Noor"},
+                              {MessageType::MessageType_Zan, "Mika"}}) {
+      auto& entry = answer->messagebox.emplace_back(std::make_shared<MessageBoxInfo>());
+      entry->id = ++id;
+      entry->type = type;
+      entry->nick = nick;
+      entry->content = *nick ? "" : "Welcome to the festival!";
+      entry->sec = static_cast<int>(Client::Instance().ServerTime()) - id * id * 1200;
+      entry->readflag = id == 1;
+    }
+    Arrives(answer);
+  }
+};
+
+TEST_F(News, AreListedAndRead) {
+  Receive();
+  EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(MessageType::MessageType_Zan), 2);
+  UIManager::OpenWindow("DynamicActivityWindow");
+  Wait(0.5);
+  Picture("news");
+  std::string rows;
+  for (Node* row : Find("DynamicActivityWindow/Board/News/View/board")->Children()) {
+    if (!row->Active()) continue;
+    for (auto* part : {"Row/Text", "Row/Since"}) rows += row->Find(part)->Get<Label>()->Text() + ", ";
+    rows += row->Find("Row/New")->Active() ? "new\n" : "\n";
+  }
+  EXPECT_EQ(rows,
+            "Welcome to the festival!, 20 min ago, \nKofi likes you, 1 h ago, new\n"
+            "100% Noor gives you flowers, 3 h ago, new\nMika likes you, 5 h ago, new\n");
+  EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(), 0);
+  Tap("DynamicActivityWindow/Board/Close");
+  Wait(0.4);
+  EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
+}
+
+}  // namespace
