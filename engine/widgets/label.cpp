@@ -70,7 +70,7 @@ void Label::MakePixelPerfect() {
 
 void Label::UpdateWidgetText() const {
   WidgetText::font = font ? font : Font::Default();
-  WidgetText::fontSize = finalSize ? finalSize : fontSize;
+  WidgetText::fontSize = std::max(finalSize ? finalSize : fontSize, 1);
   WidgetText::fontScale = 1;
   WidgetText::spacingX = static_cast<float>(spacingX);
   WidgetText::spacingY = static_cast<float>(spacingY);
