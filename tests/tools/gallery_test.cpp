@@ -29,6 +29,11 @@ TEST(Gallery, LooksAsItDid) {
   Screen::LoseContext();  // everything comes back by itself
   tap("Window/BottomRight/Dialog");
   ExpectPicture(Screen::Shot(), "gallery/Dialog");
+  gallery->SetActive(false);
+  Assets::Load<Template>("UI/Gallery/hall.tmpl")->Instantiate(root->Find("Camera"));
+  frames(2);
+  ExpectPicture(Screen::Shot(), "gallery/hall");
+  EXPECT_LE(Screen::DrawCalls(), 10);
   World::Clear();
   Screen::Close();
   Assets::RemoveSource("gallery");
