@@ -15,6 +15,8 @@
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/ui/message_boxes.hpp"
+#include "client/ui/ui_label.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"

@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/native.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/widgets/interface.hpp"
@@ -26,6 +27,7 @@ enum Language {
   kCancel = 2,
   kTitle = 16,
   kDuration = 171,
+  kLeave = 268,
   kName = 2296,
   kUnsupported = 4153,
   kSecondsLeft = 8034
@@ -197,6 +199,18 @@ void MessageBoxChatSettingWindow::OnNOClick(Node* button) {
 
 // Ticks of a clock that nobody sets: a changed wall clock neither holds the box nor lets it go.
 static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e7); }
+
+void QuitAppWindow::Ask() {
+  auto* window = Qm::UIManager::GetWindow<QuitAppWindow>();
+  if (!window || !window->IsOpen()) {
+    OnBoolChange answer = [](bool yes) {
+      if (yes) NativeFunctions::QuiteGame();
+    };
+    Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage(kLeave), answer});
+  } else if (window->TryClose()) {
+    window->CloseSelf();
+  }
+}
 
 void QuitAppWindow::OnOpen(Args pars) {
   SCRIPTED(QuitAppWindow, OnOpen, pars);

@@ -84,6 +84,7 @@ class MessageBoxChatSettingWindow : public UIWindow {
 // Asks whether to leave the game. A second request to quit closes it again, but not in its first second.
 class QuitAppWindow : public BoxWindow {
  public:
+  static void Ask();  // whether to leave the game; asked again, it takes the question back
   void OnOpen(Args pars) override;
   bool TryClose();
 

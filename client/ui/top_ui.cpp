@@ -1,6 +1,7 @@
 #include "client/ui/top_ui.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/ui/tip.hpp"
 #include "client/ui/trotting_horse_lamp.hpp"
@@ -87,8 +88,9 @@ void TopUI::SetVisible(const std::vector<TopName>& names, bool visible, bool oth
 void TopUI::Show(std::vector<TopName> names) {
   SCRIPTED(TopUI, Show, names);
   SetVisible(names, true, true);
-  if (Contains(names, TopName::MusicBox) && Upstairs::isSwitched("taiguo", 0, false))
-    Hide({TopName::MusicBox});
+  if (Contains(names, TopName::MusicBox))
+    Elsewhere::Call("GlobalSwitchManager.ExecuteAction",
+                    {"taiguo", 0, MethodCallback1([this] { Hide({TopName::MusicBox}); }), false});
 }
 
 void TopUI::Hide(std::vector<TopName> names) {

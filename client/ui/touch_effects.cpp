@@ -1,7 +1,9 @@
 #include "client/ui/touch_effects.hpp"
 
+#include "client/core/elsewhere.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/ui/message_boxes.hpp"
 #include "client/ui/upstairs.hpp"
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
@@ -90,7 +92,7 @@ Routine TopTouchEffect::Repeat(float delay) {
 
 void TopTouchEffect::onQuitButtonClick() {
   SCRIPTED(TopTouchEffect, onQuitButtonClick);
-  Upstairs::quitRequest();
+  if (!Elsewhere::Get("sdkhelper.Issdklogin", false)) QuitAppWindow::Ask();  // else the platform asks
 }
 
 void TopTouchEffect::onAppResetTest() { SCRIPTED(TopTouchEffect, onAppResetTest); }

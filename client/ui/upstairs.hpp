@@ -9,12 +9,7 @@
 struct Upstairs {
   static inline std::function<void(int& gold, int& diamond, int& tili)> selfRiches = [](int&, int&, int&) {};
 
-  // Is this an edition of the list, with that global switch on or off?
-  static inline std::function<bool(std::string editions, int globalSwitch, bool on)> isSwitched =
-      [](std::string, int, bool) { return false; };
-
   static inline std::function<bool()> isGaming = [] { return false; };  // a round, a wedding or a replay runs
-  static inline std::function<void()> quitRequest = [] {};              // the back key, where no shop asks
   static inline std::function<void(Vector2 screenPoint)> sceneClick = [](Vector2) {};  // past all windows
   static inline std::function<void(Vector2 delta)> sceneDrag = [](Vector2) {};
   static inline std::function<void(bool down)> scenePress = [](bool) {};

@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(OpenWindowButton, LuaBehaviour);
@@ -23,6 +24,7 @@ void EmptyScene::Wake() {
   Debugger::Log("Load EmptyScene");
   Ref<Node> self = node;
   TimerManager::Instance().AddTimer(1, TimerFinish([self](Args) { Destroy(self); }));
+  Common::ResourceManager::UnloadUnusedAssets();
   ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {kEnteredEmptyScene});
 }
 

@@ -1,6 +1,7 @@
 #include "client/ui/message_boxes.hpp"
 
 #include "client/ui/top_ui.hpp"
+#include "engine/device/device.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using Qm::UIManager;
@@ -68,12 +69,21 @@ TEST_F(MessageBoxes, CountDownAnswersByItself) {
   EXPECT_EQ(answers.size(), 1u) << "closed from outside it gives no answer";
 }
 
-TEST_F(MessageBoxes, QuitBoxStaysForASecond) {
-  UIManager::OpenWindow("QuitAppWindow", {"Leave?", answer});
-  auto* box = UIManager::GetWindow<QuitAppWindow>();
-  EXPECT_FALSE(box->TryClose());
-  Wait(1.1);
-  EXPECT_TRUE(box->TryClose());
+TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
+  auto back = [] {
+    Input::PostKey(Key::Escape);
+    Wait(0.6);
+    auto* box = UIManager::GetWindow("QuitAppWindow");
+    return box && box->IsOpen();
+  };
+  EXPECT_TRUE(back());
+  EXPECT_TRUE(back()) << "pressed twice in haste";
+  Wait(0.5);
+  EXPECT_FALSE(back());
+  EXPECT_TRUE(back());
+  Device::quit = false;
+  Tap("QuitAppWindow/Mask/Background/OK");
+  EXPECT_TRUE(std::exchange(Device::quit, false));
 }
 
 TEST_F(MessageBoxes, KnownTroubleIsToldAtTheStart) {
