@@ -3,14 +3,14 @@
 
 ENUM(Clipping, None, Soft, Hard);
 
-// Draws the widgets below it in a few batches, and may clip them. Panels lie above each other by depth.
+// Draws the widgets below it in a few batches, and may clip them. A panel lies in front of the one that it
+// stands in.
 class Panel : public Component, public Fadeable, public DrawPlace {
  public:
   int Depth() const { return depth; }  // orders the panels that stand in the same one
   void SetDepth(int value);
-  int StartAt() const {
-    return startAt;
-  }  // a place in the drawing order that overrules the depth: 0 is the back; -1: none
+  // A place in the drawing order that overrules the depth: 0 is the very back, -1 none.
+  int StartAt() const { return startAt; }
   void SetStartAt(int value);
   float GetAlpha() const override { return alpha; }
   void SetAlpha(float value) override;

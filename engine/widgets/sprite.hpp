@@ -26,7 +26,8 @@ class Sprite : public Widget {
   void SetBorderModes(BorderMode left, BorderMode top, BorderMode right, BorderMode bottom,
                       BorderMode center);
   void SetRightBorder(BorderMode mode) { rightType = mode, MarkChanged(); }
-  bool pixelSnap = false;
+  bool pixelSnap = false;  // to whole pixels of the screen
+  bool SnapsToPixels() const override { return pixelSnap; }
 
   void OnFill(Geometry& geometry) override;
 

@@ -61,11 +61,9 @@ class Widget : public Component, public Fadeable, public DrawPlace {
   Vector2 PivotOffset() const;  // the pivot as shares of the size, from the lower left
   Rect LocalRect() const;       // in the node's space
 
-  // Anchors: a side with a target follows it.
-  void SetAnchor(Node* target, int left = 0, int bottom = 0, int right = 0,
-                 int top = 0);  // all sides; none frees them
-  void SetAnchorTargets(Node* left, Node* bottom, Node* right,
-                        Node* top);  // keeps offsets; none frees the side
+  // Anchors: a side with a target follows it; none frees the side. The second form keeps the offsets.
+  void SetAnchor(Node* target, int left = 0, int bottom = 0, int right = 0, int top = 0);
+  void SetAnchorTargets(Node* left, Node* bottom, Node* right, Node* top);
   bool IsAnchored() const { return left.set || right.set || bottom.set || top.set; }
   void AnchorNow();  // also for recycled rows
 

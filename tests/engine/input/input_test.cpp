@@ -1,0 +1,96 @@
+#include "engine/input/input.hpp"
+
+#include <SDL2/SDL.h>
+#include <gtest/gtest.h>
+
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+
+// What the window system reports, as the game sees it.
+struct InputTest : testing::Test {
+  void SetUp() override {
+    Screen::Open(Screen::Kind::Offscreen, 960, 640);
+    World::Frame(0);
+    Input::Reset();
+  }
+  void TearDown() override {
+    Input::Reset();
+    Screen::Close();
+  }
+  static void Push(std::uint32_t type, const std::function<void(SDL_Event&)>& fill) {
+    SDL_Event event{};
+    event.type = type;
+    fill(event);
+    SDL_PushEvent(&event);
+  }
+  static void Mouse(std::uint32_t type, int button, int x, int y) {
+    Push(type, [&](SDL_Event& event) {
+      event.button.windowID = 1;
+      event.button.button = static_cast<std::uint8_t>(button);
+      event.button.x = x;
+      event.button.y = y;
+    });
+  }
+};
+
+TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
+  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
+  World::Frame(0.1);
+  ASSERT_EQ(Input::TouchCount(), 1);
+  EXPECT_EQ(Input::GetTouch(0).finger, 0);
+  EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Began);
+  EXPECT_EQ(Input::GetTouch(0).position, Vector2(10, 620));
+  EXPECT_EQ(Input::MousePosition(), Vector2(10, 620));
+  EXPECT_FALSE(Input::MouseDown(0)) << "one press is never reported as both";
+  EXPECT_THROW(Input::GetTouch(1), std::out_of_range);
+  World::Frame(0.1);
+  EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Stationary);
+  Mouse(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 30, 20);
+  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT, 30, 20);
+  World::Frame(0.1);
+  EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Ended);
+  EXPECT_TRUE(Input::MouseDown(1));
+  World::Frame(0.1);
+  EXPECT_EQ(Input::TouchCount(), 0);
+  EXPECT_TRUE(Input::MouseHeld(1));
+}
+
+TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
+  auto finger = [](std::uint32_t type, SDL_FingerID id, float x, float y) {
+    Push(type, [&](SDL_Event& event) {
+      event.tfinger.fingerId = id;
+      event.tfinger.x = x;
+      event.tfinger.y = y;
+    });
+  };
+  finger(SDL_FINGERDOWN, 77, 0.5f, 0.25f);
+  finger(SDL_FINGERDOWN, 12, 0.1f, 0.5f);
+  World::Frame(0.1);
+  ASSERT_EQ(Input::TouchCount(), 2);
+  EXPECT_EQ(Input::GetTouch(0).position, Vector2(480, 480));
+  EXPECT_EQ(Input::GetTouch(1).finger, 1);
+  finger(SDL_FINGERUP, 77, 0.5f, 0.25f);
+  finger(SDL_FINGERMOTION, 12, 0.2f, 0.5f);
+  World::Frame(0.1);
+  World::Frame(0.1);
+  ASSERT_EQ(Input::TouchCount(), 1);
+  EXPECT_EQ(Input::GetTouch(0).finger, 1);
+
+  Input::BindKey(Key('D'), {100, 50});
+  auto key = [](std::uint32_t type, SDL_Keycode code) {
+    Push(type, [&](SDL_Event& event) { event.key.keysym.sym = code; });
+  };
+  key(SDL_KEYDOWN, SDLK_d);
+  key(SDL_KEYDOWN, SDLK_AC_BACK);
+  World::Frame(0.1);
+  EXPECT_TRUE(Input::KeyDown(Key::Escape)) << "a phone's back key";
+  ASSERT_EQ(Input::TouchCount(), 2);
+  EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
+  key(SDL_KEYDOWN, SDLK_d);  // the keyboard repeats it
+  World::Frame(0.1);
+  EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Stationary);
+  key(SDL_KEYUP, SDLK_d);
+  World::Frame(0.1);
+  EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Ended);
+  EXPECT_FALSE(Input::KeyHeld(Key('D')));
+}
