@@ -1,0 +1,29 @@
+#include <gtest/gtest.h>
+
+#include "engine/base/time.hpp"
+#include "engine/device/device.hpp"
+#include "engine/input/input.hpp"
+
+namespace {
+
+// Each test finds a running clock, nothing pressed, and a folder of its own: what it does not send elsewhere is written
+// there, and never into the repository.
+class FreshStart : public testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override {
+    Time::Release();
+    Time::scale = 1;
+    Input::Reset();
+    std::filesystem::remove_all(folder);
+    Device::persistentPath = folder.string();
+    Device::network = 1;
+    Device::quit = false;
+  }
+  void OnTestProgramEnd(const testing::UnitTest&) override { std::filesystem::remove_all(folder); }
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / Format("client_tests_{0}", getpid());
+};
+
+[[maybe_unused]] const bool added =
+    (testing::UnitTest::GetInstance()->listeners().Append(new FreshStart), true);
+
+}  // namespace
