@@ -16,10 +16,11 @@ namespace {
 
 // The kind of asset behind each ending.
 constexpr std::pair<std::string_view, std::string_view> kKinds[] = {
-    {".tmpl", "Template"},   {".png", "Texture"},      {".jpg", "Texture"},
-    {".mat", "Material"},    {".anim", "Clip"},        {".controller", "AnimationController"},
-    {".mp3", "AudioClip"},   {".ogg", "AudioClip"},    {".txt", "TextAsset"},
-    {".bytes", "TextAsset"}, {".mixer", "AudioMixer"}, {".ttf", "Font"}};
+    {".tmpl", "Template"},   {".png", "Texture"},        {".jpg", "Texture"},
+    {".mat", "Material"},    {".anim", "AnimationClip"}, {".controller", "AnimationController"},
+    {".mp3", "AudioClip"},   {".ogg", "AudioClip"},      {".mesh", "Mesh"},
+    {".atlas", "Atlas"},     {".prefab", "Template"},    {".txt", "TextAsset"},
+    {".bytes", "TextAsset"}, {".mixer", "AudioMixer"},   {".font", "Font"}};
 
 std::string_view KindOf(const std::string& path) {
   std::string name = Lower(path);

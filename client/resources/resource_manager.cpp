@@ -41,11 +41,15 @@ ResourceManager::ResourceManager() {
     packagedKey.assign(std::istreambuf_iterator<char>(file), {});
   // What a template names comes from the same bundles as the template itself.
   Assets::AddSource("bundles", [this](std::string_view path) { return ReadAsset(path); });
+  Assets::WhenLoaded([this](const std::shared_ptr<Asset>& asset) {
+    if (std::string key = ResourceKey(asset->path); loaded.contains(key)) AddResourceReference(key, asset);
+  });
 }
 
 ResourceManager::~ResourceManager() {
   Qm::Downloader::DropAll();
   Assets::RemoveSource("bundles");
+  Assets::WhenLoaded(nullptr);
 }
 
 bool ResourceManager::Init() {

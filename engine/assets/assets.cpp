@@ -19,6 +19,8 @@ struct NamedSource {
 std::vector<NamedSource> sources;
 std::map<std::pair<std::type_index, std::string>, std::weak_ptr<Asset>> loaded;
 
+std::function<void(const std::shared_ptr<Asset>&)> whenLoaded;
+
 struct Kind {
   const std::type_info* type;
   Assets::Reader read;
@@ -63,6 +65,9 @@ std::optional<std::string> Assets::Bytes(std::string_view path) {
 void Assets::SetReader(const std::type_info& type, Reader reader, ToValue toValue) {
   Kinds()[type] = {&type, std::move(reader), toValue};
 }
+void Assets::WhenLoaded(std::function<void(const std::shared_ptr<Asset>&)> tell) {
+  whenLoaded = std::move(tell);
+}
 bool Assets::HasReader(const std::type_info& type) { return Kinds().contains(type); }
 
 const std::type_info* Assets::FindType(std::string_view name) {
@@ -88,8 +93,10 @@ std::shared_ptr<Asset> reflect::TypeOf<std::shared_ptr<Asset>>::Get(const Value&
 }
 
 std::shared_ptr<Asset> Assets::Load(std::string_view path, const std::type_info& type) {
-  auto& known = loaded[{type, Lower(path)}];
-  if (auto asset = known.lock()) return asset;
+  if (auto known = loaded.find({type, Lower(path)}); known != loaded.end()) {
+    if (auto asset = known->second.lock()) return asset;
+    loaded.erase(known);
+  }
   auto kind = Kinds().find(type);
   if (kind == Kinds().end())
     throw std::runtime_error("nothing reads the kind of asset of " + std::string(path));
@@ -103,5 +110,6 @@ std::shared_ptr<Asset> Assets::Load(std::string_view path, const std::type_info&
   }
   asset->path = path;
   loaded[{type, Lower(path)}] = asset;
+  if (whenLoaded) whenLoaded(asset);
   return asset;
 }

@@ -41,6 +41,8 @@ class Assets {
   }
   static std::shared_ptr<Asset> Load(std::string_view path, const std::type_info& type);
   static std::optional<std::string> Bytes(std::string_view path);
+  static void WhenLoaded(
+      std::function<void(const std::shared_ptr<Asset>&)> tell);  // of each asset that is made
   static bool HasReader(const std::type_info& type);
   static const std::type_info* FindType(
       std::string_view name);  // "Texture": a kind that a reader makes, or none

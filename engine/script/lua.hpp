@@ -2,8 +2,10 @@
 // What the sources of this folder share: they are the only ones that know Lua.
 #include <lua.hpp>
 #include <stdexcept>
+#include <thread>
 
 #include "engine/base/reflect.hpp"
+#include "engine/objects/world.hpp"
 
 namespace lua {
 
@@ -12,6 +14,10 @@ inline int generation = 0;  // grows with each environment: what is kept of an o
 inline int objects = 0;     // one value for each living object, so that scripts can compare them and index by them
 inline int extras = 0;      // what scripts keep with an object
 inline std::unordered_map<const reflect::Method*, int> replacements;
+
+// Scripts run where they were started. What other threads want of them waits for the next frame.
+inline std::thread::id home;
+inline bool IsHome() { return std::this_thread::get_id() == home; }
 
 struct ScriptError : std::runtime_error {
   using runtime_error::runtime_error;
@@ -25,7 +31,11 @@ class Reference {  // keeps a thing of the scripts alive
   }
   Reference(const Reference&) = delete;
   ~Reference() {
-    if (born == generation && L) luaL_unref(L, LUA_REGISTRYINDEX, key);
+    auto release = [born = born, key = key] {
+      if (born == generation && L) luaL_unref(L, LUA_REGISTRYINDEX, key);
+    };
+    if (IsHome()) release();
+    else World::Post(release);
   }
   void PushTo(lua_State* l) const {
     if (born != generation || !L) throw ScriptError("the scripts that this belonged to have ended");
@@ -46,7 +56,7 @@ struct StackGuard {
 
 void Call(lua_State* l, int arguments, int results);  // an error of the script becomes a ScriptError
 
-class LuaFunction : public ScriptFunction {
+class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<LuaFunction> {
  public:
   LuaFunction(lua_State* l, int at) : reference(l, at), address(lua_topointer(l, at)) {}
   ~LuaFunction() override;

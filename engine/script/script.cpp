@@ -28,6 +28,7 @@ int FindModule(lua_State* l) {
 void Script::Start(Loader source) {
   Stop();
   loader = std::move(source);
+  home = std::this_thread::get_id();
   L = luaL_newstate();
   luaL_openlibs(L);
   lua_newtable(L);

@@ -71,11 +71,21 @@ void Call(lua_State* l, int arguments, int results) {
 }
 
 LuaFunction::~LuaFunction() {
-  if (auto known = knownFunctions.find(address); known != knownFunctions.end() && known->second.expired())
-    knownFunctions.erase(known);
+  auto forget = [address = address] {
+    if (auto known = knownFunctions.find(address); known != knownFunctions.end() && known->second.expired())
+      knownFunctions.erase(known);
+  };
+  if (IsHome()) forget();
+  else World::Post(forget);
 }
 
 Value LuaFunction::Call(const Value* arguments, std::size_t count) {
+  if (!IsHome()) {
+    World::Post([self = shared_from_this(), list = std::vector<Value>(arguments, arguments + count)] {
+      self->Call(list.data(), list.size());
+    });
+    return {};
+  }
   if (!L) throw ScriptError("the scripts have ended");
   StackGuard guard(L);
   luaL_checkstack(L, static_cast<int>(count) + 8, nullptr);

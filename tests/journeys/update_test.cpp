@@ -34,7 +34,8 @@ class UpdateJourney : public testing::Test {
     // What the first screens need; songs and places would only take time.
     for (auto& entry : fs::recursive_directory_iterator("build/content/assets")) {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
-      if (entry.is_regular_file() && (path.starts_with("UI/") || path.starts_with("Install/") || path.ends_with(".scene") || path == "setting.txt"))
+      if (entry.is_regular_file() && (path.starts_with("UI/") || path.starts_with("Install/") ||
+                                      path.ends_with(".scene") || path == "setting.txt"))
         assets[path] = Build::Read(entry.path());
     }
     assets[kNews] = "old";
@@ -57,7 +58,8 @@ class UpdateJourney : public testing::Test {
   }
   void Start() {
     running = true;
-    Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = pictures != nullptr});
+    Application::Start(
+        {.package = package.string(), .home = (folder / "home").string(), .draws = pictures != nullptr});
     player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
     ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = server.Url() + "gateway.txt";
   }

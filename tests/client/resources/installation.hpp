@@ -7,7 +7,7 @@
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
-#include "engine/assets/assets.hpp"
+#include "engine/assets/text_asset.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
@@ -18,10 +18,6 @@
 // A game that is installed from a package, in a folder of its own, with an update server beside it.
 class Installation {
  public:
-  struct Text : Asset {  // a kind of asset for tests
-    std::string text;
-  };
-
   explicit Installation(std::map<std::string, std::string> assets = {}) {
     folder = std::filesystem::temp_directory_path() / ("installation" + std::to_string(getpid()));
     std::filesystem::remove_all(folder);
@@ -29,11 +25,6 @@ class Installation {
     Device::persistentPath = (folder / "data").string();
     Device::dataPath = (folder / "game.apk").string();
     Settings::Open((folder / "settings").string());
-    Assets::AddReader<Text>([](const std::string&, std::string bytes) {
-      auto asset = std::make_shared<Text>();
-      asset->text = std::move(bytes);
-      return asset;
-    });
     for (const char* path : {"Game.scene", "Install/Unpackage/Lua.bin", "Install/Unpackage/Data.bin",
                              "UI/LD/Install/LaunchWindow.tmpl"})
       assets.emplace(path, path);

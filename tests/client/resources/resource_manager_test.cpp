@@ -5,7 +5,6 @@
 
 using Common::ResourceLoader;
 using Common::ResourceManager;
-using Text = Installation::Text;
 
 namespace {
 ResourceManager& Manager() { return ResourceManager::Instance(); }
@@ -80,7 +79,7 @@ TEST(ResourceManager, StartsFromThePackageAndRepairsItself) {
   EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT"), 1);
   EXPECT_TRUE(Manager().Init());
   EXPECT_EQ(ResourceManager::GetFilePath("Game.scene").rfind("GameResources/", 0), 0u);
-  EXPECT_EQ(ResourceLoader::Load<Text>("Game.scene")->text, "Game.scene");
+  EXPECT_EQ(ResourceLoader::Load<TextAsset>("Game.scene")->text, "Game.scene");
 }
 
 TEST(ResourceManager, SaysWhatIsMissing) {
@@ -112,25 +111,25 @@ TEST(ResourceManager, BundlesStayOpenWhileSomebodyUsesThem) {
   Installation game(
       {{"A.txt", "\"B.txt\""}, {"B.txt", "b"}, {"Town.scene", "<scene><object name=\"Sky\"/></scene>"}});
   ASSERT_TRUE(Manager().Init());
-  auto a = ResourceLoader::Load<Text>("A.txt");
+  auto a = ResourceLoader::Load<TextAsset>("A.txt");
   ASSERT_TRUE(a);
   EXPECT_EQ(Manager().LoadedAssetBundles(), 2);
   EXPECT_EQ(Manager().LoadAssetBundle(KeyOf("a.txt")), Manager().LoadAssetBundle(KeyOf("A.txt")));
   ResourceManager::UnloadUnusedAssets();
   EXPECT_EQ(Manager().LoadedAssetBundles(), 2);
-  EXPECT_EQ(Manager().GetReferenceResources<Text>(KeyOf("A.txt")), std::vector{a});
+  EXPECT_EQ(Manager().GetReferenceResources<TextAsset>(KeyOf("A.txt")), std::vector{a});
   a.reset();
   ResourceManager::UnloadUnusedAssets();
   EXPECT_EQ(Manager().LoadedAssetBundles(), 1) << "what it needed closes one pass later";
   ResourceManager::UnloadUnusedAssets();
   EXPECT_EQ(Manager().LoadedAssetBundles(), 0);
   for (int i = 0; i < 100; ++i) {
-    EXPECT_TRUE(ResourceLoader::Load<Text>(i % 2 ? "A.txt" : "B.txt"));
+    EXPECT_TRUE(ResourceLoader::Load<TextAsset>(i % 2 ? "A.txt" : "B.txt"));
     ResourceManager::UnloadUnusedAssets();
     ResourceManager::UnloadUnusedAssets();
   }
   EXPECT_EQ(Manager().LoadedAssetBundles(), 0);
-  EXPECT_EQ(ResourceLoader::Load<Text>("None.txt"), nullptr);
+  EXPECT_EQ(ResourceLoader::Load<TextAsset>("None.txt"), nullptr);
 
   auto all = ResourceLoader::LoadAll("A.txt");
   ASSERT_TRUE(all);

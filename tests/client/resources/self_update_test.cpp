@@ -69,7 +69,7 @@ class SelfUpdate : public testing::Test {
     if (step->showTip && !ended) waiting = step->CallBack;
   }
   std::string Text(const char* path) {
-    auto asset = Common::ResourceLoader::Load<Installation::Text>(path);
+    auto asset = Common::ResourceLoader::Load<TextAsset>(path);
     return asset ? asset->text : "none";
   }
 

@@ -169,3 +169,16 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
   DestroyNow(window->node);
   EXPECT_EQ(message("window.n = 2"), "test:1: the object is gone");
 }
+
+TEST(Script, OtherThreadsAreHeardWithTheNextFrame) {
+  Script::Start(nullptr);
+  Value function = Script::Run("heard = 0 return function(n) heard = heard + n end", "test");
+  std::thread([call = reflect::ToFunction(function)]() mutable {
+    (*call)(5);
+    call.reset();
+  }).join();
+  EXPECT_EQ(Script::Global("heard").To<int>(), 0);
+  World::Frame(0.01);
+  EXPECT_EQ(Script::Global("heard").To<int>(), 5);
+  Script::Stop();
+}
