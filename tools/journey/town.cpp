@@ -35,7 +35,7 @@ void MakeAnAvatar(Player& player) {
 void WalkAboutTown(Player& player) {
   player.Seconds(3);
   player.Shot("square");
-  TapPlace(player, "seat_bench_3");
+  TapPlace(player, "seat_bench_10");
   player.Seconds(1);
   player.Shot("walking");
   player.Until("sitting on the bench", [] { return Me().IsPlayingAnim(RoleMotion::SIT1); });

@@ -2,8 +2,8 @@
 
 BagWindow = class(WindowScript)
 
-local kWindowShare = 0.8  -- by how much the figure stands beside the middle, in units at its distance
-local kDistance = 3.8
+local kWindowShare = 0.62 -- by how much the figure stands beside the middle, in units at its distance
+local kDistance = 2.9
 
 local tabs = {
   Clothes = function(item) return item.Type == 0 and item.Site < 10 end,
@@ -28,7 +28,7 @@ function BagWindow:OnInit()
     toggle:SetChange(function() if toggle.value then self:Show(tab) end end)
   end
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
-  Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(delta)
+  Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(_, delta)
     local me = RoleManager.Instance:Self()
     if me and not me.seat then me.node:SetAngles(Vector3(0, me.node:Angles().y - delta.x / 2, 0)) end
   end)
@@ -38,23 +38,27 @@ end
 
 function BagWindow:OnOpen()
   TopUI.Instance:HideAll()
+  People.StepAside(true)
   local camera = CameraControl.Instance.node
   self.from = { place = camera:Position(), angles = camera:Angles() }
-  self.share, self.goal = 0, 1
+  self.share = 0
   local me = RoleManager.Instance:Self()
   if me then
     if me.isMoving or me:Controller().mMoving then me:EndMoving() end
     if not me.seat then me:SetDirection(Vector3(0, 0, -1)) end
     local ahead, place = me.node:Forward(), me.node:Position()
     local aside = Vector3(-ahead.z, 0, ahead.x)
-    local eye = Vector3(place.x + ahead.x * kDistance + aside.x * kWindowShare, place.y + 1.5, place.z + ahead.z * kDistance + aside.z * kWindowShare)
+    local eye = Vector3(place.x + ahead.x * kDistance + aside.x * kWindowShare, place.y + 1.25, place.z + ahead.z * kDistance + aside.z * kWindowShare)
     self.to = { place = eye, angles = Vector3(10, me.node:Angles().y + 180, 0) }
   end
   self.window:StartUpdate()
   self:Show(self.tab or 'Clothes')
 end
 
-function BagWindow:OnClose() self.goal = 0 self:Look(0) end
+function BagWindow:OnClose()
+  self:Look(0)
+  People.StepAside(false)
+end
 
 local function turn(from, to, share) return from + ((to - from + 180) % 360 - 180) * share end
 local function between(a, b, share)

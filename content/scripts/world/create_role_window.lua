@@ -41,7 +41,7 @@ function CreateRoleWindow:OnInit()
   self:On('TopLeft/Back', function() GameNetHandler.Instance:ReturnLoginUI() end)
   self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
   self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
-  Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(delta) self:Turn(-delta.x / 2) end)
+  Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(_, delta) self:Turn(-delta.x / 2) end)
 end
 
 function CreateRoleWindow:OnOpen()

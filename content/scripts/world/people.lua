@@ -91,6 +91,14 @@ function People.Leave()
   People.known = {}
 end
 
+-- The others, with their names and those of the houses, step aside for a look at the own avatar.
+function People.StepAside(on)
+  for _, role in pairs(People.known) do
+    if role then role:Hide(on) end
+  end
+  Signs.Show(not on)
+end
+
 function People.Taken(seat)
   for _, role in pairs(People.known) do
     if role and role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return true end

@@ -23,8 +23,15 @@ function Signs.Add(mark, name, window, tap)
   board:SetData(name, UINames[window] or UINames.UnopenWindow, true)
   local width = board.label:PrintedSize().x + 36
   for _, part in ipairs { 'Board', 'Board/Normal', 'Board/Hall' } do node:Find(part):GetComponent('Widget').width = width end
-  Listener.Get(node:Find 'Board'):SetClick(tap)
+  local touches = Listener.Get(node:Find 'Board')
+  touches:SetClick(tap)
+  touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
+  touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
   Signs.all[#Signs.all + 1] = { node = node, mark = mark }
+end
+
+function Signs.Show(on)
+  if Signs.root then Signs.root:SetActive(on) end
 end
 
 function Signs.Refresh()

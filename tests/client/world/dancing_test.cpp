@@ -1,6 +1,28 @@
 #include "client/world/dance_animator.hpp"
 #include "tests/client/world/town.hpp"
 
+// The built dances: what a song asks for is there, whoever dances.
+TEST(WorldDancing, DancersJoinInWithTheMusic) {
+  Town town;
+  Role* role = Town::Stand(Town::Someone(1, "Ravi", Gender::Boy));
+  DanceAnimator* dance = role->DanceAnimator();
+  for (unsigned song : {20021u, 99999u}) {  // nobody has laid a dance on the second
+    dance->SetMotions(song);
+    EXPECT_GT(DancingManager::Instance().GetDanceMotion(song)->size(), 10u);
+    auto* animator = role->Controller()->Animator();
+    EXPECT_EQ(animator->State(), "m_daiji001");
+    dance->Play(30.5f);
+    Town::Frames(20);
+    EXPECT_TRUE(animator->State().starts_with("dance_")) << animator->State();
+    dance->PlayIsMissed(true);
+    Town::Frames(20);
+    EXPECT_EQ(animator->State(), "m_miss_01");
+    dance->PlayIsMissed(false);
+    Town::Frames(20);
+    EXPECT_TRUE(animator->State().starts_with("dance_")) << animator->State();
+  }
+}
+
 TEST(WorldDancing, ATimelineIsReadOrRefused) {
   auto& dances = DancingManager::Instance();
   auto motions = dances.Analyze("0\nstep\n0\n2\n1\n-----\n2\nturn\n0.25\n1.5\n0.75\n-----\n");

@@ -1,0 +1,71 @@
+#include "benchmarks/bench.hpp"
+#include "client/app/application.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/world/role.hpp"
+#include "client/world/scene_manager.hpp"
+#include "engine/base/time.hpp"
+#include "engine/device/files.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
+
+namespace {
+
+constexpr double kFrame = 1.0 / 30;
+
+// The game on the town square, without a server and without drawing.
+struct Square {
+  Square() {
+    std::filesystem::remove_all(home);
+    Application::Start({.package = "build/content/package.zip", .home = home});
+    while (!Script::IsRunning() || !World::Find("NormalUI")) World::Frame(kFrame);
+    for (int i = 0; i < 10; ++i) World::Frame(kFrame);
+  }
+  ~Square() {
+    Application::Stop();
+    std::filesystem::remove_all(home);
+  }
+  // Seconds of the longest frame until it is there.
+  double Enter(const std::string& scene) {
+    bool there = false;
+    double longest = 0;
+    SceneManager::Instance().ChangeScene(scene, MethodCallback1([&] { there = true; }), 1);
+    while (!there) {
+      double start = Time::Real();
+      World::Frame(kFrame);
+      longest = std::max(longest, Time::Real() - start);
+    }
+    return longest;
+  }
+  const std::string home = "build/home/bench";
+};
+
+}  // namespace
+
+BENCH(community_frame, "ms") {  // with 20 dressed avatars and their boards
+  Square square;
+  square.Enter("Community");
+  Script::Run(R"(
+    for i = 1, 20 do
+      local data = RoleData()
+      data.ID, data.Name, data.Gender = 100 + i, 'Dancer ' .. i, i % 2 + 1
+      for _, site in ipairs(RoleManager.Instance:GetInitialItems(data.Gender)) do
+        data.Avatar[site.site + 1] = site.items[i % #site.items + 1].Models[1]
+      end
+      local role = NewRole(data)
+      role:SetPosition(Vector3(i % 5 - 2, 0, i // 5 - 8))
+      role:ShowName(true, false)
+      role:PlayAnimation(i % 3 == 0 and 'walk' or 'dance_0' .. i % 9 + 1, 0, 0, 1, false)
+    end)",
+              "bench");
+  for (int i = 0; i < 30; ++i) World::Frame(kFrame);
+  return SecondsOf([] {
+           for (int i = 0; i < 30; ++i) World::Frame(kFrame);
+         }) /
+         30 * 1000;
+}
+
+BENCH(scene_change_longest_step, "ms") {
+  Square square;
+  square.Enter("Community");
+  return std::max(square.Enter("harbour_stage"), square.Enter("Community")) * 1000;
+}

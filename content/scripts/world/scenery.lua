@@ -1,0 +1,34 @@
+-- What moves by itself in the scenes, by the names of the models' parts, and the effects that belong to places.
+
+local movements = {
+  boat = { angles = Vector3(2, 0, 5), way = Vector3(0, 0.06, 0), seconds = 4.6 },
+  bunting = { way = Vector3(0.03, 0.05, 0.05), seconds = 2.2 },
+  waves = { way = Vector3(0.35, 0, 0.12), seconds = 6 },
+  pool_water = { way = Vector3(0, 0.03, 0), seconds = 3 },
+  swing = { angles = Vector3(11, 0, 0), seconds = 3.2 },
+  horse = { way = Vector3(0, 0.16, 0), seconds = 2.8 },
+  muma1 = { spin = Vector3(0, -9, 0) },
+  metronome_rod = { angles = Vector3(0, 0, 24), seconds = 1.4 },
+}
+
+local effects = { board_lovers_tree = 'Effect/Town/petals', board_fountain = 'Effect/Town/fountain' }
+
+local function start(node, count)
+  local kind = movements[node.name] or movements[node.name:match '^(.-)_%d+$']
+  if kind then
+    local sway = node:AddComponent 'Sway'
+    for field, value in pairs(kind) do sway[field] = value end
+    count[kind] = (count[kind] or 0) + 1
+    sway.phase = count[kind] * 0.37 % 1  -- not all at once
+  end
+  if effects[node.name] then PrefabManager.Load(effects[node.name], node) end
+  for i = 0, node:ChildCount() - 1 do start(node:Child(i), count) end
+end
+
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
+  local controller = SceneManager.Instance:CurrentController()
+  if controller and not controller.moves then
+    controller.moves = true
+    start(controller.node, {})
+  end
+end)

@@ -1,0 +1,97 @@
+// What avatars dance to each song: clips of eight beats, laid on the song's sections, the calm ones first.
+// The songs share one controller with all clips that a match asks for.
+#include <nlohmann/json.hpp>
+
+#include "tools/build/build.hpp"
+
+namespace {
+
+using Json = nlohmann::json;
+
+constexpr double kClipBeats = 8, kClipTempo = 120;
+constexpr int kCommon = 10000;  // for songs that nobody has laid a dance on
+
+const std::map<std::string, std::vector<std::string>> kMoods{
+    {"calm", {"dance_01_sway", "dance_02_bounce", "dance_03_wave"}},
+    {"moving", {"dance_02_bounce", "dance_04_kick", "dance_05_point", "dance_06_salsa"}},
+    {"wild", {"dance_08_spin", "dance_09_jump", "dance_07_run", "dance_06_salsa", "dance_05_point"}},
+    {"show", {"dance_10_show", "dance_09_jump"}},
+};
+
+std::string MoodOf(const std::string& section) {
+  if (section == "intro" || section == "outro" || section == "bells") return "calm";
+  if (section == "chorus" || section == "finale" || section == "last") return "wild";
+  return section == "show" ? "show" : "moving";
+}
+
+// Begin, clip, where it is entered, duration, speed.
+std::string Dance(double tempo, double offset, double seconds,
+                  const std::map<double, std::string>& sections) {
+  const double length = kClipBeats * 60 / tempo;
+  std::string text;
+  int count = 0;
+  for (double begin = offset; begin + length / 2 < seconds; begin += length, ++count) {
+    auto section = sections.upper_bound(begin + 0.05);
+    auto& clips = kMoods.at(section == sections.begin() ? "calm" : MoodOf(std::prev(section)->second));
+    // Two in a row are the same, as dancers do it.
+    text += Format("{0:0.####}\n{1}\n0\n{2:0.####}\n{3:0.####}\n-----\n", begin,
+                   clips[static_cast<std::size_t>(count / 2) % clips.size()], length, tempo / kClipTempo);
+  }
+  return text;
+}
+
+std::string Controller(const Json& clips) {
+  std::string states;
+  auto add = [&](const std::string& state, const std::string& clip, char gender, bool loops = true) {
+    states += Format("  <state name=\"{0}\" clip=\"models/figure/body_{1}/{2}.anim\" loop=\"{3}\"/>\n", state,
+                     gender == 'm' ? "male" : "female", clip, loops ? "true" : "false");
+  };
+  for (auto& clip : clips) add(clip["name"], clip["name"], 'w', clip["loop"]);
+  add("dance_daiji_01", "idle", 'w');
+  for (char gender : {'m', 'w'}) {
+    auto own = [&](const std::string& state, const std::string& clip, bool loops = true) {
+      add(std::string{gender, '_'} + state, clip, gender, loops);
+    };
+    own("daiji001", "idle");
+    own("miss_01", "disappointed");
+    own("miss_02", "disappointed");
+    own("jiayou_01", "cheer");
+    own("ql_open_01", "high_five", false);
+    own("ql_open_02", "bow", false);
+    own("ql_Showtime_01", "dance_10_show");
+    own("ql_Showtime_02", "dance_08_spin");
+    int number = 0;
+    for (auto& clip : clips)
+      if (std::string name = clip["name"]; name.starts_with("dance_"))
+        own(Format("ql_dance_{0:D2}", ++number), name);
+  }
+  for (std::string side : {"L", "R"}) {  // partners who stand beside each other
+    add(side + "_zudui_01", "high_five", 'w', false);
+    add(side + "_zudui_02", "wave", 'w', false);
+    add(side + "_shuangren_Showtime01", "dance_10_show", 'w');
+  }
+  add("Showtime_01", "dance_10_show", 'w');
+  add("Showtime_02", "dance_09_jump", 'w');
+  return "<controller default=\"dance_daiji_01\">\n" + states + "</controller>\n";
+}
+
+void MakeDances(Build& build) {
+  auto songs = build.content / "songs/index.json", figure = build.content / "models/figure/index.json";
+  if (!std::filesystem::exists(songs) || !std::filesystem::exists(figure)) return;
+  if (!build.Changed("dances", {songs, figure}, "1")) return;
+  const Json list = Json::parse(Build::Read(songs)), bodies = Json::parse(Build::Read(figure));
+  for (auto& song : list["songs"]) {
+    std::map<double, std::string> sections;
+    for (auto& [name, begin] : song["sections"].items()) sections[begin] = name;
+    build.WriteAsset(Format("Dancing/{0}.txt", song["id"].get<int>()),
+                     Dance(song["bpm"], song["offset"], song["seconds"], sections));
+  }
+  build.WriteAsset(Format("Dancing/{0}.txt", kCommon),
+                   Dance(kClipTempo, 0, 300,
+                         {{0, "intro"}, {16, "verse"}, {48, "chorus"}, {80, "verse"}, {112, "finale"}}));
+  build.WriteAsset(Format("Dancing/{0}.controller", kCommon), Controller(bodies["clips"]));
+}
+
+const bool added = Build::AddStep(Build::Stage::Assets, "dances", MakeDances);
+
+}  // namespace
