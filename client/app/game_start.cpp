@@ -8,6 +8,7 @@
 #include "client/resources/scene_loader.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 
@@ -20,19 +21,35 @@ constexpr int kRestarts = 2, kRestartSeconds = 300;
 // These may come before any text of the scripts.
 constexpr const char* kTitle = "The game cannot start";
 constexpr const char* kBroken = "Some of its files are damaged. It can repair itself the next time you open it.";
+constexpr const char* kNoRoom = "It cannot write its files here. Please make some room on this device and open it again.";
+constexpr const char* kLeave = "Quit";
 constexpr const char* kAgain = "The game has stopped several times in a row. Shall it repair itself?";
 constexpr const char* kRepair = "Quit and repair";
 
 struct Dialog {  // shown until it is answered
-  static Routine Ask(std::string message, std::string cancel, std::shared_ptr<bool> yes) {
+  static Routine Ask(std::string message, std::string ok, std::string cancel, std::shared_ptr<bool> yes) {
     auto answered = std::make_shared<bool>(false);
-    NativeFunctions::ShowNativeDialog(kTitle, message, kRepair, cancel, [=](bool answer) {
+    NativeFunctions::ShowNativeDialog(kTitle, message, ok, cancel, [=](bool answer) {
       *yes = answer;
       *answered = true;
     });
     co_await Until([=] { return *answered; });
   }
 };
+
+// Resources and scripts, once more from the beginning with each call.
+bool Bring() { return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'"); }
+
+bool CanWrite() {
+  bool written = false;
+  Guarded("writing into the game's folder", [&] {
+    std::string file = Files::Join(Device::persistentPath, "room");
+    Files::Write(file, std::string(1 << 20, ' '));
+    Files::Delete(file);
+    written = true;
+  });
+  return written;
+}
 
 template <class T>
 void CreateOnce(const char* name) {
@@ -60,11 +77,14 @@ void GameStart::FixGameClient() {
 Routine GameStart::Steps() {
   CreateOnce<GameUpdater>("GameUpdater");
   CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
-  for (int i = 1; !(Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'")); ++i) {
+  bool ready = false;
+  for (int i = 1; !ready; ++i) {
+    Guarded("starting the game", [&] { ready = Bring(); });
+    if (ready) break;
     if (i == kTries) {
-      auto yes = std::make_shared<bool>(false);
-      co_await Dialog::Ask(kBroken, "", yes);
-      FixGameClient();
+      bool canWrite = CanWrite();
+      co_await Dialog::Ask(canWrite ? kBroken : kNoRoom, canWrite ? kRepair : kLeave, "", std::make_shared<bool>());
+      if (canWrite) FixGameClient();
       NativeFunctions::QuiteGame();
       co_return;
     }
@@ -87,7 +107,7 @@ Routine GameStart::GuardAgainstCrashes() {
   Settings::Save();
   if (restarts <= kRestarts) co_return;
   auto yes = std::make_shared<bool>(false);
-  co_await Dialog::Ask(kAgain, "No", yes);
+  co_await Dialog::Ask(kAgain, kRepair, "No", yes);
   if (*yes) {
     FixGameClient();
     NativeFunctions::QuiteGame();

@@ -1,5 +1,6 @@
 // The game: game --package FILE --home FOLDER [--journey PICTURES]. With a journey it plays by itself, draws offscreen
 // and keeps a picture of each screen.
+#include <SDL.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -9,6 +10,22 @@
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "tools/journey/journeys.hpp"
+
+namespace {
+
+// Dialogs of the phone are boxes of the desktop here.
+bool ShowDialog(const std::map<std::string, std::string>& dialog) {
+  auto text = [&](const char* key) { return dialog.count(key) ? dialog.at(key) : std::string(); };
+  std::string ok = text("ok"), cancel = text("cancel"), title = text("title"), message = text("message");
+  SDL_MessageBoxButtonData buttons[] = {{SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, 1, ok.c_str()},
+                                        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 0, cancel.c_str()}};
+  SDL_MessageBoxData box{0, nullptr, title.c_str(), message.c_str(), cancel.empty() ? 1 : 2, buttons, nullptr};
+  int pressed = 1;
+  SDL_ShowMessageBox(&box, &pressed);
+  return pressed == 1;
+}
+
+}  // namespace
 
 int main(int count, char** words) {
   Application::Options options{.package = "build/content/package.zip", .home = "build/home/player", .window = true};
@@ -28,6 +45,7 @@ int main(int count, char** words) {
     execv("/proc/self/exe", words);
     throw std::runtime_error("the game cannot start itself again");
   };
+  if (options.window) phone->answerDialog = ShowDialog;
   Phone::Use(std::move(phone));
   try {
     Application::Start(options);

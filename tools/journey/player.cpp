@@ -1,6 +1,7 @@
 #include "tools/journey/player.hpp"
 
 #include "engine/base/time.hpp"
+#include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/input/input.hpp"
@@ -20,6 +21,7 @@ void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame)
 
 void Player::Until(const std::string& expected, const std::function<bool()>& test, double seconds) {
   for (double end = Time::Real() + seconds; !test(); Frames(1)) {
+    if (Device::quit) throw std::runtime_error("the game has ended before there was " + expected);
     if (Time::Real() > end) {
       Shot("instead");
       throw std::runtime_error("never seen: " + expected);
