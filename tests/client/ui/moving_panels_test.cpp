@@ -1,0 +1,79 @@
+#include "client/ui/moving_panels.hpp"
+
+#include "client/ui/additive_media_bag.hpp"
+#include "tests/client/ui/stage.hpp"
+
+namespace {
+
+struct MovingPanels : Stage {
+  Node* root = new Node("Panels");
+  Ref<Node> panel = new Node("Panel", root);
+  float X() const { return panel->LocalPosition().x; }
+};
+
+TEST_F(MovingPanels, SlideInAndAreGoneWhenTheyHaveSlidOut) {
+  MoveInterface slide(panel.get(), ChatUpdateHelper::GetInstance(root));
+  slide.Enter();
+  EXPECT_EQ(X(), 600);
+  Frame(2);
+  EXPECT_EQ(X(), 600) << "it waits until it is built";
+  Wait(0.2);
+  EXPECT_GT(X(), 0);
+  EXPECT_LT(X(), 400);
+  Wait(0.4);
+  EXPECT_EQ(X(), 0);
+  EXPECT_FALSE(slide.isbusy());
+  slide.Leave();
+  Wait(0.3);
+  EXPECT_LT(X(), -300);
+  Wait(0.3);
+  EXPECT_FALSE(panel);
+}
+
+TEST_F(MovingPanels, FollowTheirWay) {
+  int finished = 0;
+  const VoidCallBack done = [&] { ++finished; };
+  MovePipeLine::Begin(panel.get(), {{0, 0, 0}, {100, 0, 0}, {50, 0, 0}}, {1, 0.5f, 0.5f}, done);
+  Wait(0.5);
+  EXPECT_NEAR(X(), 50, 4);
+  Wait(0.75);
+  EXPECT_NEAR(X(), 75, 8);
+  Wait(0.6);
+  EXPECT_EQ(finished, 0) << "it rests at the last point";
+  EXPECT_EQ(X(), 50);
+  Wait(0.3);
+  EXPECT_EQ(finished, 1);
+  MovePipeLine::Begin(panel.get(), {{0, 0, 0}}, {1, 2}, done);  // no way at all
+  EXPECT_EQ(finished, 2);
+  EXPECT_EQ(X(), 50);
+}
+
+TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
+  using List = std::vector<int>;
+  List asked;
+  AdditiveMediaBag<int> bag([&](int page) { asked.push_back(page); });
+  EXPECT_TRUE(bag.SendMsg());
+  EXPECT_FALSE(bag.SendMsg()) << "one is under way";
+  bag.NewPageReach({5, 1}, 1);
+  EXPECT_TRUE(bag.SendMsg());
+  bag.NewPageReach({7}, 3);  // out of order
+  bag.NewPageReach({3, 9}, 2);
+  bag.NewPageReach({3, 9}, 2);  // twice
+  EXPECT_EQ(bag.data(), (List{5, 1, 3, 9, 7}));
+  bag.AddDataToBegin(2);
+  EXPECT_TRUE(bag.DelDataByCondition(3, std::equal_to<int>()));
+  EXPECT_FALSE(bag.DelDataByCondition(4, std::equal_to<int>()));
+  EXPECT_EQ(bag.data(), (List{2, 5, 1, 9, 7}));
+  EXPECT_TRUE(bag.SendMsg());
+  bag.NewPageReach({}, 4);
+  EXPECT_TRUE(bag.isrecvfinish());
+  EXPECT_FALSE(bag.SendMsg()) << "that was the last one";
+  EXPECT_EQ(asked, (List{1, 2, 4}));
+
+  AdditiveMediaBag<int> sorted([](int) {}, [](int a, int b) { return a - b; });
+  sorted.NewPageReach({5, 1}, 1);
+  sorted.AddDataToEnd(3);
+  EXPECT_EQ(sorted.data(), (List{1, 3, 5}));
+}
+
+}  // namespace

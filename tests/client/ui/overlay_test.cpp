@@ -1,0 +1,83 @@
+#include "client/core/guide_trigger.hpp"
+#include "client/ui/top_ui.hpp"
+#include "client/ui/touch_effects.hpp"
+#include "client/ui/upstairs.hpp"
+#include "tests/client/ui/stage.hpp"
+
+using Qm::UIManager;
+
+namespace {
+
+struct Overlay : Stage {
+  static std::string Boards() {  // those that are shown
+    std::string all;
+    for (auto* part : World::Find("/TopUI")->AllInChildren<TopUIContainer>())
+      if (part->uiBoard->IsActive()) all += NameOf(part->uiName) + " ";
+    return all;
+  }
+  static int Effects() {
+    int shown = 0;
+    for (Node* node : TopTouchEffect::Instance()->target->Parent()->Children())
+      shown += node->IsActive() && node->name.starts_with(TopTouchEffect::Instance()->target->name);
+    return shown;
+  }
+};
+
+TEST_F(Overlay, ShowsTheChosenPartsOnly) {
+  auto& overlay = TopUI::Instance();
+  EXPECT_EQ(Boards(), "");
+  overlay.Show({TopName::Riches, TopName::MusicBox});
+  overlay.Hide({TopName::MusicBox});
+  EXPECT_EQ(Boards(), "Riches ");
+  Upstairs::selfRiches = [](int& gold, int& diamond, int& tili) { gold = 12500, diamond = 3, tili = 0; };
+  overlay.RefreshRiches();
+  Picture("riches");
+  EXPECT_EQ(World::FindComponent<RichesLabels>()->goldLabel->Text(), "12500");
+  overlay.Show({TopName::MusicBox});
+  EXPECT_EQ(Boards(), "");
+}
+
+TEST_F(Overlay, AnswersEveryTouch) {
+  const Vector2 finger{300, 300};
+  Touch(TouchPhase::Began, finger);
+  EXPECT_EQ(Effects(), 1);
+  EXPECT_FALSE(TopTouchEffect::Instance()->tail->IsActive());
+  Wait(0.37);
+  EXPECT_EQ(Effects(), 2) << "again while it rests";
+  Touch(TouchPhase::Moved, finger + Vector2(40, 0));
+  EXPECT_TRUE(TopTouchEffect::Instance()->tail->IsActive());
+  Touch(TouchPhase::Ended, finger + Vector2(40, 0));
+  EXPECT_FALSE(TopTouchEffect::Instance()->tail->IsActive());
+  Wait(0.6);
+  EXPECT_EQ(Effects(), 0);
+
+  auto gaming = std::exchange(Upstairs::isGaming, [] { return true; });
+  TapAt(finger);
+  EXPECT_EQ(Effects(), 0) << "none on the notes of a song";
+  Upstairs::isGaming = gaming;
+}
+
+// What a guide waits for: a window counts as open when its clip has ended.
+TEST_F(Overlay, GuidesHearOfWindows) {
+  std::string heard;
+  GuideTrigger::isGuiding = [] { return true; };
+  Listening guide(MH_Guide, MA_GuideTrigger, [&](Args pars) {
+    heard += NameOf(pars.Get<GuideTriggerType>(0)) + " " + pars.Get<std::string>(1) + ", ";
+  });
+  UIManager::OpenWindow("MessagePersonalTip", {"Hello"});
+  EXPECT_EQ(heard, "");
+  Wait(0.6);
+  EXPECT_EQ(heard, "GTT_OpenWindow MessagePersonalTip, ");
+  heard.clear();
+  UIManager::CloseWindow("MessagePersonalTip");
+  Frame(2);
+  UIManager::OpenWindow("MessagePersonalTip", {"Again"});  // while it still closes
+  Wait(0.6);
+  EXPECT_TRUE(UIManager::GetWindow("MessagePersonalTip")->IsOpen());
+  EXPECT_TRUE(IsShown("MessagePersonalTip"));
+  EXPECT_EQ(TextOf("MessagePersonalTip/LabelContent"), "Again");
+  EXPECT_EQ(heard, "GTT_OpenWindow MessagePersonalTip, ");
+  GuideTrigger::isGuiding = nullptr;
+}
+
+}  // namespace

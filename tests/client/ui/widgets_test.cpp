@@ -1,0 +1,104 @@
+#include "client/core/helper.hpp"
+#include "client/ui/image_animations.hpp"
+#include "client/ui/table_view.hpp"
+#include "client/ui/ui_label.hpp"
+#include "engine/templates/template.hpp"
+#include "tests/client/ui/stage.hpp"
+
+namespace {
+
+// Small widgets as templates place them.
+struct Widgets : Stage {
+  static Node* Place(const std::string& xml) {
+    Assets::AddSource("widgets", [xml](std::string_view path) -> std::optional<std::string> {
+      return path == "widgets.tmpl" ? std::optional(xml) : std::nullopt;
+    });
+    Node* node = Assets::Load<Template>("widgets.tmpl")->Instantiate(World::Find("NormalUI/Camera"));
+    Assets::RemoveSource("widgets");
+    Frame();
+    return node;
+  }
+};
+
+TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
+  Node* node = Place(R"(<object name="Labels">
+    <Label name="Id" mLanguageId="268" text="design"/><Label name="Key" mLanguageKey="news_title"/>
+    <Label name="Own" text="own" font="UI/Fonts/gameFont.font"/></object>)");
+  auto label = [&](const char* name) { return node->Find(name)->Get<UILabel>(); };
+  EXPECT_EQ(label("Id")->Text(), Helper::GetLanguage(268));
+  EXPECT_EQ(label("Key")->Text(), "News");
+  EXPECT_EQ(label("Own")->Text(), "own");
+
+  std::string heard;
+  label("Own")->SetOnTextChangeCallback([&](std::string text) { heard += text + " "; });
+  for (auto* text : {"one", "one", "two"}) label("Own")->SetText(text);
+  EXPECT_EQ(heard, "one two ");
+  std::vector<int> lines;
+  label("Own")->SetText("first", lines);
+  EXPECT_EQ(heard, "one two ") << "quietly";
+  EXPECT_EQ(lines, std::vector{0});
+}
+
+TEST_F(Widgets, PicturesFollowEachOther) {
+  auto* animation =
+      Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
+          ->Get<UITextureAnimation2>();
+  EXPECT_FALSE(animation) << "without pictures it is gone";
+
+  Node* node = new Node("Star", World::Find("NormalUI/Camera"));
+  auto* image = node->Add<Image>();
+  node->Add<UITextureAlpha>();
+  animation = node->Add<UITextureAnimation2>();
+  for (int i = 0; i < 2; ++i) animation->textures.push_back(std::make_shared<Texture>(::Picture(1, 1)));
+  animation->alphas = animation->textures;
+  animation->showTimes = {0.09f, 0.39f};
+  std::string seen;
+  for (int i = 0; i < 24; ++i) {
+    Frame();
+    seen += image->GetTexture() == animation->textures[1] ? '1' : '0';
+  }
+  EXPECT_EQ(seen, "000111111111111000111111");
+}
+
+TEST_F(Widgets, ListsMayChangeWhileTheyAreFilled) {
+  Node* node =
+      Place(R"(<object name="Set"><Grid cellWidth="10" cellHeight="10"/><object name="Cell"/></object>)");
+  std::string filled;
+  TableUISet* set = nullptr;
+  TableUISet cells(node, [&](int i, Node* cell) {
+    filled += std::to_string(i) + (cell->Active() ? " " : "? ");
+    if (i == 2) set->setData(1);
+  });
+  set = &cells;
+  cells.setData(3);
+  EXPECT_EQ(filled, "0 1 2 0 ");
+  EXPECT_EQ(std::ranges::count_if(node->Children(), &Node::Active), 1);
+}
+
+TEST_F(Widgets, RowsMayHaveTheirOwnHeights) {
+  Node* node = Place(
+      R"(<object name="List"><object name="View"><Panel clipping="Soft" baseClip="0 0 100 100"/><ScrollView/>
+    <Widget name="board" at="0 50" pivot="Top" width="100" height="100"><Widget name="element" pivot="Top" width="100" height="20"/></Widget>
+    </object></object>)");
+  auto* view = node->Find("View")->Get<ScrollView>();
+  TableView::TableScrollView<TableView::ElementBase> list(view, node->Find("View/board")->Get<Widget>(),
+                                                          node->Find("View/board/element")->Get<Widget>(),
+                                                          ChatUpdateHelper::GetInstance(node));
+  int asked = 0;
+  list.setCellType(TableView::CellType::DiffHeight, [&](int row) { return ++asked, row % 2 ? 60 : 20; });
+  list.setData(1000);
+  EXPECT_EQ(asked, 1000) << "once for each row";
+  auto shown = [&] {
+    std::map<int, float> rows;
+    for (auto* cell : list.GetAllElement()) rows[cell->slot] = cell->root->LocalPosition().y;
+    return rows;
+  };
+  EXPECT_LT(shown().size(), 8u);
+  EXPECT_EQ(shown()[3], -100);
+  list.SetProgress({{0, 40 * 500, 0}, {0, -40 * 500}});
+  Frame(2);
+  EXPECT_EQ(shown().count(3), 0u);
+  EXPECT_EQ(shown()[501], -40 * 500 - 20);
+}
+
+}  // namespace
