@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::size_t kBlock = 1 << 20;
 constexpr std::int64_t kSmall = 1 << 18;
+constexpr std::uint64_t kMostUnpacked = 256 << 20;  // lists have some megabytes
 
 [[noreturn]] void Fail(const char* what) {
   throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));
@@ -114,10 +115,11 @@ void Transfer::Run(const Order& order) {
       GrowingFile file(unpacked, true);
       auto packed = MappedFile::Open(temp);
       if (!packed) throw std::runtime_error("cannot read " + temp);
-      Lzma::Unpack(packed->Bytes(), [&](std::string_view data) {
+      auto add = [&](std::string_view data) {
         file.Add(data);
         crc = Crc32(data, crc);
-      });
+      };
+      Lzma::Unpack(packed->Bytes(), add, kMostUnpacked);
     } catch (...) {
       Files::Delete(unpacked);
       Files::Delete(temp);

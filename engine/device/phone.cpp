@@ -3,12 +3,15 @@
 #include <SDL.h>
 #include <zstd.h>
 
+#include <fstream>
+
 #include <filesystem>
 
 #include "engine/base/log.hpp"
 #include "engine/base/reflect.hpp"
 #include "engine/base/time.hpp"
 #include "engine/data/json.hpp"
+#include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/objects/world.hpp"
@@ -140,25 +143,23 @@ std::unique_ptr<WebPage> DesktopPhone::OpenWebPage(std::function<void(std::strin
 }
 
 // The patch is a frame of Zstandard whose dictionary is the old file.
-int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath, const std::string& patchPath) {
-  auto old = Files::Read(oldPath), patch = Files::Read(patchPath);
+int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath,
+                        const std::string& patchPath) {
+  // Both may be large, so they stay on the disk.
+  auto old = MappedFile::Open(oldPath), patch = MappedFile::Open(patchPath);
   if (!old || !patch) return 1;
   std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(ZSTD_createDCtx(), ZSTD_freeDCtx);
   ZSTD_DCtx_setParameter(context.get(), ZSTD_d_windowLogMax, 30);
-  ZSTD_DCtx_refPrefix(context.get(), old->data(), old->size());
-  std::string made, piece(ZSTD_DStreamOutSize(), '\0');
-  ZSTD_inBuffer in{patch->data(), patch->size(), 0};
+  ZSTD_DCtx_refPrefix(context.get(), old->Bytes().data(), old->Bytes().size());
+  std::ofstream made(newPath, std::ios::binary);
+  std::string piece(ZSTD_DStreamOutSize(), '\0');
+  ZSTD_inBuffer in{patch->Bytes().data(), patch->Bytes().size(), 0};
   for (std::size_t left = 1; left != 0;) {
     ZSTD_outBuffer out{piece.data(), piece.size(), 0};
     left = ZSTD_decompressStream(context.get(), &out, &in);
     if (ZSTD_isError(left) || (left && in.pos == in.size && !out.pos)) return 2;
-    made.append(piece, 0, out.pos);
+    made.write(piece.data(), static_cast<std::streamsize>(out.pos));
   }
-  try {
-    Files::Write(newPath, made);
-  } catch (const std::exception& error) {
-    LogError(error.what());
-    return 3;
-  }
-  return 0;
+  made.close();
+  return made ? 0 : 3;
 }

@@ -4,11 +4,13 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/widgets/bars.hpp"
 #include "server/http/update_service.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
@@ -71,6 +73,22 @@ class UpdateJourney : public testing::Test {
     player.WaitFor("LoginWindow", 60);
     EXPECT_EQ(Assets::Bytes(kNews), assets[kNews]);
   }
+  // A hundred windows, opened and closed in turn.
+  void LeavesNothingBehind() {
+    auto& manager = Common::ResourceManager::Instance();
+    auto visit = [&](int times) {
+      for (int i = 0; i < times; ++i) {
+        Qm::UIManager::OpenWindow(i % 2 ? "LoginWindow" : "RegisterAccountWindow");
+        player.Frames(1);
+      }
+      player.Seconds(1);
+      for (int i = 0; i < 5; ++i) Common::ResourceManager::UnloadUnusedAssets();
+      return std::pair(manager.LoadedAssetBundles(), World::Find("NormalUI")->AllInChildren<Component>().size());
+    };
+    auto before = visit(4);
+    EXPECT_GT(before.first, 0) << "those of the open window stay";
+    EXPECT_EQ(visit(100), before);
+  }
   // What the system's installer does when the player agrees.
   void Install(const std::string& version) {
     player.Until("the installer", [&] { return !phone->installed.empty(); }, 60);
@@ -99,11 +117,18 @@ class UpdateJourney : public testing::Test {
 TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   Start();
   SignsIn();
+  LeavesNothingBehind();
   Stop();
 
   assets[kNews] = "new files";
+  assets["UI/LD/Install/Big.txt"] = std::string(3000000, 'x');
   Release("18.1");
+  server.faults.bytesPerSecond = 1000000;
   Start();
+  auto* bar = player.WaitFor("LaunchWindow/Progress/Bar", 60)->Get<ProgressBar>();
+  player.Until("half of the files", [&] { return bar->Value() > 0.5f; }, 60);
+  player.Shot("downloads");
+  server.faults.bytesPerSecond = 0;
   SignsIn();
   Stop();
 
