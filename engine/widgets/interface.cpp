@@ -267,7 +267,7 @@ void InterfaceCamera::Wake() {
   camera->farClip = 10;
   camera->clear = CameraClear::Depth;
   camera->mask = 1 << (node->layer & 31);
-  camera->order = 10 + node->layer;
+  camera->order = 10 * node->layer;  // others find room between them
 }
 
 void InterfaceCamera::OnEnable() {

@@ -1,5 +1,5 @@
-// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, for shops, bags and the making of
-// an avatar. Run it from the project's root after a part has changed:
+// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, for shops, bags and
+// the making of an avatar. Run it from the project's root after a part has changed:
 //
 //   build/play/wardrobe content/art/icons/ShopPreview
 #include <cstdio>
@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int kSize = 1024, kPicture = 160;
+constexpr int kSize = 1024, kPicture = 160, kRidePicture = 108;
 
 struct View {  // of a figure that is 1.5 high
   float height, distance, turn;
@@ -40,7 +40,8 @@ Picture Cut(const Picture& black, const Picture& white) {
     for (int c = 0; c < 3; ++c) alpha = std::min(alpha, 255 - white.pixels[i + c] + black.pixels[i + c]);
     alpha = std::clamp(alpha, 0, 255);
     for (int c = 0; c < 3; ++c)
-      cut.pixels[i + c] = static_cast<std::uint8_t>(alpha ? std::min(255, black.pixels[i + c] * 255 / alpha) : 0);
+      cut.pixels[i + c] =
+          static_cast<std::uint8_t>(alpha ? std::min(255, black.pixels[i + c] * 255 / alpha) : 0);
     cut.pixels[i + 3] = static_cast<std::uint8_t>(alpha);
   }
   return cut;
@@ -73,8 +74,10 @@ int main(int count, char** words) try {
   Screen::Open(Screen::Kind::Offscreen, kSize, kSize);
   LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
   if (!LuaManager::Instance().Init("'Lua.Main'")) return 1;
-  Script::SetGlobal("assets", Value(Callback<std::shared_ptr<Asset>(std::string, std::string)>(
-                                  [](std::string path, std::string kind) { return Assets::Load(path, *Assets::FindType(kind)); })));
+  Script::SetGlobal(
+      "assets",
+      Value(Callback<std::shared_ptr<Asset>(std::string, std::string)>(
+          [](std::string path, std::string kind) { return Assets::Load(path, *Assets::FindType(kind)); })));
   Script::Run("function Common.ResourceLoader.Load(path, kind) return assets(path, kind) end", "wardrobe");
 
   auto* camera = (new Node("Camera"))->Add<Camera>();
@@ -124,7 +127,8 @@ int main(int count, char** words) try {
     (*show)(part);
     View view = ViewOf(part);
     float angle = glm::radians(view.turn);
-    camera->node->SetPosition({std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
+    camera->node->SetPosition(
+        {std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
     camera->node->LookAt({0, view.height, 0});
     Picture shots[2];
     for (int white : {0, 1}) {
@@ -134,6 +138,22 @@ int main(int count, char** words) try {
       shots[white] = Screen::Shot();
     }
     Framed(Cut(shots[0], shots[1])).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
+  }
+  role->node->SetActive(false);
+  for (std::string ride : {"scooter", "flying_drum", "throne"}) {
+    if (count > 2 && std::find(words + 2, words + count, ride) == words + count) continue;
+    Node* shown = PrefabManager::Load("Avatar/" + ride);
+    camera->node->SetPosition({2.6f, 1.9f, 4.6f});
+    camera->node->LookAt({0, 0.5f, 0});
+    Picture shots[2];
+    for (int white : {0, 1}) {
+      camera->background = white ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
+      World::Frame(0);
+      World::Frame(0);
+      shots[white] = Screen::Shot();
+    }
+    DestroyNow(shown);
+    Framed(Cut(shots[0], shots[1])).Scaled(kRidePicture).Save(Files::Join(words[1], ride + ".png"));
   }
   std::printf("%d things\n", things);
   std::fflush(stdout);

@@ -1,4 +1,7 @@
 Texts.Add('en', {
   world_being_built = 'They are still building here. Come back soon!',
   world_needs_name = 'What shall we call you?',
+  world_level_up = 'You have reached a new level.',
+  [8416] = 'For two',
+  [8417] = 'For {0}',
 })

@@ -15,10 +15,7 @@ function BagWindow:OnInit()
   self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid',
     function(node, item)
       Choices.Picture(node:Find('Icon'):GetComponent 'Image', item.Avatar)
-      local thing, row = Wardrobe.Find(item.ID)
-      local colours = thing and Swatches[thing[4]]
-      node:Find('Colour'):SetActive(colours ~= nil)
-      if colours then node:Find('Colour'):GetComponent('Sprite').color = Choices.Colour(colours[row + 1]) end
+      Choices.Dot(node:Find 'Colour', item.ID)
       node:Find('Name'):GetComponent('Label').text = item.Name
     end,
     function(item) return RoleManager.Instance:SelfData().Avatar[item.Site + 1] == item.ID end,

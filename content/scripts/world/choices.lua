@@ -49,3 +49,21 @@ function Choices.Colour(hex)
   local function part(at) return tonumber(hex:sub(at, at + 1), 16) / 255 end
   return Color(part(1), part(3), part(5), 1)
 end
+
+-- A dot in the colour of an item, for things whose picture is the same in all colours.
+function Choices.Dot(node, code)
+  local thing, row = Wardrobe.Find(code)
+  local colours = thing and Swatches[thing[4]]
+  node:SetActive(colours ~= nil)
+  if colours then node:GetComponent('Sprite').color = Choices.Colour(colours[row + 1]) end
+end
+
+local showItem, openDressing = body(RoleDressingItem, 'SetData'), body(RoleDressingWindow, 'OnOpen')
+function RoleDressingItem:SetData(item)
+  showItem(self, item)
+  Choices.Dot(self:GetChild 'Colour', item.ID)
+end
+function RoleDressingWindow:OnOpen(pars)
+  TopUI.Instance:HideAll()
+  openDressing(self, pars)
+end

@@ -1,0 +1,31 @@
+-- The player's rides: listed when the window opens, and again when it is shown once more.
+
+local function on(window, path, step) Listener.Get(window:GetChild(path)):SetClick(step) end
+
+function MountWindow:OnInit()
+  on(self, 'Board/BtnClose', function() self:onBtnCloseClicked() end)
+  on(self, 'Board/BtnSetting', function() self:OnBtnSettingClicked() end)
+  on(self, 'Board/BtnShop', function() self:OnBtnGoShopClicked() end)
+end
+
+function MountWindow:OnDestroy() end
+
+function MountWindow:OnOpen(pars)
+  local rides, grid = BagDataManager.Instance:GetMountItems(), self:GetChild 'Board/Rides/View/Grid'
+  self.bagDatas = rides
+  if not self.listed then
+    self.listed = true
+    for i, ride in ipairs(rides) do
+      local cell = PrefabManager.Instantiate(self:GetChild 'Board/Item', grid)
+      cell.name = 'Item' .. i
+      cell:SetActive(true)
+      self:AddItem(cell, ride)
+    end
+    grid:GetComponent('Grid'):Reposition()
+  end
+  self:GetChild('Board/Empty'):SetActive(#rides == 0)
+  self:showWin()
+end
+
+function MountWindow:callbackWinTwn(pars) self:GetChildComponentLua('TweenPosition', 'Board'):PlayForward() end
+function MountWindow:callbackClose(pars) self:closeWin() end
