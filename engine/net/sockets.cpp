@@ -125,7 +125,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     WatchForSilence(socket.native_handle());
     isOpen = true;
     gate.Run("connection opened", [&] {
-      if (events.opened) events.opened();
+      if (events->opened) events->opened();
     });
     Read();
   }
@@ -146,7 +146,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
   void Deliver() {
     gate.Run("bytes received", [&] {
       std::size_t taken =
-          kept && events.received ? std::min(kept, events.received({buffer.data(), kept})) : kept;
+          kept && events->received ? std::min(kept, events->received({buffer.data(), kept})) : kept;
       std::copy(buffer.begin() + static_cast<std::ptrdiff_t>(taken),
                 buffer.begin() + static_cast<std::ptrdiff_t>(kept), buffer.begin());
       kept -= taken;
@@ -190,18 +190,19 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     socket.shutdown(Tcp::socket::shutdown_both, ignored);
     socket.close(ignored);
     gate.Run("connection closed", [&] {
-      if (events.closed) events.closed(reason);
+      if (events->closed) events->closed(reason);
     });
     gate.Close();
-    // One of them may be running, and they may hold what holds this.
-    PostTo(context, [self = shared_from_this()] { self->events = {}; });
+    // They may hold what holds this, and one of them may be running: they go with the next job, or with the
+    // loop if that ends first.
+    PostTo(context, [old = std::exchange(events, std::make_shared<Events>())] {});
   }
 
   asio::io_context& context;
   Tcp::socket socket;
   Tcp::resolver resolver;
   asio::steady_timer limit;
-  Events events;
+  std::shared_ptr<Events> events = std::make_shared<Events>();
   Gate gate;
   std::vector<char> buffer = std::vector<char>(64 << 10);
   std::size_t kept = 0;
@@ -219,7 +220,7 @@ TcpConnection::~TcpConnection() { Close(); }
 void TcpConnection::Open(const std::string& host, int port, double timeout, Events events) {
   PostTo(core->context, [core = core, host, port, timeout, events = std::move(events)]() mutable {
     if (core->ended) return;
-    core->events = std::move(events);
+    *core->events = std::move(events);
     core->Open(host, port, timeout);
   });
 }
@@ -227,7 +228,7 @@ void TcpConnection::Open(const std::string& host, int port, double timeout, Even
 void TcpConnection::Listen(Events events) {
   PostTo(core->context, [core = core, events = std::move(events)]() mutable {
     if (core->ended) return;
-    core->events = std::move(events);
+    *core->events = std::move(events);
     core->Start();
   });
 }
