@@ -89,7 +89,7 @@ std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, b
 
 Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
                                                std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
-                                               std::string root) {
+                                               std::string /*root*/) {
   float start = state->progress;
   auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
   if (!entry) co_return;
