@@ -89,11 +89,13 @@ function LaunchWindow:Show(step)
   self.state, self.retry = step.State, step.CallBack
   self.title.text = text(titles[step.State] or 'launch_checking')
   self.amount.text = ''
+  local version = SelfUpdateManager.versionStr
+  if version ~= '' then self:Label('Version').text = text('launch_version', version) end
   if step.State == State.UpdateFinish then return self:Finish() end
   if not step.showTip then return end
   if step.State == State.RestartClient then return step.CallBack() end -- it asks by itself
   local kib = step.arg and step.arg[1] or 0
-  if step.State == State.DownloadServerResource and kib <= kSmall then return step.CallBack() end
+  if step.State == State.DownloadServerResource and kib <= kSmall and Device.network == 1 then return step.CallBack() end
   local question = questions[step.State]
   self:Ask('launch_title_new', text(question[1], size(kib)), question[2], step.CallBack)
 end
@@ -121,7 +123,6 @@ function LaunchWindow:AskForRepair()
 end
 
 function LaunchWindow:Finish()
-  self:Label('Version').text = text('launch_version', SelfUpdateManager.versionStr)
   self.bar.value = 1
   StartSignIn()
 end

@@ -120,6 +120,23 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   EXPECT_EQ(Files::Exists(game.InData("Optional/C.txt")), false);
 }
 
+TEST_F(SelfUpdate, RepairsWhatIsDamaged) {
+  auto assets = game.released;
+  assets["A.txt"] = assets["B.txt"] = "changed";
+  game.Release(assets);
+  Run();
+  Files::Write(game.InData("A.txt"), "damaged");
+  game.server.Forget();
+  Settings::SetInt("FIX_GAME_CLIENT", 1);
+  states.clear();
+  ended = false;
+  SelfUpdateManager::Instance().ChangeCurrentUpdateState(CheckLoacalResource, true);
+  EXPECT_TRUE(Wait());
+  EXPECT_EQ(states, States({5, 8, 15}));
+  EXPECT_EQ(game.server.Transfers().size(), 1u);
+  EXPECT_EQ(Text("A.txt"), "changed");
+}
+
 TEST_F(SelfUpdate, ReadsTheVersionFile) {
   std::string crc = std::to_string(Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab").value());
   struct Case {
