@@ -26,6 +26,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
+#include "engine/sound/sound.hpp"
 
 namespace {
 
@@ -72,6 +73,7 @@ void Application::Start(const Options& options) {
   Screen::Open(!options.draws   ? Screen::Kind::None
                : options.window ? Screen::Kind::Window
                                 : Screen::Kind::Offscreen);
+  if (options.window) Sound::Open();
   static const bool once = [] {
     World::On(World::Phase::After, "saving the settings", Settings::Save);
     Connect();
@@ -100,6 +102,7 @@ void Application::Stop() {
   Singletons::Clear();
   Script::Stop();
   Settings::Save();
+  Sound::Close();
   Screen::Close();
   Debugger::Stop();
 }

@@ -3,6 +3,7 @@
 #include "client/core/ui_names.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/sound_controller.hpp"
 #include "client/world/world_needs.hpp"
 
 CLASS(Community, LuaBehaviour);
@@ -19,7 +20,9 @@ bool HasPaid() {
 void Open(UINames window) { Qm::UIManager::OpenWindow(NameOf(window), {}); }
 }  // namespace
 
-void Community::OnEnable() { WorldNeeds::restoreVolume(); }
+void Community::OnEnable() {
+  if (SoundController::Instance) SoundController::Instance->ResetVolume();
+}
 
 void CommunityFunctionTR::Wake() {
   LuaBehaviour::Wake();

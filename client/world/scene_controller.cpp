@@ -5,6 +5,7 @@
 #include "client/model/room/room.hpp"
 #include "client/world/camera_control.hpp"
 #include "client/world/scene_manager.hpp"
+#include "client/world/sound_controller.hpp"
 #include "client/world/world_needs.hpp"
 #include "engine/animation/clip_player.hpp"
 
@@ -42,7 +43,10 @@ void SceneController::Wake() {
     positions.push_back(place);
   }
   localBgMusic = m_BgAudio.empty() && m_BgMusic;
-  if (!m_BgAudio.empty() || m_BgMusic) WorldNeeds::backgroundMusic(false);
+  auto sound = SoundController::Instance;
+  if (sound && !m_BgAudio.empty())
+    if (auto* ears = sound->node->Get<AudioListener>()) ears->SetEnabled(false);
+  if (sound && (!m_BgAudio.empty() || m_BgMusic)) sound->StopBackground();
 }
 
 void SceneController::Start() {
@@ -90,7 +94,10 @@ void SceneController::OnDestroy() {
   photos.clear();
   WorldNeeds::clearRoomChat();
   if (CameraControl::Instance) CameraControl::Instance->RemoveAnimation();
-  if (!m_BgAudio.empty() || localBgMusic) WorldNeeds::backgroundMusic(true);
+  auto sound = SoundController::Instance;
+  if (sound && !m_BgAudio.empty())
+    if (auto* ears = sound->node->Get<AudioListener>()) ears->SetEnabled(true);
+  if (sound && (!m_BgAudio.empty() || localBgMusic)) sound->PlayBackground(1, true, 0);
 }
 
 // What a match changes

@@ -6,8 +6,10 @@
 // What the world needs of the rooms above it. They put their answers here when they start; until then the
 // neutral ones hold.
 struct WorldNeeds {
-  static inline std::function<void(bool plays)> backgroundMusic = [](bool) {};  // silence, or the next track
-  static inline std::function<void()> restoreVolume = [] {};                    // as the player set it
+  // What the background music does, for who shows it.
+  static inline std::function<void()> musicPlays = [] {};
+  static inline std::function<void(float share)> musicProgress = [](float) {};
+  static inline std::function<void(std::string name)> musicName = [](std::string) {};
   static inline std::function<void()> clearRoomChat = [] {};
   static inline std::function<std::string(int badge)> badgePicture = [](int) { return std::string(); };
   static inline std::function<bool()> petLevelUp = [] { return false; };       // its window is still to come

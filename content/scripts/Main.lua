@@ -3,4 +3,5 @@ require 'Lua.All'
 
 function StartLuaGame()
   Qm.UIManager.OpenWindow('LaunchWindow', {})
+  SoundController.PlayIfSilent()
 end

@@ -10,11 +10,12 @@
 
 // The parameters that the game sets by name. They stay as they are until they are set again.
 //
-//   voice_sfx_send, voice_sfx_volume      decibels: into the effects, and past them
-//   reverb_*                              hundredths of a decibel, seconds, hertz, and percent of diffusion
-//   and density voice_reverbNum_1, voice_reverbNum_2  decibels of the first echoes and of the reverb; -80 is
-//   none pitch_pitch                           a factor: 2 is an octave up pitch_FFT_size, pitch_overlap how
-//   finely the pitch shifter works; pitch_max_channels has no meaning here
+// - voice_sfx_send, voice_sfx_volume: decibels into the effects, and past them;
+// - reverb_*: hundredths of a decibel, seconds, hertz, and percent for diffusion and density;
+// - voice_reverbNum_1, voice_reverbNum_2: decibels of the first echoes and of the reverb, -80 is none;
+// - pitch_pitch: a factor, 2 is an octave up;
+// - pitch_FFT_size, pitch_overlap: how finely the pitch shifter works. pitch_max_channels has no meaning
+// here.
 struct MixerParameters {
   enum Name {
     VoiceSend,

@@ -16,10 +16,13 @@ int SoundPool::LoadAsset(const std::string& path) {
 
 int SoundPool::LoadFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
-  std::string bytes(std::istreambuf_iterator<char>(file), {});
+  return Load(path, std::string(std::istreambuf_iterator<char>(file), {}));
+}
+
+int SoundPool::Load(const std::string& name, std::string bytes) {
   int id = 0;
   if (!bytes.empty())
-    Guarded("the sound pool", [&] { id = Keep(AudioClip::FromBytes(path, std::move(bytes))); });
+    Guarded("the sound pool", [&] { id = Keep(AudioClip::FromBytes(name, std::move(bytes))); });
   return id;
 }
 

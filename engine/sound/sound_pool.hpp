@@ -13,6 +13,7 @@ class SoundPool {
 
   int LoadAsset(const std::string& path);  // an id, or 0 when it cannot be had
   int LoadFile(const std::string& path);
+  int Load(const std::string& name, std::string bytes);
   void Play(int id, float volume);
   void Unload(int id);
 

@@ -1,0 +1,33 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/sound/audio_source.hpp"
+
+// Plays short sounds over each other. It makes sources as it needs them, so many at a time, and keeps them.
+class EffectSource : public LuaBehaviour {
+ public:
+  int _minsize = 20;
+
+  void Play(std::shared_ptr<AudioClip> clip);
+  void Stop(std::shared_ptr<AudioClip> clip);  // wherever it plays
+  float getLastEffectTime();                   // seconds until the last one is over
+  void addSound();
+  AudioSource* getAudioSource();  // one that is idle; it is busy from now on
+
+  // Of all sources at once.
+  bool Loop() const { return _loop; }
+  void SetLoop(bool value);
+  bool Mute() const { return _mute; }
+  void SetMute(bool value);
+  float Volume() const { return _volume; }
+  void SetVolume(float value);
+
+  void Wake() override;
+
+ private:
+  void waiteAudioEnd(Ref<AudioSource> source);
+  void Apply(AudioSource& source) const;
+  void ApplyAll();
+  std::vector<Ref<AudioSource>> _busylist, _freelist;
+  bool _loop = false, _mute = false;
+  float _volume = 1;
+};

@@ -1,0 +1,32 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "engine/sound/audio_source.hpp"
+
+// The ways that the game's sounds take on their way out, and their effects.
+std::shared_ptr<AudioMixer> GameMixer();
+
+// Beside a song's source: the song surrounds the player, or it does not.
+class SingBgSetMixer : public LuaBehaviour {
+ public:
+  void Wake() override;
+  void OnSetBgSurround(Args args);
+
+ private:
+  Ref<AudioSource> mAudioSource;
+  Listening surround;
+};
+
+// Beside the source of a singer's voice: room and pitch, as the singer or the listener chose them.
+class SingVoiceSetMixer : public LuaBehaviour {
+ public:
+  void Wake() override;
+  void OnSetVoiceSfx(Args args);
+  void OnSetVoiceReverb(Args args);
+  void OnSetVoiceReverbNum(Args args);
+  void OnSetVoiceChangePitch(Args args);
+
+ private:
+  Ref<AudioSource> mAudioSource;
+  std::vector<Listening> listening;
+};

@@ -1,0 +1,121 @@
+#include "client/world/sound_controller.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/world/singing_mixers.hpp"
+#include "client/world/sound_effect.hpp"
+#include "engine/device/settings.hpp"
+#include "tests/client/world/town.hpp"
+
+namespace {
+
+class GameSound : public testing::Test {
+ protected:
+  GameSound() {
+    Settings::Open(testing::TempDir() + "sound_settings.json");
+    for (auto* key : {"BgVolume", "MusicVolume", "MusicEffect"}) Settings::Delete(key);
+    auto* managers = new Node("Managers");
+    managers->tag = "Managers";
+    sound = managers->Add<SoundController>();
+  }
+  static double Loudest() {
+    auto heard = Sound::RenderSeconds(0.5);
+    return *std::max_element(heard.begin(), heard.end());
+  }
+  static void Until(const std::function<bool()>& done) {
+    for (int i = 0; i < 5000 && !done(); ++i) {
+      TimerManager::Instance().Update();
+      World::Frame(0.02);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_TRUE(done());
+  }
+
+  Town town;
+  SoundController* sound = nullptr;
+};
+
+}  // namespace
+
+TEST_F(GameSound, GoesThroughItsPlaylist) {
+  sound->mBgMusics = {101, 102, 20021};
+  sound->mBgNames = {"first", "second", "third"};
+  sound->mBgIndex = 2;
+  sound->PlayBackground(1, true, 0);
+  EXPECT_EQ(sound->CurrBgMusicID(), "first");
+  Until([&] { return sound->BgAudio()->IsPlaying(); });
+  EXPECT_EQ(sound->Clip()->path, "MusicBg/101.mp3");
+  EXPECT_GT(Loudest(), 0.02);
+
+  double place = sound->BgAudio()->Time();
+  sound->PauseBackground();
+  sound->PlayBackground(0, false, 0);
+  EXPECT_FALSE(sound->BgAudio()->IsPlaying()) << "the player has paused it";
+  sound->PlayBackground(0, true, 0);
+  EXPECT_NEAR(sound->BgAudio()->Time(), place, 0.1) << "it goes on where it was";
+
+  sound->SetBackgroundProgress(0.99f);
+  Until([&] { return sound->CurrBgMusicID() == "second" && sound->BgAudio()->IsPlaying(); });
+  sound->PlayBackground(-1, true, 0);
+  sound->PlayBackground(-1, true, 0);
+  EXPECT_EQ(sound->CurrBgMusicID(), "third");
+  ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_RESET, MsgAction::MA_RESET);
+  EXPECT_FALSE(sound->BgAudio()->IsPlaying());
+}
+
+TEST_F(GameSound, EffectsComeByNumberAndCanBeSilenced) {
+  sound->PlaySoundEffect(2000);
+  EXPECT_GT(Loudest(), 0.01);
+  auto* button = (new Node("Button"))->Add<SoundEffect>();
+  button->OnClick();
+  EXPECT_GT(Loudest(), 0.01);
+  button->type = SoundEffectType::ButtonPressDown;
+  button->OnClick();
+  EXPECT_LT(Loudest(), 0.001);
+
+  auto clip = Assets::Load<AudioClip>("Sound/2002.mp3");
+  sound->AddSoundEffect(77, clip);
+  for (int i = 0; i < 21; ++i) sound->PlaySoundEffect(77);
+  EXPECT_EQ(sound->EffectAudio()->node->ChildCount(), 40) << "20 more for the 21st";
+  Sound::Render(100);
+  EXPECT_NEAR(sound->EffectAudio()->getLastEffectTime(), clip->Length(), 0.01);
+  sound->Silent(true, 5);
+  sound->Silent(true, 10);
+  for (int i = 0; i < 90; ++i) World::Frame(0.1);
+  EXPECT_TRUE(sound->BgAudio()->mute);
+  for (int i = 0; i < 15; ++i) World::Frame(0.1);
+  EXPECT_FALSE(sound->BgAudio()->mute);
+}
+
+TEST_F(GameSound, PreviewsASongAgainAndAgain) {
+  auto song = std::make_shared<Qm::DanceSongInfo>();
+  song->id = 20021, song->start = 31, song->end = 33;
+  DataManager::Instance()._danceSongDatas->LoadList({song});
+  Script::Run(
+      "function Common.ResourceLoader.LoadOptionalAsync(path, kind, done) done(assets(path, kind)) end",
+      "test");
+  sound->StartRoutine("PlayDanceMusicSongShort", 20021);
+  Until([&] { return sound->IsPlayeringShortClip(); });
+  EXPECT_NEAR(sound->MusicAudioOrigin()->Time(), 31, 0.2);
+  for (int i = 0; i < 21; ++i) World::Frame(0.1);
+  EXPECT_NEAR(sound->MusicAudioOrigin()->Time(), 31.1, 0.3);
+  sound->StopRoutine("PlayDanceMusicSongShort");
+  sound->StopSong();
+}
+
+TEST_F(GameSound, VolumesAreKeptAndSongsSurroundThePlayer) {
+  sound->SetBackVolume(0.25f);
+  EXPECT_FLOAT_EQ(Settings::GetFloat("BgVolume", 0), 0.25f);
+  Settings::SetFloat("BgVolume", -1);
+  sound->ResetVolume();
+  EXPECT_EQ(sound->BgAudio()->volume, 1);
+  ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_Sing, MsgAction::MA_SetBgSurround, Args{true});
+  EXPECT_EQ(sound->MusicAudioOrigin()->group->name, "inst_mix");
+
+  auto* voice = (new Node("Voice"))->Add<AudioSource>();
+  voice->node->Add<SingVoiceSetMixer>();
+  ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_Sing, MsgAction::MA_SetVoiceReverbNum, Args{0.5f});
+  ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_Sing, MsgAction::MA_SetVoiceChangePitch, Args{2});
+  EXPECT_FLOAT_EQ(GameMixer()->GetFloat("voice_reverbNum_2"), -20);
+  EXPECT_GT(GameMixer()->GetFloat("pitch_pitch"), 1.1f);
+}
