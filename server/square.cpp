@@ -64,7 +64,7 @@ std::vector<Person>& People() {
        GENDER::GENDER_FEMALE,
        22002,
        {20120, 20461, 20688, 20882, 1503},
-       {Act(kPoint, 30), Walk(2.4f, -9.8f), Act(kSpin, 24), Walk(6.4f, -8.0f), Act(kBounce, 24)}},
+       {Act(kPoint, 30), Walk(6.4f, -4.9f), Act(kSpin, 24), Walk(6.4f, -8.0f), Act(kBounce, 24)}},
       {"Dario",
        GENDER::GENDER_MALE,
        22002,
