@@ -67,9 +67,11 @@ bool ResourceManager::Init() {
     LogInfo("newVersion : " + TrueText(changed));
     if (changed) {
       CopyStreamingFile(kListName, DataPath + kListName);
-      Settings::SetFloat("CLIENT_CODE_VERSION", CodeVersion);
-      Settings::SetInt("NATIVE_VERSION_CODE", native);
-      Settings::Save();
+      if (Files::Read(DataPath + kListName) == ReadStreamingFile(kListName)) {  // else the next start tries again
+        Settings::SetFloat("CLIENT_CODE_VERSION", CodeVersion);
+        Settings::SetInt("NATIVE_VERSION_CODE", native);
+        Settings::Save();
+      }
     }
   }
   LoadResourceList();
@@ -121,6 +123,7 @@ void ResourceManager::LoadResourceList() {
   if (!ResourceList || !ResourceList->Count()) {
     CopyStreamingFile(kListName, path);
     ResourceList = LoadResourceDatas(path);
+    if (!ResourceList) ResourceList = StreamingResourceList;  // the disk is full; the game starts all the same
   }
   if (!ResourceList) return LogError("ResourceList load fail!!!");
   LogInfo("Resource count : " + std::to_string(ResourceList->Count()));
@@ -142,7 +145,7 @@ std::shared_ptr<ResourceTable> ResourceManager::LoadResourceDatas(const std::str
 
 void ResourceManager::CopyStreamingFile(std::string name, std::string target) {
   SCRIPTED(ResourceManager, CopyStreamingFile, name, target);
-  if (auto bytes = ReadStreamingFile(name)) Files::Write(target, *bytes);
+  if (auto bytes = ReadStreamingFile(name)) Guarded("copying " + name, [&] { Files::Write(target, *bytes); });
 }
 
 std::string ResourceManager::GetResourceKey(std::string path) {

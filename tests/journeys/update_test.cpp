@@ -115,7 +115,12 @@ class UpdateJourney : public testing::Test {
 }  // namespace
 
 TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
+  server.faults.failEvery = 1;
   Start();
+  player.WaitFor("LaunchWindow/Prompt", 60);
+  player.Shot("no_server");
+  server.faults.failEvery = 0;
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();
   LeavesNothingBehind();
   Stop();

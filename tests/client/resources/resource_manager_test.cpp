@@ -82,6 +82,17 @@ TEST(ResourceManager, StartsFromThePackageAndRepairsItself) {
   EXPECT_EQ(ResourceLoader::Load<TextAsset>("Game.scene")->text, "Game.scene");
 }
 
+TEST(ResourceManager, StartsWithAFullDisk) {
+  Installation game;
+  Files::Write(Device::persistentPath + "/files", "no folder can be made here");
+  EXPECT_TRUE(Manager().Init());
+  EXPECT_EQ(ResourceLoader::Load<TextAsset>("Game.scene")->text, "Game.scene");
+  EXPECT_EQ(Settings::GetFloat("CLIENT_CODE_VERSION", -1), -1) << "the next start tries again";
+  Files::Delete(Device::persistentPath + "/files");
+  EXPECT_TRUE(Manager().Init());
+  EXPECT_TRUE(Files::Exists(ResourceManager::DataPath + "NewResourceList.ab"));
+}
+
 TEST(ResourceManager, SaysWhatIsMissing) {
   Installation game({{"A.txt", "\"B.txt\" \"C.txt\""},
                      {"B.txt", "b"},
