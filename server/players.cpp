@@ -34,9 +34,9 @@ bool IsTaken(const GameServer& server, const std::string& nick) {
 ret_error_code Create(Session& player, const CS_PacketCreateCharReq& request) {
   std::string nick(Trim(request.nick));
   if (nick.empty() || Units(nick) > kLongestNick || nick.find_first_of("[]{}\n\r\t") != std::string::npos)
-    return ret_error_code::ERROR_OPERATE_FAILED;
+    return ret_error_code::ERROR_ITEM_CHANGE_NICK_INVALID;
   if (Players::Has(*player.account)) return ret_error_code::ERROR_OPERATE_FAILED;
-  if (IsTaken(player.server, nick)) return ret_error_code::ERROR_OPERATE_FAILED;
+  if (IsTaken(player.server, nick)) return ret_error_code::ERROR_ITEM_CHANGE_NICK_ALREADY;
   std::vector<int> bag(std::begin(kStartBag), std::end(kStartBag));
   Keep(player, Json::Object({{"nick", nick},
                              {"gender", static_cast<int>(request.gender)},

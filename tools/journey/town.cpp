@@ -1,5 +1,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/world/role.hpp"
+#include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"
 #include "tools/journey/journeys.hpp"
@@ -25,7 +26,7 @@ void MakeAnAvatar(Player& player) {
   player.Shot("make_avatar");
   player.Tap(page + "Clothes");
   player.Tap(page + "Things/View/Grid/Choice2");
-  player.Type(page + "Name", "Sol");
+  player.Type(page + "Name", Format("Juno {0}", Time::Utc() / 1000 % 100000));  // nobody's yet
   player.Seconds(0.5);
   player.Shot("clothes");
   player.Tap(page + "Done");

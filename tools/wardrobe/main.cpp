@@ -66,6 +66,17 @@ Picture Framed(const Picture& picture) {
   return framed;
 }
 
+Picture Shot(Camera& camera) {
+  Picture shots[2];
+  for (int white : {0, 1}) {
+    camera.background = white ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
+    World::Frame(0);
+    World::Frame(0);
+    shots[white] = Screen::Shot();
+  }
+  return Framed(Cut(shots[0], shots[1]));
+}
+
 }  // namespace
 
 int main(int count, char** words) try {
@@ -130,14 +141,7 @@ int main(int count, char** words) try {
     camera->node->SetPosition(
         {std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
     camera->node->LookAt({0, view.height, 0});
-    Picture shots[2];
-    for (int white : {0, 1}) {
-      camera->background = white ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
-      World::Frame(0);
-      World::Frame(0);
-      shots[white] = Screen::Shot();
-    }
-    Framed(Cut(shots[0], shots[1])).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
+    Shot(*camera).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
   }
   role->node->SetActive(false);
   for (std::string ride : {"scooter", "flying_drum", "throne"}) {
@@ -145,15 +149,8 @@ int main(int count, char** words) try {
     Node* shown = PrefabManager::Load("Avatar/" + ride);
     camera->node->SetPosition({2.6f, 1.9f, 4.6f});
     camera->node->LookAt({0, 0.5f, 0});
-    Picture shots[2];
-    for (int white : {0, 1}) {
-      camera->background = white ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
-      World::Frame(0);
-      World::Frame(0);
-      shots[white] = Screen::Shot();
-    }
     DestroyNow(shown);
-    Framed(Cut(shots[0], shots[1])).Scaled(kRidePicture).Save(Files::Join(words[1], ride + ".png"));
+    Shot(*camera).Scaled(kRidePicture).Save(Files::Join(words[1], ride + ".png"));
   }
   std::printf("%d things\n", things);
   std::fflush(stdout);

@@ -5,3 +5,8 @@ Texts.Add('en', {
   [8416] = 'For two',
   [8417] = 'For {0}',
 })
+
+ResultCodes.Add {
+  ERROR_ITEM_CHANGE_NICK_ALREADY = 'Somebody already has this name.',
+  ERROR_ITEM_CHANGE_NICK_INVALID = 'This name has signs that nobody can call.',
+}

@@ -22,6 +22,8 @@ TEST(WorldWindows, AllOpenAndClose) {
   for (int ride : {23001, 23002}) bag.UpdateBagItem({ride, 1});
   bool there = false;
   SceneManager::Instance().ChangeScene("Community", MethodCallback1([&] { there = true; }), 1);
+  player.Seconds(0.1);
+  player.Shot("loading");
   player.Until("the square", [&] { return there; });
   player.Seconds(0.5);
   const std::vector<std::pair<std::string, Args>> windows{
