@@ -2,6 +2,8 @@
 // model of the built content. With a picture's name it draws one frame without a display and ends; else a
 // window opens, and the mouse turns the view.
 //
+// CAMERA is a node of the model, "interface", or a position and two angles: 0,1.6,-6,10,0.
+//
 //   view models/places/scenes/roof_terrace.tmpl sceneCamera terrace.png
 //   positions_0=models/figure/people/mika.tmpl:wave
 #include <SDL2/SDL.h>
@@ -33,6 +35,10 @@ int main(int count, char** arguments) try {
     camera->fieldOfView = given->fieldOfView;
     camera->node->SetPosition(mark->Position());
     camera->node->SetRotation(mark->Rotation());
+  } else if (float p[5];
+             std::sscanf(cameraName.c_str(), "%f,%f,%f,%f,%f", p, p + 1, p + 2, p + 3, p + 4) == 5) {
+    camera->node->SetPosition({p[0], p[1], p[2]});
+    camera->node->SetAngles({p[3], p[4], 0});
   } else if (cameraName == "interface") {
     camera->orthographic = camera->layered = true;
     camera->size = 320;
