@@ -20,21 +20,25 @@ struct Entry {
   Batch* batch;
 };
 
+// Among widgets, in previews, and where nobody has set a light, it is always the golden hour, with the sun at
+// the player's upper left.
+const Light& Studio() {
+  static const Light golden;
+  return golden;
+}
+bool StudioLit(const Camera& camera) { return camera.layered || !camera.Sees(0) || !Light::Any(); }
+
 void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.view = camera.View();
   frame.viewProjection = camera.Projection() * frame.view;
   // Rays meet in the eye, or all come from one side.
   frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
-  // Among widgets, and where nobody has set a light, it is the golden hour with the sun at the player's upper
-  // left.
-  static const Light plain;
-  const Light& light = camera.layered ? plain : Light::Now();
+  const Light& light = StudioLit(camera) ? Studio() : Light::Now();
   auto strong = [](const Color& color, float strength) {
     return Vector4(Vector3(Linear(color)) * strength, 1);
   };
   Vector3 from = Normalized(light.sunFrom);
-  if (camera.layered || !Light::Any())
-    from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
+  if (StudioLit(camera)) from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
   frame.sun = strong(light.sun, light.sunStrength);
   frame.sunFrom = Vector4(from, 0);
   frame.above = strong(light.above, 1);
@@ -42,7 +46,7 @@ void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.edge = strong(light.edge, light.edgeStrength);
   frame.haze = strong(light.haze, 1);
   float length = std::max(light.hazeTo - light.hazeFrom, 0.001f);
-  frame.hazeRange = {light.hazeFrom, 1 / length, camera.layered ? 0 : light.hazeMost, 0};
+  frame.hazeRange = {light.hazeFrom, 1 / length, StudioLit(camera) ? 0 : light.hazeMost, 0};
   auto plainly = [](const Color& c) { return Vector4(c.r, c.g, c.b, 1); };
   frame.skyTop = plainly(light.skyTop);
   frame.skyMiddle = plainly(light.skyMiddle);
