@@ -38,8 +38,9 @@ foreach(tool content_builder view gallery)
 endforeach()
 
 # Tests, gallery and game read the built content; each build brings it up to date.
-add_custom_target(content ALL COMMAND content_builder content build/content >${CMAKE_BINARY_DIR}/content.log
-  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Building the content")
+add_custom_target(content ALL COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0  # the font library's
+  $<TARGET_FILE:content_builder> content build/content >${CMAKE_BINARY_DIR}/content.log
+  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DEPENDS content_builder COMMENT "Building the content")
 
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
