@@ -62,6 +62,7 @@ struct Voice::State {
   void Apply();
   bool Fill(float* samples, int count);
   int ReadStereo(int frame, int count, float* samples) const;
+  std::vector<float> ReadMono(int frame, int count) const;
   void ShiftPitch(float* samples, int count);
 };
 
@@ -234,6 +235,13 @@ int Voice::State::ReadStereo(int frame, int count, float* samples) const {
   return done;
 }
 
+std::vector<float> Voice::State::ReadMono(int frame, int count) const {
+  std::vector<float> both(2 * static_cast<std::size_t>(count)), one(static_cast<std::size_t>(count));
+  ReadStereo(frame, count, both.data());
+  for (std::size_t i = 0; i < one.size(); ++i) one[i] = (both[2 * i] + both[2 * i + 1]) / 2;
+  return one;
+}
+
 // The shifter gives its sound late, so it is fed as much earlier.
 void Voice::State::ShiftPitch(float* samples, int count) {
   using P = MixerParameters;
@@ -243,22 +251,14 @@ void Voice::State::ShiftPitch(float* samples, int count) {
   int size = 256, overlap = std::clamp(static_cast<int>(parameters[P::Overlap]), 4, 16);
   while (size < parameters[P::WindowSize] && size < 4096) size *= 2;
   while (overlap & (overlap - 1)) ++overlap;
-  std::vector<float> ahead(2 * static_cast<std::size_t>(size + count));
   if (!shifter || size != shifterSize || overlap != shifterOverlap) {
     shifter = std::make_unique<PitchShifter>(size, overlap);
     shifterSize = size, shifterOverlap = overlap;
-    ReadStereo(next, size, ahead.data());
-    for (int i = 0; i < size; ++i)
-      ahead[static_cast<std::size_t>(i)] =
-          (ahead[static_cast<std::size_t>(2 * i)] + ahead[static_cast<std::size_t>(2 * i + 1)]) / 2;
-    shifter->Process(ahead.data(), size, pitch);
+    shifter->Process(ReadMono(next, size).data(), size, pitch);
   }
-  ReadStereo(next + size, count, ahead.data());
-  for (int i = 0; i < count; ++i)
-    ahead[static_cast<std::size_t>(i)] =
-        (ahead[static_cast<std::size_t>(2 * i)] + ahead[static_cast<std::size_t>(2 * i + 1)]) / 2;
+  auto ahead = ReadMono(next + size, count);
   shifter->Process(ahead.data(), count, pitch);
-  for (int i = 0; i < count; ++i) samples[2 * i] = samples[2 * i + 1] = ahead[static_cast<std::size_t>(i)];
+  for (std::size_t i = 0; i < ahead.size(); ++i) samples[2 * i] = samples[2 * i + 1] = ahead[i];
 }
 
 // The next samples of the clip, with all that happens to them before the library gets them.
@@ -461,6 +461,7 @@ bool Sound::Open() {
   {
     std::scoped_lock lock(lib.mutex);
     lib.card = card;
+    lib.heard.Block(Now(), static_cast<double>(lib.made) / kRate, 0);
   }
   SDL_PauseAudioDevice(card, 0);
   return true;
