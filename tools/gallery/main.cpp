@@ -5,7 +5,9 @@
 
 #include "client/app/game_updater.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -30,6 +32,9 @@ Node* ShowTemplate(const std::string& path) {
 }
 
 Node* OpenWindow(const std::string& name, const std::string& folder) {
+  Device::persistentPath = (std::filesystem::temp_directory_path() / "gallery").string();
+  Device::dataPath = Files::Join(folder, "../package.zip");
+  Common::ResourceManager::Instance().Init();
   LuaManager::readInstalled = [=](std::string path) { return Files::Read(Files::Join(folder, path)); };
   LuaManager::Instance().Init("'Lua.Main'");
   Scenes::Load("Game");

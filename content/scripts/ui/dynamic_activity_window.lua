@@ -1,6 +1,6 @@
 -- What others did for the player: gifts, likes, wishes.
 
-DynamicActivityWindow = class()
+DynamicActivityWindow = class(WindowScript)
 
 local kinds = {
   System = 'menu_events', CoupleApp = 'heart', Present = 'menu_present', Zan = 'heart', Flower = 'menu_present',
@@ -26,12 +26,10 @@ local function since(seconds)
 end
 
 function DynamicActivityWindow:OnInit()
-  local part = function(class, path) return self.window:GetChildComponentLua(class, 'Board/' .. path) end
+  local part = function(kind, path) return self:Part(kind, 'Board/' .. path) end
   part('UILabel', 'Ribbon/Title').text = fill 'news_title'
   part('UILabel', 'Empty').text = fill 'news_none'
-  Listener.Get(self.window:GetChild 'Board/Close'):SetClick(function()
-    Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
-  end)
+  self:On('Board/Close', function() Qm.UIManager.CloseWindow('DynamicActivityWindow', true) end)
   self.list = TableView.ScrollList()
   self.list:Init(part('ScrollView', 'News/View'), part('Widget', 'News/View/board'), part('Widget', 'News/View/board/element'),
     ChatUpdateHelper.GetInstance(self.window.Root))

@@ -1,6 +1,6 @@
 -- Every kind of box, tip, banner, menu, list and moving text, for a look: ./gallery WindowGallery
 
-WindowGallery = class()
+WindowGallery = class(WindowScript)
 
 local function open(name, ...) return Qm.UIManager.OpenWindow(name, { ... }) end
 local function tip(text) TopUI.Instance:ShowTip(text, 0.5, nil) end
@@ -41,10 +41,8 @@ function WindowGallery:OnInit()
   self:FillSwitches()
 end
 
-function WindowGallery:On(path, step) Listener.Get(self.window:GetChild(path)):SetClick(step) end
-
 function WindowGallery:FillLists()
-  local part = function(class, path) return self.window:GetChildComponentLua(class, 'Pages/Lists/' .. path) end
+  local part = function(kind, path) return self:Part(kind, 'Pages/Lists/' .. path) end
   self.list = TableView.ScrollList()
   self.list:Init(part('ScrollView', 'Long/View'), part('Widget', 'Long/View/Board'),
     part('Widget', 'Long/View/Board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
@@ -75,7 +73,7 @@ function WindowGallery:FillLists()
 end
 
 function WindowGallery:FillTexts()
-  local part = function(class, path) return self.window:GetChildComponentLua(class, 'Pages/Texts/' .. path) end
+  local part = function(kind, path) return self:Part(kind, 'Pages/Texts/' .. path) end
   local talk = part('MyUILabel', 'Talk/Label')
   talk.text = 'Hello [:(1)] [url=noor][c23a1d]Noor[-][/url] gives you 25[:(102)] and dances [:(2)][:(4)] until the morning [:(9)]'
   talk:SetUserStr 'the text'

@@ -1,4 +1,5 @@
 #include "client/core/guide_trigger.hpp"
+#include "client/core/helper.hpp"
 #include "client/ui/top_ui.hpp"
 #include "client/ui/touch_effects.hpp"
 #include "client/ui/upstairs.hpp"
@@ -31,7 +32,8 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   EXPECT_EQ(Boards(), "Riches ");
   Upstairs::selfRiches = [](int& gold, int& diamond, int& tili) { gold = 12500, diamond = 3, tili = 0; };
   overlay.RefreshRiches();
-  Picture("riches");
+  Tap("/TopUI/Riches/Riches/Gold");
+  EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("world_being_built"));
   EXPECT_EQ(World::FindComponent<RichesLabels>()->goldLabel->Text(), "12500");
   overlay.Show({TopName::MusicBox});
   EXPECT_EQ(Boards(), "");

@@ -3,7 +3,9 @@
 
 #include "client/core/game.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/device/device.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/scenes.hpp"
@@ -27,6 +29,8 @@ struct Stage : testing::Test {
     Screen::Open(Screen::Kind::None, 960, 640);
     Assets::AddSource("stage", Assets::Folder("build/content/assets"));
     LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
+    Device::dataPath = "build/content/package.zip";
+    Common::ResourceManager::Instance().Init();
     scripts.emplace();
     Scenes::Load("Game");
     Frame(3);

@@ -1,0 +1,2 @@
+-- What is still being built says so.
+function OpenWindowButton:OnClick() OpenFromSquare(GetGameEnumName('UINames', self.windowName)) end
