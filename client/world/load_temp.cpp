@@ -10,8 +10,14 @@ CLASS(LoadTemp, LuaBehaviour);
 
 void LoadTemp::Start() {
   World::Keep(node);  // the scene that it loads ends this one
+  underWay = this;
+  Load();
+}
+
+void LoadTemp::Load() {
   auto& scenes = SceneManager::Instance();
-  scenes.Loader = Common::SceneLoader::LoadSceneAsync(scenes.Current());
+  scene = scenes.Current();
+  scenes.Loader = Common::SceneLoader::LoadSceneAsync(scene);
 }
 
 void LoadTemp::Update() {
@@ -20,6 +26,7 @@ void LoadTemp::Update() {
   if (scenes.Loader)
     ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Refresh, {scenes.Loader->Progress()});
   if (scenes.Loader && !scenes.Loader->IsDone()) return;
+  if (scene != scenes.Current()) return Load();
   finished = true;
   Run(Leave());
   scenes.ChangeSceneFinish();

@@ -2,14 +2,18 @@
 #include "client/core/lua_behaviour.hpp"
 
 // Stands in the small scene between two others: loads the next one step by step and tells the loading screen
-// how far it has come.
+// how far it has come. When another one is wanted by then, that is loaded in its place.
 class LoadTemp : public LuaBehaviour {
  public:
+  static bool IsUnderWay() { return underWay && !underWay->finished; }
   void Start() override;
   void Update() override;
   void OnDestroy() override;
 
  private:
   Routine Leave();
+  void Load();
+  static inline Ref<LoadTemp> underWay;
+  std::string scene;
   bool finished = false;
 };

@@ -4,6 +4,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/resources/scene_loader.hpp"
 #include "client/world/camera_control.hpp"
+#include "client/world/load_temp.hpp"
 #include "client/world/overlook.hpp"
 #include "client/world/scene_controller.hpp"
 #include "client/world/work_lead.hpp"
@@ -47,7 +48,7 @@ void SceneManager::ChangeScene(std::string sceneName, MethodCallback1 callBack, 
 
 void SceneManager::WaiteFrameEnd(Args pars) {
   SCRIPTED(SceneManager, WaiteFrameEnd, pars);
-  Common::SceneLoader::LoadScene("LoadTemp");
+  if (!LoadTemp::IsUnderWay()) Common::SceneLoader::LoadScene("LoadTemp");
 }
 
 void SceneManager::ChangeSceneFinish() {

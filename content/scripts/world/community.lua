@@ -108,6 +108,7 @@ local function leave()
   RoleManager.Instance:RoleRoot():SetLocalScale(Vector3(kRoomScale, kRoomScale, kRoomScale))
   if not here then return end
   here = false
+  Seats = {}
   Signs.Clear()
   People.Leave()
   RoleManager.Instance:DestroyRole(RoleManager.Instance:UID())

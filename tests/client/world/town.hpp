@@ -15,7 +15,8 @@ struct Town {
   explicit Town(bool draws = false) {
     Assets::AddSource("town", Assets::Folder("build/content/assets"));
     if (draws) Screen::Open(Screen::Kind::Offscreen, 960, 640);
-    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
+    readBefore = std::exchange(LuaManager::readInstalled,
+                               [](std::string path) { return Files::Read("build/content/assets/" + path); });
     scripts.emplace();
     // Here nothing is packed into bundles.
     Script::SetGlobal(
@@ -33,7 +34,7 @@ struct Town {
     Singletons::Clear();
     World::Clear();
     Assets::RemoveSource("town");
-    LuaManager::readInstalled = nullptr;
+    LuaManager::readInstalled = readBefore;
     if (Screen::Draws()) Screen::Close();
   }
   static void Frames(int count, double seconds = 1.0 / 30) {
@@ -54,6 +55,7 @@ struct Town {
     return role;
   }
 
+  decltype(LuaManager::readInstalled) readBefore;
   std::optional<GameScripts> scripts;
   Ref<CameraControl> camera;
 };

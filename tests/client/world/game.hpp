@@ -1,0 +1,33 @@
+#pragma once
+#include "client/app/application.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/scene_manager.hpp"
+#include "tests/client/world/town.hpp"
+#include "tools/journey/player.hpp"
+
+// The whole game without a server: Mika has signed in. JOURNEY=FOLDER keeps the pictures that the player
+// takes.
+struct SignedIn {
+  SignedIn() {
+    std::filesystem::remove_all(home);
+    Application::Start({.package = "build/content/package.zip", .home = home, .draws = pictures != nullptr});
+    player.WaitFor("LaunchWindow");
+    RoleManager::Instance().SetSelf(1, "mika");
+    RoleManager::Instance().SetSelfData(mika);
+  }
+  ~SignedIn() {
+    Application::Stop();
+    std::filesystem::remove_all(home);
+  }
+  void Enter(const std::string& scene) {
+    bool there = false;
+    SceneManager::Instance().ChangeScene(scene, MethodCallback1([&] { there = true; }), 1);
+    player.Until(scene, [&] { return there; });
+    player.Seconds(0.5);
+  }
+
+  const std::string home = Format("build/home/game_{0}", getpid());
+  const char* const pictures = std::getenv("JOURNEY");
+  Player player{pictures ? pictures : ""};
+  std::shared_ptr<RoleData> mika = Town::Someone(1, "Mika", Gender::Girl);
+};

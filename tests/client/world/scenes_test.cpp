@@ -1,0 +1,85 @@
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/world/stick.hpp"
+#include "engine/base/random.hpp"
+#include "tests/client/world/game.hpp"
+
+TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
+  SignedIn game;
+  SceneManager& scenes = SceneManager::Instance();
+  std::string ended;
+  auto go = [&](const std::string& scene) {
+    scenes.ChangeScene(scene, MethodCallback1([&ended, scene] { ended += scene + " "; }), 1);
+  };
+  go("harbour_stage");
+  game.player.Frames(1);
+  go("Community");
+  game.player.Until("the square", [&] { return !ended.empty(); });
+  EXPECT_EQ(ended, "Community ");
+  EXPECT_EQ(scenes.Current(), "Community2");
+  ASSERT_TRUE(scenes.CurrentController());
+
+  SeedRandom(5);
+  for (int step = 0; step < 40;
+       ++step) {  // whatever one is doing there, one leaves whole and comes back whole
+    Role* me = RoleManager::Instance().Self();
+    switch (Random(0, me ? 6 : 2)) {
+      case 0:
+        go("Community");
+        break;
+      case 1:
+        go("harbour_stage");
+        break;
+      case 2:
+        me->MoveTo({5, 0, -5}, Vector3(0), true);
+        break;
+      case 3:
+        me->ChangeMount(23001, true);
+        break;
+      case 4:
+        me->UseObject(Qm::SOCIAL_ROOM_POS::POS_CHAIR, 9, Vector3(0), Vector3(0));
+        break;
+      case 5:
+        me->ChangeGender(Gender::Boy, false, false);
+        break;
+    }
+    game.player.Frames(Random(0, 5));
+  }
+  game.Enter("Community");
+  EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 1);
+  Role* me = RoleManager::Instance().Self();
+  ASSERT_TRUE(me);
+  EXPECT_EQ(me->node->Parent(), RoleManager::Instance().RoleRoot());
+  game.Enter("harbour_stage");
+  EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
+}
+
+TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
+  Town town;
+  CameraControl& camera = *town.camera;
+  auto* eye = new Node("sceneCamera");
+  eye->SetPosition({0, 1, -4});
+  camera.SetTransform(eye, 40, false);
+  camera.SetRange({-2, 2}, {-2, 2});
+  camera.SetCameraMoveLimit(1, -1, 1, -5);
+  EXPECT_FLOAT_EQ(camera.MainCamera()->fieldOfView, 40);
+
+  auto tell = [](MsgAction action, Value value) {
+    ClientMsgDispatcher::Instance().Dispatch(MH_Room, action, {value});
+  };
+  tell(MA_MoveCamera, Vector2(1, 0));  // the left stick, for long
+  Town::Frames(200);
+  EXPECT_NEAR(camera.node->Position().x, 1, 1e-3f);
+  tell(MA_MoveCamera, Vector2(0, 0));
+  camera.Reset();
+  EXPECT_EQ(camera.node->Position(), Vector3(0, 1, -4));
+
+  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  camera.Lock(role->Controller());
+  Town::Frames(2);
+  Vector3 before = camera.node->Position() - role->GetPosition();
+  role->SetPosition({1, 0, 1});
+  Town::Frames(2);
+  EXPECT_LT(glm::distance(camera.node->Position() - role->GetPosition(), before), 1e-3f);
+  DestroyNow(role->node);  // whom it followed is gone
+  Town::Frames(2);
+}
