@@ -110,16 +110,16 @@ void SkinnedMesh::Wake() {
 
 Renderer::Ball SkinnedMesh::Bounds() const {
   if (!mesh) return {node->Position(), 0};
-  // Around the second joint, the hips: the first one stays on the floor while the figure jumps.
-  for (std::size_t i : {std::size_t(1), std::size_t(0)})
-    if (i < bones.size())
-      if (Node* bone = bones[i].get()) {
-        const Matrix& world = bone->World();
-        Vector3 center(world * (mesh->joints[i].toJoint * Vector4(mesh->center, 1)));
-        return {center, mesh->radius * 1.4f * LargestScale(world)};
-      }
-  const Matrix& world = node->World();
-  return {Vector3(world * Vector4(mesh->center, 1)), mesh->radius * LargestScale(world)};
+  // Around the second joint, the hips: the first one stays on the floor while the figure jumps. The ball
+  // holds the whole figure, so that all its parts come into view together.
+  if (Node* hips = bones.size() > 1 ? bones[1].get() : nullptr) {
+    const Matrix& world = hips->World();
+    float height = std::abs(mesh->joints[1].toJoint[3].y);
+    return {hips->Position(), std::max(mesh->radius, 2.4f * height) * LargestScale(world)};
+  }
+  Node* bone = bones.empty() ? node : bones[0].get();
+  const Matrix& world = (bone ? bone : node)->World();
+  return {Vector3(world * Vector4(mesh->center, 1)), mesh->radius * 1.4f * LargestScale(world)};
 }
 
 const std::vector<Vector4>& SkinnedMesh::Pose() const {

@@ -1,3 +1,4 @@
+#include "engine/graphics/figures.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/particles.hpp"
 #include "engine/graphics/shadows.hpp"
@@ -114,7 +115,7 @@ void DrawRun(const Camera& camera, const std::vector<Renderer*>& run, const Fram
   static const Shader* hidden = FindShader("hidden");
   static const Material cloud("haze");
   std::vector<Item> items;
-  for (Renderer* renderer : run) {
+  for (Renderer* renderer : MergeFigures(run)) {
     auto ball = renderer->Bounds();
     float distance = glm::dot(ball.center - camera.node->Position(), camera.node->Forward()),
           reach = ball.radius;

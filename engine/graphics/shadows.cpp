@@ -1,5 +1,7 @@
 #include "engine/graphics/shadows.hpp"
 
+#include "engine/graphics/figures.hpp"
+
 namespace {
 
 struct Map {
@@ -116,7 +118,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
   float half = std::clamp(std::ceil(std::max(extent.x, extent.y) * 2) / 2, 1.0f, reach);
   maps[1].space =
       FromSun(sun, sun * ((low + high) / 2.0f), half, std::max(extent.z, half) + reach, maps[1].side);
-  DrawMap(maps[1], moving);
+  DrawMap(maps[1], MergeFigures(moving));
   for (int i = 0; i < 2; ++i) frame.shadow[i] = maps[i].space;
 }
 

@@ -71,6 +71,7 @@ int main(int count, char** arguments) try {
     const char* seconds = std::getenv("SECONDS_SHOWN");
     for (double left = seconds ? std::atof(seconds) : 0.5; left > 0; left -= 0.025) World::Frame(0.025);
     Screen::Shot().Save(picture);
+    std::printf("%d draw calls\n", Screen::DrawCalls());
     return 0;
   }
   Screen::OnEvent([&](const SDL_Event& event) {
