@@ -2,18 +2,21 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "server/game_server.hpp"
+#include "server/http/update_service.hpp"
 #include "tools/journey/journeys.hpp"
 
 TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   const std::string home = "build/home/town_journey";
   std::filesystem::remove_all(home);
   GameServer server({.tables = "build/content/server/tables"});
+  HttpServer updates;
+  ServeUpdates(updates, "build/content/server", server.Port());
   const char* pictures = std::getenv("JOURNEY");
   Application::Start({.package = "build/content/package.zip", .home = home, .draws = pictures != nullptr});
   Player player(pictures ? pictures : "");
+  player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
+  ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
   player.WaitFor("LoginWindow");
-  ClientConfigs::Instance().server_ips = {"127.0.0.1"};
-  ClientConfigs::Instance().server_ports = {server.Port()};
   player.Tap("LoginWindow/Board/Guest");
   MakeAnAvatar(player);
   WalkAboutTown(player);
