@@ -318,15 +318,6 @@ bool Template::StandsFor(std::string component, std::string ownKind) {
   return OwnKinds().insert_or_assign(std::move(component), std::move(ownKind)).second;
 }
 
-Node* Template::Instantiate(Node* parent) const {
-  Node* copy = root->Copy(parent);
-  if (parent && parent->layer)
-    copy->Visit([&](const Node& node) {
-      if (!node.layer) const_cast<Node&>(node).layer = parent->layer;
-    });
-  return copy;
-}
-
 Template::~Template() { DestroyNow(root); }
 
 Node* ReadTemplate(std::string_view path, std::string_view xml) {

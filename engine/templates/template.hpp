@@ -36,8 +36,7 @@ class Template : public Asset {
   ~Template() override;
 
   // A living copy, placed and named as Node::Copy says. It keeps the template for as long as it lives.
-  // Objects that the file puts on no layer go on the parent's.
-  Node* Instantiate(Node* parent = nullptr) const;
+  Node* Instantiate(Node* parent = nullptr) const { return root->Copy(parent); }
 
   // What stands above the engine may give its own kind of a component to all templates that name the engine's
   // one.
