@@ -177,10 +177,10 @@ void Panel::Locate(Widget* widget, const Matrix& fromWorld) {
   }
   Matrix toPanel = fromWorld * widget->node->World();
   if (widget->SnapsToPixels() && toPanel[0].y == 0 && startAt < 0) {
-    // Letters are sharp only on whole pixels; positions inside the panel are, when it stands on one itself.
+    // Letters are sharp only on whole pixels.
     float pixel = InterfaceRoot::PixelSize();
-    toPanel[3].x = std::round(toPanel[3].x / pixel) * pixel;
-    toPanel[3].y = std::round(toPanel[3].y / pixel) * pixel;
+    for (int axis : {0, 1})
+      toPanel[3][axis] = std::round((toPanel[3][axis] + origin[axis]) / pixel) * pixel - origin[axis];
   }
   bool moved = false;
   for (int i = 0; i < 4; ++i) {
@@ -310,13 +310,26 @@ void Panel::Build() {
       batches[i]->material = nullptr;
 }
 
+// Where it stands in layout units from the lower left of the screen. While it moves, letters keep their
+// places in it: a list that scrolls would tremble otherwise.
+bool Panel::FindOrigin() {
+  std::uint32_t now = node->Moves();
+  if (std::exchange(originOf, now) == now) return false;
+  auto* root = InterfaceRoot::Of(node);
+  if (!root) return false;
+  Vector2 place =
+      Vector2(node->Position() - root->node->Position()) / std::max(root->node->WorldScale().y, 1e-9f);
+  Vector2 next = place + InterfaceRoot::Size() / 2.0f;
+  return std::exchange(origin, next) != next;
+}
+
 void Panel::Refresh() {
   if (clipChanged) UpdateClips();
-  bool all = std::exchange(clipChanged, false) ||
-             node->Moves() != moves;  // then widgets may come into view, or leave it
+  // When it has moved, widgets may come into view, or leave it.
+  bool all = std::exchange(clipChanged, false) || node->Moves() != moves;
+  if (node->Moves() == moves || !originOf) all |= FindOrigin();
   moves = node->Moves();
   std::optional<Matrix> fromWorld;
-  std::vector<Widget*> moved;
   for (std::size_t i = 0; i < widgets.size(); ++i) {
     Widget* widget = widgets[i];
     auto& spot = widget->spot;

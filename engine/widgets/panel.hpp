@@ -54,6 +54,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void Stack(const Node* above);
   void Build();
   void UpdateClips();
+  bool FindOrigin();
 
   int depth = 0, startAt = -1;
   float alpha = 1;
@@ -64,7 +65,8 @@ class Panel : public Component, public Fadeable, public DrawPlace {
 
   bool dirty = true, unsorted = true, clipChanged = true;
   int rank = 0;  // among all panels
-  std::uint32_t moves = 0;
+  std::uint32_t moves = 0, originOf = 0;
+  Vector2 origin{0};
   std::vector<Widget*> widgets;
   std::vector<std::unique_ptr<Batch>> batches;
   std::size_t used = 0;  // of the batches
