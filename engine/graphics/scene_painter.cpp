@@ -106,7 +106,8 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   if (m.mask) BindTexture(4, m.mask);
   // Light and haze have no back.
   BlendingOf(m.shader) == Blending::None ? glEnable(GL_CULL_FACE) : glDisable(GL_CULL_FACE);
-  SetBlending(item.blended ? std::max(BlendingOf(m.shader), Blending::Mix) : Blending::None);
+  SetBlending(item.blended || !clips.empty() ? std::max(BlendingOf(m.shader), Blending::Mix)
+                                             : Blending::None);
   DrawMesh(*item.renderer, program, item.part);
 }
 

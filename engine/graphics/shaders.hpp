@@ -117,7 +117,7 @@ void main() {
 #ifdef MASK
   alpha *= texture(mask, atUv).a;
 #endif
-#ifdef BLENDED
+#if defined(BLENDED) || CLIPS
   if (alpha < 0.004) discard;
   texel.rgb /= max(texel.a, 0.004);
 #endif

@@ -2,6 +2,7 @@
 
 #include "engine/graphics/batch.hpp"
 #include "engine/graphics/camera.hpp"
+#include "engine/graphics/particles.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -89,6 +90,39 @@ TEST_F(DrawingTest, ClipsFollowTheirSpace) {
   World::Frame(0.1);
   EXPECT_EQ(PixelAt(48, 32), 0x000000u);
   EXPECT_EQ(PixelAt(30, 32), 0xffffffu);
+}
+
+// A scroll view, for what lies in it.
+class View : public Component, public DrawPlace {
+ public:
+  DrawOrder OrderOfContent() const override { return 2; }
+  const std::vector<Clip>* ClipsOfContent() const override { return &clips; }
+  std::vector<Clip> clips;
+};
+
+TEST_F(DrawingTest, MeshesAndEffectsStayInTheirScrollView) {
+  InterfaceCamera();
+  auto back = Board({-40, -30, 80, 60}, 0xff000080, 1), front = Board({-40, -30, 80, 10}, 0xff008000, 3);
+  auto* view = (new Node("View"))->Add<View>();
+  view->clips = {{view->node, {-10, -30, 20, 60}}};
+  auto glow = std::make_shared<Material>("glow");
+  glow->color = {0, 0, 1, 1};
+  (new Node("Ball", view->node))->Add<MeshRenderer>()->mesh = Ball(25, glow);
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(50, 32), 0x0000ffu);
+  EXPECT_EQ(PixelAt(36, 32), 0x800000u);  // beside the view
+  EXPECT_EQ(PixelAt(48, 10), 0x008000u);  // below a widget in front
+
+  DestroyNow(view->node->Child(0));
+  auto* sparks = (new Node("Sparks", view->node))->Add<ParticleSystem>();
+  sparks->speed = {0, 0};
+  sparks->burst = 1;
+  sparks->rate = 0;
+  sparks->size = {50, 50};
+  sparks->angle = {0, 0};
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(50, 32), 0xffffffu);
+  EXPECT_EQ(PixelAt(36, 32), 0x800000u);
 }
 
 TEST(CameraTest, PointsGoToTheScreenAndBack) {
