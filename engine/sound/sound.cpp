@@ -98,6 +98,7 @@ double Now() {  // a sound card keeps real time, whatever a test does to the gam
 }
 
 Library::Library() {
+  SDL_setenv("ALSOFT_DRIVERS", "null", 0);  // it only mixes, and need not look for sound cards
   device = alcLoopbackOpenDeviceSOFT(nullptr);
   const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT,
                              ALC_STEREO_SOFT,
