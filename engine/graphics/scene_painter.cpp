@@ -54,6 +54,12 @@ void SetFrame(const Camera& camera, FrameBlock& frame) {
   frame.skyBottom = plainly(light.skyBottom);
 }
 
+// A camera that follows somebody may end up in a passer-by's head.
+bool StandsInTheWay(const Renderer& renderer, const Renderer::Ball& ball, const Camera& camera) {
+  return !camera.orthographic && camera.Sees(0) && dynamic_cast<const SkinnedMesh*>(&renderer) &&
+         glm::distance(ball.center, camera.node->Position()) < ball.radius * 0.7f;
+}
+
 // Small pictures in picture (portraits, previews) go without shadows.
 bool HasShadows(const Camera& camera) {
   return !camera.layered && !camera.orthographic && Light::Now().shadowStrength > 0 &&
@@ -181,7 +187,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     auto* shape = renderer->Shape();
     if (!camera.Sees(renderer->node->layer) || (shape && !*shape) || renderer->tint.a <= 0) continue;
     auto ball = renderer->Bounds();
-    if (!camera.Sees(ball.center, ball.radius)) continue;
+    if (!camera.Sees(ball.center, ball.radius) || StandsInTheWay(*renderer, ball, camera)) continue;
     renderer->seenNow = true;
     DrawOrder order = std::numeric_limits<DrawOrder>::min();
     if (camera.layered) {
