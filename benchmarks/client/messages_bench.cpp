@@ -15,7 +15,8 @@ BENCH(messages, "1/s") {
   client.Dispatcher->Register<Qm::CS_PacketEnterGameRes>(
       [&](const Bytes& stream) { seen += Message::Read<Qm::CS_PacketEnterGameRes>(stream)->gsid == 3; });
   return kCount / SecondsOf([&] {
+           seen = 0;
            client.Receive(all);
-           for (seen = 0; seen < kCount;) client.Run();
+           while (seen < kCount) client.Run();
          });
 }
