@@ -9,7 +9,7 @@ struct Map {
   GLuint texture = 0, frame = 0;
   Matrix space{1};
 };
-Map maps[2] = {{2048}, {1024}};
+Map maps[2] = {{3072}, {1024}};
 unsigned generation = 0;
 std::size_t sceneryStamp = 0;
 
@@ -21,7 +21,7 @@ void MakeMaps() {
     glGenTextures(1, &map.texture);
     glActiveTexture(GL_TEXTURE5);
     glBindTexture(GL_TEXTURE_2D, map.texture);
-    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, map.side, map.side);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT16, map.side, map.side);
     for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
       glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
     for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
