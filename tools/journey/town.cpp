@@ -36,6 +36,11 @@ void MakeAnAvatar(Player& player) {
 void WalkAboutTown(Player& player) {
   player.Seconds(3);
   player.Shot("square");
+  player.Tap("CommunityWindow/TopLeft/News");
+  player.Seconds(0.5);
+  player.Shot("news");
+  player.Tap("DynamicActivityWindow/Board/Close");
+  player.Until("the news closed", [&] { return !player.Sees("DynamicActivityWindow"); });
   TapPlace(player, "seat_bench_10");
   player.Seconds(1);
   player.Shot("walking");
