@@ -33,6 +33,11 @@ TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
   label("Own")->SetOnTextChangeCallback([&](std::string text) { heard += text + " "; });
   for (auto* text : {"one", "one", "two"}) label("Own")->SetText(text);
   EXPECT_EQ(heard, "one two ");
+  auto* early = (new Node("Early", node))->Add<UILabel>();
+  early->SetText("mine");
+  early->SetLangueKey("268");
+  Frame();
+  EXPECT_EQ(early->Text(), "mine") << "who speaks first is right";
   std::vector<int> lines;
   label("Own")->SetText("first", lines);
   EXPECT_EQ(heard, "one two ") << "quietly";
@@ -75,15 +80,29 @@ TEST_F(Widgets, ListsMayChangeWhileTheyAreFilled) {
   EXPECT_EQ(std::ranges::count_if(node->Children(), &Node::Active), 1);
 }
 
-TEST_F(Widgets, RowsMayHaveTheirOwnHeights) {
+// A view of 100, and rows of 20.
+struct Lists : Widgets {
   Node* node = Place(
       R"(<object name="List"><object name="View"><Panel clipping="Soft" baseClip="0 0 100 100"/><ScrollView/>
     <Widget name="board" at="0 50" pivot="Top" width="100" height="100"><Widget name="element" pivot="Top" width="100" height="20"/></Widget>
     </object></object>)");
-  auto* view = node->Find("View")->Get<ScrollView>();
-  TableView::TableScrollView<TableView::ElementBase> list(view, node->Find("View/board")->Get<Widget>(),
-                                                          node->Find("View/board/element")->Get<Widget>(),
-                                                          ChatUpdateHelper::GetInstance(node));
+  TableView::TableScrollView<TableView::ElementBase> list{
+      node->Find("View")->Get<ScrollView>(), node->Find("View/board")->Get<Widget>(),
+      node->Find("View/board/element")->Get<Widget>(), ChatUpdateHelper::GetInstance(node)};
+};
+
+TEST_F(Lists, TellWhenTheLastRowIsInView) {
+  int told = 0;
+  list.enterbottomdownEvent = [&] { ++told; };
+  for (auto [rows, bottom] : {std::pair(0, 1), {1, 1}, {5, 1}, {6, 0}}) {
+    told = 0;
+    list.setData(rows);
+    EXPECT_EQ(std::ssize(list.GetAllElement()), rows);
+    EXPECT_EQ(told, bottom) << rows;
+  }
+}
+
+TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
   int asked = 0;
   list.setCellType(TableView::CellType::DiffHeight, [&](int row) { return ++asked, row % 2 ? 60 : 20; });
   list.setData(1000);

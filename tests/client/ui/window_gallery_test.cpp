@@ -1,4 +1,5 @@
 #include "client/config/data_manager.hpp"
+#include "client/ui/message_boxes.hpp"
 #include "client/ui/top_ui.hpp"
 #include "client/ui/trotting_horse_lamp.hpp"
 #include "tests/client/ui/stage.hpp"
@@ -47,6 +48,20 @@ TEST_F(WindowGallery, MenuOpensBesideTheFinger) {
   TapBox("Menu");
   TapAt({900, 40});
   EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen()) << "a tap beside it closes it";
+}
+
+TEST_F(WindowGallery, MenuStaysOnTheScreen) {
+  const std::vector<MenuButton> entries(3);
+  for (auto [finger, right, up] :
+       {std::tuple(Vector2(50, 500), true, true), {{50, 40}, true, false}, {{900, 100}, false, false}}) {
+    UIManager::OpenWindow("PopupMenuWindow", {finger, entries});
+    auto* menu = Find("PopupMenuWindow/Container/BL/BG")->Get<Sprite>();
+    const Vector2 size = menu->LocalSize(), place(menu->node->LocalPosition());
+    EXPECT_EQ(place.x, right ? finger.x + 10 : finger.x - size.x - 10);
+    EXPECT_EQ(place.y, up ? finger.y - size.y : finger.y);
+    UIManager::CloseWindow("PopupMenuWindow");
+    Wait(0.3);
+  }
 }
 
 // Texts of the tips on the screen, the lowest first.
@@ -218,9 +233,15 @@ TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
   TapAt(links[""]);
   Frame(2);
   EXPECT_EQ(Tips(), "You touched the text ");
-  label->SetText("only [:(3)]");
+  label->SetText("[b]a[/b][:(3)][:(4)]\n[:(5)]b");
   Frame(2);
-  EXPECT_EQ(node->ChildCount(), 1);
+  std::vector<Vector2> places;
+  for (Node* symbol : node->Children()) places.emplace_back(symbol->LocalPosition());
+  ASSERT_EQ(places.size(), 3u);
+  EXPECT_EQ(places[0].y, places[1].y);
+  EXPECT_GE(places[1].x - places[0].x, 30) << "side by side";
+  EXPECT_LT(places[2].x, places[0].x);
+  EXPECT_LE(places[2].y, places[0].y - 30) << "on the next line";
 }
 
 TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
