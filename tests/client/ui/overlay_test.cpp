@@ -59,6 +59,18 @@ TEST_F(Overlay, AnswersEveryTouch) {
   Upstairs::isGaming = gaming;
 }
 
+TEST_F(Overlay, WindowsAndTipsAreHeard) {
+  Script::Run("heard = '' function SoundController:PlaySoundEffect(id) heard = heard .. id .. ' ' end",
+              "test");
+  UIManager::OpenWindow("MessageBoxWindow", {"Hello"});
+  Wait(0.4);
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Wait(0.4);
+  TopUI::Instance().ShowTip("Hello again");
+  Frame(2);
+  EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2000 2005 ");
+}
+
 // What a guide waits for: a window counts as open when its clip has ended.
 TEST_F(Overlay, GuidesHearOfWindows) {
   std::string heard;
