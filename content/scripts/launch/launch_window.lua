@@ -1,6 +1,7 @@
 -- The launch screen. It brings the game up to date and leads on to the sign-in: small things arrive by themselves, large
 -- ones and new versions are asked for, and whatever goes wrong can be tried again.
 
+local kSongs = 2 -- the optional level of the files below "Optional_2/"
 local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
 local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
@@ -65,6 +66,11 @@ function LaunchWindow:OnOpen()
 end
 
 function LaunchWindow:OnUpdate(seconds)
+  local later = self.later
+  if later then
+    self.later = nil
+    later()
+  end
   self.clock = self.clock + seconds
   self.angle = (self.angle - seconds * 360 / 1.6) % 360
   self.emblem:SetLocalAngles(Vector3(0, 0, self.angle))
@@ -123,8 +129,18 @@ function LaunchWindow:AskForRepair()
 end
 
 function LaunchWindow:Finish()
-  self.bar.value = 1
-  StartSignIn()
+  if Settings.GetInt('SONGS_ARE_HERE', 0) == 1 then
+    self.bar.value = 1
+    return StartSignIn()
+  end
+  -- The package leaves the songs to the first start.
+  if self.hasFetchedSongs then
+    Settings.SetInt('SONGS_ARE_HERE', 1)
+    return self:Finish()
+  end
+  self.hasFetchedSongs = true
+  Common.ResourceManager.SetOptionalResourveLevel(kSongs)
+  self.later = function() SelfUpdateManager.Instance:ChangeCurrentUpdateState(State.CheckLoacalResource, true, nil) end
 end
 
 -- Where the way goes on once everything is up to date.
