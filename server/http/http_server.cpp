@@ -150,6 +150,10 @@ HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_uniq
   auto& library = inner->library;
   library.new_task_queue = [] { return new httplib::ThreadPool(kConnections); };
   library.set_tcp_nodelay(true);
+  library.set_socket_options([](socket_t socket) {  // the library would share the port with another server
+    int yes = 1;
+    ::setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+  });
   library.set_keep_alive_max_count(1000000);
   library.set_keep_alive_timeout(1);
   library.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {

@@ -36,8 +36,9 @@ class UpdateJourney : public testing::Test {
     // What the first screens need; songs and places would only take time.
     for (auto& entry : fs::recursive_directory_iterator("build/content/assets")) {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
-      if (entry.is_regular_file() && (path.starts_with("UI/") || path.starts_with("Install/") ||
-                                      path.ends_with(".scene") || path == "setting.txt"))
+      if (entry.is_regular_file() &&
+          (path.starts_with("UI/") || path.starts_with("Install/") || path.starts_with("Sound/") ||
+           path.ends_with(".scene") || path == "setting.txt"))
         assets[path] = Build::Read(entry.path());
     }
     assets[kNews] = "old";
@@ -83,7 +84,8 @@ class UpdateJourney : public testing::Test {
       }
       player.Seconds(1);
       for (int i = 0; i < 5; ++i) Common::ResourceManager::UnloadUnusedAssets();
-      return std::pair(manager.LoadedAssetBundles(), World::Find("NormalUI")->AllInChildren<Component>().size());
+      return std::pair(manager.LoadedAssetBundles(),
+                       World::Find("NormalUI")->AllInChildren<Component>().size());
     };
     auto before = visit(4);
     EXPECT_GT(before.first, 0) << "those of the open window stay";

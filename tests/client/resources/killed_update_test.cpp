@@ -18,7 +18,7 @@ using Common::UpdateState;
 
 namespace {
 
-constexpr int kKills = 200;
+constexpr int kGames = 4, kKills = 50;  // side by side, and of each
 enum Ending { kUpdated = 0, kInterrupted = 1, kCannotStart = 3 };
 
 struct Game {
@@ -144,8 +144,9 @@ struct Game {
   }
 };
 
-int KillUpdates() {
+int KillUpdates(unsigned seed) {
   Game game;
+  game.chance.seed(seed);
   game.Change();
   std::uint32_t longest = 50000;  // microseconds of a whole update, as far as it is known
   for (int kills = 0, runs = 0; kills < kKills; ++runs) {
@@ -195,10 +196,25 @@ int KillUpdates() {
   return status || !game.WhatIsWrong().empty();
 }
 
+int KillAll() {
+  std::vector<pid_t> games;
+  for (unsigned i = 0; i < kGames; ++i) {
+    games.push_back(fork());
+    if (!games.back()) _exit(KillUpdates(i));
+  }
+  int failed = 0;
+  for (pid_t game : games) {
+    int status = 0;
+    waitpid(game, &status, 0);
+    failed += status != 0;
+  }
+  return failed;
+}
+
 }  // namespace
 
 TEST(KilledUpdateDeathTest, LosesNothing) {
   setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=1", 1);  // small processes fork fast
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process of its own, without threads of other tests
-  EXPECT_EXIT(_exit(KillUpdates()), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(_exit(KillAll()), testing::ExitedWithCode(0), "");
 }

@@ -46,6 +46,7 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
     return HttpServer::Answer{"you said " + asked.fields.at("word")};
   });
   auto url = server.Url();
+  EXPECT_THROW(HttpServer(server.Port()), std::runtime_error) << "two servers never share a port";
 
   EXPECT_EQ(Get(url + "files/a.bin").body, "0123456789");
   EXPECT_EQ(Get(url + "empty").status, 200);
