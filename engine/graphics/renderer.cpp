@@ -26,12 +26,7 @@ float LargestScale(const Matrix& m) {
 
 }  // namespace
 
-void Renderer::OnEnable() {
-  // Effects and figures are drawn with what they are put under.
-  for (Node* above = node->Parent(); above && !node->layer; above = above->Parent())
-    node->layer = above->layer;
-  Renderers().push_back(this);
-}
+void Renderer::OnEnable() { Renderers().push_back(this); }
 void Renderer::OnDisable() {
   std::erase(Renderers(), this);
   if (std::exchange(seen, false))

@@ -7,6 +7,17 @@
 static const bool reader = Assets::AddReader<Texture>(
     [](const std::string&, std::string bytes) { return Texture::FromBytes(std::move(bytes)); });
 
+// Scripts read the size.
+struct TextureFields {
+  static constexpr reflect::Field fields[] = {
+      {"width", &reflect::TypeOf<int>::type, __builtin_offsetof(Texture, width)},
+      {"height", &reflect::TypeOf<int>::type, __builtin_offsetof(Texture, height)}};
+};
+RECORD(Texture);
+static constinit const reflect::ClassEntry textureFields{
+    &typeid(Texture), nullptr, nullptr, nullptr, false, TextureFields::fields, 2};
+REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const textureFieldsEntry = &textureFields;
+
 namespace {
 
 // Pictures carry plain colours; the graphics card wants them times alpha, so that edges filter cleanly.

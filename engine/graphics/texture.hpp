@@ -27,7 +27,7 @@ class Texture : public Asset {
   unsigned Use();  // the name on the graphics card; main thread, while drawing
 
  private:
-  friend class Screen;
+  friend struct TextureFields;
   int width, height;
   Format format;
   std::vector<std::uint8_t> pixels;  // kept, unless `source` can give them again

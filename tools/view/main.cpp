@@ -2,7 +2,8 @@
 // model of the built content. With a picture's name it draws one frame without a display and ends; else a
 // window opens, and the mouse turns the view.
 //
-// CAMERA is a node of the model, "interface", or a position and two angles: 0,1.6,-6,10,0.
+// CAMERA is a node of the model, "interface", a clip that moves it (Motion/cam/...anim), or a position and
+// two angles: 0,1.6,-6,10,0.
 //
 //   view models/places/scenes/roof_terrace.tmpl sceneCamera terrace.png
 //   positions_0=models/figure/people/mika.tmpl:wave
@@ -11,6 +12,7 @@
 #include <cstdio>
 
 #include "engine/animation/animator.hpp"
+#include "engine/animation/clip_player.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/light.hpp"
 #include "engine/graphics/renderer.hpp"
@@ -39,6 +41,10 @@ int main(int count, char** arguments) try {
              std::sscanf(cameraName.c_str(), "%f,%f,%f,%f,%f", p, p + 1, p + 2, p + 3, p + 4) == 5) {
     camera->node->SetPosition({p[0], p[1], p[2]});
     camera->node->SetAngles({p[3], p[4], 0});
+  } else if (cameraName.ends_with(".anim")) {
+    auto* player = camera->node->Add<ClipPlayer>();
+    player->AddClip(Assets::Load<AnimationClip>(cameraName), "move");
+    player->Play("move");
   } else if (cameraName == "interface") {
     camera->orthographic = camera->layered = true;
     camera->size = 320;

@@ -6,6 +6,7 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
 
 namespace {
 
@@ -147,6 +148,16 @@ TEST(CameraTest, PointsGoToTheScreenAndBack) {
     EXPECT_FALSE(camera->Sees({-8, 2, 3}, 0.1f));
   }
   World::Clear();
+}
+
+TEST(TextureTest, ScriptsReadItsSizeAndColourMaterials) {
+  Script::Start([](std::string_view) { return std::nullopt; });
+  auto material = std::make_shared<Material>();
+  material->texture = std::make_shared<Texture>(30, 20);
+  Script::SetGlobal("material", Value(material));
+  Script::Run("material.color = Color(material.texture.width / 60, 0, 0, 1)", "test");
+  Script::Stop();
+  EXPECT_FLOAT_EQ(material->color.r, 0.5f);
 }
 
 TEST(PictureTest, ComparesAndEncodes) {
