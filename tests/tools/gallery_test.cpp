@@ -30,10 +30,13 @@ TEST(Gallery, LooksAsItDid) {
   tap("Window/BottomRight/Dialog");
   ExpectPicture(Screen::Shot(), "gallery/Dialog");
   gallery->SetActive(false);
-  Assets::Load<Template>("UI/Gallery/hall.tmpl")->Instantiate(root->Find("Camera"));
-  frames(2);
-  ExpectPicture(Screen::Shot(), "gallery/hall");
-  EXPECT_LE(Screen::DrawCalls(), 10);
+  for (std::string window : {"hall", "talk"}) {  // whole windows to begin with
+    Node* node = Assets::Load<Template>("UI/Gallery/" + window + ".tmpl")->Instantiate(root->Find("Camera"));
+    frames(3);
+    ExpectPicture(Screen::Shot(), "gallery/" + window);
+    EXPECT_LE(Screen::DrawCalls(), 10);
+    DestroyNow(node);
+  }
   World::Clear();
   Screen::Close();
   Assets::RemoveSource("gallery");
