@@ -6,6 +6,9 @@
 
 #include "client/net/client.hpp"
 #include "client/net/udp_client.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "client/ui/dynamic_activity_mgr.hpp"
 #include "client/ui/red_dot_manager.hpp"
@@ -193,6 +196,50 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
   EXPECT_TRUE(hears("\1|a probe of 1|"));
   voice.StopReceive();
   EXPECT_EQ(errors, "");
+}
+
+TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
+  GameServer server;
+  Enter(server);
+  auto create = [&](const char* nick) {
+    return Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([&](auto& request) {
+             request.nick = nick;
+             request.gender = GENDER::GENDER_FEMALE;
+             request.defaultavatar = {20400, 20762};
+           })
+        ->res;
+  };
+  for (auto* nick : {"", "   ", "[ff0000]Red", "a\nb", "far too long a name for a badge"})
+    EXPECT_EQ(create(nick), ret_error_code::ERROR_ITEM_CHANGE_NICK_INVALID) << nick;
+  EXPECT_EQ(create("Juno"), ret_error_code::ERROR_NONE);
+  EXPECT_NE(create("Juno"), ret_error_code::ERROR_NONE);
+
+  auto wear = [&](int item, bool on) {
+    return Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>([&](auto& request) {
+             request.itemcode = item;
+             request.inuse = on;
+           })
+        ->res;
+  };
+  auto worn = [&] {
+    std::vector<int> items;
+    auto self = Ask<CS_PacketUserinfoSelfRes, CS_PacketUserinfoSelfReq>()->userinfo;
+    for (auto& item : self->iteminfo)
+      if (item->inuse) items.push_back(item->itemcode);
+    return items;
+  };
+  EXPECT_NE(wear(29999, true), ret_error_code::ERROR_NONE);
+  EXPECT_EQ(wear(23001, true), ret_error_code::ERROR_NONE);
+  EXPECT_EQ(worn(), std::vector{23001});
+  EXPECT_EQ(wear(23001, false), ret_error_code::ERROR_NONE);
+  EXPECT_EQ(worn(), std::vector<int>());
+
+  auto people = Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
+  ASSERT_GE(people.size(), 12u);  // the town is never empty
+  auto detail = Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
+      [&](auto& request) { request.targetsn = people.back()->usersn; });
+  EXPECT_EQ(detail->baseinfo->nick, people.back()->nick);
+  EXPECT_FALSE(detail->baseinfo->defaultavatar.empty());
 }
 
 }  // namespace

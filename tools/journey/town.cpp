@@ -17,6 +17,13 @@ Role& Me() {
   return *me;
 }
 
+void OpenBag(Player& player) {
+  player.Tap("CommunityWindow/BottomRight/BagWindow");
+  player.Until("a near look",
+               [] { return glm::distance(Camera::Main()->node->Position(), Me().node->Position()) < 3.4f; });
+  player.Seconds(0.5);
+}
+
 }  // namespace
 
 void MakeAnAvatar(Player& player) {
@@ -48,8 +55,7 @@ void WalkAboutTown(Player& player) {
   player.Seconds(0.5);
   player.Shot("bench");
 
-  player.Tap("CommunityWindow/BottomRight/BagWindow");
-  player.Seconds(1);
+  OpenBag(player);
   player.Shot("bag");
   int coat = Me().Data()->GetAvatar(RolePart::Coat);
   player.Tap("BagWindow/Right/Page/Things/View/Grid/Choice2");
@@ -66,4 +72,18 @@ void WalkAboutTown(Player& player) {
   player.Drag({200, 300}, {800, 300});
   player.Seconds(1);
   player.Shot("pool_side");
+
+  OpenBag(player);
+  player.Tap("BagWindow/Right/Page/Rides");
+  player.Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  player.Until("a ride", [] { return Me().MountID() != 0; });
+  player.Seconds(1);
+  player.Shot("ride");
+  player.Tap("BagWindow/TopLeft/Back");
+  player.WaitFor("CommunityWindow");
+  player.Drag({700, 300}, {330, 300});
+  TapPlace(player, "positions_6");
+  player.Until("the ride there",
+               [start = Me().GetPosition()] { return glm::distance(Me().GetPosition(), start) > 2; });
+  player.Shot("riding");
 }

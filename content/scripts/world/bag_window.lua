@@ -30,7 +30,13 @@ function BagWindow:OnInit()
     if me and not me.seat then me.node:SetAngles(Vector3(0, me.node:Angles().y - delta.x / 2, 0)) end
   end)
   local ids = Messages.New 'CS_PacketItemEquipRes'
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream) self:Answer(Messages.Read('CS_PacketItemEquipRes', stream)) end)
+  self.hear = function(stream) self:Answer(Messages.Read('CS_PacketItemEquipRes', stream)) end
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, self.hear)
+end
+
+function BagWindow:OnDestroy()
+  local ids = Messages.New 'CS_PacketItemEquipRes'
+  LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, self.hear)
 end
 
 function BagWindow:OnOpen()
@@ -103,6 +109,10 @@ function BagWindow:Answer(answer)
   local data, me = RoleManager.Instance:SelfData(), RoleManager.Instance:Self()
   local item = ItemDataManager.Instance:GetItem(answer.itemcode)
   local code = answer.inuse and answer.itemcode or data.DefaultAvatar[item.Site + 1]
+  if item.Type == 13 and answer.inuse and me and me.seat then  -- a ride needs room
+    local ahead, place = me.node:Forward(), me.seat.before
+    me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
+  end
   data.Avatar[item.Site + 1] = code
   if me then me:ChangePart(item.Site, code) end
   self.things:Mark()

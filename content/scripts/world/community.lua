@@ -14,7 +14,7 @@ local function entrances(scene)
       local window = notes:Get 'window'
       local function enter() OpenFromSquare(window) end
       Signs.Add(mark, notes:Get 'label', window, enter)
-      local door = scene:Find('touch_' .. mark.name:sub(7))
+      local door = scene:Find('m_Scene/touch_' .. mark.name:sub(7))
       if door then door:AddComponent('BuildingEntrance').window = window end
     end
   end
@@ -42,7 +42,7 @@ local function seats(scene)
 end
 
 local function ground(scene)
-  local area = scene:Find 'walk_area'
+  local area = scene:Find 'm_Scene/walk_area'
   if not area then return end
   area:AddComponent 'WalkGround'
   local collider = area:AddComponent 'MeshCollider'

@@ -25,5 +25,8 @@ function CommunityWindow:OnOpen()
   self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
   self:Part('Label', 'TopLeft/VipLevel').text = tostring(me.VIPLevel)
   for _, part in ipairs { 'Vip', 'VipLevel' } do self.window:GetChild('TopLeft/' .. part):SetActive(me.VIPLevel > 0) end
+  local levels = DataManager.Instance._levelExpDatas:GetUnits()
+  local level = levels[math.max(1, math.min(me.Level, #levels))]
+  if level then self:Part('ProgressBar', 'TopLeft/Exp'):SetValue(me.Exp / math.max(1, level.exp)) end
   RoleData.GetHeadIcon(me.ID, self:Part('Image', 'TopLeft/Face/Icon'), me.HeadIcon, me.HeadIconUrl, me.HeadIconMd5)
 end
