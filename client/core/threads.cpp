@@ -59,7 +59,8 @@ void OneThread::Work() {
 
 void TraverseInThread(std::size_t elements, int count, std::function<void(std::size_t)> action,
                       std::function<void()> finish) {
-  std::thread([=] {
+  auto& timers = TimerManager::Instance();  // made here, on the main thread
+  std::thread([=, &timers] {
     std::size_t workers = std::clamp<std::size_t>(static_cast<std::size_t>(std::max(count, 1)), 1, 50);
     std::vector<std::thread> threads;
     for (std::size_t worker = 0; worker < std::min(workers, elements); ++worker)
@@ -67,6 +68,6 @@ void TraverseInThread(std::size_t elements, int count, std::function<void(std::s
         for (std::size_t i = worker; i < elements; i += workers) Guarded("a traversal", [&] { action(i); });
       });
     for (auto& thread : threads) thread.join();
-    TimerManager::Instance().AddFarmeTimer(1, [finish](Args) { finish(); });
+    timers.AddFarmeTimer(1, [finish](Args) { finish(); });
   }).detach();
 }

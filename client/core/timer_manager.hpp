@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -26,5 +27,5 @@ class TimerManager : public Singleton<TimerManager> {
   void Add(Timer timer);
   std::mutex mutex;
   std::vector<std::shared_ptr<Timer>> timers;
-  std::int64_t updates = 0;
+  std::atomic<std::int64_t> updates = 0;
 };

@@ -36,6 +36,7 @@ TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
 
 TEST(Threads, TimersAndWorkersMeetOnTheMainThread) {
   TimerManager::Instance();  // managers are made on the main thread
+  auto& timers = TimerManager::Instance();  // managers are made on the main thread
   OneThread worker;
   std::atomic<int> done = 0;
   int here = 0;
@@ -43,11 +44,11 @@ TEST(Threads, TimersAndWorkersMeetOnTheMainThread) {
     worker.RunOnThread([&] {
       ++done;
       worker.RunOnMain([&] { ++here; });
-      TimerManager::Instance().AddTimer(0, [&](Args) { ++here; });
+      timers.AddFarmeTimer(1, [&](Args) { ++here; });
     });
   while (here < 400) {
     worker.MainRunning();
-    TimerManager::Instance().Update();
+    timers.Update();
     std::this_thread::yield();
   }
   EXPECT_EQ(done, 200);
