@@ -107,7 +107,7 @@ void Downloader::StartDownload() {
   state = State::Running;
   ++downloadingCnt;
   running.push_back(shared_from_this());
-  for (auto& file : files) totalSize += file->size;
+  for (auto& file : files) totalSize += std::max(0, file->size);
   std::erase_if(files, [&](auto& file) {
     if (!file->crc || Crc32OfFile(file->savePath) != file->crc) return false;
     Finished(file, true);
@@ -121,7 +121,7 @@ void Downloader::StartDownload() {
 
 void Downloader::Report(float progress) {
   lastProgress = std::max(lastProgress, std::min(progress, 1.f));
-  if (onProgress) Guarded("download progress", [&] { onProgress(Args{lastProgress, totalSize, tempArgs}); });
+  if (onProgress) Guarded("download progress", [&] { onProgress(Args{lastProgress, TotoalSize(), tempArgs}); });
 }
 
 Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
@@ -230,7 +230,7 @@ void Downloader::Finished(const std::shared_ptr<DownloadFile>& file, bool arrive
     std::lock_guard lock(reporting);
     Guarded("download of a file", [&] { onSingleFinish(file); });
   }
-  downloadSize += file->size;
+  downloadSize += std::max(0, file->size);
 }
 
 void Downloader::FetchGroups() {
@@ -241,7 +241,7 @@ void Downloader::FetchGroups() {
       if (file->bigfile && !fetching.contains(file->url)) mine.push_back(file);
   }
   std::int64_t limit = std::min<std::int64_t>(
-      singleThreadDownloadSize, static_cast<std::int64_t>(totalSize) * 1024 / std::max(1, maxDownloadCnt));
+      singleThreadDownloadSize, totalSize * 1024 / std::max(1, maxDownloadCnt));
   auto groups = Common::BigDownloader::Group(mine, limit, maxBreakSize);
   {
     std::lock_guard lock(mutex);
@@ -262,14 +262,14 @@ void Downloader::FetchGroups() {
         if (stopped) return;
         ++runningGroups;
       }
-      std::atomic<int> counted = 0;
+      std::atomic<std::int64_t> counted = 0;
       {
         Known known(
             *this, [&] { group.Abort(); },
             [&] { return std::max(0.f, static_cast<float>(group.Received() / 1024 - counted)); });
         group.Run(retriesNum, [&](const std::shared_ptr<DownloadFile>& file) {
           if (!MayGoOn()) return;
-          counted += file->size;
+          counted += std::max(0, file->size);
           Finished(file, true);
         });
       }
@@ -307,7 +307,7 @@ void Downloader::FetchFiles() {
     Known known(
         *this, [&] { transfer.Abort(); }, [&] { return transfer.Progress() * static_cast<float>(size); });
     while (auto file = Take()) {
-      size = file->size;
+      size = std::max(0, file->size);
       bool arrived = (file->crc && Crc32OfFile(file->savePath) == file->crc) || Fetch(transfer, *file);
       size = 0;
       {

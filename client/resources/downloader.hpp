@@ -53,7 +53,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void StopDownload();  // calls `onFinish` now, and nothing afterwards
   void PauseDownload(bool pause);
   void Dispose();
-  int TotoalSize() { return totalSize; }
+  int TotoalSize() { return static_cast<int>(std::min<std::int64_t>(totalSize, INT32_MAX)); }
   float Progress() { return lastProgress; }
   bool IsDone() { return downloadfinish; }
 
@@ -89,14 +89,14 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   State state = State::Waiting;
   Common::ParamCallBack onFinish, onProgress, onSingleFinish;
   Args tempArgs;
-  int totalSize = 0;  // KiB
+  std::int64_t totalSize = 0;  // KiB
   float lastProgress = 0;
 
   std::deque<std::shared_ptr<DownloadFile>> files;  // that nobody has taken yet
   std::list<Running> transfers;
   bool paused = false, stopped = false;
   std::mutex reporting;
-  std::atomic<int> downloadSize = 0;  // KiB that have been dealt with
+  std::atomic<std::int64_t> downloadSize = 0;  // KiB that have been dealt with
   std::atomic<bool> downloadfinish = false;
   std::thread thread;
 };

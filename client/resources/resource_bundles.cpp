@@ -1,6 +1,4 @@
 // The resource manager's other half: which bundles are open, and for whom.
-#include <future>
-
 #include "client/core/lua_manager.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -87,6 +85,10 @@ std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, b
   return bundle;
 }
 
+std::future<std::shared_ptr<Bundle>> ResourceManager::LoadAssetBundleFileAsync(std::string path, bool packaged) {
+  return std::async(std::launch::async, [=, this] { return LoadAssetBundleFile(path, packaged); });
+}
+
 Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
                                                std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
                                                std::string /*root*/) {
@@ -112,8 +114,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
     co_return;
   }
   auto place = PlaceOf(*entry);
-  auto opening = std::async(std::launch::async,
-                            [this, place] { return LoadAssetBundleFile(place.path, place.packaged); });
+  auto opening = LoadAssetBundleFileAsync(place.path, place.packaged);
   while (opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) co_await NextFrame();
   if (auto bundle = opening.get()) {
     AddLoadedAssetBundle(key, bundle);

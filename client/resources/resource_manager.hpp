@@ -1,4 +1,5 @@
 #pragma once
+#include <future>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -64,7 +65,8 @@ class ResourceManager : public Singleton<ResourceManager> {
 
   // Bundles. Their dependencies are opened first; one that is missing does not stop the others.
   std::shared_ptr<Bundle> LoadAssetBundle(std::string key, std::string root = {});
-  std::shared_ptr<Bundle> LoadAssetBundleFile(std::string path, bool packaged);
+  std::shared_ptr<Bundle> LoadAssetBundleFile(std::string path, bool packaged);  // any thread
+  std::future<std::shared_ptr<Bundle>> LoadAssetBundleFileAsync(std::string path, bool packaged);
   Routine LoadAssetBundleAsync2(std::string key, std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
                                 std::string root);
   Routine LoadAssetBundleAsync(std::string key, std::shared_ptr<AssertBundleAsyncLoader> state);

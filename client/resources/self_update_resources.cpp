@@ -97,7 +97,7 @@ void SelfUpdateManager::FinishCompare() {
   if (!_needUpdateResources.empty()) {
     _currentProgress->TotalSize = total;
     return ChangeCurrentUpdateState(UpdateState::DownloadServerResource, false,
-                                    Args{static_cast<int>(total), Value()});
+                                    Args{static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)), Value()});
   }
   TakeServerList();
   if (Settings::GetInt("FIX_GAME_CLIENT") == 1)

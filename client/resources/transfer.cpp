@@ -105,7 +105,7 @@ void Transfer::Run(const Order& order) {
     crc = Receive(order, file, crc);
   } catch (...) {
     if (begun) Close(std::move(begun));
-    if (!order.resume) Files::Delete(temp);
+    if (!order.resume || Files::Length(temp) == 0) Files::Delete(temp);
     throw;
   }
   if (order.unpack) {

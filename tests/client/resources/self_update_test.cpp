@@ -4,6 +4,7 @@
 #include "client/core/game.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
+#include "engine/data/lzma.hpp"
 #include "engine/device/phone.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tools/build/build.hpp"
@@ -135,6 +136,43 @@ TEST_F(SelfUpdate, RepairsWhatIsDamaged) {
   EXPECT_EQ(states, States({5, 8, 15}));
   EXPECT_EQ(game.server.Transfers().size(), 1u);
   EXPECT_EQ(Text("A.txt"), "changed");
+}
+
+TEST_F(SelfUpdate, AHostileListReachesNothing) {
+  Files::Write(Device::persistentPath + "/mine.txt", "mine");
+  Common::NewResourceDatas list;
+  auto add = [&](std::string key, std::string suffix, int from, int to, int size) {
+    auto entry = list.resources.emplace_back(std::make_shared<Common::NewResourceData>());
+    entry->key = key;
+    entry->suffix = suffix;
+    entry->crc = Crc32("mine");
+    entry->startpos = from;
+    entry->endpos = to;
+    entry->size = size;
+    entry->bigfile = true;
+    entry->rootname = "../../mine.txt";
+    entry->depends = {key, key};
+    entry->path = "../../mine.txt";
+  };
+  add("../mine", ".txt", 0, 4, 1);
+  add(std::string(31, 'a') + "/", "", 0, 4, 1);
+  add(Common::ResourceKey("a"), "/../../../mine.txt", 0, 4, 1);
+  for (auto [from, to] : {std::pair(-5, 4), {4, -5}, {0, INT32_MAX}, {INT32_MIN, INT32_MAX}, {7, 7}})
+    add(Common::ResourceKey(std::to_string(from) + std::to_string(to)), "", from, to, from);
+  std::string bytes = list.Encode();
+  game.server.Answers("/Android/newversion.txt",
+                      [=](auto&) { return HttpServer::Answer{"18.1 " + std::to_string(Crc32(bytes)) + " 1"}; });
+  game.server.Answers("/Android/NewResourceList.ab", [=](auto&) { return HttpServer::Answer{Lzma::Pack(bytes)}; });
+  for (int type : {0, 1, 2, 3}) {
+    Settings::SetInt("DOWNlOAD_TYPE", type);
+    Run();
+    EXPECT_EQ(failure, 0) << type;
+  }
+  Qm::Downloader::downloadType = 0;
+  EXPECT_EQ(Files::List(Device::persistentPath), std::vector<std::string>({"NewResourceList.ab", "mine.txt"}));
+  EXPECT_EQ(Files::Read(Device::persistentPath + "/mine.txt"), "mine");
+  for (auto& entry : std::filesystem::recursive_directory_iterator(ResourceManager::DataPath))
+    EXPECT_TRUE(entry.is_directory() || entry.path().filename() == "NewResourceList.ab") << entry.path();
 }
 
 TEST_F(SelfUpdate, ReadsTheVersionFile) {
