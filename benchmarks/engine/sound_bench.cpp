@@ -13,8 +13,7 @@ BENCH(music_position_error, "ms") {
   std::vector<float> numbers(kFrames);
   for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i] = static_cast<float>(i + 1) / (1 << 24);
   clip->Write(0, numbers);
-  Node node("Song");
-  auto* song = node.Add<AudioSource>();
+  auto* song = (new Node("Song"))->Add<AudioSource>();
   song->clip = clip;
   song->Play();
   std::mt19937 chance(1);
@@ -26,5 +25,7 @@ BENCH(music_position_error, "ms") {
     double last = heard[heard.size() - 2] * (1 << 24);
     worst = std::max(worst, std::abs(song->Time() - last / Sound::kRate) * 1000);
   }
+  DestroyNow(song->node);
+  FinishDestroyed();
   return worst;
 }
