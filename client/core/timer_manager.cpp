@@ -9,38 +9,46 @@
 CLASS(TimerManager, LuaObjectBase);
 METHODS(TimerManager, AddTimer, AddFarmeTimer, DelTimer);
 
-void TimerManager::Add(Timer timer) {
-  std::scoped_lock lock(mutex);
-  timers.push_back(std::make_shared<Timer>(std::move(timer)));
-}
-
 void TimerManager::AddTimer(float waitTime, TimerFinish callBack, Args pars) {
-  Add({Time::Real() + waitTime, 0, std::move(callBack), std::move(pars)});
+  std::scoped_lock lock(mutex);
+  timers.push_back({Time::Real() + waitTime, 0, std::move(callBack), std::move(pars)});
 }
 
 void TimerManager::AddFarmeTimer(int farmeCount, TimerFinish callBack, Args pars) {
-  Add({0, updates + farmeCount + 1, std::move(callBack), std::move(pars)});
+  std::scoped_lock lock(mutex);
+  timers.push_back({0, updates + farmeCount + 1, std::move(callBack), std::move(pars)});
 }
 
 void TimerManager::DelTimer(TimerFinish callBack) {
+  std::vector<Timer> dropped;  // what they hold ends after the lock
   std::scoped_lock lock(mutex);
-  for (auto& timer : timers)
-    if (timer->callBack == callBack) timer->dropped = true;
+  auto drop = [&](auto& list) {
+    auto first = std::stable_partition(list.begin(), list.end(),
+                                       [&](auto& timer) { return !(timer.callBack == callBack); });
+    std::move(first, list.end(), std::back_inserter(dropped));
+    list.erase(first, list.end());
+  };
+  drop(timers);
+  drop(due);
 }
 
 void TimerManager::Update() {
-  ++updates;
   double now = Time::Real();
-  std::vector<std::shared_ptr<Timer>> due;
   {
     std::scoped_lock lock(mutex);
-    auto isDue = [&](auto& timer) {
-      return timer->dropped || (timer->update ? timer->update <= updates : timer->at <= now);
-    };
-    auto firstLater = std::stable_partition(timers.begin(), timers.end(), isDue);
-    due.assign(timers.begin(), firstLater);
-    timers.erase(timers.begin(), firstLater);
+    ++updates;
+    auto isLater = [&](auto& timer) { return timer.update ? timer.update > updates : timer.at > now; };
+    auto firstDue = std::stable_partition(timers.begin(), timers.end(), isLater);
+    std::move(firstDue, timers.end(), std::back_inserter(due));
+    timers.erase(firstDue, timers.end());
   }
-  for (auto& timer : due)
-    if (!timer->dropped) Guarded("a timer", [&] { timer->callBack(timer->pars); });
+  while (auto timer = NextDue()) Guarded("a timer", [&] { timer->callBack(timer->pars); });
+}
+
+std::optional<TimerManager::Timer> TimerManager::NextDue() {
+  std::scoped_lock lock(mutex);
+  if (due.empty()) return std::nullopt;
+  auto next = std::move(due.front());
+  due.pop_front();
+  return next;
 }

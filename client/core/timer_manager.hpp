@@ -1,31 +1,33 @@
 #pragma once
-#include <atomic>
+#include <deque>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "client/core/callbacks.hpp"
 #include "client/core/singleton.hpp"
 
-// One-shot timers of the main thread, tested once in each update of the pump. They go by real time, which a changed
-// clock neither stalls nor speeds up. Any thread may add and drop them.
+// One-shot timers of the main thread, tested once in each update of the pump. They go by real time, which a
+// changed clock neither stalls nor speeds up. Any thread may add and drop them.
 class TimerManager : public Singleton<TimerManager> {
  public:
   void AddTimer(float waitTime, TimerFinish callBack, Args pars = nullptr);
-  void AddFarmeTimer(int farmeCount, TimerFinish callBack, Args pars = nullptr);  // at the (farmeCount + 1)th update
+  void AddFarmeTimer(int farmeCount, TimerFinish callBack,
+                     Args pars = nullptr);  // at the (farmeCount + 1)th update
   // Drops what is pending now; a timer that is added afterwards fires, also in the same frame.
   void DelTimer(TimerFinish callBack);
   void Update();
 
  private:
   struct Timer {
-    double at = 0;       // real seconds, or
+    double at = 0;            // real seconds, or
     std::int64_t update = 0;  // the number of an update
     TimerFinish callBack;
     Args pars;
-    bool dropped = false;
   };
-  void Add(Timer timer);
+  std::optional<Timer> NextDue();
   std::mutex mutex;
-  std::vector<std::shared_ptr<Timer>> timers;
-  std::atomic<std::int64_t> updates = 0;
+  std::vector<Timer> timers;
+  std::deque<Timer> due;  // what the running update still has to call
+  std::int64_t updates = 0;
 };

@@ -78,13 +78,19 @@ TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
   Time::Turn(1.1);
   timers.Update();
   EXPECT_EQ(heard.text, "fa!");
+
+  timers.AddTimer(0, [&](Args) { timers.DelTimer(add); });
+  timers.AddTimer(0, add, {"dropped by one that came just before"});
+  timers.Update();
+  EXPECT_EQ(heard.text, "fa!");
 }
 
 TEST_F(CoreTest, AnElementOnEachThreadAndThenTheEnd) {
   std::atomic<int> sum = 0;
   bool done = false;
-  TraverseInThread<int>({1, 2, 3, 4, 5}, 3, [&](int& i) { i == 4 ? throw std::runtime_error("four") : sum += i; },
-                        [&] { done = true; });
+  TraverseInThread<int>(
+      {1, 2, 3, 4, 5}, 3, [&](int& i) { i == 4 ? throw std::runtime_error("four") : sum += i; },
+      [&] { done = true; });
   for (int i = 0; i < 1000 && !done; ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     TimerManager::Instance().Update();
@@ -121,8 +127,9 @@ TEST_F(CoreTest, CommandsOfThePhoneFindTheirAnswers) {
   EXPECT_EQ(answers, (std::vector<bool>{true, false}));
 
   int events = 0;
-  ExcuNativeInterface::ExcuNative(R"({"type":"customevent","lifetime":"forever"})",
-                                  [&](ExcuNativeInterface::Reply reply) { events += reply.at("tag") == "age"; });
+  ExcuNativeInterface::ExcuNative(
+      R"({"type":"customevent","lifetime":"forever"})",
+      [&](ExcuNativeInterface::Reply reply) { events += reply.at("tag") == "age"; });
   phone->Raise("customevent", {{"tag", "age"}});
   phone->Raise("customevent", {{"tag", "age"}});
   World::Frame(0);
@@ -140,7 +147,8 @@ TEST_F(CoreTest, TheLogKeepsErrorsAndNoSecrets) {
   Debugger::LogError("no such song");
   std::thread([] { Debugger::LogWarning("from a thread"); }).join();
   Debugger::Stop();
-  std::string log = Files::Read(folder + "/log.txt").value_or(""), errors = Files::Read(folder + "/error.txt").value_or("");
+  std::string log = Files::Read(folder + "/log.txt").value_or(""),
+              errors = Files::Read(folder + "/error.txt").value_or("");
   EXPECT_NE(log.find("log: round 1 of 3, passwd: ***"), std::string::npos) << log;
   EXPECT_NE(log.find("warning: from a thread"), std::string::npos);
   EXPECT_NE(errors.find("error: no such song"), std::string::npos);
@@ -162,7 +170,8 @@ TEST_F(CoreTest, ADamagedOrMissingArchiveIsAClearMessage) {
     EXPECT_FALSE(scripts.Init("'Lua.Main'"));
   }
   EXPECT_EQ(lines.at(0), "The scripts cannot start: Install/Unpackage/Lua.bin is missing");
-  EXPECT_TRUE(lines.at(1).starts_with("The scripts cannot start: Install/Unpackage/Lua.bin is damaged: ")) << lines[1];
+  EXPECT_TRUE(lines.at(1).starts_with("The scripts cannot start: Install/Unpackage/Lua.bin is damaged: "))
+      << lines[1];
   bytes = archive;
   EXPECT_TRUE(scripts.Init("'Lua.Main'"));
   scripts.Start();
