@@ -5,6 +5,7 @@
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/instance.hpp"
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
@@ -20,6 +21,7 @@
 #include "engine/objects/world.hpp"
 
 CLASS(GameUpdater, LuaBehaviour);
+INSTANCE(GameUpdater);
 
 namespace {
 
@@ -106,7 +108,9 @@ Routine GameUpdater::DonloadChargeAd() {
     if (!date.empty() && Settings::GetText(key) == date && Files::Exists(file)) continue;
     auto picture = HttpCall::Start(HttpRequest::Get(address.substr(0, address.rfind('/') + 1) + image), file);
     co_await picture->Wait();
-    if (picture->Error().empty()) Settings::SetText(key, date);
-    else failed(picture->Error());
+    if (picture->Error().empty())
+      Settings::SetText(key, date);
+    else
+      failed(picture->Error());
   }
 }

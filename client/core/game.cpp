@@ -2,11 +2,13 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
+#include "client/core/instance.hpp"
 #include "client/core/native.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(Game, LuaBehaviour);
+INSTANCE(Game);
 FIELDS(Game, versionStr, VERSION_LANGUAGE, BuildSettings);
 METHODS(Game, SetVERSION_LANGUAGE);
 

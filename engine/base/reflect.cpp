@@ -36,12 +36,13 @@ struct Table {
         if (*entry.base != typeid(void)) info.base = &At(*entry.base);
         info.isObject = entry.isObject;
         info.create = entry.create;
-        info.instance = entry.instance;
       }
+      if (entry.instance) info.instance = entry.instance;
       auto* field = reinterpret_cast<const char*>(entry.fields);
       for (std::size_t i = 0; i < entry.count; ++i, field += entry.stride)
         info.fields.push_back(reinterpret_cast<const Field*>(field));
-      for (std::size_t i = 0; i < entry.methodCount; ++i) info.methods[entry.methods[i].name].push_back(&entry.methods[i]);
+      for (std::size_t i = 0; i < entry.methodCount; ++i)
+        info.methods[entry.methods[i].name].push_back(&entry.methods[i]);
     }
     for (auto* p = __start_scripted_methods; p != __stop_scripted_methods; ++p)
       At(*(*p)->owner).methods[(*p)->name].push_back(*p);
@@ -109,9 +110,11 @@ bool Fits(const Type& type, const Value& value) {
   if (value.IsNone()) return type.kind != Kind::Int && type.kind != Kind::Float;
   auto isNumber = [](Kind kind) { return kind == Kind::Int || kind == Kind::Float; };
   if (isNumber(type.kind)) return isNumber(value.type->kind);
-  if (type.kind == Kind::Object) return value.type->kind == Kind::Object && (!type.cast || type.cast(Handle::Find(value.owner)));
+  if (type.kind == Kind::Object)
+    return value.type->kind == Kind::Object && (!type.cast || type.cast(Handle::Find(value.owner)));
   if (type.kind == Kind::Other) return *type.id == typeid(Value) || *type.id == *value.type->id;
-  if (value.type->kind == Kind::Table) return type.kind == Kind::List || type.kind == Kind::Map || type.kind == Kind::Table;
+  if (value.type->kind == Kind::Table)
+    return type.kind == Kind::List || type.kind == Kind::Map || type.kind == Kind::Table;
   return type.kind == value.type->kind;
 }
 
@@ -147,7 +150,8 @@ Value Method::Call(Object* self, const Value* values, std::size_t given) const {
     }
   } frame;
   frame.types = types;
-  if (given < count) throw std::runtime_error(Format("{0} takes {1} arguments, not {2}", name, int(count), given));
+  if (given < count)
+    throw std::runtime_error(Format("{0} takes {1} arguments, not {2}", name, int(count), given));
   while (frame.made < count) {
     const Type& type = *types[frame.made + 1];
     type.make(frame.places[frame.made] = frame.Room(type), values[frame.made]);
@@ -164,11 +168,15 @@ Value Method::Call(Object* self, const Value* values, std::size_t given) const {
 
 Value Call(Object* object, std::string_view name, const std::vector<Value>& arguments) {
   auto* overloads = ClassInfo::Of(object).FindMethod(name);
-  if (!overloads) throw std::runtime_error(ClassInfo::Of(object).name + " has no method " + std::string(name));
-  return FindOverload(*overloads, arguments.data(), arguments.size())->Call(object, arguments.data(), arguments.size());
+  if (!overloads)
+    throw std::runtime_error(ClassInfo::Of(object).name + " has no method " + std::string(name));
+  return FindOverload(*overloads, arguments.data(), arguments.size())
+      ->Call(object, arguments.data(), arguments.size());
 }
 
-bool Has(Object* object, std::string_view method) { return ClassInfo::Of(object).FindMethod(method) != nullptr; }
+bool Has(Object* object, std::string_view method) {
+  return ClassInfo::Of(object).FindMethod(method) != nullptr;
+}
 
 Value Create(std::string_view className) {
   auto* info = ClassInfo::Find(className);

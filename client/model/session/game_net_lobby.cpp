@@ -114,7 +114,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   OnGetAmIZhuboReq();
   GetWeddingRooms();
   Elsewhere::Call("WebFileOperate.sendPHPUrlReq");
-  Elsewhere::Call("GameUpdater.StartDonloadChargeAd");
+  Elsewhere::Call("GameUpdater.StartRoutine", {"DonloadChargeAd", {}});
   Elsewhere::Call("SystemLoading.HideSystemLoading");
   if (changeScene)
     Elsewhere::Call("SceneManager.ChangeScene",
