@@ -1,18 +1,28 @@
 #include "client/config/special_tables.hpp"
 
+#include "client/core/elsewhere.hpp"
 #include "client/protocol/members.hpp"
 
 CLASS(DataRechargeLoader, QmUtils::HashTable);
 CLASS(DataStarRewardLoader, QmUtils::ConfigLoaderBase);
 CLASS(DataGuideLoader, QmUtils::ConfigLoaderBase);
 
+std::function<std::string()> DataRechargeLoader::edition = [] {
+  return Elsewhere::Get<std::string>("sdkhelper.sdk", {});
+};
+
 bool DataRechargeLoader::OnGetUnit(Value row) {
   SCRIPTED(DataRechargeLoader, OnGetUnit, row);
   constexpr int kEverywhere = 0, kNowhere = 1;  // any other number is a payment channel of one edition
   int platform = row.As<Qm::RechargeInfo>().plantform;
-  bool isOurs = platform == kEverywhere || (platform != kNowhere && edition && edition() == "taiguo");
+  bool isOurs = platform == kEverywhere || (platform != kNowhere && edition() == "taiguo");
   return !isOurs || DataHash::OnGetUnit(row);
 }
+
+std::function<bool(int id)> DataStarRewardLoader::isClaimed = [](int id) {
+  auto claimed = Elsewhere::Get<std::vector<int>>("MusicManager.mGotStarRewards", {});
+  return std::find(claimed.begin(), claimed.end(), id) != claimed.end();
+};
 
 void DataStarRewardLoader::Clear() {
   SCRIPTED(DataStarRewardLoader, Clear);
@@ -42,18 +52,18 @@ int DataStarRewardLoader::GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, in
   for (auto& [stars, row] : *found->second) {
     rewardID = row->id;
     needed = stars;
-    if (!isClaimed || !isClaimed(row->id) || stars > nowStar) break;
+    if (!isClaimed(row->id) || stars > nowStar) break;
   }
   return needed;
 }
 
 void DataGuideLoader::Clear() {
   SCRIPTED(DataGuideLoader, Clear);
-  if (clearSteps) clearSteps();
+  Elsewhere::Call("GuideManager.ClearGuideConfig");
 }
 
 bool DataGuideLoader::OnGetUnit(Value row) {
   SCRIPTED(DataGuideLoader, OnGetUnit, row);
-  if (addStep) addStep(QmUtils::RowOf<Qm::NoviceGuide>::Get(row));
+  Elsewhere::Call("GuideManager.AddGuideConfig", {row});
   return true;
 }

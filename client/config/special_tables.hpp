@@ -8,7 +8,7 @@
 class DataRechargeLoader : public QmUtils::DataHash<Qm::RechargeInfo> {
  public:
   using DataHash::DataHash;
-  static inline std::function<std::string()> edition;  // the store's code, as the phone tells it
+  static std::function<std::string()> edition;  // the store's code, as the phone tells it
 
  protected:
   bool OnGetUnit(Value row) override;
@@ -23,7 +23,7 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   std::shared_ptr<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
   // The stars that the next reward needs; `rewardID` becomes that reward. 0 for a mode without rewards.
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
-  static inline std::function<bool(int id)> isClaimed;  // the player has it already
+  static std::function<bool(int id)> isClaimed;  // the player has it already
 
   void Clear() override;
 
@@ -38,8 +38,6 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
 class DataGuideLoader : public QmUtils::ConfigLoaderBase {
  public:
   DataGuideLoader() : ConfigLoaderBase(&Qm::NoviceGuide::Table()) {}
-  static inline std::function<void(std::shared_ptr<Qm::NoviceGuide>)> addStep;
-  static inline std::function<void()> clearSteps;
 
   void Clear() override;
 

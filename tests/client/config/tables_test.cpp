@@ -137,7 +137,8 @@ TEST_F(Tables, StarRewardsAndRecharge) {
   };
   ASSERT_TRUE(rewards.LoadList({reward(13, 9), reward(11, 3), reward(12, 6)}));
   std::set<int> claimed;
-  DataStarRewardLoader::isClaimed = [&](int id) { return claimed.contains(id); };
+  auto isClaimed =
+      std::exchange(DataStarRewardLoader::isClaimed, [&](int id) { return claimed.contains(id); });
   struct Case {
     std::set<int> claimed;
     int stars, next, id;
@@ -155,10 +156,10 @@ TEST_F(Tables, StarRewardsAndRecharge) {
   int untouched = 7;
   EXPECT_EQ(rewards.GetNextNeedStar(Qm::GAMEMODE::SINGLE_GAMEMODE_VOS, 5, untouched), 0);
   EXPECT_EQ(untouched, 7);
-  DataStarRewardLoader::isClaimed = nullptr;
+  DataStarRewardLoader::isClaimed = isClaimed;
 
   std::string store;
-  DataRechargeLoader::edition = [&] { return store; };
+  auto edition = std::exchange(DataRechargeLoader::edition, [&] { return store; });
   DataRechargeLoader products("pid");
   std::vector<Value> rows;
   for (int platform : {0, 1, 2})
@@ -167,5 +168,5 @@ TEST_F(Tables, StarRewardsAndRecharge) {
   EXPECT_TRUE(products.LoadList(rows) && products.Count() == 1);
   store = "taiguo";
   EXPECT_TRUE(products.LoadList(rows) && products.Count() == 2 && products.ContainsKey("2"));
-  DataRechargeLoader::edition = nullptr;
+  DataRechargeLoader::edition = edition;
 }
