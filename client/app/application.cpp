@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "client/app/game_start.hpp"
+#include "client/app/game_updater.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
@@ -11,6 +12,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/core/native.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_loader.hpp"
@@ -54,8 +56,13 @@ void Connect() {
     if (Scene* first = World::FindScene("Game"))
       for (Node* node : std::vector(first->Roots())) World::Keep(node);
   };
+  // New scripts get a new main scene: what stands in this one listens to managers that end here.
   LuaManager::BeforeRestart([] {
     Qm::UIManager::CloseAllWindow();
+    for (Node* node : std::vector(World::Persistent().Roots()))
+      if (!node->Get<GameStart>() && !node->Get<GameUpdater>() && !node->Get<MobileMessageAcceptor>())
+        DestroyNow(node);
+    World::Open("Restart", false);
     Singletons::Clear();
   });
 }

@@ -8,7 +8,7 @@
 #include "engine/script/script.hpp"
 
 CLASS(LuaManager, LuaObjectBase);
-METHODS(LuaManager, LoadConfigBinFile, StartUpdate, IsRunning);
+METHODS(LuaManager, LoadConfigBinFile, StartUpdate, IsRunning, Restart);
 CLASS(HostCallLuaFunctions, Object);
 CLASS(LuaObjects, Object);
 METHODS(LuaObjects, Clear);
@@ -116,9 +116,9 @@ void HostCallLuaFunctions::Init() {
 
 void HostCallLuaFunctions::Release() {
   auto release = [](auto&... callbacks) { ((callbacks = nullptr), ...); };
-  release(LoadLuaConfig, GetLuaConfig, LuaHashConfigToCS, LuaVectorConfigToCS, LuaConfigsToDictionary, LuaConfigsToList,
-          LuaWindowOnInit, LuaWindowOnDestroy, LuaWindowOnClose, LuaWindowOnRefresh, LuaWindowOnOpen, LuaWindowOnUpdate,
-          DoLuaGc, SetClientConfigs, GetGameEnumName);
+  release(LoadLuaConfig, GetLuaConfig, LuaHashConfigToCS, LuaVectorConfigToCS, LuaConfigsToDictionary,
+          LuaConfigsToList, LuaWindowOnInit, LuaWindowOnDestroy, LuaWindowOnClose, LuaWindowOnRefresh,
+          LuaWindowOnOpen, LuaWindowOnUpdate, DoLuaGc, SetClientConfigs, GetGameEnumName);
 }
 
 void LuaObjects::Clear() { Script::Collect(); }

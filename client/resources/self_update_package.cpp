@@ -31,7 +31,7 @@ namespace Common {
 namespace {
 
 constexpr int kUnknownSize = 50000;                  // KiB
-constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the package that waits to be installed
+constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the package that comes or waits; empty: unknown
 constexpr std::string_view kName = "_game.apk";
 
 bool IsMini() { return Game::BuildSettings.MiniBuild; }
@@ -75,6 +75,9 @@ void SelfUpdateManager::DownloadPatchConfig() {
 }
 
 void SelfUpdateManager::OfferPackage(UpdateState state, int size) {
+  Settings::SetText(kChecksum,
+                    _targetMd5);  // before the package is there, so that it is never taken for another
+  Settings::Save();
   _currentProgress->TotalSize = size;
   ChangeCurrentUpdateState(state, false, Args{size, Value()});
 }
@@ -182,10 +185,6 @@ void SelfUpdateManager::DownloadNewClient() {
 
 void SelfUpdateManager::InstallNewClient() {
   SCRIPTED(SelfUpdateManager, InstallNewClient);
-  if (!_targetMd5.empty()) {
-    Settings::SetText(kChecksum, _targetMd5);
-    Settings::Save();
-  }
   AndroidInstallApk::InstallApk(PackagePath());
   ChangeCurrentUpdateState(UpdateState::InstallNewClient, false);
 }

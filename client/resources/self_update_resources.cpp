@@ -158,7 +158,8 @@ void SelfUpdateManager::DownloadServerResource() {
         total += std::max(0, entry->size);
         if (entry->path.find("Install/Unpackage/Lua.bin") != std::string::npos)
           _needRestart = true;
-        else if (entry->path.find("Install/Unpackage/Data/") != std::string::npos)
+        else if (entry->path.find("Install/Unpackage/Data/") != std::string::npos ||
+                 entry->path.find("Install/Unpackage/Data.bin") != std::string::npos)
           _needReload = true;
       },
       [this, files] { StartDownload(std::move(*files)); });

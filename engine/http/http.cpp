@@ -144,14 +144,16 @@ void HttpStream::State::Prepare() {
   if (!easy || !multi) throw HttpError("the HTTP library did not start");
   Set(CURLOPT_URL, request.url.c_str());
   Set(CURLOPT_PROTOCOLS_STR, request.localFiles ? "http,https,file" : "http,https");
-  Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  // Who asked over https is not led on to a place that anybody could pose as.
+  Set(CURLOPT_REDIR_PROTOCOLS_STR, request.url.starts_with("https:") ? "https" : "http,https");
   Set(CURLOPT_FOLLOWLOCATION, 1L);
   Set(CURLOPT_MAXREDIRS, 10L);
   Set(CURLOPT_PROXY, "");
   if (!request.line) Set(CURLOPT_FORBID_REUSE, 1L);
   Set(CURLOPT_NOSIGNAL, 1L);
   Set(CURLOPT_ERRORBUFFER, why);
-  Set(CURLOPT_BUFFERSIZE, request.line ? 100L * 1024 : 512L * 1024);  // the larger one costs a mapping each time
+  Set(CURLOPT_BUFFERSIZE,
+      request.line ? 100L * 1024 : 512L * 1024);  // the larger one costs a mapping each time
   Set(CURLOPT_WRITEFUNCTION, &TakeBody);
   Set(CURLOPT_WRITEDATA, static_cast<void*>(this));
   Set(CURLOPT_HEADERFUNCTION, &TakeHeader);
@@ -218,8 +220,10 @@ void HttpStream::State::Step() {
   while (auto* message = curl_multi_info_read(multi, &left)) {
     if (message->msg != CURLMSG_DONE) continue;
     ended = true;
-    if (message->data.result == CURLE_OK) answered = true;
-    else Fail(*why ? why : curl_easy_strerror(message->data.result));
+    if (message->data.result == CURLE_OK)
+      answered = true;
+    else
+      Fail(*why ? why : curl_easy_strerror(message->data.result));
   }
   if (answered && Status() >= 400) {
     std::string_view line = Split(answer, '\n').front();

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "client/app/application.hpp"
+#include "client/app/game_updater.hpp"
 #include "client/config/client_configs.hpp"
+#include "client/config/data_manager.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/data/zip.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
@@ -63,6 +66,9 @@ class UpdateJourney : public testing::Test {
     running = true;
     Application::Start(
         {.package = package.string(), .home = (folder / "home").string(), .draws = pictures != nullptr});
+    FindsItsServer();
+  }
+  void FindsItsServer() {
     player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
     ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = server.Url() + "gateway.txt";
   }
@@ -90,6 +96,16 @@ class UpdateJourney : public testing::Test {
     auto before = visit(4);
     EXPECT_GT(before.first, 0) << "those of the open window stay";
     EXPECT_EQ(visit(100), before);
+  }
+  // A table of the package gets lost in the new release.
+  void ChangeTheTables() {
+    auto& packed = assets["Install/Unpackage/Data.bin"];
+    auto tables = OpenPackedArchive(packed);
+    ZipWriter changed;
+    for (std::size_t i = 0; i < tables->Entries().size(); ++i)
+      if (auto& name = tables->Entries()[i].name; Lower(name) != "data/throne.bytes")
+        changed.Add(name, tables->Read(i));
+    packed = PackArchive(changed.Finish());
   }
   // What the system's installer does when the player agrees.
   void Install(const std::string& version) {
@@ -125,10 +141,16 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();
   LeavesNothingBehind();
+  GameUpdater::Instance()->Run(LuaManager::Instance().Restart());
+  player.Frames(1);
+  FindsItsServer();
+  SignsIn();
+  EXPECT_GT(DataManager::Instance()._throneDatas->Count(), 0);
   Stop();
 
   assets[kNews] = "new files";
   assets["UI/LD/Install/Big.txt"] = std::string(3000000, 'x');
+  ChangeTheTables();
   Release("18.1");
   server.faults.bytesPerSecond = 1000000;
   Start();
@@ -137,6 +159,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   player.Shot("downloads");
   server.faults.bytesPerSecond = 0;
   SignsIn();
+  EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0) << "the new tables count at once";
   Stop();
 
   for (std::string version : {"19.0", "20.0"}) {  // by a patch, then whole

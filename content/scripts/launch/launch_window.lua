@@ -97,6 +97,10 @@ function LaunchWindow:Show(step)
   self.amount.text = ''
   local version = SelfUpdateManager.versionStr
   if version ~= '' then self:Label('Version').text = text('launch_version', version) end
+  if step.State == State.ReloadConfigs then
+    LuaManager.Instance:LoadConfigBinFile()
+    DataManager.Instance:Load()
+  end
   if step.State == State.UpdateFinish then return self:Finish() end
   if not step.showTip then return end
   if step.State == State.RestartClient then return step.CallBack() end -- it asks by itself

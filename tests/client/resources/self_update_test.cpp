@@ -289,4 +289,11 @@ TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
   Run();
   EXPECT_EQ(states.front(), 0);
   EXPECT_EQ(Files::List(Device::persistentPath, ".apk"), std::vector<std::string>{"19_game.apk"});
+
+  std::filesystem::remove(game.folder / "server/patch/patchs.txt");
+  Files::Delete(target);
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 13, 14}));
+  Run();
+  EXPECT_EQ(states, States({14})) << "the checksum of an earlier package says nothing about this one";
 }
