@@ -83,7 +83,7 @@ void Animator::SetController(std::shared_ptr<AnimationController> value) {
 void Animator::Play(std::string state, float offset) {
   auto* found = controller ? controller->Find(state) : nullptr;
   if (!found) return;
-  current = {found, offset, 1};
+  current = {found, offset, 1, true, controller};
   next = {};
 }
 
@@ -91,7 +91,7 @@ void Animator::CrossFade(std::string state, float seconds, float offset, float s
   auto* found = controller ? controller->Find(state) : nullptr;
   if (!found) return;
   if (next.state) current = next;  // the fade that was going on ends at once
-  next = {found, offset, stateSpeed};
+  next = {found, offset, stateSpeed, true, controller};
   faded = 0;
   fadeLength = seconds;
   if (!current.state || seconds <= 0) current = std::exchange(next, {});
@@ -151,7 +151,7 @@ void Animator::Apply() {
   if (!current.state) return;
   pose.SetRoot(node);
   pose.Begin();
-  pose.Add(*current.state->clip, PlaceIn(*current.state, current.time));
-  if (next.state) pose.Add(*next.state->clip, PlaceIn(*next.state, next.time), Clamp01(faded / fadeLength));
+  pose.Add(current.state->clip, PlaceIn(*current.state, current.time));
+  if (next.state) pose.Add(next.state->clip, PlaceIn(*next.state, next.time), Clamp01(faded / fadeLength));
   pose.Write(true);
 }

@@ -51,6 +51,7 @@ class Animator : public Component {
     const AnimationController::State* state = nullptr;
     float time = 0, speed = 1;
     bool fresh = true;
+    std::shared_ptr<AnimationController> owner = nullptr;  // of the state
     float Length() const { return state && state->clip ? state->clip->length : 0; }
   };
   void PlayFirst();

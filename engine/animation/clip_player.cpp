@@ -87,7 +87,7 @@ void ClipPlayer::Advance(float seconds) {
     entries[i].playing = !over;
     pose.SetRoot(node);
     pose.Begin();
-    pose.Add(*clip, entries[i].time);
+    pose.Add(clip, entries[i].time);
     pose.Write(false);
     Pose::RaiseEvents(*node, *clip, std::exchange(entries[i].fresh, false) ? before - 0.001f : before, now);
     if (loops && now >= length) Pose::RaiseEvents(*node, *clip, -1, now - length);

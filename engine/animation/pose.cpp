@@ -69,10 +69,11 @@ void Pose::SetRoot(Node* node) {
   bindings.clear();
 }
 
-const std::vector<int>& Pose::Bind(const AnimationClip& clip) {
-  auto [found, fresh] = bindings.try_emplace(&clip);
-  if (!fresh) return found->second;
-  for (auto& track : clip.tracks) {
+const std::vector<int>& Pose::Bind(const std::shared_ptr<AnimationClip>& clip) {
+  Binding& binding = bindings[clip.get()];
+  if (!binding.clip.expired() && binding.slots.size() == clip->tracks.size()) return binding.slots;
+  binding = {clip, {}};
+  for (auto& track : clip->tracks) {
     Node* node = track.path.empty() ? root : root->Find(track.path);
     int place = -1;
     if (node) {
@@ -84,9 +85,9 @@ const std::vector<int>& Pose::Bind(const AnimationClip& clip) {
         slots.push_back({node, track.kind, rest, rest, false});
       }
     }
-    found->second.push_back(place);
+    binding.slots.push_back(place);
   }
-  return found->second;
+  return binding.slots;
 }
 
 void Pose::Begin() {
@@ -96,14 +97,14 @@ void Pose::Begin() {
   }
 }
 
-void Pose::Add(const AnimationClip& clip, float time, float weight) {
+void Pose::Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight) {
   auto& places = Bind(clip);
   if (weight < 1)  // what this clip leaves alone goes to rest as it takes over
     for (auto& slot : slots) slot.touched = false;
   for (std::size_t i = 0; i < places.size(); ++i) {
     if (places[i] < 0) continue;
     Slot& slot = slots[static_cast<std::size_t>(places[i])];
-    Vector4 value = At(clip.tracks[i], time);
+    Vector4 value = At(clip->tracks[i], time);
     slot.value = weight < 1 ? Between(slot.value, value, weight, slot.kind) : value;
     slot.touched = true;
   }

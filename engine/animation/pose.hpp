@@ -7,7 +7,7 @@ class Pose {
  public:
   void SetRoot(Node* root);
   void Begin();  // all at rest
-  void Add(const AnimationClip& clip, float time, float weight = 1);
+  void Add(const std::shared_ptr<AnimationClip>& clip, float time, float weight = 1);
   void Write(bool all);  // all that clips have ever moved, or only what they moved since Begin
 
   // The clip's events between two times, the second included; called on the root's components.
@@ -20,8 +20,12 @@ class Pose {
     Vector4 rest, value;
     bool touched;
   };
-  const std::vector<int>& Bind(const AnimationClip& clip);
+  struct Binding {
+    std::weak_ptr<AnimationClip> clip;  // another one may come to lie at the same address
+    std::vector<int> slots;             // one for each track, -1 for none
+  };
+  const std::vector<int>& Bind(const std::shared_ptr<AnimationClip>& clip);
   Node* root = nullptr;
   std::vector<Slot> slots;
-  std::unordered_map<const AnimationClip*, std::vector<int>> bindings;  // a slot for each track, -1 for none
+  std::unordered_map<const AnimationClip*, Binding> bindings;
 };

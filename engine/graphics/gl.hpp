@@ -57,5 +57,5 @@ class MeshPainter {
 class ScenePainter {
  public:
   static void Draw(const Camera& camera, bool paints);  // or only notes whom it sees
-  static void EndFrame();  // tells renderers whether they were seen
+  static void EndFrame();                               // tells renderers whether they were seen
 };

@@ -7,9 +7,9 @@ class Shader;  // a program for the graphics card, found by name and compared by
 // How a surface is drawn: a shader, and textures and colours under the names that the shader knows.
 class Material : public Asset {
  public:
-  // "paint" lit; "brass" lit with a highlight; "avatar" lit with a warm edge; "glow" as it is; "haze"
-  // blended; "add" blended by adding; "widget" for the interface; "widget_mask" times the alpha of a second
-  // picture, "_Mask".
+  // Scenes: "paint" lit; "brass" with a highlight; "avatar" with a warm edge; "face" the same, see-through;
+  // "glow" as it is; "haze" blended; "add" adding light; "hidden" never drawn. Interface: "widget",
+  // "widget_mask" times the alpha of a second picture, "widget_grey", "widget_add".
   explicit Material(std::string_view shader = "paint");
   static std::shared_ptr<Material> Load(std::string_view path) { return Assets::Load<Material>(path); }
   std::shared_ptr<Material> Copy() const { return std::make_shared<Material>(*this); }

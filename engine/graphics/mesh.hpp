@@ -3,14 +3,14 @@
 #include "engine/graphics/material.hpp"
 
 // Triangles with their materials, and for a skinned one the joints that move it. The builder makes `.mesh`
-// files of glTF models: "models/figure/bob.mesh".
+// files of glTF models. What is drawn once no longer changes.
 class Mesh : public Asset {
  public:
   struct Vertex {
     Vector3 position{0};
     std::int8_t normal[4] = {0, 0, 127, 0};
     Vector2 uv{0};
-    std::uint32_t color = 0xffffffff;  // red in the lowest byte, linear
+    std::uint32_t color = 0xffffffff;  // red in the lowest byte
   };
   struct Weights {
     std::uint8_t joints[4] = {0, 0, 0, 0}, weights[4] = {255, 0, 0, 0};
@@ -32,8 +32,7 @@ class Mesh : public Asset {
   float radius = 0;
 
   ~Mesh() override;
-  void Measure();                     // center and radius, from the vertices
-  void Changed() { generation = 0; }  // after writing vertices or indices
+  void Measure();  // center and radius, from the vertices
   static std::shared_ptr<Mesh> Read(std::string_view bytes);
   std::string Write() const;  // the file; materials by name
 

@@ -22,7 +22,7 @@ class Screen {
   // Each event of the window system, in order, at the start of a frame.
   static void OnEvent(std::function<void(const SDL_Event&)> handler);
 
-  // What the last frame drew. Black without graphics.
+  // What the last frame drew. Black without graphics. Offscreen it is painted only now.
   static Picture Shot();
   static std::shared_ptr<Texture> Copy();  // the same as a texture; call it at the end of a frame
 
