@@ -118,6 +118,7 @@ static float PlaceIn(const AnimationController::State& state, float time) {
 }
 
 void Animator::Move(Playing& playing, float seconds) {
+  auto owner = playing.owner;  // an event may set another controller
   const auto& state = *playing.state;
   float before = playing.time, length = state.clip->length;
   playing.time += seconds * speed * playing.speed * state.speed;
@@ -130,7 +131,6 @@ void Animator::Move(Playing& playing, float seconds) {
 }
 
 void Animator::Advance(float seconds) {
-  auto kept = controller;  // an event may set another one
   Move(current, seconds);
   if (!current.state) return;
   if (next.state) {
