@@ -60,7 +60,7 @@ program(game_server FLOORS engine client serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 
 # What threads share, built by the preset of the same name: the ground and a few tests, without the rest.
-floor(thread_test_sources FOLDERS engine/base engine/script engine/objects engine/assets engine/data engine/http engine/sound
+floor(thread_test_sources FOLDERS engine/base engine/script engine/objects engine/assets engine/data engine/device engine/http engine/sound
   tests/threads)
 target_sources(thread_test_sources PRIVATE client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
   client/core/timer_manager.cpp client/core/threads.cpp)

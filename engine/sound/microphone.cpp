@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include "engine/base/log.hpp"
+#include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/sound.hpp"
 
@@ -71,7 +72,19 @@ std::shared_ptr<Recording> Find(const std::string& device) {
 
 }  // namespace
 
+// On machines without a microphone a setting names the sound file that is heard in its place; "refused"
+// stands for a player who does not allow it.
+static void UseSetting() {
+  std::string file = standIn ? "" : Settings::GetText("MicrophoneStandIn");
+  if (file.empty()) return;
+  bool refused = file == "refused";
+  auto heard = refused ? AudioClip::Create(kStandIn, Sound::kRate, 1, Sound::kRate)
+                       : AudioClip::FromAddress("file://" + std::filesystem::absolute(file).string());
+  if (heard->LoadNow()) Microphone::StandIn(heard, !refused);
+}
+
 std::vector<std::string> Microphone::Devices() {
+  UseSetting();
   if (standIn) return {kStandIn};
   std::vector<std::string> names;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return names;
@@ -134,7 +147,7 @@ int Microphone::Position(const std::string& device) {
 }
 
 void Microphone::Ask(std::function<void(bool)> answer) {
-  bool allowed = standIn ? isAllowed : !Devices().empty();
+  bool allowed = !Devices().empty() && (!standIn || isAllowed);
   World::Post([answer = std::move(answer), allowed] { answer(allowed); });
 }
 

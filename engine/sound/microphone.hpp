@@ -22,6 +22,7 @@ class Microphone {
   // 0.
   static void Ask(std::function<void(bool allowed)> answer);
 
-  // In place of a device: what it hears, over and over. It keeps time with the sound.
+  // In place of a device: what it hears, over and over. It keeps time with the sound. The setting
+  // "MicrophoneStandIn" does the same with a sound file, or with "refused".
   static void StandIn(std::shared_ptr<AudioClip> heard, bool allowed = true);  // none: devices again
 };

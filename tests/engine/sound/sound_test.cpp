@@ -7,6 +7,7 @@
 #include <fstream>
 #include <numbers>
 
+#include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/audio_source.hpp"
 #include "engine/sound/codecs.hpp"
@@ -118,9 +119,11 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   World::Frame(10);
   EXPECT_LT(source->Time(), 5) << "the card alone moves the sound";
   Sound::Pause(true);
+  auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(60)); };
+  wait();  // what the card has got already is still heard
   double still = source->Time();
-  std::this_thread::sleep_for(std::chrono::milliseconds(40));
-  EXPECT_NEAR(source->Time(), still, 0.013);
+  wait();
+  EXPECT_EQ(source->Time(), still);
   Sound::Pause(false);
   Sound::Close();
 }
@@ -206,6 +209,19 @@ TEST_F(SoundTest, ARefusedMicrophoneHearsNothing) {
   ASSERT_TRUE(recorded->Read(0, samples));
   EXPECT_EQ(std::count(samples.begin(), samples.end(), 0.0f), 8000);
   EXPECT_EQ(Microphone::Start("nobody's", false, 1, 8000), nullptr);
+}
+
+TEST_F(SoundTest, ASettingStandsForAMissingMicrophone) {
+  Settings::Open(testing::TempDir() + "microphone.json");
+  Settings::SetText("MicrophoneStandIn", "tests/engine/sound/files/tone.ogg");
+  ASSERT_EQ(Microphone::Devices().size(), 1u);
+  auto recorded = Microphone::Start("", false, 1, kRate);
+  ASSERT_TRUE(recorded);
+  Sound::RenderSeconds(1.1);
+  std::vector<float> samples(kRate);
+  ASSERT_TRUE(recorded->Read(0, samples));
+  EXPECT_NEAR(*std::max_element(samples.begin(), samples.end()), 0.5f, 0.05f);
+  Settings::Delete("MicrophoneStandIn");
 }
 
 TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
