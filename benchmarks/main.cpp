@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <cstdio>
 #include <cstring>
 #include <exception>
@@ -15,6 +17,8 @@ bool Bench::Add(std::string name, std::string unit, double (*run)()) {
 }
 
 int main(int count, char** names) {
+  std::FILE* figures = fdopen(dup(STDOUT_FILENO), "w");
+  dup2(STDERR_FILENO, STDOUT_FILENO);  // what the measured parts print is no figure
   bool failed = false;
   std::sort(Bench::All().begin(), Bench::All().end(), [](auto& a, auto& b) { return a.name < b.name; });
   for (auto& bench : Bench::All()) {
@@ -22,8 +26,8 @@ int main(int count, char** names) {
     for (int i = 1; i < count; ++i) wanted = wanted || bench.name == names[i];
     if (!wanted) continue;
     try {
-      std::printf("%s: %.4g %s\n", bench.name.c_str(), bench.run(), bench.unit.c_str());
-      std::fflush(stdout);
+      std::fprintf(figures, "%s: %.4g %s\n", bench.name.c_str(), bench.run(), bench.unit.c_str());
+      std::fflush(figures);
     } catch (const std::exception& error) {
       std::fprintf(stderr, "%s failed: %s\n", bench.name.c_str(), error.what());
       failed = true;
