@@ -192,7 +192,12 @@ void GameNetHandler::GetUpdateConfigReq(int type) {
 
 void GameNetHandler::GetUpdateConfigVerRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, GetUpdateConfigVerRes, stream);
-  tables.Check(*Message::Read<CS_PacketBinFileVerRes>(stream));
+  try {
+    tables.Check(*Message::Read<CS_PacketBinFileVerRes>(stream));
+  } catch (const std::exception&) {
+    if (isEntering) TablesFailed();  // else the player would wait for ever
+    throw;
+  }
 }
 
 void GameNetHandler::GetUpdateConfigRes(const Bytes& stream) {

@@ -52,7 +52,7 @@ class GameNetHandlerTest : public testing::Test {
     return Soon([&] { return Windows().find(name) != std::string::npos; });
   }
 
-  void EnterAsGuest() {
+  void AskToEnterAsGuest() {
     Client::Instance().SetServerTime(0);
     Script::Run(
         "Connection.Open(function(done) if done then GameNetHandler.Instance:LoginAutoRegisterReq() end end)",
@@ -62,6 +62,9 @@ class GameNetHandlerTest : public testing::Test {
     ASSERT_TRUE(Soon([&] { return !ClientConfigs::Instance().serverList.empty(); }));
     Script::Run("windows = ''", "test");
     handler->EnterGameReq(1);
+  }
+  void EnterAsGuest() {
+    AskToEnterAsGuest();
     ASSERT_TRUE(Opens("CreateRoleWindow")) << Windows();
   }
 
@@ -85,6 +88,15 @@ TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
   EXPECT_TRUE(handler->createRole);
   EXPECT_TRUE(std::filesystem::exists(Device::persistentPath + "/serverfiles/scene.bytes"));
   EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 2u);
+}
+
+TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
+  server->Replace<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
+    session.Send<CS_PacketBinFileVerRes>([](auto& answer) { answer.configtype = {13}; });
+  });
+  AskToEnterAsGuest();
+  EXPECT_TRUE(Opens("MessageBoxWindow2")) << Windows();
+  EXPECT_FALSE(handler->isEntering);
 }
 
 // An author changes a line of a table; the server notices, and the game that runs has it.
