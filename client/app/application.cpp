@@ -55,16 +55,19 @@ void Connect() {
   Game::steps.started = [](Game&) {  // all that came with it stays as long
     if (Scene* first = World::FindScene("Game"))
       for (Node* node : std::vector(first->Roots())) World::Keep(node);
+    MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   };
-  // New scripts get a new main scene: what stands in this one listens to managers that end here.
-  LuaManager::BeforeRestart([] {
-    Qm::UIManager::CloseAllWindow();
-    for (Node* node : std::vector(World::Persistent().Roots()))
-      if (!node->Get<GameStart>() && !node->Get<GameUpdater>() && !node->Get<MobileMessageAcceptor>())
-        DestroyNow(node);
-    World::Open("Restart", false);
-    Singletons::Clear();
-  });
+  Game::steps.chooseFont = GameFonts::Choose;
+}
+
+// New scripts get a new main scene: what stands in this one listens to managers that end here.
+void LetGo() {
+  Qm::UIManager::CloseAllWindow();
+  for (Node* node : std::vector(World::Persistent().Roots()))
+    if (!node->Get<GameStart>() && !node->Get<GameUpdater>() && !node->Get<MobileMessageAcceptor>())
+      DestroyNow(node);
+  World::Open("Restart", false);
+  Singletons::Clear();
 }
 
 }  // namespace
@@ -83,10 +86,11 @@ void Application::Start(const Options& options) {
   if (options.window) Sound::Open();
   static const bool once = [] {
     World::On(World::Phase::After, "saving the settings", Settings::Save);
-    Connect();
+    LuaManager::BeforeRestart(LetGo);
     return true;
   }();
   static_cast<void>(once);
+  Connect();
   (new Node("GameStart"))->Add<GameStart>();
 }
 

@@ -40,6 +40,7 @@ struct Stage : testing::Test {
     World::Clear();
     scripts.reset();
     Assets::RemoveSource("stage");
+    Device::dataPath = ".";
     LuaManager::readInstalled = nullptr;
     Screen::Close();
   }
