@@ -67,8 +67,10 @@ void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
 }
 
 WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
-  return {static_cast<int>(std::floor((point.x - corner.x) / kCell)),
-          static_cast<int>(std::floor((point.z - corner.y) / kCell))};
+  auto number = [](float at, int most) {  // one outside for all that lies outside, even for what is no number
+    return at >= 0 && at < static_cast<float>(most) ? static_cast<int>(at) : at > 0 ? most : -1;
+  };
+  return {number((point.x - corner.x) / kCell, width), number((point.z - corner.y) / kCell, depth)};
 }
 Vector3 WalkGround::PointOf(Cell cell) const {
   return {corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
@@ -81,6 +83,7 @@ bool WalkGround::IsOpen(Cell cell) const {
 bool WalkGround::IsFree(Vector3 point) { return IsOpen(CellOf(point)); }
 
 std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
+  if (free.empty()) return std::nullopt;
   cell = {std::clamp(cell.x, 0, width - 1), std::clamp(cell.z, 0, depth - 1)};
   for (int ring = 0; ring < std::max(width, depth); ++ring) {
     std::optional<Cell> best;
@@ -98,7 +101,7 @@ std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
 
 Vector3 WalkGround::Nearest(Vector3 point) {
   if (IsOpen(CellOf(point))) return {point.x, height, point.z};
-  auto cell = free.empty() ? std::nullopt : NearestCell(CellOf(point));
+  auto cell = NearestCell(CellOf(point));
   return cell ? PointOf(*cell) : point;
 }
 

@@ -1,7 +1,6 @@
 -- The town square: what can be tapped there, who is there, and how the player comes in.
 
-Community = Community or {}
-local kRunSpeed = 2.4  -- units a second, on a square that is some twenty wide
+local kRunSpeed = 2.4     -- units a second, on a square that is some twenty wide
 local kRoomScale = 2 / 3  -- of figures; on the square they have their own size
 
 -- Houses open their windows, by the door and by the sign.
@@ -88,6 +87,7 @@ local function enter()
   here = true
   local controller = SceneManager.Instance:CurrentController()
   local scene = controller.m_Scene and controller.m_Scene:Parent() or controller.node
+  scene:AddComponent 'Community'
   local roles = RoleManager.Instance
   roles:RoleRoot():SetLocalScale(Vector3(1, 1, 1))
   ground(scene)

@@ -55,7 +55,7 @@ local heard = {
   CS_PacketEnterUserRes = function(message) ask(message.baseinfo.usersn) end,
   CS_PacketLeaveUserRes = function(message) forget(message.usersn) end,
   CS_PacketRoomWalkRes = about(function(role, message)
-    local place = Vector3(message.posx, 0, message.posz)
+    local place = WalkGround.Instance:Nearest(Vector3(message.posx, 0, message.posz))
     if role.isNew then role:StandUp(place, Vector3(0, 0, -1)) else WalkAlong(role, place) end
   end),
   CS_PacketRoomEnterPosRes = about(function(role, message)

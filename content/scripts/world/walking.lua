@@ -7,12 +7,16 @@ local kRunFrom = 1.2  -- units a second; below it one walks
 local function clipFor(role)
   if role:MountID() ~= 0 then return RIDE end
   if role.mRoleData and role.mRoleData:isFlying() then return FLY end
-  return role:Controller().mSpeed >= kRunFrom * role.node.localScale.y and RUN or WALK
+  return role:Controller().mSpeed >= kRunFrom * role.node:Parent().localScale.y and RUN or WALK
 end
+
+local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
 local function play(role, clip)
   if role.mMount and clip == STAND then clip = RIDE end
-  if not role:IsPlayingAnim(clip) then role:PlayAnimation(clip, 0.2, 0, 1, false) end
+  if role:IsPlayingAnim(clip) then return end
+  local stride = kStride[clip]
+  role:PlayAnimation(clip, 0.2, 0, stride and role:Controller().mSpeed / (stride * role.node:Parent().localScale.y) or 1, false)
 end
 
 -- Routes

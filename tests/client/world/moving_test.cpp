@@ -1,5 +1,6 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/world/overlook.hpp"
+#include "client/world/walk_ground.hpp"
 #include "client/world/work_lead.hpp"
 #include "tests/client/world/town.hpp"
 
@@ -53,4 +54,34 @@ TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
     EXPECT_GE(place.z, std::min(community.defaultpos.z, community.distantpos.z) - 0.01f);
     EXPECT_LE(place.z, std::max(community.defaultpos.z, community.distantpos.z) + 0.01f);
   }
+}
+
+TEST_F(WorldMoving, WaysLeadAroundWhatStandsThere) {
+  auto square = [](float size) {  // around the middle
+    auto mesh = std::make_shared<Mesh>();
+    for (Vector3 corner : {Vector3(-1, 0, -1), Vector3(1, 0, -1), Vector3(1, 0, 1), Vector3(-1, 0, 1)})
+      mesh->vertices.push_back({.position = corner * size});
+    mesh->indices = {0, 2, 1, 0, 3, 2};
+    return mesh;
+  };
+  Node* scene = new Node("scene");
+  auto add = [&](const char* name, std::shared_ptr<Mesh> mesh) {
+    Node* node = new Node(name, scene);
+    node->Add<MeshRenderer>()->mesh = mesh;
+    return node;
+  };
+  add("walk_blocks", square(2));
+  auto* ground = add("walk_area", square(6))->Add<WalkGround>();
+  EXPECT_EQ(ground->FindWay({-5, 0, -5}, {5, 0, -5}).size(), 1u);
+  auto around = ground->FindWay({-5, 0, 0}, {5, 0, 0});
+  ASSERT_GE(around.size(), 2u);
+  EXPECT_LT(glm::distance(around.back(), Vector3(5, 0, 0)), 0.01f);
+  Vector3 from(-5, 0, 0);
+  for (auto& corner : around) {
+    for (float share = 0; share < 1; share += 0.05f) EXPECT_TRUE(ground->IsFree(Lerp(from, corner, share)));
+    from = corner;
+  }
+  EXPECT_FALSE(ground->IsFree({0, 0, 0}));
+  for (Vector3 odd : {Vector3(0), Vector3(1e30f, 0, -1e30f), Vector3(NAN, 0, NAN), Vector3(INFINITY, 0, 0)})
+    EXPECT_TRUE(ground->IsFree(ground->FindWay({-5, 0, 0}, odd).back()));
 }
