@@ -5,8 +5,8 @@
 #include "client/login/sign_in_windows.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
+#include "client/net/network_helper.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -34,7 +34,7 @@ void ReconnectServerWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   trying = refused = false;
   pause = kFirstPause;
-  hadNetwork = Device::network != 0;
+  hadNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
   GetChild("Board/Now")->SetActive(true);
   StartUpdate();
   Try();
@@ -72,7 +72,7 @@ void ReconnectServerWindow::Refused(const std::string& why) {
 
 bool ReconnectServerWindow::OnUpdate(float seconds) {
   SCRIPTED(ReconnectServerWindow, OnUpdate, seconds);
-  bool hasNetwork = Device::network != 0;
+  bool hasNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
   bool isBack = hasNetwork && !std::exchange(hadNetwork, hasNetwork);
   if (trying || refused) return false;
   wait -= seconds;

@@ -69,9 +69,10 @@ Routine SdkFirstWindow::LoadSwitches() {
   configs.globalSwitch = switches;
   Elsewhere::Call("GlobalSwitchManager.SetGameObjActiveSelf",
                   {"taiguo,english", 0, GetChild("TopRight/Contact")});
-  Elsewhere::Call(
-      "GlobalSwitchManager.ExecuteAction",
-      {"taiguo", 0, MethodCallback1([] { Elsewhere::Call("SoundController.PlayIfSilent"); }), true});
+  MethodCallback1 goOnWithTheMusic = [] {
+    Elsewhere::Call("SoundController.PlayBackground", {0, false, 0.0f});
+  };
+  Elsewhere::Call("GlobalSwitchManager.ExecuteAction", {"taiguo", 0, goOnWithTheMusic, true});
   SignIn();
 }
 

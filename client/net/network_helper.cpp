@@ -1,6 +1,7 @@
 #include "client/net/network_helper.hpp"
 
 #include "engine/base/reflect.hpp"
+#include "engine/device/phone.hpp"
 #include "engine/net/sockets.hpp"
 
 RECORD(NetworkHelper);
@@ -25,4 +26,9 @@ void NetworkHelper::GetIPType(const std::string& serverIp, std::string& newServe
 std::string NetworkHelper::GetIPv6(const std::string& mHost) {
   SCRIPTED_STATIC(NetworkHelper, GetIPv6, mHost);
   return mHost + (IsAddress6(mHost) ? "&&ipv6" : "&&ipv4");
+}
+
+int NetworkHelper::GetNetWorkType() {
+  SCRIPTED_STATIC(NetworkHelper, GetNetWorkType);
+  return Phone::Instance().GetNetworkType();
 }
