@@ -1,15 +1,22 @@
 #include <gtest/gtest.h>
 
+#include "client/core/singleton.hpp"
+#include "client/resources/packaged_files.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/input/input.hpp"
+#include "engine/objects/world.hpp"
 
 namespace {
 
-// Each test finds a running clock, nothing pressed, and a folder of its own: what it does not send elsewhere is written
-// there, and never into the repository.
+// Each test finds an empty world, no open package, a running clock, nothing pressed, and a folder of its own:
+// what it does not send elsewhere is written there, and never into the repository.
 class FreshStart : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
+    World::Clear();
+    Singletons::Clear();
+    StreamingAssetLoad::Release();
+    ObbAssetLoad::Release();
     Time::Release();
     Time::scale = 1;
     Input::Reset();

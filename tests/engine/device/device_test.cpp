@@ -5,7 +5,7 @@
 #include "engine/device/settings.hpp"
 
 namespace {
-const std::string folder = testing::TempDir() + "device_test";
+const std::string folder = testing::TempDir() + Format("device_test_{0}", getpid());
 }
 
 TEST(Settings, ADamagedFileIsSetAsideAndNothingElseIsLost) {
