@@ -20,6 +20,15 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   player.Tap("LoginWindow/Board/Guest");
   MakeAnAvatar(player);
   WalkAboutTown(player);
+
+  server.Do([&] { server.Kick(*server.Players().front()); });
+  player.Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  player.WaitFor("LoginWindow");
+  player.Shot("back_at_the_sign_in");
+  player.Tap("LoginWindow/Board/Guest");
+  player.Until("the town", [&] { return !server.Players().empty() && !player.Sees("LoginWindow"); });
+  player.Seconds(2);
+  player.Shot("back_in_town");
   Application::Stop();
   std::filesystem::remove_all(home);
 }
