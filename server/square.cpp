@@ -238,7 +238,17 @@ const Handlers kSquare{
           answer.channelno = other ? other->channel : 0;
         }
       });
-      if (person) Tell(player, request.targetsn, person->day[person->now].doing);
+      if (!person) return;
+      auto& day = person->day;
+      const Doing& doing = day[person->now].doing;
+      if (doing.kind == Doing::Acts)  // where they last went to
+        for (std::size_t i = 1; i < day.size(); ++i)
+          if (auto& before = day[(person->now + day.size() - i) % day.size()].doing;
+              before.kind == Doing::Walks) {
+            Tell(player, request.targetsn, before);
+            break;
+          }
+      Tell(player, request.targetsn, doing);
     }),
 
     // What a player does on the square reaches all others of his channel.
