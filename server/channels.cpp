@@ -4,6 +4,7 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/game_server.hpp"
+#include "server/players.hpp"
 
 using namespace Qm;
 
@@ -63,12 +64,29 @@ const Handlers kChannels{
 }  // namespace
 
 void EnterChannel(Session& player, int channel) {
+  const bool exists = channel >= 1 && channel <= kLastChannel;
+  if (exists && channel != player.channel) LeaveChannel(player);
   player.Send<CS_PacketChannelenterRes>([&](auto& answer) {
-    if (channel >= 1 && channel <= kLastChannel)
+    if (exists)
       player.channel = channel;
     else
       answer.res = ret_error_code::ERROR_OPERATE_FAILED;
     answer.channelno = player.channel;
     answer.tick = static_cast<int>(Time::Utc() / 1000);
   });
+}
+
+void LeaveChannel(Session& player) {
+  const int channel = std::exchange(player.channel, 0);
+  if (!channel || !player.account || !Players::Has(*player.account)) return;
+  auto players = player.server.Players();
+  std::erase(players, &player);
+  for (Session* other : players)
+    if (other->account == player.account) return;
+  for (Session* other : players)
+    if (other->gameServer == player.gameServer && other->channel == channel)
+      other->Send<CS_PacketLeaveUserRes>([&](auto& push) {
+        push.usersn = player.account->usersn;
+        push.nick = Players::Base(*player.account)->nick;
+      });
 }

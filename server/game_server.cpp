@@ -2,6 +2,8 @@
 
 #include <future>
 
+#include "server/channels.hpp"
+
 GameServer::GameServer(ServerOptions given) : options(std::move(given)), accounts(options.accounts) {
   if (!options.tables.empty()) LoadTables(options.tables);
   voices = std::make_unique<VoiceRelay>(*this, loop, options.address);
@@ -10,7 +12,11 @@ GameServer::GameServer(ServerOptions given) : options(std::move(given)), account
         auto session = std::make_shared<Session>(*this, line);
         sessions.insert(session);
         line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
-                      .closed = [this, session](const std::string&) { sessions.erase(session); }});
+                      .closed =
+                          [this, session](const std::string&) {
+                            sessions.erase(session);
+                            LeaveChannel(*session);
+                          }});
       });
 }
 
@@ -45,6 +51,7 @@ Session* GameServer::FindPlayer(int usersn) const {
 void GameServer::After(double seconds, std::function<void()> job) { loop.After(seconds, std::move(job)); }
 
 void GameServer::Kick(Session& session) {
+  LeaveChannel(session);
   session.Send<Qm::CS_PacketKickRes>();
   session.gameServer = 0;
   session.account = nullptr;

@@ -131,6 +131,7 @@ const Handlers kLogin{
           answer.res = ret_error_code::ERROR_OPERATE_FAILED;
           return;
         }
+        LeaveChannel(session);
         session.gameServer = request.gsid;
         auto& data = session.account->data;
         Json::Array visited{request.gsid};  // the latest first
@@ -144,6 +145,7 @@ const Handlers kLogin{
     }),
 
     On<CS_PacketLeaveGameReq>([](Session& session, const auto&) {
+      LeaveChannel(session);
       session.gameServer = 0;
       session.Send<CS_PacketLeaveGameRes>();
     }),

@@ -21,12 +21,23 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   MakeAnAvatar(player);
   WalkAboutTown(player);
 
+  server.CutLines();
+  player.Until("the way back into town", [&] {
+    bool seesOthers = false;
+    server.Do([&] {
+      for (Session* back : server.Players()) seesOthers = back->notes["onSquare"].Bool();
+    });
+    return seesOthers;
+  });
+  player.Seconds(1);
+  player.Shot("line_is_back");
+
   server.Do([&] { server.Kick(*server.Players().front()); });
   player.Tap("MessageBoxWindow2/Mask/Background/OKOne");
   player.WaitFor("LoginWindow");
   player.Shot("back_at_the_sign_in");
   player.Tap("LoginWindow/Board/Guest");
-  player.Until("the town", [&] { return !server.Players().empty() && !player.Sees("LoginWindow"); });
+  player.Until("the town", [&] { return !player.Sees("LoginWindow") && player.Sees("CommunityWindow"); });
   player.Seconds(2);
   player.Shot("back_in_town");
   Application::Stop();

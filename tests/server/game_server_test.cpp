@@ -71,11 +71,11 @@ class GameServerTest : public testing::Test {
     return answer ? answer->res : static_cast<ret_error_code>(-1);
   }
 
-  void Enter(GameServer& server) {
+  void Enter(GameServer& server, const std::string& device = "0123456789abcdef") {
     Connect(server);
-    std::string password;
-    server.Do([&] { server.accounts.Guest("0123456789abcdef", password); });
-    ASSERT_EQ(SignIn("Guest1", password), ret_error_code::ERROR_NONE);
+    std::string name, password;
+    server.Do([&] { name = server.accounts.Guest(device, password)->name; });
+    ASSERT_EQ(SignIn(name, password), ret_error_code::ERROR_NONE);
     Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
   }
 };
@@ -157,6 +157,30 @@ TEST_F(GameServerTest, TellsWhatIsNew) {
   EXPECT_TRUE(Soon([&] { return again; }));
   EXPECT_EQ(news.GetUnRedMsgNum(flower), 0);
   EXPECT_EQ(news.GetUnRedMsgNum(), 2);
+}
+
+TEST_F(GameServerTest, ThoseWhoStayHearWhoLeaves) {
+  GameServer server;
+  auto& client = Client::Instance();
+  auto create = [&](const char* nick) {
+    Enter(server, nick);
+    Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([&](auto& request) {
+      request.nick = nick;
+      request.gender = GENDER::GENDER_FEMALE;
+      request.defaultavatar = {20400, 20762};
+    });
+  };
+  create("Juno");
+  Ref<TCPClient> first = client.tcpClient;
+  client.tcpClient = new TCPClient;
+  create("Mika");
+  std::string left;
+  MsgListening listening(
+      Client::Dispatcher(), CS_PacketLeaveUserRes::kFamily, CS_PacketLeaveUserRes::kMessage,
+      [&](const Bytes& stream) { left += Message::Read<CS_PacketLeaveUserRes>(stream)->nick; });
+  first->Close();
+  EXPECT_TRUE(Soon([&] { return left == "Juno"; }));
+  DestroyNow(first.get());
 }
 
 TEST_F(GameServerTest, PassesVoicesToTheRoom) {

@@ -48,8 +48,21 @@ local function about(does)
 end
 
 local heard = {
+  CS_PacketChannelenterRes = function()  -- another channel, or the line is back
+    for id, role in pairs(People.known) do
+      if not role then People.known[id] = nil end
+    end
+    People.Send 'CS_PacketUserlistReq'
+  end,
   CS_PacketUserlistRes = function(message)
-    for _, info in ipairs(message.userinfo) do ask(info.usersn) end
+    local here = {}
+    for _, info in ipairs(message.userinfo) do
+      here[info.usersn] = true
+      ask(info.usersn)
+    end
+    for id in pairs(People.known) do
+      if not here[id] then forget(id) end
+    end
   end,
   CS_PacketUserinfoDetailRes = arrive,
   CS_PacketEnterUserRes = function(message) ask(message.baseinfo.usersn) end,
