@@ -32,7 +32,7 @@ std::shared_ptr<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::s
 }
 
 std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key, std::vector<std::string>& above) {
-  auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
+  auto entry = GetResourceData(key);
   if (!entry) return nullptr;
   if (auto open = Loaded(key)) return open;
   if (std::find(above.begin(), above.end(), key) != above.end()) return nullptr;  // it waits for itself
@@ -93,7 +93,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
                                                std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
                                                std::string /*root*/) {
   float start = state->progress;
-  auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
+  auto entry = GetResourceData(key);
   if (!entry) co_return;
   if (auto open = Loaded(key)) {
     state->assetBundle = open;
@@ -128,7 +128,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
 Routine ResourceManager::LoadAssetBundleAsync(std::string key,
                                               std::shared_ptr<AssertBundleAsyncLoader> state) {
   state->progress = 0;
-  auto entry = ResourceList ? ResourceList->Find(key) : nullptr;
+  auto entry = GetResourceData(key);
   if (!entry) co_return;
   if (auto open = Loaded(key)) {
     state->assetBundle = open;
@@ -160,7 +160,7 @@ void ResourceManager::AddLoadedAssetBundle(std::string key, std::shared_ptr<Bund
 }
 
 std::optional<std::string> ResourceManager::ReadAsset(std::string_view path) {
-  auto entry = ResourceList ? ResourceList->Find(ResourceKey(path)) : nullptr;
+  auto entry = GetResourceData(ResourceKey(path));
   if (!entry) return std::nullopt;
   if (NewResourceDataExtension::IsUnpackage(entry)) {
     auto bytes = ResourceLoader::LoadUnpackageResBuffer(std::string(path));
@@ -214,7 +214,7 @@ std::shared_ptr<void> ResourceManager::Keep(const std::string& key) {
   while (!next.empty()) {
     std::string one = std::move(next.back());
     next.pop_back();
-    auto entry = ResourceList ? ResourceList->Find(one) : nullptr;
+    auto entry = GetResourceData(one);
     if (entry && keys->insert(one).second)
       next.insert(next.end(), entry->depends.begin(), entry->depends.end());
   }

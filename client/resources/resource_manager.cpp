@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "client/core/lua_manager.hpp"
 #include "client/resources/downloader.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/mapped_file.hpp"
@@ -151,12 +152,16 @@ void ResourceManager::CopyStreamingFile(std::string name, std::string target) {
 std::string ResourceManager::GetResourceKey(std::string path) {
   SCRIPTED(ResourceManager, GetResourceKey, path);
   std::string key = ResourceKey(path);
-  return ResourceList && ResourceList->ContainsKey(key) ? key : "";
+  return GetResourceData(key) ? key : "";
 }
 
 std::shared_ptr<NewResourceData> ResourceManager::GetResourceData(std::string key) {
   SCRIPTED(ResourceManager, GetResourceData, key);
-  return ResourceList ? ResourceList->Find(key) : nullptr;
+  if (auto entry = ResourceList ? ResourceList->Find(key) : nullptr) return entry;
+  if (!HostCallLuaFunctions::LuaHashConfigToCS) return nullptr;
+  // The scripts may know files that no list names.
+  return HostCallLuaFunctions::LuaHashConfigToCS("Common.NewResourceData", key)
+      .To<std::shared_ptr<NewResourceData>>();
 }
 
 std::string ResourceManager::GetResourceFileName(std::string key, std::string suffix) {

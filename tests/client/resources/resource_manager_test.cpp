@@ -1,5 +1,6 @@
 #include "client/resources/resource_manager.hpp"
 
+#include "client/core/lua_manager.hpp"
 #include "client/resources/seven_zip_helper.hpp"
 #include "tests/client/resources/installation.hpp"
 
@@ -91,6 +92,19 @@ TEST(ResourceManager, StartsWithAFullDisk) {
   Files::Delete(Device::persistentPath + "/files");
   EXPECT_TRUE(Manager().Init());
   EXPECT_TRUE(Files::Exists(ResourceManager::DataPath + "NewResourceList.ab"));
+}
+
+TEST(ResourceManager, AsksTheScriptsForFilesThatNoListNames) {
+  Installation game;
+  ASSERT_TRUE(Manager().Init());
+  auto known = std::make_shared<Common::NewResourceData>();
+  HostCallLuaFunctions::LuaHashConfigToCS = [&](std::string type, Value key) {
+    return type == "Common.NewResourceData" && key.Text() == KeyOf("A.txt") ? Value(known) : Value();
+  };
+  EXPECT_EQ(Manager().GetResourceData(KeyOf("A.txt")), known);
+  EXPECT_EQ(Manager().GetResourceKey("a.txt"), KeyOf("A.txt"));
+  EXPECT_EQ(Manager().GetResourceKey("b.txt"), "");
+  HostCallLuaFunctions::LuaHashConfigToCS = nullptr;
 }
 
 TEST(ResourceManager, SaysWhatIsMissing) {
