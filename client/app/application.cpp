@@ -52,7 +52,6 @@ void Connect() {
   LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
   Game::steps.made = [](Game&) { GameNetHandler::Instance(); };  // hears the server before all others
   Game::steps.paused = [](bool paused, float) { GameNetHandler::Instance().QieHouTai(paused); };
-  Game::steps.chooseFont = GameFonts::Choose;
   Game::steps.started = [](Game&) {  // all that came with it stays as long
     if (Scene* first = World::FindScene("Game"))
       for (Node* node : std::vector(first->Roots())) World::Keep(node);

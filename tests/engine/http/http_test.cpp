@@ -46,8 +46,13 @@ class HttpTest : public testing::Test {
   }
   ~HttpTest() override {
     ending = true;
-    server.stop();
+    Stop(server);
     thread.join();
+  }
+  // One that has not begun yet could not be stopped.
+  static void Stop(httplib::Server& one) {
+    while (!one.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    one.stop();
   }
   static void WaitFor(const HttpCall& call) {
     while (!call.IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -178,6 +183,6 @@ TEST_F(HttpTest, TrustsNoServerThatNobodyVouchesFor) {
   } catch (const HttpError& error) {
     EXPECT_NE(std::string(error.what()).find("certificate"), std::string::npos) << error.what();
   }
-  secure.stop();
+  Stop(secure);
   running.join();
 }
