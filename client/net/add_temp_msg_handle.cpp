@@ -2,7 +2,6 @@
 
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
-#include "client/net/frames.hpp"
 #include "client/protocol/messages/account.hpp"
 
 CLASS(AddTempMsgHandle, Object);
@@ -10,33 +9,39 @@ CLASS(AddTempMsgHandle, Object);
 AddTempMsgHandle* AddTempMsgHandle::AddMsg(const std::shared_ptr<Message>& request,
                                            MethodCallback2 callback) {
   SCRIPTED_STATIC(AddTempMsgHandle, AddMsg, request, callback);
-  return Ask(request, callback, nullptr);
+  return Ask(request, callback);
 }
 
 AddTempMsgHandle* AddTempMsgHandle::AddUserInfoMsg(int usersn, MethodCallback2 callback) {
   SCRIPTED_STATIC(AddTempMsgHandle, AddUserInfoMsg, usersn, callback);
   auto request = Message::New<Qm::CS_PacketUserinfoDetailReq>();
   request->targetsn = usersn;
-  return Ask(request, callback, [usersn](const Bytes& stream) {
-    auto answer = Message::Read<Qm::CS_PacketUserinfoDetailRes>(stream);
-    return !answer->baseinfo || answer->baseinfo->usersn == usersn;
-  });
+  auto* wait = Ask(request, callback);
+  wait->player = usersn;
+  AskingForPlayers().push_back(wait);
+  return wait;
 }
 
-AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback,
-                                        Test isMeant) {
+AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback) {
   auto* wait = new AddTempMsgHandle;
   wait->callback = std::move(callback);
-  wait->isMeant = std::move(isMeant);
-  // The answer travels under the ids of the request.
-  auto ids = Frames::ReadIds(request->Encode());
-  wait->listening = {Client::Dispatcher(),
-                     static_cast<Qm::PacketID>(ids.id1),
-                     static_cast<Qm::PacketID2>(ids.id2),
-                     {wait, &AddTempMsgHandle::OnAnswer}};
+  wait->ids = Frames::ReadIds(request->Encode());  // the answer travels under the same
+  wait->Listen();
   TimerManager::Instance().AddTimer(kSeconds, {wait, &AddTempMsgHandle::OnTimeOut});
   Client::Channel().Send(request);
   return wait;
+}
+
+std::vector<AddTempMsgHandle*>& AddTempMsgHandle::AskingForPlayers() {
+  static std::vector<AddTempMsgHandle*> oldestFirst;
+  return oldestFirst;
+}
+
+void AddTempMsgHandle::Listen() {
+  listening = {Client::Dispatcher(),
+               static_cast<Qm::PacketID>(ids.id1),
+               static_cast<Qm::PacketID2>(ids.id2),
+               {this, &AddTempMsgHandle::OnAnswer}};
 }
 
 void AddTempMsgHandle::Recover() {
@@ -47,11 +52,22 @@ void AddTempMsgHandle::Recover() {
 
 void AddTempMsgHandle::OnDestroy() {
   listening = {};
+  std::erase(AskingForPlayers(), this);
   TimerManager::Instance().DelTimer({this, &AddTempMsgHandle::OnTimeOut});
 }
 
 void AddTempMsgHandle::OnAnswer(const Bytes& stream) {
-  if (!isMeant || isMeant(stream)) Finish(stream);
+  if (!player || IsAboutPlayer(stream)) Finish(stream);
+}
+
+bool AddTempMsgHandle::IsAboutPlayer(const Bytes& stream) {
+  auto answer = Message::Read<Qm::CS_PacketUserinfoDetailRes>(stream);
+  if (answer->baseinfo) return answer->baseinfo->usersn == player;
+  // Nobody has this number. Answers come in the order of the requests, so this one is for the oldest, which
+  // hears it first; the others listen anew, from the next message on.
+  for (auto* other : AskingForPlayers())
+    if (other != this) other->Listen();
+  return true;
 }
 
 void AddTempMsgHandle::OnTimeOut(Args) { Finish({}); }

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/callbacks.hpp"
+#include "client/net/frames.hpp"
 #include "client/net/msg_dispatcher.hpp"
 
 // Asks something of the server and waits for the one answer. The callback runs exactly once: with the
@@ -16,14 +17,16 @@ class AddTempMsgHandle : public Object {
   static constexpr float kSeconds = 10;
 
  private:
-  using Test = std::function<bool(const Bytes&)>;
-  static AddTempMsgHandle* Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback,
-                               Test isMeant);
+  static AddTempMsgHandle* Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback);
+  static std::vector<AddTempMsgHandle*>& AskingForPlayers();
+  void Listen();
+  bool IsAboutPlayer(const Bytes& stream);
   void OnAnswer(const Bytes& stream);
   void OnTimeOut(Args);
   void Finish(Value answer);
 
   Qm::MsgListening listening;
   MethodCallback2 callback;
-  Test isMeant;
+  Frames::Ids ids;
+  std::optional<int> player;
 };
