@@ -172,6 +172,8 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   isEntering = true;
   Elsewhere::Call("rechargehelper.ReportUnfinishPay");
   WatchLink();
+  TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
+  TimerManager::Instance().AddTimer(ServerTables::kPatience, {this, &GameNetHandler::NoVersions});
   GetUpdateConfigVerReq();
   Elsewhere::Call("DynamicActivityMgr.StartMsgRefresh");
   UIManager::OpenWindow("EffectWindow");
@@ -192,6 +194,7 @@ void GameNetHandler::GetUpdateConfigReq(int type) {
 
 void GameNetHandler::GetUpdateConfigVerRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, GetUpdateConfigVerRes, stream);
+  TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
   try {
     tables.Check(*Message::Read<CS_PacketBinFileVerRes>(stream));
   } catch (const std::exception&) {
@@ -211,6 +214,13 @@ void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
 }
 
 void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinish); }
+
+// A lost line is another matter: the next way into the server asks anew.
+void GameNetHandler::NoVersions(Args) {
+  if (!Client::Instance().tcpClient->IsConnected()) return;
+  LogError("The server does not tell the versions of its tables.");
+  TablesFailed();
+}
 
 void GameNetHandler::TablesFailed() {
   ForgetSession();  // nothing may sign in again by itself
@@ -271,6 +281,7 @@ void GameNetHandler::ForgetSession() {
   tables.Stop();
   playTime.Stop();
   TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchLink});
+  TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
 }
 
 void GameNetHandler::WatchLink(Args) {

@@ -103,6 +103,7 @@ class GameNetHandler : public Singleton<GameNetHandler> {
   void Kicked();
   void LeaveScenes();
   void OpenLaunchWindow();
+  void NoVersions(Args);
   void TablesFailed();
   void WatchLink(Args = nullptr);
   void ForgetSession();

@@ -99,6 +99,15 @@ TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
   EXPECT_FALSE(handler->isEntering);
 }
 
+TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
+  server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
+  AskToEnterAsGuest();
+  ASSERT_TRUE(Opens("EffectWindow"));
+  Time::Turn(Time::Real() + ServerTables::kPatience + 1);
+  EXPECT_TRUE(Opens("MessageBoxWindow2")) << Windows();
+  Time::Release();
+}
+
 // An author changes a line of a table; the server notices, and the game that runs has it.
 TEST_F(GameNetHandlerTest, ChangedTablesReachWhoeverPlays) {
   const std::string folder = Device::persistentPath + "/tables";
