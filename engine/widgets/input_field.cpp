@@ -118,7 +118,7 @@ void InputField::Update() {
         caret = static_cast<int>(Units(Cut(value, 0, at ? at - 1 : 0)));
         break;
       case Key::Right:
-        caret = std::min(caret + 1, length);
+        caret += static_cast<int>(Units(Encode(Decode(Cut(value, at)).substr(0, 1))));
         break;
       case Key::Home:
         caret = 0;

@@ -140,17 +140,22 @@ void Label::EndInDots() {
   auto& layout = TextLayout::Scratch();
   std::size_t shown = static_cast<std::size_t>(std::count(processed.begin(), processed.end(), '\n')) + 1;
   if (shown >= layout.lines.size()) return;
-  auto& last = layout.lines[shown - 1];
-  std::size_t end = layout.text.find(U'\n', last.start);
-  std::string rest = Encode(std::u32string_view(layout.text)
-                                .substr(last.start, end == std::u32string::npos ? end : end - last.start));
+  const std::u32string whole = layout.text;
+  const std::size_t from = layout.lines[shown - 1].start, end = whole.find(U'\n', from);
+  std::string rest = Encode(whole.substr(from, end == whole.npos ? end : end - from));
   std::string before = shown > 1 ? processed.substr(0, processed.rfind('\n') + 1) : std::string();
   float region = WidgetText::regionWidth;
   WidgetText::regionWidth -= 3 * (WidgetText::GlyphWidth('.', 0) + WidgetText::spacingX);
   std::string start = WidgetText::FitStart(rest);
   WidgetText::regionWidth = region;
+  std::u32string kept = whole.substr(0, from + Decode(start).size());
   while (start.ends_with(' ')) start.pop_back();
   processed = before + start + std::string(kDots);
+  // A link that is cut stays one: without its end it would be read as plain text.
+  std::size_t link = kept.rfind(U"[url=");
+  if (markup && link != kept.npos && kept.find(U"[/url]", link) == kept.npos &&
+      whole.find(U"[/url]", link) != whole.npos)
+    processed += "[/url]";
 }
 
 void Label::Ready() const {

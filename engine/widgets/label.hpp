@@ -5,8 +5,8 @@
 ENUM(Overflow, ShrinkContent, ClampContent, ResizeFreely, ResizeHeight);
 ENUM(TextEffect, None, Shadow, Outline);
 
-// A text. Mark-up: [RRGGBB] or [RRGGBBAA] colours until [-], [xx] sets the alpha, [b] [i] [u] [s] with [/b]
-// ..., [url=v]shown[/url], and symbols. It is laid out as soon as it is set, also on a hidden template.
+// A text. Mark-up: [RRGGBB] or [RRGGBBAA] colours until [-], [xx] sets the alpha, [url=v]shown[/url], and
+// symbols. It is laid out as soon as it is set, also on a hidden template.
 class Label : public Widget {
  public:
   const std::string& Text() const { return text; }

@@ -148,15 +148,17 @@ std::vector<Rect> WidgetText::Selection(const std::string& text, int from, int t
 }
 
 std::string WithoutMarkup(std::string_view text) {
-  std::string result;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    result += text[i];
-    if (text[i] != '[') continue;
-    std::string_view rest = text.substr(i + 1);
-    std::size_t end = rest.find(']');
+  const std::u32string all = Decode(text);  // tags count characters
+  std::u32string result;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    result += all[i];
+    if (all[i] != '[') continue;
+    std::u32string_view rest = std::u32string_view(all).substr(i + 1);
+    std::size_t end = rest.find(U']');
     // Characters without width keep the bracket from beginning a tag. Emoticons stay.
-    if (rest.starts_with("url=") || rest.starts_with("/url") || end == 1 || end == 2 || end == 6 || end == 8)
-      result += end == 1 ? "\u200B\u200B" : "\u200B";
+    if (rest.starts_with(U"url=") || rest.starts_with(U"/url") || end == 1 || end == 2 || end == 6 ||
+        end == 8)
+      result += end == 1 ? U"\u200B\u200B" : U"\u200B";
   }
-  return result;
+  return Encode(result);
 }

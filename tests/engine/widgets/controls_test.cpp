@@ -88,6 +88,8 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
             "c")
       << "the note counts as two";
   press(Key::Left);
+  press(Key::Left);
+  press(Key::Right);  // over the whole note
   press(Key::Backspace);
   EXPECT_EQ(field->Value(), "abc");
   press(Key::Home);

@@ -133,12 +133,16 @@ TEST_F(LabelTest, LinksAreFoundWhereTheyAreShown) {
   EXPECT_EQ(at(start + 8), "12");
   EXPECT_EQ(at(390), "");
   EXPECT_EQ(label->UrlAt(label->node->ToWorld({start + 8, 30, 0})), "");
+  label->SetWidth(60);
+  label->SetText("[url=12]a long way to Mika[/url]");
+  EXPECT_TRUE(label->ProcessedText().ends_with("...[/url]")) << label->ProcessedText();
+  EXPECT_EQ(at(5), "12") << "a link that is cut stays one";
 }
 
 TEST_F(LabelTest, MarkupOfOthersIsShownAndNotObeyed) {
   auto* label = MakeLabel(400, 20, Overflow::ClampContent);
   label->UpdateWidgetText();
-  for (std::string text : {"[ff0000]a", "[-]a", "[00]a", "[url=x]a[/url]", "[ff0000ff]a"}) {
+  for (std::string text : {"[ff0000]a", "[-]a", "[00]a", "[url=x]a[/url]", "[ff0000ff]a", "[好1]a", "[é]a"}) {
     auto& layout = TextLayout::Scratch();
     layout.Lay(WithoutMarkup(text));
     std::u32string shown;
