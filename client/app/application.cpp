@@ -57,6 +57,7 @@ void Connect() {
       for (Node* node : std::vector(first->Roots())) World::Keep(node);
     MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   };
+  Game::steps.chooseFont = GameFonts::Choose;  // for each language that scripts set
 }
 
 // New scripts get a new main scene: what stands in this one listens to managers that end here.
