@@ -3,6 +3,7 @@
 #include "client/core/prefab_manager.hpp"
 
 CLASS(MultiColorLabelTool, Object);
+PRIVATE_FIELDS(MultiColorLabelTool, label, recreate);
 CLASS(OutLineMultiLabel, Object);
 RECORD(Colors);
 FIELDS(Colors, BLUE_DARK, BLUE_LIGHT, ORANGE, NAME_BLUE, ITEM_PURPLE, NUMBER_YELLOW);

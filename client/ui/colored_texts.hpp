@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/common.hpp"
 #include "engine/widgets/label.hpp"
+#include "engine/widgets/private_fields.hpp"
 
 // Builds a text of coloured parts: as one text with mark-up, or, with `recreate`, as one label for each part,
 // all laid out like the whole and each showing its own part only.
@@ -16,6 +17,7 @@ class MultiColorLabelTool : public Object {
   void SetLabel(Label* target, bool clear);  // clear: the labels of the parts go
 
  private:
+  REFLECTED(MultiColorLabelTool);
   struct Cell {
     std::string color, str;
   };

@@ -4,6 +4,7 @@
 #include "client/core/game.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/singleton.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
@@ -45,7 +46,10 @@ Node* UIManager::Load(const std::string& path, Node* parent) {
 
 void UIManager::ChangeGroup(UINames group, Value data) {
   SCRIPTED(UIManager, ChangeGroup, group, data);
-  DestroyNow(bottomNode.get());
+  if (bottomNode) {
+    DestroyNow(bottomNode.get());
+    Common::ResourceManager::UnloadUnusedAssets();
+  }
   DestroyNow(node.get());
   current = group;
   Game::Instance()->DelayFrames(

@@ -12,6 +12,7 @@ RECORD(Progress);
 FIELDS(Progress, scrollpos, paneloffset);
 CLASS(ScrollList, Object);
 PRIVATE_FIELDS(ScrollList, enterbottomdownEvent, totalcellnum, elementList);
+METHODS(ScrollList, Destroy);
 
 void ElementBase::setObject(Node* o) {
   SCRIPTED(ElementBase, setObject, o);

@@ -1,6 +1,7 @@
 #include "client/ui/touch_effects.hpp"
 
 #include "client/core/elsewhere.hpp"
+#include "client/core/instance.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/ui/message_boxes.hpp"
@@ -9,6 +10,7 @@
 #include "engine/widgets/interface.hpp"
 
 CLASS(TopTouchEffect, LuaBehaviour);
+INSTANCE(TopTouchEffect);
 FIELDS(TopTouchEffect, target, tail);
 CLASS(TouchCheck, LuaBehaviour);
 

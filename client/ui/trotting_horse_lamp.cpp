@@ -7,14 +7,13 @@
 #include "client/ui/image_animations.hpp"
 #include "engine/animation/tween.hpp"
 #include "engine/widgets/interface.hpp"
-#include "engine/widgets/sprite.hpp"
 
 RECORD(HorseLampMsg);
 FIELDS(HorseLampMsg, _id, _msg);
 CLASS(TrottingHorseLamp, LuaBehaviour);
 FIELDS(TrottingHorseLamp, ins, Hide, label, widget, board, elements, textureBg, textureHead, closebtn,
        bgminvalue, bgmaxvalue, headminpos, headmaxpos, headmovetime, trowaitmovetime, TIMES, PIXEL_PS,
-       INSIDE_STAY_TIME, OUTSIDE_STAY_TIME, mCurrentContent, mContents);
+       INSIDE_STAY_TIME, OUTSIDE_STAY_TIME, uiName, mVipSprs, mLeft, mRight, mCurrentContent, mContents);
 METHODS(TrottingHorseLamp, Visible);
 CLASS(TweenBoard, LuaBehaviour);
 FIELDS(TweenBoard, count, label, STAY_TIME, TWEEN_TIME);

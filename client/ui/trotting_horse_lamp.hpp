@@ -3,6 +3,7 @@
 #include "client/ui/top_ui.hpp"
 #include "engine/widgets/image.hpp"
 #include "engine/widgets/label.hpp"
+#include "engine/widgets/sprite.hpp"
 
 struct HorseLampMsg {
   int _id = 0;
@@ -37,6 +38,9 @@ class TrottingHorseLamp : public LuaBehaviour {
   float headmovetime = 1.2f, trowaitmovetime = 1.2f;
   int TIMES = 3, PIXEL_PS = 100;
   float INSIDE_STAY_TIME = 3, OUTSIDE_STAY_TIME = 3;
+  TopName uiName = TopName::HorseLamp;  // this and the next ones are the scripts'
+  std::vector<Ref<Sprite>> mVipSprs;
+  Vector3 mLeft{-1, -3, 0}, mRight{1, -3, 0};
   std::string mCurrentContent;
   std::vector<std::string> mContents;
 

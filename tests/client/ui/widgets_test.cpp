@@ -44,6 +44,23 @@ TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
   EXPECT_EQ(lines, std::vector{0});
 }
 
+TEST_F(Widgets, ScriptsMayGiveEachColourItsOwnLabel) {
+  Node* node = Place(R"(<object name="Parts"><Label name="Text"/></object>)");
+  auto show = Script::Run(R"(return function(label)
+    local tool = MultiColorLabelTool(label, true)
+    tool:Begin()
+    tool:addStr('A', 'ff0000')
+    tool:addStr('B', '00ff00')
+    tool:End()
+  end)",
+                          "colours")
+                  .To<std::shared_ptr<ScriptFunction>>();
+  (*show)(node->Find("Text")->Get<UILabel>());
+  ASSERT_EQ(node->ChildCount(), 3);
+  EXPECT_FALSE(node->Child(0)->Active());
+  EXPECT_EQ(node->Child(2)->Get<UILabel>()->Text(), "[00]A[-a][00ff00]B[-]");
+}
+
 TEST_F(Widgets, PicturesFollowEachOther) {
   auto* animation =
       Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
