@@ -5,8 +5,10 @@
 #include "client/config/client_configs.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/core/rc4.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/data/rc4.hpp"
 #include "engine/data/zip.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -181,4 +183,17 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
     EXPECT_EQ(patched, !older.empty());
     Stop();
   }
+}
+
+TEST_F(UpdateJourney, TestersChooseTheGameServer) {
+  assets["setting.txt"] = Rc4Text(R"({"SelectIp": true, "DownloadName": "game"})", Rc4::BuiltInKey());
+  Release("18.1").WritePackage(package);
+  Start();
+  player.WaitFor("LaunchWindow/Server", 60);
+  EXPECT_EQ(player.Text("LaunchWindow/Server/Board/Address/Input"), "127.0.0.1") << "what the gateway names";
+  player.Type("LaunchWindow/Server/Board/Port/Input", "7");
+  player.Shot("server");
+  player.Tap("LaunchWindow/Server/Board/Choose");
+  SignsIn();
+  EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{17});
 }

@@ -57,6 +57,7 @@ end
 
 function LaunchWindow:OnOpen()
   self.prompt:SetActive(false)
+  self.window:GetChild('Server'):SetActive(false)
   self.angle, self.clock = 0, 0
   self.window:StartUpdate()
   SelfUpdateManager.Instance:Start(
@@ -135,6 +136,7 @@ end
 function LaunchWindow:Finish()
   if Settings.GetInt('SONGS_ARE_HERE', 0) == 1 then
     self.bar.value = 1
+    if Game.BuildSettings.SelectIp then return self:AskForServer() end
     return StartSignIn()
   end
   -- The package leaves the songs to the first start.
@@ -145,6 +147,21 @@ function LaunchWindow:Finish()
   self.hasFetchedSongs = true
   Common.ResourceManager.SetOptionalResourveLevel(kSongs)
   self.later = function() SelfUpdateManager.Instance:ChangeCurrentUpdateState(State.CheckLoacalResource, true, nil) end
+end
+
+-- Testers go where they like.
+function LaunchWindow:AskForServer()
+  local configs = ClientConfigs.Instance
+  local function field(name) return self.window:GetChildComponentLua('InputField', 'Server/Board/' .. name .. '/Input') end
+  field('Address'):SetValue(configs.server_ips[1] or '')
+  field('Port'):SetValue(tostring(configs.server_ports[1] or ''))
+  self.window:GetChildComponentLua('Button', 'Server/Board/Choose'):SetClick(function()
+    local address, port = field('Address'):Value(), tonumber(field('Port'):Value()) or 0
+    if address == '' or port < 1 or port > 65535 then return TopUI.Instance:ShowTip(text 'launch_no_address', 1.5, nil) end
+    configs.server_ips, configs.server_ports = { address }, { port }
+    StartSignIn()
+  end)
+  self.window:GetChild('Server'):SetActive(true)
 end
 
 -- Where the way goes on once everything is up to date.

@@ -24,6 +24,7 @@ Texts.Add('en', {
   launch_get = 'Get it',
   launch_install = 'Install',
   launch_store = 'Open the store',
+  launch_no_address = 'Write an address and a port.',
   launch_restart = 'Start again',
   launch_title_fail = 'No connection',
   launch_retry = 'Try again',
