@@ -85,11 +85,12 @@ std::shared_ptr<FontSymbol> MyUILabel::MatchSymbol(std::u32string_view text, std
 
 void MyUILabel::ProcessText(std::vector<int>* lineStarts) {
   UILabel::ProcessText(lineStarts);
-  placed = false;
+  placed.reset();
 }
 
 void MyUILabel::LateUpdate() {
-  if (!std::exchange(placed, true)) PlaceSymbols();
+  const std::pair now(GetPivot(), Depth());
+  if (std::exchange(placed, now) != now) PlaceSymbols();
 }
 
 void MyUILabel::PlaceSymbols() {

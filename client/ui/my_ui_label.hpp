@@ -45,5 +45,5 @@ class MyUILabel : public UILabel {
   std::vector<Ref<Sprite>> sprites;
   OnStringChange callback;
   std::string userText;
-  bool placed = false;
+  std::optional<std::pair<Pivot, int>> placed;  // for that pivot and depth
 };

@@ -242,6 +242,12 @@ TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
   EXPECT_GE(places[1].x - places[0].x, 30) << "side by side";
   EXPECT_LT(places[2].x, places[0].x);
   EXPECT_LE(places[2].y, places[0].y - 30) << "on the next line";
+
+  const float left = label->LocalRect().x;
+  label->SetPivot(Pivot::BottomRight);
+  Frame(2);
+  EXPECT_NEAR(node->Child(0)->LocalPosition().x - places[0].x, label->LocalRect().x - left, 1)
+      << "they go with their text";
 }
 
 TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
