@@ -2,8 +2,11 @@
 
 #include "engine/objects/world.hpp"
 
+enum class Moved { Place, Rotation, Scale, Alpha, Other };
+
 struct Tween::Running {
   Ref<Node> node;
+  Moved moves = Moved::Other;
   std::function<std::function<void(float)>(Node&)> begin;  // looks at the start when its time has come
   std::function<void(float)> step;
   float seconds = 0, delay = 0, time = 0;
@@ -24,6 +27,15 @@ void End(Tween::Running& tween) {
     Guarded("the end of a movement", [&] { callback(); });
 }
 
+// A new movement ends the older one of its kind, without its callbacks: together they would pull the object
+// to and fro.
+void TakeOver(const Tween::Running& tween) {
+  if (tween.moves == Moved::Other) return;
+  for (auto& other : tweens)
+    if (other.get() != &tween && other->step && other->moves == tween.moves && other->node == tween.node)
+      other->over = true;
+}
+
 void Advance(Tween::Running& tween, float seconds) {
   Node* node = tween.node.get();
   if (!node || !node->IsActive()) {
@@ -33,7 +45,10 @@ void Advance(Tween::Running& tween, float seconds) {
   tween.time += seconds;
   float time = tween.time - tween.delay;
   if (time < 0) return;
-  if (!tween.step) tween.step = tween.begin(*node);
+  if (!tween.step) {
+    TakeOver(tween);
+    tween.step = tween.begin(*node);
+  }
   float part = tween.seconds > 0 ? time / tween.seconds : 1;
   bool ends = tween.repeat == Tween::Repeat::Once && part >= 1;
   if (ends) {
@@ -57,16 +72,19 @@ bool Waits(const std::shared_ptr<Tween::Running>& tween) {
 void AdvanceAll() {
   auto running = tweens;
   std::erase_if(running, Waits);
+  for (auto& tween : running)  // before the older one can end in this frame
+    if (!tween->over && !tween->step && tween->delay <= 0) TakeOver(*tween);
   for (auto& tween : running)
     if (!tween->over) Guarded("a movement", [&] { Advance(*tween, Time::Frame()); });
   std::erase_if(tweens, [](auto& tween) { return tween->over; });
 }
 
-Tween Start(Node* node, float seconds, std::function<std::function<void(float)>(Node&)> begin) {
+Tween Start(Node* node, Moved moves, float seconds, std::function<std::function<void(float)>(Node&)> begin) {
   static const bool joined = (World::On(World::Phase::Animate, "movements", AdvanceAll), true);
   static_cast<void>(joined);
   auto tween = std::make_shared<Tween::Running>();
   tween->node = node;
+  tween->moves = moves;
   tween->seconds = seconds;
   tween->begin = std::move(begin);
   tweens.push_back(tween);
@@ -117,7 +135,7 @@ float Eased(Ease ease, float t) {
 }
 
 Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
-  return Start(node, seconds, [=](Node& moved) {
+  return Start(node, Moved::Place, seconds, [=](Node& moved) {
     Vector3 from = local ? moved.LocalPosition() : moved.Position();
     return
         [node = Ref<Node>(&moved), from, to, local](float t) { Place(node, from + (to - from) * t, local); };
@@ -125,7 +143,7 @@ Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
 }
 
 Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, bool local) {
-  return Start(node, seconds, [=](Node& moved) {
+  return Start(node, Moved::Place, seconds, [=](Node& moved) {
     return [node = Ref<Node>(&moved), points, local](float t) {
       auto left = points;  // halving the way between all neighbours until one point is left
       for (std::size_t count = left.size(); count > 1; --count)
@@ -138,7 +156,7 @@ Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, b
 Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool local) {
   float whole = 0;
   for (float leg : seconds) whole += leg;
-  return Start(node, whole,
+  return Start(node, Moved::Place, whole,
                [=](Node& moved) {
                  auto all = points;
                  all.insert(all.begin(), local ? moved.LocalPosition() : moved.Position());
@@ -156,14 +174,16 @@ Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float
 }
 
 Tween Tween::Turn(Node* node, Vector3 angles, float seconds, bool local) {
-  return Start(node, seconds, [=](Node& moved) { return Turning(moved, FromEuler(angles), local); });
+  return Start(node, Moved::Rotation, seconds,
+               [=](Node& moved) { return Turning(moved, FromEuler(angles), local); });
 }
 Tween Tween::LookAt(Node* node, Vector3 point, float seconds) {
   Vector3 way = node->Position();
-  return Start(node, seconds, [=](Node& moved) { return Turning(moved, LookRotation(point - way), false); });
+  return Start(node, Moved::Rotation, seconds,
+               [=](Node& moved) { return Turning(moved, LookRotation(point - way), false); });
 }
 Tween Tween::Scale(Node* node, Vector3 to, float seconds) {
-  return Start(node, seconds, [=](Node& moved) {
+  return Start(node, Moved::Scale, seconds, [=](Node& moved) {
     return [node = Ref<Node>(&moved), from = moved.LocalScale(), to](float t) {
       node->SetLocalScale(from + (to - from) * t);
     };
@@ -171,7 +191,7 @@ Tween Tween::Scale(Node* node, Vector3 to, float seconds) {
 }
 
 Tween Tween::Fade(Node* node, float alpha, float seconds) {
-  return Start(node, seconds, [=](Node& moved) {
+  return Start(node, Moved::Alpha, seconds, [=](Node& moved) {
     std::vector<std::pair<Ref<Component>, float>> found;
     FindFadeable(moved, found);
     return [found, alpha](float t) {
@@ -183,7 +203,7 @@ Tween Tween::Fade(Node* node, float alpha, float seconds) {
 }
 
 Tween Tween::Run(Node* node, float seconds, std::function<void(float)> step) {
-  return Start(node, seconds, [step = std::move(step)](Node&) { return step; });
+  return Start(node, Moved::Other, seconds, [step = std::move(step)](Node&) { return step; });
 }
 
 Tween& Tween::After(float seconds) { return running->delay = seconds, *this; }
@@ -203,10 +223,6 @@ bool Tween::IsRunning() const { return !running->over; }
 void Tween::Stop(Node* node) {
   for (auto& tween : tweens)
     if (tween->node == Ref<Node>(node)) tween->over = true;
-}
-void Tween::DropCallbacks(Node* node) {
-  for (auto& tween : tweens)
-    if (tween->node == Ref<Node>(node)) tween->finished.clear();
 }
 bool Tween::IsRunning(const Node* node) {
   return std::any_of(tweens.begin(), tweens.end(),

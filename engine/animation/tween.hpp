@@ -7,8 +7,8 @@ ENUM(Ease, Default, Linear, OutQuad, OutQuart, OutBack, InOut);
 float Eased(Ease ease, float t);
 
 // Moves any object over time: Tween::Move(node, {0, 2, 0},
-// 0.3f).After(0.1f).With(Ease::OutBack).Then(callback). Several can run on one object. They end when it is
-// hidden or destroyed.
+// 0.3f).After(0.1f).With(Ease::OutBack).Then(callback). Several can run on one object; a new one takes over
+// from the older one of its kind, whose callbacks are dropped. They end when it is hidden or destroyed.
 class Tween {
  public:
   enum class Repeat { Once, FromStart, BackAndForth };
@@ -33,8 +33,7 @@ class Tween {
   void Stop();
   bool IsRunning() const;
 
-  static void Stop(Node* node);           // all of an object, without callbacks
-  static void DropCallbacks(Node* node);  // a new move on an object first drops the old one's
+  static void Stop(Node* node);  // all of an object, without callbacks
   static bool IsRunning(const Node* node);
 
   explicit Tween(std::shared_ptr<Running> running) : running(std::move(running)) {}

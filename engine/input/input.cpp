@@ -108,7 +108,7 @@ void Step() {
 bool Happened(InputEvent::Kind kind, int code, bool down) {
   auto& events = Now().events;
   return std::any_of(events.begin(), events.end(), [&](const InputEvent& event) {
-    return event.kind == kind && event.code == code && event.down == down;
+    return event.kind == kind && event.code == code && event.down == down && !event.repeats;
   });
 }
 
@@ -183,7 +183,10 @@ void TakeWindowEvent(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (int key = KeyOf(event.key.keysym.sym))
-        Input::Post({.kind = Kind::Key, .code = key, .down = event.type == SDL_KEYDOWN});
+        Input::Post({.kind = Kind::Key,
+                     .code = key,
+                     .down = event.type == SDL_KEYDOWN,
+                     .repeats = event.key.repeat != 0});
       break;
     case SDL_TEXTINPUT:
       Input::Post({.kind = Kind::Text, .text = event.text.text});
@@ -225,7 +228,7 @@ bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 
 std::string_view Input::Typed() { return Now().typed; }
 bool Input::AnyKeyDown() {
   return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
-    return event.kind == InputEvent::Kind::Key && event.down;
+    return event.kind == InputEvent::Kind::Key && event.down && !event.repeats;
   });
 }
 

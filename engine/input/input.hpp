@@ -21,6 +21,7 @@ struct InputEvent {
   TouchPhase phase = TouchPhase::Began;  // of touches
   int code = 0;                          // finger, mouse button (1 right, 2 middle) or Key
   bool down = true;                      // of buttons and keys
+  bool repeats = false;                  // a key that is held writes on, but is pressed only once
   Vector2 position{0};                   // or what the wheel turned
   std::string text;                      // typed
   double time = 0;                       // 0 is now

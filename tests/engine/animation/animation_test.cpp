@@ -117,7 +117,14 @@ TEST_F(AnimationTest, MovementsQueueRepeatAndEndWithTheirObject) {
   Tween::MoveLegs(arm, {{5, 0, 0}, {5, 2, 0}}, {1, 2});
   World::Frame(2);
   EXPECT_LT(glm::distance(arm->LocalPosition(), {5, 1, 0}), 1e-4f);
-  Tween::Move(arm, {0, 0, 0}, 1).Then(count);
+  Tween::Move(arm, {9, 0, 0}, 1).Then(count);
+  World::Frame(0.5);
+  Tween::Move(arm, {0, 0, 0}, 0.2f);
+  World::Frame(0.5);
+  EXPECT_EQ(arm->LocalPosition(), Vector3(0)) << "the new one takes over";
+  World::Frame(0.5);
+  EXPECT_EQ(arm->LocalPosition(), Vector3(0));
+  Tween::Move(arm, {1, 0, 0}, 1).Then(count);
   DestroyNow(arm);
   World::Frame(2);
   EXPECT_EQ(finished, 2);

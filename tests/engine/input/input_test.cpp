@@ -77,8 +77,11 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_EQ(Input::GetTouch(0).finger, 1);
 
   Input::BindKey(Key('D'), {100, 50});
-  auto key = [](std::uint32_t type, SDL_Keycode code) {
-    Push(type, [&](SDL_Event& event) { event.key.keysym.sym = code; });
+  auto key = [](std::uint32_t type, SDL_Keycode code, std::uint8_t repeat = 0) {
+    Push(type, [&](SDL_Event& event) {
+      event.key.keysym.sym = code;
+      event.key.repeat = repeat;
+    });
   };
   key(SDL_KEYDOWN, SDLK_d);
   key(SDL_KEYDOWN, SDLK_AC_BACK);
@@ -86,8 +89,10 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_TRUE(Input::KeyDown(Key::Escape)) << "a phone's back key";
   ASSERT_EQ(Input::TouchCount(), 2);
   EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
-  key(SDL_KEYDOWN, SDLK_d);  // the keyboard repeats it
+  key(SDL_KEYDOWN, SDLK_d, 1);  // the keyboard repeats it
+  key(SDL_KEYDOWN, SDLK_AC_BACK, 1);
   World::Frame(0.1);
+  EXPECT_FALSE(Input::KeyDown(Key::Escape)) << "held, not pressed again";
   EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Stationary);
   key(SDL_KEYUP, SDLK_d);
   World::Frame(0.1);
