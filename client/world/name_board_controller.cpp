@@ -10,6 +10,26 @@ void NameBoards::ShowAll(bool on) {
     if (board) board->SetActive(on);
 }
 
+void NameBoards::LateUpdate() {
+  std::vector<UserNameBoard*> shown;
+  for (auto& [object, board] : boards)
+    if (auto* user = board && board->IsActive() ? board->GetInChildren<UserNameBoard>() : nullptr)
+      shown.push_back(user);
+  std::stable_sort(shown.begin(), shown.end(), [](const UserNameBoard* a, const UserNameBoard* b) {
+    return a->panel->Depth() > b->panel->Depth();
+  });
+  std::vector<Rect> names;
+  for (UserNameBoard* board : shown) {
+    Rect name = board->nameLabel->BoundsIn(node);
+    bool isCovered = std::any_of(names.begin(), names.end(), [&](const Rect& nearer) {
+      return name.x < nearer.x + nearer.width && nearer.x < name.x + name.width &&
+             name.y < nearer.y + nearer.height && nearer.y < name.y + name.height;
+    });
+    if (!isCovered) names.push_back(name);
+    board->GiveWay(isCovered);
+  }
+}
+
 void NameBoardController::Wake() {
   LuaBehaviour::Wake();
   Instance = this;

@@ -23,6 +23,7 @@ class NameBoards : public LuaBehaviour {
   }
   void Forget(int object) { boards.erase(object); }
   void ShowAll(bool on);
+  void LateUpdate() override;  // of names that lie over each other the nearest avatar's stays
 
  protected:
   explicit NameBoards(int layer) : layer(layer) {}

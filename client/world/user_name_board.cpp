@@ -13,6 +13,7 @@
 #include "client/world/name_board_controller.hpp"
 #include "client/world/world_needs.hpp"
 #include "engine/animation/tween.hpp"
+#include "engine/base/time.hpp"
 
 CLASS(UserNameBoard, LuaBehaviour);
 FIELDS(UserNameBoard, nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp, lingwu, badgeGo,
@@ -144,6 +145,12 @@ void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
   panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer avatars lie above farther ones
+}
+void UserNameBoard::GiveWay(bool isCovered) {
+  constexpr float kFadesPerSecond = 6;
+  bool hasNews = m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
+  float step = Time::Frame() * kFadesPerSecond;
+  panel->SetAlpha(panel->GetAlpha() + (isCovered && !hasNews ? -step : step));
 }
 void UserNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(UserNameBoard, UpdateScale, scale);

@@ -24,6 +24,7 @@ class UserNameBoard : public LuaBehaviour {
   void UpdateBadge(std::vector<int>& badgeIds);  // sorts the list
   void UpdatePosition(Vector3 position);
   void UpdateDepth();
+  void GiveWay(bool isCovered);  // fades while a nearer name lies over it, unless it has news of a match
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // true: classic mode

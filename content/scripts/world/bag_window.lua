@@ -3,7 +3,8 @@
 BagWindow = class(WindowScript)
 
 local kWindowShare = 0.62 -- by how much the figure stands beside the middle, in units at its distance
-local kDistance = 2.9
+local kDistance, kRideDistance = 2.9, 4.4
+local kFree = 0.9 -- how much room the figure has before it; what stands nearer to the camera isn't drawn
 
 local tabs = {
   Clothes = function(item) return item.Type == 0 and item.Site < 10 end,
@@ -42,24 +43,39 @@ end
 function BagWindow:OnOpen()
   TopUI.Instance:HideAll()
   People.StepAside(true)
-  local camera = CameraControl.Instance.node
-  self.from = { place = camera:Position(), angles = camera:Angles() }
-  self.share = 0
+  local camera = CameraControl.Instance
+  self.home = { place = camera.node:Position(), angles = camera.node:Angles(), near = camera:MainCamera().nearClip }
   local me = RoleManager.Instance:Self()
   if me then
     if me.isMoving or me:Controller().mMoving then me:EndMoving() end
     if not me.seat then me:SetDirection(Vector3(0, 0, -1)) end
-    local ahead, place = me.node:Forward(), me.node:Position()
-    local aside = Vector3(-ahead.z, 0, ahead.x)
-    local eye = Vector3(place.x + ahead.x * kDistance + aside.x * kWindowShare, place.y + 1.25, place.z + ahead.z * kDistance + aside.z * kWindowShare)
-    self.to = { place = eye, angles = Vector3(10, me.node:Angles().y + 180, 0) }
+    self.ahead, self.turn = me.node:Forward(), me.node:Angles().y + 180
+    self:Approach(me)
   end
-  self.window:StartUpdate()
   self:Show(self.tab or 'Clothes')
 end
 
+function BagWindow:Approach(me)
+  local camera = CameraControl.Instance
+  self.from = { place = camera.node:Position(), angles = camera.node:Angles(), near = camera:MainCamera().nearClip }
+  local ahead, place, rides = self.ahead, me.node:Position(), me:MountID() ~= 0
+  local distance = rides and kRideDistance or kDistance
+  local aside = kWindowShare * distance / kDistance
+  self.to = {
+    place = Vector3(place.x + ahead.x * distance - ahead.z * aside, place.y + 1.25 * distance / kDistance,
+      place.z + ahead.z * distance + ahead.x * aside),
+    angles = Vector3(rides and 13 or 10, self.turn, 0),
+    near = distance - kFree * (rides and 2 or 1),
+  }
+  self.share = 0
+  self.window:StartUpdate()
+end
+
 function BagWindow:OnClose()
-  self:Look(0)
+  if self.to then
+    self.from = self.home
+    self:Look(0)
+  end
   People.StepAside(false)
 end
 
@@ -69,11 +85,11 @@ local function between(a, b, share)
 end
 
 function BagWindow:Look(share)
-  if not self.to then return end
   local camera, a, b = CameraControl.Instance.node, self.from, self.to
   local smooth = share * share * (3 - 2 * share)
   camera:SetPosition(between(a.place, b.place, smooth))
   camera:SetAngles(Vector3(turn(a.angles.x, b.angles.x, smooth), turn(a.angles.y, b.angles.y, smooth), 0))
+  CameraControl.Instance:MainCamera().nearClip = a.near + (b.near - a.near) * smooth
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Building, MsgAction.MA_Refresh, {})
 end
 
@@ -114,6 +130,9 @@ function BagWindow:Answer(answer)
     me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
   end
   data.Avatar[item.Site + 1] = code
-  if me then me:ChangePart(item.Site, code) end
+  if me then
+    me:ChangePart(item.Site, code)
+    if item.Type == 13 then self:Approach(me) end
+  end
   self.things:Mark()
 end

@@ -29,4 +29,10 @@ function CommunityWindow:OnOpen()
   local level = levels[math.max(1, math.min(me.Level, #levels))]
   if level then self:Part('ProgressBar', 'TopLeft/Exp'):SetValue(me.Exp / math.max(1, level.exp)) end
   RoleData.GetHeadIcon(me.ID, self:Part('Image', 'TopLeft/Face/Icon'), me.HeadIcon, me.HeadIconUrl, me.HeadIconMd5)
+  self.window:StartUpdate()
+end
+
+function CommunityWindow:OnUpdate()  -- laid out by now
+  Signs.Refresh()
+  return true
 end

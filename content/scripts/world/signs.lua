@@ -2,12 +2,45 @@
 
 Signs = { all = {} }
 
+local kHalfHeight = 22
+local kGivesWay = 44  -- how far a sign moves out from below the menus; one that would have to go farther hides
+
+-- The parts of the screen that the main window covers, from its middle.
+local function covers()
+  local window = Qm.UIManager.GetWindow 'CommunityWindow'
+  if not window or not window:IsOpen() then return {} end
+  local found = {}
+  for _, path in ipairs { 'TopLeft/Cover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover' } do
+    local node = window:GetChild(path)
+    local widget, middle = node:GetComponent 'Widget', window.Root:ToLocal(node:Position())
+    found[#found + 1] = { x = middle.x, y = middle.y, width = widget:Width() / 2, height = widget:Height() / 2 }
+  end
+  return found
+end
+
+local function giveWay(sign, covered)
+  local at, moved = sign.node.localPosition, 0
+  for _, cover in ipairs(covered) do
+    local inward = cover.y > 0 and -1 or 1
+    local depth = cover.height + kHalfHeight - (at.y + moved - cover.y) * inward
+    if math.abs(at.x - cover.x) < cover.width + sign.width / 2 and depth > 0 then moved = moved + depth * inward end
+  end
+  sign.node:SetLocalPosition(Vector3(at.x, at.y + moved, at.z))
+  local alpha = math.max(0, math.min(1, (kGivesWay - math.abs(moved)) / 10))
+  sign.panel:SetAlpha(alpha)
+  if alpha == 0 then sign.node:SetActive(false) end
+end
+
 local function place()
   local camera, board = CameraControl.Instance:MainCamera(), Signs.root:Parent():Find('Camera'):GetComponent('InterfaceCamera'):GetCamera()
+  local covered = covers()
   for _, sign in ipairs(Signs.all) do
     local point = camera:WorldToScreen(sign.mark:Position())
     sign.node:SetActive(point.z > 0)
-    if point.z > 0 then sign.node:SetPosition(board:ScreenToWorld(Vector3(point.x, point.y, 0))) end
+    if point.z > 0 then
+      sign.node:SetPosition(board:ScreenToWorld(Vector3(point.x, point.y, 0)))
+      giveWay(sign, covered)
+    end
   end
 end
 
@@ -27,7 +60,7 @@ function Signs.Add(mark, name, window, tap)
   touches:SetClick(tap)
   touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
   touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
-  Signs.all[#Signs.all + 1] = { node = node, mark = mark }
+  Signs.all[#Signs.all + 1] = { node = node, mark = mark, width = width, panel = node:Find('Board'):GetComponent 'Panel' }
 end
 
 function Signs.Show(on)
