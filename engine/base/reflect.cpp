@@ -152,9 +152,12 @@ Value Method::Call(Object* self, const Value* values, std::size_t given) const {
   frame.types = types;
   if (given < count)
     throw std::runtime_error(Format("{0} takes {1} arguments, not {2}", name, int(count), given));
+  static const Value noText = std::string();  // for a script's nil
   while (frame.made < count) {
     const Type& type = *types[frame.made + 1];
-    type.make(frame.places[frame.made] = frame.Room(type), values[frame.made]);
+    const Value& value = values[frame.made];
+    const bool isNoText = type.kind == Kind::Text && value.IsNone();
+    type.make(frame.places[frame.made] = frame.Room(type), isNoText ? noText : value);
     ++frame.made;
   }
   const Type& resultType = *types[0];

@@ -33,6 +33,10 @@ TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
   label("Own")->SetOnTextChangeCallback([&](std::string text) { heard += text + " "; });
   for (auto* text : {"one", "one", "two"}) label("Own")->SetText(text);
   EXPECT_EQ(heard, "one two ");
+  auto clear = Script::Run("return function(label) label.text = nil end", "clear")
+                   .To<std::shared_ptr<ScriptFunction>>();
+  for (int i = 0; i < 2; ++i) (*clear)(label("Own"));
+  EXPECT_EQ(heard, "one two  ") << "a script's nil is no text";
   auto* early = (new Node("Early", node))->Add<UILabel>();
   early->SetText("mine");
   early->SetLangueKey("268");
@@ -40,7 +44,7 @@ TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
   EXPECT_EQ(early->Text(), "mine") << "who speaks first is right";
   std::vector<int> lines;
   label("Own")->SetText("first", lines);
-  EXPECT_EQ(heard, "one two ") << "quietly";
+  EXPECT_EQ(heard, "one two  ") << "quietly";
   EXPECT_EQ(lines, std::vector{0});
 }
 
