@@ -9,6 +9,7 @@ METHODS(Toggle, Value, SetValue, SetSilently, Group, SetGroup, SetChange, AddCha
 namespace {
 
 std::vector<Toggle*> live;
+int choices = 0;
 Ref<Toggle> current;
 
 }  // namespace
@@ -32,8 +33,7 @@ void Toggle::SetValue(bool on) {
         other->Show();
         changed.push_back(other);
       }
-  value = on;
-  Show();
+  SetSilently(on);
   changed.push_back(this);
   for (auto& toggle : changed)
     if (toggle) toggle->Report();
@@ -41,6 +41,7 @@ void Toggle::SetValue(bool on) {
 
 void Toggle::SetSilently(bool on) {
   value = on;
+  if (on) choice = ++choices;
   Show();
 }
 
@@ -71,7 +72,13 @@ void Toggle::OnClick() {
 }
 
 void Toggle::OnEnable() {
-  if (value && group && ActiveOf(group)) value = false;  // another one was there first
+  // Of those that were switched on while they were hidden the last one stays; in a template it is the first.
+  if (Toggle* other = value && group ? ActiveOf(group) : nullptr) {
+    if (choice > other->choice)
+      other->SetSilently(false);
+    else
+      value = false;
+  }
   live.push_back(this);
   Show();
 }

@@ -34,4 +34,5 @@ class Toggle : public Component {
   void Report();
   bool value = false, ready = false;
   int group = 0;
+  int choice = 0;  // when code or a finger switched it on last; 0: by its template
 };

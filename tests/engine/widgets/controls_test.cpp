@@ -29,6 +29,13 @@ TEST_F(Controls, TogglesOfAGroupSettleBeforeTheyReport) {
   toggles[1]->SetValue(false);
   EXPECT_EQ(Toggle::ActiveOf(7), nullptr);
   EXPECT_EQ(Toggle::Current(), nullptr);
+
+  toggles[0]->SetValue(true);
+  for (auto* toggle : toggles) toggle->onChange.Clear(), toggle->node->SetActive(false);
+  toggles[2]->SetValue(true);
+  for (auto* toggle : toggles) toggle->node->SetActive(true);
+  EXPECT_EQ(Toggle::ActiveOf(7), toggles[2]) << "it was chosen while all were hidden";
+  EXPECT_FALSE(toggles[0]->Value());
 }
 
 TEST_F(Controls, AValueWrittenInItsHandlerSettles) {
