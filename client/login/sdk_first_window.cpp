@@ -128,7 +128,7 @@ void SdkFirstWindow::LoginOutRes(ExcuNativeInterface::Reply cmd) {
   SCRIPTED(SdkFirstWindow, LoginOutRes, cmd);
   constexpr int kStillPaying = 2502;
   if (cmd["res"] == "0") {
-    Settings::Delete("LOGINJSON");
+    GameNetHandler::Instance().ForgetSession();
     Client::Instance().tcpClient->Close();
     UIManager::OpenWindow("LaunchWindow");
     return;

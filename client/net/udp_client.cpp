@@ -12,23 +12,27 @@ void UDPClient::StartReceive(const std::string& ip, int port, ReceiveCallBack on
                              ErrorCallBack onError) {
   SCRIPTED(UDPClient, StartReceive, ip, port, onReceive, onError);
   StopReceive();
-  std::scoped_lock lock(mutex);
-  this->onError = onError;
-  try {
-    if (port < 1 || port > 0xffff) throw std::out_of_range(Format("There is no port {0}.", port));
-    std::string address;
-    int family = 0;
-    NetworkHelper::GetIPType(ip, address, family);
-    socket = std::make_shared<UdpSocket>(
-        loop, address, port,
-        UdpSocket::Events{.received =
-                              [onReceive](std::string_view data) {
-                                onReceive(Bytes(std::string(data)), static_cast<int>(data.size()));
-                              },
-                          .failed = [onError](const std::string& reason) { onError(reason); }});
-  } catch (const std::exception& error) {
-    onError(error.what());
+  std::string failure;  // told after the lock: the callback may call this object
+  {
+    std::scoped_lock lock(mutex);
+    this->onError = onError;
+    try {
+      if (port < 1 || port > 0xffff) throw std::out_of_range(Format("There is no port {0}.", port));
+      std::string address;
+      int family = 0;
+      NetworkHelper::GetIPType(ip, address, family);
+      socket = std::make_shared<UdpSocket>(
+          loop, address, port,
+          UdpSocket::Events{.received =
+                                [onReceive](std::string_view data) {
+                                  onReceive(Bytes(std::string(data)), static_cast<int>(data.size()));
+                                },
+                            .failed = [onError](const std::string& reason) { onError(reason); }});
+    } catch (const std::exception& error) {
+      failure = error.what();
+    }
   }
+  if (!failure.empty()) onError(failure);
 }
 
 void UDPClient::Send(const Bytes& buffer, int length) {

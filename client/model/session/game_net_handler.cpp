@@ -11,6 +11,7 @@
 #include "client/ui/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
+#include "engine/device/settings.hpp"
 
 using namespace Qm;
 
@@ -84,6 +85,7 @@ void GameNetHandler::LoginKeyRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginKeyRes, stream);
   constexpr std::size_t kBytes = 8;
   auto answer = Message::Read<CS_PacketLoginKeyRes>(stream);
+  Client::Channel().awaitsKey = false;
   if (answer->key.size() > kBytes)
     return LogError("The server's key has more than eight bytes; the old one stays.");
   Bytes key;
@@ -278,6 +280,7 @@ void GameNetHandler::ForgetSession() {
   username.clear();
   passwd.clear();
   json.clear();
+  Settings::Delete("LOGINJSON");
   tables.Stop();
   playTime.Stop();
   TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchLink});

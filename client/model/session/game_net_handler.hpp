@@ -46,6 +46,7 @@ class GameNetHandler : public Singleton<GameNetHandler> {
   void LoginKickRes(const Bytes& stream);
   void ReturnLoginUI();
   void SignOut();         // before the game: another account may come
+  void ForgetSession();   // nothing signs in by itself any more, and no password or token is left
   bool CheckIsConnect();  // a lost connection leads to the window that makes it anew
   void BeginFCM();
 
@@ -106,7 +107,6 @@ class GameNetHandler : public Singleton<GameNetHandler> {
   void NoVersions(Args);
   void TablesFailed();
   void WatchLink(Args = nullptr);
-  void ForgetSession();
 
   ServerTables tables;
   PlayTimeWatch playTime;

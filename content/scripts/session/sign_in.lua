@@ -27,8 +27,9 @@ function Connection.Open(done)
   end
 
   local function try(i)
-    if i > #configs.server_ips then return finish(false) end
-    client:Connect(configs.server_ips[i], configs.server_ports[i], function(connected)
+    local address, port = configs.server_ips[i], configs.server_ports[i]
+    if not (address and port) then return finish(false) end
+    client:Connect(address, port, function(connected)
       if not connected then return try(i + 1) end
       LuaCallHostFunctions.RegisterMessage(0, 0, keyIsThere)
       timers:AddTimer(kPatience, nobodyAnswers, {})

@@ -157,7 +157,10 @@ TEST(UdpClient, TalksToOneAddressAndReportsFailures) {
     errors.push_back(text);
   };
   UDPClient client;
-  client.StartReceive("127.0.0.1", 70000, keep, fail);
+  client.StartReceive("127.0.0.1", 70000, keep, [&](const std::string& text) {
+    client.StopReceive();
+    fail(text);
+  });
   EXPECT_EQ(errors.size(), 1u);
   errors.clear();
   client.StartReceive("127.0.0.1", 9, keep, fail);

@@ -90,6 +90,19 @@ TEST_F(GameNetHandlerTest, LeadsAStrangerToTheMakingOfAnAvatar) {
   EXPECT_EQ(server->Received<CS_PacketBinFileReq>().size(), 2u);
 }
 
+TEST_F(GameNetHandlerTest, AnAddressWithoutAPortLeadsNowhere) {
+  ClientConfigs::Instance().server_ports.clear();
+  Script::Run("Connection.Open(function(connected) outcome = tostring(connected) end)", "test");
+  EXPECT_TRUE(Soon([] { return Script::Global("outcome").To<std::string>() == "false"; }));
+}
+
+TEST_F(GameNetHandlerTest, KeepsTheOldKeyWhenTheNewOneIsTooLong) {
+  server->Replace<CS_PacketLoginKeyReq>([](Session& session, const auto&) {
+    session.Send<CS_PacketLoginKeyRes>([](auto& answer) { answer.key = {1, 2, 3, 4, 5, 6, 7, 8, 9}; });
+  });
+  EnterAsGuest();
+}
+
 TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
   server->Replace<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
     session.Send<CS_PacketBinFileVerRes>([](auto& answer) { answer.configtype = {13}; });
