@@ -1,5 +1,6 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/world/stick.hpp"
+#include "client/world/user_name_board.hpp"
 #include "engine/base/random.hpp"
 #include "tests/client/world/game.hpp"
 
@@ -82,4 +83,23 @@ TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
   EXPECT_LT(glm::distance(camera.node->Position() - role->GetPosition(), before), 1e-3f);
   DestroyNow(role->node);  // whom it followed is gone
   Town::Frames(2);
+}
+
+TEST(WorldScenes, OfNamesOverEachOtherTheNearestStays) {
+  SignedIn game;
+  game.Enter("Community");
+  Role* near = Town::Stand(Town::Someone(2, "Theo", Gender::Boy));
+  Role* far = Town::Stand(Town::Someone(3, "Zola", Gender::Girl));
+  Node* eye = Camera::Main()->node;
+  auto alphas = [&](float aside) {  // of both names, the farther avatar being so far beside the nearer one
+    near->SetPosition(eye->Position() + eye->Forward() * 8.0f);
+    far->SetPosition(eye->Position() + eye->Forward() * 8.2f + eye->Right() * aside);
+    game.player.Seconds(0.5);
+    return std::pair(near->NameBoard()->panel->GetAlpha(), far->NameBoard()->panel->GetAlpha());
+  };
+  for (Role* role : {far, near}) role->ShowName(true, false);
+  EXPECT_EQ(alphas(0), std::pair(1.0f, 0.0f));
+  EXPECT_EQ(alphas(3), std::pair(1.0f, 1.0f));
+  far->NameBoard()->OnCombo(7, true);  // news of a match are always seen
+  EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
 }
