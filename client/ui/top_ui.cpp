@@ -23,8 +23,6 @@ METHODS(TopUI, Camera);
 int TopUI::BannerCount, TopUI::BannerId, TopUI::BannerType, TopUI::RollTimes, TopUI::BanerVipLv;
 
 namespace {
-constexpr float kTipSeconds = 0.5f;
-
 // Parts of the overlay that are windows of their own.
 constexpr std::pair<TopName, const char*> kBoards[] = {
     {TopName::Chat, "SmallChatBoard"},
@@ -117,16 +115,6 @@ void TopUI::ShowTip(std::string message, float duration, MethodCallback1 callbac
 void TopUI::ShowTip(int languageId, float duration, MethodCallback1 callback) {
   SCRIPTED(TopUI, ShowTip, languageId, duration, callback);
   ShowTip(Helper::GetLanguage(languageId), duration, callback);
-}
-
-void TopUI::ShowTip(std::string message) {
-  SCRIPTED(TopUI, ShowTip, message);
-  ShowTip(message, kTipSeconds);
-}
-
-void TopUI::ShowTip(int languageId) {
-  SCRIPTED(TopUI, ShowTip, languageId);
-  ShowTip(languageId, kTipSeconds);
 }
 
 void TopUI::HideTip() {

@@ -39,10 +39,8 @@ class TopUI : public LuaBehaviour {
   void HideAll();
 
   // A short notice that rises above everything; `duration` is how long it rests.
-  void ShowTip(std::string message, float duration, MethodCallback1 callback = nullptr);
-  void ShowTip(int languageId, float duration, MethodCallback1 callback = nullptr);
-  void ShowTip(std::string message);
-  void ShowTip(int languageId);
+  void ShowTip(std::string message, float duration = 0.5f, MethodCallback1 callback = nullptr);
+  void ShowTip(int languageId, float duration = 0.5f, MethodCallback1 callback = nullptr);
   void HideTip();
 
   void HideHorseLamp();

@@ -8,6 +8,6 @@ end
 
 function Helper.CheckServerErrorCode_Int(code)
   local name = GetGameEnumName('ret_error_code', code)
-  TopUI.Instance:ShowTip(ResultCodes.texts[name] or string.format(Helper.GetLanguage 'unknown_result', code))
+  TopUI.Instance:ShowTip(ResultCodes.texts[name] or string.format(Helper.GetLanguage 'unknown_result', code), 0.5, nil)
   return false
 end

@@ -3,7 +3,7 @@
 WindowGallery = class(WindowScript)
 
 local function open(name, ...) return Qm.UIManager.OpenWindow(name, { ... }) end
-local function tip(text) TopUI.Instance:ShowTip(text) end
+local function tip(text) TopUI.Instance:ShowTip(text, 0.5, nil) end
 local function answered(yes) tip(yes and 'Yes!' or 'Not now') end
 
 local boxes = {}

@@ -66,7 +66,7 @@ TEST_F(Overlay, WindowsAndTipsAreHeard) {
   Wait(0.4);
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Wait(0.4);
-  Script::Run("TopUI.Instance:ShowTip 'Hello again'", "test");
+  TopUI::Instance().ShowTip("Hello again");
   Frame(2);
   EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2000 2005 ");
 }
