@@ -182,12 +182,18 @@ void SpriteAnimation::Rewind() {
   playing = true;
   Show();
 }
+void SpriteAnimation::Play() {
+  once = false;
+  if (!playing && frame == (step > 0 ? Frames() - 1 : 0)) return Rewind();
+  playing = true;
+}
 void SpriteAnimation::PlayOnce() {
-  loop = false;
+  once = true;
   step = 1;
   Rewind();
 }
 void SpriteAnimation::PlayReverse() {
+  once = false;
   step = -1;
   Rewind();
 }
@@ -208,7 +214,7 @@ void SpriteAnimation::Update() {
   waited -= static_cast<float>(steps) * length;
   int next = frame + steps * step, count = Frames();
   if (next < 0 || next >= count) {
-    if (loop)
+    if (loop && !once)
       next = ((next % count) + count) % count;
     else
       next = std::clamp(next, 0, count - 1), playing = false;

@@ -50,8 +50,8 @@ class SpriteAnimation : public Component {
   int Frames() const { return static_cast<int>(names.size()); }
   void SetPrefix(const std::string& value) { prefix = value, Rebuild(); }
   void Rebuild();
-  void Play() { playing = true; }
-  void PlayOnce();  // from the start
+  void Play();      // on from where it is, from the start when it has ended
+  void PlayOnce();  // from the start, whatever `loop` says
   void PlayReverse();
   void Pause() { playing = false; }
   void Rewind();  // to the first picture, playing
@@ -64,5 +64,5 @@ class SpriteAnimation : public Component {
   std::vector<std::string> names;
   int frame = 0, step = 1;
   float waited = 0;
-  bool playing = true;
+  bool playing = true, once = false;
 };

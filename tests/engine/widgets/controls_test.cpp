@@ -55,6 +55,25 @@ TEST_F(Controls, AValueWrittenInItsHandlerSettles) {
   EXPECT_EQ(bar->Value(), 0.5f);
 }
 
+TEST_F(Controls, PicturesRunOnceAndThenRoundAgain) {
+  auto atlas = std::make_shared<Atlas>();
+  for (const char* name : {"step_10", "step_1", "step_2", "stop"})
+    atlas->Add({.name = name, .width = 8, .height = 8});
+  auto* sprite = Make<Sprite>(camera, "dancer", {0, 0}, 8, 8);
+  sprite->SetAtlas(atlas);
+  auto* frames = sprite->node->Add<SpriteAnimation>();
+  frames->framesPerSecond = 10;
+  frames->SetPrefix("step_");
+  frames->PlayOnce();
+  World::Frame(0.55);
+  EXPECT_EQ(sprite->SpriteName(), "step_10");
+  EXPECT_FALSE(frames->IsPlaying());
+  frames->Play();
+  EXPECT_EQ(sprite->SpriteName(), "step_1");
+  World::Frame(0.45);
+  EXPECT_EQ(sprite->SpriteName(), "step_2") << "once round";
+}
+
 TEST_F(Controls, ASliderGoesWhereTheFingerIs) {
   auto* slider = Make<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
   Frame();
