@@ -1,6 +1,7 @@
 -- A new level: [level, heart gifts or none, gold won].
 
 local kStamina, kGold = 700005, 700001
+local kBetween = 120 -- from the middle of a reward to that of the next
 
 function RoleLevelUpWindow:OnOpen(pars)
   local level = pars[1] or 1
@@ -13,6 +14,8 @@ function RoleLevelUpWindow:OnOpen(pars)
     local reward, path = rewards[i], 'Board/Reward' .. i - 1
     self:GetChild(path):SetActive(reward ~= nil)
     if reward then
+      local place = self:GetChild(path).localPosition
+      self:GetChild(path):SetLocalPosition(Vector3((i - (#rewards + 1) / 2) * kBetween, place.y, place.z))
       Choices.Picture(self:GetChildComponentLua('Image', path .. '/Icon'), ItemDataManager.Instance:GetItem(reward[1]).Avatar)
       self:GetChildComponentLua('Label', path .. '/Count').text = tostring(reward[2])
       Listener.Get(self:GetChild(path)):SetClick(steps[i])
