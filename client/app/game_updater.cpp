@@ -106,11 +106,15 @@ Routine GameUpdater::DonloadChargeAd() {
     }
     std::string file = DirContainer::Instance().photo() + "/" + image;
     if (!date.empty() && Settings::GetText(key) == date && Files::Exists(file)) continue;
-    auto picture = HttpCall::Start(HttpRequest::Get(address.substr(0, address.rfind('/') + 1) + image), file);
+    std::string beside = file + ".new";  // the old picture stays until the new one is whole
+    auto picture =
+        HttpCall::Start(HttpRequest::Get(address.substr(0, address.rfind('/') + 1) + image), beside);
     co_await picture->Wait();
-    if (picture->Error().empty())
-      Settings::SetText(key, date);
-    else
+    if (!picture->Error().empty()) {
       failed(picture->Error());
+      continue;
+    }
+    Files::Rename(beside, file);
+    Settings::SetText(key, date);
   }
 }

@@ -2,6 +2,6 @@
 require 'Lua.All'
 
 function StartLuaGame()
-  Qm.UIManager.OpenWindow('LaunchWindow', {})
+  assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   SoundController.PlayIfSilent()
 end
