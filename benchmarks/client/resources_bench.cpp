@@ -63,21 +63,23 @@ double AgainstCurl(int count, std::size_t size, int connections) {
   std::string command = "curl -s --no-progress-meter --create-dirs --parallel --parallel-max " +
                         std::to_string(connections) + " -K " + (place.folder / "list").string();
   auto fetchWithCurl = [&] {
-    fs::remove_all(place.folder / "got");
-    fs::create_directories(place.folder / "got");
     if (std::system(command.c_str())) throw std::runtime_error("curl failed");
   };
   Qm::Downloader::maxDownloadCnt = connections;
   auto fetch = [&] {
-    fs::remove_all(place.folder / "own");
-    for (auto& file : files) Files::MakeFolder(fs::path(file->savePath).parent_path().string());
     bool done = false;
     Qm::Downloader::DownloadFiles(files, [&](Value) { done = true; });
     Place::Until(done);
   };
   double curl = 1e9, own = 1e9;  // taken in turns, so that both see the same machine
-  for (int i = 0; i < 7; ++i)
+  for (int i = 0; i < 7; ++i) {
+    for (auto* folder : {"got", "own"}) {  // deleting takes a disk longer than the transfers
+      fs::remove_all(place.folder / folder);
+      fs::copy(place.folder / "served", place.folder / folder,
+               fs::copy_options::recursive | fs::copy_options::directories_only);
+    }
     curl = std::min(curl, SecondsOf(fetchWithCurl, 1)), own = std::min(own, SecondsOf(fetch, 1));
+  }
   for (auto& file : files)
     if (!Files::Exists(file->savePath)) throw std::runtime_error("files are missing");
   Qm::Downloader::maxDownloadCnt = 5;
