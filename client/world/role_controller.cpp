@@ -171,6 +171,7 @@ void RoleController::SetRange(Vector2 rangeX, Vector2 rangeZ) {
 void RoleController::CheckRangeZ() {
   SCRIPTED(RoleController, CheckRangeZ);
   Vector3 place = node->Position();
+  ranged = false;
   if (limitX) {
     ranged = place.x < limitX->x || place.x > limitX->y;
     place.x = std::clamp(place.x, limitX->x, std::max(limitX->x, limitX->y));

@@ -40,11 +40,15 @@ function BagWindow:OnDestroy()
   LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, self.hear)
 end
 
+local function pose()
+  local camera = CameraControl.Instance
+  return { place = camera.node:Position(), angles = camera.node:Angles(), near = camera:MainCamera().nearClip }
+end
+
 function BagWindow:OnOpen()
   TopUI.Instance:HideAll()
   People.StepAside(true)
-  local camera = CameraControl.Instance
-  self.home = { place = camera.node:Position(), angles = camera.node:Angles(), near = camera:MainCamera().nearClip }
+  self.home = self.to and self.home or pose()
   local me = RoleManager.Instance:Self()
   if me then
     if me.isMoving or me:Controller().mMoving then me:EndMoving() end
@@ -56,8 +60,7 @@ function BagWindow:OnOpen()
 end
 
 function BagWindow:Approach(me)
-  local camera = CameraControl.Instance
-  self.from = { place = camera.node:Position(), angles = camera.node:Angles(), near = camera:MainCamera().nearClip }
+  self.from = pose()
   local ahead, place, rides = self.ahead, me.node:Position(), me:MountID() ~= 0
   local distance = rides and kRideDistance or kDistance
   local aside = kWindowShare * distance / kDistance
@@ -76,6 +79,7 @@ function BagWindow:OnClose()
     self.from = self.home
     self:Look(0)
   end
+  self.to = nil
   People.StepAside(false)
 end
 
@@ -94,7 +98,7 @@ function BagWindow:Look(share)
 end
 
 function BagWindow:OnUpdate(seconds)
-  if self.share >= 1 then return true end
+  if not self.to or self.share >= 1 then return true end
   self.share = math.min(1, self.share + seconds * 2)
   self:Look(self.share)
   return false
@@ -132,7 +136,7 @@ function BagWindow:Answer(answer)
   data.Avatar[item.Site + 1] = code
   if me then
     me:ChangePart(item.Site, code)
-    if item.Type == 13 then self:Approach(me) end
+    if item.Type == 13 and self.to then self:Approach(me) end  -- unless the bag has been closed meanwhile
   end
   self.things:Mark()
 end

@@ -81,6 +81,18 @@ TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
   EXPECT_EQ(walker->node->Position(), stopped);
 }
 
+TEST_F(WorldAvatar, ARangeHoldsAndForgets) {
+  RoleController* walker = Town::Stand(Town::Someone(1, "Mika", Gender::Girl))->Controller();
+  walker->SetRange({3, 3}, {-5, 5});  // along z only
+  auto checked = [&](Vector3 place) {
+    walker->node->SetPosition(place);
+    walker->CheckRangeZ();
+    return std::pair(walker->node->Position(), walker->Ranged());
+  };
+  EXPECT_EQ(checked({9, 0, 7}), std::pair(Vector3(9, 0, 5), true));
+  EXPECT_EQ(checked({9, 0, 4}), std::pair(Vector3(9, 0, 4), false));
+}
+
 TEST_F(WorldAvatar, AnythingMayInterruptAnything) {
   auto data = Town::Someone(1, "Mika", Gender::Girl);
   Role* role = Town::Stand(data);
