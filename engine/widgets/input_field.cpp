@@ -25,14 +25,17 @@ void InputField::Wake() {
 
 void InputField::Start() { Show(); }
 
-void InputField::SetValue(const std::string& text) {
-  std::string next = characterLimit > 0 ? Cut(text, 0, static_cast<std::size_t>(characterLimit)) : text;
+std::string InputField::Allowed(std::string text) const {
   if (kind == InputKind::Number)
-    std::erase_if(next, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
-  if (!multiline) next = Replace(Replace(std::move(next), "\r", ""), "\n", " ");
+    std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
+  return multiline ? text : Replace(Replace(std::move(text), "\r", ""), "\n", " ");
+}
+
+void InputField::SetValue(const std::string& text) {
+  std::string next = Allowed(text);
+  if (characterLimit > 0) next = Cut(next, 0, static_cast<std::size_t>(characterLimit));
   if (next == value) return;
   value = std::move(next);
-  caret = std::min(caret, static_cast<int>(Units(value)));
   if (!HasFocus()) caret = static_cast<int>(Units(value));
   Show();
   Ref<InputField> self = this;
@@ -70,7 +73,6 @@ void InputField::OnPress(bool down) {
   auto* camera = InterfaceCamera::Current();
   if (!touch || !camera || !label || value.empty()) return;
   caret = firstShown + label->PlaceAt(camera->GetCamera()->ScreenToWorld(Vector3(touch->position, 0)));
-  caret = std::clamp(caret, 0, static_cast<int>(Units(value)));
   Show();
 }
 
@@ -80,7 +82,7 @@ void InputField::Write(std::string_view typed) {
   std::size_t room = characterLimit > 0 ? static_cast<std::size_t>(characterLimit) -
                                               std::min(before, static_cast<std::size_t>(characterLimit))
                                         : typed.size();
-  std::string part = Cut(typed, 0, room);
+  std::string part = Cut(Allowed(std::string(typed)), 0, room);
   caret += static_cast<int>(Units(part));
   SetValue(Cut(value, 0, at) + part + Cut(value, at));
 }
@@ -144,6 +146,8 @@ void InputField::Update() {
 }
 
 void InputField::Show() {
+  // The caret never stands within a character.
+  caret = static_cast<int>(Units(Cut(value, 0, static_cast<std::size_t>(caret))));
   if (!label) return;
   bool writing = HasFocus(), empty = value.empty();
   std::string shown = value;

@@ -38,6 +38,7 @@ class InputField : public Component {
 
  private:
   REFLECTED(InputField);
+  std::string Allowed(std::string text) const;  // without what its kind does not take
   void Write(std::string_view typed);
   void Show();
   std::string value, placeholder;

@@ -126,6 +126,16 @@ TEST_F(Controls, WhatIsTypedEndsAtTheLimit) {
   press(Key::Return);
   EXPECT_EQ(submits, 1);
   EXPECT_FALSE(field->HasFocus());
+
+  field->SetCharacterLimit(0);
+  field->kind = InputKind::Number;
+  field->SetValue("12");
+  Tap({0, 0});
+  press(Key::Home);
+  type("x");
+  type("3");
+  EXPECT_EQ(field->Value(), "312") << "what is not taken moves nothing";
+  press(Key::Return);
   field->SetValue("");
   EXPECT_EQ(label->Text(), "Your name");
 }
