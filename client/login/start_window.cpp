@@ -87,6 +87,8 @@ void StartWindow::OnStart() {
     default:
       break;
   }
+  Settings::SetInt("SERVERID", server);
+  if (!session.CheckIsConnect()) return;  // the new connection leads on into this server
   AllowStart(false);
   session.EnterGameReq(server);
 }

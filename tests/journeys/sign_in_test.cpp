@@ -154,6 +154,18 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
   player.WaitFor("FirstWindow");
 }
 
+TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {
+  server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
+  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+  player.Tap("LoginWindow/Board/SignIn");
+  player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
+  server->CutLines();
+  player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
+  player.Tap("FirstWindow/Start");
+  MakesAnAvatar();
+}
+
 TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
   server->Replace<CS_PacketLoginAutoRegisterReq>(
       [](Session& session, const auto&) { session.SendRaw("\x40"); });
