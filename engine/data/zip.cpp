@@ -195,17 +195,17 @@ ZipArchive::ZipArchive(std::shared_ptr<Bytes> source) : bytes(std::move(source))
   unz_global_info64 about{};
   unzGetGlobalInfo64(opened->file, &about);
   if (about.number_entry == 0) return;
+  std::string longest(65536, '\0');  // as long as a name can be
   int result = unzGoToFirstFile(opened->file);
   for (std::uint64_t i = 0; i < about.number_entry && result == UNZ_OK;
        ++i, result = unzGoToNextFile(opened->file)) {
     unz_file_info64 info{};
-    std::string name(65536, '\0');
     unz64_file_pos place{};
-    if (unzGetCurrentFileInfo64(opened->file, &info, name.data(), name.size(), nullptr, 0, nullptr, 0) !=
-            UNZ_OK ||
+    if (unzGetCurrentFileInfo64(opened->file, &info, longest.data(), longest.size(), nullptr, 0, nullptr,
+                                0) != UNZ_OK ||
         unzGetFilePos64(opened->file, &place) != UNZ_OK)
       break;
-    name.resize(info.size_filename);
+    std::string name(longest, 0, info.size_filename);
     bool isFolder = name.ends_with('/') || name.ends_with('\\');
     if (!isFolder) keys.emplace(Key(name), entries.size());
     entries.push_back({std::move(name), info.uncompressed_size, isFolder, info.compression_method == 0});

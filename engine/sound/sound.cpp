@@ -52,7 +52,7 @@ struct Voice::State {
   int appliedChanges = 0;  // of the mixer's parameters
   std::deque<Piece> pieces;
   HighPass filters[2];
-  float tunedTo = 0;
+  std::pair<float, float> tunedTo;  // hertz and resonance
   std::unique_ptr<PitchShifter> shifter;
   int shifterSize = 0, shifterOverlap = 0;
 
@@ -267,7 +267,7 @@ bool Voice::State::Fill(float* samples, int count) {
   if (ReadStereo(next, count, samples) == 0) return false;
   if (how.group && how.group->isVoice) ShiftPitch(samples, count);
   if (how.highPass > 0) {
-    if (std::exchange(tunedTo, how.highPass) != how.highPass)
+    if (std::pair wanted(how.highPass, how.resonance); std::exchange(tunedTo, wanted) != wanted)
       for (auto& filter : filters) filter.Tune(how.highPass, how.resonance, clip->Rate());
     for (int i = 0; i < 2 * count; ++i) samples[i] = filters[i & 1].Next(samples[i]);
   }
@@ -443,7 +443,7 @@ double Voice::Position() const {
   double played = static_cast<double>(state->played), frames = state->clip->Frames();
   if (state->isPlaying) played = std::max(0.0, played - Ahead(lib) * state->clip->Rate());
   double position = state->start + played;
-  return position <= frames ? position : std::fmod(position, frames);
+  return position <= frames || frames == 0 ? position : std::fmod(position, frames);  // 0: not known yet
 }
 
 bool Sound::Open() {

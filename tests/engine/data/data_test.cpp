@@ -71,6 +71,7 @@ TEST(Zip, ReadsInMemoryFromAFileAndInPlace) {
   for (auto& archive : {ZipArchive::FromMemory(bytes), ZipArchive::Open(path)}) {
     ASSERT_EQ(archive->Entries().size(), 3u);
     EXPECT_TRUE(archive->Entries()[1].isFolder);
+    EXPECT_LT(archive->Entries()[2].name.capacity(), 100u) << "an archive may have very many names";
     EXPECT_EQ(archive->Read("scripts/main.lua"), data);
     EXPECT_EQ(archive->Read("nothing"), std::nullopt);
     std::size_t song = archive->Find("music/1.mp3").value();

@@ -92,6 +92,13 @@ TEST_F(SoundTest, KnowsItsPlaceToTheSample) {
   EXPECT_EQ(source->Frame(), kRate);
 }
 
+TEST_F(SoundTest, APlaceMayBeSetBeforeTheClipHasCome) {
+  source->clip = AudioClip::FromAddress("file:///nothing.mp3");
+  source->Play();
+  source->SetFrame(500);
+  EXPECT_EQ(source->Frame(), 500);
+}
+
 TEST_F(SoundTest, MovesOnWithTheWorldsFrames) {
   source->clip = Counted(kRate);
   source->Play();
