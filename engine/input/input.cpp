@@ -5,6 +5,9 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 
+RECORD(Input);
+METHODS(Input, TouchCount, MouseDown, MouseUp, MouseHeld, MousePosition, KeyDown, KeyHeld, AnyKeyDown);
+
 namespace {
 
 constexpr int kKeyFinger = 1000;  // fingers that keys stand for begin here

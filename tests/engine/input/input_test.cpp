@@ -1,4 +1,5 @@
 #include "engine/input/input.hpp"
+#include "engine/script/script.hpp"
 
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
@@ -87,6 +88,9 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   key(SDL_KEYDOWN, SDLK_AC_BACK);
   World::Frame(0.1);
   EXPECT_TRUE(Input::KeyDown(Key::Escape)) << "a phone's back key";
+  Script::Start([](std::string_view) { return std::nullopt; });
+  EXPECT_TRUE(Script::Run("return Input.KeyDown(Key.Escape)", "test").To<bool>());
+  Script::Stop();
   ASSERT_EQ(Input::TouchCount(), 2);
   EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
   key(SDL_KEYDOWN, SDLK_d, 1);  // the keyboard repeats it
