@@ -56,6 +56,7 @@ void Connect() {
     if (Scene* first = World::FindScene("Game"))
       for (Node* node : std::vector(first->Roots())) World::Keep(node);
     MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
+    DirContainer::Instance().clear();
   };
   Game::steps.chooseFont = GameFonts::Choose;  // for each language that scripts set
 }

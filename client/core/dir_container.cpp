@@ -5,7 +5,7 @@
 #include "engine/device/files.hpp"
 
 CLASS(DirContainer, LuaObjectBase);
-METHODS(DirContainer, cache, photo, museum, chat, cfg);
+METHODS(DirContainer, cache, photo, museum, chat, cfg, clear);
 
 std::string DirContainer::Made(const char* name) {
   std::string path = Files::Join(Device::persistentPath, name);
@@ -18,3 +18,6 @@ std::string DirContainer::photo() { return Made("photos"); }
 std::string DirContainer::museum() { return Made("museum"); }
 std::string DirContainer::chat() { return Made("ChatLog"); }
 std::string DirContainer::cfg() { return Made("cfg"); }
+void DirContainer::clear() {
+  for (auto& name : Files::List(cache())) Files::Delete(Files::Join(cache(), name));
+}

@@ -9,6 +9,7 @@ class DirContainer : public Singleton<DirContainer> {
   std::string museum();
   std::string chat();
   std::string cfg();
+  void clear();  // the cache holds temporary files, of one run each; folders in it stay
 
  private:
   static std::string Made(const char* name);

@@ -150,6 +150,8 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   EXPECT_GT(DataManager::Instance()._throneDatas->Count(), 0);
   Stop();
 
+  const std::string voice = (folder / "home/cachefile/voice.mp3").string();
+  Files::Write(voice, "of the last run");
   assets[kNews] = "new files";
   assets["UI/LD/Install/Big.txt"] = std::string(3000000, 'x');
   ChangeTheTables();
@@ -161,6 +163,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   player.Shot("downloads");
   server.faults.bytesPerSecond = 0;
   SignsIn();
+  EXPECT_FALSE(Files::Exists(voice));
   EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0) << "the new tables count at once";
   Stop();
 
