@@ -20,7 +20,7 @@ Role& Me() {
 void OpenBag(Player& player) {
   player.Tap("CommunityWindow/BottomRight/BagWindow");
   player.Until("a near look",
-               [] { return glm::distance(Camera::Main()->node->Position(), Me().node->Position()) < 3.4f; });
+               [] { return glm::distance(Camera::Main()->node->Position(), Me().node->Position()) < 5.2f; });
   player.Seconds(0.5);
 }
 

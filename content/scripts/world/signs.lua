@@ -1,4 +1,4 @@
--- The names over the buildings. They lie in the interface, so that they stay readable, and go along with the camera.
+-- The names over the buildings. They lie in the interface, so that they stay readable, and go high with the camera.
 
 Signs = { all = {} }
 
@@ -19,14 +19,17 @@ local function covers()
 end
 
 local function giveWay(sign, covered)
-  local at, moved = sign.node.localPosition, 0
-  for _, cover in ipairs(covered) do
-    local inward = cover.y > 0 and -1 or 1
-    local depth = cover.height + kHalfHeight - (at.y + moved - cover.y) * inward
-    if math.abs(at.x - cover.x) < cover.width + sign.width / 2 and depth > 0 then moved = moved + depth * inward end
+  local at, x, y = sign.node.localPosition, 0, 0
+  for _, cover in ipairs(covered) do  -- towards the middle, by the shorter way
+    local inX, inY = cover.x > 0 and -1 or 1, cover.y > 0 and -1 or 1
+    local wide = cover.width + sign.width / 2 - (at.x + x - cover.x) * inX
+    local high = cover.height + kHalfHeight - (at.y + y - cover.y) * inY
+    if wide > 0 and high > 0 then
+      if wide < high then x = x + wide * inX else y = y + high * inY end
+    end
   end
-  sign.node:SetLocalPosition(Vector3(at.x, at.y + moved, at.z))
-  local alpha = math.max(0, math.min(1, (kGivesWay - math.abs(moved)) / 10))
+  sign.node:SetLocalPosition(Vector3(at.x + x, at.y + y, at.z))
+  local alpha = math.max(0, math.min(1, (kGivesWay - math.abs(x) - math.abs(y)) / 10))
   sign.panel:SetAlpha(alpha)
   if alpha == 0 then sign.node:SetActive(false) end
 end
