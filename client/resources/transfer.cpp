@@ -71,6 +71,7 @@ std::shared_ptr<HttpLine> HttpLines::Take() {
 }
 
 std::unique_ptr<HttpStream> Transfer::Open(HttpRequest request) {
+  if (!request.range) request.readSeconds = 10;  // parts of large files may pause for longer
   auto stream = std::make_unique<HttpStream>(std::move(request));
   std::lock_guard lock(mutex);
   if (aborted) throw HttpError("the transfer was aborted");
