@@ -40,6 +40,7 @@ TEST(Data, Base64GoesBothWays) {
   }
   EXPECT_EQ(FromBase64("Zm\r\n9v"), "foo");
   for (auto* bad : {"Zg", "Zg=a", "Z===", "Zm9*"}) EXPECT_THROW(FromBase64(bad), std::runtime_error) << bad;
+  ReadMutated(ToBase64(Prose(300)), [](const std::string& bad) { FromBase64(bad); });
 }
 
 TEST(Lzma, FramesWhatTheGameReads) {

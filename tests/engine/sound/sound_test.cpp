@@ -262,6 +262,8 @@ TEST_F(SoundTest, VoicesArePitchedAndEchoWhileTheyPlay) {
   EXPECT_GT(tail(), dry + 1);
   EXPECT_FALSE(mixer.SetFloat("reverb_nothing", 1));
   EXPECT_THROW(AudioMixer("group a wide"), std::runtime_error);
+  ReadMutated(ReadFile("content/sounds/AudioMixer.mixer"),
+              [](const std::string& bad) { AudioMixer damaged(bad); });
 }
 
 TEST_F(SoundTest, AHighPassTakesTheRumbleAway) {
