@@ -90,6 +90,9 @@ const Handlers kPlayers{
     }),
 
     On<CS_PacketModifyUserReq>([](Session& player, const auto& request) {
+      if (!Players::Has(*player.account))
+        return player.Send<CS_PacketModifyUserRes>(
+            [](auto& answer) { answer.res = ret_error_code::ERROR_OPERATE_FAILED; });
       Json character = player.account->data["character"];
       character.Set("icon", request.icon);
       character.Set("birthday", request.birthday);
@@ -106,7 +109,8 @@ const Handlers kPlayers{
     }),
     On<CS_PacketIntroUpdateReq>([](Session& player, const auto& request) {
       auto guides = Numbers(player.account->data["guides"]);
-      guides.push_back(request.intro);
+      if (std::find(guides.begin(), guides.end(), request.intro) == guides.end())
+        guides.push_back(request.intro);
       player.account->data.Set("guides", ToJson(guides));
       player.server.accounts.Save();
       player.Send<CS_PacketIntroUpdateRes>();

@@ -29,5 +29,8 @@ bool Room::RoleHasWing(int userSn) {
 
 std::vector<int> Room::GetShowingRoleIds() {
   SCRIPTED(Room, GetShowingRoleIds);
-  return {};
+  std::vector<int> ids;
+  for (auto& role : _roles)
+    if (role && role->Data() && role->node->IsActive()) ids.push_back(role->Data()->ID);
+  return ids;
 }

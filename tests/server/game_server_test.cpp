@@ -233,6 +233,8 @@ TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
            })
         ->res;
   };
+  EXPECT_NE((Ask<CS_PacketModifyUserRes, CS_PacketModifyUserReq>()->res), ret_error_code::ERROR_NONE)
+      << "there is nobody to change yet";
   for (auto* nick : {"", "   ", "[ff0000]Red", "a\nb", "far too long a name for a badge"})
     EXPECT_EQ(create(nick), ret_error_code::ERROR_ITEM_CHANGE_NICK_INVALID) << nick;
   EXPECT_EQ(create("Juno"), ret_error_code::ERROR_NONE);

@@ -53,6 +53,7 @@ function LaunchWindow:OnInit()
   self.emblem = self.window:GetChild('Progress/Bar/Emblem')
   self.window:GetChildComponentLua('Button', 'Repair'):SetClick(function() self:AskForRepair() end)
   self:Label('Repair/Face/Label').text = text 'launch_repair'
+  self:Label('Version').text = text('launch_version', string.format('%.1f', Common.ResourceManager.CodeVersion))
 end
 
 function LaunchWindow:OnOpen()

@@ -14,6 +14,7 @@ Texts.Add('en', {
   launch_left = '{0} left',
   launch_speed = '{0} left, {1}/s',
   launch_version = 'Version {0}',
+  launch_version = 'Version {0}',
   launch_repair = 'Repair',
   launch_repair_ask = 'Something looks wrong? The game checks all its files and fetches what is broken.',
   launch_title_new = 'New tonight',

@@ -1,4 +1,5 @@
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/room/room.hpp"
 #include "client/world/mount.hpp"
 #include "client/world/name_board_controller.hpp"
 #include "client/world/walk_ground.hpp"
@@ -38,6 +39,15 @@ TEST_F(WorldAvatar, HostileRecordsWearTheirDefaults) {
   EXPECT_EQ(Worn(a), Worn(b));
   EXPECT_EQ(Worn(a), Worn(c));
   EXPECT_FALSE(b->mMount);
+}
+
+TEST_F(WorldAvatar, ARoomNamesThoseWhoAreShown) {
+  Room room;
+  room._roles[1] = Town::Stand(Town::Someone(5, "Mika", Gender::Girl));
+  room._roles[4] = Town::Stand(Town::Someone(7, "Noor", Gender::Girl));
+  EXPECT_EQ(room.GetShowingRoleIds(), std::vector({5, 7}));
+  room._roles[1]->node->SetActive(false);
+  EXPECT_EQ(room.GetShowingRoleIds(), std::vector({7}));
 }
 
 TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
