@@ -1,4 +1,4 @@
-# Sourced by ./play, ./check and ./bench: installs what is missing and sets the compiler cache up.
+# Sourced by ./play, ./check and ./bench: installs what is missing.
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 cd "$root"
 
@@ -20,10 +20,6 @@ if [ ${#missing[@]} -gt 0 ]; then
   { $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"; } >/tmp/install.log 2>&1 \
     || { tail -n 20 /tmp/install.log; fail "The packages could not be installed; /tmp/install.log tells why."; }
 fi
-
-# Work trees side by side share one cache.
-export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$(dirname "$root")} CCACHE_NOHASHDIR=1
-export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
 
 build() {  # build PRESET TARGET...
   local preset=$1; shift
