@@ -15,8 +15,8 @@ struct Bench {
   static bool Add(std::string name, std::string unit, double (*run)());
 };
 
-#define BENCH(name, unit)                                                  \
-  static double Measure_##name();                                          \
+#define BENCH(name, unit)                                                   \
+  static double Measure_##name();                                           \
   static const bool name##_added = Bench::Add(#name, unit, Measure_##name); \
   static double Measure_##name()
 

@@ -1,7 +1,8 @@
 floor(client FOLDERS client)
 floor(serving FOLDERS server)
-floor(building FOLDERS tools)
-foreach(floor client serving building)
+floor(building FOLDERS tools/art tools/build tools/bundles tools/gallery tools/models tools/scripts tools/tables tools/world)
+floor(journey FOLDERS tools/journey)
+foreach(floor client serving building journey)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
 
@@ -11,7 +12,7 @@ set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INC
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib)
-program(client_tests FLOORS engine client serving building client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
+program(client_tests FLOORS engine client serving building journey client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
   protobuf) # judges our messages
 foreach(tests engine_test_sources client_test_sources)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
@@ -26,7 +27,7 @@ foreach(tests engine_tests client_tests)
   foreach(part RANGE ${last})
     add_test(NAME ${tests}_${part} COMMAND ${tests} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     set_tests_properties(${tests}_${part} PROPERTIES TIMEOUT 600
-      ENVIRONMENT "GTEST_TOTAL_SHARDS=${cores};GTEST_SHARD_INDEX=${part};ASAN_OPTIONS=detect_leaks=0")
+      ENVIRONMENT "GTEST_TOTAL_SHARDS=${cores};GTEST_SHARD_INDEX=${part};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt")
   endforeach()
 endforeach()
 
@@ -52,7 +53,7 @@ include(cmake/protocol.cmake)
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
 
-program(game FLOORS engine client building SOURCES tools/game/main.cpp)
+program(game FLOORS engine client journey SOURCES tools/game/main.cpp)
 program(wardrobe FLOORS engine client SOURCES tools/wardrobe/main.cpp)
 target_precompile_headers(game REUSE_FROM engine)
 target_precompile_headers(wardrobe REUSE_FROM engine)

@@ -9,7 +9,8 @@ namespace {
 
 // The game's own tables and scripts, built into a folder of their own.
 struct BuiltTables {
-  const std::filesystem::path folder = std::filesystem::temp_directory_path() / Format("tables_bench_{0}", getpid());
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / Format("tables_bench_{0}", getpid());
   BuiltTables() {
     Build build("content", folder);
     for (auto* step : {"scripts", "tables"}) build.Run(step);

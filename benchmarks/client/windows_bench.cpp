@@ -1,6 +1,6 @@
 #include "benchmarks/bench.hpp"
-#include "client/ui/chat_update_helper.hpp"
-#include "client/ui/table_view.hpp"
+#include "client/ui/lists/chat_update_helper.hpp"
+#include "client/ui/lists/table_view.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"

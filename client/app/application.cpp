@@ -17,9 +17,9 @@
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
-#include "client/ui/message_boxes.hpp"
-#include "client/ui/ui_label.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/ui_label.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -112,6 +112,7 @@ void Application::Run() {
 void Application::Stop() {
   World::Clear();
   Singletons::Clear();
+  HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();
   Sound::Close();

@@ -1,8 +1,8 @@
 #pragma once
 #include <string>
 
-// The whole client in one program: what a phone's system would do around it. The game, the tests and the journeys that
-// play by themselves all run this.
+// The whole client in one program: what a phone's system would do around it. The game, the tests and the
+// journeys that play by themselves all run this.
 class Application {
  public:
   struct Options {

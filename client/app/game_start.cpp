@@ -20,8 +20,10 @@ constexpr int kRestarts = 2, kRestartSeconds = 300;
 
 // These may come before any text of the scripts.
 constexpr const char* kTitle = "The game cannot start";
-constexpr const char* kBroken = "Some of its files are damaged. It can repair itself the next time you open it.";
-constexpr const char* kNoRoom = "It cannot write its files here. Please make some room on this device and open it again.";
+constexpr const char* kBroken =
+    "Some of its files are damaged. It can repair itself the next time you open it.";
+constexpr const char* kNoRoom =
+    "It cannot write its files here. Please make some room on this device and open it again.";
 constexpr const char* kLeave = "Quit";
 constexpr const char* kAgain = "The game has stopped several times in a row. Shall it repair itself?";
 constexpr const char* kRepair = "Quit and repair";
@@ -38,7 +40,9 @@ struct Dialog {  // shown until it is answered
 };
 
 // Resources and scripts, once more from the beginning with each call.
-bool Bring() { return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'"); }
+bool Bring() {
+  return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'");
+}
 
 bool CanWrite() {
   bool written = false;
@@ -83,7 +87,8 @@ Routine GameStart::Steps() {
     if (ready) break;
     if (i == kTries) {
       bool canWrite = CanWrite();
-      co_await Dialog::Ask(canWrite ? kBroken : kNoRoom, canWrite ? kRepair : kLeave, "", std::make_shared<bool>());
+      co_await Dialog::Ask(canWrite ? kBroken : kNoRoom, canWrite ? kRepair : kLeave, "",
+                           std::make_shared<bool>());
       if (canWrite) FixGameClient();
       NativeFunctions::QuiteGame();
       co_return;
@@ -101,7 +106,8 @@ Routine GameStart::Steps() {
 Routine GameStart::GuardAgainstCrashes() {
   int now = static_cast<int>(Time::Utc() / 1000), last = Settings::GetInt("GAME_CLIENT_LAST_START_TIME");
   int since = now - last;  // a clock that was set back counts as no start
-  int restarts = since >= 0 && since <= kRestartSeconds ? Settings::GetInt("GAME_CLIENT_RESTART_TIMES") + 1 : 0;
+  int restarts =
+      since >= 0 && since <= kRestartSeconds ? Settings::GetInt("GAME_CLIENT_RESTART_TIMES") + 1 : 0;
   Settings::SetInt("GAME_CLIENT_LAST_START_TIME", now);
   Settings::SetInt("GAME_CLIENT_RESTART_TIMES", restarts);
   Settings::Save();

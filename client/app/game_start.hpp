@@ -1,8 +1,9 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// The first scene's object: brings up resources and scripts, guards against a crash that repeats itself, loads the
-// main scene and hands over to the scripts. It stays, and runs again when the scripts are restarted.
+// The first scene's object: brings up resources and scripts, guards against a crash that repeats itself,
+// loads the main scene and hands over to the scripts. It stays, and runs again when the scripts are
+// restarted.
 class GameStart : public LuaBehaviour {
  public:
   void Wake() override;

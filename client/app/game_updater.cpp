@@ -9,7 +9,7 @@
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
-#include "client/ui/touch_effects.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/data/json.hpp"

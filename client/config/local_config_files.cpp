@@ -4,7 +4,8 @@
 
 namespace {
 template <class Row, class Table>
-std::vector<std::shared_ptr<Row>> OwnOrPackaged(const std::vector<std::shared_ptr<Row>>& own, const Table& table) {
+std::vector<std::shared_ptr<Row>> OwnOrPackaged(const std::vector<std::shared_ptr<Row>>& own,
+                                                const Table& table) {
   if (!own.empty()) return own;
   std::vector<std::shared_ptr<Row>> rows;
   for (auto row : table->GetUnits()) rows.push_back(row);

@@ -2,7 +2,8 @@
 #include <string>
 #include <vector>
 
-// What was fixed when the package was built. The file "setting.txt" in the package is enciphered with the package key.
+// What was fixed when the package was built. The file "setting.txt" in the package is enciphered with the
+// package key.
 struct ClientBuildSettings {
   bool MiniBuild = false;
   bool SelectIp = false;  // testers may choose the server's address

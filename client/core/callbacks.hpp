@@ -1,6 +1,6 @@
 #pragma once
-// The callback types that the game's classes and scripts share. Two are equal when they name the same method of the
-// same object, or the same script function.
+// The callback types that the game's classes and scripts share. Two are equal when they name the same method
+// of the same object, or the same script function.
 #include "engine/base/callback.hpp"
 
 using MethodCallback1 = Callback<void()>;

@@ -32,7 +32,8 @@ void ClientMsgDispatcher::Unregister(MsgHandle handle, MsgAction action, ClinetM
     std::scoped_lock lock(mutex);
     auto& list = lists[Key(handle, action)];
     if (!list) return;
-    auto found = std::find_if(list->begin(), list->end(), [&](auto& handler) { return handler->callback == callback; });
+    auto found = std::find_if(list->begin(), list->end(),
+                              [&](auto& handler) { return handler->callback == callback; });
     if (found == list->end()) return;
     gone = *found;
     auto next = std::make_shared<List>(*list);
@@ -74,5 +75,6 @@ Listening& Listening::operator=(Listening&& other) noexcept {
   return *this;
 }
 Listening::~Listening() {
-  if (handler && ClientMsgDispatcher::Exists()) ClientMsgDispatcher::Instance().Unregister(handle, action, handler);
+  if (handler && ClientMsgDispatcher::Exists())
+    ClientMsgDispatcher::Instance().Unregister(handle, action, handler);
 }

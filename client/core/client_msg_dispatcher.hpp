@@ -6,9 +6,9 @@
 #include "client/core/msg_keys.hpp"
 #include "client/core/singleton.hpp"
 
-// The local event bus. Handlers run at once, on the thread that raises the event, in the order in which they came.
-// They share the parameters: what one writes there, the raiser reads after the call. A handler removed while its
-// event runs is skipped; when Unregister returns, no other thread is inside the handler.
+// The local event bus. Handlers run at once, on the thread that raises the event, in the order in which they
+// came. They share the parameters: what one writes there, the raiser reads after the call. A handler removed
+// while its event runs is skipped; when Unregister returns, no other thread is inside the handler.
 class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
  public:
   void Register(MsgHandle handle, MsgAction action, ClinetMessage handler);

@@ -45,7 +45,8 @@ class LogWriter {  // one file and the thread that fills it
       lock.unlock();
       try {
         if (!batch.empty()) Files::Append(path, batch);
-      } catch (const std::exception&) {  // a full disk must not stop the game, and there is nowhere to tell it
+      } catch (
+          const std::exception&) {  // a full disk must not stop the game, and there is nowhere to tell it
       }
       lock.lock();
     }
@@ -103,4 +104,6 @@ void Debugger::Log(std::string text) { WriteLog(LogLevel::Log, text); }
 void Debugger::LogObject(Value object) { WriteLog(LogLevel::Log, object.Text()); }
 void Debugger::LogWarning(std::string text) { WriteLog(LogLevel::Warning, text); }
 void Debugger::LogError(std::string text) { WriteLog(LogLevel::Error, text); }
-void Debugger::LogException(const std::exception& exception) { WriteLog(LogLevel::Exception, exception.what()); }
+void Debugger::LogException(const std::exception& exception) {
+  WriteLog(LogLevel::Exception, exception.what());
+}

@@ -3,8 +3,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// The main object: one for the run, kept when scenes change. Routines that must outlive windows and scenes run here.
-// What happens when it is made, and when the application is paused or resumed, client/app says.
+// The main object: one for the run, kept when scenes change. Routines that must outlive windows and scenes
+// run here. What happens when it is made, and when the application is paused or resumed, client/app says.
 class Game : public LuaBehaviour {
  public:
   static Game* Instance() { return instance.get(); }  // none until the main scene has been loaded

@@ -5,9 +5,9 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture.hpp"
-#include "engine/widgets/sprite.hpp"
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
+#include "engine/widgets/sprite.hpp"
 
 CLASS(Helper, Object);
 FIELDS(Helper, isTraceing);
@@ -125,7 +125,8 @@ std::string Helper::ConvertNumberToTime(int time, bool padLeft) {
 std::string Helper::CovertNumberToHHMMSS(float time, bool padLeft) {
   SCRIPTED_STATIC(Helper, CovertNumberToHHMMSS, time, padLeft);
   int seconds = std::max(0, static_cast<int>(time));
-  return Format(padLeft ? "{0:00}:{1:00}:{2:00}" : "{0}:{1}:{2:00}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+  return Format(padLeft ? "{0:00}:{1:00}:{2:00}" : "{0}:{1}:{2:00}", seconds / 3600, seconds / 60 % 60,
+                seconds % 60);
 }
 std::string Helper::TimeCountMMSS(int seconds) {
   SCRIPTED_STATIC(Helper, TimeCountMMSS, seconds);
@@ -153,13 +154,15 @@ bool Helper::isMobilePlatform() {
 
 void Helper::SetCommomItemQuality(Sprite* sprite, int quality) {
   SCRIPTED_STATIC(Helper, SetCommomItemQuality, sprite, quality);
-  constexpr const char* kFrames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink", "pic_itemse_jin"};
+  constexpr const char* kFrames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink",
+                                     "pic_itemse_jin"};
   if (quality < 1 || quality > 4) return sprite->node->SetActive(false);
   sprite->SetSprite(kFrames[quality - 1]);
 }
 void Helper::SetShopItemQuality(Sprite* sprite, int quality) {
   SCRIPTED_STATIC(Helper, SetShopItemQuality, sprite, quality);
-  constexpr const char* kFrames[] = {"pic_shopbg_green", "pic_shopbg_blue", "pic_shopbg_pink", "pic_shopbg_yellow"};
+  constexpr const char* kFrames[] = {"pic_shopbg_green", "pic_shopbg_blue", "pic_shopbg_pink",
+                                     "pic_shopbg_yellow"};
   if (quality >= 1 && quality <= 4) sprite->SetSprite(kFrames[quality - 1]);
 }
 

@@ -14,7 +14,8 @@ class Helper : public Object {
   static bool CheckServerErrorCode(int code);  // anything but success shows the code's text and gives false
   static bool CheckServerErrorCode_Int(int code);
   static int GetGlobalConfig(std::string key);
-  static std::string ValidateText(std::string text, bool canhuanhang);  // word filter; the flag allows line breaks
+  static std::string ValidateText(std::string text,
+                                  bool canhuanhang);  // word filter; the flag allows line breaks
   static Node* LoadEffect(int id, Node* transform);
   static void GetVipWelfareReward(int vipLv, int& item, int& count);
   static void OpenTraceWindowById(int id, MethodCallback1 callback);
@@ -49,13 +50,16 @@ class Helper : public Object {
   static inline bool isTraceing = false;  // the player is led somewhere: the novice guide must not open
 
   // Those that need the managers: client/model/helper.cpp
-  static void OpenRoleDressing(std::shared_ptr<Item> item, MethodCallback1 callback);  // a look at what can be worn
+  static void OpenRoleDressing(std::shared_ptr<Item> item,
+                               MethodCallback1 callback);  // a look at what can be worn
   static void CreateDanceRoomByType(int mode);
   static bool IsSdkForeignSdk();  // any edition but the domestic one
 
   // Files of the game's own folder
-  static bool CheckLocalFileExists(std::string filename, bool bundle = false);  // or of the bundle that holds it
-  static inline std::function<std::string(std::string path)> bundleFile;  // its place there; set by the resources
+  static bool CheckLocalFileExists(std::string filename,
+                                   bool bundle = false);  // or of the bundle that holds it
+  static inline std::function<std::string(std::string path)>
+      bundleFile;  // its place there; set by the resources
   static bool CheckLocalFilesExist(std::vector<std::string> files);
   static std::string GetFileMd5(std::string path);
   static bool AdjustImageMaxSize(int maxSize, std::string path);

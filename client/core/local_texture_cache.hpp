@@ -11,7 +11,8 @@ class LocalTextureCache : public Singleton<LocalTextureCache> {
   std::shared_ptr<Texture> LoadLocalImage(std::string filepath, std::string md5);
   std::shared_ptr<Texture> LoadDefaultHeadIcon(int iconid);
   std::shared_ptr<Texture> GetTextureByMd5(std::string md5);
-  void CacheTexture(std::string md5, std::shared_ptr<Texture> texture);  // only counts; frees unused assets at times
+  void CacheTexture(std::string md5,
+                    std::shared_ptr<Texture> texture);  // only counts; frees unused assets at times
   void CleanAllImage();
 
   static inline std::function<void()> unloadUnused;

@@ -22,7 +22,9 @@ class ScriptSteps : public Component {
     all.insert(all.end(), arguments);
     function->Call(all.data(), all.size());
   }
-  bool Has(const char* step) { return client && client->luaObj && !client->luaObj->Get(Value(step)).IsNone(); }
+  bool Has(const char* step) {
+    return client && client->luaObj && !client->luaObj->Get(Value(step)).IsNone();
+  }
 
   void Wake() override { Tell("Wake"); }
   void Start() override { Tell("Start"); }
@@ -30,7 +32,9 @@ class ScriptSteps : public Component {
   void OnDisable() override { Tell("OnDisable"); }
   void OnDestroy() override { Tell("OnDestroy"); }
   void Update() override { Has("Update") ? Tell("Update", {Time::Frame()}) : Component::Update(); }
-  void LateUpdate() override { Has("LateUpdate") ? Tell("LateUpdate", {Time::Frame()}) : Component::LateUpdate(); }
+  void LateUpdate() override {
+    Has("LateUpdate") ? Tell("LateUpdate", {Time::Frame()}) : Component::LateUpdate();
+  }
   void FixedUpdate() override { Has("FixedUpdate") ? Tell("FixedUpdate") : Component::FixedUpdate(); }
   void OnPause(bool paused) override { Tell("OnPause", {paused}); }
   void OnFocus(bool gained) override { Tell("OnFocus", {gained}); }

@@ -1,8 +1,9 @@
 #pragma once
 #include "engine/objects/component.hpp"
 
-// The base of the game's scene components. When it names a script class, a script object stands beside it: it has
-// the component as `component` and gets each step of its life under the same name (Wake, Start, Update, OnEnable ...).
+// The base of the game's scene components. When it names a script class, a script object stands beside it: it
+// has the component as `component` and gets each step of its life under the same name (Wake, Start, Update,
+// OnEnable ...).
 class LuaBehaviour : public Component {
  public:
   std::string luaClass;

@@ -3,8 +3,8 @@
 #include "client/core/lua_manager.hpp"
 
 CLASS(LuaCallHostFunctions, Object);
-METHODS(LuaCallHostFunctions, LoadConfigFile, LoadConfigBinFile, LoadServerConfigFile, LoadClientConfigFile, RegisterMessage,
-        UnregisterMessage, SendBuffer);
+METHODS(LuaCallHostFunctions, LoadConfigFile, LoadConfigBinFile, LoadServerConfigFile, LoadClientConfigFile,
+        RegisterMessage, UnregisterMessage, SendBuffer);
 
 namespace {
 Value OrNone(std::optional<Bytes> bytes) { return bytes ? Value(std::move(*bytes)) : Value(); }

@@ -3,8 +3,8 @@
 
 #include "client/core/callbacks.hpp"
 
-// What the scripts ask of the client beside its classes: the bytes of table files, handlers for messages, and sending
-// what they encoded themselves. Higher rooms say how.
+// What the scripts ask of the client beside its classes: the bytes of table files, handlers for messages, and
+// sending what they encoded themselves. Higher rooms say how.
 class LuaCallHostFunctions : public Object {
  public:
   using ReadFile = std::function<std::optional<Bytes>(std::string path)>;

@@ -22,7 +22,7 @@ class LuaManager : public Singleton<LuaManager> {
   static void BeforeRestart(std::function<void()> step);
 
   bool Init(std::string mainScript);  // false on any failure, which the log tells; it may be called again
-  void Start();                       // the scripts take over; until StartUpdate an error restarts in repair mode
+  void Start();  // the scripts take over; until StartUpdate an error restarts in repair mode
   void StartUpdate();
   bool IsRunning() const;
 
@@ -41,12 +41,13 @@ class LuaManager : public Singleton<LuaManager> {
   bool starting = false;
 };
 
-// An archive of the package: enciphered with its key, LZMA-compressed, a ZIP inside. Throws when it is damaged.
+// An archive of the package: enciphered with its key, LZMA-compressed, a ZIP inside. Throws when it is
+// damaged.
 std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes);
 std::string PackArchive(const std::string& zip);
 
-// The scripts' functions that the client calls. One that the scripts do not define stays empty, and calling it gives
-// an empty result.
+// The scripts' functions that the client calls. One that the scripts do not define stays empty, and calling
+// it gives an empty result.
 class HostCallLuaFunctions : public Object {
  public:
   using ScriptObject = std::shared_ptr<ScriptTable>;
@@ -60,7 +61,8 @@ class HostCallLuaFunctions : public Object {
   static inline Callback<void(std::string type, Value map)> LuaConfigsToDictionary;
   static inline Callback<void(std::string type, Value list)> LuaConfigsToList;
 
-  static inline Callback<void(ScriptObject window)> LuaWindowOnInit, LuaWindowOnDestroy, LuaWindowOnClose, LuaWindowOnRefresh;
+  static inline Callback<void(ScriptObject window)> LuaWindowOnInit, LuaWindowOnDestroy, LuaWindowOnClose,
+      LuaWindowOnRefresh;
   static inline Callback<void(ScriptObject window, Args pars)> LuaWindowOnOpen;
   static inline Callback<bool(ScriptObject window, float seconds)> LuaWindowOnUpdate;
 

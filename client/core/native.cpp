@@ -27,7 +27,8 @@ int lastDialog = 0;
 void ExcuNativeInterface::ExcuNative(std::string cmd, NativeCallBack fun) {
   SCRIPTED_STATIC(ExcuNativeInterface, ExcuNative, cmd, fun);
   Json command = Json::Parse(cmd);
-  if (!command.Is(Json::Kind::Object)) throw std::runtime_error("a command of the phone must be a JSON object");
+  if (!command.Is(Json::Kind::Object))
+    throw std::runtime_error("a command of the phone must be a JSON object");
   int operation = ++lastOperation;
   command.Set("opid", std::to_string(operation));
   if (fun) waiting[operation].callback = fun;
@@ -88,8 +89,8 @@ void MobileMessageAcceptor::GetPhotoPath(std::string param) {
   toWindow("UploadPhotoWindow", "GetPhotoPath", param);
 }
 
-void NativeFunctions::ShowNativeDialog(std::string title, std::string message, std::string ok, std::string cancel,
-                                       Callback<void(bool)> callback) {
+void NativeFunctions::ShowNativeDialog(std::string title, std::string message, std::string ok,
+                                       std::string cancel, Callback<void(bool)> callback) {
   SCRIPTED_STATIC(NativeFunctions, ShowNativeDialog, title, message, ok, cancel, callback);
   isShowingDialog = true;
   int id = ++lastDialog;
@@ -118,7 +119,8 @@ void NativeFunctions::OnNativeDialogCallback(ExcuNativeInterface::Reply cmd) {
   if (!id) return Debugger::Log("OnNativeDialogCallback : id is null");
   auto found = dialogs.find(*id);
   if (found == dialogs.end())
-    return Debugger::Log("OnNativeDialogCallback : can't find the " + std::to_string(*id) + " in sCallbackDic");
+    return Debugger::Log("OnNativeDialogCallback : can't find the " + std::to_string(*id) +
+                         " in sCallbackDic");
   bool confirmed = cmd.count("res") && cmd["res"] == "0";
   Debugger::Log("OnNativeDialogCallback : " + std::to_string(*id) + "    " + (confirmed ? "True" : "False"));
   auto callback = found->second;

@@ -6,16 +6,16 @@
 #include "engine/base/callback.hpp"
 #include "engine/objects/component.hpp"
 
-// Everything that the client asks of the phone's host app travels as one JSON command; every answer comes back as one
-// JSON reply with the command's number. Main thread only.
+// Everything that the client asks of the phone's host app travels as one JSON command; every answer comes
+// back as one JSON reply with the command's number. Main thread only.
 class ExcuNativeInterface : public Object {
  public:
   using Reply = std::map<std::string, std::string>;
   using NativeCallBack = Callback<void(Reply)>;
 
   static void ExcuNative(std::string cmd, NativeCallBack fun = nullptr);
-  static void Excu(std::string str);     // one reply text of the host app
-  static void DonotListern(Object* o);   // drops the callbacks that wait for it
+  static void Excu(std::string str);    // one reply text of the host app
+  static void DonotListern(Object* o);  // drops the callbacks that wait for it
 };
 
 // The object to which the host app delivers its messages.
@@ -37,7 +37,8 @@ class NativeFunctions : public Object {
   static inline bool isShowingDialog = false;
   static void ShowNativeDialog(std::string title, std::string message, std::string ok, std::string cancel,
                                Callback<void(bool)> callback);
-  static void ShowNativeDialog(std::string title, std::string message, std::string ok, Callback<void(bool)> callback);
+  static void ShowNativeDialog(std::string title, std::string message, std::string ok,
+                               Callback<void(bool)> callback);
   static void OnNativeDialogCallback(ExcuNativeInterface::Reply cmd);
   static void QuiteGame();
   static void Restart();  // throws when the device cannot

@@ -11,7 +11,8 @@ Node* PrefabManager::Load(std::string path, Node* parent) {
   if (!found) found = Assets::Load<Template>(name + ".tmpl");
   if (!found) return nullptr;
   Node* copy = found->Instantiate(parent);
-  if (copy->name.ends_with(Node::kCopySuffix)) copy->name.resize(copy->name.size() - Node::kCopySuffix.size());
+  if (copy->name.ends_with(Node::kCopySuffix))
+    copy->name.resize(copy->name.size() - Node::kCopySuffix.size());
   copy->SetActive(true);
   return copy;
 }

@@ -28,12 +28,15 @@ class OneThread : public Object {
   std::thread thread;
 };
 
-// Runs the action on each element, on up to 50 threads at the same time; `finish` follows on the main thread a frame
-// after all are done. What the actions share they lock themselves. A failed one is logged and counts as done.
+// Runs the action on each element, on up to 50 threads at the same time; `finish` follows on the main thread
+// a frame after all are done. What the actions share they lock themselves. A failed one is logged and counts
+// as done.
 void TraverseInThread(std::size_t elements, int count, std::function<void(std::size_t)> action,
                       std::function<void()> finish);
 template <class T>
-void TraverseInThread(std::vector<T> collection, int count, std::function<void(T&)> action, std::function<void()> finish) {
+void TraverseInThread(std::vector<T> collection, int count, std::function<void(T&)> action,
+                      std::function<void()> finish) {
   auto shared = std::make_shared<std::vector<T>>(std::move(collection));
-  TraverseInThread(shared->size(), count, [shared, action](std::size_t i) { action((*shared)[i]); }, std::move(finish));
+  TraverseInThread(
+      shared->size(), count, [shared, action](std::size_t i) { action((*shared)[i]); }, std::move(finish));
 }

@@ -2,7 +2,8 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// Calls back at once and then every so many seconds, with 0, 1, 2 ... and itself. Shown again, it starts from 0.
+// Calls back at once and then every so many seconds, with 0, 1, 2 ... and itself. Shown again, it starts from
+// 0.
 class RepeatActionDone : public Component {
  public:
   using Action = Callback<void(int, RepeatActionDone*)>;
@@ -15,8 +16,8 @@ class RepeatActionDone : public Component {
   float period = 0;
 };
 
-// Waits some seconds of game time and then calls `fun`; meanwhile calls `tick` once per frame. Hiding the object
-// stops the wait.
+// Waits some seconds of game time and then calls `fun`; meanwhile calls `tick` once per frame. Hiding the
+// object stops the wait.
 class CountDown : public Component {
  public:
   static CountDown* Begin(Node* target, float time, MethodCallback1 fun, MethodCallback1 tick = nullptr);

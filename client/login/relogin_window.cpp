@@ -4,7 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 
 using namespace Qm;

@@ -5,7 +5,7 @@
 #include "client/login/start_window.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/phone.hpp"

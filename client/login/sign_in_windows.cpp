@@ -6,7 +6,7 @@
 #include "client/login/relogin_window.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -47,14 +47,12 @@ void LoginWindow::OnInit() {
   GetChildComponent<Button>("Board/Guest")->onClick.Set({this, &LoginWindow::OnGuest});
   GetChildComponent<Button>("Board/Password/Show")->onClick.Set({this, &LoginWindow::ShowPassword});
   Field("Password")->onSubmit.Set({this, &LoginWindow::OnSignIn});
-  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &LoginWindow::LoginLoginRes});
-  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &LoginWindow::EnterGameRes});
+  Listen<Qm::CS_PacketLoginLoginRes>({this, &LoginWindow::LoginLoginRes});
+  Listen<Qm::CS_PacketEnterGameRes>({this, &LoginWindow::EnterGameRes});
 }
 
 void LoginWindow::OnDestroy() {
   SCRIPTED(LoginWindow, OnDestroy);
-  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &LoginWindow::LoginLoginRes});
-  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &LoginWindow::EnterGameRes});
   UIWindow::OnDestroy();
 }
 

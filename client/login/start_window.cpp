@@ -6,7 +6,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/resources/self_update_manager.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/widgets/widgets.hpp"

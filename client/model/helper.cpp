@@ -13,9 +13,12 @@ void Helper::OpenRoleDressing(std::shared_ptr<Item> item, MethodCallback1 callba
   SCRIPTED_STATIC(Helper, OpenRoleDressing, item, callback);
   using enum Qm::BIGTYPE;
   auto type = static_cast<Qm::BIGTYPE>(item->Type);
-  bool isWorn = type == BIGTYPE_AVATAR || type == BIGTYPE_PET || type == BIGTYPE_QICHONG || type == BIGTYPE_AVPET;
-  if (isWorn) RoleManager::Instance().OpenRoleDressing(item);
-  else callback();
+  bool isWorn =
+      type == BIGTYPE_AVATAR || type == BIGTYPE_PET || type == BIGTYPE_QICHONG || type == BIGTYPE_AVPET;
+  if (isWorn)
+    RoleManager::Instance().OpenRoleDressing(item);
+  else
+    callback();
 }
 
 void Helper::CreateDanceRoomByType(int mode) {

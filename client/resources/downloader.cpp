@@ -121,7 +121,8 @@ void Downloader::StartDownload() {
 
 void Downloader::Report(float progress) {
   lastProgress = std::max(lastProgress, std::min(progress, 1.f));
-  if (onProgress) Guarded("download progress", [&] { onProgress(Args{lastProgress, TotoalSize(), tempArgs}); });
+  if (onProgress)
+    Guarded("download progress", [&] { onProgress(Args{lastProgress, TotoalSize(), tempArgs}); });
 }
 
 Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
@@ -240,8 +241,8 @@ void Downloader::FetchGroups() {
     for (auto& file : files)
       if (file->bigfile && !fetching.contains(file->url)) mine.push_back(file);
   }
-  std::int64_t limit = std::min<std::int64_t>(
-      singleThreadDownloadSize, totalSize * 1024 / std::max(1, maxDownloadCnt));
+  std::int64_t limit =
+      std::min<std::int64_t>(singleThreadDownloadSize, totalSize * 1024 / std::max(1, maxDownloadCnt));
   auto groups = Common::BigDownloader::Group(mine, limit, maxBreakSize);
   {
     std::lock_guard lock(mutex);

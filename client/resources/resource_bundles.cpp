@@ -85,7 +85,8 @@ std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, b
   return bundle;
 }
 
-std::future<std::shared_ptr<Bundle>> ResourceManager::LoadAssetBundleFileAsync(std::string path, bool packaged) {
+std::future<std::shared_ptr<Bundle>> ResourceManager::LoadAssetBundleFileAsync(std::string path,
+                                                                               bool packaged) {
   return std::async(std::launch::async, [=, this] { return LoadAssetBundleFile(path, packaged); });
 }
 

@@ -68,7 +68,8 @@ bool ResourceManager::Init() {
     LogInfo("newVersion : " + TrueText(changed));
     if (changed) {
       CopyStreamingFile(kListName, DataPath + kListName);
-      if (Files::Read(DataPath + kListName) == ReadStreamingFile(kListName)) {  // else the next start tries again
+      if (Files::Read(DataPath + kListName) ==
+          ReadStreamingFile(kListName)) {  // else the next start tries again
         Settings::SetFloat("CLIENT_CODE_VERSION", CodeVersion);
         Settings::SetInt("NATIVE_VERSION_CODE", native);
         Settings::Save();
@@ -124,7 +125,8 @@ void ResourceManager::LoadResourceList() {
   if (!ResourceList || !ResourceList->Count()) {
     CopyStreamingFile(kListName, path);
     ResourceList = LoadResourceDatas(path);
-    if (!ResourceList) ResourceList = StreamingResourceList;  // the disk is full; the game starts all the same
+    if (!ResourceList)
+      ResourceList = StreamingResourceList;  // the disk is full; the game starts all the same
   }
   if (!ResourceList) return LogError("ResourceList load fail!!!");
   LogInfo("Resource count : " + std::to_string(ResourceList->Count()));

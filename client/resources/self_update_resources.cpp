@@ -96,8 +96,9 @@ void SelfUpdateManager::FinishCompare() {
   LogInfo("need download cout : " + std::to_string(_needUpdateResources.size()));
   if (!_needUpdateResources.empty()) {
     _currentProgress->TotalSize = total;
-    return ChangeCurrentUpdateState(UpdateState::DownloadServerResource, false,
-                                    Args{static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)), Value()});
+    return ChangeCurrentUpdateState(
+        UpdateState::DownloadServerResource, false,
+        Args{static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)), Value()});
   }
   TakeServerList();
   if (Settings::GetInt("FIX_GAME_CLIENT") == 1)

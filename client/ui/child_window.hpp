@@ -1,10 +1,10 @@
 #pragma once
-#include "client/core/lua_object_base.hpp"
 #include "client/ui/found.hpp"
+#include "client/ui/window_base.hpp"
 #include "engine/objects/node.hpp"
 
 // A panel, tab or list cell inside a window: hooks around one object that its owner gives and keeps.
-class ChildWindow : public LuaObjectBase {
+class ChildWindow : public WindowBase {
  public:
   explicit ChildWindow(Node* root) : m_Root(root) {}
 
@@ -25,4 +25,7 @@ class ChildWindow : public LuaObjectBase {
     if (!component) Missing() = m_Root->name + " has no " + reflect::ScriptName(typeid(T)) + " at " + path;
     return component;
   }
+
+ private:
+  Node& Child(const std::string& path) override { return *GetChild(path); }
 };

@@ -80,6 +80,7 @@ Component* UIWindow::GetChildComponentLua(std::string className, std::string pat
 
 void UIWindow::Init() {
   SCRIPTED(UIWindow, Init);
+  StopListening();  // a lost template is loaded again
   OnInit();
 }
 
@@ -177,6 +178,7 @@ void UIWindow::Destroy() {
   SCRIPTED(UIWindow, Destroy);
   dropped = true;
   if (!closing) ::Destroy(this);
+  StopListening();
   OnDestroy();
 }
 

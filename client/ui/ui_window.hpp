@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
-#include "client/core/lua_object_base.hpp"
 #include "client/ui/found.hpp"
+#include "client/ui/window_base.hpp"
 #include "engine/objects/node.hpp"
 
 namespace Qm {
@@ -20,7 +20,7 @@ struct WindowConfig;
 //     SCRIPTED(MailWindow, OnOpen, pars);
 //     GetChildComponent<UILabel>("Page/Title")->SetText(pars.Get<std::string>(0));
 //   }
-class UIWindow : public LuaObjectBase {
+class UIWindow : public WindowBase {
  public:
   virtual void OnInit();           // the template has just been loaded: find children, listen to messages
   virtual void OnOpen(Args pars);  // what the opener gives
@@ -65,6 +65,7 @@ class UIWindow : public LuaObjectBase {
   void End() override {}  // OnDestroy belongs to the window's life, not to the object's
 
  private:
+  Node& Child(const std::string& path) override { return *GetChild(path); }
   bool HandsOver() const;
   float Play(const char* clip);  // its length in seconds
 

@@ -1,16 +1,11 @@
 #pragma once
-#include <functional>
-#include <string>
-
+// All that lower floors ask of higher ones. The bodies stand in client/app/upstairs.cpp.
 #include "engine/base/math.hpp"
 
-// What the windows and the overlay ask of the rooms above. These give their answers when they start; until
-// then the neutral ones here hold.
-struct Upstairs {
-  static inline std::function<void(int& gold, int& diamond, int& tili)> selfRiches = [](int&, int&, int&) {};
-
-  static inline std::function<bool()> isGaming = [] { return false; };  // a round, a wedding or a replay runs
-  static inline std::function<void(Vector2 screenPoint)> sceneClick = [](Vector2) {};  // past all windows
-  static inline std::function<void(Vector2 delta)> sceneDrag = [](Vector2) {};
-  static inline std::function<void(bool down)> scenePress = [](bool) {};
-};
+namespace Upstairs {
+void SelfRiches(int& gold, int& diamond, int& tili);
+bool IsGaming();                       // a round, a wedding or a replay runs
+void SceneClick(Vector2 screenPoint);  // past all windows
+void SceneDrag(Vector2 delta);
+void ScenePress(bool down);
+}  // namespace Upstairs

@@ -70,7 +70,8 @@ std::string Date::Text(std::string_view pattern) const {
                 : letter == 'm' ? minute
                 : letter == 's' ? second
                                 : -1;
-    text += value < 0 ? std::string(pattern.substr(i, length)) : Format("{0:D" + std::to_string(length) + "}", value);
+    text += value < 0 ? std::string(pattern.substr(i, length))
+                      : Format("{0:D" + std::to_string(length) + "}", value);
     i += length;
   }
   return text;

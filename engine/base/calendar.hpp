@@ -6,7 +6,7 @@
 // A moment on the calendar. Moments themselves are milliseconds since 1970, UTC, as Time::Utc() gives them.
 struct Date {
   int year = 1970, month = 1, day = 1, hour = 0, minute = 0, second = 0;
-  int weekday = 4;    // 0 is Sunday
+  int weekday = 4;  // 0 is Sunday
   int dayOfYear = 1;
 
   static Date Local(std::int64_t utc);

@@ -11,8 +11,8 @@
 template <class>
 class Callback;
 
-// A callback has an identity: equal when object and method are, or when it is the same script function. A lambda
-// equals only its own copies. When its object is gone it does nothing.
+// A callback has an identity: equal when object and method are, or when it is the same script function. A
+// lambda equals only its own copies. When its object is gone it does nothing.
 template <class R, class... A>
 class Callback<R(A...)> {
   using Method = R (Object::*)(A...);
@@ -106,10 +106,12 @@ struct reflect::TypeOf<Callback<R(A...)>> {
     return [&]<std::size_t... I>(std::index_sequence<I...>) -> Value {
       std::tuple<std::remove_cvref_t<A>...> values(arguments[I].template To<std::remove_cvref_t<A>>()...);
       const T& callback = *static_cast<const T*>(p);
-      if constexpr (std::is_void_v<R>) return callback(static_cast<A>(std::get<I>(values))...), Value();
-      else return Value(callback(static_cast<A>(std::get<I>(values))...));
+      if constexpr (std::is_void_v<R>)
+        return callback(static_cast<A>(std::get<I>(values))...), Value();
+      else
+        return Value(callback(static_cast<A>(std::get<I>(values))...));
     }(std::index_sequence_for<A...>());
   }
-  static constexpr Type type{Kind::Function, false,   sizeof(T), &typeid(T), &Load,   &Make,  &Destroy,
+  static constexpr Type type{Kind::Function, false,   sizeof(T), &typeid(T), &Load,   &Make,   &Destroy,
                              &Assign,        nullptr, nullptr,   nullptr,    nullptr, nullptr, &Call};
 };

@@ -4,6 +4,8 @@
 #include <exception>
 #include <mutex>
 
+#include "engine/base/log_watch.hpp"
+
 namespace {
 
 std::mutex mutex;
@@ -12,17 +14,26 @@ LogSink& Sink() {
   return sink;
 }
 
+LogSink watch;
+
 }  // namespace
+
+void WatchLog(LogSink watcher) {
+  std::scoped_lock lock(mutex);
+  watch = std::move(watcher);
+}
 
 void WriteLog(LogLevel level, std::string_view text) {
   LogSink sink;
   {
     std::scoped_lock lock(mutex);
     sink = Sink();
+    if (watch) watch(level, text);
   }
   if (sink) return sink(level, text);
   constexpr const char* kNames[] = {"", "warning: ", "error: ", "exception: ", "assertion: "};
-  std::fprintf(stderr, "%s%.*s\n", kNames[static_cast<int>(level)], static_cast<int>(text.size()), text.data());
+  std::fprintf(stderr, "%s%.*s\n", kNames[static_cast<int>(level)], static_cast<int>(text.size()),
+               text.data());
 }
 
 LogSink SetLogSink(LogSink sink) {

@@ -59,7 +59,8 @@ Quaternion LookRotation(const Vector3& forward, const Vector3& up) {
   Vector3 z = Normalized(forward);
   if (z == Vector3(0)) return Quaternion(1, 0, 0, 0);
   Vector3 x = glm::cross(up, z);
-  if (glm::dot(x, x) < 1e-10f) x = glm::cross(std::abs(z.y) > 0.9f ? Vector3(0, 0, -z.y) : Vector3(0, 1, 0), z);
+  if (glm::dot(x, x) < 1e-10f)
+    x = glm::cross(std::abs(z.y) > 0.9f ? Vector3(0, 0, -z.y) : Vector3(0, 1, 0), z);
   x = Normalized(x);
   return glm::quat_cast(glm::mat3(x, glm::cross(z, x), z));
 }

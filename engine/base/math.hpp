@@ -48,10 +48,14 @@ struct Curve {
 
 inline float Clamp01(float v) { return std::clamp(v, 0.0f, 1.0f); }
 inline float Lerp(float from, float to, float t) { return from + (to - from) * Clamp01(t); }
-inline float InverseLerp(float from, float to, float v) { return from == to ? 0 : Clamp01((v - from) / (to - from)); }
-inline Vector3 Lerp(const Vector3& from, const Vector3& to, float t) { return from + (to - from) * Clamp01(t); }
+inline float InverseLerp(float from, float to, float v) {
+  return from == to ? 0 : Clamp01((v - from) / (to - from));
+}
+inline Vector3 Lerp(const Vector3& from, const Vector3& to, float t) {
+  return from + (to - from) * Clamp01(t);
+}
 Color Lerp(const Color& from, const Color& to, float t);
-bool Near(const Vector3& a, const Vector3& b);  // equal but for rounding
+bool Near(const Vector3& a, const Vector3& b);    // equal but for rounding
 float Angle(const Vector2& a, const Vector2& b);  // 0 to 180 degrees
 Vector3 Normalized(const Vector3& v);             // the zero vector stays what it is
 

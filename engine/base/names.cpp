@@ -25,9 +25,11 @@ const EnumNames::Member* FindMember(const EnumNames& names, Test test) {
 
 std::string ScriptName(const std::type_info& type) {
   int status = 0;
-  std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status), std::free);
+  std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status),
+                                              std::free);
   std::string text = name ? name.get() : type.name();
-  text = Replace(text, "std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> >", "text");
+  text = Replace(text, "std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> >",
+                 "text");
   return Replace(text, "::", ".");
 }
 
@@ -40,7 +42,8 @@ const EnumNames::Member* EnumNames::Find(std::string_view wanted) const {
 }
 
 const EnumNames::Member* EnumNames::FindAnyCase(std::string_view wanted) const {
-  if (auto* member = FindMember(*this, [&](const Member& m) { return SameText(m.name, wanted); })) return member;
+  if (auto* member = FindMember(*this, [&](const Member& m) { return SameText(m.name, wanted); }))
+    return member;
   auto number = ToNumber<std::int64_t>(wanted);
   return number ? Find(*number) : nullptr;
 }
@@ -54,8 +57,10 @@ const EnumNames& DefineEnum(const std::type_info& type, std::string_view members
     if (name.empty()) continue;
     if (sides.size() > 1) {
       std::string_view value = Trim(sides[1]);
-      if (auto* other = names->Find(value)) next = other->value;
-      else next = std::strtoll(std::string(value).c_str(), nullptr, 0);
+      if (auto* other = names->Find(value))
+        next = other->value;
+      else
+        next = std::strtoll(std::string(value).c_str(), nullptr, 0);
     }
     names->members.push_back({std::string(name), next++});
   }

@@ -29,7 +29,9 @@ const std::vector<const EnumNames*>& AllEnums();
 std::string ScriptName(const std::type_info& type);  // "Qm.UIManager"
 
 template <class E>
-constexpr bool hasNames = requires(E e) { { EnumNamesOf(e) } -> std::same_as<const EnumNames&>; };
+constexpr bool hasNames = requires(E e) {
+  { EnumNamesOf(e) } -> std::same_as<const EnumNames&>;
+};
 
 template <class E>
 std::optional<E> ValueOf(std::string_view text) {
@@ -45,12 +47,12 @@ std::optional<E> ValueOf(std::string_view text) {
 }  // namespace reflect
 
 // ENUM(RolePart, Hair, Face = 5, Wing) makes `enum class RolePart : int` with names.
-#define ENUM(E, ...)                                                                          \
-  enum class E : std::int32_t { __VA_ARGS__ };                                                \
-  inline const ::reflect::EnumNames& EnumNamesOf(E) {                                         \
+#define ENUM(E, ...)                                                                           \
+  enum class E : std::int32_t { __VA_ARGS__ };                                                 \
+  inline const ::reflect::EnumNames& EnumNamesOf(E) {                                          \
     static const ::reflect::EnumNames& names = ::reflect::DefineEnum(typeid(E), #__VA_ARGS__); \
-    return names;                                                                             \
-  }                                                                                           \
+    return names;                                                                              \
+  }                                                                                            \
   inline const ::reflect::EnumNames& E##_names_ = EnumNamesOf(E{})
 
 // The member's name, or its number as text.

@@ -24,7 +24,9 @@ std::vector<std::uint32_t>& FreeSlots() {
   return *slots;
 }
 
-Slot& At(std::uint32_t slot) { return pages[slot / kPageSize].load(std::memory_order_acquire)[slot % kPageSize]; }
+Slot& At(std::uint32_t slot) {
+  return pages[slot / kPageSize].load(std::memory_order_acquire)[slot % kPageSize];
+}
 
 Handle Take(Object* object) {
   std::scoped_lock lock(mutex);
@@ -81,7 +83,8 @@ void DestroyNow(Object* object) {
 }
 
 void FinishDestroyed() {
-  for (std::size_t i = 0; i < ending.size(); ++i) DestroyNow(Handle::Find(ending[i]));  // what an end destroys ends too
+  for (std::size_t i = 0; i < ending.size(); ++i)
+    DestroyNow(Handle::Find(ending[i]));  // what an end destroys ends too
   ending.clear();
   auto dead = std::move(ended);
   ended.clear();

@@ -11,7 +11,9 @@ std::mt19937& Generator() {
 }
 }  // namespace
 
-int Random(int from, int to) { return from < to ? std::uniform_int_distribution<int>(from, to - 1)(Generator()) : from; }
+int Random(int from, int to) {
+  return from < to ? std::uniform_int_distribution<int>(from, to - 1)(Generator()) : from;
+}
 float Random(float from, float to) {
   return from < to ? std::uniform_real_distribution<float>(from, to)(Generator()) : from;
 }

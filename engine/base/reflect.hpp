@@ -1,20 +1,22 @@
 #pragma once
 // One name table for each class. Scripts call methods, read fields and replace methods while the game runs;
-// templates and component copies fill fields; delayed calls, routines and animation events start methods by name;
-// windows and components are made by class name.
+// templates and component copies fill fields; delayed calls, routines and animation events start methods by
+// name; windows and components are made by class name.
 //
 //   CLASS(RoomWindow, UIWindow);                       // can be created by name
 //   FIELDS(RoomWindow, slots, startButton, countdown); // scripts, templates, component copies
 //
 //   void RoomWindow::Invite(int usersn, bool quiet) {
-//     SCRIPTED(RoomWindow, Invite, usersn, quiet);     // callable by name; a script's replacement runs instead
+//     SCRIPTED(RoomWindow, Invite, usersn, quiet);     // callable by name; a script's replacement runs
+//     instead
 //     ...
 //
-// SCRIPTED stands first and names all arguments. A replacement holds for the class and all overloads of the name.
-// Static methods take SCRIPTED_STATIC, step routines SCRIPTED_ROUTINE.
+// SCRIPTED stands first and names all arguments. A replacement holds for the class and all overloads of the
+// name. Static methods take SCRIPTED_STATIC, step routines SCRIPTED_ROUTINE.
 //
-// The engine's own classes are called by scripts but not replaced: METHODS(Label, SetText, Size) names such methods,
-// which have no overloads. When a script writes a field `text` and there is a method `SetText`, that is called.
+// The engine's own classes are called by scripts but not replaced: METHODS(Label, SetText, Size) names such
+// methods, which have no overloads. When a script writes a field `text` and there is a method `SetText`, that
+// is called.
 #include <cstddef>
 #include <new>
 #include <span>
@@ -30,14 +32,16 @@ namespace reflect {
 struct Method {
   const std::type_info* owner;
   const char* name;
-  const Type* const* types;  // the result's, then the arguments'
+  const Type* const* types;                                    // the result's, then the arguments'
   void (*body)(Object* self, void** arguments, void* result);  // this class's own, without dispatch
   std::uint8_t count;
   bool isStatic;
   bool replaced = false, skip = false;
   bool fixed = false;  // the engine's own: scripts call it, but do not replace it
 
-  bool Replaced() { return !std::exchange(skip, false); }  // false once: when the replacement calls the old body
+  bool Replaced() {
+    return !std::exchange(skip, false);
+  }  // false once: when the replacement calls the old body
   Value Call(Object* self, const Value* arguments, std::size_t given) const;
   void RunReplacement(const void* self, const void* const* arguments, void* result);
 };
@@ -72,11 +76,11 @@ struct ClassInfo {
   bool isObject = false;
   Value (*create)() = nullptr;
   Object* (*instance)() = nullptr;
-  std::vector<const Field*> fields;  // its own
+  std::vector<const Field*> fields;                                    // its own
   std::unordered_map<std::string_view, std::vector<Method*>> methods;  // its own, with overloads
 
-  const Field* FindField(std::string_view name) const;                   // also of its bases
-  const std::vector<Method*>* FindMethod(std::string_view name) const;   // also of its bases
+  const Field* FindField(std::string_view name) const;                  // also of its bases
+  const std::vector<Method*>* FindMethod(std::string_view name) const;  // also of its bases
   template <class F>
   void EachField(F visit) const {
     for (auto* info = this; info; info = info->base)
@@ -99,7 +103,8 @@ Value Create(std::string_view className);  // none when the name is unknown
 template <class T>
 T* CreateObject(std::string_view className) {
   auto* info = ClassInfo::Find(className);
-  return info && info->create && info->isObject ? dynamic_cast<T*>(Handle::Find(info->create().owner)) : nullptr;
+  return info && info->create && info->isObject ? dynamic_cast<T*>(Handle::Find(info->create().owner))
+                                                : nullptr;
 }
 void CopyFields(Object* from, Object* to);
 
@@ -112,8 +117,11 @@ struct BoundTypes {
   template <class F>
   static void Run(F call, void** a, void* result) {
     [&]<std::size_t... I>(std::index_sequence<I...>) {
-      if constexpr (std::is_void_v<R>) call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...);
-      else new (result) std::remove_cvref_t<R>(call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...));
+      if constexpr (std::is_void_v<R>)
+        call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...);
+      else
+        new (result) std::remove_cvref_t<R>(
+            call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...));
     }(std::index_sequence_for<A...>());
   }
 };
@@ -128,7 +136,8 @@ template <class R, class C, class... A, R (C::*member)(A...) const>
 struct Bound<member> : BoundTypes<R, C, A...> {
   static constexpr bool isStatic = false;
   static void Call(Object* o, void** a, void* result) {
-    Bound::Run([o](A... x) -> R { return (static_cast<const C*>(o)->*member)(static_cast<A&&>(x)...); }, a, result);
+    Bound::Run([o](A... x) -> R { return (static_cast<const C*>(o)->*member)(static_cast<A&&>(x)...); }, a,
+               result);
   }
 };
 template <class R, class... A, R (*function)(A...)>
@@ -145,8 +154,8 @@ void operator,(T&& value, Into into) {
   if (into.place) new (into.place) std::remove_cvref_t<T>(std::forward<T>(value));
 }
 
-// How an argument reaches a replacement. Numbers go by value: their address must not escape, or every call of the
-// method would first store them.
+// How an argument reaches a replacement. Numbers go by value: their address must not escape, or every call of
+// the method would first store them.
 template <class A>
 using Handed = std::conditional_t<std::is_scalar_v<A>, A, std::remove_reference_t<A>&>;
 
@@ -166,16 +175,22 @@ template <class T, class Base>
 constexpr Value (*Creator())() {
   if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
     return [] {
-      if constexpr (std::is_base_of_v<Object, T> && !std::is_void_v<Base>) return FromObject(new T);
-      else return Value(std::make_shared<T>());
+      if constexpr (std::is_base_of_v<Object, T> && !std::is_void_v<Base>)
+        return FromObject(new T);
+      else
+        return Value(std::make_shared<T>());
     };
-  else return nullptr;
+  else
+    return nullptr;
 }
 template <class T>
 constexpr Object* (*InstanceOf())() {
-  if constexpr (requires { { T::Instance() } -> std::convertible_to<T&>; })
+  if constexpr (requires {
+                  { T::Instance() } -> std::convertible_to<T&>;
+                })
     return [] { return static_cast<Object*>(&T::Instance()); };
-  else return nullptr;
+  else
+    return nullptr;
 }
 template <class T, class Member>
 constexpr bool isStaticMember = !std::is_member_pointer_v<Member>;
@@ -197,13 +212,15 @@ struct reflect::TypeOf<Routine> {
   static void Make(void* p, const Value& v) { new (p) Routine(Get(v)); }
   static void Destroy(void* p) { static_cast<Routine*>(p)->~Routine(); }
   static void Assign(void* p, const Value& v) { *static_cast<Routine*>(p) = Get(v); }
-  static constexpr Type type{Kind::Other, false, sizeof(Routine), &typeid(Routine), &Load, &Make, &Destroy, &Assign};
+  static constexpr Type type{Kind::Other, false, sizeof(Routine), &typeid(Routine),
+                             &Load,       &Make, &Destroy,        &Assign};
 };
 
 // REFLECT_EACH(m, a, b) gives `m(a, 0), m(b, 0 + 1)`. Up to 85 entries.
 #define REFLECT_NOTHING()
 #define REFLECT_AGAIN() REFLECT_STEP
-#define REFLECT_STEP(m, i, a, ...) m(a, i) __VA_OPT__(, REFLECT_AGAIN REFLECT_NOTHING()()(m, i + 1, __VA_ARGS__))
+#define REFLECT_STEP(m, i, a, ...) \
+  m(a, i) __VA_OPT__(, REFLECT_AGAIN REFLECT_NOTHING()()(m, i + 1, __VA_ARGS__))
 #define REFLECT_SCAN1(...) __VA_ARGS__
 #define REFLECT_SCAN2(...) REFLECT_SCAN1(REFLECT_SCAN1(REFLECT_SCAN1(REFLECT_SCAN1(__VA_ARGS__))))
 #define REFLECT_SCAN3(...) REFLECT_SCAN2(REFLECT_SCAN2(REFLECT_SCAN2(REFLECT_SCAN2(__VA_ARGS__))))
@@ -214,30 +231,34 @@ struct reflect::TypeOf<Routine> {
 #define REFLECT_JOIN(a, b) REFLECT_JOIN_(a, b)
 #define REFLECT_KEEP(section_) [[gnu::section(section_), gnu::used, gnu::retain]] static constinit
 
-#define REFLECT_PASS(a, i) static_cast<decltype(a)&&>(*static_cast<std::remove_reference_t<decltype(a)>*>(a_[i]))
+#define REFLECT_PASS(a, i) \
+  static_cast<decltype(a)&&>(*static_cast<std::remove_reference_t<decltype(a)>*>(a_[i]))
 #define REFLECT_HANDED(a, i) ::reflect::Handed<decltype(a)>
 #define REFLECT_TYPE(a, i) &::reflect::TypeOf<decltype(a)>::type
 
-#define REFLECT_METHOD(C, Name, Self, isStatic, ...)                                                              \
-  using Result_ = decltype(C::Name(__VA_ARGS__));                                                                 \
-  static constexpr const ::reflect::Type* types_[] = {                                                            \
-      &::reflect::TypeOf<Result_>::type __VA_OPT__(, ) REFLECT_FEW(REFLECT_TYPE, __VA_ARGS__)};                   \
-  static constinit ::reflect::Method method_{                                                                     \
-      &typeid(C), #Name, types_,                                                                                  \
-      []([[maybe_unused]] Object* o_, [[maybe_unused]] void** a_, [[maybe_unused]] void* r_)                      \
-          __attribute__((cold, no_sanitize("address", "undefined"))) {                                            \
-            static_cast<void>((Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::Into{r_}));       \
-          },                                                                                                      \
-      static_cast<std::uint8_t>(std::size(types_) - 1), isStatic};                                                \
-  REFLECT_KEEP("scripted_methods") ::reflect::Method* const entry_ = &method_
+#define REFLECT_METHOD(C, Name, Self, isStatic, ...)                                                        \
+  using Result_ = decltype(C::Name(__VA_ARGS__));                                                           \
+  static constexpr const ::reflect::Type* types_[] = {&::reflect::TypeOf<Result_>::type __VA_OPT__(, )      \
+                                                          REFLECT_FEW(REFLECT_TYPE, __VA_ARGS__)};          \
+  static constinit ::reflect::Method method_{                                                               \
+      &typeid(C),                                                                                           \
+      #Name,                                                                                                \
+      types_,                                                                                               \
+      []([[maybe_unused]] Object* o_, [[maybe_unused]] void** a_, [[maybe_unused]] void* r_)                \
+          __attribute__((cold, no_sanitize("address", "undefined"))) {                                      \
+            static_cast<void>((Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::Into{r_})); \
+          },                                                                                                \
+      static_cast<std::uint8_t>(std::size(types_) - 1),                                                     \
+      isStatic};                                                                                            \
+  REFLECT_KEEP("scripted_methods")::reflect::Method* const entry_ = &method_
 
-#define REFLECT_REPLACEMENT(self, ...)                                                      \
+#define REFLECT_REPLACEMENT(self, ...)                                                     \
   ::reflect::Replacement<Result_ __VA_OPT__(, ) REFLECT_FEW(REFLECT_HANDED, __VA_ARGS__)>( \
       method_, self __VA_OPT__(, ) __VA_ARGS__)
 
-#define SCRIPTED(C, Name, ...)                                                                \
-  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                         \
-  if (method_.replaced && method_.Replaced()) [[unlikely]]                                    \
+#define SCRIPTED(C, Name, ...)                                        \
+  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__); \
+  if (method_.replaced && method_.Replaced()) [[unlikely]]            \
   return REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__)
 
 #define SCRIPTED_STATIC(C, Name, ...)                      \
@@ -245,55 +266,66 @@ struct reflect::TypeOf<Routine> {
   if (method_.replaced && method_.Replaced()) [[unlikely]] \
   return REFLECT_REPLACEMENT(nullptr, __VA_ARGS__)
 
-#define SCRIPTED_ROUTINE(C, Name, ...)                                                                            \
-  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                                             \
-  if (method_.replaced && method_.Replaced()) [[unlikely]] {                                                      \
-    Routine steps_ =                                                                                              \
-        REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__);    \
-    co_await steps_;                                                                                              \
-    co_return;                                                                                                    \
-  }                                                                                                               \
+#define SCRIPTED_ROUTINE(C, Name, ...)                                                   \
+  REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                    \
+  if (method_.replaced && method_.Replaced()) [[unlikely]] {                             \
+    Routine steps_ = REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__); \
+    co_await steps_;                                                                     \
+    co_return;                                                                           \
+  }                                                                                      \
   static_assert(true)
 
 #define CLASS(C, Base) REFLECT_CLASS(C, Base, REFLECT_JOIN(class_, __COUNTER__))
-#define REFLECT_CLASS(C, Base, id)                                                                                 \
-  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C, Base>(),          \
-                                                  ::reflect::InstanceOf<C>(), std::is_base_of_v<Object, C>};       \
+#define REFLECT_CLASS(C, Base, id)                                                                           \
+  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C, Base>(),  \
+                                                  ::reflect::InstanceOf<C>(), std::is_base_of_v<Object, C>}; \
   REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
-// A record without a base: FIELDS alone is enough unless scripts create it. With scripted methods it derives from
-// Object, and is shared all the same.
+// A record without a base: FIELDS alone is enough unless scripts create it. With scripted methods it derives
+// from Object, and is shared all the same.
 #define RECORD(C) CLASS(C, void)
 
-#define REFLECT_FIELD(a, i)                                                                             \
-  [] {                                                                                                  \
-    if constexpr (std::is_member_pointer_v<decltype(&C_::a)>)                                           \
+#define REFLECT_FIELD(a, i)                                                                              \
+  [] {                                                                                                   \
+    if constexpr (std::is_member_pointer_v<decltype(&C_::a)>)                                            \
       return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, __builtin_offsetof(C_, a)}; \
-    else                                                                                                \
-      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, 0, &C_::a};                \
+    else                                                                                                 \
+      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, 0, &C_::a};                 \
   }()
 #define FIELDS(C, ...) REFLECT_FIELDS(C, REFLECT_JOIN(fields_, __COUNTER__), __VA_ARGS__)
-#define REFLECT_FIELDS(C, id, ...)                                                                              \
-  template <class C_>                                                                                           \
-  struct REFLECT_JOIN(id, _list) {                                                                              \
-    static constexpr ::reflect::Field fields[] = {REFLECT_EACH(REFLECT_FIELD, __VA_ARGS__)};                    \
-  };                                                                                                            \
-  static constinit const ::reflect::ClassEntry id{&typeid(C), nullptr, nullptr, nullptr, false,                 \
-                                                  REFLECT_JOIN(id, _list)<C>::fields,                           \
-                                                  std::size(REFLECT_JOIN(id, _list)<C>::fields)};               \
+#define REFLECT_FIELDS(C, id, ...)                                                                    \
+  template <class C_>                                                                                 \
+  struct REFLECT_JOIN(id, _list) {                                                                    \
+    static constexpr ::reflect::Field fields[] = {REFLECT_EACH(REFLECT_FIELD, __VA_ARGS__)};          \
+  };                                                                                                  \
+  static constinit const ::reflect::ClassEntry id{&typeid(C),                                         \
+                                                  nullptr,                                            \
+                                                  nullptr,                                            \
+                                                  nullptr,                                            \
+                                                  false,                                              \
+                                                  REFLECT_JOIN(id, _list) < C > ::fields,             \
+                                                  std::size(REFLECT_JOIN(id, _list) < C > ::fields)}; \
   REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
 
-#define REFLECT_BOUND(a, i)                                                                        \
-  ::reflect::Method {                                                                              \
-    &typeid(C_), #a, ::reflect::Bound<&C_::a>::types, &::reflect::Bound<&C_::a>::Call,             \
-        static_cast<std::uint8_t>(std::size(::reflect::Bound<&C_::a>::types) - 1), ::reflect::Bound<&C_::a>::isStatic, false, false, true \
+#define REFLECT_BOUND(a, i)                                                            \
+  ::reflect::Method {                                                                  \
+    &typeid(C_), #a, ::reflect::Bound<&C_::a>::types, &::reflect::Bound<&C_::a>::Call, \
+        static_cast<std::uint8_t>(std::size(::reflect::Bound<&C_::a>::types) - 1),     \
+        ::reflect::Bound<&C_::a>::isStatic, false, false, true                         \
   }
 #define METHODS(C, ...) REFLECT_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
-#define REFLECT_METHODS(C, id, ...)                                                                             \
-  template <class C_>                                                                                           \
-  struct REFLECT_JOIN(id, _list) {                                                                              \
-    static constinit inline ::reflect::Method methods[] = {REFLECT_EACH(REFLECT_BOUND, __VA_ARGS__)};           \
-  };                                                                                                            \
-  static constinit const ::reflect::ClassEntry id{&typeid(C), nullptr, nullptr, nullptr, false, nullptr, 0, 0,  \
-                                                  REFLECT_JOIN(id, _list)<C>::methods,                          \
-                                                  std::size(REFLECT_JOIN(id, _list)<C>::methods)};              \
+#define REFLECT_METHODS(C, id, ...)                                                                    \
+  template <class C_>                                                                                  \
+  struct REFLECT_JOIN(id, _list) {                                                                     \
+    static constinit inline ::reflect::Method methods[] = {REFLECT_EACH(REFLECT_BOUND, __VA_ARGS__)};  \
+  };                                                                                                   \
+  static constinit const ::reflect::ClassEntry id{&typeid(C),                                          \
+                                                  nullptr,                                             \
+                                                  nullptr,                                             \
+                                                  nullptr,                                             \
+                                                  false,                                               \
+                                                  nullptr,                                             \
+                                                  0,                                                   \
+                                                  0,                                                   \
+                                                  REFLECT_JOIN(id, _list) < C > ::methods,             \
+                                                  std::size(REFLECT_JOIN(id, _list) < C > ::methods)}; \
   REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id

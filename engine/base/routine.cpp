@@ -75,7 +75,9 @@ void Routines::Resume(Wait wait) {
 
 const RoutineHandle& Routines::Current() { return current; }
 
-void Routines::Wake(RoutineHandle routine, Wait wait) { waiting[static_cast<int>(wait)].push_back(std::move(routine)); }
+void Routines::Wake(RoutineHandle routine, Wait wait) {
+  waiting[static_cast<int>(wait)].push_back(std::move(routine));
+}
 
 void Routines::Wake(RoutineHandle routine, double seconds) {
   if (seconds <= 0) return Wake(std::move(routine), Wait::Frame);

@@ -1,7 +1,7 @@
 #pragma once
-// Step routines are coroutines that wait for the world: `co_await NextFrame()`, `Seconds(0.5)`, `EndOfFrame()`,
-// `FixedStep()`, `Until(test)`, or another routine. The first step runs inside the call that starts it; a routine
-// ends with its owner.
+// Step routines are coroutines that wait for the world: `co_await NextFrame()`, `Seconds(0.5)`,
+// `EndOfFrame()`, `FixedStep()`, `Until(test)`, or another routine. The first step runs inside the call that
+// starts it; a routine ends with its owner.
 #include <coroutine>
 #include <exception>
 #include <functional>
@@ -68,7 +68,8 @@ class [[nodiscard]] Routine {
   Frame frame;
 };
 
-// Arguments outlive the call, so they are values, and objects come as Ref. A lambda would leave its captures behind.
+// Arguments outlive the call, so they are values, and objects come as Ref. A lambda would leave its captures
+// behind.
 namespace routine_rules {
 template <class T>
 constexpr bool isValue = !std::is_reference_v<T> && !std::is_same_v<T, std::string_view> &&

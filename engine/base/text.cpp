@@ -15,7 +15,11 @@ char Small(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c
 // Takes one character off the front; a byte that starts none counts as one damaged character.
 char32_t Next(std::string_view& text) {
   auto first = static_cast<unsigned char>(text[0]);
-  int length = first < 0x80 ? 1 : first >= 0xC2 && first < 0xE0 ? 2 : first >= 0xE0 && first < 0xF0 ? 3 : first >= 0xF0 && first < 0xF5 ? 4 : 0;
+  int length = first < 0x80                    ? 1
+               : first >= 0xC2 && first < 0xE0 ? 2
+               : first >= 0xE0 && first < 0xF0 ? 3
+               : first >= 0xF0 && first < 0xF5 ? 4
+                                               : 0;
   if (length == 1) return text.remove_prefix(1), first;
   char32_t value = length ? first & (0x7F >> length) : 0;
   for (int i = 1; i < length; ++i) {
@@ -86,7 +90,8 @@ std::string Lower(std::string_view text) {
 }
 
 bool SameText(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Small(x) == Small(y); });
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return Small(x) == Small(y); });
 }
 
 std::string Replace(std::string text, std::string_view from, std::string_view to) {
@@ -148,7 +153,8 @@ std::string Encode(std::u32string_view characters) {
 std::string Repaired(std::string_view text) { return Encode(Decode(text)); }
 
 std::string FromGb2312(std::string_view bytes) {
-  iconv_t converter = iconv_open("UTF-8", "GB18030");  // holds GB2312 and reads the files of newer editors too
+  iconv_t converter =
+      iconv_open("UTF-8", "GB18030");  // holds GB2312 and reads the files of newer editors too
   std::string text;
   while (!bytes.empty()) {
     char buffer[256];
@@ -178,7 +184,8 @@ std::string Argument::In(std::string_view form) const {
   if (form.empty() || plain) return text;
   if (form[0] == 'D' || form[0] == 'd') {
     if (!whole) return text;
-    std::size_t width = static_cast<std::size_t>(std::clamp(ToNumber<int>(form.substr(1)).value_or(0), 0, 99));
+    std::size_t width =
+        static_cast<std::size_t>(std::clamp(ToNumber<int>(form.substr(1)).value_or(0), 0, 99));
     std::string digits = text.substr(text.starts_with('-') ? 1 : 0);
     if (digits.size() < width) digits.insert(0, width - digits.size(), '0');
     return text.starts_with('-') ? "-" + digits : digits;
@@ -190,10 +197,12 @@ std::string Argument::In(std::string_view form) const {
   }
   if (form.find_first_not_of("0.#") == std::string_view::npos) {  // "000", "0.0"
     std::size_t point = form.find('.');
-    std::size_t width = static_cast<std::size_t>(std::count(form.begin(), form.begin() + static_cast<long>(std::min(point, form.size())), '0'));
+    std::size_t width = static_cast<std::size_t>(
+        std::count(form.begin(), form.begin() + static_cast<long>(std::min(point, form.size())), '0'));
     int decimals = point == std::string_view::npos ? 0 : static_cast<int>(form.size() - point - 1);
     std::string digits = whole && !decimals ? text : Fixed(number, decimals);
-    for (std::size_t i = form.size(); decimals > 0 && form[i - 1] == '#' && digits.ends_with('0'); --i, --decimals)
+    for (std::size_t i = form.size(); decimals > 0 && form[i - 1] == '#' && digits.ends_with('0');
+         --i, --decimals)
       digits.pop_back();
     if (digits.ends_with('.')) digits.pop_back();
     bool negative = digits.starts_with('-');
@@ -215,9 +224,11 @@ std::string FormatList(std::string_view text, const std::vector<Argument>& argum
     std::size_t close = text.find('}');
     std::string_view place = close == std::string_view::npos ? std::string_view() : text.substr(1, close - 1);
     std::size_t colon = place.find(':');
-    auto index = place.empty() || IsBlank(place[0]) ? std::nullopt : ToNumber<std::size_t>(place.substr(0, colon));
+    auto index =
+        place.empty() || IsBlank(place[0]) ? std::nullopt : ToNumber<std::size_t>(place.substr(0, colon));
     if (index && *index < arguments.size()) {
-      result += arguments[*index].In(colon == std::string_view::npos ? std::string_view() : place.substr(colon + 1));
+      result += arguments[*index].In(colon == std::string_view::npos ? std::string_view()
+                                                                     : place.substr(colon + 1));
       text.remove_prefix(close + 1);
     } else {
       result += '{';

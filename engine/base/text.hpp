@@ -7,11 +7,11 @@
 #include <string_view>
 #include <vector>
 
-std::vector<std::string_view> Words(std::string_view text);              // parted by blanks
-std::vector<std::string_view> Split(std::string_view text, char at);     // empty parts stay
-std::string_view Trim(std::string_view text);                            // blanks, tabs and line ends
-std::string Lower(std::string_view text);                                // ASCII letters
-bool SameText(std::string_view a, std::string_view b);                   // whatever the letters' case
+std::vector<std::string_view> Words(std::string_view text);           // parted by blanks
+std::vector<std::string_view> Split(std::string_view text, char at);  // empty parts stay
+std::string_view Trim(std::string_view text);                         // blanks, tabs and line ends
+std::string Lower(std::string_view text);                             // ASCII letters
+bool SameText(std::string_view a, std::string_view b);                // whatever the letters' case
 std::string Replace(std::string text, std::string_view from, std::string_view to);
 
 // The whole text as a number, with a decimal point in every locale; nothing when anything else stands there.
@@ -21,8 +21,10 @@ std::optional<T> ToNumber(std::string_view text, int base = 10) {
   if (text.starts_with('+')) text.remove_prefix(1);
   T value{};
   std::from_chars_result result;
-  if constexpr (std::is_floating_point_v<T>) result = std::from_chars(text.data(), text.data() + text.size(), value);
-  else result = std::from_chars(text.data(), text.data() + text.size(), value, base);
+  if constexpr (std::is_floating_point_v<T>)
+    result = std::from_chars(text.data(), text.data() + text.size(), value);
+  else
+    result = std::from_chars(text.data(), text.data() + text.size(), value, base);
   if (result.ec != std::errc() || result.ptr != text.data() + text.size()) return std::nullopt;
   return value;
 }
@@ -33,7 +35,7 @@ std::string Cut(std::string_view text, std::size_t from, std::size_t count = std
 std::u32string Decode(std::string_view text);  // a damaged byte reads as U+FFFD
 void Append(std::string& text, char32_t character);
 std::string Encode(std::u32string_view characters);
-std::string Repaired(std::string_view text);     // the same text with its damaged bytes replaced
+std::string Repaired(std::string_view text);  // the same text with its damaged bytes replaced
 std::string FromGb2312(std::string_view bytes);
 
 // One value for a place in a text.
@@ -42,9 +44,12 @@ class Argument {
   template <class T>
     requires std::is_arithmetic_v<T>
   Argument(T value) : whole(std::is_integral_v<T>), number(static_cast<double>(value)) {
-    if constexpr (std::is_same_v<T, bool>) text = value ? "True" : "False", whole = false, plain = true;
-    else if constexpr (std::is_integral_v<T>) text = std::to_string(value);
-    else text = ToText(static_cast<double>(value), std::is_same_v<T, float> ? 7 : 15);
+    if constexpr (std::is_same_v<T, bool>)
+      text = value ? "True" : "False", whole = false, plain = true;
+    else if constexpr (std::is_integral_v<T>)
+      text = std::to_string(value);
+    else
+      text = ToText(static_cast<double>(value), std::is_same_v<T, float> ? 7 : 15);
   }
   Argument(std::string value) : text(std::move(value)), plain(true) {}
   Argument(std::string_view value) : text(value), plain(true) {}
@@ -59,8 +64,8 @@ class Argument {
   double number = 0;
 };
 
-// "{0}" and, with a form, "{1:D2}", "{0:0.0}", "{0:00}", "{0:N0}". Places without an argument stay as they are,
-// and what an argument brings is never read as a place.
+// "{0}" and, with a form, "{1:D2}", "{0:0.0}", "{0:00}", "{0:N0}". Places without an argument stay as they
+// are, and what an argument brings is never read as a place.
 std::string FormatList(std::string_view text, const std::vector<Argument>& arguments);
 template <class... T>
 std::string Format(std::string_view text, T&&... arguments) {

@@ -22,8 +22,8 @@ constexpr Type kTable{Kind::Table, false, 0, &typeid(ScriptTable)};
 }  // namespace
 
 void WrongType(const Value& value, const std::type_info& wanted) {
-  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : ScriptName(*value.type->id)) + " in place of " +
-                           ScriptName(wanted));
+  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : ScriptName(*value.type->id)) +
+                           " in place of " + ScriptName(wanted));
 }
 
 std::int64_t ToInt(const Value& v) {
@@ -38,14 +38,16 @@ double ToReal(const Value& v) {
 }
 
 const std::string& ToText(const Value& v) {
-  if (!v.type || (v.type->kind != Kind::Text && v.type->kind != Kind::Bytes)) WrongType(v, typeid(std::string));
+  if (!v.type || (v.type->kind != Kind::Text && v.type->kind != Kind::Bytes))
+    WrongType(v, typeid(std::string));
   return *static_cast<std::string*>(v.Place());
 }
 
 Object* ToObject(const Value& v) {
   if (!v.type) return nullptr;
   if (v.type->kind == Kind::Record)
-    if (auto* info = ClassInfo::Find(*v.type->target); info && info->isObject) return static_cast<Object*>(v.box.get());
+    if (auto* info = ClassInfo::Find(*v.type->target); info && info->isObject)
+      return static_cast<Object*>(v.box.get());
   if (v.type->kind != Kind::Object) WrongType(v, typeid(Object*));
   if (Object* object = Handle::Find(v.owner)) return object;
   throw DeadReference();
@@ -63,7 +65,9 @@ const std::shared_ptr<void>& ToBox(const Value& v, const std::type_info& wanted)
 std::shared_ptr<ScriptFunction> ToFunction(const Value& v) {
   return v.type == &kFunction ? std::static_pointer_cast<ScriptFunction>(v.box) : nullptr;
 }
-ScriptTable* ToTable(const Value& v) { return v.type == &kTable ? static_cast<ScriptTable*>(v.box.get()) : nullptr; }
+ScriptTable* ToTable(const Value& v) {
+  return v.type == &kTable ? static_cast<ScriptTable*>(v.box.get()) : nullptr;
+}
 
 Value FromInt(const Type* type, std::int64_t integer) {
   Value v;
@@ -93,7 +97,9 @@ Value FromBox(const Type* type, std::shared_ptr<void> box) {
 Value FromScript(std::shared_ptr<ScriptFunction> function) {
   return function ? FromBox(&kFunction, std::move(function)) : Value();
 }
-Value FromScript(std::shared_ptr<ScriptTable> table) { return table ? FromBox(&kTable, std::move(table)) : Value(); }
+Value FromScript(std::shared_ptr<ScriptTable> table) {
+  return table ? FromBox(&kTable, std::move(table)) : Value();
+}
 
 std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base) {
   for (auto* info = ClassInfo::Find(*v.type->target); info; info = info->base)
@@ -133,8 +139,7 @@ void* Value::Place() const {
 }
 
 Value& Args::operator[](std::size_t i) const {
-  if (!values || i >= values->size())
-    throw std::out_of_range(Format("parameter {0} of {1}", i, size()));
+  if (!values || i >= values->size()) throw std::out_of_range(Format("parameter {0} of {1}", i, size()));
   return (*values)[i];
 }
 
@@ -147,14 +152,19 @@ std::string Value::Text() const {
   using reflect::Kind;
   if (!type) return "none";
   switch (type->kind) {
-    case Kind::Bool: return integer ? "true" : "false";
-    case Kind::Int: return std::to_string(integer);
-    case Kind::Float: return Argument(real).In("");
-    case Kind::Text: return reflect::ToText(*this);
+    case Kind::Bool:
+      return integer ? "true" : "false";
+    case Kind::Int:
+      return std::to_string(integer);
+    case Kind::Float:
+      return Argument(real).In("");
+    case Kind::Text:
+      return reflect::ToText(*this);
     case Kind::Object: {
       Object* object = Handle::Find(owner);
       return object ? reflect::ScriptName(typeid(*object)) : "a destroyed object";
     }
-    default: return reflect::ScriptName(*type->id);
+    default:
+      return reflect::ScriptName(*type->id);
   }
 }

@@ -26,7 +26,21 @@ struct Bytes : std::string {  // raw bytes: to scripts and overloads another thi
 
 namespace reflect {
 
-enum class Kind : std::uint8_t { None, Bool, Int, Float, Text, Bytes, Object, Record, List, Map, Function, Table, Other };
+enum class Kind : std::uint8_t {
+  None,
+  Bool,
+  Int,
+  Float,
+  Text,
+  Bytes,
+  Object,
+  Record,
+  List,
+  Map,
+  Function,
+  Table,
+  Other
+};
 
 struct Type;
 struct ListOps {
@@ -55,9 +69,9 @@ struct Type {
   void (*make)(void* place, const Value&) = nullptr;  // constructs there
   void (*destroy)(void* place) = nullptr;
   void (*assign)(void* place, const Value&) = nullptr;
-  bool (*read)(void* place, std::string_view text) = nullptr;   // from a template's text
-  const std::type_info* target = nullptr;                       // what a reference or shared record points at
-  Object* (*cast)(Object*) = nullptr;                           // the object, when this type may refer to it
+  bool (*read)(void* place, std::string_view text) = nullptr;  // from a template's text
+  const std::type_info* target = nullptr;                      // what a reference or shared record points at
+  Object* (*cast)(Object*) = nullptr;                          // the object, when this type may refer to it
   const ListOps* list = nullptr;
   const MapOps* map = nullptr;
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
@@ -80,7 +94,7 @@ class Value {
   template <class T>
   T To() const;  // numbers convert, all else must be of the type, or an error is thrown
   template <class T>
-  T& As() const;  // the shared thing itself, to be changed in place
+  T& As() const;             // the shared thing itself, to be changed in place
   std::string Text() const;  // for logs
 
   const reflect::Type* type = nullptr;
@@ -105,7 +119,9 @@ class Args {
   std::size_t size() const { return values ? values->size() : 0; }
   Value& operator[](std::size_t i) const;  // throws for a place that is not there
   template <class T>
-  T Get(std::size_t i) const { return (*this)[i].template To<T>(); }
+  T Get(std::size_t i) const {
+    return (*this)[i].template To<T>();
+  }
   template <class T>
   T Get(std::size_t i, T otherwise) const {
     return i < size() && !(*values)[i].IsNone() ? (*values)[i].template To<T>() : otherwise;
@@ -172,14 +188,22 @@ constexpr bool isNumber = std::is_arithmetic_v<T> || std::is_enum_v<T>;
 
 template <class T>
 constexpr Kind KindOf() {
-  if constexpr (std::is_same_v<T, bool>) return Kind::Bool;
-  else if constexpr (std::is_floating_point_v<T>) return Kind::Float;
-  else if constexpr (isNumber<T>) return Kind::Int;
-  else if constexpr (std::is_same_v<T, std::string>) return Kind::Text;
-  else if constexpr (std::is_same_v<T, Bytes>) return Kind::Bytes;
-  else if constexpr (isList<T>) return Kind::List;
-  else if constexpr (isMap<T>) return Kind::Map;
-  else return Kind::Other;
+  if constexpr (std::is_same_v<T, bool>)
+    return Kind::Bool;
+  else if constexpr (std::is_floating_point_v<T>)
+    return Kind::Float;
+  else if constexpr (isNumber<T>)
+    return Kind::Int;
+  else if constexpr (std::is_same_v<T, std::string>)
+    return Kind::Text;
+  else if constexpr (std::is_same_v<T, Bytes>)
+    return Kind::Bytes;
+  else if constexpr (isList<T>)
+    return Kind::List;
+  else if constexpr (isMap<T>)
+    return Kind::Map;
+  else
+    return Kind::Other;
 }
 
 template <class T>
@@ -222,13 +246,17 @@ struct MapOf {
 
 template <class T>
 constexpr const ListOps* ListOpsOf() {
-  if constexpr (isList<T>) return &ListOf<T>::ops;
-  else return nullptr;
+  if constexpr (isList<T>)
+    return &ListOf<T>::ops;
+  else
+    return nullptr;
 }
 template <class T>
 constexpr const MapOps* MapOpsOf() {
-  if constexpr (isMap<T>) return &MapOf<T>::ops;
-  else return nullptr;
+  if constexpr (isMap<T>)
+    return &MapOf<T>::ops;
+  else
+    return nullptr;
 }
 
 template <class T>
@@ -249,7 +277,8 @@ bool ReadInto(void* place, std::string_view text) {
     value = text;
   } else if constexpr (isList<T>) {
     T list;
-    if constexpr (std::is_default_constructible_v<typename T::value_type> && !std::is_same_v<typename T::value_type, bool>) {
+    if constexpr (std::is_default_constructible_v<typename T::value_type> &&
+                  !std::is_same_v<typename T::value_type, bool>) {
       if (!Trim(text).empty())
         for (auto part : Split(text, ',')) {
           typename T::value_type item{};
@@ -258,7 +287,9 @@ bool ReadInto(void* place, std::string_view text) {
         }
     }
     value = std::move(list);
-  } else if constexpr (requires { { ReadText(text, value) } -> std::same_as<bool>; }) {
+  } else if constexpr (requires {
+                         { ReadText(text, value) } -> std::same_as<bool>;
+                       }) {
     return ReadText(text, value);
   } else {
     return false;
@@ -271,15 +302,22 @@ template <class T>
 struct TypeOf {
   static Value Load(const void* p) {
     const T& v = *static_cast<const T*>(p);
-    if constexpr (std::is_floating_point_v<T>) return FromReal(&type, v);
-    else if constexpr (isNumber<T>) return FromInt(&type, static_cast<std::int64_t>(v));
-    else return FromBox(&type, std::make_shared<T>(v));
+    if constexpr (std::is_floating_point_v<T>)
+      return FromReal(&type, v);
+    else if constexpr (isNumber<T>)
+      return FromInt(&type, static_cast<std::int64_t>(v));
+    else
+      return FromBox(&type, std::make_shared<T>(v));
   }
   static T Get(const Value& v) {
-    if constexpr (std::is_same_v<T, bool>) return v.type && ToInt(v) != 0;
-    else if constexpr (std::is_floating_point_v<T>) return static_cast<T>(ToReal(v));
-    else if constexpr (isNumber<T>) return static_cast<T>(ToInt(v));
-    else if constexpr (std::is_same_v<T, std::string>) return ToText(v);
+    if constexpr (std::is_same_v<T, bool>)
+      return v.type && ToInt(v) != 0;
+    else if constexpr (std::is_floating_point_v<T>)
+      return static_cast<T>(ToReal(v));
+    else if constexpr (isNumber<T>)
+      return static_cast<T>(ToInt(v));
+    else if constexpr (std::is_same_v<T, std::string>)
+      return ToText(v);
     else if constexpr (isList<T>) {
       ScriptTable* table = ToTable(v);
       if (!table) return *static_cast<T*>(ToBox(v, typeid(T)).get());
@@ -292,10 +330,12 @@ struct TypeOf {
       if (!table) return *static_cast<T*>(ToBox(v, typeid(T)).get());
       T map;
       for (const Value& key : table->Keys())
-        map.insert_or_assign(key.To<typename T::key_type>(), table->Get(key).template To<typename T::mapped_type>());
+        map.insert_or_assign(key.To<typename T::key_type>(),
+                             table->Get(key).template To<typename T::mapped_type>());
       return map;
     } else if constexpr (std::is_same_v<T, Bytes>) {
-      return v.type && v.type->kind == Kind::Text ? Bytes(ToText(v)) : *static_cast<Bytes*>(ToBox(v, typeid(T)).get());
+      return v.type && v.type->kind == Kind::Text ? Bytes(ToText(v))
+                                                  : *static_cast<Bytes*>(ToBox(v, typeid(T)).get());
     } else {
       return *static_cast<T*>(ToBox(v, typeid(T)).get());
     }
@@ -303,9 +343,19 @@ struct TypeOf {
   static void Make(void* p, const Value& v) { new (p) T(Get(v)); }
   static void Destroy(void* p) { static_cast<T*>(p)->~T(); }
   static void Assign(void* p, const Value& v) { *static_cast<T*>(p) = Get(v); }
-  static constexpr Type type{
-      KindOf<T>(), false,   sizeof(T), &typeid(T), &Load,        &Make, std::is_trivially_destructible_v<T> ? nullptr : &Destroy,
-      &Assign,     &ReadInto<T>, nullptr,   nullptr,    ListOpsOf<T>(), MapOpsOf<T>()};
+  static constexpr Type type{KindOf<T>(),
+                             false,
+                             sizeof(T),
+                             &typeid(T),
+                             &Load,
+                             &Make,
+                             std::is_trivially_destructible_v<T> ? nullptr : &Destroy,
+                             &Assign,
+                             &ReadInto<T>,
+                             nullptr,
+                             nullptr,
+                             ListOpsOf<T>(),
+                             MapOpsOf<T>()};
 };
 
 // References to objects: T* as an argument, Ref<T> wherever it is kept.
@@ -313,8 +363,10 @@ template <class T, class Target>
 struct ObjectType {
   static Object* Cast(Object* object) { return dynamic_cast<Target*>(object); }
   static Value Load(const void* p) {
-    if constexpr (std::is_pointer_v<T>) return FromObject(const_cast<std::remove_const_t<Target>*>(*static_cast<const T*>(p)));
-    else return FromObject(static_cast<const T*>(p)->get());
+    if constexpr (std::is_pointer_v<T>)
+      return FromObject(const_cast<std::remove_const_t<Target>*>(*static_cast<const T*>(p)));
+    else
+      return FromObject(static_cast<const T*>(p)->get());
   }
   static T Get(const Value& v) {
     Object* object = ToObject(v);
@@ -344,8 +396,10 @@ struct TypeOf<std::shared_ptr<T>> {
   }
   static P Get(const Value& v) {
     if (v.IsNone()) return nullptr;
-    if (*v.type->id == typeid(Plain) && v.Place()) return std::static_pointer_cast<Plain>(v.box);  // a copied or live one
-    if (v.type->kind == Kind::Record && *v.type->target != typeid(Plain)) return std::static_pointer_cast<Plain>(Upcast(v, typeid(Plain)));
+    if (*v.type->id == typeid(Plain) && v.Place())
+      return std::static_pointer_cast<Plain>(v.box);  // a copied or live one
+    if (v.type->kind == Kind::Record && *v.type->target != typeid(Plain))
+      return std::static_pointer_cast<Plain>(Upcast(v, typeid(Plain)));
     if constexpr (isList<Plain> || isMap<Plain>)
       if (ToTable(v)) return std::make_shared<Plain>(TypeOf<Plain>::Get(v));
     return std::static_pointer_cast<Plain>(ToBox(v, typeid(P)));
@@ -357,8 +411,18 @@ struct TypeOf<std::shared_ptr<T>> {
   static constexpr Type type{isList<Plain>  ? Kind::List
                              : isMap<Plain> ? Kind::Map
                                             : Kind::Record,
-                             false, sizeof(P), &typeid(std::shared_ptr<Plain>), &Load, &Make, &Destroy, &Assign, nullptr,
-                             &typeid(Plain), nullptr, ListOpsOf<Plain>(), MapOpsOf<Plain>()};
+                             false,
+                             sizeof(P),
+                             &typeid(std::shared_ptr<Plain>),
+                             &Load,
+                             &Make,
+                             &Destroy,
+                             &Assign,
+                             nullptr,
+                             &typeid(Plain),
+                             nullptr,
+                             ListOpsOf<Plain>(),
+                             MapOpsOf<Plain>()};
 };
 // The record of a derived class serves where its base is wanted.
 std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base);
@@ -372,7 +436,9 @@ struct TypeOf<std::shared_ptr<ScriptTable>> {
   using P = std::shared_ptr<ScriptTable>;
   static Value Load(const void* p) { return FromScript(*static_cast<const P*>(p)); }
   static P Get(const Value& v) {
-    return ToTable(v) ? std::static_pointer_cast<ScriptTable>(v.box) : v.IsNone() ? nullptr : (WrongType(v, typeid(P)), nullptr);
+    return ToTable(v)   ? std::static_pointer_cast<ScriptTable>(v.box)
+           : v.IsNone() ? nullptr
+                        : (WrongType(v, typeid(P)), nullptr);
   }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
@@ -398,7 +464,8 @@ struct TypeOf<Value> {
   static void Make(void* p, const Value& v) { new (p) Value(v); }
   static void Destroy(void* p) { static_cast<Value*>(p)->~Value(); }
   static void Assign(void* p, const Value& v) { *static_cast<Value*>(p) = v; }
-  static constexpr Type type{Kind::Other, false, sizeof(Value), &typeid(Value), &Load, &Make, &Destroy, &Assign};
+  static constexpr Type type{Kind::Other, false, sizeof(Value), &typeid(Value),
+                             &Load,       &Make, &Destroy,      &Assign};
 };
 template <>
 struct TypeOf<Args> {
@@ -408,8 +475,8 @@ struct TypeOf<Args> {
   static void Destroy(void* p) { static_cast<Args*>(p)->~Args(); }
   static void Assign(void* p, const Value& v) { *static_cast<Args*>(p) = Get(v); }
   static const ListOps ops;
-  static constexpr Type type{Kind::List, false,   sizeof(Args), &typeid(Args), &Load, &Make, &Destroy, &Assign,
-                             nullptr,    nullptr, nullptr,      &ops};
+  static constexpr Type type{Kind::List, false,   sizeof(Args), &typeid(Args), &Load,   &Make,
+                             &Destroy,   &Assign, nullptr,      nullptr,       nullptr, &ops};
 };
 
 template <class T>
@@ -432,7 +499,8 @@ struct TypeOf<std::string_view> {  // results and arguments for the call at hand
   static std::string_view Get(const Value& v) { return ToText(v); }
   static void Make(void* p, const Value& v) { new (p) std::string_view(Get(v)); }
   static void Assign(void* p, const Value& v) { *static_cast<std::string_view*>(p) = Get(v); }
-  static constexpr Type type{Kind::Text, false, sizeof(std::string_view), &typeid(std::string_view), &Load, &Make, nullptr, &Assign};
+  static constexpr Type type{
+      Kind::Text, false, sizeof(std::string_view), &typeid(std::string_view), &Load, &Make, nullptr, &Assign};
 };
 template <>
 struct TypeOf<const char*> {
@@ -462,7 +530,8 @@ template <class T>
   requires(!std::is_same_v<std::remove_cvref_t<T>, Value>)
 Value::Value(T&& value) {
   using Plain = std::decay_t<T>;
-  if constexpr (std::is_same_v<Plain, char*>) *this = Value(std::string(value));
+  if constexpr (std::is_same_v<Plain, char*>)
+    *this = Value(std::string(value));
   else {
     const Plain& place = value;  // an array of characters becomes a pointer here
     *this = reflect::TypeOf<Plain>::Load(&place);
@@ -478,18 +547,23 @@ bool Value::Is() const {
       return type->kind == reflect::Kind::Object && wanted.cast(Handle::Find(owner));
     else if constexpr (wanted.kind == reflect::Kind::Function && wanted.call == nullptr)
       return reflect::ToFunction(*this) != nullptr;
-    else if constexpr (wanted.kind == reflect::Kind::Table) return reflect::ToTable(*this) != nullptr;
-    else return *type->id == *wanted.id;
+    else if constexpr (wanted.kind == reflect::Kind::Table)
+      return reflect::ToTable(*this) != nullptr;
+    else
+      return *type->id == *wanted.id;
   }
   return false;
 }
 
 template <class T>
-T Value::To() const { return reflect::TypeOf<T>::Get(*this); }
+T Value::To() const {
+  return reflect::TypeOf<T>::Get(*this);
+}
 
 template <class T>
 T& Value::As() const {
-  if (type && (*type->id == typeid(T) || (type->target && *type->target == typeid(T) && type->kind != reflect::Kind::Object)))
+  if (type && (*type->id == typeid(T) ||
+               (type->target && *type->target == typeid(T) && type->kind != reflect::Kind::Object)))
     return *static_cast<T*>(Place());
   reflect::WrongType(*this, typeid(T));
 }

@@ -12,10 +12,12 @@ namespace {
 
 bool EachBlock(const std::string& path, const std::function<void(std::string_view)>& visit) {
   std::ifstream file(path, std::ios::binary);
-  std::vector<char> block(1 << 18);
+  if (!file) return false;
+  constexpr std::size_t kBlock = 1 << 18;
+  auto block = std::make_unique_for_overwrite<char[]>(kBlock);
   while (file) {
-    file.read(block.data(), static_cast<std::streamsize>(block.size()));
-    visit({block.data(), static_cast<std::size_t>(file.gcount())});
+    file.read(block.get(), kBlock);
+    visit({block.get(), static_cast<std::size_t>(file.gcount())});
   }
   return file.eof();  // a missing file never gets there, nor does a folder
 }

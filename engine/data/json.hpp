@@ -61,8 +61,8 @@ class Json {
   const Json& operator[](std::size_t index) const;
   const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
   const Json& operator[](int index) const { return (*this)[static_cast<std::size_t>(index)]; }
-  const Array& Items() const&;                  // throws when it is no array
-  const Members& AllMembers() const&;           // throws when it is no object
+  const Array& Items() const&;                               // throws when it is no array
+  const Members& AllMembers() const&;                        // throws when it is no object
   Array Items() && { return std::as_const(*this).Items(); }  // so that a loop may go over a fresh tree
   Members AllMembers() && { return std::as_const(*this).AllMembers(); }
   void Set(std::string_view key, Json value);  // null becomes an object; throws for anything else

@@ -38,7 +38,8 @@ std::string Device::Id() {
 }
 
 void Device::OpenAddress(std::string address) {
-  if (!address.starts_with("https://") && !address.starts_with("http://")) return LogError("not a web address: " + address);
+  if (!address.starts_with("https://") && !address.starts_with("http://"))
+    return LogError("not a web address: " + address);
   if (SDL_OpenURL(address.c_str()) != 0) LogError("no browser opens " + address + ": " + SDL_GetError());
 }
 

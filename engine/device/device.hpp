@@ -17,7 +17,7 @@ struct DeviceLocation {
 // The device that the game runs on. The desktop answers for itself; tests set what they need.
 struct Device {
   static inline std::string persistentPath = ".";  // where the game keeps its own files
-  static inline std::string dataPath = ".";        // the installed package: a file on phones, a folder elsewhere
+  static inline std::string dataPath = ".";  // the installed package: a file on phones, a folder elsewhere
   static inline PlatformKind platform = PlatformKind::Desktop;
   static inline int network = 1;  // 0 none, 1 wireless, 2 mobile
   static inline int screenWidth = 960, screenHeight = 640;
@@ -30,7 +30,7 @@ struct Device {
   static int Processors();
   static std::string SystemName();
   static std::string Model();
-  static std::string Id();  // any stable text, made once and kept in the settings
+  static std::string Id();                       // any stable text, made once and kept in the settings
   static void OpenAddress(std::string address);  // http and https only, in the system's browser
   static void StartLocation(float accuracy, float distance);
   static void StopLocation();

@@ -137,7 +137,8 @@ std::string Files::Normal(std::string_view path) {
 }
 
 bool Files::IsBareName(std::string_view name) {
-  return !name.empty() && name != "." && name != ".." && name.find_first_of(std::string_view("/\\:\0", 4)) == std::string_view::npos;
+  return !name.empty() && name != "." && name != ".." &&
+         name.find_first_of(std::string_view("/\\:\0", 4)) == std::string_view::npos;
 }
 
 bool Files::IsMd5(std::string_view name) {

@@ -1,6 +1,6 @@
 #pragma once
-// Files of the device. Paths are UTF-8 with "/". What replaces a file is written beside it first, so that a crash or
-// a full disk leaves the old one whole.
+// Files of the device. Paths are UTF-8 with "/". What replaces a file is written beside it first, so that a
+// crash or a full disk leaves the old one whole.
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -9,19 +9,21 @@
 
 class Files {
  public:
-  static bool Exists(const std::string& path);  // a file, not a folder
+  static bool Exists(const std::string& path);          // a file, not a folder
   static std::int64_t Length(const std::string& path);  // 0 for none
-  static std::int64_t LastUse(const std::string& path);  // seconds since 1970; the change time where it is later
+  static std::int64_t LastUse(
+      const std::string& path);  // seconds since 1970; the change time where it is later
   static std::optional<std::string> Read(const std::string& path);
   static std::optional<std::string> Read(const std::string& path, std::int64_t from, std::int64_t count);
-  static void Write(const std::string& path, std::string_view bytes);   // makes the folders on the way; throws
+  static void Write(const std::string& path, std::string_view bytes);  // makes the folders on the way; throws
   static void Append(const std::string& path, std::string_view bytes);  // throws
-  static bool Delete(const std::string& path);                          // true when nothing is there afterwards
-  static void Copy(const std::string& from, const std::string& to);     // throws
-  static void Rename(const std::string& from, const std::string& to);   // throws; replaces the target
+  static bool Delete(const std::string& path);                       // true when nothing is there afterwards
+  static void Copy(const std::string& from, const std::string& to);  // throws
+  static void Rename(const std::string& from, const std::string& to);  // throws; replaces the target
   static bool MakeFolder(const std::string& path);
   static void EmptyFolder(const std::string& path);
-  static std::vector<std::string> List(const std::string& folder, std::string_view ending = {});  // names of files
+  static std::vector<std::string> List(const std::string& folder,
+                                       std::string_view ending = {});  // names of files
 
   static std::string Join(std::string_view folder, std::string_view name);
   static std::string Normal(std::string_view path);  // "\" as "/", runs of "/" as one

@@ -9,15 +9,15 @@
 // A web page that the phone shows above the game.
 class WebPage {
  public:
-  virtual ~WebPage() = default;  // closes it
+  virtual ~WebPage() = default;                                           // closes it
   virtual void SetMargins(int left, int top, int right, int bottom) = 0;  // pixels
   virtual void SetVisible(bool visible) = 0;
   virtual void Load(const std::string& address) = 0;
   virtual void RunScript(const std::string& script) = 0;  // in the page
 };
 
-// The native side of the phone: its host app takes commands as JSON texts, and a few direct calls. Replies and events
-// come back as a text for a method of a named object, on the main thread between frames.
+// The native side of the phone: its host app takes commands as JSON texts, and a few direct calls. Replies
+// and events come back as a text for a method of a named object, on the main thread between frames.
 class Phone {
  public:
   virtual ~Phone() = default;
@@ -37,7 +37,8 @@ class Phone {
   virtual int SystemLevel() = 0;
   virtual std::string ExternalStoragePath() = 0;
   virtual void InstallPackage(const std::string& path) = 0;
-  virtual int Patch(const std::string& old, const std::string& made, const std::string& patch) = 0;  // 0 = success
+  virtual int Patch(const std::string& old, const std::string& made,
+                    const std::string& patch) = 0;  // 0 = success
   virtual bool HasShareClient() = 0;
   virtual void Vibrate() = 0;
   virtual std::unique_ptr<WebPage> OpenWebPage(std::function<void(std::string)> onMessage) = 0;
@@ -49,16 +50,16 @@ class Phone {
   static void Send(std::string object, std::string method, std::string text);
 };
 
-// What stands for a phone on the desktop and in tests: it answers each command as a phone would, and keeps what it
-// was told. Its settings are plain members.
+// What stands for a phone on the desktop and in tests: it answers each command as a phone would, and keeps
+// what it was told. Its settings are plain members.
 class DesktopPhone : public Phone {
  public:
-  std::string sdk, platform, platformSource;     // the edition; until they are set "getplatform" is only echoed
-  std::string account, password;                 // of the test sign-in
-  std::string rechargeResult = "1";              // "0" pays
+  std::string sdk, platform, platformSource;  // the edition; until they are set "getplatform" is only echoed
+  std::string account, password;              // of the test sign-in
+  std::string rechargeResult = "1";           // "0" pays
   std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // none confirms every dialog
-  std::function<void()> restart;                 // none: restarting is refused with an error
-  std::string samplePicture;                     // a file that every picture command delivers
+  std::function<void()> restart;  // none: restarting is refused with an error
+  std::string samplePicture;      // a file that every picture command delivers
   std::string packageName = "game.desktop";
   int packageVersion = 1;
 
@@ -86,8 +87,8 @@ class DesktopPhone : public Phone {
   bool HasShareClient() override { return true; }
   void Vibrate() override { ++vibrations; }
   std::unique_ptr<WebPage> OpenWebPage(std::function<void(std::string)> onMessage) override;
-  std::vector<std::string> webPages;                // what pages were told, one line each: "load https://..."
-  std::function<void(std::string)> onWebMessage;    // of the page that was opened last
+  std::vector<std::string> webPages;              // what pages were told, one line each: "load https://..."
+  std::function<void(std::string)> onWebMessage;  // of the page that was opened last
 
   // An event of a listener that the game has registered by a command of that type.
   void Raise(const std::string& type, std::map<std::string, std::string> members = {});

@@ -2,8 +2,8 @@
 #include <string>
 #include <string_view>
 
-// What the device remembers for the game: whole numbers, floats and texts by key. Changes are saved with the frame in
-// which they are made.
+// What the device remembers for the game: whole numbers, floats and texts by key. Changes are saved with the
+// frame in which they are made.
 class Settings {
  public:
   static void Open(std::string file);  // a damaged file is set aside, and the settings begin anew

@@ -43,9 +43,9 @@ struct HttpRequest {
   bool multipart = false;
 
   std::shared_ptr<HttpLine> line;  // none: a connection of its own, closed afterwards
-  double responseSeconds = 10;  // without any progress until the answer begins
-  double readSeconds = 30;      // without any data after that
-  bool localFiles = false;      // also "file:///..."; never for addresses that come from outside
+  double responseSeconds = 10;     // without any progress until the answer begins
+  double readSeconds = 30;         // without any data after that
+  bool localFiles = false;         // also "file:///..."; never for addresses that come from outside
 
   static HttpRequest Get(std::string url) { return {.url = std::move(url)}; }
   static HttpRequest Head(std::string url) {

@@ -4,9 +4,9 @@
 
 class Node;
 
-// A part of a node's behaviour. The steps of its life, in order: woken (with all others of a new tree, or at the
-// first activation of a hidden one), enabled, started before its first frame, updated each frame while it is active,
-// disabled, destroyed. An exception in a step is logged and ends only that step.
+// A part of a node's behaviour. The steps of its life, in order: woken (with all others of a new tree, or at
+// the first activation of a hidden one), enabled, started before its first frame, updated each frame while it
+// is active, disabled, destroyed. An exception in a step is logged and ends only that step.
 class Component : public Object {
  public:
   virtual void Wake() {}
@@ -37,12 +37,13 @@ class Component : public Object {
 
   // Routines end when the component is disabled, hidden or destroyed; on a hidden one none starts.
   RoutineHandle Run(Routine routine, std::string_view name = {});
-  RoutineHandle StartRoutine(std::string_view method, Value argument = {});  // by name, with no or one argument
+  RoutineHandle StartRoutine(std::string_view method,
+                             Value argument = {});  // by name, with no or one argument
   void StopRoutine(std::string_view method) { Routines::Stop(this, method); }
   void StopAllRoutines() { Routines::Stop(this); }
 
-  // Calls a method by name after some seconds of game time, and again each `every` seconds. It also fires while the
-  // object is hidden, and ends with the component.
+  // Calls a method by name after some seconds of game time, and again each `every` seconds. It also fires
+  // while the object is hidden, and ends with the component.
   void CallLater(std::string_view method, double seconds, double every = 0);
   void CancelCalls(std::string_view method = {});
   bool IsCallPending(std::string_view method) const;

@@ -13,14 +13,15 @@ struct NodeFields {
       {"localPosition", &reflect::TypeOf<Vector3>::type, __builtin_offsetof(Node, position)},
       {"localScale", &reflect::TypeOf<Vector3>::type, __builtin_offsetof(Node, scale)}};
 };
-static constinit const reflect::ClassEntry nodeFields{&typeid(Node), nullptr, nullptr, nullptr, false, NodeFields::fields,
-                                                      std::size(NodeFields::fields)};
+static constinit const reflect::ClassEntry nodeFields{
+    &typeid(Node), nullptr, nullptr, nullptr, false, NodeFields::fields, std::size(NodeFields::fields)};
 REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const nodeFieldsEntry = &nodeFields;
 CLASS(Node, Object);
 
-METHODS(Node, AddComponent, GetComponent, SetLayerOfTree, Parent, SetParent, Child, ChildCount, SiblingIndex, SetSiblingIndex, Find, Path, IsActive,
-        SetActive, Tell, Copy, SetLocalPosition, SetLocalRotation, SetLocalScale, LocalAngles, SetLocalAngles, ResetLocal,
-        Position, SetPosition, Angles, SetAngles, ToWorld, ToLocal, Up, Forward, Right, LookAt, Turn, Orbit);
+METHODS(Node, AddComponent, GetComponent, SetLayerOfTree, Parent, SetParent, Child, ChildCount, SiblingIndex,
+        SetSiblingIndex, Find, Path, IsActive, SetActive, Tell, Copy, SetLocalPosition, SetLocalRotation,
+        SetLocalScale, LocalAngles, SetLocalAngles, ResetLocal, Position, SetPosition, Angles, SetAngles,
+        ToWorld, ToLocal, Up, Forward, Right, LookAt, Turn, Orbit);
 
 Node::Node(std::string name, Node* parent) : name(std::move(name)) {
   if (parent) {
@@ -96,7 +97,8 @@ void Node::SetSiblingIndex(int index) {
   ++World::parentChanges;
   auto& all = parent ? parent->children : scene->roots;
   std::erase(all, this);
-  all.insert(all.begin() + std::clamp<std::ptrdiff_t>(index, 0, static_cast<std::ptrdiff_t>(all.size())), this);
+  all.insert(all.begin() + std::clamp<std::ptrdiff_t>(index, 0, static_cast<std::ptrdiff_t>(all.size())),
+             this);
 }
 
 Node* Node::Find(std::string_view path) const {
@@ -104,7 +106,8 @@ Node* Node::Find(std::string_view path) const {
   while (path.ends_with('/')) path.remove_suffix(1);
   if (path.empty()) return nullptr;
   for (auto part : Split(path, '/')) {
-    auto found = std::find_if(node->children.begin(), node->children.end(), [&](Node* child) { return child->name == part; });
+    auto found = std::find_if(node->children.begin(), node->children.end(),
+                              [&](Node* child) { return child->name == part; });
     if (found == node->children.end()) return nullptr;
     node = *found;
   }
@@ -214,7 +217,8 @@ Node* Node::CopyTree(std::unordered_map<const Object*, Object*>& copies) const {
   for (auto* component : components) {
     auto& info = reflect::ClassInfo::Of(component);
     if (!info.create || *info.id != typeid(*component))
-      throw std::runtime_error(reflect::ScriptName(typeid(*component)) + " cannot be copied: it has no CLASS line");
+      throw std::runtime_error(reflect::ScriptName(typeid(*component)) +
+                               " cannot be copied: it has no CLASS line");
     auto* twin = static_cast<Component*>(Handle::Find(info.create().owner));
     copies[component] = twin;
     copy->Attach(twin);
@@ -232,7 +236,8 @@ Node* Node::Copy(Node* under) const {
   std::unordered_map<const Object*, Object*> copies;
   Node* copy = CopyTree(copies);
   auto twin = [&](const Value& v) {
-    auto found = v.type && v.type->kind == reflect::Kind::Object ? copies.find(Handle::Find(v.owner)) : copies.end();
+    auto found =
+        v.type && v.type->kind == reflect::Kind::Object ? copies.find(Handle::Find(v.owner)) : copies.end();
     return found == copies.end() ? nullptr : found->second;
   };
   for (auto& [original, object] : copies)
@@ -240,7 +245,8 @@ Node* Node::Copy(Node* under) const {
       if (field.shared) return;
       void* place = field.In(object);
       if (field.type->kind == reflect::Kind::Object) {
-        if (Object* inside = twin(field.type->load(place))) field.type->assign(place, reflect::FromObject(inside));
+        if (Object* inside = twin(field.type->load(place)))
+          field.type->assign(place, reflect::FromObject(inside));
       } else if (field.type->list && field.type->kind == reflect::Kind::List) {
         auto* list = field.type->list;
         for (std::size_t i = 0, n = list->size(place); i < n; ++i) {
@@ -322,7 +328,9 @@ void Node::SetRotation(const Quaternion& value) {
   SetLocalRotation(parent ? glm::inverse(parent->Rotation()) * value : value);
 }
 Vector3 Node::ToWorld(const Vector3& local) const { return Vector3(World() * Vector4(local, 1)); }
-Vector3 Node::ToLocal(const Vector3& point) const { return Vector3(glm::inverse(World()) * Vector4(point, 1)); }
+Vector3 Node::ToLocal(const Vector3& point) const {
+  return Vector3(glm::inverse(World()) * Vector4(point, 1));
+}
 
 void Node::LookAt(const Vector3& point, const Vector3& up) {
   if (!Near(point, Position())) SetRotation(LookRotation(point - Position(), up));

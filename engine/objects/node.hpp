@@ -10,7 +10,8 @@ class Node final : public Object {
  public:
   static constexpr std::string_view kCopySuffix = "(Clone)";  // callers cut it off by its length
 
-  explicit Node(std::string name = {}, Node* parent = nullptr);  // without a parent at the top of the running scene
+  explicit Node(std::string name = {},
+                Node* parent = nullptr);     // without a parent at the top of the running scene
   static Node* Prototype(std::string name);  // lives in no scene: the tree behind a template
   ~Node() override;
 
@@ -90,8 +91,8 @@ class Node final : public Object {
   void TellUp(std::string_view method, const std::vector<Value>& arguments = {});
   void TellTree(std::string_view method, const std::vector<Value>& arguments = {});
 
-  // A copy of the whole tree; references inside it point into the copy. Local pose and active flags stay. Without a
-  // parent it goes under the original's own, and for a template to the top of the running scene.
+  // A copy of the whole tree; references inside it point into the copy. Local pose and active flags stay.
+  // Without a parent it goes under the original's own, and for a template to the top of the running scene.
   Node* Copy(Node* parent = nullptr) const;
 
   // Transform: local values, and world values that follow them at once.
@@ -119,8 +120,8 @@ class Node final : public Object {
   Vector3 Forward() const { return Rotation() * Vector3(0, 0, 1); }
   Vector3 Right() const { return Rotation() * Vector3(1, 0, 0); }
   void LookAt(const Vector3& point, const Vector3& up = {0, 1, 0});
-  void Turn(const Vector3& axis, float degrees);                                    // about its own axis
-  void Orbit(const Vector3& point, const Vector3& axis, float degrees);             // about a point of the world
+  void Turn(const Vector3& axis, float degrees);                         // about its own axis
+  void Orbit(const Vector3& point, const Vector3& axis, float degrees);  // about a point of the world
 
   void End() override;
 

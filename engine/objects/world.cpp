@@ -92,9 +92,11 @@ void World::Frame(double seconds) {
       }
       if (entry && component->updates >> kind & 1) list[kept++] = entry;
     }
-    list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept), list.begin() + static_cast<std::ptrdiff_t>(count));
+    list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept),
+               list.begin() + static_cast<std::ptrdiff_t>(count));
   };
-  unstepped = std::min(unstepped + Time::frame, 0.2);  // after a long frame the world slows down instead of jumping
+  unstepped =
+      std::min(unstepped + Time::frame, 0.2);  // after a long frame the world slows down instead of jumping
   while (unstepped >= Time::kFixedStep) {
     unstepped -= Time::kFixedStep;
     update(2, "FixedUpdate", &Component::FixedUpdate);
@@ -178,7 +180,8 @@ void World::Clear() {
 
 Node* World::Find(std::string_view path) {
   std::string_view first = path.substr(path.starts_with('/') ? 1 : 0);
-  std::string_view rest = first.find('/') == std::string_view::npos ? std::string_view() : first.substr(first.find('/') + 1);
+  std::string_view rest =
+      first.find('/') == std::string_view::npos ? std::string_view() : first.substr(first.find('/') + 1);
   bool atTop = path.starts_with('/');
   first = first.substr(0, first.find('/'));
   std::function<Node*(const std::vector<Node*>&)> search = [&](const std::vector<Node*>& nodes) -> Node* {

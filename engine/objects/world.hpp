@@ -19,20 +19,23 @@ class World {
  public:
   // The parts of a frame, in order. Drawing, animation, touches and sound join in with On().
   enum class Phase { Input, FixedStep, Update, Animate, Late, Draw, After };
-  static void On(Phase phase, std::string name, std::function<void()> step, int order = 0);  // lower ones first
+  static void On(Phase phase, std::string name, std::function<void()> step,
+                 int order = 0);  // lower ones first
 
   static void Frame(double seconds);  // since the last one
   static void Pause(bool paused);     // tells every component; the next frame counts as 0 seconds
   static void Focus(bool gained);
   static void Quit();
-  static void Post(std::function<void()> call);  // from any thread: runs on the main thread before the next frame
+  static void Post(
+      std::function<void()> call);  // from any thread: runs on the main thread before the next frame
 
   static Scene& Running();     // where new top nodes go
   static Scene& Persistent();  // stays when scenes change
   static void Keep(Node* node);
   static Scene* FindScene(std::string_view name);
   static const std::vector<std::unique_ptr<Scene>>& Scenes();
-  static Scene& Open(std::string name, bool additive);  // empty; unless additive, all others but the persistent end
+  static Scene& Open(std::string name,
+                     bool additive);  // empty; unless additive, all others but the persistent end
   static void Close(std::string_view name);
   static void Clear();  // ends everything, the persistent scene too
 

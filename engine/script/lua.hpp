@@ -11,8 +11,9 @@ namespace lua {
 
 inline lua_State* L = nullptr;
 inline int generation = 0;  // grows with each environment: what is kept of an old one is dead
-inline int objects = 0;     // one value for each living object, so that scripts can compare them and index by them
-inline int extras = 0;      // what scripts keep with an object
+inline int objects =
+    0;  // one value for each living object, so that scripts can compare them and index by them
+inline int extras = 0;  // what scripts keep with an object
 inline std::unordered_map<const reflect::Method*, int> replacements;
 
 // Scripts run where they were started. What other threads want of them waits for the next frame.
@@ -34,8 +35,10 @@ class Reference {  // keeps a thing of the scripts alive
     auto release = [born = born, key = key] {
       if (born == generation && L) luaL_unref(L, LUA_REGISTRYINDEX, key);
     };
-    if (IsHome()) release();
-    else World::Post(release);
+    if (IsHome())
+      release();
+    else
+      World::Post(release);
   }
   void PushTo(lua_State* l) const {
     if (born != generation || !L) throw ScriptError("the scripts that this belonged to have ended");

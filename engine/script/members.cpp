@@ -45,7 +45,8 @@ Object* SelfOf(lua_State* l, const Method& method) {
 bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
   auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
   if (!boxed || !boxed->info || !boxed->info->Is(ClassInfo::Find(*overloads.front()->owner))) return false;
-  return std::none_of(overloads.begin(), overloads.end(), [&](Method* m) { return m->count >= lua_gettop(l); });
+  return std::none_of(overloads.begin(), overloads.end(),
+                      [&](Method* m) { return m->count >= lua_gettop(l); });
 }
 
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
@@ -144,13 +145,16 @@ int Index(lua_State* l) {
   int found = lua_rawget(l, -2);
   if (found == LUA_TNIL) {
     std::string name = luaL_checkstring(l, 2);
-    if (auto* field = boxed.info->FindField(name)) lua_pushlightuserdata(l, const_cast<Field*>(field));
-    else if (auto* methods = boxed.info->FindMethod(name)) PushMethod(l, methods, Safe<CallMethod>);
+    if (auto* field = boxed.info->FindField(name))
+      lua_pushlightuserdata(l, const_cast<Field*>(field));
+    else if (auto* methods = boxed.info->FindMethod(name))
+      PushMethod(l, methods, Safe<CallMethod>);
     else if (auto* getter = FindGetter(*boxed.info, name)) {
       lua_createtable(l, 1, 0);
       PushMethod(l, getter, Safe<CallMethod>);
       lua_rawseti(l, -2, 1);
-    } else lua_pushboolean(l, false);
+    } else
+      lua_pushboolean(l, false);
     found = lua_type(l, -1);
     lua_pushvalue(l, 2);
     lua_pushvalue(l, -2);
@@ -191,8 +195,10 @@ int NewIndex(lua_State* l) {
     return 0;
   }
   if (type.kind == Kind::Map) {
-    if (lua_isnil(l, 3)) type.map->remove(boxed.value.Place(), Get(l, 2));
-    else type.map->set(boxed.value.Place(), Get(l, 2), Get(l, 3));
+    if (lua_isnil(l, 3))
+      type.map->remove(boxed.value.Place(), Get(l, 2));
+    else
+      type.map->set(boxed.value.Place(), Get(l, 2), Get(l, 3));
     return 0;
   }
   if (!boxed.info) throw std::runtime_error(reflect::ScriptName(*type.id) + " has no fields");
@@ -232,10 +238,10 @@ int NewIndex(lua_State* l) {
 
 int Length(lua_State* l) {
   const Value& v = ToBoxed(l, 1).value;
-  std::size_t size = v.type->list   ? v.type->list->size(v.Place())
-                     : v.type->map  ? v.type->map->size(v.Place())
+  std::size_t size = v.type->list                  ? v.type->list->size(v.Place())
+                     : v.type->map                 ? v.type->map->size(v.Place())
                      : v.type->kind == Kind::Bytes ? reflect::ToText(v).size()
-                                    : throw std::runtime_error(v.Text() + " has no length");
+                                                   : throw std::runtime_error(v.Text() + " has no length");
   lua_pushinteger(l, static_cast<lua_Integer>(size));
   return 1;
 }
@@ -341,7 +347,8 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
     return 0;
   }
   auto methods = info.methods.find(name);
-  if (methods == info.methods.end()) throw std::runtime_error(info.name + " has no method " + name + " of its own");
+  if (methods == info.methods.end())
+    throw std::runtime_error(info.name + " has no method " + name + " of its own");
   for (Method* method : methods->second) {
     if (method->fixed) throw std::runtime_error(info.name + "." + name + " cannot be replaced");
     if (auto old = replacements.find(method); old != replacements.end()) {
@@ -361,11 +368,16 @@ int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1
   auto& info = ToClass(l, 1);
   Value created = info.create ? info.create() : Value();
   if (created.IsNone()) {
-    if (*info.id == typeid(Vector2)) created = Value(Vector2(0));
-    else if (*info.id == typeid(Vector3)) created = Value(Vector3(0));
-    else if (*info.id == typeid(Color)) created = Value(Color());
-    else if (*info.id == typeid(Rect)) created = Value(Rect());
-    else throw std::runtime_error(info.name + " cannot be created");
+    if (*info.id == typeid(Vector2))
+      created = Value(Vector2(0));
+    else if (*info.id == typeid(Vector3))
+      created = Value(Vector3(0));
+    else if (*info.id == typeid(Color))
+      created = Value(Color());
+    else if (*info.id == typeid(Rect))
+      created = Value(Rect());
+    else
+      throw std::runtime_error(info.name + " cannot be created");
   }
   Push(l, created);
   void* object = PlaceOf(ToBoxed(l, -1));
@@ -379,8 +391,10 @@ int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1
     return 1;
   }
   for (int i = 0; i < count; ++i) {
-    if (static_cast<std::size_t>(i) >= info.fields.size()) throw std::runtime_error(info.name + " has fewer fields");
-    info.fields[static_cast<std::size_t>(i)]->type->assign(info.fields[static_cast<std::size_t>(i)]->In(object), Get(l, 2 + i));
+    if (static_cast<std::size_t>(i) >= info.fields.size())
+      throw std::runtime_error(info.name + " has fewer fields");
+    info.fields[static_cast<std::size_t>(i)]->type->assign(
+        info.fields[static_cast<std::size_t>(i)]->In(object), Get(l, 2 + i));
   }
   return 1;
 }
@@ -429,9 +443,11 @@ void SetFunctions(std::initializer_list<std::pair<const char*, lua_CFunction>> f
 
 void DefineClasses() {
   lua_newtable(L);
-  SetFunctions({{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
+  SetFunctions(
+      {{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
   auto classes = ClassInfo::All();
-  std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });  // outer ones first
+  std::sort(classes.begin(), classes.end(),
+            [](auto* a, auto* b) { return a->name < b->name; });  // outer ones first
   for (auto* info : classes) {
     bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
     if (!isVector && info->name.find('(') != std::string::npos) continue;  // private to its source

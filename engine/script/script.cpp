@@ -102,7 +102,9 @@ void Script::Collect() {
   if (L) lua_gc(L, LUA_GCCOLLECT);
 }
 std::size_t Script::Memory() {
-  return L ? static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNT)) * 1024 + static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNTB)) : 0;
+  return L ? static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNT)) * 1024 +
+                 static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNTB))
+           : 0;
 }
 
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
@@ -116,7 +118,9 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   }
   bool hasResult = types[0]->size != 0;
   int results = hasResult ? 1 : 0;
-  auto isChangedInPlace = [](const reflect::Type& type) { return type.kind == Kind::List || type.kind == Kind::Map; };
+  auto isChangedInPlace = [](const reflect::Type& type) {
+    return type.kind == Kind::List || type.kind == Kind::Map;
+  };
   for (int i = 0; i < count; ++i) {
     const reflect::Type& type = *types[i + 1];
     void* place = const_cast<void*>(arguments[i]);
@@ -153,7 +157,8 @@ struct Thread {  // the steps of a script that runs as a routine
   std::optional<Value> Resume() {
     int results = 0;
     int status = lua_resume(state, L, 0, &results);
-    if (status != LUA_OK && status != LUA_YIELD) throw ScriptError(lua_tostring(state, -1) ? lua_tostring(state, -1) : "error");
+    if (status != LUA_OK && status != LUA_YIELD)
+      throw ScriptError(lua_tostring(state, -1) ? lua_tostring(state, -1) : "error");
     if (status == LUA_OK) return std::nullopt;
     Value waits = results ? Get(state, -results) : Value();
     lua_pop(state, results);
@@ -167,10 +172,14 @@ Routine RunThread(std::shared_ptr<Thread> thread, int born) {
   while (born == generation && L) {
     auto waits = thread->Resume();
     if (!waits) co_return;
-    if (waits->IsNone()) co_await NextFrame();
-    else if (waits->type->kind == Kind::Int || waits->type->kind == Kind::Float) co_await Seconds(reflect::ToReal(*waits));
-    else if (auto test = reflect::ToFunction(*waits)) co_await Until([test] { return (*test)().To<bool>(); });
-    else if (waits->Is<RoutineHandle>()) co_await Until([run = waits->To<RoutineHandle>()] { return run->IsDone(); });
+    if (waits->IsNone())
+      co_await NextFrame();
+    else if (waits->type->kind == Kind::Int || waits->type->kind == Kind::Float)
+      co_await Seconds(reflect::ToReal(*waits));
+    else if (auto test = reflect::ToFunction(*waits))
+      co_await Until([test] { return (*test)().To<bool>(); });
+    else if (waits->Is<RoutineHandle>())
+      co_await Until([run = waits->To<RoutineHandle>()] { return run->IsDone(); });
     else {
       Routine steps = waits->To<Routine>();
       co_await steps;

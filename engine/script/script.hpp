@@ -9,12 +9,11 @@
 // The environment in which the game's scripts run. In a script
 //
 //   Helper.GetLanguage(5)                  calls the client;
-//   function Helper.GetLanguage(id) ... end   replaces the method, `Helper.GetLanguage = nil` takes that back;
-//   body(Helper, "GetLanguage")(5)         calls the body that was replaced;
-//   Vector3(1, 2, 3), SceneInfo{ id = 3 }  create; RolePart.Hair names a member of an enumeration;
-//   self.anything = 1                      keeps a value with any object of the client, for as long as it lives;
-//   destroy(node)                         ends an object;
-//   wait(0.5), wait()                      sleep in a function that runs as a routine.
+//   function Helper.GetLanguage(id) ... end   replaces the method, `Helper.GetLanguage = nil` takes that
+//   back; body(Helper, "GetLanguage")(5)         calls the body that was replaced; Vector3(1, 2, 3),
+//   SceneInfo{ id = 3 }  create; RolePart.Hair names a member of an enumeration; self.anything = 1 keeps a
+//   value with any object of the client, for as long as it lives; destroy(node)                         ends
+//   an object; wait(0.5), wait()                      sleep in a function that runs as a routine.
 //
 // Scripts run on the main thread only. Their errors arrive here as exceptions that name file and line.
 class Script {

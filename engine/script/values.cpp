@@ -8,7 +8,8 @@ namespace lua {
 
 namespace {
 
-std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;  // so that equal functions are equal callbacks
+std::unordered_map<const void*, std::weak_ptr<ScriptFunction>>
+    knownFunctions;  // so that equal functions are equal callbacks
 
 class LuaTable : public ScriptTable {
  public:
@@ -75,8 +76,10 @@ LuaFunction::~LuaFunction() {
     if (auto known = knownFunctions.find(address); known != knownFunctions.end() && known->second.expired())
       knownFunctions.erase(known);
   };
-  if (IsHome()) forget();
-  else World::Post(forget);
+  if (IsHome())
+    forget();
+  else
+    World::Post(forget);
 }
 
 Value LuaFunction::Call(const Value* arguments, std::size_t count) {
@@ -97,10 +100,14 @@ Value LuaFunction::Call(const Value* arguments, std::size_t count) {
 void Push(lua_State* l, const Value& v) {
   if (!v.type) return lua_pushnil(l);
   switch (v.type->kind) {
-    case Kind::None: return lua_pushnil(l);
-    case Kind::Bool: return lua_pushboolean(l, v.integer != 0);
-    case Kind::Int: return lua_pushinteger(l, v.integer);
-    case Kind::Float: return lua_pushnumber(l, v.real);
+    case Kind::None:
+      return lua_pushnil(l);
+    case Kind::Bool:
+      return lua_pushboolean(l, v.integer != 0);
+    case Kind::Int:
+      return lua_pushinteger(l, v.integer);
+    case Kind::Float:
+      return lua_pushnumber(l, v.real);
     case Kind::Text: {
       auto& text = reflect::ToText(v);
       lua_pushlstring(l, text.data(), text.size());
@@ -120,16 +127,19 @@ void Push(lua_State* l, const Value& v) {
       if (reflect::ToTable(v)) return static_cast<LuaTable*>(reflect::ToTable(v))->reference.PushTo(l);
       break;
     case Kind::Function:
-      if (auto function = reflect::ToFunction(v)) return static_cast<LuaFunction&>(*function).reference.PushTo(l);
+      if (auto function = reflect::ToFunction(v))
+        return static_cast<LuaFunction&>(*function).reference.PushTo(l);
       break;
-    default: break;
+    default:
+      break;
   }
   PushBoxed(l, v);
 }
 
 Value Get(lua_State* l, int at) {
   switch (lua_type(l, at)) {
-    case LUA_TBOOLEAN: return Value(lua_toboolean(l, at) != 0);
+    case LUA_TBOOLEAN:
+      return Value(lua_toboolean(l, at) != 0);
     case LUA_TNUMBER:
       if (lua_isinteger(l, at)) return Value(static_cast<std::int64_t>(lua_tointeger(l, at)));
       return Value(static_cast<double>(lua_tonumber(l, at)));
@@ -138,15 +148,18 @@ Value Get(lua_State* l, int at) {
       const char* text = lua_tolstring(l, at, &size);
       return Value(std::string(text, size));
     }
-    case LUA_TUSERDATA: return ToBoxed(l, at).value;
-    case LUA_TTABLE: return reflect::FromScript(std::shared_ptr<ScriptTable>(std::make_shared<LuaTable>(l, at)));
+    case LUA_TUSERDATA:
+      return ToBoxed(l, at).value;
+    case LUA_TTABLE:
+      return reflect::FromScript(std::shared_ptr<ScriptTable>(std::make_shared<LuaTable>(l, at)));
     case LUA_TFUNCTION: {
       auto& known = knownFunctions[lua_topointer(l, at)];
       auto function = known.lock();
       if (!function) known = function = std::make_shared<LuaFunction>(l, at);
       return reflect::FromScript(function);
     }
-    default: return {};
+    default:
+      return {};
   }
 }
 

@@ -2,12 +2,16 @@
 
 #include "client/core/singleton.hpp"
 #include "client/resources/packaged_files.hpp"
+#include "engine/base/log_watch.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
+#include "tests/client/errors.hpp"
 
 namespace {
+
+std::vector<std::string> errors, expected;
 
 // Each test finds an empty world, no open package, a running clock, nothing pressed, and a folder of its own:
 // what it does not send elsewhere is written there, and never into the repository.
@@ -24,6 +28,17 @@ class FreshStart : public testing::EmptyTestEventListener {
     Device::persistentPath = folder.string();
     Device::network = 1;
     Device::quit = false;
+    errors.clear();
+    expected.clear();
+    WatchLog([](LogLevel level, std::string_view line) {
+      if (level >= LogLevel::Error) errors.emplace_back(line);
+    });
+  }
+  void OnTestEnd(const testing::TestInfo&) override {
+    WatchLog(nullptr);
+    for (auto& line : errors)
+      if (std::ranges::none_of(expected, [&](auto& part) { return line.find(part) != line.npos; }))
+        ADD_FAILURE() << "in the log: " << line;
   }
   void OnTestProgramEnd(const testing::UnitTest&) override { std::filesystem::remove_all(folder); }
   const std::filesystem::path folder =
@@ -34,3 +49,5 @@ class FreshStart : public testing::EmptyTestEventListener {
     (testing::UnitTest::GetInstance()->listeners().Append(new FreshStart), true);
 
 }  // namespace
+
+void ExpectErrors(std::string containing) { expected.push_back(std::move(containing)); }

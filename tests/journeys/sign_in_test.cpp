@@ -13,7 +13,7 @@
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
-#include "server/game_server.hpp"
+#include "server/player/players.hpp"
 #include "tests/client/game_scripts.hpp"
 #include "tools/journey/player.hpp"
 
@@ -185,9 +185,9 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
   Script::Run("local show = body(TopUI, 'ShowTip') tip = '' function TopUI:ShowTip(text, ...) tip = text end",
               "test");
   server->Do([&] {
-    Account* account = server->accounts.Register("mika.hale", "jingle-jangle");
-    account->data.Set("bannedUntil", Time::Utc() / 1000 + 3600);
-    account->data.Set("banReason", "Too loud at night.");
+    auto& login = server->store.Get<Kept::Login>(server->accounts.Register("mika.hale", "jingle-jangle"));
+    login.bannedUntil = Time::Utc() / 1000 + 3600;
+    login.banReason = "Too loud at night.";
   });
   player.Tap("LoginWindow/Board/Register");
   player.Type("RegisterAccountWindow/Board/Account/Input", "Mika.Hale");

@@ -1,7 +1,8 @@
 #include "tests/client/world/town.hpp"
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
-#include "server/game_server.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
 #include "tools/journey/journeys.hpp"
 
@@ -21,14 +22,10 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   MakeAnAvatar(player);
   WalkAboutTown(player);
 
+  const auto looks = server.Received<Qm::CS_PacketUserlistReq>().size();
   server.CutLines();
-  player.Until("the way back into town", [&] {
-    bool seesOthers = false;
-    server.Do([&] {
-      for (Session* back : server.Players()) seesOthers = back->notes["onSquare"].Bool();
-    });
-    return seesOthers;
-  });
+  player.Until("the way back into town",
+               [&] { return server.Received<Qm::CS_PacketUserlistReq>().size() > looks; });
   player.Seconds(1);
   player.Shot("line_is_back");
 

@@ -1,4 +1,4 @@
-#include "server/game_server.hpp"
+#include "server/core/game_server.hpp"
 
 #include <gtest/gtest.h>
 
@@ -10,9 +10,10 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/voice.hpp"
-#include "client/ui/dynamic_activity_mgr.hpp"
-#include "client/ui/red_dot_manager.hpp"
+#include "client/ui/overlay/dynamic_activity_mgr.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "engine/objects/world.hpp"
+#include "server/player/players.hpp"
 
 namespace {
 
@@ -74,7 +75,7 @@ class GameServerTest : public testing::Test {
   void Enter(GameServer& server, const std::string& device = "0123456789abcdef") {
     Connect(server);
     std::string name, password;
-    server.Do([&] { name = server.accounts.Guest(device, password)->name; });
+    server.Do([&] { name = server.store.Get<Kept::Login>(server.accounts.Guest(device, password)).name; });
     ASSERT_EQ(SignIn(name, password), ret_error_code::ERROR_NONE);
     Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
   }
@@ -132,10 +133,7 @@ TEST_F(GameServerTest, TellsWhatIsNew) {
   Client::Instance().SetServerTime(1'700'000'000);
   GameServer server;
   Enter(server);
-  server.Do([&] {
-    server.Players().at(0)->account->data.Set(
-        "new", Json::Object({{std::to_string(static_cast<int>(letters)), true}}));
-  });
+  server.Do([&] { Server::Dots::Light(server, server.Players().at(0)->usersn, REDPOINT::REDPOINT_NOTE); });
   auto& dots = RedDotManager::Instance();
   auto& news = DynamicActivityMgr::Instance();
   auto asked = [&] { return server.Received<CS_PacketRedPointReq>().size(); };
@@ -189,7 +187,7 @@ TEST_F(GameServerTest, PassesVoicesToTheRoom) {
   auto relay = Ask<CS_PacketRoomGetUdpAddrRes, CS_PacketRoomGetUdpAddrReq>();
   ASSERT_EQ(relay->ip, "127.0.0.1");
   int number = 0;
-  server.Do([&] { number = server.Players().at(0)->account->usersn; });
+  server.Do([&] { number = server.Players().at(0)->usersn; });
 
   std::mutex mutex;
   std::string heard, errors;

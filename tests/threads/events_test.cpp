@@ -35,7 +35,7 @@ TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
 }
 
 TEST(Threads, TimersAndWorkersMeetOnTheMainThread) {
-  TimerManager::Instance();  // managers are made on the main thread
+  TimerManager::Instance();                 // managers are made on the main thread
   auto& timers = TimerManager::Instance();  // managers are made on the main thread
   OneThread worker;
   std::atomic<int> done = 0;

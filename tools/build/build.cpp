@@ -22,7 +22,8 @@ std::vector<NamedStep>& Steps(Build::Stage stage) {
 
 Build::Build(Path content, Path output) : content(std::move(content)), output(std::move(output)) {
   std::ifstream file(this->output / "stamps");
-  for (std::string name, stamp; std::getline(file, name) && std::getline(file, stamp);) stamps.emplace_back(name, stamp);
+  for (std::string name, stamp; std::getline(file, name) && std::getline(file, stamp);)
+    stamps.emplace_back(name, stamp);
 }
 
 bool Build::AddStep(Stage stage, std::string name, Step step) {
@@ -69,7 +70,9 @@ void Build::Save() const {
   Write(output / "stamps", text);
 }
 
-void Build::WriteAsset(std::string_view path, std::string_view bytes) const { Write(output / "assets" / path, bytes); }
+void Build::WriteAsset(std::string_view path, std::string_view bytes) const {
+  Write(output / "assets" / path, bytes);
+}
 
 std::string Build::Read(const Path& file) {
   std::ifstream stream(file, std::ios::binary);

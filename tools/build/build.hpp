@@ -1,5 +1,6 @@
 #pragma once
-// The content builder: `content/` in, the files that the game is given out. Each kind of content adds its step:
+// The content builder: `content/` in, the files that the game is given out. Each kind of content adds its
+// step:
 //
 //   static const bool added = Build::AddStep(Build::Stage::Assets, "art", PackArt);
 //

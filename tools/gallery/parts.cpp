@@ -1,6 +1,6 @@
 // What only the gallery needs: a list of thousands of rows, and a dialog that opens.
-#include "client/ui/chat_update_helper.hpp"
-#include "client/ui/table_view.hpp"
+#include "client/ui/lists/chat_update_helper.hpp"
+#include "client/ui/lists/table_view.hpp"
 #include "engine/widgets/label.hpp"
 
 class GalleryList : public Component {

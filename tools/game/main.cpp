@@ -1,5 +1,5 @@
-// The game: game --package FILE --home FOLDER [--journey PICTURES]. With a journey it plays by itself, draws offscreen
-// and keeps a picture of each screen.
+// The game: game --package FILE --home FOLDER [--journey PICTURES]. With a journey it plays by itself, draws
+// offscreen and keeps a picture of each screen.
 #include <SDL.h>
 #include <unistd.h>
 
@@ -19,7 +19,8 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
   std::string ok = text("ok"), cancel = text("cancel"), title = text("title"), message = text("message");
   SDL_MessageBoxButtonData buttons[] = {{SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, 1, ok.c_str()},
                                         {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 0, cancel.c_str()}};
-  SDL_MessageBoxData box{0, nullptr, title.c_str(), message.c_str(), cancel.empty() ? 1 : 2, buttons, nullptr};
+  SDL_MessageBoxData box{0,       nullptr, title.c_str(), message.c_str(), cancel.empty() ? 1 : 2,
+                         buttons, nullptr};
   int pressed = 1;
   SDL_ShowMessageBox(&box, &pressed);
   return pressed == 1;
@@ -28,14 +29,19 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
 }  // namespace
 
 int main(int count, char** words) {
-  Application::Options options{.package = "build/content/package.zip", .home = "build/home/player", .window = true};
+  Application::Options options{
+      .package = "build/content/package.zip", .home = "build/home/player", .window = true};
   std::string pictures;
   for (int i = 1; i + 1 < count; i += 2) {
     std::string name = words[i], value = words[i + 1];
-    if (name == "--package") options.package = value;
-    else if (name == "--home") options.home = value;
-    else if (name == "--journey") pictures = value;
-    else return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
+    if (name == "--package")
+      options.package = value;
+    else if (name == "--home")
+      options.home = value;
+    else if (name == "--journey")
+      pictures = value;
+    else
+      return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
   options.window = pictures.empty();
   auto phone = std::make_unique<DesktopPhone>();

@@ -14,7 +14,10 @@ constexpr double kFrame = 1.0 / 30;
 }
 
 void Player::Frames(int count) {
-  for (int i = 0; i < count; ++i) World::Frame(kFrame);
+  for (int i = 0; i < count; ++i) {
+    if (eachFrame) eachFrame(kFrame);
+    World::Frame(kFrame);
+  }
 }
 
 void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame) + 1); }
@@ -26,7 +29,8 @@ void Player::Until(const std::string& expected, const std::function<bool()>& tes
       Shot("instead");
       throw std::runtime_error("never seen: " + expected);
     }
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));  // other threads and the server need their time
+    std::this_thread::sleep_for(
+        std::chrono::milliseconds(1));  // other threads and the server need their time
   }
 }
 
@@ -73,7 +77,8 @@ void Player::Drag(Vector2 from, Vector2 to, double seconds) {
   int steps = std::max(2, static_cast<int>(seconds / kFrame));
   for (int i = 0; i <= steps; ++i) {
     Frames(1);
-    Input::PostTouch(0, TouchPhase::Moved, from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
+    Input::PostTouch(0, TouchPhase::Moved,
+                     from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
   }
   Frames(1);
   Input::PostTouch(0, TouchPhase::Ended, to);

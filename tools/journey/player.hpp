@@ -1,6 +1,6 @@
 #pragma once
-// Plays the game as a person does: looks for things on the screen, taps them, types, and keeps a picture of what it
-// sees. The journeys in tests/journeys and `./play` without a display use it.
+// Plays the game as a person does: looks for things on the screen, taps them, types, and keeps a picture of
+// what it sees. The journeys in tests/journeys and `./play` without a display use it.
 //
 //   Player player("build/pictures");
 //   player.Tap("LaunchWindow/Start");
@@ -19,7 +19,8 @@ class Player {
   void Seconds(double seconds);  // of game time, as fast as the machine can
   // Runs frames until it is so. Fails with what was expected after so many seconds of real time.
   void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
-  Node* WaitFor(const std::string& path, double seconds = 20);  // "Window/Child": shown, wherever its root stands
+  Node* WaitFor(const std::string& path,
+                double seconds = 20);  // "Window/Child": shown, wherever its root stands
   bool Sees(const std::string& path);
 
   void Tap(const std::string& path);  // once it has arrived and nothing lies before it
@@ -30,6 +31,8 @@ class Player {
   void Shot(const std::string& name);
 
   static Vector2 PointOf(Node* node);  // its middle, in pixels
+
+  std::function<void(double seconds)> eachFrame;
 
  private:
   std::string pictures;

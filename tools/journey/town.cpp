@@ -1,5 +1,5 @@
 #include "client/model/player/role_manager.hpp"
-#include "client/world/role.hpp"
+#include "client/world/avatar/role.hpp"
 #include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"

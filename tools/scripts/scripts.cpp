@@ -1,5 +1,5 @@
-// content/scripts becomes the archive of the package: every file under "Lua/", and "Lua/All.lua", which requires them
-// in the order of their paths, so that a new file needs no line anywhere.
+// content/scripts becomes the archive of the package: every file under "Lua/", and "Lua/All.lua", which
+// requires them in the order of their paths, so that a new file needs no line anywhere.
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "engine/base/text.hpp"
@@ -16,7 +16,8 @@ void PackScripts(Build& build) {
   ZipWriter archive;
   std::string all = "-- Every script of the game.\n";
   for (auto& file : files) {
-    std::string name = file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
+    std::string name =
+        file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
     archive.Add("Lua/" + name + ".lua", Build::Read(file));
     if (name != "Main") all += "require 'Lua." + Replace(name, "/", ".") + "'\n";
   }

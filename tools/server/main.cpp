@@ -5,11 +5,11 @@
 #include <cstdio>
 #include <cstring>
 
-#include "server/game_server.hpp"
+#include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
 
 int main(int count, char** words) {
-  ServerOptions options{.port = 7700, .accounts = "build/server/accounts.json"};
+  ServerOptions options{.port = 7700, .accounts = "build/server/core/accounts.json"};
   std::string files = "build/content/server";
   int http = 7090;
   for (int i = 1; i + 1 < count; i += 2) {

@@ -7,7 +7,7 @@
 #include "client/core/lua_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/world/role.hpp"
+#include "client/world/avatar/role.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/light.hpp"

@@ -109,3 +109,8 @@ int ItemDataManager::GetUseItemCount() {
 void ItemDataManager::showNormalPresentEff(int itemCode, int itemCnt, Object* effWindow) {
   SCRIPTED(ItemDataManager, showNormalPresentEff, itemCode, itemCnt, effWindow);
 }
+
+ItemDataManager::Items ItemDataManager::All() {
+  SCRIPTED(ItemDataManager, All);
+  return Where([](auto&) { return true; });
+}

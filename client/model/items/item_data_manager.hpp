@@ -13,6 +13,7 @@ class ItemDataManager : public Singleton<ItemDataManager> {
 
   std::shared_ptr<Item> GetItem(int id);  // never absent: an unknown code gives an empty item, and a log line
   Items GetItems(int bigType, int smallType);
+  Items All();
   Items GetPropItems();  // room props
   bool IsPropItem(int itemCode);
   Items GetPetFoodItems();

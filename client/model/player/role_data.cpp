@@ -2,7 +2,7 @@
 
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 
 RECORD(RoleData);
 FIELDS(RoleData, Exp, Level, CharmLevel, Charm, PopularLevel, Popularity, Constell, Name, Sign, Gender, Birth,

@@ -23,16 +23,6 @@ RoleInitialItem::RoleInitialItem(::Gender gender, RolePart site, std::string nam
     if (auto number = ToNumber<int>(code)) Models.push_back(*number);
 }
 
-static const bool showsRiches = (Upstairs::selfRiches =
-                                     [](int& gold, int& diamond, int& tili) {
-                                       auto self = RoleManager::Instance().SelfData();
-                                       if (!self) return;
-                                       gold = self->Gold;
-                                       diamond = self->Diamond;
-                                       tili = self->Tili;
-                                     },
-                                 true);
-
 RoleManager::RoleManager() : root(PrefabManager::CreateEmptyObject("Role Root", Vector3(0))) {
   World::Keep(root.get());
   auto& events = ClientMsgDispatcher::Instance();

@@ -62,7 +62,7 @@ class RoleManager : public Singleton<RoleManager> {
   std::shared_ptr<RoleData> GetRoleData(int id);
   std::shared_ptr<RoleData> GetRoleData(std::string name);
 
-  // Avatars; the bodies of these live with the avatar, in client/world/role_registry.cpp
+  // Avatars; the bodies of these live with the avatar, in client/world/avatar/role_registry.cpp
   void AddRole(int uid, Role* role);
   Role* GetRole(int uid);
   Role* Self();

@@ -91,7 +91,7 @@ class Room : public Object {
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
 
-  // About avatars; their bodies stand in client/world/room_roles.cpp
+  // About avatars; their bodies stand in client/world/avatar/room_roles.cpp
   Role* GetRole(int id);
   Role* GetMyRole();
   bool RoleHasWing(int userSn);

@@ -8,7 +8,7 @@
 #include "client/model/session/server_list.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/enums.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"

@@ -2,8 +2,8 @@
 
 #include "client/core/ui_names.hpp"
 #include "client/model/room/room.hpp"
-#include "client/ui/red_dot_manager.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/world_needs.hpp"
 #include "engine/widgets/button.hpp"

@@ -1,8 +1,8 @@
 #pragma once
 #include "client/model/player/role_data.hpp"
 #include "client/ui/ui_window.hpp"
-#include "client/world/avatar_cameras.hpp"
-#include "client/world/role.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
 
 // Shows an avatar in a part of the screen, where it can be turned. A see-through window above it takes the
 // drags and says where that part is. Opened with [record], [fly], [record, fly], [record, layout] or all

@@ -2,7 +2,7 @@
 #include "client/model/items/item.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
-#include "client/world/role.hpp"
+#include "client/world/avatar/role.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // One variant of an item that can be tried on.

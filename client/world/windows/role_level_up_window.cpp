@@ -5,7 +5,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/world_needs.hpp"
 

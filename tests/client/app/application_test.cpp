@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "client/core/game.hpp"
-#include "client/ui/ui_label.hpp"
+#include "client/ui/widgets/ui_label.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/world/game.hpp"
 

@@ -160,16 +160,19 @@ TEST_F(SelfUpdate, AHostileListReachesNothing) {
   for (auto [from, to] : {std::pair(-5, 4), {4, -5}, {0, INT32_MAX}, {INT32_MIN, INT32_MAX}, {7, 7}})
     add(Common::ResourceKey(std::to_string(from) + std::to_string(to)), "", from, to, from);
   std::string bytes = list.Encode();
-  game.server.Answers("/Android/newversion.txt",
-                      [=](auto&) { return HttpServer::Answer{"18.1 " + std::to_string(Crc32(bytes)) + " 1"}; });
-  game.server.Answers("/Android/NewResourceList.ab", [=](auto&) { return HttpServer::Answer{Lzma::Pack(bytes)}; });
+  game.server.Answers("/Android/newversion.txt", [=](auto&) {
+    return HttpServer::Answer{"18.1 " + std::to_string(Crc32(bytes)) + " 1"};
+  });
+  game.server.Answers("/Android/NewResourceList.ab",
+                      [=](auto&) { return HttpServer::Answer{Lzma::Pack(bytes)}; });
   for (int type : {0, 1, 2, 3}) {
     Settings::SetInt("DOWNlOAD_TYPE", type);
     Run();
     EXPECT_EQ(failure, 0) << type;
   }
   Qm::Downloader::downloadType = 0;
-  EXPECT_EQ(Files::List(Device::persistentPath), std::vector<std::string>({"NewResourceList.ab", "mine.txt"}));
+  EXPECT_EQ(Files::List(Device::persistentPath),
+            std::vector<std::string>({"NewResourceList.ab", "mine.txt"}));
   EXPECT_EQ(Files::Read(Device::persistentPath + "/mine.txt"), "mine");
   for (auto& entry : std::filesystem::recursive_directory_iterator(ResourceManager::DataPath))
     EXPECT_TRUE(entry.is_directory() || entry.path().filename() == "NewResourceList.ab") << entry.path();

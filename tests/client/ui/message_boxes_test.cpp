@@ -1,6 +1,6 @@
-#include "client/ui/message_boxes.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
 
-#include "client/ui/top_ui.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/device.hpp"
 #include "tests/client/ui/stage.hpp"
 

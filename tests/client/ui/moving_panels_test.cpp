@@ -1,6 +1,6 @@
-#include "client/ui/moving_panels.hpp"
+#include "client/ui/widgets/moving_panels.hpp"
 
-#include "client/ui/additive_media_bag.hpp"
+#include "client/ui/lists/additive_media_bag.hpp"
 #include "tests/client/ui/stage.hpp"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "client/net/client.hpp"
-#include "client/ui/dynamic_activity_mgr.hpp"
-#include "client/ui/red_dot_manager.hpp"
+#include "client/ui/overlay/dynamic_activity_mgr.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using namespace Qm;

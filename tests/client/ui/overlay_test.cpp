@@ -1,8 +1,8 @@
 #include "client/core/guide_trigger.hpp"
 #include "client/core/helper.hpp"
-#include "client/ui/top_ui.hpp"
-#include "client/ui/touch_effects.hpp"
-#include "client/ui/upstairs.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using Qm::UIManager;
@@ -30,7 +30,10 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   overlay.Show({TopName::Riches, TopName::MusicBox});
   overlay.Hide({TopName::MusicBox});
   EXPECT_EQ(Boards(), "Riches ");
-  Upstairs::selfRiches = [](int& gold, int& diamond, int& tili) { gold = 12500, diamond = 3, tili = 0; };
+  auto self = std::make_shared<RoleData>();
+  self->ID = 1, self->Gold = 12500, self->Diamond = 3;
+  RoleManager::Instance().SetSelf(1, "mika");
+  RoleManager::Instance().SetSelfData(self);
   overlay.RefreshRiches();
   Tap("/TopUI/Riches/Riches/Gold");
   EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("world_being_built"));
@@ -53,10 +56,10 @@ TEST_F(Overlay, AnswersEveryTouch) {
   Wait(0.6);
   EXPECT_EQ(Effects(), 0);
 
-  auto gaming = std::exchange(Upstairs::isGaming, [] { return true; });
+  Script::Run("function Room.IsGaming() return true end", "test");
   TapAt(finger);
   EXPECT_EQ(Effects(), 0) << "none on the notes of a song";
-  Upstairs::isGaming = gaming;
+  Script::Run("Room.IsGaming = nil", "test");
 }
 
 TEST_F(Overlay, WindowsAndTipsAreHeard) {

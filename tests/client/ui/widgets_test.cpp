@@ -1,7 +1,7 @@
 #include "client/core/helper.hpp"
-#include "client/ui/image_animations.hpp"
-#include "client/ui/table_view.hpp"
-#include "client/ui/ui_label.hpp"
+#include "client/ui/lists/table_view.hpp"
+#include "client/ui/widgets/image_animations.hpp"
+#include "client/ui/widgets/ui_label.hpp"
 #include "engine/templates/template.hpp"
 #include "tests/client/ui/stage.hpp"
 

@@ -1,7 +1,7 @@
 #include "client/config/data_manager.hpp"
-#include "client/ui/message_boxes.hpp"
-#include "client/ui/top_ui.hpp"
-#include "client/ui/trotting_horse_lamp.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using Qm::UIManager;

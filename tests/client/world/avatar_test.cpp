@@ -1,8 +1,8 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/world/mount.hpp"
-#include "client/world/name_board_controller.hpp"
-#include "client/world/walk_ground.hpp"
+#include "client/world/avatar/mount.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "engine/base/random.hpp"
 #include "tests/client/world/town.hpp"
 

@@ -1,4 +1,4 @@
-#include "client/world/dance_animator.hpp"
+#include "client/world/avatar/dance_animator.hpp"
 #include "tests/client/world/town.hpp"
 
 // The built dances: what a song asks for is there, whoever dances.

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/app/application.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/world/scene_manager.hpp"
+#include "client/world/scene/scene_manager.hpp"
 #include "tests/client/world/town.hpp"
 #include "tools/journey/player.hpp"
 

@@ -1,7 +1,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/world/overlook.hpp"
-#include "client/world/walk_ground.hpp"
-#include "client/world/work_lead.hpp"
+#include "client/world/scene/overlook.hpp"
+#include "client/world/scene/walk_ground.hpp"
+#include "client/world/scene/work_lead.hpp"
 #include "tests/client/world/town.hpp"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/world/stick.hpp"
-#include "client/world/user_name_board.hpp"
+#include "client/world/avatar/user_name_board.hpp"
+#include "client/world/scene/stick.hpp"
 #include "engine/base/random.hpp"
 #include "tests/client/world/game.hpp"
 

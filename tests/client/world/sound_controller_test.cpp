@@ -1,9 +1,9 @@
-#include "client/world/sound_controller.hpp"
+#include "client/world/sound/sound_controller.hpp"
 
 #include "client/config/data_manager.hpp"
 #include "client/core/timer_manager.hpp"
-#include "client/world/singing_mixers.hpp"
-#include "client/world/sound_effect.hpp"
+#include "client/world/sound/singing_mixers.hpp"
+#include "client/world/sound/sound_effect.hpp"
 #include "engine/device/settings.hpp"
 #include "tests/client/world/town.hpp"
 

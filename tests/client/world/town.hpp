@@ -3,8 +3,8 @@
 
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/world/camera_control.hpp"
-#include "client/world/role.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"

@@ -9,7 +9,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/objects/world.hpp"
-#include "server/game_server.hpp"
+#include "server/core/game_server.hpp"
 #include "tests/client/game_scripts.hpp"
 #include "tools/tables/table_text.hpp"
 

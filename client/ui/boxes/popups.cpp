@@ -1,0 +1,136 @@
+#include "client/ui/boxes/popups.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/physics/physics.hpp"
+
+CLASS(PopupMenuWindow, UIWindow);
+CLASS(Popup, LuaBehaviour);
+CLASS(SpaceEdgeClose, LuaBehaviour);
+FIELDS(SpaceEdgeClose, _tiles, _closebtn);
+CLASS(AutoHide, LuaBehaviour);
+FIELDS(AutoHide, showTime, mTime);
+CLASS(AutoRotate, LuaBehaviour);
+CLASS(BoxColliderToViewport, LuaBehaviour);
+FIELDS(BoxColliderToViewport, camera);
+FIELDS(AutoRotate, duration, axis);
+
+int PopupMenuWindow::g_id = 1;
+
+int PopupMenuWindow::getslotid() {
+  SCRIPTED_STATIC(PopupMenuWindow, getslotid);
+  return g_id;
+}
+
+void PopupMenuWindow::OnInit() {
+  SCRIPTED(PopupMenuWindow, OnInit);
+  _background = GetChildComponent<Sprite>("Container/BL/BG");
+  _grid = GetChildComponent<Grid>("Container/BL/BG/Grid");
+  _buttonPfb = GetChild("Container/BL/BG/Grid/Button");
+  _buttonPfb->SetActive(false);
+  _bgHeight = _background->Height();
+  auto* beside = Listener::Get(GetChild("Container"));
+  beside->onClick.Set({this, &PopupMenuWindow::OnBeside});
+  beside->onPress.Set({this, &PopupMenuWindow::OnBesidePress});
+}
+
+void PopupMenuWindow::OnBeside(Node*) { Qm::UIManager::CloseWindow(Name(), true); }
+void PopupMenuWindow::OnBesidePress(Node* container, bool) { OnBeside(container); }
+
+void PopupMenuWindow::OnOpen(Args pars) {
+  SCRIPTED(PopupMenuWindow, OnOpen, pars);
+  _btns = pars.Get<std::vector<MenuButton>>(1);
+  _callBackParam = pars.size() > 2 ? pars[2] : Value();
+  ++g_id;
+  while (_buttons.size() < _btns.size()) {
+    Node* button = PrefabManager::Instantiate(_buttonPfb.get(), _grid->node);
+    button->name = Format("btn_{0:00}", _buttons.size());
+    _buttons.push_back(button);
+  }
+  for (std::size_t i = 0; i < _buttons.size(); ++i) {
+    Node* button = _buttons[i].get();
+    button->SetActive(i < _btns.size());
+    if (i >= _btns.size()) continue;
+    Listener::Get(button)->onClick.Set({this, &PopupMenuWindow::OnButton});
+    button->GetInChildren<Label>()->SetText(_btns[i]._name);
+  }
+  _grid->Reposition();
+  _background->SetHeight(_bgHeight +
+                         static_cast<int>(_grid->cellHeight) * (static_cast<int>(_btns.size()) - 1));
+  Place(pars.Get<Vector2>(0));
+}
+
+// Below the finger when there is room, else above; to its right, or at the screen's edge to its left.
+void PopupMenuWindow::Place(Vector2 finger) {
+  constexpr float kBeside = 10;
+  const Vector2 size = _background->LocalSize();
+  Vector2 place(finger.x + kBeside, finger.y);
+  if (finger.y > size.y) place.y -= size.y;
+  if (finger.x > InterfaceRoot::Size().x - size.x - kBeside) place.x = finger.x - size.x - kBeside;
+  _background->node->SetLocalPosition({place, 0});
+}
+
+void PopupMenuWindow::OnButton(Node* button) {
+  SCRIPTED(PopupMenuWindow, OnButton, button);
+  const auto index = ToNumber<std::size_t>(button->name.substr(button->name.rfind('_') + 1));
+  const MethodCallback2 chosen = _btns.at(index.value())._callBack;
+  if (chosen) chosen(_callBackParam);
+  Qm::UIManager::CloseWindow(Name(), true);
+}
+
+void Popup::Show(Vector2 location) {
+  SCRIPTED(Popup, Show, location);
+  const float unit = InterfaceRoot::PixelSize();
+  node->SetLocalPosition({location * unit, 0});
+  node->SetActive(true);
+  auto* box = node->Get<BoxCollider>();
+  const Vector2 screen = InterfaceRoot::Size();  // the box covers it all around the panel
+  box->SetSize({screen, 1});
+  box->SetCenter({screen * 0.5f - location * unit, 0});
+}
+
+void Popup::Hide() {
+  SCRIPTED(Popup, Hide);
+  node->SetActive(false);
+}
+
+void SpaceEdgeClose::Start() {
+  auto* widget = node->Get<Widget>();
+  if (!widget) return;
+  if (!node->Get<BoxCollider>()) {
+    node->Add<BoxCollider>();
+    widget->resizesBox = true;
+    widget->ResizeBox();
+  }
+  Listener::Get(node)->onClick.Set({this, &SpaceEdgeClose::OnTap});
+}
+
+void SpaceEdgeClose::OnTap(Node* tapped) {
+  SCRIPTED(SpaceEdgeClose, OnTap, tapped);
+  if (!InterfaceCamera::Find(node)) return;
+  for (auto& tile : _tiles)
+    if (tile && tile->ContainsPoint(InterfaceCamera::LastTouch())) return;
+  if (!_closebtn) return;
+  if (_closebtn->onClick.size())
+    _closebtn->onClick.Run(Place("tap beside"));
+  else if (auto* listener = _closebtn->node->Get<Listener>())
+    listener->onClick.Run(Place("tap beside"), node);
+}
+
+void AutoHide::OnEnable() { Run(Count()); }
+
+void AutoHide::ResetTime() {
+  SCRIPTED(AutoHide, ResetTime);
+  mTime = showTime;
+}
+
+Routine AutoHide::Count() {
+  for (ResetTime(); mTime >= 1; --mTime) co_await Seconds(1);
+  node->SetActive(false);
+  node->TellUp("AutoHide");
+}
+
+void AutoRotate::Update() {
+  if (duration) node->Turn(axis, glm::pi<float>() / duration);
+}

@@ -1,0 +1,76 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "engine/widgets/button.hpp"
+#include "engine/widgets/grid.hpp"
+#include "engine/widgets/interface.hpp"
+#include "engine/widgets/sprite.hpp"
+
+class BoxCollider;
+
+// The menu beside the finger. Opened with [position, list of MenuButton] and, if wanted, a value for their
+// callbacks.
+class PopupMenuWindow : public UIWindow {
+ public:
+  static int getslotid();  // the number of the latest opening: whose menu it is
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+
+ private:
+  void OnButton(Node* button);
+  void OnBeside(Node*);
+  void OnBesidePress(Node*, bool);
+  void Place(Vector2 finger);
+  Ref<Sprite> _background;
+  Ref<Grid> _grid;
+  Ref<Node> _buttonPfb;
+  std::vector<Ref<Node>> _buttons;
+  std::vector<MenuButton> _btns;
+  Value _callBackParam;
+  int _bgHeight = 0;
+  static int g_id;
+};
+
+// A panel that shows itself at a place, until the next tap anywhere.
+class Popup : public LuaBehaviour {
+ public:
+  void Show(Vector2 location);  // in pixels
+  void Hide();
+  void OnClick() override { Hide(); }
+};
+
+// Makes a tap beside a panel's parts act as its close button.
+class SpaceEdgeClose : public LuaBehaviour {
+ public:
+  std::vector<Ref<Widget>> _tiles;
+  Ref<Button> _closebtn;
+  void Start() override;
+
+ private:
+  void OnTap(Node*);
+};
+
+// Hides its object some seconds after it was shown, and tells it and those above: "AutoHide".
+class AutoHide : public LuaBehaviour {
+ public:
+  int showTime = 3, mTime = 0;
+  void OnEnable() override;
+  void ResetTime();
+
+ private:
+  Routine Count();
+};
+
+// Turns its object for as long as it is seen, by the same angle in each frame.
+class AutoRotate : public LuaBehaviour {
+ public:
+  float duration = 1;
+  Vector3 axis{0, 0, 1};
+  void Update() override;
+};
+
+// Names the camera through which an object's touch box is seen; templates carry it.
+class BoxColliderToViewport : public LuaBehaviour {
+ public:
+  Ref<Camera> camera;
+};

@@ -1,0 +1,121 @@
+#include "client/ui/lists/scroll_view_loop.hpp"
+
+#include "client/core/debugger.hpp"
+
+CLASS(UIScrollViewLoop, LuaBehaviour);
+FIELDS(UIScrollViewLoop, arrangement, itemParent, maxPerLine, itemGap, itemsList);
+using LoopItemInfo = UIScrollViewLoop::LoopItemInfo;
+RECORD(LoopItemInfo);
+FIELDS(LoopItemInfo, itemObj, widget, dataIndex, gridPos);
+
+void UIScrollViewLoop::Init(Node* item, Args datas, IItemObj* onShow) {
+  Init(item, datas,
+       DelegateHandler([onShow](Node* object, Value data) { onShow->OnShowItem(object, data); }));
+}
+
+void UIScrollViewLoop::Init(Node* item, Args datas, DelegateHandler onShow) {
+  SCRIPTED(UIScrollViewLoop, Init, item, datas, onShow);
+  scrollView = node->Get<ScrollView>();
+  if (!item || !scrollView || !itemParent) return Debugger::LogError("有属性没有赋值");
+  for (Node* child : std::vector(itemParent->Children())) DestroyNow(child);
+  original = item;
+  datasList = datas;
+  itemsList.clear();
+  free.clear();
+  OnItemInit = onShow;
+  Validate();
+}
+
+void UIScrollViewLoop::Update() { Validate(); }
+
+void UIScrollViewLoop::Validate() {
+  if (!datasList.size()) return;
+  if (itemsList.empty()) {
+    Item item = Take();
+    Fill(item, 0);
+    Name(item);
+    itemsList.push_back(item);
+  }
+  auto isVisible = [](const Item& item) { return item->widget && item->widget->IsVisible(); };
+  if (std::none_of(itemsList.begin(), itemsList.end(), isVisible)) return;
+
+  if (Item first = itemsList.front(); isVisible(first)) {
+    if (first->dataIndex > 0) {
+      Item item = Take();
+      Fill(item, first->dataIndex - 1);
+      PlaceBeside(item, first, 1);
+      itemsList.insert(itemsList.begin(), item);
+    }
+  } else if (itemsList.size() > 1 && !isVisible(itemsList[1])) {
+    itemsList.erase(itemsList.begin());
+    GiveBack(first);
+  }
+
+  if (Item last = itemsList.back(); isVisible(last)) {
+    if (last->dataIndex < static_cast<int>(datasList.size()) - 1) {
+      Item item = Take();
+      Fill(item, last->dataIndex + 1);
+      PlaceBeside(item, last, -1);
+      Name(item);
+      itemsList.push_back(item);
+    }
+  } else if (itemsList.size() > 1 && !isVisible(itemsList[itemsList.size() - 2])) {
+    itemsList.pop_back();
+    GiveBack(last);
+  }
+}
+
+UIScrollViewLoop::Item UIScrollViewLoop::Take() {
+  Item item;
+  if (free.empty()) {
+    item = std::make_shared<LoopItemInfo>();
+    item->itemObj = Widget::AddChild(itemParent.get(), original.get());
+    Node* child = item->itemObj->Find("widget");
+    item->widget = child ? child->Get<Widget>() : nullptr;
+    if (!item->widget) Debugger::LogError("item 中没有找到 widget 对象.");
+  } else {
+    item = free.front();
+    free.pop_front();
+  }
+  item->itemObj->SetActive(true);
+  return item;
+}
+
+void UIScrollViewLoop::Fill(const Item& item, int index) {
+  item->dataIndex = index;
+  const int line = maxPerLine ? index / maxPerLine : 0, place = maxPerLine ? index % maxPerLine : 0;
+  item->gridPos = arrangement == Arrangement::Horizontal ? Vector2(place, line) : Vector2(line, place);
+  if (OnItemInit) OnItemInit(item->itemObj.get(), datasList[static_cast<std::size_t>(index)]);
+  item->itemObj->SetLocalPosition(Vector3(0));
+}
+
+// direction: 1 before the neighbour, -1 after it.
+void UIScrollViewLoop::PlaceBeside(const Item& item, const Item& neighbour, float direction) {
+  const auto size = item->widget->LocalSize(), other = neighbour->widget->LocalSize();
+  if (maxPerLine > 1) {
+    const Vector2 at = (itemGap + size) * item->gridPos;
+    item->itemObj->SetLocalPosition({at.x, -at.y, 0});
+  } else {
+    const Vector2 way = itemGap + (other + size) * 0.5f;
+    const bool across = scrollView->movement == ScrollMovement::Horizontal;
+    item->itemObj->SetLocalPosition(neighbour->itemObj->LocalPosition() +
+                                    (across ? Vector3(-way.x, 0, 0) : Vector3(0, way.y, 0)) * direction);
+  }
+  // Its visibility counts in the next frame.
+  item->widget->AttachToPanel();
+  item->widget->Invalidate(true);
+  scrollView->InvalidateBounds();
+}
+
+void UIScrollViewLoop::GiveBack(const Item& item) {
+  constexpr std::size_t kKept = 10;
+  if (free.size() >= kKept) return Destroy(item->itemObj);
+  item->dataIndex = -1;
+  item->gridPos = {-1, -1};
+  item->itemObj->SetActive(false);
+  free.push_back(item);
+}
+
+void UIScrollViewLoop::Name(const Item& item) {
+  item->itemObj->name = Format("item_{0:000}", itemsList.size());
+}

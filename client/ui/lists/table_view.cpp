@@ -1,0 +1,277 @@
+#include "client/ui/lists/table_view.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "engine/widgets/grid.hpp"
+
+namespace TableView {
+
+CLASS(ElementBase, Object);
+FIELDS(ElementBase, root, slot, extParam);
+METHODS(ElementBase, setShow);
+RECORD(Progress);
+FIELDS(Progress, scrollpos, paneloffset);
+CLASS(ScrollList, Object);
+PRIVATE_FIELDS(ScrollList, enterbottomdownEvent, totalcellnum, elementList);
+METHODS(ScrollList, Destroy);
+
+void ElementBase::setObject(Node* o) {
+  SCRIPTED(ElementBase, setObject, o);
+  root = o;
+  root->SetActive(true);
+  setShow(false);
+}
+
+void ElementBase::update() {
+  SCRIPTED(ElementBase, update);
+  if (!extParam.size()) return;
+  const Value& first = extParam[0];
+  if (first.Is<Action>() || first.Is<std::shared_ptr<ScriptFunction>>()) first.To<Action>()(this);
+}
+
+void ElementBase::setShow(bool on) {
+  root->SetLocalScale(Vector3(on ? 1 : 0));
+  if (!on) root->SetLocalPosition(Vector3(0));
+}
+
+void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Object* ticking) {
+  SCRIPTED(ScrollList, Init, view, container, original, ticking);
+  scrollview = view;
+  panel = view->GetPanel();
+  board = container;
+  element = original;
+  host = dynamic_cast<ChatInfo::ChatWindowUpdate*>(ticking);
+  view->wheelFactor = 0;
+  original->node->SetActive(false);
+  cellheight = original->Height();
+  panelheightfix = panel->FinalClip().y;
+  view->onDragStarted.Add({this, &ScrollList::OnDragStarted});
+  view->onStoppedMoving.Add({this, &ScrollList::OnStoppedMoving});
+}
+
+void ScrollList::Destroy() {
+  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &ScrollList::CheckAllChatState});
+  host = nullptr;
+}
+
+void ScrollList::setCellType(CellType type, RowHeight height) {
+  SCRIPTED(ScrollList, setCellType, type, height);
+  getCellHeight = type == CellType::DiffHeight ? height : nullptr;
+}
+
+int ScrollList::Top(int row) {
+  if (!getCellHeight) return cellheight * row;
+  if (tops.empty()) {  // each row is asked once
+    tops.reserve(static_cast<std::size_t>(totalcellnum) + 1);
+    tops.push_back(0);
+    for (int i = 0; i < totalcellnum; ++i) tops.push_back(tops.back() + getCellHeight(i));
+  }
+  return tops[static_cast<std::size_t>(std::clamp(row, 0, totalcellnum))];
+}
+
+int ScrollList::RowAt(float height) {
+  int low = 0, high = totalcellnum;  // the first row that begins below it lies between them
+  while (low < high) {
+    const int middle = (low + high) / 2;
+    if (static_cast<float>(Top(middle)) <= height)
+      low = middle + 1;
+    else
+      high = middle;
+  }
+  return low - 1;
+}
+
+void ScrollList::Recycle() {
+  while (!elementList.empty()) {
+    elementList.back()->setShow(false);
+    freeelementList.push_back(std::move(elementList.back()));
+    elementList.pop_back();
+  }
+}
+
+void ScrollList::setData(int rows, Args params) {
+  SCRIPTED(ScrollList, setData, rows, params);
+  totalcellnum = std::max(rows, 0);
+  extParam = params;
+  tops.clear();
+  Recycle();
+  board->SetHeight(Height());
+  bottomReached = false;
+  const float view = panel->FinalClip().w;
+  for (int row = 0, last = RowAt(view); row <= last; ++row) Show(row);
+  if (static_cast<float>(Height()) <= view) ReachBottom();
+  panel->SetDirty();
+  scrollview->InvalidateBounds();
+  scrollview->ResetPosition();
+  ShowBar();
+}
+
+void ScrollList::Show(int row) {
+  for (auto& cell : elementList)
+    if (cell->slot == row) return;
+  std::shared_ptr<ElementBase> cell;
+  if (freeelementList.empty()) {
+    cell = NewElement();
+    cell->setObject(PrefabManager::Instantiate(element->node, board->node));
+  } else {
+    cell = std::move(freeelementList.back());
+    freeelementList.pop_back();
+  }
+  cell->slot = row;
+  cell->extParam = extParam;
+  cell->setShow(true);
+  cell->root->SetLocalPosition({0, -Top(row), 0});
+  elementList.push_back(cell);
+  cell->update();
+}
+
+float ScrollList::Scrolled() const { return panelheightfix - panel->FinalClip().y; }
+
+// Shows the rows that touch the view and one more at each side, so that a fast finger finds them there.
+void ScrollList::CheckAllChatState(Value) {
+  ShowBar();
+  const float view = panel->FinalClip().w, scrolled = Scrolled();
+  int first = 0, end = totalcellnum;
+  if (view < static_cast<float>(Height())) {
+    end = std::min(RowAt(scrolled + view) + 2, totalcellnum);
+    first = RowAt(scrolled);
+    if (first > 0 && static_cast<float>(Top(first)) == scrolled)
+      --first;  // the one above ends right at the edge
+    first = std::clamp(first - 1, 0, totalcellnum - 1);
+    end = std::max(end, first + 1);
+    // Dragged beyond its ends, the list still fills the view's height with rows.
+    while (static_cast<float>(Top(end) - Top(first)) < view && (first > 0 || end < totalcellnum)) {
+      if (first > 0)
+        --first;
+      else
+        ++end;
+    }
+  }
+  for (std::size_t i = elementList.size(); i-- > 0;) {
+    auto cell = elementList[i];
+    if (cell->slot >= first && cell->slot < end) continue;
+    cell->setShow(false);
+    freeelementList.push_back(cell);
+    elementList.erase(elementList.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+  for (int row = first; row < end; ++row) Show(row);
+  if (end == totalcellnum) ReachBottom();
+}
+
+void ScrollList::ReachBottom() {
+  if (std::exchange(bottomReached, true)) return;
+  if (enterbottomdownEvent) enterbottomdownEvent();
+}
+
+void ScrollList::OnDragStarted() {
+  if (moving) return;
+  OnStoppedMoving();
+  moving = true;
+  if (auto* ticking = host.get()) ticking->AttachUpdate({this, &ScrollList::CheckAllChatState});
+}
+
+void ScrollList::OnStoppedMoving() {
+  bottomReached = false;
+  moving = false;
+  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &ScrollList::CheckAllChatState});
+}
+
+Progress ScrollList::GetProgress() {
+  SCRIPTED(ScrollList, GetProgress);
+  return {scrollview->node->LocalPosition(), panel->ClipOffset()};
+}
+
+void ScrollList::SetProgress(Progress progress) {
+  SCRIPTED(ScrollList, SetProgress, progress);
+  scrollview->node->SetLocalPosition(progress.scrollpos);
+  panel->SetClipOffset(progress.paneloffset);
+  CheckAllChatState();
+  panel->Refresh();
+}
+
+void ScrollList::reflash() {
+  SCRIPTED(ScrollList, reflash);
+  Recycle();
+  CheckAllChatState();
+}
+
+void ScrollList::setProgressBar(ProgressBar* bar) {
+  SCRIPTED(ScrollList, setProgressBar, bar);
+  progressBar = bar;
+  if (scrollview->verticalBar == progressBar)
+    scrollview->verticalBar = nullptr;  // it knows only the rows that exist
+  bar->onChange.Add({this, &ScrollList::OnBarMoved});
+  if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar)) defaultBarSize = scrollBar->BarSize();
+  ShowBar();
+}
+
+void ScrollList::OnBarMoved() {
+  const float range = static_cast<float>(Height()) - panel->FinalClip().w;
+  if (showingBar || range <= 0) return;
+  scrollview->MoveBy({0, progressBar->Value() * range - Scrolled()});
+  CheckAllChatState();
+}
+
+void ScrollList::ShowBar() {
+  if (!progressBar || showingBar) return;
+  showingBar = true;
+  const auto whole = static_cast<float>(Height());
+  const float view = panel->FinalClip().w, scrolled = Scrolled();
+  const bool shown = totalcellnum > 0 && view <= whole;
+  progressBar->node->SetActive(shown);
+  if (!shown) return void(showingBar = false);
+  const float range = whole - view;
+  progressBar->SetValue(range > 0 ? scrolled / range : 0);
+  if (auto* scrollBar = dynamic_cast<ScrollBar*>(progressBar.get())) {
+    // It shrinks while the list is pulled beyond an end.
+    const float beyond = range <= 0     ? std::abs(scrolled) / whole
+                         : scrolled < 0 ? -scrolled / view
+                                        : std::max(scrolled - range, 0.0f) / view;
+    const float size = std::max(defaultBarSize, 1 - std::abs(range / view));
+    scrollBar->SetBarSize(size * (1 - Clamp01(beyond)));
+  }
+  showingBar = false;
+}
+
+}  // namespace TableView
+
+CLASS(TableUISet, Object);
+
+void TableUISet::Init(Node* layout, SetCell fill) {
+  SCRIPTED(TableUISet, Init, layout, fill);
+  root = layout;
+  setcell = fill;
+  childs.clear();
+  original = root->Child(0);
+  original->SetActive(false);
+  for (int i = 1; i < root->ChildCount(); ++i) childs.push_back(root->Child(i));
+}
+
+void TableUISet::setData(int count) {
+  SCRIPTED(TableUISet, setData, count);
+  pending.push_back(count);
+  if (filling) return;  // the pass that runs takes it up
+  filling = true;
+  struct Done {
+    TableUISet& set;
+    ~Done() {
+      set.filling = false;
+      set.pending.clear();
+    }
+  } done{*this};
+  while (!pending.empty()) {
+    const int next = pending.front();
+    pending.pop_front();
+    Fill(next);
+  }
+}
+
+void TableUISet::Fill(int count) {
+  while (std::ssize(childs) < count) childs.push_back(PrefabManager::Instantiate(original.get(), root.get()));
+  for (int i = 0; i < std::ssize(childs); ++i) {
+    Node* cell = childs[static_cast<std::size_t>(i)].get();
+    cell->SetActive(i < count);
+    if (i < count && setcell) setcell(i, cell);
+  }
+  if (auto* grid = root->Get<Grid>()) grid->Reposition();
+  if (auto* table = root->Get<Table>()) table->Reposition();
+}

@@ -1,0 +1,127 @@
+#pragma once
+#include "client/ui/lists/chat_update_helper.hpp"
+#include "engine/widgets/private_fields.hpp"
+#include "engine/widgets/scroll_view.hpp"
+
+// Long lists: only the rows near the view have objects, and these are used again and again.
+//
+//   class RankCell : public TableView::ElementBase { ... update() fills it for row `slot` ... };
+//   list = std::make_unique<TableView::TableScrollView<RankCell>>(scroll, board, element, host);
+//   list->setData(rows, {...});
+namespace TableView {
+
+// The cell of one row.
+class ElementBase : public Object {
+ public:
+  using Action = Callback<void(ElementBase*)>;
+  virtual void reset() {}           // clears what it shows; the windows call it
+  virtual void setObject(Node* o);  // its own copy of the template: look up the widgets here
+  virtual void update();            // shows row `slot`; here by calling extParam[0] with the cell
+  void setShow(bool on);            // hidden cells stay alive, without size
+
+  Ref<Node> root;
+  int slot = 0;
+  Args extParam;
+};
+
+ENUM(CellType, SameHeight, DiffHeight);
+
+struct Progress {  // where a list stands
+  Vector3 scrollpos{0};
+  Vector2 paneloffset{0};
+};
+
+// The list without its kind of cell. Scripts use it as it is, with cells that call a function of theirs.
+class ScrollList : public Object {
+ public:
+  using Progress = TableView::Progress;
+  using CellType = TableView::CellType;
+  using RowHeight = Callback<int(int)>;
+
+  // `board` is the container, a child of the scroll view, and `element` the template cell on it. The host, a
+  // ChatWindowUpdate, ticks the list while it moves; without one rows change only with the data.
+  void Init(ScrollView* scrollview, Widget* board, Widget* element, Object* host = nullptr);
+  ~ScrollList() override { Destroy(); }
+
+  MethodCallback1 enterbottomdownEvent;  // the last row is in view: once for each new data and each movement
+
+  void setProgressBar(ProgressBar* bar);
+  void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // for the next setData
+  void setData(int rows, Args params = {});                            // begins at the top
+  Progress GetProgress();
+  void SetProgress(Progress progress);
+  void reflash();
+  void Destroy();  // leaves the host
+
+  int totalcellnum = 0;
+
+ protected:
+  REFLECTED(ScrollList);
+  virtual std::shared_ptr<ElementBase> NewElement() { return std::make_shared<ElementBase>(); }
+  std::vector<std::shared_ptr<ElementBase>> elementList;  // showing a row
+
+ private:
+  int Top(int row);  // the height of the rows before it
+  int Height() { return Top(totalcellnum); }
+  int RowAt(float height);  // the last row that begins at or above it
+  void Recycle();
+  void Show(int row);
+  void CheckAllChatState(Value = {});
+  void ReachBottom();
+  void ShowBar();
+  void OnBarMoved();  // by a finger
+  void OnDragStarted();
+  void OnStoppedMoving();
+  float Scrolled() const;
+
+  Ref<ScrollView> scrollview;
+  Ref<Panel> panel;
+  Ref<Widget> board, element;
+  Ref<ProgressBar> progressBar;
+  ChatInfo::Host host;
+  std::vector<std::shared_ptr<ElementBase>> freeelementList;
+  Args extParam;
+  RowHeight getCellHeight;
+  std::vector<int> tops;  // of rows with heights of their own, and of the end
+  int cellheight = 0;
+  float panelheightfix = 0, defaultBarSize = 0;
+  bool bottomReached = false, moving = false, showingBar = false;
+};
+
+template <class T>
+class TableScrollView : public ScrollList {
+ public:
+  TableScrollView(ScrollView* scrollview, Widget* board, Widget* element,
+                  ChatInfo::ChatWindowUpdate* host = nullptr) {
+    Init(scrollview, board, element, dynamic_cast<Object*>(host));
+  }
+  std::vector<T*> GetAllElement() const {  // those that show a row
+    std::vector<T*> cells;
+    for (auto& cell : elementList) cells.push_back(static_cast<T*>(cell.get()));
+    return cells;
+  }
+
+ private:
+  std::shared_ptr<ElementBase> NewElement() override { return std::make_shared<T>(); }
+};
+
+}  // namespace TableView
+
+// Short lists: shows as many copies of the first child of a grid or table as there are entries, and lets the
+// caller fill each. It may be asked for another number while it fills.
+class TableUISet : public Object {
+ public:
+  using SetCell = Callback<void(int, Node*)>;
+  TableUISet() = default;  // for scripts, which call Init
+  explicit TableUISet(Node* root, SetCell setcell = nullptr) { Init(root, std::move(setcell)); }
+  void Init(Node* root, SetCell setcell);
+  void setData(int count);
+
+ private:
+  void Fill(int count);
+  Ref<Node> root, original;
+  std::vector<Ref<Node>> childs;
+  SetCell setcell;
+  bool filling = false;
+  std::deque<int> pending;
+};

@@ -1,0 +1,46 @@
+#include "client/ui/overlay/red_dot_manager.hpp"
+
+#include "client/net/client.hpp"
+#include "client/protocol/messages/account.hpp"
+
+CLASS(RedDotManager, LuaObjectBase);
+
+static std::size_t Place(Qm::REDPOINT type) { return static_cast<std::size_t>(type); }
+
+RedDotManager::RedDotManager() {
+  Client::Dispatcher().Register<Qm::CS_PacketRedPointRes>({this, &RedDotManager::OnRedDotRes});
+}
+
+void RedDotManager::GetAllRedPoint() {
+  SCRIPTED(RedDotManager, GetAllRedPoint);
+  for (std::size_t i = 1; i < kKinds; ++i) RedDotReq(static_cast<Qm::REDPOINT>(i));
+}
+
+void RedDotManager::RedDotReq(Qm::REDPOINT type, bool force) {
+  SCRIPTED(RedDotManager, RedDotReq, type, force);
+  constexpr std::uint32_t kDay = 86400, kPause = 30;
+  const std::uint32_t now = Client::Instance().ServerTime();
+  std::uint32_t& last = getRedPointTime.at(Place(type));
+  const bool known = type == Qm::REDPOINT::REDPOINT_SIGN ? now / kDay == last / kDay : now - last < kPause;
+  if (known && !force) return;
+  last = now;
+  auto request = Message::New<Qm::CS_PacketRedPointReq>();
+  request->point = type;
+  Client::Channel().Send(request);
+}
+
+void RedDotManager::OnRedDotRes(const Bytes& stream) {
+  SCRIPTED(RedDotManager, OnRedDotRes, stream);
+  auto answer = Message::Read<Qm::CS_PacketRedPointRes>(stream);
+  redpointState.at(Place(answer->point)) = answer->bNew;
+}
+
+bool RedDotManager::IsRedDot(Qm::REDPOINT type) {
+  SCRIPTED(RedDotManager, IsRedDot, type);
+  return redpointState.at(Place(type));
+}
+
+void RedDotManager::HideRedDot(Qm::REDPOINT type) {
+  SCRIPTED(RedDotManager, HideRedDot, type);
+  redpointState.at(Place(type)) = false;
+}

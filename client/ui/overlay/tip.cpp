@@ -1,0 +1,104 @@
+#include "client/ui/overlay/tip.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/core/prefab_manager.hpp"
+
+CLASS(Tip, LuaBehaviour);
+FIELDS(Tip, sprite);
+
+void Tip::Wake() {
+  LuaBehaviour::Wake();
+  sprite->node->SetActive(false);
+}
+
+void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 function) {
+  SCRIPTED(Tip, ShowTipMessage, message, duration, function);
+  messages.push_back({message, duration, function});
+  ShowNext();
+}
+
+void Tip::ShowNext() {
+  if (!isfree || messages.empty()) return;
+  if (newest) newest->mayStay = false;
+  const Message message = std::move(messages.front());
+  messages.pop_front();
+  CellPtr cell = Create(message.text);
+  cell->before = newest;
+  cell->time = message.time;
+  cell->callback = message.callback;
+  newest = cell;
+  cells.push_back(cell);
+  isfree = false;
+  auto* label = Helper::GetElement<Label>(cell->root.get(), "Label");
+  label->Run(Live(cell));
+  label->Run(Push(cell));
+}
+
+Tip::CellPtr Tip::Create(const std::string& text) {
+  constexpr int kEnds = 36;  // of the plate beside its text
+  auto cell = std::make_shared<Cell>();
+  cell->root = PrefabManager::Instantiate(sprite->node);
+  cell->root->SetActive(true);
+  cell->animator = cell->root->Get<Animator>();
+  auto* plate = cell->root->Get<Sprite>();
+  plate->SetAlpha(0);  // the animation shows it
+  auto* label = Helper::GetElement<Label>(cell->root.get(), "Label");
+  label->SetText(text);
+  plate->SetWidth(static_cast<int>(label->PrintedSize().x) + 2 * kEnds);
+  cell->startY = cell->root->LocalPosition().y;
+  cell->height = static_cast<float>(plate->Height());
+  return cell;
+}
+
+Routine Tip::Live(CellPtr cell) {
+  cell->animator->Play("topui1");
+  do {
+    co_await NextFrame();
+    Report(cell);
+  } while (cell->animator->NormalizedTime() < 1);
+
+  for (const double since = Time::Real(); cell->mayStay && Time::Real() - since <= cell->time;)
+    co_await NextFrame();
+
+  cell->animator->Play("topui2");
+  do {
+    co_await NextFrame();
+    Report(cell);
+  } while (cell->animator->NormalizedTime() < 1);
+  cell->root->SetActive(false);
+  Destroy(cell->root);
+  if (newest == cell) newest = nullptr;
+  std::erase(cells, cell);
+  if (cell->callback) cell->callback();
+}
+
+// Once it has made room, the next one comes.
+void Tip::Report(const CellPtr& cell) {
+  if (cell->reported || std::abs(cell->root->LocalPosition().y - cell->startY) <= cell->height) return;
+  cell->reported = true;
+  isfree = true;
+  ShowNext();
+}
+
+// A tip that is in the way of a new one hurries more and more.
+Routine Tip::Push(CellPtr cell) {
+  for (;; co_await FixedStep()) {
+    auto before = cell->before.lock();
+    if (!before || !before->root) co_return;
+    const bool inTheWay = cell->root->LocalPosition().y > before->root->LocalPosition().y - cell->height;
+    before->animator->speed = inTheWay ? before->animator->speed + 0.3f : 1;
+  }
+}
+
+void Tip::HideTip() {
+  SCRIPTED(Tip, HideTip);
+  messages.clear();
+  for (auto& cell : cells) {
+    if (!cell->root) continue;
+    cell->root->SetActive(false);
+    Destroy(cell->root);
+  }
+  cells.clear();
+  newest = nullptr;
+  isfree = true;
+}

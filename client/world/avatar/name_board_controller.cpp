@@ -1,0 +1,73 @@
+#include "client/world/avatar/name_board_controller.hpp"
+
+CLASS(NameBoardController, LuaBehaviour);
+FIELDS(NameBoardController, Instance);
+CLASS(NameBoradController2, LuaBehaviour);
+FIELDS(NameBoradController2, Instance);
+
+void NameBoards::ShowAll(bool on) {
+  for (auto& [object, board] : boards)
+    if (board) board->SetActive(on);
+}
+
+void NameBoards::LateUpdate() {
+  std::vector<UserNameBoard*> shown;
+  for (auto& [object, board] : boards)
+    if (auto* user = board && board->IsActive() ? board->GetInChildren<UserNameBoard>() : nullptr)
+      shown.push_back(user);
+  std::stable_sort(shown.begin(), shown.end(), [](const UserNameBoard* a, const UserNameBoard* b) {
+    return a->panel->Depth() > b->panel->Depth();
+  });
+  std::vector<Rect> names;
+  for (UserNameBoard* board : shown) {
+    Rect name = board->nameLabel->BoundsIn(node);
+    bool isCovered = std::any_of(names.begin(), names.end(), [&](const Rect& nearer) {
+      return name.x < nearer.x + nearer.width && nearer.x < name.x + name.width &&
+             name.y < nearer.y + nearer.height && nearer.y < name.y + name.height;
+    });
+    if (!isCovered) names.push_back(name);
+    board->GiveWay(isCovered);
+  }
+}
+
+void NameBoardController::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+}
+UserNameBoard* NameBoardController::CreateNameBoard(Role* role) {
+  SCRIPTED_STATIC(NameBoardController, CreateNameBoard, role);
+  return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
+}
+void NameBoardController::Remove(int object) {
+  SCRIPTED_STATIC(NameBoardController, Remove, object);
+  if (Instance) Instance->Forget(object);
+}
+void NameBoardController::Show() {
+  SCRIPTED_STATIC(NameBoardController, Show);
+  if (Instance) Instance->ShowAll(true);
+}
+void NameBoardController::Hide() {
+  SCRIPTED_STATIC(NameBoardController, Hide);
+  if (Instance) Instance->ShowAll(false);
+}
+
+void NameBoradController2::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+}
+UserNameBoard* NameBoradController2::CreateNameBoard(Role* role) {
+  SCRIPTED_STATIC(NameBoradController2, CreateNameBoard, role);
+  return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
+}
+void NameBoradController2::Remove(int object) {
+  SCRIPTED_STATIC(NameBoradController2, Remove, object);
+  if (Instance) Instance->Forget(object);
+}
+void NameBoradController2::Show() {
+  SCRIPTED_STATIC(NameBoradController2, Show);
+  if (Instance) Instance->node->SetActive(true);
+}
+void NameBoradController2::Hide() {
+  SCRIPTED_STATIC(NameBoradController2, Hide);
+  if (Instance) Instance->node->SetActive(false);
+}

@@ -1,0 +1,181 @@
+#pragma once
+#include "client/model/player/role_data.hpp"
+#include "client/world/avatar/companion.hpp"
+#include "client/world/avatar/expression_manager.hpp"
+#include "client/world/avatar/role_controller.hpp"
+#include "engine/graphics/renderer.hpp"
+
+class AudioSource;
+class Bones;
+class DanceAnimator;
+class Mount;
+class UserNameBoard;
+
+struct AnimRandTimeCell {  // one of the clips that an idle avatar plays in turn
+  std::string animname;
+  float basetime = 0, randtime = 0;  // seconds: at least, and up to that much more
+  float time() const;
+};
+
+// An avatar: a body whose skeleton carries exchangeable parts, with what belongs to its player around it. The
+// template "Avatar/Role" brings the controller, the capsule and a sound source; the body is "Avatar/Body".
+// The scripts dress it.
+class Role : public LuaBehaviour {
+ public:
+  // The body and its parts
+  Ref<SkinnedMesh> mFace;  // shows expressions and mouths
+  ::Gender mGender = ::Gender::None;
+  int mColor = 0, mSpecifyColor = -1;  // skin
+  std::shared_ptr<RoleData> mRoleData;
+  float mShoesHeight = 0;                          // by which the shoes lift the body
+  std::shared_ptr<Qm::PacketSlotUserInfo> player;  // in a room or a house
+
+  void Initialize();
+  Node* Body() const { return body.get(); }
+  std::shared_ptr<RoleData> Data() const { return mRoleData; }
+  RoleController* Controller() const { return controller.get(); }
+  ::DanceAnimator* DanceAnimator() const;
+  bool Boy() const { return mGender == ::Gender::Boy; }
+  bool Girl() const { return mGender == ::Gender::Girl; }
+
+  void AddPart(std::string name, Node* go);
+  void RemovePart(std::string name);
+  void RemovePart(RolePart part);  // also from the record
+  void RemovePart(IndependentPart site);
+  void RemoveToMuchPart(IndependentPart site);     // the first stays
+  void ModifyBones(std::string name, Node* part);  // its meshes follow the body's bones from now on
+  Node* GetPartParentTransform(std::string name);  // "parent": the avatar itself
+  std::vector<Ref<Node>> PartsAt(std::string name);
+  void HideWing();
+  void ShowWing();
+  void HideShoes();
+  void ShowShoes();
+  bool CheckCanSwim();
+  void UpdateHola();  // the halo of a team below the feet
+  void AppReset(Args pars);
+
+  // Dressing, which the scripts do
+  void SetData(std::shared_ptr<RoleData> data, bool ignoreGravity, bool showBaozuo);
+  void UpdateData(std::shared_ptr<RoleData> data);
+  void ChangePart(int site, int id);
+  void ChangePart(RolePart site, int id);
+  void ChangePart(IndependentPart site, int id);
+  void ChangePart(RolePart site, Node* part);
+  void ChangeColor(int color);
+  void ChangePet(int petID);
+  void ChangePet(std::shared_ptr<Qm::PetInfo> petInfo);
+  void ChangeMount(int itemCode, bool showeffect);
+  void ChangeBaozuo(int itemCode);
+  void ChangeGender(::Gender gender, bool ignoreGravity, bool showBaozuo);
+
+  // Face
+  std::shared_ptr<Texture> mMouthOpen, mMouthClosed;
+  void CheckExpression(std::shared_ptr<Expression> expression);
+  void PlayExpression();
+  void StopExpression();
+  std::shared_ptr<Texture> GetSkinTexture(std::string texturename, int color);
+  void OpenMouth();
+  void CloseMouth();
+
+  // Things in the hand
+  int AddHangings(std::string bonename, std::string filepath);
+  void DelHangings(int hash);
+  void DelAllHangings();
+
+  // The board above the head; `isExtra` is for preview windows
+  void ShowName(bool show, bool isExtra);
+  void ShowCombo(int num, bool type);
+  void ShowExpression(int num);
+  void ChangeTeam(Qm::TEAMIDX team);
+  void AddExp(int exp, int coupleexp, int babyactivity);
+  UserNameBoard* NameBoard() const;
+
+  // Who and what goes along
+  Ref<Companion> mPet, mBaby;
+  Ref<::Mount> mMount, mBaozuo;
+  static inline std::function<Companion*(Role&, std::shared_ptr<Qm::BabyInfo>)>
+      makeBaby;  // set by who raises them
+  int PetID() const;
+  int MountID() const;
+  int BaozuoID() const;
+  bool ChangeBaby(std::shared_ptr<Qm::BabyInfo> babyinfo);
+  void HidePet();
+  void ShowPet();
+  void TakePassenger(bool beginanim);
+
+  void showLevelUpEff();
+  Routine ShowMountEffect();
+  Routine ShowWaterEffect();
+  void SetVisible(bool show);
+  void Hide(bool hide);
+  void Frozen(float time);
+  void UnFrozen();
+  bool frozen() const { return isFrozen; }
+  void PlayBaby(std::string animation, float time);  // then back to where it stood
+
+  // Movement. Places are those of the floor; the avatar stands higher by its shoes.
+  bool isMoving = false;  // steered by hand
+  void MoveTo(Vector3 position, Vector3 direction, bool end);
+  void SetPosition(Vector3 position);
+  Vector3 GetPosition();
+  void SetDirection(Vector3 direction);
+  void setRotation(Vector3 angles);
+  Vector3 GetRotation();
+  void Rotate(float deltaRadian);
+  void SetAngle(float angle);
+  void BeginMoving();
+  void EndMoving();
+  Vector2 Location();  // of the player's own avatar
+  static constexpr float radius = 0.1f;
+  bool Hurries() const;  // rides or flies, and uses nothing of the scene
+
+  void PlayAnimation(std::string animation, float crossFadeTime, float starttime, float speed,
+                     bool dontUpdate);
+  bool IsPlayingAnim(std::string anim);
+  void PlayAnimationRandTimeLoop(std::vector<AnimRandTimeCell> cells);
+  Routine PlayAnimationRandTimeLoopPipe();
+
+  void UseChair(Node* go);
+  void UseTangyi(Node* go);
+  void UseHorse(Node* go);
+  void UseSwing(Node* go);
+  void UseDoll(Node* go, int point);
+  void UseHouseChair(Node* go, int point);
+  void UseHouseBed(Node* go);
+  void UseSwimmingPool(Vector3 p, Vector3 d);
+  void UseWawaji();
+  void UseObject(Qm::SOCIAL_ROOM_POS pos, int point, Vector3 p, Vector3 d);
+  void MoveAndTryToUseObj(Node* go, Qm::SOCIAL_ROOM_POS pos, int point, Vector3 targetpos, float d);
+  void StandUp(Vector3 pos, Vector3 dir);
+  void TakeAction(int action);
+  bool TakeActionOnPos(int action);
+
+  void Wake() override;
+  void OnEnable() override;
+  void LateUpdate() override;
+  void OnDestroy() override;
+
+ private:
+  static constexpr float kBlinkFrame = 0.05f, kBlinkPause = 3;
+  void ShowOnFace(std::shared_ptr<Texture> texture);
+  Routine BeginExpression();
+  Routine LoopExpression();
+  Node* AddEffect(std::string_view name);  // under the site "Effect"
+  void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
+  void LeaveThingsBehind();  // wings, pet, ride; ends a walk
+
+  Ref<Node> body, nameBone;
+  Ref<Bones> bones;
+  Ref<RoleController> controller;
+  Ref<::DanceAnimator> dance;
+  Ref<AudioSource> sound;
+  std::map<std::string, std::vector<Ref<Node>>, std::less<>> parts;  // by site
+  std::vector<std::shared_ptr<Texture>> expression;  // its frames, and the first once more to rest on
+  RoutineHandle blinking;
+  bool showsName = false;
+  Ref<UserNameBoard> nameBoard;
+  std::map<int, Ref<Node>> hangings;
+  bool isFrozen = false;
+  Vector3 savedPosition{0}, savedAngles{0};  // before an action with a baby; zero: nothing is saved
+  std::vector<AnimRandTimeCell> idleClips;
+};

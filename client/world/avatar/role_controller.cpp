@@ -1,0 +1,195 @@
+#include "client/world/avatar/role_controller.hpp"
+
+#include "client/world/avatar/role.hpp"
+#include "engine/base/time.hpp"
+
+RECORD(RouteNode);
+FIELDS(RouteNode, End, Position, Direction, Callfun);
+CLASS(RoleController, LuaBehaviour);
+FIELDS(RoleController, controller, mMoving, mSpeed, mCurrentMotion, targetObj, targetPos, targetpoint,
+       targepos, enddistance);
+METHODS(RoleController, Enqueue, Animator, UseGravity, Ranged, Position);
+
+namespace {
+constexpr float kHurry = 2;  // on a ride and in the air
+int SignOf(float v) { return (v > 0) - (v < 0); }
+}  // namespace
+
+void RoleController::Wake() {
+  LuaBehaviour::Wake();
+  mMoving = false;
+  mSpeed = 0.55f;
+  mRoute.clear();
+  if (!controller) controller = node->Get<CharacterController>();
+  if (controller) center = controller->center;
+}
+
+// Clips
+
+void RoleController::SetAnimator(::Animator* value) {
+  SCRIPTED(RoleController, SetAnimator, value);
+  animator = value;
+}
+
+void RoleController::SetAnimatorController(std::shared_ptr<AnimationController> value) {
+  SCRIPTED(RoleController, SetAnimatorController, value);
+  animator->SetController(value);
+}
+
+void RoleController::PlayAnimation(std::string name, float crossFadeTime, float starttime, float speed,
+                                   bool dontUpdate) {
+  SCRIPTED(RoleController, PlayAnimation, name, crossFadeTime, starttime, speed, dontUpdate);
+  mCurrentMotion = name;
+  if (!animator) return;
+  animator->speed = speed;
+  if (crossFadeTime > 0)
+    animator->CrossFade(name, crossFadeTime, starttime);
+  else
+    animator->Play(name, starttime);
+}
+
+bool RoleController::IsPlayingAnim(std::string anim) {
+  SCRIPTED(RoleController, IsPlayingAnim, anim);
+  return mCurrentMotion == anim;
+}
+
+// Walking
+
+void RoleController::AddRouteNode(RouteNode node) { SCRIPTED(RoleController, AddRouteNode, node); }
+void RoleController::BeginMoving(float speed) { SCRIPTED(RoleController, BeginMoving, speed); }
+void RoleController::EndMoving() { SCRIPTED(RoleController, EndMoving); }
+void RoleController::MoveToObject(float speed, Node* go, Qm::SOCIAL_ROOM_POS pos, int point, Vector3 p,
+                                  float d) {
+  SCRIPTED(RoleController, MoveToObject, speed, go, pos, point, p, d);
+}
+
+Routine RoleController::MoveForward(float speed) {
+  SCRIPTED_ROUTINE(RoleController, MoveForward, speed);
+  co_await EndOfFrame();
+}
+
+Routine RoleController::MoveOnTime() {
+  SCRIPTED_ROUTINE(RoleController, MoveOnTime);
+  Ref<Role> role = node->Get<Role>();
+  mMoving = true;
+  bool endsWalk = false;
+  while (!mRoute.empty()) {
+    if (frozen) {
+      co_await EndOfFrame();
+      continue;
+    }
+    RouteNode next = mRoute.front();
+    mRoute.pop_front();
+    if (next.Callfun) {
+      co_await Seconds(next.Callfun());
+      continue;
+    }
+    endsWalk = next.End;
+    Vector3 way = next.Position - node->Position();
+    float distance = glm::length(way);
+    Vector3 direction = Normalized(way);
+    if (next.Direction != Vector3(0))
+      node->LookAt(node->Position() + next.Direction);
+    else if (distance > 0)
+      node->LookAt(next.Position);
+    while (distance > 0) {
+      if (frozen) {
+        co_await EndOfFrame();
+        continue;
+      }
+      if (IsArrivePosition(next.Position, direction)) {
+        if (mRoute.size() > 1) break;  // round the corner within this frame
+        node->SetPosition(next.Position);
+        distance = 0;
+      } else {
+        float step = std::min(Time::Frame() * mSpeed * (role && role->Hurries() ? kHurry : 1), distance);
+        node->SetPosition(node->Position() + direction * step);
+        distance -= step;
+      }
+      if (role) role->TakePassenger(false);
+      Moved();
+      co_await EndOfFrame();
+    }
+  }
+  mMoving = false;
+  if (endsWalk) EndMoving();
+}
+
+// Would the next step leave the target behind, seen along both horizontal axes?
+bool RoleController::IsArrivePosition(Vector3 target, Vector3 direction) const {
+  Vector3 rest = target - (node->Position() + direction * mSpeed * Time::Frame());
+  return SignOf(rest.x) == -SignOf(direction.x) && SignOf(rest.z) == -SignOf(direction.z);
+}
+
+void RoleController::Moved() { onMove.Run("RoleController.onMove", node->Position()); }
+
+void RoleController::StopMove() {
+  SCRIPTED(RoleController, StopMove);
+  mMoving = false;
+  StopRoutine("MoveOnTime");
+  mRoute.clear();
+  auto actions = std::exchange(finishActions, {});
+  Guarded("RoleController.StopMove", [&] {
+    for (auto& action : actions) action();
+  });
+}
+
+void RoleController::AddMoveFinishAction(ActionCallBack cb) {
+  SCRIPTED(RoleController, AddMoveFinishAction, cb);
+  if (mMoving)
+    finishActions.push_back(cb);
+  else
+    cb();
+}
+
+void RoleController::Frozen() {
+  SCRIPTED(RoleController, Frozen);
+  frozen = true;
+  frozenMotion = mCurrentMotion;
+}
+void RoleController::UnFrozen() {
+  SCRIPTED(RoleController, UnFrozen);
+  frozen = false;
+  PlayAnimation(frozenMotion, 0, 0, 1, false);
+}
+
+// Room to move
+
+void RoleController::IgnoreGravity(bool ignore) {
+  SCRIPTED(RoleController, IgnoreGravity, ignore);
+  useGravity = !ignore;
+  if (ignore && controller) DestroyNow(controller.get());
+}
+
+void RoleController::SetRange(Vector2 rangeX, Vector2 rangeZ) {
+  SCRIPTED(RoleController, SetRange, rangeX, rangeZ);
+  auto limit = [](Vector2 range) { return range.x == range.y ? std::nullopt : std::optional(range); };
+  limitX = limit(rangeX);
+  limitZ = limit(rangeZ);
+}
+
+void RoleController::CheckRangeZ() {
+  SCRIPTED(RoleController, CheckRangeZ);
+  Vector3 place = node->Position();
+  ranged = false;
+  if (limitX) {
+    ranged = place.x < limitX->x || place.x > limitX->y;
+    place.x = std::clamp(place.x, limitX->x, std::max(limitX->x, limitX->y));
+  }
+  if (limitZ) {
+    ranged |= place.z < limitZ->x || place.z > limitZ->y;
+    place.z = std::clamp(place.z, limitZ->x, std::max(limitZ->x, limitZ->y));
+  }
+  node->SetPosition(place);
+  if (auto* role = node->Get<Role>()) role->TakePassenger(false);
+  Moved();
+}
+
+void RoleController::SetShoesHeight(float height) {
+  SCRIPTED(RoleController, SetShoesHeight, height);
+  if (controller) controller->center = center - Vector3(0, height, 0);  // the capsule stays on the floor
+}
+
+Vector3 RoleController::Position() const {
+  return node->Position() + (controller ? controller->center : Vector3(0));
+}

@@ -1,0 +1,34 @@
+// The avatars of the registry. They stand here, because model/ does not know what an avatar is.
+#include "client/model/player/role_manager.hpp"
+#include "client/world/avatar/role.hpp"
+
+void RoleManager::AddRole(int uid, Role* role) {
+  SCRIPTED(RoleManager, AddRole, uid, role);
+  roles[uid] = role->handle;
+}
+
+Role* RoleManager::GetRole(int uid) {
+  SCRIPTED(RoleManager, GetRole, uid);
+  auto found = roles.find(uid);
+  return found == roles.end() ? nullptr : static_cast<Role*>(Handle::Find(found->second));
+}
+
+Role* RoleManager::Self() {
+  SCRIPTED(RoleManager, Self);
+  return GetRole(selfUid);
+}
+
+void RoleManager::DestroyRole(int uid) {
+  SCRIPTED(RoleManager, DestroyRole, uid);
+  if (Role* role = GetRole(uid)) Destroy(role->node);
+  roles.erase(uid);
+}
+
+void RoleManager::SetExtra(Role* role) {
+  SCRIPTED(RoleManager, SetExtra, role);
+  extra = role ? role->handle : Handle();
+}
+Role* RoleManager::Extra() {
+  SCRIPTED(RoleManager, Extra);
+  return static_cast<Role*>(Handle::Find(extra));
+}

@@ -1,0 +1,267 @@
+#include "client/world/avatar/user_name_board.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/path_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/widgets/image_animations.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/world_needs.hpp"
+#include "engine/animation/tween.hpp"
+#include "engine/base/time.hpp"
+
+CLASS(UserNameBoard, LuaBehaviour);
+FIELDS(UserNameBoard, nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCoupleExp, lingwu, badgeGo,
+       guildGO, m_Perfect, addExp, badgeGrid, guildIconTex, guildIconEff, m_VipSpr, m_Expression, panel);
+
+namespace {
+
+constexpr Vector3 kOutOfSight(-10000);
+constexpr int kBadgeSize = 104;
+constexpr float kBadgeScale = 0.25f, kGuildLift = 30, kShowSeconds = 3;
+constexpr float kDepthOfUnit = 10000;
+
+std::shared_ptr<Texture> PictureOf(std::string_view folder, const std::string& name) {
+  return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(Format("{0}/{1}.png", folder, name)));
+}
+Color Rgb(int r, int g, int b) { return {r / 255.0f, g / 255.0f, b / 255.0f, 1}; }
+void SetX(Node* node, int x) {
+  Vector3 place = node->LocalPosition();
+  node->SetLocalPosition({float(x), place.y, place.z});
+}
+
+}  // namespace
+
+void UserNameBoard::Wake() {
+  LuaBehaviour::Wake();
+  if (panel) panelHeight = panel->node->LocalPosition().y;
+  nameLabel->SetAlpha(0);
+  auto& events = ClientMsgDispatcher::Instance();
+  events.Register(MH_Badge, MA_Badge, {this, &UserNameBoard::OnBadge});
+  events.Register(MH_Dance, MA_LingWu, {this, &UserNameBoard::OnLingwu});
+  nickChanges = {Client::Dispatcher(),
+                 Qm::PacketID::ITEM_PROTOCOL,
+                 Qm::PacketID2::ITEM_CHANGENICK,
+                 {this, &UserNameBoard::OnChangeNick}};
+}
+
+void UserNameBoard::OnDestroy() {
+  LuaBehaviour::OnDestroy();
+  auto& events = ClientMsgDispatcher::Instance();
+  events.Unregister(MH_Badge, MA_Badge, {this, &UserNameBoard::OnBadge});
+  events.Unregister(MH_Dance, MA_LingWu, {this, &UserNameBoard::OnLingwu});
+  if (isExtra)
+    NameBoradController2::Remove(roleId);
+  else
+    NameBoardController::Remove(roleId);
+}
+
+void UserNameBoard::Start() { Run(Reveal()); }
+Routine UserNameBoard::Reveal() {  // laid out, before it is seen
+  co_await NextFrame();
+  nameLabel->SetAlpha(1);
+}
+
+Role* UserNameBoard::Owner() const { return static_cast<Role*>(Handle::Find(role)); }
+
+void UserNameBoard::SetData(Role* owner) {
+  SCRIPTED(UserNameBoard, SetData, owner);
+  if (!owner) return;
+  role = owner->handle;
+  roleNode = owner->node;
+  roleId = owner->node->Id();
+  sceneCamera = owner->node->GetInParents<Camera>();
+  if (!sceneCamera && CameraControl::Instance) sceneCamera = CameraControl::Instance->MainCamera();
+  Node* pool = node->Parent();
+  boardCamera = pool && pool->Parent() ? pool->Parent()->GetInChildren<Camera>() : nullptr;
+  UpdateData();
+  UpdateGuild();
+}
+
+void UserNameBoard::UpdateData() {
+  SCRIPTED(UserNameBoard, UpdateData);
+  auto data = Owner() ? Owner()->Data() : nullptr;
+  if (!data) return;
+  nameLabel->SetText(WithoutMarkup(data->Name));
+  m_VipSpr->SetSprite(Format("VIP{0}", data->VIPLevel));
+  m_VipSpr->node->SetActive(data->VIPLevel > 0);
+  SetX(m_VipSpr->node,
+       int(nameLabel->node->LocalPosition().x) - nameLabel->Width() / 2 - m_VipSpr->Width() / 2);
+  node->SetLocalPosition(kOutOfSight);  // until it is placed
+  UpdateBadge(data->BadgeIdLst);
+}
+
+void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
+  SCRIPTED(UserNameBoard, UpdateBadge, badgeIds);
+  std::sort(badgeIds.begin(), badgeIds.end());
+  for (std::size_t i = 0; i < badgeIds.size(); ++i) {
+    if (i == badges.size()) badges.push_back(PrefabManager::Instantiate(badgeGo.get(), badgeGrid->node));
+    Node* badge = badges[i].get();
+    badge->SetActive(true);
+    badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
+    std::string picture = WorldNeeds::badgePicture(badgeIds[i]);
+    if (picture.empty()) continue;
+    auto* image = badge->Get<Image>();
+    image->SetTexture(PictureOf("Badge", picture));
+    image->SetMask(PictureOf("BadgeAlpha", picture));
+    image->SetSize(kBadgeSize, kBadgeSize);
+    ImageAnimation::rebuild(image, Format("Badge/{0}_", picture) + "{0:D3}.png",
+                            Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
+  }
+  for (std::size_t i = badgeIds.size(); i < badges.size(); ++i) badges[i]->SetActive(false);
+  if (badgeGrid) badgeGrid->Reposition();
+}
+
+void UserNameBoard::UpdateGuild() {
+  SCRIPTED(UserNameBoard, UpdateGuild);
+  auto guild = Owner()->Data() ? Owner()->Data()->GuildInfo : nullptr;
+  bool hasEmblem = guild && guild->guildid != 0 && guild->icon > 0;
+  guildGO->SetActive(hasEmblem);
+  Vector3 place = panel->node->LocalPosition();
+  panel->node->SetLocalPosition({place.x, panelHeight + (hasEmblem ? kGuildLift : 0), place.z});
+  if (!hasEmblem) return;
+  guildNameLab->SetText(WithoutMarkup(guild->guildname));
+  auto& emblems = *DataManager::Instance()._guildBadgeDatas;
+  if (emblems.ContainsKey(guild->icon)) {
+    auto emblem = emblems.GetUnit(guild->icon);
+    guildIconTex->SetTexture(PictureOf("GuildIconPreview", emblem->model));
+    guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
+  }
+  SetX(guildIconTex->node, -(guildNameLab->Width() / 2 + guildIconTex->Width() / 4));
+}
+
+// Place
+
+void UserNameBoard::UpdatePosition(Vector3 position) {
+  if (node->Position() != position) node->SetPosition(position);
+  UpdateDepth();
+}
+void UserNameBoard::UpdateDepth() {
+  if (!roleNode || !sceneCamera) return;
+  float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
+  panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer avatars lie above farther ones
+}
+void UserNameBoard::GiveWay(bool isCovered) {
+  constexpr float kFadesPerSecond = 6;
+  bool hasNews = m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
+  float step = Time::Frame() * kFadesPerSecond;
+  panel->SetAlpha(panel->GetAlpha() + (isCovered && !hasNews ? -step : step));
+}
+void UserNameBoard::UpdateScale(Vector3 scale) {
+  SCRIPTED(UserNameBoard, UpdateScale, scale);
+  node->SetLocalScale(scale);
+}
+
+void UserNameBoard::setShow(bool show, bool extra) {
+  SCRIPTED(UserNameBoard, setShow, show, extra);
+  bool wasShown = node->IsActive();
+  node->SetActive(show);
+  if (!show) return;
+  isExtra = extra;
+  if (wasShown) return;
+  nameLabel->SetAlpha(0);
+  Run(Reveal());
+}
+
+// What a match shows
+
+void UserNameBoard::Restart(std::string_view routine) {
+  StopRoutine(routine);
+  StartRoutine(routine);
+}
+
+void UserNameBoard::OnCombo(int num, bool type) {
+  SCRIPTED(UserNameBoard, OnCombo, num, type);
+  const char* beat = type ? "ScoreBeat" : "ScoreBeat2";
+  m_Perfect->SetActive(true);
+  m_Combo->node->SetActive(true);
+  m_Combo->SetText(std::to_string(num));
+  for (Node* part : {m_Perfect.get(), m_Combo->node})
+    if (auto* player = part->Get<ClipPlayer>()) {
+      player->Stop(beat);
+      player->Play(beat);
+    }
+  if (auto* banner = m_Perfect->Get<Sprite>()) {
+    banner->SetSprite(type ? "pic_notes_perfect_ju" : "pic_notes_combo");
+    banner->MakePixelPerfect();
+  }
+  Restart("HideCombo");
+}
+Routine UserNameBoard::HideCombo() {
+  SCRIPTED_ROUTINE(UserNameBoard, HideCombo);
+  co_await Seconds(kShowSeconds);
+  m_Perfect->SetActive(false);
+  m_Combo->node->SetActive(false);
+}
+
+void UserNameBoard::OnExpression(int expression) {
+  SCRIPTED(UserNameBoard, OnExpression, expression);
+  static const char* const faces[] = {"biaoqing_002", "biaoqing_001", "biaoqing_003", "biaoqing_004"};
+  bool isKnown = expression >= 1 && expression <= 4;
+  if (isKnown) m_Expression->SetSprite(faces[expression - 1]);
+  m_Expression->node->SetActive(isKnown);
+  Restart("HideExpression");
+}
+Routine UserNameBoard::HideExpression() {
+  SCRIPTED_ROUTINE(UserNameBoard, HideExpression);
+  co_await Seconds(kShowSeconds);
+  m_Expression->node->SetActive(false);
+}
+
+void UserNameBoard::ChangeTeam(int team) {
+  SCRIPTED(UserNameBoard, ChangeTeam, team);
+  nameLabel->SetEffectColor(team == 1 ? Rgb(210, 12, 48) : team == 2 ? Rgb(49, 106, 239) : Rgb(104, 69, 103));
+  nameLabel->SetColor(team == 1 ? Rgb(255, 200, 202) : team == 2 ? Rgb(122, 254, 255) : Color());
+}
+
+void UserNameBoard::AddExp(int exp, int coupleexp) {
+  SCRIPTED(UserNameBoard, AddExp, exp, coupleexp);
+  labelAddExp->SetText(Format(Helper::GetLanguage(8055), exp));
+  labelAddCoupleExp->SetText(Format(Helper::GetLanguage(8056), coupleexp));
+  labelAddCoupleExp->node->SetActive(coupleexp > 0);
+  Restart("UpdataAddExp");
+}
+Routine UserNameBoard::UpdataAddExp() {
+  SCRIPTED_ROUTINE(UserNameBoard, UpdataAddExp);
+  labelAddExp->SetAlpha(1);
+  labelAddCoupleExp->SetAlpha(1);
+  addExp->SetLocalPosition({-100, -100, 0});
+  addExp->SetActive(true);
+  Tween::Stop(addExp.get());
+  Tween::Move(addExp.get(), {-100, 0, 0}, 2);
+  co_await Seconds(2);
+  while (labelAddExp->Alpha() > 0.1f) {
+    labelAddExp->SetAlpha(labelAddExp->Alpha() - 0.1f);
+    labelAddCoupleExp->SetAlpha(labelAddCoupleExp->Alpha() - 0.1f);
+    co_await Seconds(0.05);
+  }
+  addExp->SetActive(false);
+}
+
+// What it hears
+
+void UserNameBoard::OnLingwu(Args pars) { SCRIPTED(UserNameBoard, OnLingwu, pars); }
+
+void UserNameBoard::OnBadge(Args pars) {
+  SCRIPTED(UserNameBoard, OnBadge, pars);
+  auto data = Owner() ? Owner()->Data() : nullptr;
+  if (!data || data->ID != pars.Get<int>(1)) return;
+  auto badgeIds = pars.Get<std::vector<int>>(0);
+  UpdateBadge(badgeIds);
+}
+
+void UserNameBoard::OnChangeNick(const Bytes& stream) {
+  SCRIPTED(UserNameBoard, OnChangeNick, stream);
+  auto self = RoleManager::Instance().SelfData();
+  auto data = Owner() ? Owner()->Data() : nullptr;
+  if (!self || !data || data->ID != self->ID) return;
+  auto reply = Message::Read<Qm::CS_PacketChangeNickRes>(stream);
+  if (reply->res != Qm::ret_error_code::ERROR_NONE) return;
+  data->Name = reply->newnick;
+  UpdateData();
+}

@@ -1,0 +1,85 @@
+#include "client/world/scene/avatar_cameras.hpp"
+
+#include "client/core/path_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "engine/graphics/screen.hpp"
+
+CLASS(Viewport, Component);
+FIELDS(Viewport, sourceCamera, topLeft, bottomRight);
+CLASS(AvatarCameras, LuaBehaviour);
+FIELDS(AvatarCameras, Instance, m_CameraItem, m_CameraGrid);
+CLASS(ThreeDUI, LuaBehaviour);
+FIELDS(ThreeDUI, Instance, Camera3D);
+CLASS(ThreeDUIObject, LuaBehaviour);
+CLASS(WorldToViewport, LuaBehaviour);
+FIELDS(WorldToViewport, camera);
+
+void Viewport::LateUpdate() {
+  auto* shown = node->Get<Camera>();
+  if (!shown || !sourceCamera || !topLeft || !bottomRight) return;
+  Vector3 a = sourceCamera->WorldToScreen(topLeft->Position()),
+          b = sourceCamera->WorldToScreen(bottomRight->Position());
+  auto width = static_cast<float>(Screen::Width()), height = static_cast<float>(Screen::Height());
+  shown->viewport = {a.x / width, b.y / height, (b.x - a.x) / width, (a.y - b.y) / height};
+}
+
+void AvatarCameras::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+}
+
+Camera* AvatarCameras::AddCamera(Camera* sourceCamera, Node* topleft, Node* bottomright) {
+  SCRIPTED(AvatarCameras, AddCamera, sourceCamera, topleft, bottomright);
+  Node* item = PrefabManager::Instantiate(m_CameraItem.get(), node);
+  item->SetActive(true);
+  auto* viewport = item->GetOrAdd<Viewport>();
+  viewport->sourceCamera = sourceCamera;
+  viewport->topLeft = topleft;
+  viewport->bottomRight = bottomright;
+  auto* camera = item->Get<Camera>();
+  cameras.insert(camera->Id());
+  if (m_CameraGrid) m_CameraGrid->Reposition();
+  return camera;
+}
+
+void AvatarCameras::DelCamera(Camera* camera) {
+  SCRIPTED(AvatarCameras, DelCamera, camera);
+  cameras.erase(camera->Id());
+  Destroy(camera->node);
+}
+
+void ThreeDUI::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+  Camera3D = node->GetInChildren<Camera>();
+}
+
+Node* ThreeDUI::Add3DUI(UINames uiName) {
+  SCRIPTED(ThreeDUI, Add3DUI, uiName);
+  std::string name = NameOf(uiName);
+  Node* item = PrefabManager::Load(PathManager::Instance().GetUIPrefabPath(name), node);
+  auto& known = items[name];
+  if (known) Destroy(known);
+  known = item;
+  return item;
+}
+void ThreeDUI::Add3DUI(Node* go) { go->SetParent(node, false); }
+
+void ThreeDUI::Remove3DUI(UINames uiName) {
+  SCRIPTED(ThreeDUI, Remove3DUI, uiName);
+  auto found = items.find(NameOf(uiName));
+  if (found == items.end()) return;
+  Destroy(found->second);
+  items.erase(found);
+}
+
+void ThreeDUIObject::OnEnable() {
+  constexpr float kUsual = 1.5f;
+  float aspect = static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height());
+  if (aspect < kUsual) node->SetLocalScale({kUsual / aspect, kUsual / aspect, 1});
+}
+
+void WorldToViewport::OnEnable() {
+  Vector3 place = camera->WorldToViewport(node->Position());
+  LogInfo(Format("({0}, {1}, {2})", place.x, place.y, place.z));
+}

@@ -1,0 +1,66 @@
+#include "client/world/scene/community.hpp"
+
+#include "client/core/ui_names.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "client/world/world_needs.hpp"
+
+CLASS(Community, LuaBehaviour);
+CLASS(CommunityBottomWindow, UIWindow);
+CLASS(CommunityFunctionTR, LuaBehaviour);
+FIELDS(CommunityFunctionTR, vipButton, checkButton, firstButton, chargeButton, activityButton, luckyDraw,
+       chargeSpr);
+
+namespace {
+bool HasPaid() {
+  auto self = RoleManager::Instance().SelfData();
+  return self && self->HasFirstPay;
+}
+void Open(UINames window) { Qm::UIManager::OpenWindow(NameOf(window), {}); }
+}  // namespace
+
+void Community::OnEnable() {
+  if (SoundController::Instance) SoundController::Instance->ResetVolume();
+}
+
+void CommunityFunctionTR::Wake() {
+  LuaBehaviour::Wake();
+  const std::pair<Ref<Button>, void (CommunityFunctionTR::*)()> buttons[] = {
+      {vipButton, &CommunityFunctionTR::OnVIP},
+      {checkButton, &CommunityFunctionTR::OnCheck},
+      {chargeButton, &CommunityFunctionTR::OnCharge},
+      {activityButton, &CommunityFunctionTR::OnActivity},
+      {luckyDraw, &CommunityFunctionTR::OnLuckyDraw}};
+  for (auto& [button, handler] : buttons)
+    if (button) button->onClick.Add({this, handler});
+}
+
+void CommunityFunctionTR::Start() {
+  const char* sprite = HasPaid() ? "sq_btn_chongzhi" : "sq_btn_shouchong";
+  if (chargeSpr) chargeSpr->SetSprite(sprite);
+  if (!chargeButton) return;
+  chargeButton->SetNormalSprite(sprite);
+  chargeButton->hoverSprite = chargeButton->pressedSprite = sprite;
+}
+
+void CommunityFunctionTR::OnCharge() {
+  SCRIPTED(CommunityFunctionTR, OnCharge);
+  Open(HasPaid() ? UINames::Pay : UINames::FirstPaySurprise);
+}
+void CommunityFunctionTR::OnVIP() {
+  SCRIPTED(CommunityFunctionTR, OnVIP);
+  Open(UINames::Vip);
+}
+void CommunityFunctionTR::OnCheck() {
+  SCRIPTED(CommunityFunctionTR, OnCheck);
+  Open(UINames::DailySign);
+}
+void CommunityFunctionTR::OnActivity() {
+  SCRIPTED(CommunityFunctionTR, OnActivity);
+  Open(UINames::WonderfulActivities);
+}
+void CommunityFunctionTR::OnLuckyDraw() {
+  SCRIPTED(CommunityFunctionTR, OnLuckyDraw);
+  Open(UINames::LuckyDrawWindow);
+}

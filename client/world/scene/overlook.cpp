@@ -1,0 +1,164 @@
+#include "client/world/scene/overlook.hpp"
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/helper.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "engine/base/time.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(Overlook, Component);
+FIELDS(Overlook, Instance);
+CLASS(CommunityOverlook, Overlook);
+FIELDS(CommunityOverlook, transforms, near, far);
+
+namespace {
+constexpr float kCoasting = 0.9f, kRest = 1,
+                kDragStep = 0.016666668f;  // a drag counts as that of a 60th of a second
+}
+
+void Overlook::Wake() {
+  Enter(CamParam());
+  World::Keep(node);
+  if (Node* interface = World::Find("NormalUI")) World::Keep(interface);
+  Instance = this;
+}
+
+void Overlook::Start() {
+  if (!IsCallPending("ServerTimerAcount")) CallLater("ServerTimerAcount", 30, 1);
+  node->SetActive(true);
+}
+void Overlook::ServerTimerAcount() { SCRIPTED(Overlook, ServerTimerAcount); }
+
+// Fingers
+
+void Overlook::Drag(Vector2 delta) {
+  SCRIPTED(Overlook, Drag, delta);
+  if (Time::Frame() <= 0) return;
+  lastSpeed = delta / Time::Frame() * kDragStep;
+  CamAction(lastSpeed);
+}
+void Overlook::OnPress(bool isPressed) {
+  SCRIPTED(Overlook, OnPress, isPressed);
+  dragfinish = !isPressed;
+}
+void Overlook::FixedUpdate() {
+  if (!dragfinish) return;
+  lastSpeed *= kCoasting;
+  CamAction(lastSpeed);
+  if (glm::dot(lastSpeed, lastSpeed) < kRest) dragfinish = false;
+}
+
+void Overlook::Moved() { ClientMsgDispatcher::Instance().Dispatch(MH_Building, MA_Refresh, {}); }
+
+void Overlook::CamAction(Vector2 delta) {
+  if (!place) return;
+  Vector3 at = node->Position(), angles = node->Angles();
+  if (std::abs(delta.x) > std::abs(delta.y)) {
+    float way = delta.x * place->deltax * 4;
+    if (!(way > 0 && at.x < place->right) && !(way < 0 && at.x > place->left)) return;
+    way = way > 0 ? std::min(way, place->right - at.x) : std::max(way, place->left - at.x);
+    node->SetPosition(at + Vector3(way, 0, 0));
+    node->SetAngles(angles + Vector3(0, 5 * way, 0));
+  } else if (std::abs(delta.x) < std::abs(delta.y)) {
+    auto &near = place->defaultpos, &far = place->distantpos;
+    float way = delta.y * place->deltay * 2;
+    if (!(way > 0 && at.z < far.z) && !(way < 0 && at.z > near.z)) return;
+    way = way > 0 ? std::min(way, far.z - at.z) : std::max(way, near.z - at.z);
+    float share = at.z <= near.z ? 0 : at.z >= far.z ? 1 : (at.z - near.z) / (far.z - near.z);
+    node->SetPosition({at.x, Lerp(near.y, far.y, share), at.z + way});
+    node->SetAngles({Lerp(place->defaultrota.x, place->distantrota.x, share), angles.y, angles.z});
+  } else {
+    return;
+  }
+  Moved();
+}
+
+// Places
+
+void Overlook::Enter(const CamParam& parameters) {
+  place = parameters;
+  node->SetPosition(parameters.initpos);
+  node->SetAngles(parameters.initrota);
+}
+
+void Overlook::EnterWorld() {
+  SCRIPTED_STATIC(Overlook, EnterWorld);
+  if (Instance) Instance->Enter(CamParam());
+}
+
+// On the wedding stages height and pitch stay as the stage's own camera has them.
+void Overlook::EnterStage(bool nearIsGreatest, float deltax, float deltay) {
+  SceneController* scene = SceneManager::Instance().CurrentController();
+  if (!Instance || !scene) return;
+  CamParam stage;
+  stage.left = scene->cameraMiniMoveX;
+  stage.right = scene->cameraMaxMoveX;
+  stage.initpos = stage.defaultpos = stage.distantpos = Instance->node->Position();
+  stage.initrota = stage.defaultrota = stage.distantrota = Instance->node->Angles();
+  stage.defaultpos.z = nearIsGreatest ? scene->cameraMaxMoveZ : scene->cameraMiniMoveZ;
+  stage.distantpos.z = nearIsGreatest ? scene->cameraMiniMoveZ : scene->cameraMaxMoveZ;
+  stage.deltax = deltax;
+  stage.deltay = deltay;
+  Instance->Enter(stage);
+}
+void Overlook::EnterWeddingRoom1() {
+  SCRIPTED_STATIC(Overlook, EnterWeddingRoom1);
+  EnterStage(false, -0.00075f, -0.003f);
+}
+void Overlook::EnterWeddingRoom2() {
+  SCRIPTED_STATIC(Overlook, EnterWeddingRoom2);
+  EnterStage(true, -0.002f, -0.012f);
+}
+void Overlook::EnterEmpty() {
+  SCRIPTED_STATIC(Overlook, EnterEmpty);
+  if (Instance) Instance->place.reset();
+}
+
+// Along way points
+
+void CommunityOverlook::Wake() {
+  Overlook::Wake();
+  if (std::any_of(transforms.begin(), transforms.end(), [](auto& point) { return !point; })) return;
+  for (auto& point : transforms) {
+    positions.push_back(point->Position());
+    rotations.push_back(point->Rotation());
+    point->SetActive(false);
+  }
+}
+
+void CommunityOverlook::Drag(Vector2 delta) {
+  SCRIPTED(CommunityOverlook, Drag, delta);
+  if (std::abs(delta.x) > std::abs(delta.y)) {
+    if (positions.size() < 2) return;
+    float way = delta.x * -0.01f;
+    if (Helper::isMobilePlatform()) way = Helper::Horizontal4Mobile(way);
+    float x = node->Position().x;
+    if (!(way > 0 && x < positions.back().x) && !(way < 0 && x > positions.front().x)) return;
+    auto from = static_cast<std::size_t>(CheckCurrentPosition(x + way));
+    Vector3 &a = positions[from], &b = positions[from + 1];
+    float share = a.x == b.x ? 0 : Clamp01((x + way - b.x) / (a.x - b.x));
+    node->SetPosition(Lerp(b, a, share));
+    node->SetRotation(glm::slerp(rotations[from + 1], rotations[from], share));
+  } else if (std::abs(delta.x) < std::abs(delta.y)) {
+    auto* camera = node->Get<Camera>();
+    camera->fieldOfView =
+        std::clamp(camera->fieldOfView + std::round(delta.y * 0.2f), float(near), float(far));
+  } else {
+    return;
+  }
+  Moved();
+}
+
+int CommunityOverlook::CheckCurrentPosition(float x) {
+  SCRIPTED(CommunityOverlook, CheckCurrentPosition, x);
+  for (int n = static_cast<int>(positions.size()) - 2; n >= 0; --n)
+    if (positions[static_cast<std::size_t>(n)].x < x) return n;
+  return 0;
+}
+Vector3 CommunityOverlook::CheckRotation(Vector3 euler) {
+  SCRIPTED(CommunityOverlook, CheckRotation, euler);
+  for (int i = 0; i < 3; ++i)
+    if (euler[i] > 180) euler[i] -= 360;
+  return euler;
+}

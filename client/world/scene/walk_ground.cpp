@@ -1,0 +1,184 @@
+#include "client/world/scene/walk_ground.hpp"
+
+#include <queue>
+
+#include "client/ui/ui_manager.hpp"
+
+CLASS(WalkGround, SceneInputReceiver);
+FIELDS(WalkGround, Instance, area, blocks);
+METHODS(WalkGround, FindWay, Nearest, IsFree);
+CLASS(SceneSeat, SceneInputReceiver);
+CLASS(BuildingEntrance, SceneInputReceiver);
+FIELDS(BuildingEntrance, window);
+
+void WalkGround::Wake() {
+  SceneInputReceiver::Wake();
+  Instance = this;
+  if (!area) area = node->Get<MeshRenderer>();
+  Node* beside = node->Parent() ? node->Parent()->Find("walk_blocks") : nullptr;
+  if (!blocks && beside) blocks = beside->Get<MeshRenderer>();
+  Measure();
+}
+
+// The ground as cells: free where a triangle of the area lies, and no block comes near.
+void WalkGround::Measure() {
+  if (!area || !area->mesh) return;
+  Vector2 low(1e9f), high(-1e9f);
+  for (auto& vertex : area->mesh->vertices) {
+    Vector3 point = area->node->ToWorld(vertex.position);
+    low = glm::min(low, Vector2(point.x, point.z));
+    high = glm::max(high, Vector2(point.x, point.z));
+    height = point.y;
+  }
+  corner = low;
+  width = static_cast<int>((high.x - low.x) / kCell) + 1;
+  depth = static_cast<int>((high.y - low.y) / kCell) + 1;
+  free.assign(static_cast<std::size_t>(width) * depth, 0);
+  Fill(*area, 1, 0);
+  if (blocks && blocks->mesh) Fill(*blocks, 0, kMargin);
+}
+
+void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
+  auto cross = [](Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; };
+  auto& indices = mesh.mesh->indices;
+  for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
+    Vector2 p[3];
+    for (std::size_t k = 0; k < 3; ++k) {
+      Vector3 point = mesh.node->ToWorld(mesh.mesh->vertices[indices[i + k]].position);
+      p[k] = {point.x, point.z};
+    }
+    float size = cross(p[1] - p[0], p[2] - p[0]);
+    if (std::abs(size) < 1e-5f) continue;  // upright
+    Vector2 low = glm::min(p[0], glm::min(p[1], p[2])) - margin,
+            high = glm::max(p[0], glm::max(p[1], p[2])) + margin;
+    Cell from = CellOf({low.x, 0, low.y}), to = CellOf({high.x, 0, high.y});
+    for (int z = std::max(from.z, 0); z <= std::min(to.z, depth - 1); ++z)
+      for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
+        Vector3 middle = PointOf({x, z});
+        Vector2 at(middle.x, middle.z);
+        bool inside = true;
+        for (int k = 0; k < 3 && inside; ++k) {
+          Vector2 edge = p[(k + 1) % 3] - p[k];
+          inside = cross(edge, at - p[k]) * (size > 0 ? 1.0f : -1.0f) >= -margin * glm::length(edge);
+        }
+        if (inside) free[static_cast<std::size_t>(z * width + x)] = value;
+      }
+  }
+}
+
+WalkGround::Cell WalkGround::CellOf(const Vector3& point) const {
+  auto number = [](float at, int most) {  // one outside for all that lies outside, even for what is no number
+    return at >= 0 && at < static_cast<float>(most) ? static_cast<int>(at) : at > 0 ? most : -1;
+  };
+  return {number((point.x - corner.x) / kCell, width), number((point.z - corner.y) / kCell, depth)};
+}
+Vector3 WalkGround::PointOf(Cell cell) const {
+  return {corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
+          corner.y + (static_cast<float>(cell.z) + 0.5f) * kCell};
+}
+bool WalkGround::IsOpen(Cell cell) const {
+  return cell.x >= 0 && cell.z >= 0 && cell.x < width && cell.z < depth &&
+         free[static_cast<std::size_t>(cell.z * width + cell.x)];
+}
+bool WalkGround::IsFree(Vector3 point) { return IsOpen(CellOf(point)); }
+
+std::optional<WalkGround::Cell> WalkGround::NearestCell(Cell cell) const {
+  if (free.empty()) return std::nullopt;
+  cell = {std::clamp(cell.x, 0, width - 1), std::clamp(cell.z, 0, depth - 1)};
+  for (int ring = 0; ring < std::max(width, depth); ++ring) {
+    std::optional<Cell> best;
+    int least = INT_MAX;
+    for (int z = -ring; z <= ring; ++z)
+      for (int x = -ring; x <= ring; x += std::abs(z) == ring ? 1 : std::max(2 * ring, 1))
+        if (Cell other{cell.x + x, cell.z + z}; IsOpen(other) && x * x + z * z < least) {
+          least = x * x + z * z;
+          best = other;
+        }
+    if (best) return best;
+  }
+  return std::nullopt;
+}
+
+Vector3 WalkGround::Nearest(Vector3 point) {
+  if (IsOpen(CellOf(point))) return {point.x, height, point.z};
+  auto cell = NearestCell(CellOf(point));
+  return cell ? PointOf(*cell) : point;
+}
+
+bool WalkGround::IsStraight(const Vector3& from, const Vector3& to) const {
+  Vector3 way = to - from;
+  int steps = static_cast<int>(glm::length(way) / (kCell / 2)) + 1;
+  for (int i = 0; i <= steps; ++i)
+    if (!IsOpen(CellOf(from + way * (static_cast<float>(i) / static_cast<float>(steps))))) return false;
+  return true;
+}
+
+std::vector<Vector3> WalkGround::FindWay(Vector3 from, Vector3 to) {
+  if (free.empty()) return {to};
+  to = Nearest(to);
+  from.y = height;
+  if (IsStraight(from, to)) return {to};
+  auto start = NearestCell(CellOf(from)), goal = NearestCell(CellOf(to));
+  if (!start || !goal) return {};
+
+  auto index = [this](Cell cell) { return static_cast<std::size_t>(cell.z * width + cell.x); };
+  auto rest = [&](Cell cell) {
+    return std::hypot(static_cast<float>(cell.x - goal->x), static_cast<float>(cell.z - goal->z));
+  };
+  struct Open {
+    float cost;
+    Cell cell;
+    bool operator<(const Open& other) const { return cost > other.cost; }
+  };
+  std::vector<float> costs(free.size(), 1e9f);
+  std::vector<int> before(free.size(), -1);
+  std::priority_queue<Open> open;
+  costs[index(*start)] = 0;
+  open.push({rest(*start), *start});
+  while (!open.empty() && !(open.top().cell == *goal)) {
+    auto [cost, cell] = open.top();
+    open.pop();
+    if (cost > costs[index(cell)] + rest(cell) + 1e-3f) continue;  // a shorter way was found since
+    for (int z = -1; z <= 1; ++z)
+      for (int x = -1; x <= 1; ++x) {
+        Cell next{cell.x + x, cell.z + z};
+        if ((x == 0 && z == 0) || !IsOpen(next) || !IsOpen(Cell{cell.x + x, cell.z}) ||
+            !IsOpen(Cell{cell.x, cell.z + z}))
+          continue;
+        float way = costs[index(cell)] + (x && z ? 1.4142f : 1.0f);
+        if (way >= costs[index(next)]) continue;
+        costs[index(next)] = way;
+        before[index(next)] = static_cast<int>(index(cell));
+        open.push({way + rest(next), next});
+      }
+  }
+  if (open.empty()) return {};
+
+  std::vector<Vector3> cells{to};
+  for (int at = before[index(*goal)]; at >= 0; at = before[static_cast<std::size_t>(at)])
+    cells.push_back(PointOf({at % width, at / width}));
+  std::reverse(cells.begin(), cells.end());
+  std::vector<Vector3> corners;  // only where the way bends around something
+  Vector3 here = from;
+  for (std::size_t i = 0; i + 1 < cells.size(); ++i)
+    if (!IsStraight(here, cells[i + 1])) corners.push_back(here = cells[i]);
+  corners.push_back(to);
+  return corners;
+}
+
+void WalkGround::_OnClick() {
+  SCRIPTED(WalkGround, _OnClick);
+  WalkTo(lastHit);
+}
+void WalkGround::WalkTo(Vector3 point) { SCRIPTED(WalkGround, WalkTo, point); }
+
+void SceneSeat::_OnClick() {
+  SCRIPTED(SceneSeat, _OnClick);
+  Use();
+}
+void SceneSeat::Use() { SCRIPTED(SceneSeat, Use); }
+
+void BuildingEntrance::_OnClick() {
+  SCRIPTED(BuildingEntrance, _OnClick);
+  Qm::UIManager::OpenWindow(window, {});
+}

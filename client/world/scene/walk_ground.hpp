@@ -1,0 +1,53 @@
+#pragma once
+#include "client/world/scene/scene_input_receiver.hpp"
+#include "engine/graphics/renderer.hpp"
+
+// Where one may walk in a scene, and ways around what stands there. It sits on the hidden mesh of the area
+// and is told which mesh holds the blocks; a tap on the ground goes to the scripts.
+class WalkGround : public SceneInputReceiver {
+ public:
+  static inline Ref<WalkGround> Instance;
+  Ref<MeshRenderer> area, blocks;  // none: the one on the own object, and "walk_blocks" beside it
+
+  // The corners of the way, the last one being the goal or the nearest place to it. Empty when there is none.
+  std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
+  Vector3 Nearest(Vector3 point);  // where one may stand
+  bool IsFree(Vector3 point);
+
+  void Wake() override;
+  void _OnClick() override;
+  void WalkTo(Vector3 point);  // the player's own avatar; the scripts do it
+
+ private:
+  struct Cell {
+    int x, z;
+    bool operator==(const Cell&) const = default;
+  };
+  void Measure();
+  void Fill(const MeshRenderer& mesh, char value, float margin);
+  Cell CellOf(const Vector3& point) const;
+  Vector3 PointOf(Cell cell) const;
+  bool IsOpen(Cell cell) const;
+  bool IsStraight(const Vector3& from, const Vector3& to) const;
+  std::optional<Cell> NearestCell(Cell cell) const;
+
+  static constexpr float kCell = 0.3f, kMargin = 0.25f;  // a body's width from walls
+  Vector2 corner{0};
+  int width = 0, depth = 0;
+  float height = 0;
+  std::vector<char> free;
+};
+
+// Something to sit on, swim in or ride. Its notes say which kind of place it is, and which of its kind.
+class SceneSeat : public SceneInputReceiver {
+ public:
+  void _OnClick() override;
+  void Use();  // the scripts lead the player's own avatar there
+};
+
+// A house that opens a window.
+class BuildingEntrance : public SceneInputReceiver {
+ public:
+  std::string window;
+  void _OnClick() override;
+};

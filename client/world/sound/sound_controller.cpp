@@ -1,0 +1,286 @@
+#include "client/world/sound/sound_controller.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/world/sound/audio_centers.hpp"
+#include "client/world/sound/singing_mixers.hpp"
+#include "client/world/world_needs.hpp"
+#include "engine/base/random.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(SoundController, LuaBehaviour);
+FIELDS(SoundController, Instance, mBGPause, mBgIndex, mBgMusics, mBgNames);
+METHODS(SoundController, IsPlayingAccompany, Clip, MusicClip, CurrentAudio, CurrentMusicAudio,
+        IsPlayeringShortClip, SetIsPlayeringShortClip, BgAudio, MusicAudioOrigin, MusicAudioAccompany,
+        EffectAudio, UserSound);
+
+namespace {
+constexpr int kOwnSongs = 10000;  // songs of matches have higher numbers than background music
+
+std::shared_ptr<AudioClip> LoadEffect(std::uint32_t id) {
+  auto clip = Common::ResourceLoader::Load<AudioClip>(Format("Sound/{0}.mp3", id));
+  if (!clip) Debugger::LogError(Format("Load sound : {0}.mp3 fail!", id));
+  return clip;
+}
+}  // namespace
+
+void SoundController::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+  Node* managers = node->tag == "Managers" ? node : World::FindByTag("Managers");
+  mBgAudio = (managers ? managers : node)->GetOrAdd<AudioSource>();
+  if (auto mixer = GameMixer()) mBgAudio->group = mixer->FindGroup("music");
+
+  for (auto [name, source] : {std::pair("MusicOrigin", &mMOAudio), std::pair("MusicAccompany", &mMAAudio)}) {
+    auto* place = new Node(name);
+    World::Keep(place);
+    *source = place->Add<AudioSource>();
+    place->Add<SingBgSetMixer>();
+  }
+  auto* effects = new Node("SoundEffect");
+  World::Keep(effects);
+  mSoundAudio = effects->Add<EffectSource>();
+  mUserSound = effects->Add<AudioSource>();
+  initialize();
+  reset = Listening(MsgHandle::MH_RESET, MsgAction::MA_RESET, {this, &SoundController::AppReset});
+}
+
+void SoundController::OnDestroy() {
+  for (Node* part : {mMOAudio ? mMOAudio->node : nullptr, mMAAudio ? mMAAudio->node : nullptr,
+                     mSoundAudio ? mSoundAudio->node : nullptr})
+    if (part) Destroy(part);
+  LuaBehaviour::OnDestroy();
+}
+
+void SoundController::initialize() {
+  SCRIPTED(SoundController, initialize);
+  LoadEffects();
+  SetBgList();
+  SetBackVolume(Settings::GetFloat("BgVolume", 0.7f));
+  SetMusicVolume(Settings::GetFloat("MusicVolume", 0.7f));
+  mSoundEffectVolume = Settings::GetFloat("MusicEffect", 0.7f);
+}
+
+// Hit sounds must come without delay, so all of them are ready before a match.
+void SoundController::LoadEffects() {
+  auto& table = DataManager::Instance()._soundEffectDatas;
+  if (effectsAreLoaded || table->Count() == 0) return;  // the tables may come later
+  effectsAreLoaded = true;
+  for (auto [id, row] : table->GetUnits()) {
+    auto number = static_cast<std::uint32_t>(row->id);
+    std::string path = Common::ResourceManager::GetFilePath(Format("UnPackage/Sound/{0}.mp3", number));
+    int native = path.empty() ? 0 : AudioCenterHelper::loadAssetSound(path);
+    if (!native && !path.empty()) native = AudioCenterHelper::loadSound(path);
+    if (native)
+      mSoundEffectsId[number] = native;
+    else if (row->isCache)
+      if (auto clip = LoadEffect(number)) mSoundEffects[number] = clip;
+  }
+  Debugger::Log(Format("{0} sound effects are ready", mSoundEffectsId.size() + mSoundEffects.size()));
+}
+
+void SoundController::SetBackVolume(float volume) {
+  SCRIPTED(SoundController, SetBackVolume, volume);
+  mBgAudio->volume = Clamp01(volume);
+  Settings::SetFloat("BgVolume", mBgAudio->volume);
+}
+
+void SoundController::SetMusicVolume(float volume) {
+  SCRIPTED(SoundController, SetMusicVolume, volume);
+  mMOAudio->volume = mMAAudio->volume = volume;
+  Settings::SetFloat("MusicVolume", volume);
+}
+
+void SoundController::ResetVolume() {
+  SCRIPTED(SoundController, ResetVolume);
+  float volume = Settings::GetFloat("BgVolume", 0);
+  mBgAudio->volume = volume < 0 ? 1 : volume;
+  mSoundEffectVolume = Settings::GetFloat("MusicEffect", 0.7f);
+  mSoundAudio->SetVolume(mSoundEffectVolume);
+}
+
+void SoundController::SetBgList() { SCRIPTED(SoundController, SetBgList); }
+
+bool SoundController::IsSwitchedOff() {
+  bool off = false;
+  Elsewhere::Call("GlobalSwitchManager.ExecuteAction", {"taiguo", 0, MethodCallback1([&] {
+                                                          off = true;
+                                                          if (mBgAudio->IsPlaying()) StopBackground();
+                                                        }),
+                                                        false});
+  return off;
+}
+
+void SoundController::StopRoutineOfBackground() {
+  if (_startBgMusic) Routines::Stop(_startBgMusic);
+  _startBgMusic = nullptr;
+}
+
+void SoundController::StartBackground(float delay) {
+  StopRoutineOfBackground();
+  if (!mBgMusics.empty()) _startBgMusic = Run(StartBgMusic(delay), "StartBgMusic");
+}
+
+void SoundController::PlayRandomBackground(float delay) {
+  SCRIPTED(SoundController, PlayRandomBackground, delay);
+  if (IsSwitchedOff()) return;
+  mBGPause = false;
+  if (!mBgMusics.empty()) mBgIndex = Random(0, static_cast<int>(mBgMusics.size()));
+  StartBackground(delay);
+}
+
+void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
+  SCRIPTED(SoundController, PlayBackground, site, ignorePause, delay);
+  if (IsSwitchedOff() || (!ignorePause && mBGPause)) return;
+  mBGPause = false;
+  if (site == 0 && mBgAudio->clip) {
+    PlayBgAudio();
+  } else {
+    int count = std::max(1, static_cast<int>(mBgMusics.size())), step = site > 0 ? 1 : site < 0 ? -1 : 0;
+    if (step) mBgAudio->SetTime(0);
+    mBgIndex = (mBgIndex + step + count) % count;
+    StartBackground(delay);
+  }
+  WorldNeeds::musicPlays();
+}
+
+Routine SoundController::StartBgMusic(float delay) {
+  SCRIPTED_ROUTINE(SoundController, StartBgMusic, delay);
+  int id = mBgMusics.at(static_cast<std::size_t>(mBgIndex));
+  mBgAudio->clip = Common::ResourceLoader::Load<AudioClip>(
+      Format(id > kOwnSongs ? "Optional_2/music/{0}.mp3" : "MusicBg/{0}.mp3", id));
+  if (delay > 0) co_await Seconds(delay);
+  if (!mBgAudio->clip) co_return;  // the resource loader has told what is missing
+  while (!mBgAudio->clip->IsLoaded() || mBGPause) co_await NextFrame();
+  PlayBgAudio();
+  for (;;) {
+    if (!mBgAudio->clip) co_return;
+    if (!mBgAudio->IsPlaying() && !mBGPause) {
+      PlayBackground(1, true, 0);
+      co_return;
+    }
+    WorldNeeds::musicProgress(static_cast<float>(mBgAudio->Time() / mBgAudio->clip->Length()));
+    co_await Seconds(1);
+  }
+}
+
+void SoundController::PlayBgAudio() {
+  SCRIPTED(SoundController, PlayBgAudio);
+  StopSong();
+  mBGPause = false;
+  if (!mBgAudio->IsPlaying()) mBgAudio->Play();
+  WorldNeeds::musicName(CurrBgMusicID());
+}
+
+void SoundController::SetBackgroundProgress(float rate) {
+  SCRIPTED(SoundController, SetBackgroundProgress, rate);
+  if (mBgAudio->clip) mBgAudio->SetTime(mBgAudio->clip->Length() * Clamp01(rate));
+}
+
+void SoundController::PauseBackground() {
+  SCRIPTED(SoundController, PauseBackground);
+  mBGPause = true;
+  mBgAudio->Pause();
+}
+
+void SoundController::StopBackground() {
+  SCRIPTED(SoundController, StopBackground);
+  StopRoutineOfBackground();
+  mBgAudio->Stop();
+  mBgAudio->clip = nullptr;
+}
+
+std::string SoundController::CurrBgMusicID() {
+  auto index = static_cast<std::size_t>(mBgIndex);
+  return index < mBgNames.size() ? mBgNames[index] : "";
+}
+
+void SoundController::PlayIfSilent() {
+  SCRIPTED_STATIC(SoundController, PlayIfSilent);
+  if (Instance && !Instance->mBgAudio->IsPlaying()) Instance->PlayRandomBackground(0);
+}
+
+void SoundController::StopSong() {
+  SCRIPTED(SoundController, StopSong);
+  mMAAudio->Stop();
+  mMOAudio->Stop();
+}
+
+AudioSource* SoundController::CurrentAudio() {
+  return mBgAudio->IsPlaying() ? mBgAudio.get() : CurrentMusicAudio();
+}
+
+Routine SoundController::PlayDanceMusicSongShort(int id) {
+  SCRIPTED_ROUTINE(SoundController, PlayDanceMusicSongShort, id);
+  auto song = DataManager::Instance()._danceSongDatas->GetUnit(id);
+  co_await PlayShort(Format("Optional_2/music/{0}.mp3", id), song->start, song->end);
+}
+
+Routine SoundController::PlaySingMusicSongShort(int id) {
+  SCRIPTED_ROUTINE(SoundController, PlaySingMusicSongShort, id);
+  auto song = DataManager::Instance()._singSongDatas->GetUnit(id);
+  co_await PlayShort(Format("Optional/SingSongs/{0}.mp3", id), song->start, song->end);
+}
+
+Routine SoundController::PlayShort(std::string path, int start, int end) {
+  co_await Seconds(0.5);
+  m_ShortClip = nullptr;
+  Common::ResourceLoader::LoadOptionalAsync(path, "AudioClip", {this, &SoundController::LoadMoAudioCallBack});
+  while (!m_ShortClip || !m_ShortClip->IsLoaded()) co_await NextFrame();
+  StopSong();
+  mMOAudio->clip = m_ShortClip;
+  PauseBackground();
+  m_IsPlayingShortClip = true;
+  for (;;) {
+    mMOAudio->SetTime(start);
+    if (!mMOAudio->IsPlaying()) mMOAudio->Play();
+    co_await Seconds(std::max(1, end - start));
+  }
+}
+
+void SoundController::LoadMoAudioCallBack(Value obj) {
+  SCRIPTED(SoundController, LoadMoAudioCallBack, obj);
+  m_ShortClip =
+      obj.IsNone() ? nullptr : std::dynamic_pointer_cast<AudioClip>(obj.To<std::shared_ptr<Asset>>());
+}
+
+void SoundController::AddSoundEffect(std::uint32_t id, std::shared_ptr<AudioClip> clip) {
+  SCRIPTED(SoundController, AddSoundEffect, id, clip);
+  mSoundEffects[id] = clip;
+}
+
+void SoundController::PlaySoundEffect(std::uint32_t id) {
+  SCRIPTED(SoundController, PlaySoundEffect, id);
+  LoadEffects();
+  if (auto native = mSoundEffectsId.find(id); native != mSoundEffectsId.end())
+    return AudioCenterHelper::playSound(native->second, mSoundEffectVolume);
+  if (auto kept = mSoundEffects.find(id); kept != mSoundEffects.end()) return mSoundAudio->Play(kept->second);
+  if (!DataManager::Instance()._soundEffectDatas->ContainsKey(static_cast<int>(id)))
+    return Debugger::LogError(Format("Invalid sound effect id : {0}", id));
+  if (auto clip = LoadEffect(id)) mSoundAudio->Play(clip);
+}
+
+void SoundController::Silent(bool mute, float time) {
+  SCRIPTED(SoundController, Silent, mute, time);
+  CancelCalls("StopSilent");
+  if (!mute) return StopSilent();
+  mBgAudio->mute = true;
+  mSoundAudio->SetMute(true);
+  CallLater("StopSilent", time);
+}
+
+void SoundController::StopSilent() {
+  SCRIPTED(SoundController, StopSilent);
+  mBgAudio->mute = false;
+  mSoundAudio->SetMute(false);
+}
+
+void SoundController::AppReset(Args args) {
+  SCRIPTED(SoundController, AppReset, args);
+  StopBackground();
+  StopSong();
+}

@@ -1,0 +1,81 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/world/sound/effect_source.hpp"
+
+// All sound of the game: background music with its playlist, the song of a match or of karaoke as two tracks,
+// effects by their number, and the voices of players. It keeps the volumes that the player has set. The
+// scripts fill the playlist.
+class SoundController : public LuaBehaviour {
+ public:
+  static inline Ref<SoundController> Instance;
+
+  CallbackList<float> onMusicPlaying;
+  bool mBGPause = false;
+  int mBgIndex = 0;
+  std::vector<int> mBgMusics;
+  std::vector<std::string> mBgNames;
+
+  // Volumes, 0 to 1
+  void SetBackVolume(float volume);
+  void SetMusicVolume(float volume);
+  void ResetVolume();
+
+  // Background music
+  void SetBgList();
+  void PlayRandomBackground(float delay);
+  void PlayBackground(int site, bool ignorePause, float delay);  // site: 1 next, -1 previous, 0 goes on
+  Routine StartBgMusic(float delay);
+  void PlayBgAudio();
+  void SetBackgroundProgress(float rate);
+  void PauseBackground();
+  void StopBackground();
+  std::string CurrBgMusicID();
+  static void PlayIfSilent();  // starts it when nothing plays
+
+  // Songs
+  void StopSong();
+  bool IsPlayingAccompany() { return mMAAudio->IsPlaying(); }
+  std::shared_ptr<AudioClip> Clip() { return mBgAudio->clip; }
+  std::shared_ptr<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
+  AudioSource* CurrentAudio();
+  AudioSource* CurrentMusicAudio() { return mMAAudio->IsPlaying() ? mMAAudio.get() : mMOAudio.get(); }
+  Routine PlayDanceMusicSongShort(int id);  // its preview, again and again; started and stopped by name
+  Routine PlaySingMusicSongShort(int id);
+  bool IsPlayeringShortClip() const { return m_IsPlayingShortClip; }
+  void SetIsPlayeringShortClip(bool value) { m_IsPlayingShortClip = value; }
+  void LoadMoAudioCallBack(Value obj);
+
+  // Effects
+  void AddSoundEffect(std::uint32_t id, std::shared_ptr<AudioClip> clip);
+  void PlaySoundEffect(std::uint32_t id);
+  void Silent(bool mute, float time);  // music and effects
+  void StopSilent();
+
+  AudioSource* BgAudio() { return mBgAudio.get(); }
+  AudioSource* MusicAudioOrigin() { return mMOAudio.get(); }  // with the voice
+  AudioSource* MusicAudioAccompany() { return mMAAudio.get(); }
+  EffectSource* EffectAudio() { return mSoundAudio.get(); }
+  AudioSource* UserSound() { return mUserSound.get(); }  // voice messages and such
+
+  void AppReset(Args args);
+  void Wake() override;
+  void OnDestroy() override;
+
+ private:
+  void initialize();
+  void LoadEffects();
+  bool IsSwitchedOff();  // in one edition the music can be turned off for all
+  void StartBackground(float delay);
+  void StopRoutineOfBackground();
+  Routine PlayShort(std::string path, int start, int end);
+
+  Ref<AudioSource> mBgAudio, mMOAudio, mMAAudio, mUserSound;
+  Ref<EffectSource> mSoundAudio;
+  std::map<std::uint32_t, std::shared_ptr<AudioClip>> mSoundEffects;
+  std::map<std::uint32_t, int> mSoundEffectsId;
+  float mSoundEffectVolume = 1;
+  std::shared_ptr<AudioClip> m_ShortClip;
+  bool m_IsPlayingShortClip = false, effectsAreLoaded = false;
+  RoutineHandle _startBgMusic;
+  Listening reset;
+};

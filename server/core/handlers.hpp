@@ -1,0 +1,77 @@
+#pragma once
+// What the server does, as lists at the top level of a source. Each entry runs as one job: what it changes in
+// the store and what it sends counts only when it ends well.
+#include "server/core/session.hpp"
+
+namespace Server {
+
+struct Handler {
+  enum Kind { Request, Push, Starting, Leaving } kind = Request;
+  std::uint32_t ids = 0;
+  std::function<void(Session&, std::string_view body)> run;
+};
+
+class Handlers {
+ public:
+  Handlers(std::initializer_list<Handler> list);  // a request has one handler; the others may have many
+  static const std::vector<Handler>& Find(Handler::Kind kind, std::uint32_t ids = 0);
+};
+
+template <class T>
+std::uint32_t IdsOf() {
+  return Frames::Ids{static_cast<int>(T::kFamily), static_cast<int>(T::kMessage)}.Key();
+}
+
+struct Refusal : std::runtime_error {
+  explicit Refusal(Qm::ret_error_code code) : runtime_error("refused: " + NameOf(code)), code(code) {}
+  Qm::ret_error_code code;
+};
+// Ends the handler, takes back what it has done, and answers with the code.
+inline void Require(bool condition, Qm::ret_error_code otherwise) {
+  if (!condition) throw Refusal(otherwise);
+}
+
+// A request that sends what it likes.
+template <class Request>
+Handler On(std::function<void(Session&, const Request&)> run) {
+  return {Handler::Request, IdsOf<Request>(),
+          [run](Session& player, std::string_view body) { run(player, *Message::Read<Request>(body)); }};
+}
+
+// A request with one answer, which goes out behind what the handler has sent.
+template <class Request, class Reply>
+Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
+  return On<Request>([run](Session& player, const Request& request) {
+    auto answer = Message::New<Reply>();
+    if constexpr (requires { answer->res; }) {
+      try {
+        run(player, request, *answer);
+      } catch (const Refusal& refusal) {
+        player.TakeBack();
+        answer->res = refusal.code;
+      }
+    } else {
+      run(player, request, *answer);
+    }
+    player.Send(*answer);
+  });
+}
+
+// What an inhabitant does when such a message reaches it.
+template <class Push>
+Handler Hears(void (*run)(Session& me, const Push&)) {
+  return {Handler::Push, IdsOf<Push>(),
+          [run](Session& me, std::string_view body) { run(me, *Message::Read<Push>(body)); }};
+}
+
+// The server starts.
+inline Handler Starts(void (*run)(GameServer&)) {
+  return {Handler::Starting, 0, [run](Session& nobody, std::string_view) { run(nobody.server); }};
+}
+
+// A player leaves the game, in whatever way.
+inline Handler Leaves(void (*run)(Session&)) {
+  return {Handler::Leaving, 0, [run](Session& player, std::string_view) { run(player); }};
+}
+
+}  // namespace Server

@@ -1,0 +1,81 @@
+// The configuration tables that clients keep current.
+#include <fstream>
+
+#include "client/protocol/enums.hpp"
+#include "client/protocol/messages/login.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/data/lzma.hpp"
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string& rows) {
+  CS_PacketBinFileRes table;
+  table.id1 = table.kFamily;
+  table.id2 = table.kMessage;
+  table.configtype = number;
+  table.fn = name;
+  table.orglen = static_cast<int>(rows.size());
+  std::string properties;
+  table.buf = Bytes(Lzma::PackRaw(rows, properties));
+  table.prop = Bytes(properties);
+  table.crc32 = static_cast<int>(Crc32(*table.buf));
+  return table;
+}
+
+// "dancesong" is CONFIG_DANCESONG, and "ladderreward" LADDER_REWARD_LIST.
+std::optional<int> NumberOf(const std::string& name) {
+  if (auto number = reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + name)) return static_cast<int>(*number);
+  for (auto& member : EnumNamesOf(UPDATE_CONFIG{}).members)
+    if (Lower(Replace(member.name, "_", "")).starts_with(name)) return static_cast<int>(member.value);
+  return std::nullopt;
+}
+
+const Handlers kTables{
+    On<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
+      session.Send<CS_PacketBinFileVerRes>([&](auto& answer) {
+        for (auto& [number, table] : session.server.tables) {
+          answer.configtype.push_back(number);
+          answer.crc32.push_back(table.crc32);
+          answer.fn.push_back(table.fn);
+        }
+      });
+    }),
+    On<CS_PacketBinFileReq>([](Session& session, const auto& request) {
+      auto found = session.server.tables.find(request.configtype);
+      if (found != session.server.tables.end()) session.Send(found->second);
+    }),
+};
+
+}  // namespace
+
+void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
+  tables[number] = Pack(number, name, rows);
+}
+
+// Takes what is new in the folder, now and from then on: authors see their tables in the running game.
+void GameServer::LoadTables(const std::string& folder) {
+  bool changed = false;
+  std::error_code none;  // the folder may come later
+  for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
+    auto time = entry.last_write_time();
+    if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
+    auto number = NumberOf(entry.path().stem().string());
+    if (!number) {
+      LogWarning("No table has the name of " + entry.path().string());
+      continue;
+    }
+    std::ifstream in(entry.path(), std::ios::binary);
+    SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
+    changed = true;
+  }
+  if (changed)
+    for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
+  After(1, [this, folder] { LoadTables(folder); });
+}
+
+}  // namespace Server

@@ -1,0 +1,45 @@
+#pragma once
+#include "server/player/players.hpp"
+
+// One more player in a test: no client and no line, but the same handlers.
+class Guest {
+ public:
+  Guest(GameServer& server, const std::string& nick) : server(server) {
+    server.Do([&] {
+      auto& login = server.store.Get<Kept::Login>(usersn = NextNumber());
+      login.name = nick;  // without a password nobody signs in as it
+      session = &server.Admit(usersn);
+      session->inbox = [heard = heard](const std::string& body) { heard->push_back(body); };
+      Server::Players::Make(*session, nick);
+    });
+  }
+  template <class Reply, class Request>
+  std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
+    Heard<Reply>();
+    server.Do([&] { session->Ask<Request>(0, fill); });
+    auto replies = Heard<Reply>();
+    if (replies.empty()) throw std::runtime_error(std::string("no ") + Reply::Table().name);
+    return replies.back();
+  }
+  template <class Push>
+  std::vector<std::shared_ptr<Push>> Heard() {  // since it was last asked
+    std::vector<std::shared_ptr<Push>> found;
+    server.Do([&] {
+      std::erase_if(*heard, [&](auto& body) {
+        return Frames::ReadIds(body).Key() == Server::IdsOf<Push>() &&
+               found.emplace_back(Message::Read<Push>(body));
+      });
+    });
+    return found;
+  }
+  int usersn = 0;
+
+ private:
+  int NextNumber() {
+    auto all = server.store.Numbers<Kept::Login>();
+    return all.empty() ? 10001 : all.back() + 1;
+  }
+  GameServer& server;
+  Session* session = nullptr;
+  std::shared_ptr<std::vector<std::string>> heard = std::make_shared<std::vector<std::string>>();
+};
