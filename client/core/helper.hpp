@@ -12,6 +12,11 @@ class Helper : public Object {
   static std::string GetLanguage(int id);
   static std::string GetLanguage(std::string key);
   static bool CheckServerErrorCode(int code);  // anything but success shows the code's text and gives false
+  template <class Code>
+    requires std::is_enum_v<Code>
+  static bool CheckServerErrorCode(Code code) {
+    return CheckServerErrorCode(static_cast<int>(code));
+  }
   static bool CheckServerErrorCode_Int(int code);
   static int GetGlobalConfig(std::string key);
   static std::string ValidateText(std::string text,

@@ -109,7 +109,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
   }
   auto reply = answer.Get<std::shared_ptr<CS_PacketLoginLoginRes>>(1);
   if (reply->res != ret_error_code::ERROR_LOGIN_BANID) {
-    Helper::CheckServerErrorCode(static_cast<int>(reply->res));
+    Helper::CheckServerErrorCode(reply->res);
     return;
   }
   auto [title, text] = BanMessage(*reply);

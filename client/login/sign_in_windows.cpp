@@ -107,7 +107,7 @@ void LoginWindow::LoginLoginRes(const Bytes& stream) {
     auto [title, text] = BanMessage(*reply);
     UIManager::OpenWindow("MessageBoxWindow", {title, text});
   } else {
-    Helper::CheckServerErrorCode(static_cast<int>(reply->res));
+    Helper::CheckServerErrorCode(reply->res);
   }
 }
 
@@ -161,5 +161,5 @@ void RegisterAccountWindow::LoginLoginRes(const Bytes& stream) {
   if (GameNetHandler::IsSignedIn(reply->res))
     UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
   else if (reply->res != ret_error_code::ERROR_LOGIN_BANID)
-    Helper::CheckServerErrorCode(static_cast<int>(reply->res));
+    Helper::CheckServerErrorCode(reply->res);
 }

@@ -63,7 +63,10 @@ class Listener : public Component {
   CallbackList<Node*> onClick;
   CallbackList<Node*, bool> onPress;    // down or up
   CallbackList<Node*, Vector2> onDrag;  // by pixels
-  static Listener* Get(Node* node) { return node->GetOrAdd<Listener>(); }
+  static Listener* Get(Node* node) {
+    if (!node) throw std::runtime_error("There is no object to listen to");
+    return node->GetOrAdd<Listener>();
+  }
 
   // For scripts: Set replaces, Add appends.
   void SetClick(Callback<void(Node*)> handler) { onClick.Set(std::move(handler)); }

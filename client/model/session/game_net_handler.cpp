@@ -115,8 +115,7 @@ void GameNetHandler::LoginAutoRegisterReq() {
 void GameNetHandler::LoginRegisterRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginRegisterRes, stream);
   auto answer = Message::Read<CS_PacketLoginRegisterRes>(stream);
-  if (Helper::CheckServerErrorCode(static_cast<int>(answer->res)))
-    LoginLoginReq(answer->username, answer->passwd, {});
+  if (Helper::CheckServerErrorCode(answer->res)) LoginLoginReq(answer->username, answer->passwd, {});
 }
 
 void GameNetHandler::LoginLoginReq(std::string user, std::string password, std::string json) {
@@ -166,7 +165,7 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketEnterGameRes>(stream);
   LogInfo("The answer to entering the game: " + NameOf(answer->res));
   if (!IsEntered(answer->res)) {
-    Helper::CheckServerErrorCode(static_cast<int>(answer->res));
+    Helper::CheckServerErrorCode(answer->res);
     return;
   }
   createRole = answer->res == ret_error_code::ERROR_ENTERGAME_NO_CHAR;

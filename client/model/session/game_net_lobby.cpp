@@ -20,7 +20,7 @@ using namespace Qm;
 
 namespace {
 
-bool Passes(ret_error_code result) { return Helper::CheckServerErrorCode(static_cast<int>(result)); }
+bool Passes(ret_error_code result) { return Helper::CheckServerErrorCode(result); }
 
 bool IsOpen(std::initializer_list<const char*> windows) {
   return std::any_of(windows.begin(), windows.end(), [](const char* name) {
