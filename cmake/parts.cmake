@@ -8,6 +8,9 @@ endforeach()
 
 set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")
 
+# The whole package goes through the cipher; unoptimised, that takes most of a test run's building.
+set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;-fno-sanitize=all" SKIP_PRECOMPILE_HEADERS ON)
+
 # Tests: one program for the engine, one for everything above it.
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)

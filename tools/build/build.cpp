@@ -77,7 +77,10 @@ void Build::WriteAsset(std::string_view path, std::string_view bytes) const {
 std::string Build::Read(const Path& file) {
   std::ifstream stream(file, std::ios::binary);
   if (!stream) throw std::runtime_error(file.string() + ": cannot be read");
-  return std::string(std::istreambuf_iterator<char>(stream), {});
+  std::string bytes(std::filesystem::file_size(file), '\0');
+  if (!stream.read(bytes.data(), static_cast<std::streamsize>(bytes.size())))
+    throw std::runtime_error(file.string() + ": cannot be read");
+  return bytes;
 }
 
 void Build::Write(const Path& file, std::string_view bytes) {
