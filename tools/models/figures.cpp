@@ -4,30 +4,11 @@
 #include <pugixml.hpp>
 #include <sstream>
 
+#include "tools/models/controllers.hpp"
+
 using Json = nlohmann::json;
 
 namespace {
-
-std::string Controller(const Json& clips, const std::string& body) {
-  std::string states;
-  for (auto& clip : clips) {
-    auto add = [&](const std::string& name, const std::string& of) {
-      states +=
-          Format("  <state name=\"{0}\" clip=\"models/figure/body_{1}/{2}.anim\" loop=\"{3}\"/>\n", name, of,
-                 clip["name"].get<std::string>(), clip["loop"].get<bool>() ? "true" : "false");
-    };
-    add(clip["name"], body);
-    for (std::string name : clip.value("states", Json::array())) {
-      if (name.find("{g}") == name.npos) {
-        add(name, body);
-      } else {  // the game asks for the clip of a gender
-        add(Replace(name, "{g}", "w"), "female");
-        add(Replace(name, "{g}", "m"), "male");
-      }
-    }
-  }
-  return "<controller default=\"idle\">\n" + states + "</controller>\n";
-}
 
 class Dresser {
  public:
@@ -91,11 +72,11 @@ void BuildFigures(Build& build) {
   if (!std::filesystem::exists(folder / "index.json")) return;
   auto inputs = build.Files("models/figure", ".glb");
   inputs.insert(inputs.end(), {folder / "index.json", folder / "people.json"});
-  if (!build.Changed("figures", inputs, "figures 2")) return;
+  if (!build.Changed("figures", inputs, "figures 3")) return;
   Json index = Json::parse(Build::Read(folder / "index.json")),
        people = Json::parse(Build::Read(folder / "people.json"));
   for (std::string body : {"female", "male"})
-    build.WriteAsset(Format("models/figure/{0}.controller", body), Controller(index["clips"], body));
+    build.WriteAsset(Format("models/figure/{0}.controller", body), ControllerOf(index["clips"], "models/figure/body_" + body));
   for (auto& [name, look] : people.items())
     build.WriteAsset(Format("models/figure/people/{0}.tmpl", name), Dresser(build, index).Dress(look));
 }

@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "tools/build/build.hpp"
+#include "tools/models/controllers.hpp"
 
 namespace {
 
@@ -40,45 +41,18 @@ std::string Dance(double tempo, double offset, double seconds,
   return text;
 }
 
+// Boys and girls share it: what is asked for by gender is that body's clip, the rest fits both.
 std::string Controller(const Json& clips) {
-  std::string states;
-  auto add = [&](const std::string& state, const std::string& clip, char gender, bool loops = true) {
-    states += Format("  <state name=\"{0}\" clip=\"models/figure/body_{1}/{2}.anim\" loop=\"{3}\"/>\n", state,
-                     gender == 'm' ? "male" : "female", clip, loops ? "true" : "false");
+  auto bodyOf = [](const std::string& state) {
+    return state.starts_with("m_") ? "models/figure/body_male" : "models/figure/body_female";
   };
-  for (auto& clip : clips) add(clip["name"], clip["name"], 'w', clip["loop"]);
-  add("dance_daiji_01", "idle", 'w');
-  for (char gender : {'m', 'w'}) {
-    auto own = [&](const std::string& state, const std::string& clip, bool loops = true) {
-      add(std::string{gender, '_'} + state, clip, gender, loops);
-    };
-    own("daiji001", "idle");
-    own("miss_01", "disappointed");
-    own("miss_02", "disappointed");
-    own("jiayou_01", "cheer");
-    own("ql_open_01", "high_five", false);
-    own("ql_open_02", "bow", false);
-    own("ql_Showtime_01", "dance_10_show");
-    own("ql_Showtime_02", "dance_08_spin");
-    int number = 0;
-    for (auto& clip : clips)
-      if (std::string name = clip["name"]; name.starts_with("dance_"))
-        own(Format("ql_dance_{0:D2}", ++number), name);
-  }
-  for (std::string side : {"L", "R"}) {  // partners who stand beside each other
-    add(side + "_zudui_01", "high_five", 'w', false);
-    add(side + "_zudui_02", "wave", 'w', false);
-    add(side + "_shuangren_Showtime01", "dance_10_show", 'w');
-  }
-  add("Showtime_01", "dance_10_show", 'w');
-  add("Showtime_02", "dance_09_jump", 'w');
-  return "<controller default=\"dance_daiji_01\">\n" + states + "</controller>\n";
+  return ControllerOf(clips, bodyOf, "dance_daiji_01");
 }
 
 void MakeDances(Build& build) {
   auto songs = build.content / "songs/index.json", figure = build.content / "models/figure/index.json";
   if (!std::filesystem::exists(songs) || !std::filesystem::exists(figure)) return;
-  if (!build.Changed("dances", {songs, figure}, "1")) return;
+  if (!build.Changed("dances", {songs, figure}, "2")) return;
   const Json list = Json::parse(Build::Read(songs)), bodies = Json::parse(Build::Read(figure));
   for (auto& song : list["songs"]) {
     std::map<double, std::string> sections;

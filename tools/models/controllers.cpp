@@ -1,0 +1,36 @@
+#include "tools/models/controllers.hpp"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/base/text.hpp"
+
+using Json = nlohmann::json;
+
+static std::vector<std::string> NamesOf(const Json& clip) {
+  std::vector<std::string> names{clip["name"].get<std::string>()};
+  for (std::string name : clip.value("states", Json::array())) {
+    if (name.find("{g}") != name.npos)  // asked for by gender
+      names.insert(names.end(), {Replace(name, "{g}", "w"), Replace(name, "{g}", "m")});
+    else if (name != names.front())
+      names.push_back(name);
+  }
+  return names;
+}
+
+std::string ControllerOf(const Json& clips, const std::function<std::string(const std::string&)>& modelOf,
+                         const std::string& first) {
+  std::string states;
+  for (auto& clip : clips)
+    for (auto& name : NamesOf(clip)) {
+      states += Format("  <state name=\"{0}\" clip=\"{1}/{2}.anim\" loop=\"{3}\"", name, modelOf(name),
+                       clip["name"].get<std::string>(), clip["loop"].get<bool>() ? "true" : "false");
+      if (clip.contains("next")) states += Format(" next=\"{0}\"", clip["next"].get<std::string>());
+      states += "/>\n";
+    }
+  return Format("<controller default=\"{0}\">\n{1}</controller>\n",
+                first.empty() ? clips[0]["name"].get<std::string>() : first, states);
+}
+
+std::string ControllerOf(const Json& clips, const std::string& model) {
+  return ControllerOf(clips, [&](const std::string&) { return model; });
+}

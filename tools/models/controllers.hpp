@@ -1,0 +1,13 @@
+#pragma once
+// Animation controllers from the "clips" of an index.json: a state for each clip, and one for each of the
+// "states" by which the game asks for it.
+#include <functional>
+#include <nlohmann/json_fwd.hpp>
+#include <string>
+
+// `modelOf` tells of a state which model's clip it plays, as "models/pets/dog_1". The first clip is the
+// default, unless `first` names another state.
+std::string ControllerOf(const nlohmann::json& clips,
+                         const std::function<std::string(const std::string& state)>& modelOf,
+                         const std::string& first = {});
+std::string ControllerOf(const nlohmann::json& clips, const std::string& model);
