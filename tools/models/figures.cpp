@@ -76,7 +76,8 @@ void BuildFigures(Build& build) {
   Json index = Json::parse(Build::Read(folder / "index.json")),
        people = Json::parse(Build::Read(folder / "people.json"));
   for (std::string body : {"female", "male"})
-    build.WriteAsset(Format("models/figure/{0}.controller", body), ControllerOf(index["clips"], "models/figure/body_" + body));
+    build.WriteAsset(Format("models/figure/{0}.controller", body),
+                     ControllerOf(index["clips"], "models/figure/body_" + body));
   for (auto& [name, look] : people.items())
     build.WriteAsset(Format("models/figure/people/{0}.tmpl", name), Dresser(build, index).Dress(look));
 }

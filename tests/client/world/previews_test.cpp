@@ -1,0 +1,47 @@
+#include "client/core/prefab_manager.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
+#include "engine/animation/clip_player.hpp"
+#include "tests/client/playing.hpp"
+
+struct Previews : Playing {};
+
+TEST_F(Previews, TheMainSceneHasTheirCameras) {
+  Open("RoleBoardWindow", {RoleManager::Instance().SelfData()});
+  auto* board = NameBoradController2::Instance->node->GetInChildren<UserNameBoard>();
+  ASSERT_TRUE(board);
+  EXPECT_EQ(board->nameLabel->Text(), "Juno");
+  EXPECT_TRUE(board->BoardCamera()->Sees(board->node->layer));
+
+  // Two models side by side, each before its own camera.
+  Node* mask = Qm::UIManager::GetWindow("DragRoleBoardWindow")->GetChild("Mask");
+  auto* source = mask->GetInParents<Camera>();
+  std::vector<Camera*> cameras;
+  for (float left : {0.0f, 220.0f}) {
+    Node *topLeft = new Node("TopLeft", mask), *bottomRight = new Node("BottomRight", mask);
+    topLeft->SetLocalPosition({left, 280, 0});
+    bottomRight->SetLocalPosition({left + 200, 40, 0});
+    auto* camera = cameras.emplace_back(AvatarCameras::Instance->AddCamera(source, topLeft, bottomRight));
+    Node* toy = PrefabManager::Load("models/places/pieces/toy_bear", camera->node);
+    toy->SetLayerOfTree(camera->node->layer);
+    toy->SetLocalPosition({0, 0, 2});
+  }
+  Seconds(0.1);
+  EXPECT_LT(cameras[0]->viewport.x + cameras[0]->viewport.width, cameras[1]->viewport.x);
+  EXPECT_FALSE(cameras[0]->Sees(cameras[1]->node->Child(0)->Position(), 1));
+
+  Camera* camera3D = ThreeDUI::Instance->Camera3D.get();
+  Node* track = PrefabManager::Load("models/places/pieces/note_track", ThreeDUI::Instance->node);
+  EXPECT_TRUE(camera3D->Sees(track->layer));
+  track->SetLocalAngles({0, 180, 0});
+  auto* shake = camera3D->node->Get<ClipPlayer>();
+  shake->Play("CameraShake");
+  EXPECT_TRUE(shake->IsPlaying());
+  Seconds(0.5);
+  track->SetLocalPosition({0, 320, 0});
+  EXPECT_NEAR(camera3D->WorldToViewport(track->Position()).y, 1, 0.01) << "in the windows' units";
+  track->SetLocalPosition({0, 0, 0});
+  Shot("previews");
+  for (Camera* camera : cameras) AvatarCameras::Instance->DelCamera(camera);
+  EXPECT_EQ(AvatarCameras::Instance->Count(), 0);
+}
