@@ -1,5 +1,6 @@
-#include "client/ui/upstairs.hpp"
+#include "client/core/upstairs.hpp"
 
+#include "client/core/elsewhere.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/world/scene/overlook.hpp"
@@ -19,4 +20,30 @@ void Upstairs::SceneDrag(Vector2 delta) {
 
 void Upstairs::ScenePress(bool down) {
   if (Overlook::Instance) Overlook::Instance->OnPress(down);
+}
+
+void Upstairs::MusicPlays() { Elsewhere::Call("MusicBox.SetPlayMode", {true}); }
+void Upstairs::MusicProgress(float share) { Elsewhere::Call("MusicBox.UpdateProgress", {share}); }
+void Upstairs::MusicName(const std::string& name) { Elsewhere::Call("MusicBox.SetMusicName", {name}); }
+
+void Upstairs::ClearRoomChat() { Elsewhere::Call("ChatManager.ClearChannel"); }
+
+std::string Upstairs::BadgePicture(int badge) {
+  return Elsewhere::Get("BadgeManager.GetBadgePicture", std::string(), {badge});
+}
+
+bool Upstairs::PetLevelUp() { return Elsewhere::Get("PetManager.isLevelUp", false); }
+bool Upstairs::TakePetReminder() {
+  const bool hungry = Elsewhere::Get("PetManager.needMsgFeed", false);
+  Elsewhere::Set("PetManager.needMsgFeed", false);
+  return hungry;
+}
+
+void Upstairs::ReportGain(const std::string& source, const std::vector<int>& items,
+                          const std::vector<int>& counts) {
+  Elsewhere::Call("AliCollection.gainItems", {source, items, counts});
+}
+
+bool Upstairs::MayOpenWindow(const std::string& window, std::string&) {
+  return Elsewhere::Get("GuideManager.CheckCanOpenWindow", true, {window});
 }

@@ -23,7 +23,7 @@ std::shared_ptr<Texture> LocalTextureCache::LoadDefaultHeadIcon(int iconid) {
   SCRIPTED(LocalTextureCache, LoadDefaultHeadIcon, iconid);
   std::string key = "headicon" + std::to_string(iconid);
   if (auto known = GetTextureByMd5(key)) return known;
-  auto icon = Assets::Load<Texture>(
+  auto icon = Assets::Find<Texture>(
       PathManager::Instance().GetUIPrefabPath("HeadPreview/" + std::to_string(iconid) + ".png"));
   if (icon) textures[key] = icon;
   return icon;

@@ -1,5 +1,6 @@
 #include "client/core/prefab_manager.hpp"
 
+#include "engine/base/missing.hpp"
 #include "engine/templates/template.hpp"
 
 CLASS(PrefabManager, Object);
@@ -7,9 +8,9 @@ CLASS(PrefabManager, Object);
 Node* PrefabManager::Load(std::string path, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Load, path, parent);
   std::string name = Replace(path, "\\", "/");
-  auto found = Assets::Load<Template>(name + ".prefab");
-  if (!found) found = Assets::Load<Template>(name + ".tmpl");
-  if (!found) return nullptr;
+  auto found = Assets::Find<Template>(name + ".prefab");
+  if (!found) found = Assets::Find<Template>(name + ".tmpl");
+  if (!found) return Missing::Report("template", name), nullptr;
   Node* copy = found->Instantiate(parent);
   if (copy->name.ends_with(Node::kCopySuffix))
     copy->name.resize(copy->name.size() - Node::kCopySuffix.size());

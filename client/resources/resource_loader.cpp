@@ -3,6 +3,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "engine/base/missing.hpp"
 #include "engine/device/files.hpp"
 
 namespace Common {
@@ -70,8 +71,13 @@ std::string ResourceLoader::TypeName(const std::type_info& type) { return reflec
 Loaded ResourceLoader::Load(std::string path, std::string type) {
   SCRIPTED_STATIC(ResourceLoader, Load, path, type);
   std::string key = Manager().GetResourceKey(path);
-  if (key.empty() || !Manager().LoadAssetBundle(key)) return nullptr;
-  return Take(path, type);
+  if (key.empty()) return Missing::Report("asset", path), nullptr;
+  return Manager().LoadAssetBundle(key) ? Take(path, type) : nullptr;
+}
+
+bool ResourceLoader::Exists(std::string path) {
+  SCRIPTED_STATIC(ResourceLoader, Exists, path);
+  return EntryOf(path) != nullptr;
 }
 
 std::shared_ptr<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::string type) {
@@ -105,6 +111,8 @@ Routine ResourceLoader::LoadResAsync(std::string path, std::string type, ParamCa
   }
   if (entry ? NewResourceDataExtension::IsUnpackage(entry) : Contains(path, "Unpackage"))
     LogError("The source : " + path + " is Unpackage resource!");
+  else if (!entry)
+    Missing::Report("asset", path);
   callback(Value());
 }
 

@@ -37,6 +37,7 @@ class ResourceLoader : public Object {
   using Assets = std::vector<std::shared_ptr<Asset>>;
   using Task = std::shared_ptr<Qm::Downloader>;
 
+  static bool Exists(std::string path);  // ask first where a missing one is no error
   static std::shared_ptr<Asset> Load(std::string path, std::string type);
   static std::shared_ptr<Assets> LoadAll(std::string path,
                                          std::string type = {});  // of the path's whole bundle

@@ -18,7 +18,12 @@ void ChildWindow::Close() {
 
 Found<Node> ChildWindow::GetChild(std::string path) {
   SCRIPTED(ChildWindow, GetChild, path);
-  Node* child = m_Root->Find(path);
-  if (!child) Missing() = m_Root->name + " has no " + path;
+  Node* child = FindChild(path);
+  if (!child) Miss("child", path, m_Root->name);
   return child;
+}
+
+Node* ChildWindow::FindChild(std::string path) {
+  SCRIPTED(ChildWindow, FindChild, path);
+  return m_Root->Find(path);
 }

@@ -17,12 +17,13 @@ class ChildWindow : public WindowBase {
 
   void Open();
   void Close();
-  Found<Node> GetChild(std::string path);
+  Found<Node> GetChild(std::string path);  // as a window's
+  Node* FindChild(std::string path);
   template <class T>
   Found<T> GetChildComponent(std::string path) {
     Node* child = GetChild(path);
     T* component = child ? child->Get<T>() : nullptr;
-    if (!component) Missing() = m_Root->name + " has no " + reflect::ScriptName(typeid(T)) + " at " + path;
+    if (child && !component) Miss(reflect::ScriptName(typeid(T)), path, m_Root->name);
     return component;
   }
 

@@ -2,12 +2,18 @@
 #include <stdexcept>
 #include <string>
 
+#include "engine/base/missing.hpp"
 #include "engine/base/value.hpp"
 
 // The text of the latest look-up that found nothing.
-inline std::string& Missing() {
+inline std::string& LatestMiss() {
   static std::string text;
   return text;
+}
+
+inline void Miss(const std::string& kind, const std::string& path, const std::string& owner) {
+  LatestMiss() = owner + " has no " + kind + " " + path;
+  Missing::Report(kind, path + " in " + owner);
 }
 
 // What a look-up in a template gave: a pointer that throws, and names what is missing, when there was
@@ -24,7 +30,7 @@ class Found {
     return Ref<Base>(object);
   }
   T* operator->() const {
-    if (!object) throw std::runtime_error(Missing());
+    if (!object) throw std::runtime_error(LatestMiss());
     return object;
   }
   T& operator*() const { return *operator->(); }

@@ -85,7 +85,7 @@ Node* UIManager::LoadUIWindow(const std::string& templateName, const std::string
     LogError("can't find the window root : " + key);
     return nullptr;
   }
-  auto original = Assets::Load<Template>("UI/" + templateName + ".tmpl");
+  auto original = Assets::Find<Template>("UI/" + templateName + ".tmpl");
   if (!original) return nullptr;
   Node* camera = root->Find("Camera");
   Node* window = original->Instantiate(camera ? camera : root.get());

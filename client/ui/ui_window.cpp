@@ -67,15 +67,22 @@ void UIWindow::StartUpdate() {
 
 Found<Node> UIWindow::GetChild(std::string path) {
   SCRIPTED(UIWindow, GetChild, path);
-  Node* child = Root ? Root->Find(path) : nullptr;
-  if (!child) Missing() = Name() + " has no " + path;
+  Node* child = FindChild(path);
+  if (!child) Miss("child", path, Name());
   return child;
+}
+
+Node* UIWindow::FindChild(std::string path) {
+  SCRIPTED(UIWindow, FindChild, path);
+  return Root ? Root->Find(path) : nullptr;
 }
 
 Component* UIWindow::GetChildComponentLua(std::string className, std::string path) {
   SCRIPTED(UIWindow, GetChildComponentLua, className, path);
   Node* child = GetChild(path);
-  return child ? child->GetComponent(className) : nullptr;
+  Component* component = child ? child->GetComponent(className) : nullptr;
+  if (child && !component) Miss(className, path, Name());
+  return component;
 }
 
 void UIWindow::Init() {

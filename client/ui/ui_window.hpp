@@ -31,13 +31,14 @@ class UIWindow : public WindowBase {
   virtual bool IsOpen();
 
   void StartUpdate();
-  // "Page/Title": exact. Using one that is missing throws an error that names it.
+  // "Page/Title": exact. One that is missing is an error in the log, and using it throws.
   Found<Node> GetChild(std::string path);
+  Node* FindChild(std::string path);  // one that may be missing
   template <class T>
   Found<T> GetChildComponent(std::string path) {
     Node* child = GetChild(path);
     T* component = child ? child->Get<T>() : nullptr;
-    if (!component) Missing() = Name() + " has no " + reflect::ScriptName(typeid(T)) + " at " + path;
+    if (child && !component) Miss(reflect::ScriptName(typeid(T)), path, Name());
     return component;
   }
   template <class T>

@@ -7,6 +7,10 @@ void WindowBase::OnTap(const std::string& path, Callback<void(Node*)> handler) {
   Listener::Get(&Child(path))->onClick.Set(std::move(handler));
 }
 
+void WindowBase::OnTap(const std::string& path, Callback<void()> handler) {
+  OnTap(path, [handler](Node*) { handler(); });
+}
+
 void WindowBase::Listen(Qm::PacketID id1, Qm::PacketID2 id2, Qm::HandleMsgCallback handler) {
   messages.emplace_back(Client::Dispatcher(), id1, id2, std::move(handler));
 }

@@ -8,6 +8,7 @@
 class WindowBase : public LuaObjectBase {
  public:
   void OnTap(const std::string& path, Callback<void(Node*)> handler);  // in place of the former one
+  void OnTap(const std::string& path, Callback<void()> handler);
   template <class Reply>
   void Listen(Qm::HandleMsgCallback handler) {
     Listen(Reply::kFamily, Reply::kMessage, std::move(handler));

@@ -2,6 +2,7 @@
 
 #include <pugixml.hpp>
 
+#include "engine/base/missing.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(Animator, Component);
@@ -13,6 +14,14 @@ namespace {
 
 std::vector<Animator*> active;
 
+// An animator without a controller has nothing to miss.
+const AnimationController::State* StateOf(const AnimationController* controller, const std::string& name) {
+  if (!controller || name.empty()) return nullptr;
+  auto* state = controller->Find(name);
+  if (!state) Missing::Report("animation state", name + " in " + controller->path);
+  return state;
+}
+
 const bool reader = Assets::AddReader<AnimationController>([](const std::string&, std::string bytes) {
   pugi::xml_document document;
   auto parsed = document.load_buffer(bytes.data(), bytes.size());
@@ -21,7 +30,7 @@ const bool reader = Assets::AddReader<AnimationController>([](const std::string&
   auto controller = std::make_shared<AnimationController>();
   for (auto element : root.children()) {
     if (element.name() == std::string_view("include")) {  // the states of another controller
-      auto other = Assets::Load<AnimationController>(element.attribute("controller").value());
+      auto other = Assets::Find<AnimationController>(element.attribute("controller").value());
       if (!other)
         throw std::runtime_error(
             Format("there is no controller {0}", element.attribute("controller").value()));
@@ -31,7 +40,7 @@ const bool reader = Assets::AddReader<AnimationController>([](const std::string&
     }
     AnimationController::State state;
     state.name = element.attribute("name").value();
-    state.clip = Assets::Load<AnimationClip>(element.attribute("clip").value());
+    state.clip = Assets::Find<AnimationClip>(element.attribute("clip").value());
     if (!state.clip)
       throw std::runtime_error(Format("there is no clip {0}", element.attribute("clip").value()));
     state.speed = element.attribute("speed").as_float(1);
@@ -81,14 +90,14 @@ void Animator::SetController(std::shared_ptr<AnimationController> value) {
 }
 
 void Animator::Play(std::string state, float offset) {
-  auto* found = controller ? controller->Find(state) : nullptr;
+  auto* found = StateOf(controller.get(), state);
   if (!found) return;
   current = {found, offset, 1, true, controller};
   next = {};
 }
 
 void Animator::CrossFade(std::string state, float seconds, float offset, float stateSpeed) {
-  auto* found = controller ? controller->Find(state) : nullptr;
+  auto* found = StateOf(controller.get(), state);
   if (!found) return;
   if (next.state) current = next;  // the fade that was going on ends at once
   next = {found, offset, stateSpeed, true, controller};

@@ -1,5 +1,6 @@
 #include "engine/animation/clip_player.hpp"
 
+#include "engine/base/missing.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(ClipPlayer, Component);
@@ -52,7 +53,7 @@ std::shared_ptr<AnimationClip> ClipPlayer::GetClip(std::string name) const {
 
 void ClipPlayer::Play(std::string name) {
   Entry* entry = Find(name);
-  if (!entry) return;
+  if (!entry) return Missing::Report("clip", name + " at " + node->name);
   for (auto& other : entries) other.playing = &other == entry;
   entry->time = entry->speed < 0 ? entry->clip->length : 0;
   entry->fresh = true;

@@ -7,6 +7,7 @@
 #include <typeindex>
 #include <vector>
 
+#include "engine/base/missing.hpp"
 #include "engine/base/reflect.hpp"
 
 namespace {
@@ -93,6 +94,12 @@ std::shared_ptr<Asset> reflect::TypeOf<std::shared_ptr<Asset>>::Get(const Value&
 }
 
 std::shared_ptr<Asset> Assets::Load(std::string_view path, const std::type_info& type) {
+  auto asset = Find(path, type);
+  if (!asset) Missing::Report("asset", std::string(path));
+  return asset;
+}
+
+std::shared_ptr<Asset> Assets::Find(std::string_view path, const std::type_info& type) {
   if (auto known = loaded.find({type, Lower(path)}); known != loaded.end()) {
     if (auto asset = known->second.lock()) return asset;
     loaded.erase(known);

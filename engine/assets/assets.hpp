@@ -34,12 +34,18 @@ class Assets {
     return true;
   }
 
-  // None when it is missing. Damaged data throws an error that names the file.
+  // One that is missing is an error in the log, and none. Damaged data throws an error that names the file.
   template <class T>
   static std::shared_ptr<T> Load(std::string_view path) {
     return std::static_pointer_cast<T>(Load(path, typeid(T)));
   }
   static std::shared_ptr<Asset> Load(std::string_view path, const std::type_info& type);
+  // The same for who knows what to do without it: no error.
+  template <class T>
+  static std::shared_ptr<T> Find(std::string_view path) {
+    return std::static_pointer_cast<T>(Find(path, typeid(T)));
+  }
+  static std::shared_ptr<Asset> Find(std::string_view path, const std::type_info& type);
   static std::optional<std::string> Bytes(std::string_view path);
   static void WhenLoaded(
       std::function<void(const std::shared_ptr<Asset>&)> tell);  // of each asset that is made

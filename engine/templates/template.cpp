@@ -53,6 +53,19 @@ std::map<std::string, std::string, std::less<>>& OwnKinds() {
   return kinds;
 }
 
+std::string (*textOf)(std::string name) = nullptr;
+
+std::string WithTexts(std::string value) {
+  if (!textOf || !value.starts_with('@')) return value;
+  std::string all;
+  for (auto name : Split(value, ',')) {
+    name = Trim(name);
+    std::string text = name.starts_with('@') ? textOf(std::string(name.substr(1))) : "";
+    all += (all.empty() ? "" : ",") + (text.empty() ? std::string(name) : text);
+  }
+  return all;
+}
+
 class Builder {
  public:
   Node* Build(const Source& source, std::string_view path) {
@@ -221,7 +234,7 @@ class Builder {
     } else if (item && IsAsset(*item)) {
       for (auto path : Split(text, ','))
         if (!Trim(path).empty()) type.list->add(field.In(component), LoadAsset(*item, Trim(path)));
-    } else if (!type.read || !type.read(field.In(component), text)) {
+    } else if (!type.read || !type.read(field.In(component), WithTexts(text))) {
       throw std::runtime_error(Format("{0} cannot be \"{1}\"", field.name, text));
     }
   }
@@ -231,7 +244,7 @@ class Builder {
   }
   static Value LoadAsset(const reflect::Type& type, std::string_view path) {
     if (path.empty()) return {};
-    auto asset = Assets::Load(path, *type.target);
+    auto asset = Assets::Find(path, *type.target);
     if (!asset) throw std::runtime_error("there is no asset " + std::string(path));
     return reflect::FromBox(&type, asset);
   }
@@ -281,7 +294,7 @@ class Builder {
     std::string name = Text(scope, element.attribute("piece").value());
     if (name.empty()) throw std::runtime_error("use needs a piece");
     std::string path = (name.find('/') == name.npos ? "UI/Shared/" + name : name) + ".tmpl";
-    auto source = Assets::Load<Source>(path);
+    auto source = Assets::Find<Source>(path);
     if (!source) throw std::runtime_error("there is no piece " + name);
     if (++depth > 20) throw std::runtime_error("pieces use each other without end");
     sources.push_back(source);
@@ -317,6 +330,8 @@ class Builder {
 bool Template::StandsFor(std::string component, std::string ownKind) {
   return OwnKinds().insert_or_assign(std::move(component), std::move(ownKind)).second;
 }
+
+bool Template::TakesTextsFrom(std::string (*lookUp)(std::string name)) { return (textOf = lookUp); }
 
 Template::~Template() { DestroyNow(root); }
 

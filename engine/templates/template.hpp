@@ -5,7 +5,7 @@
 //   <object name="LobbyWindow">
 //     <LobbyWindow start="Start" rooms="List/Rooms"/>
 //     <Sprite name="Back" at="0 200" width="400" sprite="row"/>
-//     <use piece="button" name="Start" at="0 -200" text="Start"/>
+//     <use piece="button" name="Start" at="0 -200" text="@412"/>
 //   </object>
 //
 // A component with a name is a child object that carries it. Attributes of an object are name, at, angles,
@@ -21,6 +21,8 @@
 //       <Label name="Label" text="{text}" width="{width - 16}"/>
 //     </Sprite>
 //   </piece>
+//
+// Words for the player are named, not written: text="@412", or items="@124,@125" for several.
 //
 // <repeat count="6"> writes its content again with {i} from 0, or from `from`.
 #include <memory>
@@ -41,6 +43,9 @@ class Template : public Asset {
   // What stands above the engine may give its own kind of a component to all templates that name the engine's
   // one.
   static bool StandsFor(std::string component, std::string ownKind);
+
+  // Who knows the texts behind "@". Without an answer, the name stays.
+  static bool TakesTextsFrom(std::string (*lookUp)(std::string name));
 
   Node* const root;  // a prototype: it lives in no scene
 };

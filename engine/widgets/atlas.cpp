@@ -11,7 +11,7 @@ std::shared_ptr<Atlas> Read(std::string bytes) {
   if (!result) throw std::runtime_error(result.description());
   auto root = xml.document_element();
   auto atlas = std::make_shared<Atlas>();
-  atlas->texture = Assets::Load<Texture>(root.attribute("texture").value());
+  atlas->texture = Assets::Find<Texture>(root.attribute("texture").value());
   if (!atlas->texture)
     throw std::runtime_error(std::string("there is no texture ") + root.attribute("texture").value());
   float scale = std::max(root.attribute("scale").as_float(1), 0.01f);
@@ -64,6 +64,6 @@ void Atlas::Add(Entry entry) {
 
 std::shared_ptr<Atlas> Atlas::Shared() {
   static auto* atlas = new std::shared_ptr<Atlas>;  // stays: each window needs it again
-  if (!*atlas) *atlas = Assets::Load<Atlas>("UI/shared.atlas");
+  if (!*atlas) *atlas = Assets::Find<Atlas>("UI/shared.atlas");
   return *atlas;
 }

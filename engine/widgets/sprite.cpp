@@ -1,5 +1,7 @@
 #include "engine/widgets/sprite.hpp"
 
+#include "engine/base/missing.hpp"
+
 CLASS(Sprite, Widget);
 PRIVATE_FIELDS(Sprite, atlas, sprite, fillAmount, fillDirection, fillFromEnd, flip, leftType, topType,
                rightType, bottomType, centerType, pixelSnap);
@@ -38,7 +40,10 @@ void Sprite::SetBorderModes(BorderMode left, BorderMode top, BorderMode right, B
 const Atlas::Entry* Sprite::Entry() const {
   if (sprite.empty()) return nullptr;
   if (!atlas) const_cast<Sprite*>(this)->atlas = Atlas::Shared();
-  return atlas ? atlas->Find(sprite) : nullptr;
+  if (!atlas) return nullptr;
+  auto* entry = atlas->Find(sprite);
+  if (!entry) Missing::Report("sprite", sprite + " in " + atlas->path);
+  return entry;
 }
 
 void Sprite::MakePixelPerfect() {

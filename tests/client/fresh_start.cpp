@@ -3,6 +3,7 @@
 #include "client/core/singleton.hpp"
 #include "client/resources/packaged_files.hpp"
 #include "engine/base/log_watch.hpp"
+#include "engine/base/missing.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/input/input.hpp"
@@ -28,6 +29,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     Device::persistentPath = folder.string();
     Device::network = 1;
     Device::quit = false;
+    Missing::Forget();
     errors.clear();
     expected.clear();
     WatchLog([](LogLevel level, std::string_view line) {

@@ -11,7 +11,7 @@ constexpr int kCommonIcon = 2;
 
 std::shared_ptr<Texture> BuiltInIcon(int icon) {
   auto load = [](int number) {
-    return Assets::Load<Texture>(
+    return Assets::Find<Texture>(
         PathManager::Instance().GetUIPrefabPath(Format("HeadPreview/{0}.png", number)));
   };
   auto picture = load(icon);

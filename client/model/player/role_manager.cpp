@@ -3,9 +3,9 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/ui/upstairs.hpp"
 #include "engine/graphics/material.hpp"
 #include "engine/objects/world.hpp"
 

@@ -3,10 +3,11 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/upstairs.hpp"
+#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/tip.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/ui/upstairs.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/button.hpp"
@@ -70,10 +71,11 @@ void TopUI::Start() {
 void TopUI::SetVisible(const std::vector<TopName>& names, bool visible, bool othersToo) {
   for (auto& [name, board] : kBoards) {
     const bool listed = Contains(names, name);
-    if (listed && visible)
-      Qm::UIManager::OpenWindow(board);
-    else if (listed || othersToo)
+    if (listed && visible) {
+      if (Entrance::IsBuilt(board)) Qm::UIManager::OpenWindow(board);
+    } else if (listed || othersToo) {
       Qm::UIManager::CloseWindow(board, true);
+    }
   }
   auto isBoard = [](TopName name) {
     return std::any_of(std::begin(kBoards), std::end(kBoards),

@@ -4,8 +4,8 @@
 #include "client/core/instance.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
-#include "client/ui/upstairs.hpp"
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
 

@@ -48,7 +48,7 @@ void ImageAnimation::Load(const std::string& names, const std::string& maskNames
   masks.clear();
   if (names.empty()) return;
   auto load = [](const std::string& name, int i) {
-    return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(Format(name, i)));
+    return Assets::Find<Texture>(PathManager::Instance().GetUIPrefabPath(Format(name, i)));
   };
   for (int i = 0; i < kMost; ++i) {
     auto picture = load(names, i);

@@ -23,6 +23,7 @@ RECORD(UIInputDatas);
 FIELDS(UIInputDatas, UIInputRecords);
 
 static const bool stands = Template::StandsFor("Label", "UILabel");
+static const bool hasTexts = Template::TakesTextsFrom(Helper::GetLanguage);
 
 void UILabel::SetText(const std::string& value) {
   SCRIPTED(UILabel, SetText, value);

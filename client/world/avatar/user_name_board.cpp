@@ -5,13 +5,13 @@
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/widgets/image_animations.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/camera_control.hpp"
-#include "client/world/world_needs.hpp"
 #include "engine/animation/tween.hpp"
 #include "engine/base/time.hpp"
 
@@ -104,7 +104,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
     Node* badge = badges[i].get();
     badge->SetActive(true);
     badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
-    std::string picture = WorldNeeds::badgePicture(badgeIds[i]);
+    std::string picture = Upstairs::BadgePicture(badgeIds[i]);
     if (picture.empty()) continue;
     auto* image = badge->Get<Image>();
     image->SetTexture(PictureOf("Badge", picture));

@@ -1,10 +1,10 @@
 #include "client/world/scene/community.hpp"
 
 #include "client/core/ui_names.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "client/world/world_needs.hpp"
 
 CLASS(Community, LuaBehaviour);
 CLASS(CommunityBottomWindow, UIWindow);

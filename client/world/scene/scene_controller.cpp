@@ -1,12 +1,12 @@
 #include "client/world/scene/scene_controller.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/player/player_photos.hpp"
 #include "client/model/room/room.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "client/world/world_needs.hpp"
 #include "engine/animation/clip_player.hpp"
 
 CLASS(SceneController, LuaBehaviour);
@@ -92,7 +92,7 @@ void SceneController::HandOver() {
 void SceneController::OnDestroy() {
   LuaBehaviour::OnDestroy();
   photos.clear();
-  WorldNeeds::clearRoomChat();
+  Upstairs::ClearRoomChat();
   if (CameraControl::Instance) CameraControl::Instance->RemoveAnimation();
   auto sound = SoundController::Instance;
   if (sound && !m_BgAudio.empty())

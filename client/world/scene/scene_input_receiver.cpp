@@ -1,9 +1,9 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 
 #include "client/core/helper.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/room/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "client/ui/upstairs.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/overlook.hpp"
 #include "engine/physics/physics.hpp"

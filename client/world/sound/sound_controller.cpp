@@ -3,11 +3,11 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/elsewhere.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/world/sound/audio_centers.hpp"
 #include "client/world/sound/singing_mixers.hpp"
-#include "client/world/world_needs.hpp"
 #include "engine/base/random.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
@@ -145,7 +145,7 @@ void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
     mBgIndex = (mBgIndex + step + count) % count;
     StartBackground(delay);
   }
-  WorldNeeds::musicPlays();
+  Upstairs::MusicPlays();
 }
 
 Routine SoundController::StartBgMusic(float delay) {
@@ -163,7 +163,7 @@ Routine SoundController::StartBgMusic(float delay) {
       PlayBackground(1, true, 0);
       co_return;
     }
-    WorldNeeds::musicProgress(static_cast<float>(mBgAudio->Time() / mBgAudio->clip->Length()));
+    Upstairs::MusicProgress(static_cast<float>(mBgAudio->Time() / mBgAudio->clip->Length()));
     co_await Seconds(1);
   }
 }
@@ -173,7 +173,7 @@ void SoundController::PlayBgAudio() {
   StopSong();
   mBGPause = false;
   if (!mBgAudio->IsPlaying()) mBgAudio->Play();
-  WorldNeeds::musicName(CurrBgMusicID());
+  Upstairs::MusicName(CurrBgMusicID());
 }
 
 void SoundController::SetBackgroundProgress(float rate) {

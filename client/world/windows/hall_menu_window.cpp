@@ -1,18 +1,19 @@
 #include "client/world/windows/hall_menu_window.hpp"
 
 #include "client/core/ui_names.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/room/room.hpp"
+#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/world/world_needs.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/interface.hpp"
 
 CLASS(HallMenuWindow, UIWindow);
 
 namespace {
-void OpenNamed(UINames window, Args pars = {}) { Qm::UIManager::OpenWindow(NameOf(window), pars); }
+void OpenNamed(UINames window, Args pars = {}) { Entrance::Open(NameOf(window), pars); }
 }  // namespace
 
 void HallMenuWindow::OnOpen(Args pars) {
@@ -93,7 +94,7 @@ void HallMenuWindow::OnOpenPet() {
   SCRIPTED(HallMenuWindow, OnOpenPet);
   Leave();
   std::string tip;
-  if (WorldNeeds::mayOpenWindow(NameOf(UINames::PetWindow), tip))
+  if (Upstairs::MayOpenWindow(NameOf(UINames::PetWindow), tip))
     OpenNamed(UINames::PetWindow);
   else
     TopUI::Instance().ShowTip(tip, 0.5f);

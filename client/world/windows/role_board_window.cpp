@@ -101,7 +101,7 @@ void DragRoleBoardWindow::OnOpen(Args pars) {
   SCRIPTED(DragRoleBoardWindow, OnOpen, pars);
   Begin(pars, pars.Get<int>(2, 0) != 0 ? "Mask/BottomRightPos2" : "Mask/BottomRightPos");
   CenterBetween(*dragPanel, *topLeft, *bottomRight);
-  lotteryStand = GetChild("Mask/DragPanel/lotteryTaiZi");
+  lotteryStand = FindChild("Mask/DragPanel/lotteryTaiZi");
   ClientMsgDispatcher::Instance().Register(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi,
                                            {this, &DragRoleBoardWindow::OnShowLotteryTaiZi});
 }

@@ -3,11 +3,11 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/world/world_needs.hpp"
 
 CLASS(RoleLevelUpWindow, UIWindow);
 FIELDS(RoleLevelUpWindow, _gifts, _gcash, item);
@@ -24,9 +24,9 @@ void RoleLevelUpWindow::onBtnOkClicked() {
   SCRIPTED(RoleLevelUpWindow, onBtnOkClicked);
   if (!_gifts.empty()) {
     Qm::UIManager::OpenWindow("HeartGiftWindow", {_gifts, _gcash});
-  } else if (WorldNeeds::petLevelUp()) {
+  } else if (Upstairs::PetLevelUp()) {
     Qm::UIManager::OpenWindow("PetLevelUpWindow", {});
-  } else if (WorldNeeds::takePetReminder()) {
+  } else if (Upstairs::TakePetReminder()) {
     TopUI::Instance().ShowTip(Helper::GetLanguage(7022), 0.5f);
   }
   RoleManager::Instance().isLevelUp = false;
@@ -60,7 +60,7 @@ void HeartGiftWindow::OnOpen(Args pars) {
 
 void HeartGiftWindow::OnEffect1Finish(Args pars) {
   SCRIPTED(HeartGiftWindow, OnEffect1Finish, pars);
-  if (Node* effect = GetChild("Sprite/Effect1")) effect->SetActive(false);
+  if (Node* effect = FindChild("Sprite/Effect1")) effect->SetActive(false);
   TimerManager::Instance().AddTimer(0, {this, &HeartGiftWindow::OnEffect2Finish});
 }
 
@@ -86,5 +86,5 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
   }
   Qm::UIManager::OpenWindow("CommonRewardWindow", {codes, counts, Helper::GetLanguage(2389)});
   Qm::UIManager::CloseWindow(Name(), true);
-  WorldNeeds::reportGain("红心奖励", codes, counts);
+  Upstairs::ReportGain("红心奖励", codes, counts);
 }

@@ -9,4 +9,8 @@ function GlobalConfig.Add(values)
   end
 end
 
-function Helper.GetGlobalConfig(key) return GlobalConfig.values[key] or 0 end
+function Helper.GetGlobalConfig(key)
+  local value = GlobalConfig.values[key]
+  if not value then Missing.Report('global value', key) end
+  return value or 0
+end

@@ -18,7 +18,9 @@ end
 local function text(id)
   id = math.tointeger(tonumber(id)) or id -- templates write their numbers as texts
   local own, english = Texts.languages[Game.VERSION_LANGUAGE], Texts.languages.en
-  return own and own[id] or english and english[id] or tostring(id)
+  local found = own and own[id] or english and english[id]
+  if not found then Missing.Report('text', tostring(id)) end
+  return found or tostring(id)
 end
 
 Helper.GetLanguage = text

@@ -1,5 +1,4 @@
 Texts.Add('en', {
-  world_being_built = 'They are still building here. Come back soon!',
   world_needs_name = 'What shall we call you?',
   world_level_up = 'You have reached a new level.',
   [448] = '{0} is not open yet.',

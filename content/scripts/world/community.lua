@@ -11,7 +11,7 @@ local function entrances(scene)
     if mark.name:sub(1, 6) == 'board_' then
       local notes = mark:GetComponent 'Notes'
       local window = notes:Get 'window'
-      local function enter() OpenFromSquare(window) end
+      local function enter() Entrance.Open(window, {}) end
       Signs.Add(mark, notes:Get 'label', window, enter)
       local door = scene:Find('m_Scene/touch_' .. mark.name:sub(7))
       if door then door:AddComponent('BuildingEntrance').window = window end
@@ -19,7 +19,7 @@ local function entrances(scene)
   end
   Signs.Refresh()
 end
-function BuildingEntrance:_OnClick() OpenFromSquare(self.window) end
+function BuildingEntrance:_OnClick() Entrance.Open(self.window, {}) end
 
 local function visit(node, call)
   call(node)

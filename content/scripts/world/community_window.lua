@@ -2,16 +2,9 @@
 
 CommunityWindow = class(WindowScript)
 
-local function exists(window) return _G[window] or Qm[window] end
-
-function OpenFromSquare(window)
-  if exists(window) then return Qm.UIManager.OpenWindow(window, {}) end
-  TopUI.Instance:ShowTip(Helper.GetLanguage 'world_being_built', 0.8, nil)
-end
-
 function CommunityWindow:OnInit()
-  for _, window in ipairs { 'ShopWindow', 'BagWindow', 'TaskWindow', 'SocialSystemWindow', 'EmailWindow', 'PetWindow' } do
-    self:On('BottomRight/' .. window, function() OpenFromSquare(window) end)
+  for _, window in ipairs { 'ShopWindow', 'BagWindow', 'TaskWindow', 'SocialSystemWindow', 'Email', 'PetWindow' } do
+    self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
   end
 end
 

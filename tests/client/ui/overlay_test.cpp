@@ -36,7 +36,7 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   RoleManager::Instance().SetSelfData(self);
   overlay.RefreshRiches();
   Tap("/TopUI/Riches/Riches/Gold");
-  EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("world_being_built"));
+  EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("coming_soon"));
   EXPECT_EQ(World::FindComponent<RichesLabels>()->goldLabel->Text(), "12500");
   overlay.Show({TopName::MusicBox});
   EXPECT_EQ(Boards(), "");

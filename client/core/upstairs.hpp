@@ -1,0 +1,33 @@
+#pragma once
+// All that lower floors ask of higher ones. The bodies stand in client/app/upstairs.cpp.
+#include <string>
+#include <vector>
+
+#include "engine/base/math.hpp"
+
+namespace Upstairs {
+
+// The player
+void SelfRiches(int& gold, int& diamond, int& tili);
+bool IsGaming();  // a round, a wedding or a replay runs
+
+// Places
+void SceneClick(Vector2 screenPoint);  // past all windows
+void SceneDrag(Vector2 delta);
+void ScenePress(bool down);
+
+// What the background music does, for who shows it
+void MusicPlays();
+void MusicProgress(float share);
+void MusicName(const std::string& name);
+
+// Other features
+void ClearRoomChat();
+std::string BadgePicture(int badge);
+bool PetLevelUp();       // its window is still to come
+bool TakePetReminder();  // the pet is hungry; told once
+void ReportGain(const std::string& source, const std::vector<int>& items, const std::vector<int>& counts);
+// Whether the novice guide lets a window open now; if not, a text for the player.
+bool MayOpenWindow(const std::string& window, std::string& tip);
+
+}  // namespace Upstairs

@@ -1,0 +1,32 @@
+-- Texts that several features use.
+Texts.Add('en', {
+  coming_soon = 'They are still building here. Come back soon!',
+
+  -- Money and things
+  [27] = 'You do not have enough gold.',
+  [28] = 'You do not have enough diamonds.',
+  [31] = 'Gold',
+  [32] = 'Diamonds',
+  [123] = 'Forever',
+  [170] = 'x{0}',
+  [171] = 'For {0} days',
+  [2210] = 'The reward is yours.',
+
+  -- Rooms and rounds
+  [310] = 'Any song',
+  [311] = 'Any stage',
+  [312] = 'Any mode',
+  [325] = 'Send this player out of the room?',
+  [362] = 'Only the host can invite.',
+  [367] = 'Not so fast!',
+  [415] = 'This wedding stage is not yours yet.',
+  [416] = 'This grand wedding stage is not yours yet.',
+  [2386] = 'This name has words that are not allowed.',
+
+  -- Other players
+  [1153] = 'Look',
+  [4010] = 'Add as friend',
+  [4011] = 'Whisper',
+
+  [268] = 'Leave the festival?',
+})
