@@ -12,6 +12,7 @@ class GameUpdater : public LuaBehaviour {
   Routine ScreenSnapshot(std::string saveName);        // the whole screen, then the window that shows it
   Routine ResultScreenSnapshot(std::string fileName);  // the same for the result screen
   Routine DonloadChargeAd();                           // the recharge adverts that are not cached
+  Routine WaitRoomMasterStart(int cd);                 // a full and ready room's count-down to its start
 
  private:
   void AskToQuit();

@@ -1,8 +1,8 @@
 #include "client/model/room/room.hpp"
 
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/elsewhere.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/net/client.hpp"
-#include "client/protocol/messages/social_rooms.hpp"
 
 RECORD(Room);
 FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst, _udpServerIp, _udpServerPort,
@@ -10,15 +10,15 @@ FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst,
        anchorPhoto_url, anchorPhoto_md5, serverMsgGameEnd, passengerInviteRejectTime, passengerKickTime,
        changeready, isWaiting, lastNotStartTime, downloadSong, waitPresentRes, currentqiuqianspeed,
        nextqiuqianspeed, SwingStartTime, _isEnterRoom, sIsLeave, sLastRoomOwner, iswaitingenterposres,
-       TaskLeaveCallback, sLastRoomKind, kickOutName, anchorsn, Replay);
-METHODS(Room, CurrentRoom, SetCurrentRoom);
+       TaskLeaveCallback, sLastRoomKind, kickOutName, anchorsn, Replay, randSeed, randNotes, isPutOut);
+METHODS(Room, CurrentRoom, SetCurrentRoom, IsSlot, IsSeat, ChatName);
 
 using Qm::ROOMKIND;
 
 Room::Room() { Init(); }
 Room::Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players)
     : RoomInfo(std::move(info)), Players(std::move(players)) {}
-Room::~Room() = default;
+Room::~Room() { CloseVoiceLink(); }
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
   if (!room && current) current->Releas();
@@ -28,20 +28,39 @@ void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
 
 // The scripts make the room listen, and take that back.
 void Room::Init() { SCRIPTED(Room, Init); }
-void Room::UpdateQiuQian(int swing) { SCRIPTED(Room, UpdateQiuQian, swing); }
 void Room::Releas() { SCRIPTED(Room, Releas); }
 void Room::OnReconnect(Args pars) { SCRIPTED(Room, OnReconnect, pars); }
+void Room::EnterRoomSceneFinish() { SCRIPTED(Room, EnterRoomSceneFinish); }
+void Room::ReturnToSquare(MethodCallback1 arrived) { SCRIPTED_STATIC(Room, ReturnToSquare, arrived); }
+void Room::LeaveRoomeSceneFinish() { SCRIPTED_STATIC(Room, LeaveRoomeSceneFinish); }
 
 void Room::AppReset(Args pars) {
   SCRIPTED(Room, AppReset, pars);
   SetCurrentRoom(nullptr);
 }
 
-void Room::SendRoomTakePos(int action) {
-  SCRIPTED_STATIC(Room, SendRoomTakePos, action);
-  auto request = Message::New<Qm::CS_PacketRoomSnsActionReq>();
-  request->action = action;
-  Client::Channel().Send(request);
+void Room::Refresh() { ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refresh, {}); }
+
+std::string Room::ChatName(int usersn, std::string nick, bool colored) {
+  std::string name = Replace(nick, "[", "(");  // a nick must not bring markup of its own
+  if (colored)
+    name = Format("[{0}]{1}[-]", Elsewhere::Get<std::string>("ChatManager.NICKCOLOR", "04faf1"), name);
+  return Elsewhere::Get("UserNameLabelClick.FixUserName", name, {usersn, name});
+}
+
+// Numbers from the server
+
+bool Room::IsSlot(int slot, std::string message) const {
+  if (slot >= 0 && slot < std::ssize(Players) && Players[static_cast<std::size_t>(slot)]) return true;
+  // Before the first list there is nothing to change: the list will bring it.
+  if (!Players.empty()) LogError(Format("{0} is dropped: there is no slot {1}", message, slot));
+  return false;
+}
+
+bool Room::IsSeat(int seat, std::string message) const {
+  if (seat >= 0 && seat < std::ssize(RoomInfo->ktvpos)) return true;
+  LogError(Format("{0} is dropped: there is no seat {1}", message, seat));
+  return false;
 }
 
 // Slots
@@ -58,11 +77,15 @@ Room::Slot* Room::Dancer(int id) const {
   return nullptr;
 }
 
+Room::Slot* Room::SlotOf(int id) {
+  int slot = IDSlot(id);
+  return slot < 0 ? nullptr : Occupied(static_cast<std::size_t>(slot));
+}
+
 bool Room::PlayerInSofa(int id) {
   SCRIPTED(Room, PlayerInSofa, id);
   int slot = IDSlot(id);
-  bool isSocial = RoomInfo && RoomInfo->roomkind == ROOMKIND::ROOMKIND_SNS;
-  return slot >= 0 && slot < (isSocial ? kAvatars : kDancers);
+  return slot >= 0 && slot < (Is(ROOMKIND::ROOMKIND_SNS) ? kAvatars : kDancers);
 }
 
 bool Room::PlayerReady(int id) {
@@ -140,8 +163,8 @@ std::shared_ptr<Room::Slot> Room::GetMyPlayer() {
 
 std::shared_ptr<Qm::PacketBaseInfo> Room::GetRoleData(int id) {
   SCRIPTED(Room, GetRoleData, id);
-  int slot = IDSlot(id);
-  return slot < 0 ? nullptr : Players[static_cast<std::size_t>(slot)]->baseinfo;
+  Slot* slot = SlotOf(id);
+  return slot ? slot->baseinfo : nullptr;
 }
 
 int Room::GetKtvIndex(int slot) {
@@ -154,8 +177,8 @@ int Room::GetKtvIndex(int slot) {
 
 bool Room::IsPlayerFly(int usersn) {
   SCRIPTED(Room, IsPlayerFly, usersn);
-  int slot = IDSlot(usersn);
-  return slot >= 0 && Players[static_cast<std::size_t>(slot)]->flystate == Qm::FLY_STATE::STATE_FLY;
+  Slot* slot = SlotOf(usersn);
+  return slot && slot->flystate == Qm::FLY_STATE::STATE_FLY;
 }
 
 bool Room::IsGaming() {

@@ -13,15 +13,20 @@ class RoomAudioController;
 class SceneController;
 class SingGame;
 class SingRoomPosition;
+namespace Qm {
 class UDPClient;
+}
 
 // The one room that the player is in: its record, the players in its slots, their avatars, and for karaoke
 // the seats and the queue of songs. Slots 0 to 3 dance, the others watch; in a social room all of them stand
 // in the scene. A replay has a room of its own beside it.
+//
+// Requests never wait. A handler changes the model and then raises MH_Room/MA_Refresh, on which the windows
+// redraw. The flows (entering, the round, leaving) are the scripts', in content/scripts/room.
 class Room : public Object {
  public:
   using Slot = Qm::PacketSlotUserInfo;
-  static constexpr int kAvatars = 20, kDancers = 4, kSeats = 4;
+  static constexpr int kAvatars = 20, kDancers = 4, kSeats = 4, kSwings = 2;
   static constexpr int KTV_POS_EMPTY = 255, KTV_POS_CLOSE = 254;
 
   Room();  // the room that is being entered; the scripts' Init makes it listen
@@ -40,10 +45,12 @@ class Room : public Object {
   std::array<Ref<SingRoomPosition>, kSeats> _positions;  // markers of the karaoke seats
   std::vector<int> Singers, Songs;                       // the queue, entry by entry; the first is being sung
   int TumblerRandSeed = 0;
-  std::vector<int> TumblersUsnLst;                          // players who hold a tumbler
-  std::map<int, std::vector<Vector3>> rolePos, roleAngles;  // of avatars that an interaction has moved
+  std::vector<int> TumblersUsnLst;  // players who hold a tumbler
+  std::map<int, std::vector<Vector3>> rolePos,
+      roleAngles;  // by the Id of an avatar that an interaction has moved
   Ref<DanceGame> Game;
-  std::shared_ptr<UDPClient> _udpClient;
+  int randSeed = 0, randNotes = 0;  // of the running round, the same for everybody
+  std::shared_ptr<Qm::UDPClient> _udpClient;
   std::string _udpServerIp;
   int _udpServerPort = 0, _udpTryTimes = 0;
   std::shared_ptr<ReceiveAudioBuffer> _receiveAudioBuffer;
@@ -59,6 +66,7 @@ class Room : public Object {
   bool serverMsgGameEnd = false;
   std::map<int, unsigned> passengerInviteRejectTime, passengerKickTime;  // server seconds, by player
   bool changeready = false;
+  bool isPutOut = false;                 // the server has told the player so; the notice outlasts the room
   std::atomic<bool> hasReceive = false;  // the voice relay has answered; written on its thread
   bool isWaiting = false;
   float lastNotStartTime = 0;
@@ -91,21 +99,202 @@ class Room : public Object {
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
 
-  // About avatars; their bodies stand in client/world/avatar/room_roles.cpp
-  Role* GetRole(int id);
-  Role* GetMyRole();
-  bool RoleHasWing(int userSn);
-  std::vector<int> GetShowingRoleIds();
+  // Whether a number that came in the named message makes sense; one log line when it does not.
+  bool IsSlot(int slot, std::string message) const;
+  bool IsSeat(int seat, std::string message) const;
+  static std::string ChatName(int usersn, std::string nick, bool colored);  // can be tapped in the chat
 
-  static void SendRoomTakePos(int action);  // starts a social action; 0 ends it
-  void UpdateQiuQian(int swing);            // the next cycle of a swing
+  // Its life
   void Init();
   void Releas();
   void AppReset(Args pars);
   void OnReconnect(Args pars);
+  void EnterRoomSceneFinish();
+  static void ReturnToSquare(MethodCallback1 arrived);  // no room is current from here on
+  static void LeaveRoomeSceneFinish();
+
+  // Who is where: room_slots.cpp
+  static void GetRoomSlotReq(bool isEnterRoom);
+  static void LeaveRoomReq(MethodCallback1 taskLeave = nullptr);
+  static void OperateSlotReq(int slot, int operate);
+  static void RoomModifyReq(std::string name, std::string passwd);
+  void ChangeMasterReq(int slot);
+  void GetRoomSlotlistRes(const Bytes& ms);
+  void EnterRoomNoticeRes(const Bytes& ms);
+  void LeaveRoomNoticeRes(const Bytes& ms);
+  void LeaveRoomRes(const Bytes& ms);
+  void OperateSlotRes(const Bytes& ms);
+  void KickOutRoomRes(const Bytes& ms);
+  void ChangeMasterRes(const Bytes& ms);
+  void ChangeTeamRes(const Bytes& ms);
+  void EnterUserSlotRes(const Bytes& ms);
+  void EnterAudienceSlotRes(const Bytes& ms);
+  void OnNoticeUserUpdateRes(const Bytes& ms);
+  void RoomModifyRes(const Bytes& ms);
+  void OnQieHouTaiRes(const Bytes& ms);
+
+  // The next round and the running one: room_round.cpp
+  static void ChangeMusicReq(int music, int diff, int speed, bool rand);
+  static void ChangeStageReq(int stageid, bool rand);
+  static void ChangeModeReq(int gamemode, bool rand);
+  static void RandMusicReq(int mode);
+  static void RandStageReq();
+  static int RandModeReq();
+  static void SetRoomRandomType();  // the master draws what is left to chance
+  static void ReadyGameReq(bool ready);
+  static void NotStartGameReq();
+  static void StartGameReq(int guildsongid);
+  static void SendGameSyncReq();
+  static void SendGameScore(std::vector<Qm::PANJUNG> rates, bool miss, bool showTime, bool isoriginal);
+  static void SendGameCombo(int combo);
+  static void SendGameShowTime(int index, bool isok, bool isfinal);
+  static void SendGameExpression(int expression);
+  static void GameEndReq(int score);
+  static void WaitingRoomAutoReady();
+  bool PlayerTeamOk();
+  bool MayStart();  // all are ready and the teams fit; else a tip says what is wrong
+  void StartGame(bool replay);
+  void EnterDanceGameFinish();
+  void SelectDanceGameMode();
+  void ChangeMusicRes(const Bytes& ms);
+  void ChangeStageRes(const Bytes& ms);
+  void ChangeModeRes(const Bytes& ms);
+  void ReadyGameRes(const Bytes& ms);
+  void NotStartGameRes(const Bytes& ms);
+  void StartGameRes(const Bytes& ms);
+  void GetGameSyncRes(const Bytes& ms);
+  void GetGameScoreRes(const Bytes& ms);
+  void GameEndRes(const Bytes& ms);
+
+  // What the other dancers do, for the match: client/rooms/room_echoes.cpp
+  void GetGameNotesSameTriggerRes(const Bytes& ms);
+  void GetGameComboRes(const Bytes& ms);
+  void GetGameShowTimeRes(const Bytes& ms);
+  void GetGameExpressionRes(const Bytes& ms);
+
+  // A full and ready room does not wait for its master for ever: client/app/master_countdown.cpp
+  static void StartCountdown(int seconds);
+  static void StopCountdown();
+  void CheckCountdown();  // stops it when the room is not full and ready any more
+
+  // Karaoke seats and songs, and the anchor's: room_singing.cpp
+  static void GetRoomSongListReq();
+  static void SelectSongReq(int song);
+  static void DeleteSongReq(int owner, bool self);
+  void OperateDisplayReq(int slot, bool open);
+  void SetRoomPosReq(int index);
+  void OnClickRoomPos(Args pars);
+  void ResetSingRoom();
+  void CheckDownloadSong();
+  void OnDownloadFinish(Args obj);
+  void OnDownloadProgress(Args obj);
+  void OperateDisplayRes(const Bytes& ms);
+  void SetRoomPosRes(const Bytes& ms);
+  void GetRoomSongListRes(const Bytes& ms);
+  void SelectSongRes(const Bytes& ms);
+  void DeleteSongRes(const Bytes& ms);
+  static void GetAnchorSongListReq();
+  static void GetAnchorRoomInfoReq();
+  static void AnchorSelectSongReq(int musicid);
+  static void AnchorDeleteSongReq(int usersn, int musicid);
+  static void AnchorSetPriceReq(int price);
+  static void AnchorSetShowReq(int slot, int pos);
+  void AnchorInviteShow(int id);
+  void AnchorClickShow(int index);
+  void GetAnchorSongListRes(const Bytes& ms);
+  void GetAnchorRoomInfoRes(const Bytes& ms);
+  void AnchorSelectSongRes(const Bytes& ms);
+  void AnchorDeleteSongRes(const Bytes& ms);
+  void AnchorSetPriceRes(const Bytes& ms);
+  void AnchorSetShowRes(const Bytes& ms);
+
+  // Weddings, presents and other news: room_festivities.cpp
+  void WeddingStaffRes(const Bytes& ms);
+  void OnStartWeddingRes(const Bytes& ms);
+  void OnRedPacketsRes(const Bytes& ms);
+  void onItemSendRes(const Bytes& ms);
+  void onClaWtoyBroadcast(const Bytes& ms);
+
+  // The link to the voice relay: room_voice.cpp
+  void OpenVoiceLink();
+  void CloseVoiceLink();
+  static void GetUdpAddrReq();
+  void GetUdpAddrssRes(const Bytes& ms);
+  void WaiteGetUdpAddr(Args pars);
+  void OnUdpWaiteFinish(Args pars);
+  void RegetUdpAddr();
+  void ReceiveUdpMsg(const Bytes& buffer, int length);  // these two on the socket's thread
+  void OnUdpClientError(const std::string& str);
+
+  // Avatars. Their bodies stand in client/world/room, because model/ does not know what an avatar is.
+  Role* GetRole(int id);
+  Role* GetMyRole();
+  Role* RoleAt(int index);
+  void SetRoleAt(int index, Role* role);
+  bool RoleHasWing(int userSn);
+  std::vector<int> GetShowingRoleIds();
+  void UpdateRoles();
+  bool TryCreateRole(int index, int slot);
+  bool TryCreateNpcRole(int index, int slot);
+  void TryRemoveRole(int index);
+  void ClearRoles();
+  void CreateRoles();
+  void UpdateChallenger();
+  void RoomWalkRes(const Bytes& ms);
+  void OnRoomAddExpRes(const Bytes& ms);
+
+  // Flying
+  bool IsRolePlayIdleAnim(Role* role);
+  void RolePlayIdleAnim(Role* role);
+  void SwitchFly(int userSn, Qm::FLY_STATE state);
+  static void SendRoomFlyState(Qm::FLY_STATE state);
+  void OnRoomFlyState(const Bytes& ms);
+
+  // Chairs, swings, the carousel and the pool
+  static void SendRoomEnterPos(Qm::SOCIAL_ROOM_POS pos, int point, Vector3 position, Vector3 dir);
+  static void SendRoomPosSpeedReq();
+  static void SendRoomPushSwing(int point);
+  bool PlayerInPos(Qm::SOCIAL_ROOM_POS pos, int point);
+  void SetQiuqianSpeed(int point, int speed);
+  void UpdateQiuQian(int swing);  // the next cycle of a swing
+  void UpdateQiuqianPlayers(int id);
+  void OnRoomEnterPos(const Bytes& ms);
+  void OnRoomPosSpeedRes(const Bytes& ms);
+  void OnRoomPushSwing(const Bytes& ms);
+
+  // Gestures, alone and in pairs
+  static void SendRoomTakePos(int action);  // starts a social action; 0 ends it
+  static void SendRoomAction(int action);   // at a spot
+  void OnRoomTakePosRes(const Bytes& ms);
+  void OnRoomAction(const Bytes& ms);
+  void playInteractAnim(int itemCode, int sourcesn, int targetsn);
+  void SetInteractivePos(Role* sc, Role* tg);
+  void RecoverRolePos(Role* role);
+  void ClearInteractData();
+
+  // Riding along
+  void InvitePassenger(int usersn);
+  void RequestPassenger(int usersn);
+  void KickPassenger(int usersn);
+  void PassengerOff();
+  float GetDistance(int usersn1, int usersn2);
+  bool CheckCanDrive(int usersn);
+  void OnRoomHideAppRes(const Bytes& ms);
+  void OnRoomHideKickRes(const Bytes& ms);
+  void OnRoomHideInviteRes(const Bytes& ms);
+  void OnRoomHideInviteRespRes(const Bytes& ms);
 
  private:
   Slot* Occupied(std::size_t slot) const;  // none for an empty or closed one
   Slot* Dancer(int id) const;              // in slots 0 to 3
+  Slot* SlotOf(int id);                    // anywhere
+  bool Is(Qm::ROOMKIND kind) const { return RoomInfo && RoomInfo->roomkind == kind; }
+  static void Refresh();
+  bool MoveSlot(int from, int to, const char* message);
+  void Seat(int slot, Qm::EPOS pos);
+  void RestartVoiceSocket();
+  void SendKeepAlive();
+  bool IsNear(int usersn);
+  static void ResetCamera();
   static inline std::shared_ptr<Room> current;
 };

@@ -1,0 +1,68 @@
+// A room whose four places are taken and ready announces the start twice, and then asks its master; silence
+// is a yes. The routine runs on the pump, which outlives scenes and windows.
+#include "client/app/game_updater.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/ui_manager.hpp"
+
+namespace {
+
+constexpr const char* kRoutine = "WaitRoomMasterStart";
+
+void Announce(MsgAction what, Args pars = {}) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, what, pars);
+}
+
+// Teams that allow no start begin the count anew.
+bool GoesOn() {
+  auto room = Room::CurrentRoom();
+  if (!room) return false;
+  if (room->PlayerTeamOk()) return true;
+  Announce(MA_TeamNotOk);
+  Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
+  return false;
+}
+
+void Answered(bool start) {
+  auto room = Room::CurrentRoom();
+  if (!room || Room::IsGaming()) return;
+  if (!start) return Room::NotStartGameReq();
+  if (!room->MayStart()) return;
+  Room::SetRoomRandomType();
+  Room::StartGameReq(0);
+}
+
+}  // namespace
+
+Routine GameUpdater::WaitRoomMasterStart(int cd) {
+  SCRIPTED_ROUTINE(GameUpdater, WaitRoomMasterStart, cd);
+  const int first = Helper::GetGlobalConfig("ROOM_START_TIME_2"),
+            second = Helper::GetGlobalConfig("ROOM_START_TIME_3");
+  co_await Seconds(cd);
+  if (!GoesOn()) co_return;
+  Announce(MA_WaitRoomMasterStart20s, {first + second});
+  co_await Seconds(first);
+  if (!GoesOn()) co_return;
+  Announce(MA_WaitRoomMasterStart10s, {second});
+  co_await Seconds(second);
+  if (!GoesOn()) co_return;
+  if (Room::CurrentRoom()->RoomInfo->mastersn == RoleManager::Instance().UID())
+    Qm::UIManager::OpenWindow(
+        "MessageBoxCountDownWindow",
+        {Helper::GetLanguage(8036), Helper::GetGlobalConfig("ROOM_START_TIME_4"), OnBoolChange(Answered)});
+  else
+    Announce(MA_WaitRoomMasterStart);
+}
+
+void Room::StartCountdown(int seconds) {
+  SCRIPTED_STATIC(Room, StartCountdown, seconds);
+  StopCountdown();
+  if (auto* pump = GameUpdater::Instance()) pump->StartRoutine(kRoutine, seconds);
+}
+
+void Room::StopCountdown() {
+  SCRIPTED_STATIC(Room, StopCountdown);
+  if (auto* pump = GameUpdater::Instance()) pump->StopRoutine(kRoutine);
+}

@@ -1,0 +1,70 @@
+// What a room hears of weddings, presents and lucky catches.
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+
+using namespace Qm;
+
+namespace {
+void Announce(std::string text) { ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_RoomTip, {text}); }
+}  // namespace
+
+void Room::OnStartWeddingRes(const Bytes& ms) { SCRIPTED(Room, OnStartWeddingRes, ms); }
+void Room::onItemSendRes(const Bytes& ms) { SCRIPTED(Room, onItemSendRes, ms); }
+
+void Room::WeddingStaffRes(const Bytes& ms) {
+  SCRIPTED(Room, WeddingStaffRes, ms);
+  auto answer = Message::Read<CS_PacketRoomWeddingStaffRes>(ms);
+  if (answer->res != ret_error_code::ERROR_NONE) return;
+  if (answer->staff != WEDDING_STAFF::STAFF_NONE)
+    for (std::size_t i = 0; i < Players.size(); ++i)
+      if (Slot* former = Occupied(i); former && former->staff == answer->staff) {
+        former->staff = WEDDING_STAFF::STAFF_NONE;
+        break;
+      }
+  if (Slot* slot = SlotOf(answer->usersn)) slot->staff = answer->staff;
+}
+
+void Room::OnRedPacketsRes(const Bytes& ms) {
+  SCRIPTED(Room, OnRedPacketsRes, ms);
+  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // the bride's follow
+  auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(ms);
+  if (!Helper::CheckServerErrorCode(gift->res)) return;
+  auto nickOf = [this](int usersn) {
+    return SlotOf(usersn) ? SlotOf(usersn)->baseinfo->nick : std::string();
+  };
+  auto nameOf = [&](int usersn) { return ChatName(usersn, nickOf(usersn), true); };
+  const std::size_t receivers = std::min(gift->usersn.size(), gift->mcash.size());
+
+  if (const int slot = IDSlot(gift->sourcesn); slot == 0 || slot == 1) {
+    if (gift->allpeople && !gift->mcash.empty())
+      Announce(Format(Helper::GetLanguage(kGroomToAll + slot), gift->mcash[0]));
+    else if (receivers > 0)
+      Announce(Format(Helper::GetLanguage(kGroomToOne + slot), nameOf(gift->usersn[0]), gift->mcash[0]));
+  } else {
+    for (std::size_t i = 0; i < receivers; ++i)
+      Announce(
+          Format(Helper::GetLanguage(4124), nameOf(gift->sourcesn), nameOf(gift->usersn[i]), gift->mcash[i]));
+  }
+
+  for (std::size_t i = 0; i < receivers; ++i) {
+    if (gift->usersn[i] != RoleManager::Instance().UID()) continue;
+    Elsewhere::Call("LoversTreeMgr.RecvRedPacket", {nickOf(gift->sourcesn), gift->mcash[i]});
+    Elsewhere::Call("AliCollection.gainCoins",
+                    {Helper::GetLanguage(9061), Helper::GetLanguage(32), gift->mcash[i]});
+  }
+}
+
+void Room::onClaWtoyBroadcast(const Bytes& ms) {
+  SCRIPTED(Room, onClaWtoyBroadcast, ms);
+  auto notice = Message::Read<CS_PacketClawToyBroadcastRes>(ms);
+  Announce(Format(Helper::GetLanguage(4225), ChatName(notice->usersn, notice->nick, true),
+                  ItemDataManager::Instance().GetItem(notice->itemid)->Name));
+}

@@ -1,0 +1,216 @@
+// What a room's next round will be, getting ready for it, and what a dancer reports while it runs.
+#include "client/config/data_manager.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/base/random.hpp"
+#include "engine/base/time.hpp"
+
+using namespace Qm;
+
+namespace {
+
+int InputMode(const PacketRoomInfo& room) { return static_cast<int>(room.gamemode) % 100; }
+
+void SendEcho(std::vector<PANJUNG> rates, bool miss, bool showTime, bool isOriginal) {
+  Client::Send<CS_PacketGameInGameReq>([&](auto& request) {
+    request.echo = std::make_shared<PacketInGameEcho>();
+    request.echo->panding = std::move(rates);
+    request.echo->ismiss = miss;
+    request.echo->isshowtime = showTime;
+    request.echo->servertime = static_cast<int>(Client::Instance().ServerTime());
+    request.echo->isoriginal = isOriginal;
+  });
+}
+
+}  // namespace
+
+// Song, stage and mode
+
+void Room::ChangeMusicReq(int music, int diff, int speed, bool rand) {
+  SCRIPTED_STATIC(Room, ChangeMusicReq, music, diff, speed, rand);
+  Client::Send<CS_PacketChangeMusicRes>([&](auto& request) {
+    request.musicid = music;
+    request.diff = diff;
+    request.speed = speed;
+    request.isrand = rand;
+  });
+}
+
+void Room::ChangeStageReq(int stageid, bool rand) {
+  SCRIPTED_STATIC(Room, ChangeStageReq, stageid, rand);
+  Client::Send<CS_PacketChangeStageReq>([&](auto& request) {
+    request.stageid = stageid;
+    request.isrand = rand;
+  });
+}
+
+void Room::ChangeModeReq(int gamemode, bool rand) { SCRIPTED_STATIC(Room, ChangeModeReq, gamemode, rand); }
+void Room::ChangeModeRes(const Bytes& ms) { SCRIPTED(Room, ChangeModeRes, ms); }
+void Room::SetRoomRandomType() { SCRIPTED_STATIC(Room, SetRoomRandomType); }
+
+void Room::RandMusicReq(int mode) {
+  SCRIPTED_STATIC(Room, RandMusicReq, mode);
+  if (!current) return;
+  const PacketRoomInfo& room = *current->RoomInfo;
+  if (int song =
+          Elsewhere::Get("MusicManager.RandDanceSong", 0, {mode, room.diff}))  // else the old one stays
+    ChangeMusicReq(song, room.diff, room.speed, true);
+}
+
+void Room::RandStageReq() {
+  SCRIPTED_STATIC(Room, RandStageReq);
+  std::vector<int> free;
+  for (auto [id, stage] : DataManager::Instance()._sceneDatas->GetUnits())
+    if (stage->jurisdiction == 0) free.push_back(stage->id);
+  if (!free.empty()) ChangeStageReq(free[Random(0, static_cast<int>(free.size()))], true);
+}
+
+int Room::RandModeReq() {
+  SCRIPTED_STATIC(Room, RandModeReq);
+  if (!current) return 0;
+  int mode = InputMode(*current->RoomInfo) + Random(1, 4);  // one of the three others; ChangeModeReq wraps it
+  ChangeModeReq(mode, true);
+  return mode;
+}
+
+void Room::ChangeMusicRes(const Bytes& ms) {
+  SCRIPTED(Room, ChangeMusicRes, ms);
+  auto answer = Message::Read<CS_PacketChangeMusicRes>(ms);
+  RoomInfo->musicid = answer->musicid;
+  RoomInfo->diff = answer->diff;
+  RoomInfo->speed = answer->speed;
+  RoomInfo->randmusic = answer->isrand;
+  Refresh();
+}
+
+void Room::ChangeStageRes(const Bytes& ms) {
+  SCRIPTED(Room, ChangeStageRes, ms);
+  auto answer = Message::Read<CS_PacketChangeStageRes>(ms);
+  RoomInfo->stageid = answer->stageid;
+  RoomInfo->randstage = answer->isrand != 0;
+  Refresh();
+}
+
+// Getting ready
+
+void Room::ReadyGameReq(bool ready) {
+  SCRIPTED_STATIC(Room, ReadyGameReq, ready);
+  Client::Send<CS_PacketRoomReadyReq>([&](auto& request) { request.ready = ready; });
+}
+
+void Room::ReadyGameRes(const Bytes& ms) {
+  SCRIPTED(Room, ReadyGameRes, ms);
+  auto answer = Message::Read<CS_PacketRoomReadyRes>(ms);
+  if (Players.empty() || !Helper::CheckServerErrorCode(answer->res) || !IsSlot(answer->slot, "ReadyGameRes"))
+    return;
+  Players[answer->slot]->ready = answer->ready;
+  Refresh();
+  if (!AllPlayerExistAndReady()) return StopCountdown();
+  const int firstWait = Helper::GetGlobalConfig("ROOM_START_TIME_1");
+  if (Time::Real() - lastNotStartTime >= Helper::GetGlobalConfig("ROOM_START_TIME_4") - firstWait)
+    StartCountdown(firstWait);
+}
+
+void Room::NotStartGameReq() {
+  SCRIPTED_STATIC(Room, NotStartGameReq);
+  Client::Send<CS_PacketRoomDonotStartReq>();
+}
+
+void Room::NotStartGameRes(const Bytes& ms) {
+  SCRIPTED(Room, NotStartGameRes, ms);
+  lastNotStartTime = static_cast<float>(Time::Real());
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_RoomMasterNotStart, {});
+  StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
+}
+
+void Room::CheckCountdown() {
+  SCRIPTED(Room, CheckCountdown);
+  if (!AllPlayerExistAndReady()) StopCountdown();
+}
+
+bool Room::PlayerTeamOk() {
+  SCRIPTED(Room, PlayerTeamOk);
+  return true;
+}
+
+bool Room::MayStart() {
+  SCRIPTED(Room, MayStart);
+  constexpr int kCouples = 2;
+  if (!AllPlayerReady())
+    TopUI::Instance().ShowTip(260);
+  else if (PlayerTeamOk())
+    return true;
+  else if (RoomInfo->teammode == kCouples)
+    TopUI::Instance().ShowTip(8062);
+  else
+    TopUI::Instance().ShowTip(8098);
+  return false;
+}
+
+// The round. Its flow is the scripts'.
+
+void Room::StartGameReq(int guildsongid) {
+  SCRIPTED_STATIC(Room, StartGameReq, guildsongid);
+  Client::Send<CS_PacketGameStartReq>([&](auto& request) { request.guildbattle_songid = guildsongid; });
+  StopCountdown();
+}
+
+void Room::StartGameRes(const Bytes& ms) { SCRIPTED(Room, StartGameRes, ms); }
+void Room::StartGame(bool replay) { SCRIPTED(Room, StartGame, replay); }
+void Room::EnterDanceGameFinish() { SCRIPTED(Room, EnterDanceGameFinish); }
+void Room::GetGameSyncRes(const Bytes& ms) { SCRIPTED(Room, GetGameSyncRes, ms); }
+void Room::GetGameScoreRes(const Bytes& ms) { SCRIPTED(Room, GetGameScoreRes, ms); }
+void Room::GameEndRes(const Bytes& ms) { SCRIPTED(Room, GameEndRes, ms); }
+void Room::WaitingRoomAutoReady() { SCRIPTED_STATIC(Room, WaitingRoomAutoReady); }
+
+void Room::SelectDanceGameMode() {
+  SCRIPTED(Room, SelectDanceGameMode);
+  constexpr const char* kWindows[] = {"ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow",
+                                      "BubbleDanceWindow"};
+  const int mode = InputMode(*RoomInfo);
+  if (mode < 1 || mode > std::ssize(kWindows)) return LogError("TODO:");
+  UIManager::OpenWindow(kWindows[mode - 1]);
+}
+
+void Room::SendGameSyncReq() {
+  SCRIPTED_STATIC(Room, SendGameSyncReq);
+  Client::Send<CS_PacketGameSyncReq>();
+}
+
+void Room::SendGameScore(std::vector<PANJUNG> rates, bool miss, bool showTime, bool isoriginal) {
+  SCRIPTED_STATIC(Room, SendGameScore, rates, miss, showTime, isoriginal);
+  SendEcho(std::move(rates), miss, showTime, isoriginal);
+}
+
+void Room::SendGameCombo(int combo) {
+  SCRIPTED_STATIC(Room, SendGameCombo, combo);
+  Client::Send<CS_PacketSendComboReq>([&](auto& request) { request.num = combo; });
+}
+
+void Room::SendGameShowTime(int index, bool isok, bool isfinal) {
+  SCRIPTED_STATIC(Room, SendGameShowTime, index, isok, isfinal);
+  SendEcho({}, !isok, true, false);
+  Client::Send<CS_PacketSendShowtimeReq>([&](auto& request) {
+    request.isok = isok;
+    request.isfinal = isfinal;
+    request.order = index;
+  });
+}
+
+void Room::SendGameExpression(int expression) {
+  SCRIPTED_STATIC(Room, SendGameExpression, expression);
+  Client::Send<CS_PacketSendFaceReq>([&](auto& request) { request.faceid = expression; });
+}
+
+void Room::GameEndReq(int score) {
+  SCRIPTED_STATIC(Room, GameEndReq, score);
+  LogInfo(Format("Send GameEndReq, score : {0}", score));
+  Client::Send<CS_PacketGameEndReq>([&](auto& request) { request.score = score; });
+}

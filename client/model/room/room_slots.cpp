@@ -1,0 +1,198 @@
+// Who is where in a room: slots, teams, the master, and being put out.
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+
+using namespace Qm;
+
+namespace {
+
+bool IsSelf(int usersn) { return usersn != 0 && usersn == RoleManager::Instance().UID(); }
+
+// A question that is still open makes room for it.
+void TellInABox(int text) {
+  UIManager::CloseWindow("MessageBoxWindow");
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(text)});
+}
+
+}  // namespace
+
+// Requests
+
+void Room::GetRoomSlotReq(bool isEnterRoom) {
+  SCRIPTED_STATIC(Room, GetRoomSlotReq, isEnterRoom);
+  Client::Send<CS_PacketRoomSlotlistReq>();
+  _isEnterRoom = isEnterRoom;
+}
+
+void Room::LeaveRoomReq(MethodCallback1 taskLeave) {
+  SCRIPTED_STATIC(Room, LeaveRoomReq, taskLeave);
+  LogInfo(Format("Room LeaveRoomReq:{0}", !taskLeave));
+  Client::Send<CS_PacketRoomLeaveReq>();
+  sIsLeave = true;
+  TaskLeaveCallback = taskLeave;
+}
+
+void Room::OperateSlotReq(int slot, int operate) {
+  SCRIPTED_STATIC(Room, OperateSlotReq, slot, operate);
+  Client::Send<CS_PacketOperateSlotReq>([&](auto& request) {
+    request.slot = slot;
+    request.operate = operate;
+  });
+}
+
+void Room::RoomModifyReq(std::string name, std::string passwd) {
+  SCRIPTED_STATIC(Room, RoomModifyReq, name, passwd);
+  Client::Send<CS_PacketRoomModifyReq>([&](auto& request) {
+    request.name = name;
+    request.passwd = passwd;
+  });
+}
+
+void Room::ChangeMasterReq(int slot) {
+  SCRIPTED(Room, ChangeMasterReq, slot);
+  if (slot >= 0) Client::Send<CS_PacketChangeMasterReq>([&](auto& request) { request.slot = slot; });
+}
+
+// Coming and going belong to the scripts.
+
+void Room::GetRoomSlotlistRes(const Bytes& ms) { SCRIPTED(Room, GetRoomSlotlistRes, ms); }
+void Room::EnterRoomNoticeRes(const Bytes& ms) { SCRIPTED(Room, EnterRoomNoticeRes, ms); }
+void Room::LeaveRoomNoticeRes(const Bytes& ms) { SCRIPTED(Room, LeaveRoomNoticeRes, ms); }
+void Room::LeaveRoomRes(const Bytes& ms) { SCRIPTED(Room, LeaveRoomRes, ms); }
+void Room::OnQieHouTaiRes(const Bytes& ms) { SCRIPTED(Room, OnQieHouTaiRes, ms); }
+
+void Room::OnNoticeUserUpdateRes(const Bytes& ms) {
+  SCRIPTED(Room, OnNoticeUserUpdateRes, ms);
+  GetRoomSlotReq(false);
+}
+
+void Room::RoomModifyRes(const Bytes& ms) {
+  SCRIPTED(Room, RoomModifyRes, ms);
+  auto answer = Message::Read<CS_PacketRoomModifyRes>(ms);
+  RoomInfo->roomname = answer->name;
+  RoomInfo->passwdstr = answer->passwd;
+  Refresh();
+}
+
+// Being put out
+
+void Room::OperateSlotRes(const Bytes& ms) {
+  SCRIPTED(Room, OperateSlotRes, ms);
+  auto answer = Message::Read<CS_PacketOperateSlotRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res) || !IsSlot(answer->slot, "OperateSlotRes")) return;
+  const auto operation = static_cast<OPERATION>(answer->operate);
+  const int usersn = SlotID(answer->slot);
+  if (operation == OPERATION::OPERATION_KICK_USER && IsSelf(usersn)) {
+    sLastRoomKind = RoomInfo->roomkind;
+    ReturnToSquare([] { LeaveRoomeSceneFinish(); });  // the end of this room
+    return TellInABox(320);
+  }
+  Players[answer->slot]->slotstate =
+      operation == OPERATION::OPERATION_CLOSE ? SLOT_STATE::STATE_CLOSE : SLOT_STATE::STATE_EMPTY;
+  if (usersn != 0) {  // his avatar goes with him, and the room is not full any more
+    ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_LeaveRoom, {usersn});
+    UpdateRoles();
+  }
+  Refresh();
+  CheckCountdown();
+}
+
+void Room::KickOutRoomRes(const Bytes& ms) {
+  SCRIPTED(Room, KickOutRoomRes, ms);
+  constexpr int kLadderReasons = 4200, kPutOut = 463;
+  auto notice = Message::Read<CS_PacketKickOutRoomRes>(ms);
+  kickOutName = notice->nick;
+  LogInfo("Room KickOutRoomRes:" + kickOutName);
+  if (IsSelf(SlotID(notice->slot))) {
+    isPutOut = true;
+    if ((Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING)) && notice->bySystem)
+      TopUI::Instance().ShowTip(4139);
+    else
+      TellInABox(Is(ROOMKIND::ROOMKIND_LADDER) && notice->flag != 0 ? kLadderReasons + notice->flag
+                                                                    : kPutOut);
+  }
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_KickOut, {notice->bySystem, notice->nick});
+}
+
+// Master and teams
+
+void Room::ChangeMasterRes(const Bytes& ms) {
+  SCRIPTED(Room, ChangeMasterRes, ms);
+  auto answer = Message::Read<CS_PacketChangeMasterRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res)) return CheckCountdown();
+  Slot* master = Occupied(static_cast<std::size_t>(answer->slot));
+  if (!master) {
+    if (IsSlot(answer->slot, "ChangeMasterRes")) LogError("ChangeMasterRes is dropped: its slot is empty");
+    return;
+  }
+  Args names;
+  if (Slot* former = SlotOf(RoomInfo->mastersn)) {
+    former->ismaster = former->ready = false;
+    names.Add(ChatName(former->baseinfo->usersn, former->baseinfo->nick, false));
+  }
+  names.Add(ChatName(master->baseinfo->usersn, master->baseinfo->nick, false));
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_ChangeMaster, names);
+
+  RoomInfo->mastersn = master->baseinfo->usersn;
+  RoomInfo->masternick = master->baseinfo->nick;
+  master->ismaster = true;
+  master->ready = false;
+  if (IsSelf(RoomInfo->mastersn) && !Is(ROOMKIND::ROOMKIND_LADDER)) TopUI::Instance().ShowTip(277);
+  if (Is(ROOMKIND::ROOMKIND_KTV)) {
+    std::ranges::replace(RoomInfo->ktvpos, answer->slot, KTV_POS_EMPTY);
+    Seat(answer->slot, EPOS::E_MASTER);
+  }
+  Refresh();
+  CheckCountdown();
+}
+
+void Room::ChangeTeamRes(const Bytes& ms) {
+  SCRIPTED(Room, ChangeTeamRes, ms);
+  auto answer = Message::Read<CS_PacketChangeTeamRes>(ms);
+  if (!IsSlot(answer->slot, "ChangeTeamRes")) return;
+  if (answer->team < TEAMIDX::TEAM_SINGLE || answer->team >= TEAMIDX::TEAM_MAX)
+    return LogError(Format("ChangeTeamRes is dropped: there is no team {0}", static_cast<int>(answer->team)));
+  Players[answer->slot]->teamidx = answer->team;
+  UpdateRoles();
+  CheckCountdown();
+}
+
+// Between the floor and the audience
+
+bool Room::MoveSlot(int from, int to, const char* message) {
+  if (!IsSlot(from, message) || !IsSlot(to, message)) return false;
+  auto moved = std::exchange(Players[from], std::make_shared<Slot>());
+  Players[to] = moved;
+  return true;
+}
+
+void Room::EnterUserSlotRes(const Bytes& ms) {
+  SCRIPTED(Room, EnterUserSlotRes, ms);
+  auto answer = Message::Read<CS_PacketEnterUserSlotRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  if (!MoveSlot(answer->oldslot, answer->newslot, "EnterUserSlotRes")) return;
+  if (IsSelf(SlotID(answer->newslot))) ResetCamera();
+  UpdateRoles();
+  Refresh();
+}
+
+void Room::EnterAudienceSlotRes(const Bytes& ms) {
+  SCRIPTED(Room, EnterAudienceSlotRes, ms);
+  auto answer = Message::Read<CS_PacketEnterAudienceSlotRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  if (!MoveSlot(answer->oldslot, answer->newslot, "EnterAudienceSlotRes")) return;
+  auto moved = Players[answer->newslot];
+  moved->ready = moved->ismaster = false;
+  UpdateRoles();
+  if (IsSelf(SlotID(answer->newslot))) ResetCamera();
+  Refresh();
+  ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Audience, {moved});
+  CheckCountdown();
+}

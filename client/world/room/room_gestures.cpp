@@ -1,0 +1,76 @@
+// What the avatars of a room do on request: alone, at a spot, and in pairs.
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/role.hpp"
+
+using namespace Qm;
+
+namespace {
+// The player's own gestures have been shown already, and a round shows none.
+bool IsNews(int usersn) { return !Room::IsGaming() && usersn != RoleManager::Instance().UID(); }
+}  // namespace
+
+void Room::SendRoomTakePos(int action) {
+  SCRIPTED_STATIC(Room, SendRoomTakePos, action);
+  Client::Send<CS_PacketRoomSnsActionReq>([&](auto& request) { request.action = action; });
+}
+
+void Room::OnRoomTakePosRes(const Bytes& ms) {
+  SCRIPTED(Room, OnRoomTakePosRes, ms);
+  auto notice = Message::Read<CS_PacketRoomSnsActionRes>(ms);
+  if (!IsNews(notice->usersn)) return;
+  if (Slot* slot = SlotOf(notice->usersn)) slot->action = notice->action;
+  if (Role* role = GetRole(notice->usersn)) role->TakeAction(notice->action);
+}
+
+void Room::SendRoomAction(int action) {
+  SCRIPTED_STATIC(Room, SendRoomAction, action);
+  Client::Send<CS_PacketRoomPushWaterReq>([&](auto& request) { request.op = action; });
+}
+
+void Room::OnRoomAction(const Bytes& ms) {
+  SCRIPTED(Room, OnRoomAction, ms);
+  auto notice = Message::Read<CS_PacketRoomPushWaterRes>(ms);
+  Role* role = IsNews(notice->usersn) ? GetRole(notice->usersn) : nullptr;
+  if (role && !role->Controller()->mMoving) role->TakeActionOnPos(notice->op);
+}
+
+// In pairs. The two clips are made for one place, so the giver steps to where the receiver stands.
+
+void Room::playInteractAnim(int itemCode, int sourcesn, int targetsn) {
+  SCRIPTED(Room, playInteractAnim, itemCode, sourcesn, targetsn);
+}
+
+void Room::SetInteractivePos(Role* sc, Role* tg) {
+  SCRIPTED(Room, SetInteractivePos, sc, tg);
+  if (!sc || !tg) return;
+  for (Role* role : {sc, tg}) {
+    if (!role->frozen())
+      role->Frozen(0);  // a second time would take the first interaction for its own motion
+    rolePos[role->Id()].push_back(role->GetPosition());
+  }
+  roleAngles[sc->Id()].push_back(sc->GetRotation());
+  tg->setRotation(Vector3(0));
+  sc->SetPosition(tg->GetPosition());
+  sc->setRotation(Vector3(0));
+}
+
+// Back to where it stood before the first of its interactions, however many have overlapped.
+void Room::RecoverRolePos(Role* role) {
+  SCRIPTED(Room, RecoverRolePos, role);
+  if (!role || !role->frozen()) return;
+  if (auto angles = roleAngles.extract(role->Id())) role->setRotation(angles.mapped().front());
+  auto places = rolePos.extract(role->Id());
+  if (!places) return;
+  role->SetPosition(places.mapped().front());
+  role->UnFrozen();
+  role->DelAllHangings();
+}
+
+void Room::ClearInteractData() {
+  SCRIPTED(Room, ClearInteractData);
+  rolePos.clear();
+  roleAngles.clear();
+}
