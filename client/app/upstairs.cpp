@@ -3,6 +3,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/world/scene/overlook.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 
@@ -12,6 +13,8 @@ void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
 }
 
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
+bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
+
 void Upstairs::SceneClick(Vector2 screenPoint) { SceneInputReceiver::Tap(screenPoint); }
 
 void Upstairs::SceneDrag(Vector2 delta) {

@@ -1,6 +1,7 @@
 #include "client/config/special_tables.hpp"
 
 #include "client/core/elsewhere.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/protocol/members.hpp"
 
 CLASS(DataRechargeLoader, QmUtils::HashTable);
@@ -18,11 +19,6 @@ bool DataRechargeLoader::OnGetUnit(Value row) {
   bool isOurs = platform == kEverywhere || (platform != kNowhere && edition() == "taiguo");
   return !isOurs || DataHash::OnGetUnit(row);
 }
-
-std::function<bool(int id)> DataStarRewardLoader::isClaimed = [](int id) {
-  auto claimed = Elsewhere::Get<std::vector<int>>("MusicManager.mGotStarRewards", {});
-  return std::find(claimed.begin(), claimed.end(), id) != claimed.end();
-};
 
 void DataStarRewardLoader::Clear() {
   SCRIPTED(DataStarRewardLoader, Clear);
@@ -52,7 +48,7 @@ int DataStarRewardLoader::GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, in
   for (auto& [stars, row] : *found->second) {
     rewardID = row->id;
     needed = stars;
-    if (!isClaimed(row->id) || stars > nowStar) break;
+    if (!Upstairs::HasStarReward(row->id) || stars > nowStar) break;
   }
   return needed;
 }

@@ -23,7 +23,6 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   std::shared_ptr<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // or none
   // The stars that the next reward needs; `rewardID` becomes that reward. 0 for a mode without rewards.
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
-  static std::function<bool(int id)> isClaimed;  // the player has it already
 
   void Clear() override;
 

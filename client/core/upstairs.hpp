@@ -10,6 +10,7 @@ namespace Upstairs {
 // The player
 void SelfRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
+bool HasStarReward(int id);
 
 // Places
 void SceneClick(Vector2 screenPoint);  // past all windows

@@ -2,9 +2,9 @@
 #include "client/core/helper.hpp"
 
 #include "client/config/client_configs.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -30,7 +30,7 @@ void Helper::CreateDanceRoomByType(int mode) {
   request->gamemode = static_cast<Qm::GAMEMODE>(mode);
   request->randstage = request->randmusic = true;
   request->musicdiff = 1;
-  request->musicid = Elsewhere::Get("MusicManager.RandDanceSong", 0, {mode, request->musicdiff});
+  request->musicid = MusicManager::Instance().RandDanceSong(request->gamemode, request->musicdiff);
   Client::Channel().Send(request);
 }
 

@@ -4,6 +4,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rounds.hpp"
@@ -59,9 +60,8 @@ void Room::RandMusicReq(int mode) {
   SCRIPTED_STATIC(Room, RandMusicReq, mode);
   if (!current) return;
   const PacketRoomInfo& room = *current->RoomInfo;
-  if (int song =
-          Elsewhere::Get("MusicManager.RandDanceSong", 0, {mode, room.diff}))  // else the old one stays
-    ChangeMusicReq(song, room.diff, room.speed, true);
+  int song = MusicManager::Instance().RandDanceSong(static_cast<Qm::GAMEMODE>(mode), room.diff);
+  if (song) ChangeMusicReq(song, room.diff, room.speed, true);  // else the old one stays
 }
 
 void Room::RandStageReq() {

@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couple_house.hpp"
@@ -109,7 +110,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   Elsewhere::Set("AudioTool.Log", OnStringChange(this, &GameNetHandler::AudioToolLog));
   Elsewhere::Call("AudioTool.Init");
   Elsewhere::Call("RedDotManager.GetAllRedPoint");
-  Elsewhere::Call("MusicManager.GetStarInfoReq");
+  MusicManager::Instance().GetStarInfoReq();
   Elsewhere::Call("LoversTreeMgr.Init");
   OnGetAmIZhuboReq();
   GetWeddingRooms();

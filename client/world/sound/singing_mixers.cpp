@@ -2,24 +2,18 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
-#include "client/resources/resource_loader.hpp"
+#include "client/model/songs/music_manager.hpp"
 
 CLASS(SingBgSetMixer, LuaBehaviour);
 CLASS(SingVoiceSetMixer, LuaBehaviour);
 
-std::shared_ptr<AudioMixer> GameMixer() {
-  static std::shared_ptr<AudioMixer> mixer;
-  if (!mixer) mixer = Common::ResourceLoader::Load<AudioMixer>("AudioMixer.mixer");
-  return mixer;
-}
-
 static std::shared_ptr<const MixerGroup> Group(const char* name) {
-  auto mixer = GameMixer();
+  auto mixer = MusicManager::Mixer();
   return mixer ? mixer->FindGroup(name) : nullptr;
 }
 
 static void Set(const char* parameter, float value) {
-  if (auto mixer = GameMixer()) mixer->SetFloat(parameter, value);
+  if (auto mixer = MusicManager::Mixer()) mixer->SetFloat(parameter, value);
 }
 
 void SingBgSetMixer::Wake() {

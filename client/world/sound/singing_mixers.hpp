@@ -3,9 +3,6 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/sound/audio_source.hpp"
 
-// The ways that the game's sounds take on their way out, and their effects.
-std::shared_ptr<AudioMixer> GameMixer();
-
 // Beside a song's source: the song surrounds the player, or it does not.
 class SingBgSetMixer : public LuaBehaviour {
  public:

@@ -4,6 +4,7 @@
 #include "client/core/debugger.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/world/sound/audio_centers.hpp"
@@ -33,7 +34,7 @@ void SoundController::Wake() {
   Instance = this;
   Node* managers = node->tag == "Managers" ? node : World::FindByTag("Managers");
   mBgAudio = (managers ? managers : node)->GetOrAdd<AudioSource>();
-  if (auto mixer = GameMixer()) mBgAudio->group = mixer->FindGroup("music");
+  if (auto mixer = MusicManager::Mixer()) mBgAudio->group = mixer->FindGroup("music");
 
   for (auto [name, source] : {std::pair("MusicOrigin", &mMOAudio), std::pair("MusicAccompany", &mMAAudio)}) {
     auto* place = new Node(name);

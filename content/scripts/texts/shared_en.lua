@@ -13,6 +13,13 @@ Texts.Add('en', {
   [2210] = 'The reward is yours.',
 
   -- Rooms and rounds
+  [124] = 'Easy',
+  [125] = 'Normal',
+  [126] = 'Hard',
+  [381] = 'Classic',
+  [382] = 'Falling notes',
+  [383] = 'Drum',
+  [384] = 'Bubbles',
   [310] = 'Any song',
   [311] = 'Any stage',
   [312] = 'Any mode',

@@ -6,6 +6,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/device/device.hpp"
 
@@ -136,11 +137,8 @@ TEST_F(Tables, StarRewardsAndRecharge) {
     });
   };
   ASSERT_TRUE(rewards.LoadList({reward(13, 9), reward(11, 3), reward(12, 6)}));
-  std::set<int> claimed;
-  auto isClaimed =
-      std::exchange(DataStarRewardLoader::isClaimed, [&](int id) { return claimed.contains(id); });
   struct Case {
-    std::set<int> claimed;
+    std::vector<int> claimed;
     int stars, next, id;
   };
   for (auto& [had, stars, next, id] : std::initializer_list<Case>{{{}, 5, 3, 11},
@@ -148,7 +146,7 @@ TEST_F(Tables, StarRewardsAndRecharge) {
                                                                   {{11, 12}, 7, 9, 13},
                                                                   {{11, 12, 13}, 10, 9, 13},
                                                                   {{11}, 2, 3, 11}}) {
-    claimed = had;
+    MusicManager::Instance().mGotStarRewards = had;
     int rewardID = 0;
     EXPECT_EQ(rewards.GetNextNeedStar(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, stars, rewardID), next);
     EXPECT_EQ(rewardID, id);
@@ -156,7 +154,6 @@ TEST_F(Tables, StarRewardsAndRecharge) {
   int untouched = 7;
   EXPECT_EQ(rewards.GetNextNeedStar(Qm::GAMEMODE::SINGLE_GAMEMODE_VOS, 5, untouched), 0);
   EXPECT_EQ(untouched, 7);
-  DataStarRewardLoader::isClaimed = isClaimed;
 
   std::string store;
   auto edition = std::exchange(DataRechargeLoader::edition, [&] { return store; });

@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/songs/music_manager.hpp"
 #include "client/world/sound/singing_mixers.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/device/settings.hpp"
@@ -116,6 +117,6 @@ TEST_F(GameSound, VolumesAreKeptAndSongsSurroundThePlayer) {
   voice->node->Add<SingVoiceSetMixer>();
   ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_Sing, MsgAction::MA_SetVoiceReverbNum, Args{0.5f});
   ClientMsgDispatcher::Instance().Dispatch(MsgHandle::MH_Sing, MsgAction::MA_SetVoiceChangePitch, Args{2});
-  EXPECT_FLOAT_EQ(GameMixer()->GetFloat("voice_reverbNum_2"), -20);
-  EXPECT_GT(GameMixer()->GetFloat("pitch_pitch"), 1.1f);
+  EXPECT_FLOAT_EQ(MusicManager::Mixer()->GetFloat("voice_reverbNum_2"), -20);
+  EXPECT_GT(MusicManager::Mixer()->GetFloat("pitch_pitch"), 1.1f);
 }

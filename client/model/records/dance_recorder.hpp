@@ -1,0 +1,29 @@
+#pragma once
+#include "client/model/records/game_recorder.hpp"
+#include "client/model/records/timed.hpp"
+
+// The recorder of a dance match: what was judged, scored, done, pressed and touched, by music time. A match
+// adds; its playback asks once a frame and gets at most one group, which is then gone.
+class DanceRecorder : public GameRecorder {
+ public:
+  void AddSelfDanceRate(float time, int rate);
+  void AddPlayerScore(float time, std::shared_ptr<Qm::DanceIntIntRecord> score);
+  void AddPlayerAction(float time, std::shared_ptr<Qm::DanceIntIntIntRecord> action);
+  void AddSelfHitKey(float time, int key);
+  void AddSelfHitTouch(float time, std::shared_ptr<Qm::DanceTouchRecord> record);
+
+  std::shared_ptr<Qm::DanceIntRecords> GetSelfDanceRate(float time);
+  std::shared_ptr<Qm::DanceIntIntRecords> GetPlayerScore(float time);
+  std::shared_ptr<Qm::DanceIntIntIntRecords> GetPlayerActions(float time);
+  std::shared_ptr<Qm::DanceIntRecords> GetSelfHitKeys(float time);
+  std::shared_ptr<Qm::DanceTouchRecords> GetSelfHitTouch(float time);
+
+  void ClearSelfHitTouch();
+  void SetDanceSongData(std::shared_ptr<Qm::DanceSongInfo> sounddance);
+  std::shared_ptr<Qm::DanceSongInfo> GetDanceSongData();
+
+  void OnSave(ByteWriter& stream) override;
+  void OnLoad(ByteReader& stream) override;
+
+  std::shared_ptr<Qm::DanceGameBaseRecord> baseInfo = std::make_shared<Qm::DanceGameBaseRecord>();
+};

@@ -1,0 +1,74 @@
+#include "client/model/records/game_record_manager.hpp"
+
+#include "client/model/room/room.hpp"
+#include "engine/data/mapped_file.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+
+CLASS(GameRecordManager, LuaObjectBase);
+FIELDS(GameRecordManager, savePath, mCurRecorder, mIsReplay, mCurRecordFile);
+METHODS(GameRecordManager, CurRecorder, Dance, IsReplay, CurFile, GetRoom, SetRoom);
+
+GameRecordManager::GameRecordManager()
+    : savePath(Device::persistentPath + "/museum/"),
+      reset(MH_RESET, MA_RESET, {this, &GameRecordManager::OnAppReset}) {
+  Files::MakeFolder(savePath);
+}
+
+std::map<int, GameRecordManager::MakeRecorder>& GameRecordManager::Modes() {
+  static std::map<int, MakeRecorder> modes;
+  return modes;
+}
+
+void GameRecordManager::SetRecorder(std::shared_ptr<GameRecorder> recorder) {
+  SCRIPTED(GameRecordManager, SetRecorder, recorder);
+  mCurRecorder = recorder;
+  mIsReplay = false;
+  if (recorder || !Room::Replay) return;
+  Room::Replay->ClearRoles();
+  Room::Replay = nullptr;
+  mCurRecordFile.clear();
+}
+
+std::shared_ptr<DanceRecorder> GameRecordManager::Dance() const {
+  return std::dynamic_pointer_cast<DanceRecorder>(mCurRecorder);
+}
+
+std::shared_ptr<Room> GameRecordManager::GetRoom() const { return Room::Replay; }
+void GameRecordManager::SetRoom(std::shared_ptr<Room> room) { Room::Replay = std::move(room); }
+
+std::shared_ptr<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(std::string fileName) {
+  SCRIPTED(GameRecordManager, GetRoomInfo, fileName);
+  try {
+    auto file = MappedFile::Open(fileName);
+    if (!file) throw DamagedRecording("there is no such file");
+    ByteReader stream(file->Bytes());
+    stream.Get<std::int32_t>();  // the format's version
+    stream.GetText();            // the game's
+    return GetRoomInfo(stream);
+  } catch (const std::exception& error) {
+    throw DamagedRecording(Format("The recording {0} cannot be read: {1}", fileName, error.what()));
+  }
+}
+
+std::shared_ptr<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(ByteReader& stream) {
+  return GameRecorder::ReadBlock<Qm::RoomInfoRecord>(stream);
+}
+
+std::vector<std::string> GameRecordManager::ListRecordings() {
+  SCRIPTED(GameRecordManager, ListRecordings);
+  auto paths = Files::List(savePath, ".replay");
+  std::ranges::sort(paths, std::greater());  // names begin with the date
+  for (auto& path : paths) path = savePath + path;
+  return paths;
+}
+
+void GameRecordManager::PlayRecorderEnd() {
+  SCRIPTED(GameRecordManager, PlayRecorderEnd);
+  if (auto room = Room::CurrentRoom()) room->CreateRoles();
+}
+
+void GameRecordManager::OnAppReset(Args pars) {
+  SCRIPTED(GameRecordManager, OnAppReset, pars);
+  SetRecorder(nullptr);
+}

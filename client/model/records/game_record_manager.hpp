@@ -1,0 +1,50 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/records/dance_recorder.hpp"
+
+class Room;
+
+// Holds the recorder of the current match or playback, and knows where recordings are kept.
+class GameRecordManager : public Singleton<GameRecordManager> {
+ public:
+  GameRecordManager();
+
+  // A live match installs a fresh one. None ends a playback and releases its room.
+  void SetRecorder(std::shared_ptr<GameRecorder> recorder);
+  const std::shared_ptr<GameRecorder>& CurRecorder() const { return mCurRecorder; }
+  std::shared_ptr<DanceRecorder> Dance() const;  // the same, when it is one of a dance
+  bool IsReplay() const { return mIsReplay; }
+  const std::string& CurFile() const { return mCurRecordFile; }
+  std::shared_ptr<Room> GetRoom() const;  // the playback's own: Room::Replay
+  void SetRoom(std::shared_ptr<Room> room);
+
+  // Of a file, without the rest of it. They throw DamagedRecording.
+  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(std::string fileName);
+  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
+  std::vector<std::string> ListRecordings();  // paths in the museum, the newest first
+
+  // These need the scenes; their bodies stand in client/game/records/playback.cpp. A recording that cannot be
+  // played leaves no playback behind.
+  void ReplayGame(std::string fileName);  // throws DamagedRecording
+  void EnterRoomSceneFinish();
+
+  void PlayRecorderEnd();
+  void OnAppReset(Args pars);
+
+  using MakeRecorder = std::shared_ptr<GameRecorder> (*)();
+  static std::map<int, MakeRecorder>& Modes();  // by input mode; see RECORDER_OF_MODE
+
+  std::string savePath;  // the museum; ends with "/"
+  std::shared_ptr<GameRecorder> mCurRecorder;
+  bool mIsReplay = false;
+  std::string mCurRecordFile;
+
+ private:
+  Listening reset;
+};
+
+// Stands behind a recorder's CLASS line: recordings of that input mode are played back with it.
+#define RECORDER_OF_MODE(mode, Recorder)                                                                     \
+  static const auto recorder_of_##Recorder = GameRecordManager::Modes().emplace(static_cast<int>(mode), [] { \
+    return std::static_pointer_cast<GameRecorder>(std::make_shared<Recorder>());                             \
+  })

@@ -1,0 +1,31 @@
+#pragma once
+// The lists of a recording: groups of what happened at exactly one music time, in the order of their adding.
+// They grow during a match and are used up by its playback.
+#include <memory>
+#include <vector>
+
+namespace Timed {
+
+template <class Group>
+using List = std::vector<std::shared_ptr<Group>>;
+
+// The group to add to.
+template <class Group>
+Group& At(List<Group>& list, float time) {
+  if (list.empty() || list.back()->time != time) list.emplace_back(std::make_shared<Group>())->time = time;
+  return *list.back();
+}
+
+enum Due { kAtItsTime, kAfterItsTime };
+
+// Takes the oldest group out if it is due, else gives none.
+template <class Group>
+std::shared_ptr<Group> TakeDue(List<Group>& list, float time, Due due = kAtItsTime) {
+  if (list.empty() || !(due == kAtItsTime ? time >= list.front()->time : time > list.front()->time))
+    return nullptr;
+  auto group = std::move(list.front());
+  list.erase(list.begin());
+  return group;
+}
+
+}  // namespace Timed

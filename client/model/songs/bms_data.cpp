@@ -1,0 +1,191 @@
+#include "client/model/songs/bms_data.hpp"
+
+#include "client/core/debugger.hpp"
+
+RECORD(BmsData);
+FIELDS(BmsData, mBpm, mBeatsCount, mNotes, mBpms, mBeatDuration, mShotDuration);
+METHODS(BmsData, Notes, Bpms, Bpm, BeatDuration, ShotDuration, BeatsCount);
+FIELDS(BmsNote, level, num, end, line, duration, time, fend, fduration);
+FIELDS(BpmItem, line, bpm);
+
+namespace {
+
+using namespace ChartText;
+
+constexpr int kDanceLanes = 8, kPitchLanes = 4;
+constexpr int kTempoChannel = 3, kTempoTableChannel = 8;
+constexpr int kShortNotes = 1, kLongNotes = 5;  // tens of the channel
+constexpr std::string_view kTempoHeader = "#BPM";
+
+struct DataLine {
+  int measure, channel;
+  std::string_view cells;
+
+  int Tens() const { return channel / 10; }
+  int Digit() const { return channel % 10; }
+  int Count() const { return static_cast<int>(cells.size() / 2); }
+  template <class F>
+  void EachFilled(F take) const {
+    for (int i = 0; i < Count(); ++i)
+      if (int value = Number<std::uint8_t>(cells.substr(2 * static_cast<std::size_t>(i), 2), "a cell", 16))
+        take(i, value);
+  }
+  // Cells divide the measure in whole lines; where they are finer than lines, each takes the one it lies on.
+  int LineOf(int cell) const {
+    int within = Count() <= kLinesPerMeasure
+                     ? cell * (kLinesPerMeasure / Count())
+                     : static_cast<int>(std::int64_t{cell} * kLinesPerMeasure / Count());
+    return measure * kLinesPerMeasure + within;
+  }
+};
+
+std::optional<DataLine> ReadDataLine(std::string_view line) {
+  if (!line.starts_with('#')) return {};
+  auto parts = Split(line.substr(1), ':');
+  auto head = parts.size() > 1 ? Trim(parts[0]) : "";
+  if (head.empty() || head.find_first_not_of("0123456789") != head.npos) return {};
+  auto address = ToNumber<int>(head);
+  if (!address || *address / 100 >= kMostMeasures) throw DamagedChart("the measure is too far");
+  return DataLine{*address / 100, *address % 100, Trim(parts[1])};
+}
+
+float TempoOf(std::string_view header) {
+  auto words = Words(header);
+  return Tempo(Number<double>(words.size() > 1 ? words[1] : "", "the tempo"));
+}
+
+// The number at the end of the channel's name; a digit without a name is its own.
+template <class Channel>
+int NumberOf(Channel channel) {
+  return NameOf(channel).back() - '0';
+}
+
+template <class Channel>
+int LaneOf(const DataLine& data, int lanes) {
+  int lane = BmsData::GetChannel(static_cast<Channel>(data.Digit())) - 1;
+  if (lane < 0 || lane >= lanes) throw DamagedChart(Format("channel {0} has no lane", data.channel));
+  return lane;
+}
+
+// A long note is two markers in a row on one lane.
+template <class Markers, class F>
+void EachPair(const Markers& lanes, F take) {
+  for (std::size_t lane = 0; lane < lanes.size(); ++lane) {
+    auto& markers = lanes[lane];
+    if (markers.size() % 2)
+      throw DamagedChart(Format("A long note on lane {0} of the chart never ends", lane));
+    for (std::size_t i = 0; i < markers.size(); i += 2)
+      take(static_cast<int>(lane), markers[i], markers[i + 1]);
+  }
+}
+
+void RequireForwards(bool holds) {
+  if (!holds) throw DamagedChart("A long note of the chart ends before it begins");
+}
+
+struct TimeNum {
+  int line, num;
+};
+
+}  // namespace
+
+int BmsData::GetChannel(DanceBmsChannel channel) {
+  SCRIPTED_STATIC(BmsData, GetChannel, channel);
+  return NumberOf(channel);
+}
+
+int BmsData::GetChannel(SingBmsChannel channel) {
+  SCRIPTED_STATIC(BmsData, GetChannel, channel);
+  return NumberOf(channel);
+}
+
+std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
+  SCRIPTED_STATIC(BmsData, DanceParse, text);
+  auto chart = std::make_shared<BmsData>();
+  std::map<int, float> tempos;
+  std::array<std::vector<TimeNum>, kDanceLanes> markers;
+  auto tempoOfCell = [&](const DataLine& data, int value) {
+    if (data.channel == kTempoChannel) return static_cast<float>(value);
+    if (!tempos.contains(value)) throw DamagedChart(Format("the table has no tempo {0}", value));
+    return tempos[value];
+  };
+  EachLine(text, [&](std::string_view line) {
+    if (line.starts_with("#BPM "))
+      chart->mBpm = static_cast<int>(TempoOf(line));
+    else if (line.starts_with(kTempoHeader))
+      tempos[Number<int>(line.substr(kTempoHeader.size(), 2), "the tempo's id")] = TempoOf(line);
+    auto data = ReadDataLine(line);
+    if (!data) return;
+    chart->mBeatsCount = data->measure;
+    if (data->channel == kTempoChannel || data->channel == kTempoTableChannel) {
+      data->EachFilled([&](int cell, int value) {
+        chart->mBpms.push_back({data->LineOf(cell), tempoOfCell(*data, value)});
+      });
+    } else if (data->Tens() == kShortNotes || data->Tens() == kLongNotes) {
+      int lane = LaneOf<DanceBmsChannel>(*data, kDanceLanes);
+      data->EachFilled([&](int cell, int value) {
+        int at = data->LineOf(cell);
+        if (data->Tens() == kShortNotes)
+          chart->mNotes.push_back({.level = lane, .num = value, .end = at + 1, .line = at, .duration = 1});
+        else
+          markers[static_cast<std::size_t>(lane)].push_back({at, value});
+      });
+    }
+  });
+  EachPair(markers, [&](int lane, TimeNum start, TimeNum last) {
+    RequireForwards(last.line >= start.line);
+    int end = last.line + 1;
+    chart->mNotes.push_back(
+        {.level = lane, .num = last.num, .end = end, .line = start.line, .duration = end - start.line});
+  });
+  Debugger::Log("Notes in BMS : {0}", chart->mNotes.size());
+  return chart;
+}
+
+std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
+  SCRIPTED_STATIC(BmsData, Parse, text);
+  constexpr int kFirstChannel = 11;
+  auto chart = std::make_shared<BmsData>();
+  float &measure = chart->mBeatDuration, &sixteenth = chart->mShotDuration;
+  std::array<std::vector<float>, kPitchLanes> markers;
+  auto add = [&](int lane, int num, float time, float length) {
+    chart->mNotes.push_back(
+        {.level = lane, .num = num, .time = time, .fend = time + length, .fduration = length});
+  };
+  EachLine(text, [&](std::string_view line) {
+    if (line.starts_with(kTempoHeader)) {
+      float bpm = TempoOf(line);
+      chart->mBpm = static_cast<int>(bpm);
+      measure = 240 / bpm;
+      sixteenth = measure / 16;
+    }
+    auto data = ReadDataLine(line);
+    if (!data || data->channel < kFirstChannel) return;
+    chart->mBeatsCount = data->measure;
+    int lane = LaneOf<SingBmsChannel>(*data, kPitchLanes);
+    data->EachFilled([&](int cell, int value) {
+      float time = sixteenth / 2 + measure * static_cast<float>(data->measure) +
+                   measure / static_cast<float>(data->Count()) * static_cast<float>(cell);
+      if (data->Tens() == kShortNotes)
+        add(lane, value, time, sixteenth);
+      else
+        markers[static_cast<std::size_t>(lane)].push_back(time);
+    });
+  });
+  EachPair(markers, [&](int lane, float start, float last) {
+    RequireForwards(last >= start);
+    add(lane, 1, start, last - start + measure / kLinesPerMeasure);
+  });
+  std::ranges::sort(chart->mNotes, {}, &BmsNote::time);
+  if (auto twin = std::ranges::adjacent_find(chart->mNotes, {}, &BmsNote::time); twin != chart->mNotes.end())
+    throw DamagedChart(Format("Two notes of the chart begin at {0} s", twin->time));
+  Debugger::Log("Notes in BMS : {0}", chart->mNotes.size());
+  return chart;
+}
+
+std::vector<BmsNote> BmsData::GetNotes(int startIndex, int length) {
+  SCRIPTED(BmsData, GetNotes, startIndex, length);
+  if (startIndex < 0 || length < 0 || length > std::ssize(mNotes) - startIndex)
+    throw std::out_of_range("the chart has no such notes");
+  return {mNotes.begin() + startIndex, mNotes.begin() + startIndex + length};
+}

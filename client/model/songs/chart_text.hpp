@@ -1,0 +1,50 @@
+#pragma once
+// What the readers of charts share. Charts are outside input: they come from other people's editors and
+// inside downloaded recordings.
+#include <cmath>
+#include <stdexcept>
+
+#include "engine/base/text.hpp"
+
+// Thrown for a chart that is missing or cannot be played. Its text is one line that says why.
+struct DamagedChart : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+namespace ChartText {
+
+inline constexpr int kLinesPerMeasure = 32;
+inline constexpr int kMostMeasures = 1000;
+
+// Hands each line to `read`, trimmed. What `read` refuses is told with the line's number.
+template <class F>
+void EachLine(std::string_view text, F read) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  int number = 0;
+  for (auto line : Split(text, '\n')) {
+    ++number;
+    try {
+      read(Trim(line));
+    } catch (const DamagedChart& fault) {
+      throw DamagedChart(Format("Line {0} of the chart: {1}", number, fault.what()));
+    }
+  }
+}
+
+template <class T>
+T Number(std::string_view text, const char* what, int base = 10) {
+  auto number = ToNumber<T>(text, base);
+  if (!number || !std::isfinite(static_cast<float>(*number)))
+    throw DamagedChart(Format("{0} is no number", what));
+  return *number;
+}
+
+// Below one beat a minute the judge line would stand still.
+inline float Tempo(double bpm) {
+  constexpr double kFastest = 100000;
+  if (!(bpm >= 1 && bpm <= kFastest)) throw DamagedChart(Format("nobody dances to a tempo of {0}", bpm));
+  return static_cast<float>(bpm);
+}
+
+}  // namespace ChartText

@@ -1,0 +1,45 @@
+#pragma once
+#include "client/config/rows/songs.hpp"
+#include "client/model/songs/chart_text.hpp"
+#include "client/model/songs/song_data.hpp"
+
+class BmsData;
+class OsuData;
+struct NotesInfo;
+
+// A song to dance to: its timing, its modes and levels, and the way from its chart files to notes. Modes are
+// the input modes 1 to 4, difficulties go from 1 to 3.
+class DanceSongData : public SongData {
+ public:
+  static constexpr int kLesson = 30000;                 // the song of every mode's tutorial
+  static constexpr int kHot = 1, kOnlyForTheGuide = 3;  // types; any other but 0 is "new"
+
+  DanceSongData() = default;
+  explicit DanceSongData(const Qm::DanceSongInfo& song);
+  static std::shared_ptr<DanceSongData> Create(std::shared_ptr<Qm::DanceSongInfo> song);
+
+  float Dpn() const { return m_Dpn; }             // seconds of a measure
+  float StickTime() const { return m_Minitime; }  // of a line
+  float BeatTime() const { return m_BeatTime; }
+  int WaitBeat() const { return m_WaitBeat; }  // the lead-in
+  float WaitTime() const { return m_WaitTime; }
+  int ModelTag() const { return m_ModelTag; }
+  void SetBpm(int bpm);
+
+  bool IsInModel(Qm::GAMEMODE mode);
+  int GetSongLevel(Qm::GAMEMODE mode, int diff);
+  int GetNotesNum(int diff);
+
+  // These throw DamagedChart. The classic mode has step files of its own: for it they give nothing.
+  std::string GetNotesText(Qm::GAMEMODE mode, int diff);
+  std::shared_ptr<BmsData> GetBmsData(Qm::GAMEMODE mode, std::string notetext);
+  std::shared_ptr<OsuData> GetOsuData(Qm::GAMEMODE mode, std::string notetext);
+  std::shared_ptr<NotesInfo> GetNotesInfo(Qm::GAMEMODE mode, std::string notetext);
+  std::shared_ptr<NotesInfo> CreateNotesInfos(std::shared_ptr<BmsData> bmsData);
+  std::shared_ptr<NotesInfo> CreateNotesInfos(std::shared_ptr<OsuData> osuData);
+
+  std::vector<int> m_NotesNum{0, 0, 0};
+  float m_Dpn = 0, m_Minitime = 0, m_BeatTime = 0, m_WaitTime = 0;
+  int m_ModelTag = 0, m_WaitBeat = 0;
+  std::map<Qm::GAMEMODE, std::vector<int>> m_Levels;
+};

@@ -1,0 +1,258 @@
+#include "client/model/songs/music_manager.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/songs/song_lists.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/base/random.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/sound/audio_mixer.hpp"
+
+CLASS(MusicManager, LuaObjectBase);
+FIELDS(MusicManager, FOLDER, SUFFIX, mSingSongs, mDanceSongs, mDanceSongsOffline, mHasSingSongs, mSongStars,
+       mGotStarRewards, CurrentDanceSong);
+METHODS(MusicManager, AllDanceSongs, AllDanceSongsOffline, AllSingSongs, HasStarReward);
+
+namespace {
+
+template <class Songs>
+typename Songs::value_type Find(const Songs& songs, std::uint32_t id) {
+  auto found = std::ranges::find(songs, id, &SongData::mID);
+  return found == songs.end() ? nullptr : *found;
+}
+
+template <class Song>
+void Put(std::vector<Song>& songs, const Song& song) {
+  if (!song) throw std::invalid_argument("no song");
+  auto found = std::ranges::find(songs, song->mID, &SongData::mID);
+  if (found == songs.end())
+    songs.push_back(song);
+  else
+    *found = song;
+}
+
+template <class Songs, class F>
+Songs Where(Songs songs, F holds) {
+  std::erase_if(songs, [&](auto& song) { return !holds(*song); });
+  return songs;
+}
+
+template <class Songs>
+Songs Matching(const Songs& songs, const std::string& text) {
+  auto has = [wanted = Lower(text)](const std::string& words) {
+    return Lower(words).find(wanted) != words.npos;
+  };
+  return Where(songs,
+               [&](SongData& song) { return song.IsOpen() && (has(song.Name()) || has(song.Artist())); });
+}
+
+template <class Table>
+int IdOfName(Table& table, const std::string& name) {
+  for (auto [id, row] : table.GetUnits())
+    if (row->name == name) return row->id;
+  return 0;
+}
+
+std::vector<std::string> Suffixes() {
+  return {MusicManager::SUFFIX, "-inst" + MusicManager::SUFFIX, ".bms", ".lrc"};
+}
+
+std::string HasSingPath() { return Device::persistentPath + "/serverfiles/has_sing_list.bytes"; }
+
+}  // namespace
+
+void MusicManager::InitDatas() {
+  SCRIPTED(MusicManager, InitDatas);
+  auto& tables = DataManager::Instance();
+  mSingSongs.clear();
+  mDanceSongs.clear();
+  for (auto [id, row] : tables._singSongDatas->GetUnits()) AddSongData(SingSongData::Create(row));
+  for (auto [id, row] : tables._danceSongDatas->GetUnits()) AddDanceSongData(DanceSongData::Create(row));
+  LoadHasSingSongs();
+}
+
+std::shared_ptr<SongData> MusicManager::GetSongData(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetSongData, id);
+  if (auto song = GetSingSongData(id)) return song;
+  return GetDanceSongData(id);
+}
+
+int MusicManager::GetMusicIdByTypeAndSongName(Qm::MEDIA_TYPE type, std::string songName) {
+  SCRIPTED(MusicManager, GetMusicIdByTypeAndSongName, type, songName);
+  auto& tables = DataManager::Instance();
+  if (type == Qm::MEDIA_TYPE::MEDIA_DANCE) return IdOfName(*tables._danceSongDatas, songName);
+  return type == Qm::MEDIA_TYPE::MEDIA_KTV ? IdOfName(*tables._singSongDatas, songName) : 0;
+}
+
+std::shared_ptr<AudioMixer> MusicManager::Mixer() {
+  SCRIPTED_STATIC(MusicManager, Mixer);
+  static std::shared_ptr<AudioMixer> m_AudioMixer;
+  if (!m_AudioMixer) m_AudioMixer = Common::ResourceLoader::Load<AudioMixer>("AudioMixer.mixer");
+  return m_AudioMixer;
+}
+
+// Dancing
+
+void MusicManager::AddDanceSongData(std::shared_ptr<DanceSongData> data) {
+  SCRIPTED(MusicManager, AddDanceSongData, data);
+  Put(mDanceSongs, data);
+}
+
+void MusicManager::AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data) {
+  SCRIPTED(MusicManager, AddDanceSongDataOffline, data);
+  Put(mDanceSongsOffline, data);
+}
+
+std::shared_ptr<DanceSongData> MusicManager::GetDanceSongData(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetDanceSongData, id);
+  return Find(mDanceSongs, id);
+}
+
+std::shared_ptr<DanceSongData> MusicManager::GetDanceSongDataOffline(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetDanceSongDataOffline, id);
+  return Find(mDanceSongsOffline, id);
+}
+
+std::shared_ptr<Qm::DanceSongInfo> MusicManager::GetDanceSongInfo(int id) {
+  SCRIPTED(MusicManager, GetDanceSongInfo, id);
+  for (auto [key, row] : DataManager::Instance()._danceSongDatas->GetUnits())
+    if (row->id == id) return row;
+  return nullptr;
+}
+
+MusicManager::DanceSongs MusicManager::SearchDanceSongs(std::string text) {
+  SCRIPTED(MusicManager, SearchDanceSongs, text);
+  return Matching(mDanceSongs, text);
+}
+
+int MusicManager::RandDanceSong(Qm::GAMEMODE mode, int diff) {
+  SCRIPTED(MusicManager, RandDanceSong, mode, diff);
+  bool isNewcomer = RoleManager::Instance().InNewerChannel();
+  auto songs = Where(mDanceSongs, [&](DanceSongData& song) {
+    return song.ID() != DanceSongData::kLesson && song.ID() != 0 && song.IsInModel(mode) &&
+           !(isNewcomer && song.GetSongLevel(mode, diff) > kHardestForNewcomers);
+  });
+  if (songs.empty()) {
+    Debugger::LogError("Rand song fail!");
+    return 0;
+  }
+  return static_cast<int>(songs[static_cast<std::size_t>(Random(0, static_cast<int>(songs.size())))]->ID());
+}
+
+// Singing
+
+void MusicManager::AddSongData(std::shared_ptr<SingSongData> data) {
+  SCRIPTED(MusicManager, AddSongData, data);
+  Put(mSingSongs, data);
+  data->SetLocalStatus(CheckLocal(data->ID()));
+}
+
+std::shared_ptr<SingSongData> MusicManager::GetSingSongData(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetSingSongData, id);
+  return Find(mSingSongs, id);
+}
+
+MusicManager::SingSongs MusicManager::GetLocalSingSongs() {
+  SCRIPTED(MusicManager, GetLocalSingSongs);
+  return Where(mSingSongs, [](SingSongData& song) { return song.Local(); });
+}
+
+MusicManager::SingSongs MusicManager::SearchSingSongs(int type) {
+  SCRIPTED(MusicManager, SearchSingSongs, type);
+  return Where(mSingSongs, [&](SingSongData& song) { return song.IsOpen() && song.Type() == type; });
+}
+
+MusicManager::SingSongs MusicManager::SearchSingSongs(std::string text) {
+  SCRIPTED(MusicManager, SearchSingSongs, text);
+  return Matching(mSingSongs, text);
+}
+
+MusicManager::SingSongs MusicManager::SearchSingSongs(Gender gender) {
+  SCRIPTED(MusicManager, SearchSingSongs, gender);
+  return Where(mSingSongs, [&](SingSongData& song) { return song.IsOpen() && song.Gender() == gender; });
+}
+
+void MusicManager::LoadHasSingSongs() {
+  constexpr std::size_t kChecksum = 4;
+  mHasSingSongs.clear();
+  auto file = Files::Read(HasSingPath());
+  if (!file || file->size() < kChecksum) return;
+  try {
+    mHasSingSongs = ReadNumbers(std::string_view(*file).substr(kChecksum));
+  } catch (const DamagedMessage& fault) {  // a lost history must not keep the player from the songs
+    Debugger::LogWarning("The list of sung songs is damaged: {0}", fault.what());
+  }
+}
+
+MusicManager::SingSongs MusicManager::GetHasSingSongs() {
+  SCRIPTED(MusicManager, GetHasSingSongs);
+  SingSongs songs;
+  for (int id : mHasSingSongs)
+    if (auto song = GetSingSongData(static_cast<std::uint32_t>(id))) songs.push_back(song);
+  return songs;
+}
+
+void MusicManager::AddHasSingSongs(int id) {
+  SCRIPTED(MusicManager, AddHasSingSongs, id);
+  if (std::ranges::count(mHasSingSongs, id)) return;
+  mHasSingSongs.push_back(id);
+  auto list = std::make_shared<Qm::SungSongs>();
+  list->ids = mHasSingSongs;
+  Common::ResourceManager::SaveProtoBin(HasSingPath(), list, false);
+}
+
+float MusicManager::GetCoefficient(BpmLevel level) {
+  SCRIPTED_STATIC(MusicManager, GetCoefficient, level);
+  auto steps = reflect::ValueOf<BpmCoefficient>(NameOf(level)).value();
+  return 1 + 0.1f * static_cast<float>(steps);
+}
+
+// The files of a song to sing
+
+void MusicManager::UpdateSongData(std::uint32_t id, bool local) {
+  SCRIPTED(MusicManager, UpdateSongData, id, local);
+  if (auto song = GetSingSongData(id)) song->SetLocalStatus(local);
+}
+
+bool MusicManager::CheckLocal(std::uint32_t id) {
+  SCRIPTED(MusicManager, CheckLocal, id);
+  return Helper::CheckLocalFileExists(Format("{0}{1}.assetbundle", FOLDER, id));
+}
+
+std::vector<std::string> MusicManager::GetFilePaths(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetFilePaths, id);
+  auto paths = Suffixes();
+  for (auto& path : paths) path = Format("{0}{1}{2}", FOLDER, id, path);
+  return paths;
+}
+
+std::vector<std::string> MusicManager::GetDataPaths(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetDataPaths, id);
+  auto paths = GetFilePaths(id);
+  return {paths.at(2), paths.at(3)};
+}
+
+std::string MusicManager::GetPostfix(std::uint32_t id) {
+  SCRIPTED(MusicManager, GetPostfix, id);
+  std::string all;
+  for (auto& suffix : Suffixes()) all += (all.empty() ? "" : ",") + suffix;
+  return all;
+}
+
+void MusicManager::LoadSongData(std::uint32_t id, MethodCallback1 callback) {
+  SCRIPTED(MusicManager, LoadSongData, id, callback);
+  mOnDataLoaded = callback;
+}
+
+void MusicManager::OnDataLoaded(std::vector<Bytes> loaded, std::uint32_t id) {
+  SCRIPTED(MusicManager, OnDataLoaded, loaded, id);
+  if (auto song = GetSingSongData(id)) {
+    song->SetBmsData(loaded.at(0));
+    song->SetLyricData(loaded.at(1));
+  }
+  if (auto callback = std::exchange(mOnDataLoaded, nullptr)) callback();
+}

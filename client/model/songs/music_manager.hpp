@@ -1,0 +1,79 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/songs/dance_song_data.hpp"
+#include "client/model/songs/sing_song_data.hpp"
+#include "client/net/msg_dispatcher.hpp"
+
+class AudioMixer;
+
+// The catalogue of all songs, in the order of their tables, and the stars that the player has won with them.
+// It is empty until the scripts call InitDatas. Look-ups give none, or 0, for what is not there.
+class MusicManager : public Singleton<MusicManager> {
+ public:
+  using DanceSongs = std::vector<std::shared_ptr<DanceSongData>>;
+  using SingSongs = std::vector<std::shared_ptr<SingSongData>>;
+  static inline std::string FOLDER = "music/", SUFFIX = ".mp3";
+  static constexpr int kHardestForNewcomers = 5;  // level of a song in their channels
+
+  MusicManager();
+  void InitDatas();
+  std::shared_ptr<SongData> GetSongData(std::uint32_t id);  // to sing, else to dance to
+  int GetMusicIdByTypeAndSongName(Qm::MEDIA_TYPE type, std::string songName);
+  static std::shared_ptr<AudioMixer> Mixer();
+
+  // Dancing
+  void AddDanceSongData(std::shared_ptr<DanceSongData> data);
+  void AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data);  // for the note tester
+  std::shared_ptr<DanceSongData> GetDanceSongData(std::uint32_t id);
+  std::shared_ptr<DanceSongData> GetDanceSongDataOffline(std::uint32_t id);
+  std::shared_ptr<Qm::DanceSongInfo> GetDanceSongInfo(int id);
+  const DanceSongs& AllDanceSongs() const { return mDanceSongs; }
+  const DanceSongs& AllDanceSongsOffline() const { return mDanceSongsOffline; }
+  DanceSongs SearchDanceSongs(std::string text);  // in name and artist
+  int RandDanceSong(Qm::GAMEMODE mode, int diff);
+  std::shared_ptr<DanceSongData> CurrentDanceSong;  // the scripts'
+
+  // Singing
+  void AddSongData(std::shared_ptr<SingSongData> data);
+  std::shared_ptr<SingSongData> GetSingSongData(std::uint32_t id);
+  const SingSongs& AllSingSongs() const { return mSingSongs; }
+  SingSongs GetLocalSingSongs();
+  SingSongs SearchSingSongs(int type);
+  SingSongs SearchSingSongs(std::string text);
+  SingSongs SearchSingSongs(Gender gender);
+  SingSongs GetHasSingSongs();  // those that the player has begun on this device
+  void AddHasSingSongs(int id);
+  static float GetCoefficient(BpmLevel level);
+
+  // The files of a song to sing
+  void UpdateSongData(std::uint32_t id, bool local);
+  bool CheckLocal(std::uint32_t id);
+  std::vector<std::string> GetFilePaths(std::uint32_t id);  // voice, accompaniment, chart, lyrics
+  std::vector<std::string> GetDataPaths(std::uint32_t id);  // the last two
+  std::string GetPostfix(std::uint32_t id);
+  void LoadSongData(std::uint32_t id,
+                    MethodCallback1 callback);  // the caller loads, and ends in OnDataLoaded
+  void OnDataLoaded(std::vector<Bytes> loaded, std::uint32_t id);
+
+  // Stars
+  int GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff);
+  void UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star);  // never downwards
+  int GetModeSongStars(Qm::GAMEMODE gamemode);
+  bool HasStarReward(int id) const;
+  void GetStarInfoReq();
+  void GetStarInfoRes(const Bytes& stream);
+  void OnRoomStarGetRes(const Bytes& stream);
+  void AppReset(Args pars);
+  std::vector<int> mGotStarRewards;
+
+  SingSongs mSingSongs;
+  DanceSongs mDanceSongs, mDanceSongsOffline;
+  std::vector<int> mHasSingSongs;
+  std::map<Qm::GAMEMODE, std::map<std::string, int>> mSongStars;  // by "<song>_<difficulty>"
+
+ private:
+  void LoadHasSingSongs();
+  MethodCallback1 mOnDataLoaded;
+  Qm::MsgListening starInfo, starReward;
+  Listening reset;
+};

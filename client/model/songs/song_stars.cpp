@@ -1,0 +1,74 @@
+// The catalogue's stars: what the server has counted for each song, and the rewards collected for them.
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+namespace {
+
+constexpr int kRewardCollected = 2210;
+
+std::string KeyOf(int musicid, int diff) { return Format("{0}_{1}", musicid, diff); }
+
+template <class Reply>
+Qm::MsgListening Hear(Qm::HandleMsgCallback handler) {
+  return {Client::Dispatcher(), Reply::kFamily, Reply::kMessage, std::move(handler)};
+}
+
+}  // namespace
+
+MusicManager::MusicManager()
+    : starInfo(Hear<Qm::CS_PacketStarInfoRes>({this, &MusicManager::GetStarInfoRes})),
+      starReward(Hear<Qm::CS_PacketRoomStarGetRes>({this, &MusicManager::OnRoomStarGetRes})),
+      reset(MH_RESET, MA_RESET, {this, &MusicManager::AppReset}) {}
+
+int MusicManager::GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff) {
+  SCRIPTED(MusicManager, GetSongStar, gamemode, musicid, diff);
+  auto& stars = mSongStars[gamemode];
+  auto found = stars.find(KeyOf(musicid, diff));
+  return found == stars.end() ? 0 : found->second;
+}
+
+void MusicManager::UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star) {
+  SCRIPTED(MusicManager, UpdateSongStar, gamemode, musicid, diff, star);
+  int& best = mSongStars[gamemode][KeyOf(musicid, diff)];
+  best = std::max(best, star);
+}
+
+int MusicManager::GetModeSongStars(Qm::GAMEMODE gamemode) {
+  SCRIPTED(MusicManager, GetModeSongStars, gamemode);
+  int sum = 0;
+  for (auto& [song, stars] : mSongStars[gamemode]) sum += stars;
+  return sum;
+}
+
+bool MusicManager::HasStarReward(int id) const { return std::ranges::count(mGotStarRewards, id) > 0; }
+
+void MusicManager::GetStarInfoReq() {
+  SCRIPTED(MusicManager, GetStarInfoReq);
+  Client::Send<Qm::CS_PacketStarInfoReq>();
+}
+
+void MusicManager::GetStarInfoRes(const Bytes& stream) {
+  SCRIPTED(MusicManager, GetStarInfoRes, stream);
+  auto answer = Message::Read<Qm::CS_PacketStarInfoRes>(stream);
+  for (auto& won : answer->starinfo) UpdateSongStar(won->gamemode, won->musicid, won->diff, won->star);
+  mGotStarRewards = answer->gotstarrewardid;
+}
+
+void MusicManager::OnRoomStarGetRes(const Bytes& stream) {
+  SCRIPTED(MusicManager, OnRoomStarGetRes, stream);
+  auto answer = Message::Read<Qm::CS_PacketRoomStarGetRes>(stream);
+  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  TopUI::Instance().ShowTip(kRewardCollected);
+  mGotStarRewards.push_back(answer->id);
+  Elsewhere::Call("AliCollection.Pop", {"ROOM_STAR_GET"});
+}
+
+void MusicManager::AppReset(Args pars) {
+  SCRIPTED(MusicManager, AppReset, pars);
+  mSongStars.clear();
+  mGotStarRewards.clear();
+}
