@@ -269,13 +269,13 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
     auto connection = std::make_shared<TcpConnection>(loop);
     acceptor.async_accept(connection->core->socket, [self = shared_from_this(), connection](Error error) {
       if (!self->acceptor.is_open()) return;
-      if (!error) {
-        Error ignored;
-        auto from = connection->core->socket.remote_endpoint(ignored);
-        connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
-        connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
-        self->gate.Run("connection accepted", [&] { self->accepted(connection); });
-      }
+      // Out of handles, the next try would fail at once too.
+      if (error) return ::After(self->loop.core->context, kFullPause, [self] { self->Accept(); });
+      Error ignored;
+      auto from = connection->core->socket.remote_endpoint(ignored);
+      connection->core->local = connection->core->socket.local_endpoint(ignored).address().to_string();
+      connection->core->peer = from.address().to_string() + ":" + std::to_string(from.port());
+      self->gate.Run("connection accepted", [&] { self->accepted(connection); });
       self->Accept();
     });
   }

@@ -7,13 +7,13 @@
 #include "engine/base/log.hpp"
 #include "engine/base/text.hpp"
 #include "engine/data/base64.hpp"
-#include "server/player/kept.hpp"
 
 namespace Server {
 
 namespace {
 
 constexpr std::size_t kSalt = 16, kDigest = 32;
+constexpr int kFirstAccount = 10001;
 
 std::string Random(std::size_t size) {
   std::string bytes(size, '\0');
@@ -32,59 +32,50 @@ std::string Derive(const std::string& secret, const std::string& salt) {
   return salt + digest;
 }
 
-std::string Digest(const std::string& secret) { return ToBase64(Derive(secret, Random(kSalt))); }
-
-// A device's number is long and random, so one round will do.
-std::string DigestOfDevice(const std::string& device) {
+// A device's number and a guest's password are long and random, so one round will do.
+std::string QuickDigest(const std::string& secret) {
   std::string digest(EVP_MAX_MD_SIZE, '\0');
   unsigned size = 0;
-  if (EVP_Digest(device.data(), device.size(), reinterpret_cast<unsigned char*>(digest.data()), &size,
+  if (EVP_Digest(secret.data(), secret.size(), reinterpret_cast<unsigned char*>(digest.data()), &size,
                  EVP_sha256(), nullptr) != 1)
     throw std::runtime_error("SHA-256 failed");
-  return ToBase64(digest.substr(0, size));
-}
-
-bool Matches(const std::string& secret, const std::string& digest) {
-  std::string known = FromBase64(digest);
-  bool usable = known.size() == kSalt + kDigest;
-  std::string now = Derive(secret, usable ? known.substr(0, kSalt) : std::string(kSalt, '\0'));
-  return usable && CRYPTO_memcmp(now.data(), known.data(), now.size()) == 0;
+  return digest.substr(0, size);
 }
 
 }  // namespace
 
-int Accounts::Find(const std::string& name) {
-  for (int usersn : store.Numbers<Kept::Login>())
-    if (SameText(store.Get<Kept::Login>(usersn).name, name)) return usersn;
-  return 0;
+std::string Accounts::Digest(const std::string& password) { return ToBase64(Derive(password, Random(kSalt))); }
+
+bool Accounts::Matches(const std::string& password, const std::string& digest) {
+  std::string known = FromBase64(digest), salt = known;
+  salt.resize(kSalt);
+  std::string now = known.size() == kDigest ? QuickDigest(password) : Derive(password, salt);
+  return now.size() == known.size() && CRYPTO_memcmp(now.data(), known.data(), now.size()) == 0;
 }
 
-int Accounts::Register(const std::string& name, const std::string& password) {
+int Accounts::Find(const std::string& name) { return IsName(name) ? store.Named<Kept::Login>(Lower(name)) : 0; }
+
+int Accounts::Add(const std::string& name, const std::string& digest) {
   if (Find(name)) return 0;
-  auto all = store.Numbers<Kept::Login>();
-  int usersn = all.empty() ? 10001 : all.back() + 1;
+  int usersn = std::max(kFirstAccount, store.Highest<Kept::Login>() + 1);
   auto& login = store.Get<Kept::Login>(usersn);
   login.name = name;
-  login.password = Digest(password);
+  login.password = digest;
+  store.Name<Kept::Login>(Lower(name), usersn);
   return usersn;
 }
 
 int Accounts::Guest(const std::string& device, std::string& password) {
+  const std::string key = "device " + ToBase64(QuickDigest(device));  // no name has a blank
+  int usersn = store.Named<Kept::Login>(key);
+  if (!usersn) {
+    int number = std::max(0, store.Highest<Kept::Login>() + 1 - kFirstAccount);
+    while (!usersn) usersn = Add("Guest" + std::to_string(++number));
+    store.Name<Kept::Login>(key, usersn);
+  }
   password = ToBase64(Random(15));
-  std::string digest = DigestOfDevice(device);
-  for (int usersn : store.Numbers<Kept::Login>())
-    if (auto& login = store.Get<Kept::Login>(usersn); login.device == digest) {
-      login.password = Digest(password);
-      return usersn;
-    }
-  int usersn = 0;
-  for (int number = 1; !usersn; ++number) usersn = Register("Guest" + std::to_string(number), password);
-  store.Get<Kept::Login>(usersn).device = digest;
+  store.Get<Kept::Login>(usersn).password = ToBase64(QuickDigest(password));
   return usersn;
-}
-
-bool Accounts::Check(int usersn, const std::string& password) {
-  return Matches(password, store.Get<Kept::Login>(usersn).password);
 }
 
 bool Accounts::IsName(const std::string& name) {

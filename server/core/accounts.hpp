@@ -1,20 +1,26 @@
 #pragma once
+#include "server/core/accounts_kept.hpp"
 #include "server/core/store.hpp"
 
 namespace Server {
 
-// Who may sign in. An account is its player's number; 0 is none. Of passwords and devices it keeps salted
-// digests only.
+// Who may sign in. An account is its player's number; 0 is none. Of passwords and devices it keeps digests
+// only.
 class Accounts {
  public:
   explicit Accounts(Store& store) : store(store) {}
 
   int Find(const std::string& name);
-  int Register(const std::string& name, const std::string& password);  // none when the name is taken
+  // None when the name is taken. Nobody signs in to an account without a digest.
+  int Add(const std::string& name, const std::string& digest = {});
+  int Register(const std::string& name, const std::string& password) { return Add(name, Digest(password)); }
   // The account of a device whose owner gave no name. It is made at the first time, and gets a new password
   // at each.
   int Guest(const std::string& device, std::string& password);
-  bool Check(int usersn, const std::string& password);  // takes as long when there is no account
+
+  // Slow on purpose, and fit for any thread: handlers call them with Session::Aside.
+  static std::string Digest(const std::string& password);
+  static bool Matches(const std::string& password, const std::string& digest);  // as slow without a digest
 
   static bool IsName(const std::string& name);
   static bool IsPassword(const std::string& password);

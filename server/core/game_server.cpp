@@ -1,28 +1,36 @@
 #include "server/core/game_server.hpp"
 
+#include <fstream>
 #include <future>
 
 namespace Server {
 
-GameServer::GameServer(ServerOptions given) : options(std::move(given)), store(options.accounts) {
-  if (!options.tables.empty()) Do([&] { LoadTables(options.tables); });
-  Do([&] {
-    Session nobody(*this, nullptr);
-    for (auto& handler : Handlers::Find(Handler::Starting)) handler.run(nobody, {});
+namespace {
+constexpr double kTick = 0.02, kTimeToSignIn = 60;
+constexpr std::size_t kRecorded = 100;
+}  // namespace
+
+GameServer::GameServer(ServerOptions given)
+    : options(std::move(given)), catalogue(ReadContent("catalogue.bytes")), store(options.database) {
+  // What may throw comes before the first job; the first line comes behind it.
+  std::promise<void> opened;
+  loop.Post([&] {
+    try {
+      voices = std::make_unique<VoiceRelay>(*this, loop, options.address);
+      listener = std::make_unique<TcpListener>(loop, options.address, options.port,
+                                               [this](auto line) { Accept(std::move(line)); });
+    } catch (...) {
+      return opened.set_exception(std::current_exception());
+    }
+    Job([&] {
+      if (!options.tables.empty()) LoadTables(options.tables);
+      Session nobody(*this, nullptr);
+      for (auto& handler : Handlers::Find(Handler::Starting)) handler.run(nobody, {});
+    });
     Tick();
+    opened.set_value();
   });
-  voices = std::make_unique<VoiceRelay>(*this, loop, options.address);
-  listener = std::make_unique<TcpListener>(
-      loop, options.address, options.port, [this](std::shared_ptr<TcpConnection> line) {
-        auto session = std::make_shared<Session>(*this, line);
-        sessions.insert(session);
-        line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
-                      .closed =
-                          [this, session](const std::string&) {
-                            sessions.erase(session);
-                            Job([&] { Leave(*session); });
-                          }});
-      });
+  opened.get_future().get();
 }
 
 GameServer::~GameServer() {
@@ -31,9 +39,50 @@ GameServer::~GameServer() {
     voices = nullptr;
   });
   CutLines();
+  Do([&] {
+    hasEnded = true;
+    timers.clear();
+  });
+  aside = nullptr;
+  Do([] {});  // behind the last word from there
 }
 
 int GameServer::Port() const { return listener->Port(); }
+
+std::string GameServer::ReadContent(const std::string& file) const {
+  const std::string path = options.content + "/" + file;
+  std::ifstream in(path, std::ios::binary);
+  if (!in) throw std::runtime_error(path + " is not there. Has the content been built?");
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+// Who is there
+
+void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
+  auto session = std::make_shared<Session>(*this, line);
+  sessions.insert(session);
+  line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
+                .closed = [this, session](const std::string&) { Drop(*session); }});
+  timers.emplace(Time::Real() + kTimeToSignIn, [this, weak = std::weak_ptr(session)] {
+    if (auto stranger = weak.lock(); stranger && !stranger->usersn) Drop(*stranger);
+  });
+}
+
+void GameServer::Drop(Session& session) {
+  session.isClosing = true;
+  loop.Post([this, gone = session.shared_from_this()] {
+    Job([&] { Leave(*gone); });
+    sessions.erase(gone);
+  });
+  session.line->Close();
+}
+
+void GameServer::CutLines() {
+  Do([&] {
+    for (auto& session : sessions) Drop(*session);
+  });
+  Do([] {});  // they leave behind that job
+}
 
 std::vector<Session*> GameServer::Sessions() const {
   std::vector<Session*> all;
@@ -43,27 +92,36 @@ std::vector<Session*> GameServer::Sessions() const {
 }
 
 std::vector<Session*> GameServer::Players() const {
-  auto players = Sessions();
-  std::erase_if(players, [](Session* session) { return !session->gameServer; });
-  return players;
+  std::vector<Session*> all;
+  for (auto& [usersn, player] : players) all.push_back(player);
+  return all;
 }
 
 Session* GameServer::FindPlayer(int usersn) const {
-  for (Session* player : Players())
-    if (player->usersn == usersn) return player;
-  return nullptr;
+  auto found = players.find(usersn);
+  return found == players.end() ? nullptr : found->second;
+}
+
+void GameServer::Enter(Session& session, int gameServer) {
+  if (Session* before = FindPlayer(session.usersn)) Leave(*before);
+  session.gameServer = gameServer;
+  players[session.usersn] = &session;
 }
 
 Session& GameServer::Admit(int usersn) {
   Session& session = *lineless.emplace_back(std::make_shared<Session>(*this, nullptr));
   session.usersn = usersn;
-  session.gameServer = session.channel = 1;
+  Enter(session, 1);
+  session.channel = 1;
   return session;
 }
 
 void GameServer::Leave(Session& session) {
   if (!session.gameServer) return;
-  for (auto& handler : Handlers::Find(Handler::Leaving)) handler.run(session, {});
+  // One feature's failure must not leave a ghost with the others.
+  for (auto& handler : Handlers::Find(Handler::Leaving))
+    Guarded("a player's leaving", [&] { handler.run(session, {}); });
+  players.erase(session.usersn);
   session.gameServer = 0;
 }
 
@@ -74,9 +132,7 @@ void GameServer::Kick(Session& session) {
   session.Close();
 }
 
-void GameServer::After(double seconds, std::function<void()> job) {
-  outbox.push_back([this, due = Time::Real() + seconds, job] { timers.emplace(due, job); });
-}
+// Jobs
 
 // All or nothing: the store first, and only then does anybody hear of it.
 void GameServer::Job(const std::function<void()>& job) {
@@ -84,7 +140,7 @@ void GameServer::Job(const std::function<void()>& job) {
     job();
     store.Commit();
     while (!outbox.empty())
-      for (auto& step : std::exchange(outbox, {})) step();
+      for (auto& step : std::exchange(outbox, {})) step.run();
   });
   TakeBack();
 }
@@ -94,14 +150,19 @@ void GameServer::TakeBack() {
   outbox.clear();
 }
 
+void GameServer::After(double seconds, std::function<void()> job) {
+  outbox.push_back({[this, due = Time::Real() + seconds, job] { timers.emplace(due, job); }});
+}
+
 void GameServer::RunWhatIsDue() {
   while (!timers.empty() && timers.begin()->first <= Time::Real())
     Job(timers.extract(timers.begin()).mapped());
 }
 
 void GameServer::Tick() {
+  if (hasEnded) return;
   RunWhatIsDue();
-  loop.After(0.02, [this] { Tick(); });
+  loop.After(kTick, [this] { Tick(); });
 }
 
 void GameServer::Do(const std::function<void()>& job) {
@@ -115,30 +176,34 @@ void GameServer::Do(const std::function<void()>& job) {
   done.get_future().wait();
 }
 
-void GameServer::CutLines() {
-  Do([&] {
-    for (auto& session : sessions) session->line->Close();
-    sessions.clear();
-  });
-  Do([] {});  // the lines close behind that job
-}
-
 void GameServer::Handle(Session& session, std::string_view body) {
-  constexpr std::size_t kKept = 100;
-  auto ids = Frames::ReadIds(body);
-  auto& kept = received[ids.Key()];
-  kept.emplace_back(body);
-  if (kept.size() > kKept) kept.pop_front();
+  const auto ids = Frames::ReadIds(body);
+  if (recordsRequests && !session.isInhabitant) {
+    auto& kept = received[ids.Key()];
+    kept.emplace_back(body);
+    if (kept.size() > kRecorded) kept.pop_front();
+  }
 
+  auto name = [&]() -> std::string {  // made-up numbers share one, so that they cannot fill the log
+    auto* known = EnumNamesOf(Qm::PacketID2{}).Find(ids.id2);
+    return known ? known->name : "a message without a name";
+  };
+  auto once = [&](LogLevel level, const std::string& line) {
+    if (told.insert(line).second) WriteLog(level, line);
+  };
+  if (ids.id1 != 0 && !session.gameServer)
+    return once(LogLevel::Warning, "Refused before the sign-in: " + name() + ".");
   auto own = replaced.find(ids.Key());
   auto& known = Handlers::Find(Handler::Request, ids.Key());
-  std::string name = NameOf(static_cast<Qm::PacketID2>(ids.id2));
-  if (own == replaced.end() && known.empty()) return LogWarning("Nobody answers " + name + ".");
-  if (ids.id1 != 0 && !session.gameServer) return LogWarning("Refused before the sign-in: " + name + ".");
+  if (own == replaced.end() && known.empty()) return once(LogLevel::Error, "Nobody answers " + name() + ".");
   try {
     (own != replaced.end() ? own->second : known.front()).run(session, body);
+  } catch (const DamagedMessage& error) {
+    if (!session.line) throw;
+    TakeBack();
+    session.ShowTheDoor(name() + " is damaged: " + error.what());
   } catch (const std::exception& error) {
-    throw std::runtime_error("the answer to " + name + ": " + error.what());
+    throw std::runtime_error("the answer to " + name() + ": " + error.what());
   }
 }
 

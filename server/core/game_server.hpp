@@ -1,15 +1,10 @@
 #pragma once
-// The other end of every message: a small game server for one machine. What it answers stands in the files
-// beside this one, a list of handlers in each:
-//
-//   const Handlers kMail{
-//       On<Qm::CS_PacketMailReadReq>([](Session& player, const auto& request) {
-//         player.Send<Qm::CS_PacketMailReadRes>([&](auto& answer) { answer.id = request.id; });
-//       }),
-//   };
+// The other end of every message: a small game server for one machine. What it answers stands in the folders
+// beside this one, a list of handlers in each source (see handlers.hpp).
 //
 // All handlers run on the server's own thread, one after the other. Only messages of the login family are
 // taken from somebody who has not signed in and entered a game server.
+#include <any>
 #include <deque>
 #include <filesystem>
 #include <functional>
@@ -18,17 +13,21 @@
 
 #include "client/protocol/messages/login.hpp"
 #include "server/core/accounts.hpp"
+#include "server/core/catalogue.hpp"
 #include "server/core/handlers.hpp"
 #include "server/core/voice_relay.hpp"
 
 namespace Server {
 
 struct ServerOptions {
-  std::string address = "127.0.0.1";  // another one lets other machines in
-  int port = 0;                       // 0: any that is free
-  std::string accounts;               // the file that keeps them; without one they are forgotten
-  std::string tables;                 // a folder with the configuration tables that clients download
+  std::string address = "127.0.0.1";             // another one lets other machines in
+  int port = 0;                                  // 0: any that is free
+  std::string database;                          // the file of the store; without one all is forgotten
+  std::string content = "build/content/server";  // the catalogue and the tables that handlers read
+  std::string tables;                            // a folder with the tables that clients download
 };
+
+inline int Now() { return static_cast<int>(Time::Utc() / 1000); }  // as messages tell the time
 
 class GameServer {
  public:
@@ -38,16 +37,22 @@ class GameServer {
   const ServerOptions options;
 
   // For handlers.
+  const Catalogue catalogue;
+  // A table of content/tables/server: Rows<Qm::SceneInfo>("scene"), Rows<int>("charmlevellist"). The
+  // reference holds until the end of the job.
+  template <class Row>
+  const std::vector<Row>& Rows(const std::string& table);
   Store store;
   Accounts accounts{store};
   Notes notes;
   std::vector<Session*> Sessions() const;
-  std::vector<Session*> Players() const;  // who has entered a game server
+  std::vector<Session*> Players() const;  // who has entered a game server, by their numbers
   Session* FindPlayer(int usersn) const;
   void After(double seconds, std::function<void()> job);  // by Time::Real, which tests turn
-  Session& Admit(int usersn);                             // enters the game without a line
-  void Leave(Session& session);                           // the game; its line stays
-  void Kick(Session& session);                            // ends its session, and tells the client so
+  void Enter(Session& session, int gameServer);
+  Session& Admit(int usersn);    // enters the game without a line
+  void Leave(Session& session);  // the game; its line stays
+  void Kick(Session& session);   // ends its session, and tells the client so
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // as they are sent
 
@@ -62,8 +67,9 @@ class GameServer {
   void Restore() {
     Do([&] { replaced.erase(IdsOf<Request>()); });
   }
+  static inline bool recordsRequests = false;  // they hold passwords: only the test program says yes
   template <class Request>
-  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred
+  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred, without those of inhabitants
     std::vector<std::shared_ptr<Request>> found;
     Do([&] {
       for (auto& body : received[IdsOf<Request>()]) found.push_back(Message::Read<Request>(body));
@@ -77,24 +83,53 @@ class GameServer {
 
  private:
   friend class Session;
+  struct Step {  // of what follows a job that has ended well
+    std::function<void()> run;
+    const Session* to = nullptr;  // these two for a message
+    const MemberTable* kind = nullptr;
+  };
+  void Accept(std::shared_ptr<TcpConnection> line);
+  void Drop(Session& session);  // cuts its line; it leaves the game behind the job that runs
   void Handle(Session& session, std::string_view body);
   void Job(const std::function<void()>& job);
   void TakeBack();
   void RunWhatIsDue();
   void Tick();
+  std::string ReadContent(const std::string& file) const;
   void LoadTables(const std::string& folder);
-  std::map<std::string, std::filesystem::file_time_type> tableTimes;
 
-  std::map<std::uint32_t, Handler> replaced;
+  std::map<std::string, std::filesystem::file_time_type> tableTimes;
+  std::map<std::string, std::any> rows;
+  std::map<std::size_t, Handler> replaced;
   std::map<std::uint32_t, std::deque<std::string>> received;
-  std::vector<std::function<void()>> outbox;  // of the job that runs
+  std::set<std::string> told;  // lines that stand in the log once
+  std::vector<Step> outbox;    // of the job that runs
+  std::map<int, Session*> players;
+  SocketLoop loop;  // what holds a line stands below it, and so ends before it
   std::multimap<double, std::function<void()>> timers;
   std::vector<std::shared_ptr<Session>> lineless;
-  SocketLoop loop;
   std::set<std::shared_ptr<Session>> sessions;
+  std::unique_ptr<SocketLoop> aside = std::make_unique<SocketLoop>();
   std::unique_ptr<TcpListener> listener;
   std::unique_ptr<VoiceRelay> voices;
+  bool hasEnded = false;
 };
+
+template <class Row>
+const std::vector<Row>& GameServer::Rows(const std::string& table) {
+  auto& known = rows[table];
+  if (!known.has_value()) {
+    const std::string bytes = ReadContent("tables/" + table + ".bytes");
+    if constexpr (std::is_same_v<Row, int>) {
+      known = ReadNumbers(bytes);
+    } else {
+      std::vector<Row> all;
+      for (auto& row : ReadRows(Row::Table(), bytes)) all.push_back(static_cast<Row&>(*row));
+      known = std::move(all);
+    }
+  }
+  return std::any_cast<const std::vector<Row>&>(known);
+}
 
 }  // namespace Server
 

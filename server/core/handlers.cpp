@@ -4,7 +4,7 @@ namespace Server {
 
 namespace {
 auto& All() {
-  static std::map<std::pair<Handler::Kind, std::uint32_t>, std::vector<Handler>> all;
+  static std::map<std::pair<Handler::Kind, std::size_t>, std::vector<Handler>> all;
   return all;
 }
 }  // namespace
@@ -18,7 +18,7 @@ Handlers::Handlers(std::initializer_list<Handler> list) {
   }
 }
 
-const std::vector<Handler>& Handlers::Find(Handler::Kind kind, std::uint32_t ids) {
+const std::vector<Handler>& Handlers::Find(Handler::Kind kind, std::size_t ids) {
   static const std::vector<Handler> none;
   auto found = All().find({kind, ids});
   return found == All().end() ? none : found->second;

@@ -6,15 +6,16 @@
 namespace Server {
 
 struct Handler {
-  enum Kind { Request, Push, Starting, Leaving } kind = Request;
-  std::uint32_t ids = 0;
+  enum Kind { Request, Push, Starting, Leaving, Event } kind = Request;
+  std::size_t ids = 0;  // of the message, or the hash of the event's type
   std::function<void(Session&, std::string_view body)> run;
+  std::function<void(Session&, const void* event)> notice;
 };
 
 class Handlers {
  public:
   Handlers(std::initializer_list<Handler> list);  // a request has one handler; the others may have many
-  static const std::vector<Handler>& Find(Handler::Kind kind, std::uint32_t ids = 0);
+  static const std::vector<Handler>& Find(Handler::Kind kind, std::size_t ids = 0);
 };
 
 template <class T>
@@ -72,6 +73,18 @@ inline Handler Starts(void (*run)(GameServer&)) {
 // A player leaves the game, in whatever way.
 inline Handler Leaves(void (*run)(Session&)) {
   return {Handler::Leaving, 0, [run](Session& player, std::string_view) { run(player); }};
+}
+
+// One feature tells all others, within its own job, of something that has happened to a player:
+// `Raise(player, LooksChanged{})` there, `When(ShowNewLooks)` here.
+template <class Event>
+Handler When(void (*run)(Session&, const Event&)) {
+  return {Handler::Event, typeid(Event).hash_code(), nullptr,
+          [run](Session& player, const void* event) { run(player, *static_cast<const Event*>(event)); }};
+}
+template <class Event>
+void Raise(Session& player, const Event& event) {
+  for (auto& handler : Handlers::Find(Handler::Event, typeid(Event).hash_code())) handler.notice(player, &event);
 }
 
 }  // namespace Server

@@ -8,6 +8,10 @@
 
 namespace Server {
 
+namespace {
+constexpr int kRequestsInTurn = 16;  // of one line, before the others are served
+}
+
 Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
     : server(server), line(std::move(line)), key(Rc4::BuiltInKey()) {}
 
@@ -25,7 +29,54 @@ void Session::Ask(double seconds, const Message& request) {
 }
 
 void Session::Send(const Message& message) {
-  server.outbox.push_back([self = shared_from_this(), body = message.Encode()] { self->Deliver(body); });
+  server.outbox.push_back({[self = shared_from_this(), body = message.Encode()] { self->Deliver(body); }, this,
+                           &message.Members()});
+}
+
+void Session::SendLatest(const Message& message) {
+  std::erase_if(server.outbox, [&](auto& step) { return step.to == this && step.kind == &message.Members(); });
+  Send(message);
+}
+
+void Session::Pace(const std::string& name, double seconds, std::function<void(Session&)> job) {
+  Topic& topic = topics[name];
+  if (!topic.waiting && Time::Real() >= topic.until) {
+    topic.until = Time::Real() + seconds;
+    return job(*this);
+  }
+  server.outbox.push_back({[self = shared_from_this(), &topic, seconds, job] {
+    if (std::exchange(topic.waiting, job)) return;
+    self->server.After(topic.until - Time::Real(), [self, &topic, seconds] {
+      topic.until = Time::Real() + seconds;
+      if (auto latest = std::exchange(topic.waiting, nullptr); self->gameServer) latest(*self);
+    });
+  }});
+}
+
+bool Session::Allows(const std::string& name, int times, double seconds) {
+  Topic& topic = topics[name];
+  if (Time::Real() >= topic.until) topic.until = Time::Real() + seconds, topic.times = 0;
+  if (topic.times >= times) return false;
+  ++topic.times;
+  return true;
+}
+
+void Session::Aside(std::function<void()> work, std::function<void(Session&)> then) {
+  server.outbox.push_back({[this, weak = weak_from_this(), work, then] {
+    waits = true;
+    server.aside->Post([&server = server, weak, work, then] {
+      if (weak.expired()) return;
+      bool done = false;
+      Guarded("work aside", [&] { work(), done = true; });
+      server.loop.Post([weak, then, done] {
+        auto self = weak.lock();
+        if (!self || self->isClosing) return;
+        self->waits = false;
+        if (done) self->server.Job([&] { then(*self); });
+        self->Serve();
+      });
+    });
+  }});
 }
 
 void Session::Deliver(std::string body) {
@@ -38,10 +89,11 @@ void Session::Deliver(std::string body) {
 
 void Session::SendBody(std::string body) {
   std::size_t size = body.size();
-  if (auto frame = Frames::Pack(std::move(body), key))
-    line->Send(std::move(*frame));
-  else
-    LogError(Format("An answer of {0} bytes is too long to be sent.", size));
+  auto frame = Frames::Pack(std::move(body), key);
+  if (!frame) return LogError(Format("An answer of {0} bytes is too long to be sent.", size));
+  if (line->Send(std::move(*frame)) || !line->IsOpen()) return;
+  LogWarning("The line to " + line->Peer() + " is closed: nobody reads there.");
+  server.Drop(*this);
 }
 
 std::string Session::Address() const {
@@ -50,7 +102,17 @@ std::string Session::Address() const {
 }
 
 void Session::Close() {
-  if (line) server.outbox.push_back([line = line] { line->CloseWhenSent(); });
+  if (!line) return;
+  server.outbox.push_back({[self = shared_from_this()] {
+    self->isClosing = true;
+    self->line->CloseWhenSent();
+  }});
+}
+
+void Session::ShowTheDoor(const std::string& why) {
+  LogWarning("The line to " + line->Peer() + " is closed: " + why);
+  isClosing = true;
+  line->CloseWhenSent();
 }
 
 void Session::ChangeKeys() {
@@ -63,21 +125,34 @@ void Session::ChangeKeys() {
 }
 
 std::size_t Session::Received(std::string_view bytes) {
+  if (isClosing) return bytes.size();
+  if (waits) return 0;  // they come again
   received += bytes;
+  Serve();
+  return bytes.size();
+}
+
+void Session::Serve() {
   std::size_t done = 0;
-  while (received.size() - done >= Frames::kHead) {
+  for (int served = 0; !waits && !isClosing && received.size() - done >= Frames::kHead;) {
     std::size_t length = Frames::Length(received.data() + done);
-    if (length >= Frames::kHead && received.size() - done < length) break;
-    if (length <= Frames::kHead || !Open(received.substr(done + Frames::kHead, length - Frames::kHead))) {
-      LogWarning("The line to " + line->Peer() + " is closed: what comes from there makes no sense.");
-      line->CloseWhenSent();
-      received.clear();
-      return bytes.size();
-    }
-    done += length;
+    if (received.size() - done < length) break;
+    if (++served > kRequestsInTurn)
+      ServeLater();
+    else if (length > Frames::kHead && Open(received.substr(done + Frames::kHead, length - Frames::kHead)))
+      done += length;
+    else
+      ShowTheDoor("what comes from there makes no sense.");
   }
   received.erase(0, done);
-  return bytes.size();
+}
+
+void Session::ServeLater() {
+  waits = true;
+  server.loop.Post([self = shared_from_this()] {
+    self->waits = false;
+    self->Serve();
+  });
 }
 
 bool Session::Open(std::string body) {

@@ -36,7 +36,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
   GameServer& server;
   int usersn = 0;      // once signed in
-  int gameServer = 0;  // that it has entered
+  int gameServer = 0;  // that it has entered; see GameServer::Enter
   int channel = 0;
   int room = 0;  // 0: in none
   bool isInhabitant = false;
@@ -65,9 +65,21 @@ class Session : public std::enable_shared_from_this<Session> {
     Send(*message);
   }
   void Send(const Message& message);
+  void SendLatest(const Message& message);  // in place of those of its kind that this job has sent before
+
+  // For whatever a player can make the server tell others, since a client takes only a few messages a frame.
+  // The job runs at once, unless one of that topic has run within so many seconds: then it waits, and gives
+  // way to any later one. What must not be merged is refused: Require(player.Allows("chat", 5, 10), ...).
+  void Pace(const std::string& topic, double seconds, std::function<void(Session&)> job);
+  bool Allows(const std::string& topic, int times, double seconds);
+
+  // Slow work, which touches nothing of the server, on another thread; `then` is a job of its own. The line's
+  // next request waits for it.
+  void Aside(std::function<void()> work, std::function<void(Session&)> then);
+
   std::string Address() const;  // the client's, without its port
   std::string ServerAddress() const { return line ? line->Local() : ""; }
-  void Close();       // when all is sent
+  void Close();       // when all is sent; it is served no more
   void ChangeKeys();  // for a client that begins: sends it a new key, in force from the next message on
 
   // For tests that stand between the server and the line.
@@ -76,14 +88,24 @@ class Session : public std::enable_shared_from_this<Session> {
 
  private:
   friend class GameServer;
+  struct Topic {
+    double until = -1;  // the end of its present stretch of time
+    int times = 0;
+    std::function<void(Session&)> waiting;
+  };
   Store& Records();
   void Deliver(std::string body);
   std::size_t Received(std::string_view bytes);
+  void Serve();
+  void ServeLater();
   bool Open(std::string body);  // false when it cannot be trusted
+  void ShowTheDoor(const std::string& why);
 
   std::shared_ptr<TcpConnection> line;
   std::string received, key;
   int messageIndex = 0;
+  bool waits = false, isClosing = false;
+  std::map<std::string, Topic> topics;
 };
 
 }  // namespace Server

@@ -6,15 +6,38 @@
 
 namespace Server {
 
-namespace {
+Store::Store(const std::string& path) {
+  namespace fs = std::filesystem;
+  if (!path.empty() && !fs::exists(path)) {  // it holds the digests of passwords
+    fs::create_directories(fs::absolute(path).parent_path());
+    std::ofstream(path).close();
+    fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write);
+  }
+  sqlite3* fresh = nullptr;
+  sqlite3_open(path.empty() ? ":memory:" : path.c_str(), &fresh);
+  file.reset(fresh, sqlite3_close);
+  try {
+    Run("PRAGMA locking_mode = EXCLUSIVE");  // a second server on the same file does not start
+    // What is committed has reached the system, so it outlasts the process; a job never waits for the disk.
+    Run("PRAGMA journal_mode = WAL");
+    Run("PRAGMA synchronous = NORMAL");
+    Run("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
+    Run("CREATE TABLE IF NOT EXISTS names (kind, number, name, PRIMARY KEY (kind, name))");
+  } catch (const std::exception& error) {
+    throw std::runtime_error(path + ": " + error.what());
+  }
+}
 
-// One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Gives the first column of each row.
-std::vector<std::string> Run(sqlite3* file, const char* sql, const char* kind = "", int number = 0,
-                             const std::string& bytes = {}) {
-  sqlite3_stmt* statement = nullptr;
-  sqlite3_prepare_v2(file, sql, -1, &statement, nullptr);
-  std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> end(statement, sqlite3_finalize);
-  if (!statement) throw std::runtime_error(std::string("the store: ") + sqlite3_errmsg(file));
+std::vector<std::string> Store::Run(const char* sql, const char* kind, int number, const std::string& bytes) {
+  auto failure = [&] { return std::runtime_error(std::string("the store: ") + sqlite3_errmsg(file.get())); };
+  auto& known = statements[sql];
+  if (!known) {
+    sqlite3_stmt* fresh = nullptr;
+    if (sqlite3_prepare_v2(file.get(), sql, -1, &fresh, nullptr) != SQLITE_OK) throw failure();
+    known.reset(fresh, sqlite3_finalize);
+  }
+  sqlite3_stmt* statement = known.get();
+  std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> end(statement, sqlite3_reset);
   const int places = sqlite3_bind_parameter_count(statement);
   if (places >= 1) sqlite3_bind_text(statement, 1, kind, -1, SQLITE_STATIC);
   if (places >= 2) sqlite3_bind_int(statement, 2, number);
@@ -25,50 +48,44 @@ std::vector<std::string> Run(sqlite3* file, const char* sql, const char* kind = 
     auto* first = static_cast<const char*>(sqlite3_column_blob(statement, 0));
     rows.emplace_back(first, first + sqlite3_column_bytes(statement, 0));
   }
-  if (state != SQLITE_DONE) throw std::runtime_error(std::string("the store: ") + sqlite3_errmsg(file));
+  if (state != SQLITE_DONE) throw failure();
   return rows;
 }
 
-}  // namespace
-
-Store::Store(const std::string& path) {
-  namespace fs = std::filesystem;
-  if (!path.empty()) {  // it holds the digests of passwords
-    fs::create_directories(fs::absolute(path).parent_path());
-    std::ofstream(path, std::ios::app).close();
-    fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write);
-  }
-  sqlite3_open(path.empty() ? ":memory:" : path.c_str(), &file);
-  Run(file, "PRAGMA journal_mode = WAL");
-  Run(file, "PRAGMA synchronous = NORMAL");
-  Run(file, "CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
-}
-
-Store::~Store() { sqlite3_close(file); }
-
 Message& Store::Open(const MemberTable& kind, int number) {
   if (auto found = opened.find({&kind, number}); found != opened.end()) return *found->second.record;
-  auto rows = Run(file, "SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
+  auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
   Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
   one.record->Decode(one.kept);
   return *(opened[{&kind, number}] = std::move(one)).record;
 }
 
-std::vector<int> Store::Numbers(const MemberTable& kind) {
+std::vector<int> Store::Numbers(const MemberTable& kind, const char* sql) {
   WriteChanged();
   std::vector<int> numbers;
-  for (auto& row : Run(file, "SELECT number FROM records WHERE kind = ?1 ORDER BY number", kind.name))
-    numbers.push_back(std::stoi(row));
+  for (auto& row : Run(sql, kind.name)) numbers.push_back(std::stoi(row));
   return numbers;
 }
+
+void Store::Name(const MemberTable& kind, const std::string& name, int number) {
+  if (!IsWriting()) Run("BEGIN");
+  Run(number ? "REPLACE INTO names VALUES (?1, ?2, ?3)" : "DELETE FROM names WHERE kind = ?1 AND name = ?3",
+      kind.name, number, name);
+}
+
+int Store::Named(const MemberTable& kind, const std::string& name) {
+  auto rows = Run("SELECT number FROM names WHERE kind = ?1 AND name = ?3", kind.name, 0, name);
+  return rows.empty() ? 0 : std::stoi(rows[0]);
+}
+
+bool Store::IsWriting() const { return !sqlite3_get_autocommit(file.get()); }
 
 void Store::WriteChanged() {
   for (auto& [key, one] : opened) {
     std::string bytes = one.record->Encode();
     if (bytes == one.kept) continue;
-    if (sqlite3_get_autocommit(file)) Run(file, "BEGIN");
-    Run(file,
-        bytes.empty() ? "DELETE FROM records WHERE kind = ?1 AND number = ?2"
+    if (!IsWriting()) Run("BEGIN");
+    Run(bytes.empty() ? "DELETE FROM records WHERE kind = ?1 AND number = ?2"
                       : "REPLACE INTO records VALUES (?1, ?2, ?3)",
         key.first->name, key.second, bytes);
     one.kept = std::move(bytes);
@@ -77,13 +94,13 @@ void Store::WriteChanged() {
 
 void Store::Commit() {
   WriteChanged();
-  if (!sqlite3_get_autocommit(file)) Run(file, "COMMIT");
+  if (IsWriting()) Run("COMMIT");
   opened.clear();
 }
 
 void Store::Forget() {
   opened.clear();
-  if (!sqlite3_get_autocommit(file)) Run(file, "ROLLBACK");
+  if (IsWriting()) Run("ROLLBACK");
 }
 
 }  // namespace Server

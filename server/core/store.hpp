@@ -10,22 +10,38 @@
 #include "client/protocol/members.hpp"
 
 struct sqlite3;
+struct sqlite3_stmt;
 
 namespace Server {
 
 class Store {
  public:
   explicit Store(const std::string& file);  // none: all is forgotten in the end
-  ~Store();
-  Store(const Store&) = delete;
 
   template <class Record>
   Record& Get(int number = 0) {
     return static_cast<Record&>(Open(Record::Table(), number));
   }
+  // Under which there is one, rising. It reads them all: not for what every player has.
   template <class Record>
-  std::vector<int> Numbers() {  // under which there is one, rising
-    return Numbers(Record::Table());
+  std::vector<int> Numbers() {
+    return Numbers(Record::Table(), "SELECT number FROM records WHERE kind = ?1 ORDER BY number");
+  }
+  template <class Record>
+  int Highest() {  // 0 when there is none
+    auto last =
+        Numbers(Record::Table(), "SELECT number FROM records WHERE kind = ?1 ORDER BY number DESC LIMIT 1");
+    return last.empty() ? 0 : last[0];
+  }
+
+  // A record may be given names, to be found without a search. The number 0 is none, and frees a name.
+  template <class Record>
+  void Name(const std::string& name, int number) {
+    Name(Record::Table(), name, number);
+  }
+  template <class Record>
+  int Named(const std::string& name) {
+    return Named(Record::Table(), name);
   }
 
   void Commit();
@@ -37,10 +53,17 @@ class Store {
     std::string kept;  // its bytes in the file
   };
   Message& Open(const MemberTable& kind, int number);
-  std::vector<int> Numbers(const MemberTable& kind);
+  std::vector<int> Numbers(const MemberTable& kind, const char* sql);
+  void Name(const MemberTable& kind, const std::string& name, int number);
+  int Named(const MemberTable& kind, const std::string& name);
   void WriteChanged();
+  bool IsWriting() const;
+  // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Gives the first column of each row.
+  std::vector<std::string> Run(const char* sql, const char* kind = "", int number = 0,
+                               const std::string& bytes = {});
 
-  sqlite3* file = nullptr;
+  std::shared_ptr<sqlite3> file;
+  std::map<const char*, std::shared_ptr<sqlite3_stmt>> statements;
   std::map<std::pair<const MemberTable*, int>, Opened> opened;
 };
 

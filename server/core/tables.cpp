@@ -73,8 +73,10 @@ void GameServer::LoadTables(const std::string& folder) {
     SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
     changed = true;
   }
-  if (changed)
+  if (changed) {
+    rows.clear();
     for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
+  }
   After(1, [this, folder] { LoadTables(folder); });
 }
 

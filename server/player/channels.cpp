@@ -1,9 +1,7 @@
-// Channels: where players of one game server meet. Planets are groups of them.
 #include "server/player/channels.hpp"
 
-#include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "server/core/game_server.hpp"
+#include "server/core/results.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -12,7 +10,7 @@ using namespace Qm;
 
 namespace {
 
-struct Planet {
+struct Planet {  // a group of channels
   const char* name;
   int first, last;
 };
@@ -26,11 +24,17 @@ int PlayersIn(GameServer& server, int gameServer, int channel) {
   }));
 }
 
+void LeaveChannel(Session& player) {
+  if (!player.channel) return;
+  Raise(player, LeavesChannel{});
+  player.channel = 0;
+}
+
 const Handlers kChannels{
     Leaves(LeaveChannel),
 
     On<CS_PacketChannelenterReq>(
-        [](Session& player, const auto& request) { EnterChannel(player, request.channelno); }),
+        [](Session& player, const auto& request) { Channels::Enter(player, request.channelno); }),
 
     On<CS_PacketChannellistReq>([](Session& player, const auto&) {
       player.Send<CS_PacketChannellistRes>([&](auto& answer) {
@@ -56,42 +60,31 @@ const Handlers kChannels{
     On<CS_PacketSystemNoticeReq>(
         [](Session& player, const auto&) { player.Send<CS_PacketSystemNoticeRes>(); }),
 
-    On<CS_PacketInviteMaskReq>([](Session& player, const auto&) {  // the code that brings friends along
-      player.Send<CS_PacketInviteMaskRes>([&](auto& answer) { answer.mask = Format("T{0}", player.usersn); });
-    }),
-
     On<CS_PacketRoomKindInfoReq>(
         [](Session& player, const auto&) { player.Send<CS_PacketRoomKindInfoRes>(); }),
 };
 
 }  // namespace
 
-void EnterChannel(Session& player, int channel) {
-  const bool exists = channel >= 1 && channel <= kLastChannel;
-  if (exists && channel != player.channel) LeaveChannel(player);
-  player.Send<CS_PacketChannelenterRes>([&](auto& answer) {
-    if (exists)
-      player.channel = channel;
-    else
-      answer.res = ret_error_code::ERROR_OPERATE_FAILED;
-    answer.channelno = player.channel;
-    answer.tick = static_cast<int>(Time::Utc() / 1000);
-  });
+int Channels::WithRoom(GameServer& server, int gameServer) {
+  for (int channel = 1; channel <= kLastChannel; ++channel)
+    if (PlayersIn(server, gameServer, channel) < kMostPlayers) return channel;
+  return 0;
 }
 
-void LeaveChannel(Session& player) {
-  const int channel = std::exchange(player.channel, 0);
-  if (!channel || !player.My<Kept::Character>().base) return;
-  auto players = player.server.Players();
-  std::erase(players, &player);
-  for (Session* other : players)
-    if (other->usersn == player.usersn) return;
-  for (Session* other : players)
-    if (other->gameServer == player.gameServer && other->channel == channel)
-      other->Send<CS_PacketLeaveUserRes>([&](auto& push) {
-        push.usersn = player.usersn;
-        push.nick = player.My<Kept::Character>().base->nick;
-      });
+void Channels::Enter(Session& player, int channel) {
+  auto answer = Message::New<CS_PacketChannelenterRes>();
+  if (channel < 1 || channel > kLastChannel) {
+    answer->res = ret_error_code::ERROR_OPERATE_FAILED;
+  } else if (channel != player.channel && PlayersIn(player.server, player.gameServer, channel) >= kMostPlayers) {
+    answer->res = kChannelFull;
+  } else if (channel != player.channel) {
+    LeaveChannel(player);
+    player.channel = channel;
+  }
+  answer->channelno = player.channel;
+  answer->tick = Now();
+  player.Send(*answer);
 }
 
 }  // namespace Server

@@ -1,13 +1,17 @@
 #pragma once
+// Channels: where players of one game server meet.
 
 namespace Server {
 
+class GameServer;
 class Session;
 
-// Puts a player in a channel of his game server and tells him so; a channel that does not exist is refused.
-void EnterChannel(Session& player, int channel);
+struct LeavesChannel {};  // raised while the player is still in it
 
-// Those who stay there hear of it; nothing happens when the player is already back on another line.
-void LeaveChannel(Session& player);
+namespace Channels {
+int WithRoom(GameServer& server, int gameServer);  // the first one that is not full; 0 when all are
+// Puts a player in a channel of his game server and tells him so; one that is full or unknown is refused.
+void Enter(Session& player, int channel);
+}  // namespace Channels
 
 }  // namespace Server

@@ -1,153 +1,122 @@
-// Accounts, the list of game servers, and the way into one of them.
-#include "client/protocol/messages/login.hpp"
-
-#include "engine/data/json.hpp"
-#include "server/player/channels.hpp"
+// Making an account, and signing in to it.
+#include "server/core/results.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
 
 using namespace Qm;
+using enum ret_error_code;
 
 namespace {
 
-// Results that only this server gives; the scripts have their texts.
-constexpr auto kWrongPassword = static_cast<ret_error_code>(1);
-constexpr auto kNameTaken = static_cast<ret_error_code>(5);
-constexpr auto kNameNotAllowed = static_cast<ret_error_code>(6);
-constexpr auto kPasswordNotAllowed = static_cast<ret_error_code>(7);
+constexpr int kFirstWorld = 1;
+constexpr std::size_t kShortestDevice = 16;
 
-constexpr int kMostFailures = 5, kFirstChannel = 1;
+// Tries at a password. One counts from the moment it is made, so that many lines at once get no more.
+class Tries {
+ public:
+  bool Begin(int usersn, const std::string& address) {
+    std::erase_if(counts, [](auto& each) { return each.second.until <= Time::Real(); });
+    auto spent = [&](const std::string& key, int most) { return counts.contains(key) && counts[key].tries >= most; };
+    const std::string account = std::to_string(usersn);
+    if ((usersn && spent(account, kMostForAccount)) || spent(address, kMostFromAddress)) return false;
+    for (auto& key : {account, address}) counts[key] = {counts[key].tries + 1, Time::Real() + kRemembered};
+    return true;
+  }
+  void Succeeded(int usersn, const std::string& address) {
+    counts.erase(std::to_string(usersn));
+    if (counts.contains(address)) --counts[address].tries;
+  }
 
-struct World {
-  int id;
-  const char *name, *tips;
-  int status;  // 0 closed for repairs, 1 quiet, 2 busy, 3 full, 4 not yet open
-  bool isNew;
+ private:
+  static constexpr int kMostForAccount = 5, kMostFromAddress = 20;
+  static constexpr double kRemembered = 60;  // seconds from the latest
+  struct Count {
+    int tries = 0;
+    double until = 0;
+  };
+  std::map<std::string, Count> counts;
 };
-constexpr World kWorlds[] = {
-    {1, "Lantern Quay", "Here the evening begins.", 1, false},
-    {2, "Copper Lane", "Small rooms, loud songs.", 2, false},
-    {3, "Harbour Steps", "Dance where the boats lie.", 1, true},
-    {4, "Marigold Roof", "The whole town at your feet.", 1, true},
-    {5, "Drum Market", "Everybody is here.", 3, false},
-    {6, "Ferry Nine", "", 0, false},
-    {7, "Saffron Gate", "Opens next week", 4, false},
-    {8, "Tin Whistle", "For those who sing.", 1, false},
-};
 
-// The client takes every blank out of the list; these stay.
-std::string WithFirmBlanks(const char* text) { return Replace(text, " ", "\u00a0"); }
-
-const World* FindWorld(int id) {
-  auto found =
-      std::find_if(std::begin(kWorlds), std::end(kWorlds), [&](auto& world) { return world.id == id; });
-  return found == std::end(kWorlds) ? nullptr : found;
+template <class Reply>
+void Refuse(Session& session, ret_error_code why) {
+  session.Send<Reply>([&](auto& answer) { answer.res = why; });
 }
 
-struct Failures {
-  int count = 0;
-};
+void Welcome(Session& session, const std::string& name, const std::string& password) {
+  session.Send<CS_PacketLoginRegisterRes>([&](auto& answer) { answer.username = name, answer.passwd = password; });
+}
 
-ret_error_code SignIn(Session& session, const CS_PacketLoginLoginReq& request,
-                      CS_PacketLoginLoginRes& answer) {
-  int usersn = session.server.accounts.Find(request.username);
-  if (!session.server.accounts.Check(usersn, request.passwd)) {
-    if (++session.notes.Of<Failures>().count >= kMostFailures) session.Close();
-    return kWrongPassword;
-  }
+void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
+  constexpr auto refuse = Refuse<CS_PacketLoginRegisterRes>;
+  const std::string name = request.username, password = request.passwd;
+  if (!Accounts::IsName(name)) return refuse(session, kNameNotAllowed);
+  if (!Accounts::IsPassword(password)) return refuse(session, kPasswordNotAllowed);
+  if (session.server.accounts.Find(name)) return refuse(session, kNameTaken);
+  auto digest = std::make_shared<std::string>();
+  session.Aside([=] { *digest = Accounts::Digest(password); },
+                [=](Session& session) {
+                  if (!session.server.accounts.Add(name, *digest)) return refuse(session, kNameTaken);
+                  Welcome(session, name, password);
+                });
+}
+
+// A guest: the device stands for the player, who signs in with what comes back.
+void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& request) {
+  if (request.mac.size() < kShortestDevice) return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
+  std::string password;
+  const int usersn = session.server.accounts.Guest(request.mac, password);
+  Welcome(session, session.server.store.Get<Kept::Login>(usersn).name, password);
+}
+
+void LetIn(Session& session, int usersn) {
   auto& login = session.server.store.Get<Kept::Login>(usersn);
-  auto now = Time::Utc() / 1000;
-  if (login.bannedUntil > now) {
-    answer.reason = login.banReason;
-    answer.remainsec = static_cast<int>(login.bannedUntil - now);
-    return ret_error_code::ERROR_LOGIN_BANID;
-  }
-  // One player, one place.
-  for (Session* other : session.server.Sessions())
+  if (login.bannedUntil > Now())
+    return session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
+      answer.res = ERROR_LOGIN_BANID;
+      answer.reason = login.banReason;
+      answer.remainsec = static_cast<int>(login.bannedUntil - Now());
+    });
+  for (Session* other : session.server.Sessions())  // one player, one place
     if (other != &session && other->usersn == usersn) session.server.Kick(*other);
   session.usersn = usersn;
-  answer.username = login.name;
-  answer.gslist = login.servers;
-  answer.lastgsid = answer.gslist.empty() ? kWorlds[0].id : answer.gslist[0];
-  answer.time = static_cast<std::uint32_t>(now);
-  answer.ontime = -1;  // nobody's play time is limited here
-  return ret_error_code::ERROR_NONE;
+  session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
+    answer.username = login.name;
+    answer.gslist = login.servers;
+    answer.lastgsid = login.servers.empty() ? kFirstWorld : login.servers[0];
+    answer.time = static_cast<std::uint32_t>(Now());
+    answer.ontime = -1;  // nobody's play time is limited here
+  });
 }
+
+void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
+  constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
+  if (session.gameServer) return refuse(session, ERROR_LOGIN_ALREADY_LOGIN);
+  const int usersn = session.server.accounts.Find(request.username);
+  if (!session.server.notes.Of<Tries>().Begin(usersn, session.Address())) {
+    refuse(session, kTooManyTries);
+    return session.Close();
+  }
+  auto matches = std::make_shared<bool>();
+  session.Aside(
+      [matches, password = request.passwd, digest = session.server.store.Get<Kept::Login>(usersn).password] {
+        *matches = Accounts::Matches(password, digest);
+      },
+      [=](Session& session) {
+        if (!*matches) return refuse(session, kWrongPassword);
+        session.server.notes.Of<Tries>().Succeeded(usersn, session.Address());
+        LetIn(session, usersn);
+      });
+}
+
+void Ping(Session&, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes&) {}
 
 const Handlers kLogin{
     On<CS_PacketLoginKeyReq>([](Session& session, const auto&) { session.ChangeKeys(); }),
-
-    On<CS_PacketLoginRegisterReq>([](Session& session, const auto& request) {
-      session.Send<CS_PacketLoginRegisterRes>([&](auto& answer) {
-        if (!Accounts::IsName(request.username))
-          answer.res = kNameNotAllowed;
-        else if (!Accounts::IsPassword(request.passwd))
-          answer.res = kPasswordNotAllowed;
-        else if (!session.server.accounts.Register(request.username, request.passwd))
-          answer.res = kNameTaken;
-        else
-          answer.username = request.username, answer.passwd = request.passwd;
-      });
-    }),
-
-    // A guest: the device stands for the player, who signs in with what comes back.
-    On<CS_PacketLoginAutoRegisterReq>([](Session& session, const auto& request) {
-      session.Send<CS_PacketLoginRegisterRes>([&](auto& answer) {
-        if (request.mac.size() < 16)
-          answer.res = kNameNotAllowed;
-        else
-          answer.username =
-              session.server.store.Get<Kept::Login>(session.server.accounts.Guest(request.mac, answer.passwd))
-                  .name;
-      });
-    }),
-
-    On<CS_PacketLoginLoginReq>([](Session& session, const auto& request) {
-      session.Send<CS_PacketLoginLoginRes>(
-          [&](auto& answer) { answer.res = SignIn(session, request, answer); });
-    }),
-
-    On<CS_PacketGsListReq>([](Session& session, const auto&) {
-      session.Send<CS_PacketGsListRes>([](auto& answer) {
-        Json::Array list;
-        for (auto& world : kWorlds) {
-          if (world.status) answer.gsid.push_back(world.id);
-          list.push_back(Json::Object({{"serverid", world.id},
-                                       {"servername", WithFirmBlanks(world.name)},
-                                       {"tips", WithFirmBlanks(world.tips)},
-                                       {"serverstatus", world.status},
-                                       {"isnew", world.isNew}}));
-        }
-        int count = static_cast<int>(list.size());
-        answer.serverlist = Bytes(Json::Object({{"servercnt", count}, {"list", std::move(list)}}).Write());
-      });
-    }),
-
-    On<CS_PacketEnterGameReq>([](Session& session, const auto& request) {
-      session.Send<CS_PacketEnterGameRes>([&](auto& answer) {
-        answer.gsid = request.gsid;
-        auto* world = FindWorld(request.gsid);
-        if (!session.usersn || !world || world->status == 0 || world->status == 4) {
-          answer.res = ret_error_code::ERROR_OPERATE_FAILED;
-          return;
-        }
-        session.server.Leave(session);
-        session.gameServer = request.gsid;
-        auto& visited = session.My<Kept::Login>().servers;
-        std::erase(visited, request.gsid);
-        visited.insert(visited.begin(), request.gsid);
-        if (!session.My<Kept::Character>().base) answer.res = ret_error_code::ERROR_ENTERGAME_NO_CHAR;
-      });
-      if (session.gameServer) EnterChannel(session, kFirstChannel);
-    }),
-
-    On<CS_PacketLeaveGameReq>([](Session& session, const auto&) {
-      session.server.Leave(session);
-      session.Send<CS_PacketLeaveGameRes>();
-    }),
-
-    On<CS_PacketLoginPingReq>([](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); }),
+    On<CS_PacketLoginRegisterReq>(Register),
+    On<CS_PacketLoginAutoRegisterReq>(RegisterGuest),
+    On<CS_PacketLoginLoginReq>(SignIn),
+    Answer(Ping),
 };
 
 }  // namespace

@@ -16,7 +16,7 @@ auto& Entries(Session& player) {
     entry.type = type;
     entry.nick = nick;
     entry.content = content;
-    entry.sec = static_cast<int>(Time::Utc() / 1000);
+    entry.sec = Now();
   };
   if (!entries.empty()) return entries;
   add(3, MessageType::MessageType_Zan, "Noor", "");
@@ -49,6 +49,11 @@ void Dots::Light(GameServer& server, int usersn, REDPOINT point) {
   auto& dots = server.store.Get<Kept::News>(usersn).dots;
   if (!std::ranges::count(dots, static_cast<int>(point))) dots.push_back(static_cast<int>(point));
   Tell<CS_PacketRedPointRes>(server, usersn, [&](auto& push) { push.point = point, push.bNew = true; });
+}
+
+void Dots::PutOut(GameServer& server, int usersn, REDPOINT point) {
+  if (std::erase(server.store.Get<Kept::News>(usersn).dots, static_cast<int>(point)))
+    Tell<CS_PacketRedPointRes>(server, usersn, [&](auto& push) { push.point = point; });
 }
 
 }  // namespace Server

@@ -63,7 +63,7 @@ class SignInJourney : public testing::Test {
   }
   void StartServer(int port) {
     server = std::make_unique<GameServer>(ServerOptions{
-        .port = port, .accounts = home + "/accounts.json", .tables = "build/content/server/tables"});
+        .port = port, .database = home + "/server.db", .tables = "build/content/server/tables"});
   }
   void MakesAnAvatar() {
     player.Until("the making of an avatar",

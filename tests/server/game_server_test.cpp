@@ -83,9 +83,9 @@ class GameServerTest : public testing::Test {
 
 TEST_F(GameServerTest, KeepsAccountsWithoutTheirPasswords) {
   auto folder = std::filesystem::temp_directory_path() / Format("game_server_test_{0}", getpid());
-  std::string file = (folder / "accounts.json").string(), guest;
+  std::string file = (folder / "server.db").string(), guest;
   {
-    GameServer server({.accounts = file});
+    GameServer server({.database = file});
     Connect(server);
     auto registered = Ask<CS_PacketLoginRegisterRes, CS_PacketLoginRegisterReq>([](auto& request) {
       request.username = "Mika.Hale";
@@ -94,7 +94,7 @@ TEST_F(GameServerTest, KeepsAccountsWithoutTheirPasswords) {
     EXPECT_EQ(registered->res, ret_error_code::ERROR_NONE);
     guest = Guest();
   }
-  GameServer server({.accounts = file});
+  GameServer server({.database = file});
   Connect(server);
   EXPECT_EQ(Guest(), guest);
   EXPECT_NE(SignIn("mika.hale", "jingle"), ret_error_code::ERROR_NONE);

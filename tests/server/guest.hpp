@@ -6,8 +6,7 @@ class Guest {
  public:
   Guest(GameServer& server, const std::string& nick) : server(server) {
     server.Do([&] {
-      auto& login = server.store.Get<Kept::Login>(usersn = NextNumber());
-      login.name = nick;  // without a password nobody signs in as it
+      usersn = server.accounts.Add(Format("guest.{0}", server.store.Highest<Kept::Login>()));
       session = &server.Admit(usersn);
       session->inbox = [heard = heard](const std::string& body) { heard->push_back(body); };
       Server::Players::Make(*session, nick);
@@ -35,10 +34,6 @@ class Guest {
   int usersn = 0;
 
  private:
-  int NextNumber() {
-    auto all = server.store.Numbers<Kept::Login>();
-    return all.empty() ? 10001 : all.back() + 1;
-  }
   GameServer& server;
   Session* session = nullptr;
   std::shared_ptr<std::vector<std::string>> heard = std::make_shared<std::vector<std::string>>();

@@ -1,49 +1,80 @@
-// The game server as a program of its own: game_server [--port 7700] [--address 127.0.0.1] [--accounts FILE]
-// [--tables FOLDER] [--files FOLDER] [--http 7090]. It runs until it is stopped. Clients find their updates
-// in the folder of files.
+// The game server as a program of its own. It runs until it is stopped.
 #include <csignal>
 #include <cstdio>
-#include <cstring>
 
 #include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
 
-int main(int count, char** words) {
-  ServerOptions options{.port = 7700, .accounts = "build/server/core/accounts.json"};
-  std::string files = "build/content/server";
+namespace {
+
+constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
+
+  --port 7700                       for the game; 0 takes a free one
+  --http 7090                       for the gateway file and updates; 0 takes a free one
+  --address 127.0.0.1               another one lets other machines in
+  --database build/home/server.db   where accounts and all that they own are kept
+  --files build/content/server      what the content builder has made for the server
+  --help                            this text
+)";
+
+struct Choices {
+  ServerOptions server{.port = 7700, .database = "build/home/server.db"};
   int http = 7090;
-  for (int i = 1; i + 1 < count; i += 2) {
-    std::string name = words[i], value = words[i + 1];
-    if (name == "--port")
-      options.port = ToNumber<int>(value).value_or(options.port);
-    else if (name == "--address")
-      options.address = value;
-    else if (name == "--accounts")
-      options.accounts = value;
-    else if (name == "--tables")
-      options.tables = value;
-    else if (name == "--files")
-      files = value;
-    else if (name == "--http")
-      http = ToNumber<int>(value).value_or(http);
-    else
-      return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
+};
+
+// Throws what is wrong with them.
+Choices Read(std::span<char*> words) {
+  constexpr int kLastPort = 65535;
+  Choices choices;
+  const std::map<std::string, std::string*> texts{{"--address", &choices.server.address},
+                                                  {"--database", &choices.server.database},
+                                                  {"--files", &choices.server.content}};
+  const std::map<std::string, int*> ports{{"--port", &choices.server.port}, {"--http", &choices.http}};
+  for (std::size_t i = 0; i < words.size(); i += 2) {
+    const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";
+    if (!texts.contains(name) && !ports.contains(name)) throw std::invalid_argument("What is " + name + "?");
+    if (value.empty() || value.starts_with("--")) throw std::invalid_argument(name + " needs a value.");
+    if (texts.contains(name)) {
+      *texts.at(name) = value;
+      continue;
+    }
+    const int port = ToNumber<int>(value).value_or(-1);
+    if (port < 0 || port > kLastPort) throw std::invalid_argument(value + " is no port.");
+    *ports.at(name) = port;
   }
-  if (options.tables.empty()) options.tables = files + "/tables";
+  choices.server.tables = choices.server.content + "/tables";
+  return choices;
+}
+
+void Serve(const Choices& choices) {
   sigset_t ends;
   sigemptyset(&ends);
   for (int signal : {SIGINT, SIGTERM}) sigaddset(&ends, signal);
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+  GameServer server(choices.server);
+  HttpServer web(choices.http, choices.server.address);
+  ServeUpdates(web, choices.server.content, server.Port());
+  std::printf("The game server listens on %s:%d. Its gateway: %sgateway.txt\n", choices.server.address.c_str(),
+              server.Port(), web.Url().c_str());
+  std::fflush(stdout);
+  int which = 0;
+  sigwait(&ends, &which);
+}
+
+}  // namespace
+
+int main(int count, char** all) {
+  const std::span words(all + 1, all + count);
+  if (std::ranges::count(words, std::string_view("--help"))) return std::fputs(kUsage, stdout), 0;
+  Choices choices;
   try {
-    GameServer server(options);
-    HttpServer web(http, options.address);
-    ServeUpdates(web, files, server.Port());
-    std::printf("The game server listens on %s:%d.\n", options.address.c_str(), server.Port());
-    std::fflush(stdout);
-    int which = 0;
-    sigwait(&ends, &which);
+    choices = Read(words);
+  } catch (const std::invalid_argument& error) {
+    return std::fprintf(stderr, "%s\n\n%s", error.what(), kUsage), 2;
+  }
+  try {
+    Serve(choices);
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "The game server cannot run: %s\n", error.what());
-    return 1;
+    return std::fprintf(stderr, "The game server cannot run: %s\n", error.what()), 1;
   }
 }

@@ -73,7 +73,10 @@ add { ID = 23002, Type = 13, SubType = 911, Name = 'Flying Drum', Avatar = 'flyi
 add { ID = 23101, Type = 13, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
       Gender = Gender.Both, BagType = BagType.NUM, Quality = 4, Tip = 'Reserved for you.' }:SetBinding('parent', '')
 
--- What reward lists show beside things.
-add { ID = 700000, Type = 1, Name = 'Diamonds', Avatar = 'diamond', BagType = BagType.NUM, Quality = 4 }
-add { ID = 700001, Type = 1, Name = 'Gold', Avatar = 'gold', BagType = BagType.NUM, Quality = 2 }
-add { ID = 700005, Type = 1, Name = 'Experience', Avatar = 'star', BagType = BagType.NUM, Quality = 1 }
+-- What reward lists show beside things. The server knows by their type where they go.
+add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 'diamond',
+      BagType = BagType.NUM, Quality = 4 }
+add { ID = 700001, Type = Qm.BIGTYPE.BIGTYPE_GCASH, Name = 'Gold', Avatar = 'gold',
+      BagType = BagType.NUM, Quality = 2 }
+add { ID = 700005, Type = Qm.BIGTYPE.BIGTYPE_REDHEART, Name = 'Hearts', Avatar = 'heart',
+      BagType = BagType.NUM, Quality = 1 }

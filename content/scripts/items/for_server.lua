@@ -4,7 +4,8 @@ function CatalogueForServer()
   local all = Qm.Catalogue()
   for _, item in ipairs(ItemDataManager.Instance:All()) do
     all.items:Add(Qm.CatalogueItem { id = item.ID, type = item.Type, subType = item.SubType, site = item.Site,
-      isTimed = item.BagType == BagType.TIME, value = item.Value, subItems = item.SubItems, subItemNums = item.SubItemNums })
+      isTimed = item.BagType == BagType.TIME, value = item.Value, group = item.Group, gender = item.Gender,
+      subItems = item.SubItems, subItemNums = item.SubItemNums })
   end
   for name, value in pairs(GlobalConfig.values) do all.values:Add(Qm.CatalogueValue { name = name, value = value }) end
   return Messages.Write(all)

@@ -25,7 +25,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   roles:SetSelf(info.baseinfo.usersn, self.username)
   roles:SetSelfData(roles:CheckRoleData(info))
   local bag = BagDataManager.Instance
-  bag.BagLimit = 200
+  bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
   bag:ResetBag(info.iteminfo)
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
   if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end

@@ -57,8 +57,10 @@ local heard = {
   CS_PacketUserlistRes = function(message)
     local here = {}
     for _, info in ipairs(message.userinfo) do
-      here[info.usersn] = true
-      ask(info.usersn)
+      if info.location == Qm.LOCATION.LOBBY then
+        here[info.usersn] = true
+        ask(info.usersn)
+      end
     end
     for id in pairs(People.known) do
       if not here[id] then forget(id) end

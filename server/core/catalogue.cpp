@@ -1,0 +1,37 @@
+#include "server/core/catalogue.hpp"
+
+namespace Server {
+
+Catalogue::Catalogue(std::string_view bytes) {
+  auto all = Message::Read<Qm::Catalogue>(bytes);
+  for (auto& item : all->items) items[item->id] = item;
+  for (auto& offer : all->offers) offers[offer->shopID] = offer;
+  for (auto& value : all->values) values[value->name] = value->value;
+  starters = all->starters;
+}
+
+const Qm::CatalogueItem* Catalogue::Item(int code) const {
+  auto found = items.find(code);
+  return found == items.end() ? nullptr : found->second.get();
+}
+
+const Qm::CatalogueOffer* Catalogue::Offer(int shopID) const {
+  auto found = offers.find(shopID);
+  return found == offers.end() ? nullptr : found->second.get();
+}
+
+int Catalogue::Value(const std::string& name) const {
+  auto found = values.find(name);
+  if (found == values.end()) throw std::runtime_error("there is no global value " + name);
+  return found->second;
+}
+
+// The table names one colour of each thing, and the others are free too.
+bool Catalogue::IsStarter(int code) const {
+  auto* item = Item(code);
+  return item && std::ranges::any_of(starters, [&](int starter) {
+           return starter == code || (item->group && Item(starter) && Item(starter)->group == item->group);
+         });
+}
+
+}  // namespace Server

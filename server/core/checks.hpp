@@ -1,0 +1,13 @@
+#pragma once
+// What a player says is checked before it is kept or told to others.
+#include <string_view>
+
+namespace Server {
+
+// One line of at most so many characters, none of which is damaged, hides or turns the text round.
+bool IsPlainText(std::string_view text, std::size_t longest);
+
+// A name that others see: plain, not empty, without markup, pictures or unusual blanks.
+bool IsCallable(std::string_view name, std::size_t longest);
+
+}  // namespace Server

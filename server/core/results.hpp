@@ -1,0 +1,18 @@
+#pragma once
+// Results that only this server gives. Their sentences stand in content/scripts/texts/session_en.lua.
+#include "client/protocol/enums.hpp"
+
+namespace Server {
+
+constexpr auto kWrongPassword = static_cast<Qm::ret_error_code>(1);
+constexpr auto kNameTaken = static_cast<Qm::ret_error_code>(5);
+constexpr auto kNameNotAllowed = static_cast<Qm::ret_error_code>(6);
+constexpr auto kPasswordNotAllowed = static_cast<Qm::ret_error_code>(7);
+constexpr auto kTooManyTries = static_cast<Qm::ret_error_code>(8);
+constexpr auto kServerFull = static_cast<Qm::ret_error_code>(9);
+constexpr auto kChannelFull = static_cast<Qm::ret_error_code>(10);
+constexpr auto kNoBirthday = static_cast<Qm::ret_error_code>(20);
+constexpr auto kTextNotAllowed = static_cast<Qm::ret_error_code>(21);
+constexpr auto kLooksNotAllowed = static_cast<Qm::ret_error_code>(22);
+
+}  // namespace Server

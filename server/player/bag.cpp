@@ -1,0 +1,148 @@
+// What a player owns and wears.
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum BIGTYPE;
+
+namespace {
+
+constexpr std::int64_t kDay = 24 * 60 * 60;
+constexpr std::uint32_t kNever = UINT32_MAX;  // clients call all that lasts for years permanent
+
+BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }
+
+const CatalogueItem& Known(GameServer& server, int code) {
+  auto* thing = server.catalogue.Item(code);
+  Require(thing, ERROR_OPERATE_FAILED);
+  return *thing;
+}
+
+void TellOfChange(GameServer& server, int usersn) {
+  if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*Message::New<CS_PacketUpdateBagRes>());
+}
+
+// Money and points are things of the catalogue, so that lists of rewards can name them. False for all others.
+bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int count) {
+  switch (TypeOf(thing)) {
+    case BIGTYPE_GCASH: Wallet::Give(server, usersn, MONEYTYPE::GCASH, count); break;
+    case BIGTYPE_MCASH: Wallet::Give(server, usersn, MONEYTYPE::MCASH, count); break;
+    case BIGTYPE_WCASH: Wallet::Give(server, usersn, MONEYTYPE::WCASH, count); break;
+    case BIGTYPE_REDHEART: Hearts::Give(server, usersn, count); break;
+    case BIGTYPE_EXP: Experience::Give(server, usersn, count); break;
+    case BIGTYPE_POPULAR: Experience::GivePopularity(server, usersn, count); break;
+    default: return false;
+  }
+  return true;
+}
+
+// A kind of thing takes one place, and fragments take none.
+bool HasRoomFor(GameServer& server, int usersn, int code) {
+  auto takesAPlace = [&](int code) {
+    auto* thing = server.catalogue.Item(code);
+    return !thing || TypeOf(*thing) != BIGTYPE_FRAG;
+  };
+  return !takesAPlace(code) || Bag::Find(server, usersn, code) ||
+         std::ranges::count_if(Bag::Items(server, usersn), [&](auto& item) {
+           return takesAPlace(item->itemcode);
+         }) < server.catalogue.Value("BAG_LIMIT");
+}
+
+void Prolong(PacketItemInfo& item, int days) {
+  const std::int64_t from = std::max<std::int64_t>(item.expireddate, Now());
+  item.itemcnt = 1;
+  item.in_intime = true;
+  item.expireddate =
+      days == Bag::kForEver ? kNever : static_cast<std::uint32_t>(std::min<std::int64_t>(from + days * kDay, kNever));
+}
+
+// False when the bag is full.
+bool Put(GameServer& server, int usersn, int code, int count) {
+  auto& thing = Known(server, code);
+  Require(Players::Exists(server, usersn) && (count > 0 || count == Bag::kForEver), ERROR_OPERATE_FAILED);
+  if (GiveAsValue(server, usersn, thing, count)) return true;
+  if (!HasRoomFor(server, usersn, code)) return false;
+  auto* item = Bag::Find(server, usersn, code);
+  if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
+  item->itemcode = code;
+  if (thing.isTimed) {
+    Prolong(*item, count);
+  } else {
+    const int pieces = count == Bag::kForEver ? 1 : count;
+    Require(pieces <= INT32_MAX - item->itemcnt, ERROR_OPERATE_FAILED);
+    item->itemcnt += pieces;
+  }
+  TellOfChange(server, usersn);
+  return true;
+}
+
+bool ShareAPlace(const CatalogueItem& one, const CatalogueItem& other) {
+  return one.type == other.type &&
+         (TypeOf(one) == BIGTYPE_AVATAR ? one.site == other.site : one.subType == other.subType);
+}
+
+void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemEquipRes& answer) {
+  answer.itemcode = request.itemcode;
+  answer.inuse = request.inuse;
+  auto& server = player.server;
+  auto* item = Bag::Find(server, player.usersn, request.itemcode);
+  Require(item, ERROR_ITEM_EQUIP_NOITEM);
+  if (request.inuse)
+    for (auto& worn : Bag::Worn(server, player.usersn))
+      if (ShareAPlace(Known(server, worn->itemcode), Known(server, item->itemcode))) worn->inuse = false;
+  item->inuse = request.inuse;
+  Raise(player, LooksChanged{});
+}
+
+const Handlers kBag{Answer(Equip)};
+
+}  // namespace
+
+Bag::List& Bag::Items(GameServer& server, int usersn) {
+  auto& items = server.store.Get<Kept::Bag>(usersn).items;
+  std::erase_if(items, [now = Now()](auto& item) {
+    return item->expireddate && std::cmp_less_equal(item->expireddate, now);
+  });
+  return items;
+}
+
+Bag::List Bag::Worn(GameServer& server, int usersn) {
+  List worn = Items(server, usersn);
+  std::erase_if(worn, [&](auto& item) { return !item->inuse || !server.catalogue.Item(item->itemcode); });
+  return worn;
+}
+
+PacketItemInfo* Bag::Find(GameServer& server, int usersn, int code) {
+  for (auto& item : Items(server, usersn))
+    if (item->itemcode == code) return item.get();
+  return nullptr;
+}
+
+void Bag::Give(GameServer& server, int usersn, int code, int count, ret_error_code full) {
+  Require(Put(server, usersn, code, count), full);
+}
+
+void Bag::Reward(GameServer& server, int usersn, int code, int count) {
+  if (Put(server, usersn, code, count)) return;
+  PacketNoteInfoLite head;
+  head.pid = {code};
+  head.pidcnt = {count};
+  head.isitem = {true};
+  Mail::Send(server, usersn, head, "Your bag was full, so this has waited here for you.");
+}
+
+void Bag::Take(Session& player, int code, int count, ret_error_code tooFew) {
+  auto* item = Find(player.server, player.usersn, code);
+  Require(item && count > 0 && count <= item->itemcnt, tooFew);
+  item->itemcnt -= count;
+  const bool wasWorn = item->inuse && !item->itemcnt;
+  std::erase_if(Items(player.server, player.usersn), [](auto& each) { return each->itemcnt == 0; });
+  TellOfChange(player.server, player.usersn);
+  if (wasWorn) Raise(player, LooksChanged{});
+}
+
+}  // namespace Server

@@ -1,0 +1,64 @@
+// Levels: the player's own, and those of charm, popularity and spending.
+#include "client/config/rows/shops.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+// `sizes` are the points that fill each level from the first on; `points` lie within the level. The last
+// level fills and stays.
+void Climb(const std::vector<int>& sizes, int& level, int& points, int more) {
+  Require(more >= 0, ret_error_code::ERROR_OPERATE_FAILED);
+  auto size = [&] { return sizes.at(static_cast<std::size_t>(level - 1)); };
+  std::int64_t all = std::int64_t(points) + more;
+  for (level = std::clamp<int>(level, 1, std::ssize(sizes)); level < std::ssize(sizes) && all >= size(); ++level)
+    all -= size();
+  points = static_cast<int>(std::min<std::int64_t>(all, size()));
+}
+
+int GivePoints(GameServer& server, int usersn, const char* table, int PacketBaseInfo::* level,
+               int PacketBaseInfo::* points, int more) {
+  auto& base = Players::Base(server, usersn);
+  Climb(server.Rows<int>(table), base.*level, base.*points, more);
+  Players::TellValues(server, usersn);
+  return base.*level;
+}
+
+}  // namespace
+
+int Experience::Give(GameServer& server, int usersn, int points) {
+  auto& base = Players::Base(server, usersn);
+  auto& levels = server.Rows<PlayerLevelInfo>("playerlevellist");
+  std::vector<int> sizes;
+  for (auto& level : levels) sizes.push_back(level.exp);
+  const int before = base.level;
+  Climb(sizes, base.level, base.exp, points);
+  for (int filled = before, reached = base.level; filled < reached; ++filled) {
+    auto& rewards = levels.at(static_cast<std::size_t>(filled - 1));
+    Hearts::Give(server, usersn, rewards.heart);
+    Wallet::Give(server, usersn, MONEYTYPE::GCASH, rewards.gcash);
+    if (rewards.itemcode) Bag::Reward(server, usersn, rewards.itemcode, rewards.itemcnt);
+  }
+  Players::TellValues(server, usersn);
+  return base.level;
+}
+
+int Experience::GiveCharm(GameServer& server, int usersn, int points) {
+  return GivePoints(server, usersn, "charmlevellist", &PacketBaseInfo::charmlevel, &PacketBaseInfo::charmexp,
+                    points);
+}
+
+int Experience::GivePopularity(GameServer& server, int usersn, int points) {
+  return GivePoints(server, usersn, "popularlevellist", &PacketBaseInfo::popularlevel,
+                    &PacketBaseInfo::popularexp, points);
+}
+
+int Experience::GiveSpending(GameServer& server, int usersn, int points) {
+  return GivePoints(server, usersn, "consumelevellist", &PacketBaseInfo::consumelevel,
+                    &PacketBaseInfo::consumeexp, points);
+}
+
+}  // namespace Server

@@ -1,0 +1,113 @@
+// The making of a character, what players say and ask about themselves, and the account's small questions.
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "server/core/checks.hpp"
+#include "server/core/results.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100, kMostGuides = 200;
+constexpr int kStarSigns = 12, kLastIcon = 99, kSkin = 330;
+constexpr int kDay = 24 * 60 * 60;
+
+// A friend's code is a letter and the friend's number.
+std::string CodeOf(int usersn) { return Format("T{0}", usersn); }
+
+int Inviter(Session& player, std::string_view code) {
+  code = Trim(code);
+  const int usersn = code.empty() ? 0 : ToNumber<int>(code.substr(1)).value_or(0);
+  Require(SameText(code, CodeOf(usersn)) && usersn != player.usersn && Players::Exists(player.server, usersn),
+          ERROR_INVITE_MASK_NOTEXIST);
+  return usersn;
+}
+
+// What the making of a character and a change of its profile share.
+template <class Request>
+void Describe(PacketBaseInfo& base, const Request& request) {
+  // 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
+  Require(request.birthday >= -kDay && request.birthday - kDay <= Now(), kNoBirthday);
+  Require(request.constellation >= 0 && request.constellation <= kStarSigns, kNoBirthday);
+  Require(IsPlainText(request.location, kLongestPlace) && IsPlainText(request.sign, kLongestSignature),
+          kTextNotAllowed);
+  Require(request.icon >= 0 && request.icon <= kLastIcon, kLooksNotAllowed);
+  base.icon = request.icon;
+  base.birthday = request.birthday;
+  base.costellation = request.constellation;
+  base.location = request.location;
+  base.sign = request.sign;
+}
+
+void ChooseLooks(const Catalogue& catalogue, PacketBaseInfo& base, const CS_PacketCreateCharReq& request) {
+  Require(request.gender == GENDER::GENDER_MALE || request.gender == GENDER::GENDER_FEMALE, kLooksNotAllowed);
+  auto* skin = catalogue.Item(request.skin);
+  Require(!request.skin || (skin && skin->subType == kSkin), kLooksNotAllowed);
+  std::set<int> places;
+  for (int code : request.defaultavatar)
+    Require(catalogue.IsStarter(code) && places.insert(catalogue.Item(code)->site).second, kLooksNotAllowed);
+  base.gender = request.gender;
+  base.defaultskin = request.skin;
+  base.defaultavatar = request.defaultavatar;
+}
+
+void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCreateCharRes& answer) {
+  answer.usersn = player.usersn;
+  const std::string nick(Trim(request.nick));
+  Require(IsCallable(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
+  Require(!Players::Exists(player.server, player.usersn), ERROR_OPERATE_FAILED);
+  Require(!Players::Find(player.server, nick), ERROR_ITEM_CHANGE_NICK_ALREADY);
+  auto& base = Players::Make(player, nick);
+  ChooseLooks(player.server.catalogue, base, request);
+  Describe(base, request);
+  if (!Trim(request.invitemask).empty())
+    player.My<Kept::Character>().invitedBy = Inviter(player, request.invitemask);
+}
+
+void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
+  Describe(Players::Base(player.server, player.usersn), request);
+}
+
+void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
+  if (!Players::Exists(player.server, player.usersn)) return;
+  Hearts::Count(player.server, player.usersn);  // lets them grow
+  player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {
+    answer.userinfo = Players::Info(player.server, player.usersn);
+    answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);
+  });
+  Players::TellValues(player.server, player.usersn);  // some are in no other message
+}
+
+void TellCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMaskRes& answer) {
+  answer.mask = CodeOf(player.usersn);
+}
+
+void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request, CS_PacketInviteMaskCheckRes& answer) {
+  answer.mask = Cut(request.mask, 0, kLongestPlace);
+  Inviter(player, request.mask);
+}
+
+void ListGuides(Session& player, const CS_PacketIntroInfoReq&, CS_PacketIntroInfoRes& answer) {
+  answer.introlist = player.My<Kept::Character>().guides;
+}
+
+void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_PacketIntroUpdateRes&) {
+  auto& guides = player.My<Kept::Character>().guides;
+  if (std::ranges::count(guides, request.intro)) return;
+  Require(request.intro >= 0 && guides.size() < kMostGuides, ERROR_OPERATE_FAILED);
+  guides.push_back(request.intro);
+}
+
+void IsAnchor(Session&, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhuboRes&) {}
+
+const Handlers kProfile{Answer(Create),     Answer(Modify),      On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
+                        Answer(TellCode),   Answer(CheckCode),   Answer(ListGuides),
+                        Answer(FinishGuide), Answer(IsAnchor)};
+
+}  // namespace
+
+}  // namespace Server

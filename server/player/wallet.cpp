@@ -1,0 +1,64 @@
+// What a player spends: four kinds of money, and hearts.
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+int& Purse(GameServer& server, int usersn, MONEYTYPE money) {
+  auto& base = Players::Base(server, usersn);
+  auto& character = server.store.Get<Kept::Character>(usersn);
+  int* purses[] = {&base.gcash, &base.mcash, &character.partyCoins, &character.wcash};
+  Require(static_cast<std::size_t>(money) < std::size(purses), ERROR_OPERATE_FAILED);
+  return *purses[static_cast<std::size_t>(money)];
+}
+
+void Add(int& purse, std::int64_t amount) {
+  Require(amount >= 0 && amount <= INT32_MAX - purse, ERROR_OPERATE_FAILED);
+  purse += static_cast<int>(amount);
+}
+
+void Subtract(int& purse, std::int64_t amount, ret_error_code tooLittle) {
+  Require(amount >= 0 && amount <= purse, tooLittle);
+  purse -= static_cast<int>(amount);
+}
+
+// Hearts grow when somebody looks. `nexttili` is when the next one is there, and 0 while none grows.
+int& GrownHearts(GameServer& server, int usersn) {
+  auto& base = Players::Base(server, usersn);
+  const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
+  if (!base.nexttili) base.nexttili = Now() + seconds;
+  for (; base.tili < most && base.nexttili <= Now(); base.nexttili += seconds) ++base.tili;
+  if (base.tili >= most) base.nexttili = 0;
+  return base.tili;
+}
+
+}  // namespace
+
+void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
+  Add(Purse(server, usersn, money), amount);
+  Players::TellValues(server, usersn);
+}
+
+void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
+  Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
+  Players::TellValues(player.server, player.usersn);
+}
+
+int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }
+
+void Hearts::Give(GameServer& server, int usersn, int count) {
+  Add(GrownHearts(server, usersn), count);
+  Players::TellValues(server, usersn);
+}
+
+void Hearts::Take(Session& player, int count, ret_error_code tooFew) {
+  Subtract(GrownHearts(player.server, player.usersn), count, tooFew);
+  GrownHearts(player.server, player.usersn);  // the next one begins to grow now
+  Players::TellValues(player.server, player.usersn);
+}
+
+}  // namespace Server

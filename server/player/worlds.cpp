@@ -1,0 +1,84 @@
+// The list of game servers, and the way into one of them and out again.
+#include "engine/data/json.hpp"
+#include "server/core/results.hpp"
+#include "server/player/channels.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+enum Status { Repairs, Quiet, Busy, Full, NotYetOpen };  // by the numbers that clients know
+
+struct World {
+  int id;
+  const char *name, *tips;
+  Status status;
+  bool isNew;
+};
+constexpr World kWorlds[] = {
+    {1, "Lantern Quay", "Here the evening begins.", Quiet, false},
+    {2, "Copper Lane", "Small rooms, loud songs.", Busy, false},
+    {3, "Harbour Steps", "Dance where the boats lie.", Quiet, true},
+    {4, "Marigold Roof", "The whole town at your feet.", Quiet, true},
+    {5, "Drum Market", "Everybody is here.", Full, false},
+    {6, "Ferry Nine", "", Repairs, false},
+    {7, "Saffron Gate", "Opens next week", NotYetOpen, false},
+    {8, "Tin Whistle", "For those who sing.", Quiet, false},
+};
+
+// The client takes every blank out of the list; these stay.
+std::string WithFirmBlanks(const char* text) { return Replace(text, " ", "\u00a0"); }
+
+const World* FindWorld(int id) {
+  auto found =
+      std::find_if(std::begin(kWorlds), std::end(kWorlds), [&](auto& world) { return world.id == id; });
+  return found == std::end(kWorlds) ? nullptr : found;
+}
+
+void List(Session& session, const CS_PacketGsListReq&, CS_PacketGsListRes& answer) {
+  Json::Array list;
+  for (auto& world : kWorlds) {
+    if (world.status != Repairs) answer.gsid.push_back(world.id);
+    const Status status = Channels::WithRoom(session.server, world.id) ? world.status : Full;
+    list.push_back(Json::Object({{"serverid", world.id},
+                                 {"servername", WithFirmBlanks(world.name)},
+                                 {"tips", WithFirmBlanks(world.tips)},
+                                 {"serverstatus", static_cast<int>(status)},
+                                 {"isnew", world.isNew}}));
+  }
+  int count = static_cast<int>(list.size());
+  answer.serverlist = Bytes(Json::Object({{"servercnt", count}, {"list", std::move(list)}}).Write());
+}
+
+void Enter(Session& session, const CS_PacketEnterGameReq& request) {
+  auto answer = [&](ret_error_code result) {
+    session.Send<CS_PacketEnterGameRes>([&](auto& answer) { answer.res = result, answer.gsid = request.gsid; });
+  };
+  auto& server = session.server;
+  auto* world = FindWorld(request.gsid);
+  if (!session.usersn || !world || world->status == Repairs || world->status == NotYetOpen)
+    return answer(ERROR_OPERATE_FAILED);
+  const int channel = Channels::WithRoom(server, world->id);
+  if (world->status == Full || !channel) return answer(kServerFull);
+
+  server.Enter(session, world->id);
+  auto& visited = session.My<Kept::Login>().servers;
+  std::erase(visited, world->id);
+  visited.insert(visited.begin(), world->id);
+  answer(Players::Exists(server, session.usersn) ? ERROR_NONE : ERROR_ENTERGAME_NO_CHAR);
+  Channels::Enter(session, channel);
+}
+
+void Leave(Session& session, const CS_PacketLeaveGameReq&, CS_PacketLeaveGameRes&) {
+  session.server.Leave(session);
+}
+
+const Handlers kWorldHandlers{Answer(List), On<CS_PacketEnterGameReq>(Enter), Answer(Leave)};
+
+}  // namespace
+
+}  // namespace Server

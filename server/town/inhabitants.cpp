@@ -1,0 +1,132 @@
+#include "server/town/inhabitants.hpp"
+
+#include "server/player/players.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kFirstNumber = 900000001;  // far from those of accounts
+constexpr auto kBoy = GENDER::GENDER_MALE, kGirl = GENDER::GENDER_FEMALE;
+constexpr int kBoyIcon = 2, kGirlIcon = 4, kScooter = 23001, kDrum = 23002;
+
+struct Person {
+  const char* name;
+  GENDER gender;
+  int level, skin;
+  std::vector<int> looks;  // item codes
+  int ride = 0;
+};
+
+// New ones go to the end: numbers follow from the order.
+const Person kPeople[] = {
+    {"Mika", kGirl, 14, 22001, {20101, 20400, 20762, 20881}},
+    {"Ravi", kBoy, 22, 22004, {20283, 20420, 20669, 20844, 21182}},
+    {"Sol", kGirl, 9, 22002, {20120, 20461, 20688, 20882, 1503}},
+    {"Dario", kBoy, 17, 22002, {20269, 20482, 20648, 20846}},
+    {"Theo", kBoy, 11, 22003, {20229, 20403, 20710, 20846, 21367}},
+    {"Noor", kGirl, 6, 22002, {20380, 20526, 20724, 20910}},
+    {"Kofi", kBoy, 31, 22005, {20283, 21144, 20562, 20830, 20864}},
+    {"Lin", kGirl, 8, 22001, {20163, 20626, 20784, 20984}},
+    {"Ines", kGirl, 19, 22003, {20152, 20032, 20862, 21402, 1501}},
+    {"Jun", kBoy, 25, 22001, {20244, 20505, 20740, 20969, 21061, 1002}, kScooter},
+    {"Zola", kGirl, 38, 22005, {20352, 20053, 20942, 21041}},
+    {"Otto", kBoy, 12, 22002, {20325, 20581, 20711, 20922, 1001}, kDrum},
+    {"Paz", kGirl, 7, 22002, {20187, 20000, 20962, 21169, 21304, 1502}},
+    {"Bo", kBoy, 15, 22003, {20370, 20070, 20841, 21344}},
+    {"Amara", kGirl, 3, 22001, {20164, 20446, 20669, 20841, 1500}},
+    {"Emil", kBoy, 8, 22004, {20246, 20480, 20711, 20904, 1006}},
+    {"Yuki", kGirl, 2, 22002, {20141, 20623, 20688, 20984, 1501}},
+    {"Tariq", kBoy, 13, 22005, {20284, 20485, 20648, 20906, 1004}},
+    {"Nell", kGirl, 5, 22003, {20162, 20527, 20733, 20868, 1506}},
+    {"Ivo", kBoy, 21, 22001, {20320, 20484, 20733, 20866, 1003}},
+    {"Suri", kGirl, 4, 22004, {20364, 20547, 20648, 20844, 1502}},
+    {"Mateo", kBoy, 10, 22002, {20241, 20407, 20744, 20908, 1004}},
+    {"Freya", kGirl, 16, 22005, {20247, 20402, 20792, 20866, 1501}},
+    {"Kenji", kBoy, 6, 22003, {20147, 20482, 20688, 20965, 1005}},
+    {"Imani", kGirl, 27, 22001, {20343, 20401, 20688, 20844, 1506}},
+    {"Lasse", kBoy, 2, 22004, {20103, 20425, 20711, 20907, 1000}},
+    {"Pia", kGirl, 9, 22002, {20125, 20444, 20807, 20865, 1502}},
+    {"Omar", kBoy, 34, 22005, {20342, 20441, 20688, 20867, 1002}},
+    {"Wren", kGirl, 7, 22003, {20144, 20542, 20807, 20865, 1500}},
+    {"Nico", kBoy, 12, 22001, {20162, 20525, 20688, 20847, 1001}},
+    {"Dalia", kGirl, 18, 22004, {20183, 20440, 20688, 20862, 1504}},
+    {"Hugo", kBoy, 3, 22002, {20142, 20408, 20823, 20865, 1000}},
+    {"Runa", kGirl, 42, 22005, {20108, 20626, 20792, 20923, 1501}},
+    {"Sami", kBoy, 11, 22003, {20166, 20580, 20711, 20967, 1001}},
+    {"Alba", kGirl, 5, 22001, {20246, 20527, 20792, 20860, 1502}},
+    {"Joss", kBoy, 24, 22004, {20323, 20563, 20823, 20902, 1002}},
+    {"Mei", kGirl, 15, 22002, {20125, 20446, 20688, 20926, 1500}},
+    {"Teo", kBoy, 4, 22005, {20363, 20505, 20688, 20965, 1006}},
+};
+
+struct Town {
+  std::vector<Session*> people;
+  std::size_t next = 0;  // to be asked first, so that everybody has a turn
+};
+
+struct Errand {
+  bool isTaken = false;
+};
+
+Session& MoveIn(GameServer& server, const Person& person, int usersn) {
+  Session& me = server.Admit(usersn);
+  me.isInhabitant = true;
+  me.channel = 0;
+  if (Players::Exists(server, usersn)) return me;
+  auto& base = Players::Make(me, person.name);
+  base.gender = person.gender;
+  base.level = person.level;
+  base.icon = person.gender == kBoy ? kBoyIcon : kGirlIcon;
+  base.defaultavatar = person.looks;
+  base.defaultskin = person.skin;
+  if (person.ride) Bag::Find(server, usersn, person.ride)->inuse = true;
+  return me;
+}
+
+const Handlers kInhabitants{Starts([](GameServer& server) { Inhabitants::All(server); })};
+
+}  // namespace
+
+// They move in for whoever asks first, since the features start in any order.
+const std::vector<Session*>& Inhabitants::All(GameServer& server) {
+  auto& people = server.notes.Of<Town>().people;
+  if (people.empty())
+    for (int usersn = kFirstNumber; auto& person : kPeople) people.push_back(&MoveIn(server, person, usersn++));
+  return people;
+}
+
+Session& Inhabitants::Named(GameServer& server, const std::string& nick) {
+  auto person = std::ranges::find(kPeople, nick, &Person::name);
+  return *All(server).at(static_cast<std::size_t>(person - std::begin(kPeople)));
+}
+
+bool Inhabitants::IsFree(Session& somebody) {
+  return somebody.isInhabitant && !somebody.room && !somebody.notes.Of<Errand>().isTaken;
+}
+
+bool Inhabitants::Take(Session& somebody) {
+  if (!IsFree(somebody)) return false;
+  Square::Leave(somebody);
+  return somebody.notes.Of<Errand>().isTaken = true;
+}
+
+std::vector<Session*> Inhabitants::Take(GameServer& server, int count, const std::function<bool(Session&)>& fits) {
+  std::vector<Session*> asked = All(server), taken;
+  auto& next = server.notes.Of<Town>().next;
+  std::ranges::rotate(asked, asked.begin() + static_cast<std::ptrdiff_t>(next % asked.size()));
+  std::ranges::stable_partition(asked, [](Session* one) { return !Square::Has(*one); });
+  for (Session* one : asked)
+    if (std::ssize(taken) < count && IsFree(*one) && (!fits || fits(*one)) && Take(*one)) taken.push_back(one);
+  if (!taken.empty()) next = static_cast<std::size_t>(taken.back()->usersn - kFirstNumber + 1);
+  return taken;
+}
+
+void Inhabitants::Release(Session& inhabitant) {
+  if (std::exchange(inhabitant.notes.Of<Errand>().isTaken, false)) inhabitant.channel = 0;
+}
+
+}  // namespace Server

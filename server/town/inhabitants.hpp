@@ -1,0 +1,18 @@
+#pragma once
+// The people of the town: players without a line, with everybody's records. They act only by Session::Ask and
+// react by Hears. A feature takes some who are free, and lets them go when it is done with them.
+#include "server/core/game_server.hpp"
+
+namespace Server::Inhabitants {
+
+const std::vector<Session*>& All(GameServer& server);
+Session& Named(GameServer& server, const std::string& nick);
+
+// Fewer when not so many are free. Those at home come first, so that the square stays lively. Whoever is free
+// is in no channel: the taker sets `gameServer` and `channel`.
+std::vector<Session*> Take(GameServer& server, int count, const std::function<bool(Session&)>& fits = nullptr);
+bool Take(Session& somebody);  // false for a player, and for one who is taken
+void Release(Session& inhabitant);
+bool IsFree(Session& somebody);
+
+}  // namespace Server::Inhabitants

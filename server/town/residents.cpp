@@ -1,0 +1,103 @@
+// The inhabitants who spend their days on the square, whenever no feature needs them.
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+struct Stop {
+  std::shared_ptr<Message> request;
+  float seconds;  // until the next
+};
+
+Stop Walk(float x, float z, float seconds = 9) {
+  auto request = Message::New<CS_PacketRoomWalkReq>();
+  request->posx = x;
+  request->posz = z;
+  return {request, seconds};
+}
+
+Stop Sit(SOCIAL_ROOM_POS seat, int point, float seconds = 25) {
+  auto request = Message::New<CS_PacketRoomEnterPosReq>();
+  request->pos = seat;
+  request->point = point;
+  return {request, seconds};
+}
+
+Stop Act(int action, float seconds = 14) {
+  auto request = Message::New<CS_PacketRoomSnsActionReq>();
+  request->action = action;
+  return {request, seconds};
+}
+
+constexpr auto kChair = SOCIAL_ROOM_POS::POS_CHAIR, kSwing = SOCIAL_ROOM_POS::POS_SWING,
+               kHorse = SOCIAL_ROOM_POS::POS_HORSE, kDeck = SOCIAL_ROOM_POS::POS_DECK;
+constexpr int kWave = 1, kClap = 2, kCheer = 4, kSing = 5, kBounce = 6, kPoint = 7, kSpin = 8, kShow = 9;
+
+struct Day {
+  const char* who;
+  std::vector<Stop> stops;  // again and again
+};
+
+const Day kDays[] = {
+    {"Mika", {Act(kWave, 8), Walk(0.9f, -3.7f), Act(kBounce, 24), Walk(-6.2f, -4.8f), Act(kWave), Walk(5.5f, -3.7f), Act(kPoint, 24)}},
+    {"Ravi", {Act(kSing, 40), Walk(12.6f, -5.2f), Act(kClap), Walk(13.6f, -3.8f)}},
+    {"Sol", {Act(kPoint, 30), Walk(6.4f, -4.9f), Act(kSpin, 24), Walk(6.4f, -8.0f), Act(kBounce, 24)}},
+    {"Dario", {Walk(6.7f, -6.5f), Act(kCheer, 10), Sit(kChair, 8, 30), Walk(1.0f, -9.2f), Act(kPoint, 20)}},
+    {"Theo", {Sit(kChair, 6, 50), Walk(-2.0f, -6.0f), Act(kClap), Walk(-5.0f, -6.4f)}},
+    {"Noor", {Walk(9.0f, -6.4f), Act(kWave, 10), Walk(15.6f, -6.2f), Act(kClap, 12), Walk(11.0f, -8.6f)}},
+    {"Kofi", {Act(kSpin, 26), Walk(5.4f, -9.2f), Act(kShow, 26), Walk(4.0f, -9.9f)}},
+    {"Lin", {Sit(kSwing, 0, 60), Walk(-6.6f, -8.0f), Act(kWave, 8)}},
+    {"Ines", {Sit(kHorse, 1, 60), Walk(-11.4f, -6.6f), Act(kCheer, 10)}},
+    {"Jun", {Walk(-3.0f, -12.6f, 12), Walk(4.0f, -13.0f, 12), Walk(9.4f, -12.4f, 12), Walk(9.6f, -7.4f, 12), Walk(-3.0f, -7.4f, 14)}},
+    {"Zola", {Act(kShow, 40), Walk(3.2f, -5.4f), Act(kSpin, 24), Walk(2.0f, -7.4f)}},
+    {"Otto", {Walk(-8.4f, -6.2f, 12), Walk(-10.8f, -8.8f), Walk(-2.4f, -4.6f, 14), Walk(9.2f, -5.4f, 14), Walk(16.0f, -6.6f, 12)}},
+    {"Paz", {Sit(kDeck, 1, 80), Walk(-18.4f, -6.4f), Act(kWave)}},
+    {"Bo", {Sit(kChair, 1, 60), Walk(15.2f, -9.0f), Act(kCheer)}},
+};
+
+struct Town {
+  bool isAwake = false;
+};
+
+void LiveOn(Session& me, const Day& day, std::size_t now) {
+  const Stop& stop = day.stops[now % day.stops.size()];
+  if (Inhabitants::IsFree(me)) {
+    if (!Square::Has(me)) Square::Arrive(me, true);
+    me.Ask(0, *stop.request);
+  }
+  me.After(stop.seconds, [&day, now](Session& me) { LiveOn(me, day, now + 1); });
+}
+
+// Each begins where the day's last walk has led.
+void TakePlaces(GameServer& server) {
+  for (auto& day : kDays) {
+    Session& me = Inhabitants::Named(server, day.who);
+    Square::Arrive(me, true);
+    auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), [](auto& stop) {
+      return &stop.request->Members() == &CS_PacketRoomWalkReq::Table();
+    });
+    me.Ask(0, *walk->request);
+    me.Ask(0, *day.stops[0].request);
+  }
+}
+
+// The days begin when the first one comes to see them, a moment apart.
+void Wake(Session& visitor, const Square::Arrived&) {
+  if (visitor.isInhabitant || std::exchange(visitor.server.notes.Of<Town>().isAwake, true)) return;
+  constexpr double kFirst = 2, kApart = 0.7;
+  for (double seconds = kFirst; auto& day : kDays) {
+    Inhabitants::Named(visitor.server, day.who).After(seconds, [&day](Session& me) { LiveOn(me, day, 1); });
+    seconds += kApart;
+  }
+}
+
+const Handlers kResidents{Starts(TakePlaces), When(Wake)};
+
+}  // namespace
+
+}  // namespace Server
