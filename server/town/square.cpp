@@ -50,21 +50,24 @@ std::vector<Session*> Neighbours(Session& player) {
   return others;
 }
 
-// Newcomers stand in rows before the gate, each on the first spot that is free.
+// Newcomers stand round the middle of the plaza, each on the first spot that is free: at the front, then to
+// both sides, then in a wider ring.
 Spot FreeSpot(const std::vector<Session*>& others) {
-  constexpr Spot kGate{-7.4f, -6.3f};
-  constexpr int kInRow = 7, kRows = 3;
-  constexpr float kApart = 0.9f;
+  constexpr Spot kMiddle{-3.2f, -6.4f};
+  constexpr int kInRing = 11, kSpots = 2 * kInRing;
+  constexpr float kRadius = 3.55f, kApart = 0.9f, kFirstAngle = 0.222f, kStep = 0.444f;
   auto spotOf = [&](int number) {
-    const int place = number % kInRow, aside = place % 2 ? (place + 1) / 2 : -place / 2;
-    return Spot{kGate.x + kApart * static_cast<float>(aside), kGate.z + kApart * static_cast<float>(number / kInRow)};
+    const int place = number % kInRing, aside = place % 2 ? -(place + 1) / 2 : place / 2;
+    const float angle = kFirstAngle + kStep * static_cast<float>(aside);
+    const float radius = number < kInRing ? kRadius : kRadius + kApart;
+    return Spot{kMiddle.x + radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
   };
-  for (int number = 0; number < kInRow * kRows; ++number)
+  for (int number = 0; number < kSpots; ++number)
     if (std::ranges::none_of(others, [spot = spotOf(number)](Session* other) {
           return std::hypot(VisitOf(*other).spot.x - spot.x, VisitOf(*other).spot.z - spot.z) < kApart / 2;
         }))
       return spotOf(number);
-  return spotOf(static_cast<int>(others.size()) % (kInRow * kRows));
+  return spotOf(static_cast<int>(others.size()) % kSpots);
 }
 
 void Tell(Session& listener, Session& about, Visit::News news) {

@@ -78,5 +78,5 @@ add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 
       BagType = BagType.NUM, Quality = 4 }
 add { ID = 700001, Type = Qm.BIGTYPE.BIGTYPE_GCASH, Name = 'Gold', Avatar = 'gold',
       BagType = BagType.NUM, Quality = 2 }
-add { ID = 700005, Type = Qm.BIGTYPE.BIGTYPE_REDHEART, Name = 'Hearts', Avatar = 'heart',
+add { ID = 700005, Type = Qm.BIGTYPE.BIGTYPE_REDHEART, Name = 'Hearts', Avatar = 'two_hearts',
       BagType = BagType.NUM, Quality = 1 }
