@@ -15,4 +15,5 @@ void ClientConfigs::Init() {
   for (auto& [name, value] : {std::pair("versionTag", &versionTag), std::pair("gateways", &gateways),
                               std::pair("gateways2", &gateways2)})
     Guarded("a setting of the client", [&] { *value = settings.GetUnit(name)->value; });
+  if (!chosenGateway.empty()) gateways = gateways2 = chosenGateway;
 }

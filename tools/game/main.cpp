@@ -1,11 +1,12 @@
-// The game: game --package FILE --home FOLDER [--journey PICTURES]. With a journey it plays by itself, draws
-// offscreen and keeps a picture of each screen.
+// The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES]. With a journey it plays by
+// itself, draws offscreen and keeps a picture of each screen.
 #include <SDL.h>
 #include <unistd.h>
 
 #include <cstdio>
 
 #include "client/app/application.hpp"
+#include "client/config/client_configs.hpp"
 #include "client/core/debugger.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
@@ -38,6 +39,8 @@ int main(int count, char** words) {
       options.package = value;
     else if (name == "--home")
       options.home = value;
+    else if (name == "--gateway")
+      ClientConfigs::chosenGateway = value;
     else if (name == "--journey")
       pictures = value;
     else
