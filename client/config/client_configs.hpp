@@ -20,7 +20,7 @@ class ServerItem : public Object {
 class ClientConfigs : public Singleton<ClientConfigs> {
  public:
   ClientConfigs() { Init(); }
-  void Init();  // takes what the package says
+  void Init();                              // takes what the package says
   static inline std::string chosenGateway;  // by whoever started the program, in place of the package's
 
   std::string versionTag;           // "cn": the domestic edition

@@ -44,7 +44,9 @@ std::string QuickDigest(const std::string& secret) {
 
 }  // namespace
 
-std::string Accounts::Digest(const std::string& password) { return ToBase64(Derive(password, Random(kSalt))); }
+std::string Accounts::Digest(const std::string& password) {
+  return ToBase64(Derive(password, Random(kSalt)));
+}
 
 bool Accounts::Matches(const std::string& password, const std::string& digest) {
   std::string known = FromBase64(digest), salt = known;
@@ -53,7 +55,9 @@ bool Accounts::Matches(const std::string& password, const std::string& digest) {
   return now.size() == known.size() && CRYPTO_memcmp(now.data(), known.data(), now.size()) == 0;
 }
 
-int Accounts::Find(const std::string& name) { return IsName(name) ? store.Named<Kept::Login>(Lower(name)) : 0; }
+int Accounts::Find(const std::string& name) {
+  return IsName(name) ? store.Named<Kept::Login>(Lower(name)) : 0;
+}
 
 int Accounts::Add(const std::string& name, const std::string& digest) {
   if (Find(name)) return 0;

@@ -16,15 +16,15 @@ constexpr Range kUnseen[] = {{0, 0x1f},        {0x7f, 0x9f},     {0xad, 0xad},  
                              {0x200b, 0x200f}, {0x2028, 0x202e}, {0x2060, 0x206f}, {0x3164, 0x3164},
                              {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xffff}, {0xe0000, 0xe0fff}};
 // Brackets of markup, other blanks than the plain one, and pictures.
-constexpr Range kNotInNames[] = {{'[', '['},       {']', ']'},       {'{', '{'},       {'}', '}'},
-                                 {0xa0, 0xa0},     {0x1680, 0x1680}, {0x2000, 0x200a}, {0x202f, 0x202f},
-                                 {0x205f, 0x205f}, {0x2600, 0x28ff}, {0x3000, 0x3000}, {0xe000, 0xf8ff},
+constexpr Range kNotInNames[] = {{'[', '['},       {']', ']'},         {'{', '{'},       {'}', '}'},
+                                 {0xa0, 0xa0},     {0x1680, 0x1680},   {0x2000, 0x200a}, {0x202f, 0x202f},
+                                 {0x205f, 0x205f}, {0x2600, 0x28ff},   {0x3000, 0x3000}, {0xe000, 0xf8ff},
                                  {0xfe00, 0xfe0f}, {0x10000, 0x10ffff}};
 
 bool HasAny(std::string_view text, std::span<const Range> ranges) {
   return std::ranges::any_of(Decode(text), [&](char32_t character) {
-    return std::ranges::any_of(ranges,
-                               [&](Range range) { return character >= range.first && character <= range.last; });
+    return std::ranges::any_of(
+        ranges, [&](Range range) { return character >= range.first && character <= range.last; });
   });
 }
 

@@ -12,6 +12,7 @@
 #include <set>
 
 #include "client/protocol/messages/login.hpp"
+#include "engine/base/time.hpp"
 #include "server/core/accounts.hpp"
 #include "server/core/catalogue.hpp"
 #include "server/core/handlers.hpp"

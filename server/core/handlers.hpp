@@ -84,7 +84,8 @@ Handler When(void (*run)(Session&, const Event&)) {
 }
 template <class Event>
 void Raise(Session& player, const Event& event) {
-  for (auto& handler : Handlers::Find(Handler::Event, typeid(Event).hash_code())) handler.notice(player, &event);
+  for (auto& handler : Handlers::Find(Handler::Event, typeid(Event).hash_code()))
+    handler.notice(player, &event);
 }
 
 }  // namespace Server

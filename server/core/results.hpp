@@ -1,6 +1,6 @@
 #pragma once
 // Results that only this server gives. Their sentences stand in content/scripts/texts/session_en.lua.
-#include "client/protocol/enums.hpp"
+#include "client/protocol/ids.hpp"
 
 namespace Server {
 

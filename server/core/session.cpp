@@ -29,12 +29,13 @@ void Session::Ask(double seconds, const Message& request) {
 }
 
 void Session::Send(const Message& message) {
-  server.outbox.push_back({[self = shared_from_this(), body = message.Encode()] { self->Deliver(body); }, this,
-                           &message.Members()});
+  server.outbox.push_back({[self = shared_from_this(), body = message.Encode()] { self->Deliver(body); },
+                           this, &message.Members()});
 }
 
 void Session::SendLatest(const Message& message) {
-  std::erase_if(server.outbox, [&](auto& step) { return step.to == this && step.kind == &message.Members(); });
+  std::erase_if(server.outbox,
+                [&](auto& step) { return step.to == this && step.kind == &message.Members(); });
   Send(message);
 }
 

@@ -29,13 +29,26 @@ void TellOfChange(GameServer& server, int usersn) {
 // Money and points are things of the catalogue, so that lists of rewards can name them. False for all others.
 bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int count) {
   switch (TypeOf(thing)) {
-    case BIGTYPE_GCASH: Wallet::Give(server, usersn, MONEYTYPE::GCASH, count); break;
-    case BIGTYPE_MCASH: Wallet::Give(server, usersn, MONEYTYPE::MCASH, count); break;
-    case BIGTYPE_WCASH: Wallet::Give(server, usersn, MONEYTYPE::WCASH, count); break;
-    case BIGTYPE_REDHEART: Hearts::Give(server, usersn, count); break;
-    case BIGTYPE_EXP: Experience::Give(server, usersn, count); break;
-    case BIGTYPE_POPULAR: Experience::GivePopularity(server, usersn, count); break;
-    default: return false;
+    case BIGTYPE_GCASH:
+      Wallet::Give(server, usersn, MONEYTYPE::GCASH, count);
+      break;
+    case BIGTYPE_MCASH:
+      Wallet::Give(server, usersn, MONEYTYPE::MCASH, count);
+      break;
+    case BIGTYPE_WCASH:
+      Wallet::Give(server, usersn, MONEYTYPE::WCASH, count);
+      break;
+    case BIGTYPE_REDHEART:
+      Hearts::Give(server, usersn, count);
+      break;
+    case BIGTYPE_EXP:
+      Experience::Give(server, usersn, count);
+      break;
+    case BIGTYPE_POPULAR:
+      Experience::GivePopularity(server, usersn, count);
+      break;
+    default:
+      return false;
   }
   return true;
 }
@@ -56,8 +69,9 @@ void Prolong(PacketItemInfo& item, int days) {
   const std::int64_t from = std::max<std::int64_t>(item.expireddate, Now());
   item.itemcnt = 1;
   item.in_intime = true;
-  item.expireddate =
-      days == Bag::kForEver ? kNever : static_cast<std::uint32_t>(std::min<std::int64_t>(from + days * kDay, kNever));
+  item.expireddate = days == Bag::kForEver
+                         ? kNever
+                         : static_cast<std::uint32_t>(std::min<std::int64_t>(from + days * kDay, kNever));
 }
 
 // False when the bag is full.

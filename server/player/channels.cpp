@@ -76,7 +76,8 @@ void Channels::Enter(Session& player, int channel) {
   auto answer = Message::New<CS_PacketChannelenterRes>();
   if (channel < 1 || channel > kLastChannel) {
     answer->res = ret_error_code::ERROR_OPERATE_FAILED;
-  } else if (channel != player.channel && PlayersIn(player.server, player.gameServer, channel) >= kMostPlayers) {
+  } else if (channel != player.channel &&
+             PlayersIn(player.server, player.gameServer, channel) >= kMostPlayers) {
     answer->res = kChannelFull;
   } else if (channel != player.channel) {
     LeaveChannel(player);

@@ -14,7 +14,8 @@ void Climb(const std::vector<int>& sizes, int& level, int& points, int more) {
   Require(more >= 0, ret_error_code::ERROR_OPERATE_FAILED);
   auto size = [&] { return sizes.at(static_cast<std::size_t>(level - 1)); };
   std::int64_t all = std::int64_t(points) + more;
-  for (level = std::clamp<int>(level, 1, std::ssize(sizes)); level < std::ssize(sizes) && all >= size(); ++level)
+  for (level = std::clamp<int>(level, 1, std::ssize(sizes)); level < std::ssize(sizes) && all >= size();
+       ++level)
     all -= size();
   points = static_cast<int>(std::min<std::int64_t>(all, size()));
 }

@@ -17,7 +17,9 @@ class Tries {
  public:
   bool Begin(int usersn, const std::string& address) {
     std::erase_if(counts, [](auto& each) { return each.second.until <= Time::Real(); });
-    auto spent = [&](const std::string& key, int most) { return counts.contains(key) && counts[key].tries >= most; };
+    auto spent = [&](const std::string& key, int most) {
+      return counts.contains(key) && counts[key].tries >= most;
+    };
     const std::string account = std::to_string(usersn);
     if ((usersn && spent(account, kMostForAccount)) || spent(address, kMostFromAddress)) return false;
     for (auto& key : {account, address}) counts[key] = {counts[key].tries + 1, Time::Real() + kRemembered};
@@ -44,7 +46,8 @@ void Refuse(Session& session, ret_error_code why) {
 }
 
 void Welcome(Session& session, const std::string& name, const std::string& password) {
-  session.Send<CS_PacketLoginRegisterRes>([&](auto& answer) { answer.username = name, answer.passwd = password; });
+  session.Send<CS_PacketLoginRegisterRes>(
+      [&](auto& answer) { answer.username = name, answer.passwd = password; });
 }
 
 void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
@@ -63,7 +66,8 @@ void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
 
 // A guest: the device stands for the player, who signs in with what comes back.
 void RegisterGuest(Session& session, const CS_PacketLoginAutoRegisterReq& request) {
-  if (request.mac.size() < kShortestDevice) return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
+  if (request.mac.size() < kShortestDevice)
+    return Refuse<CS_PacketLoginRegisterRes>(session, kNameNotAllowed);
   std::string password;
   const int usersn = session.server.accounts.Guest(request.mac, password);
   Welcome(session, session.server.store.Get<Kept::Login>(usersn).name, password);

@@ -86,7 +86,8 @@ void TellCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMas
   answer.mask = CodeOf(player.usersn);
 }
 
-void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request, CS_PacketInviteMaskCheckRes& answer) {
+void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
+               CS_PacketInviteMaskCheckRes& answer) {
   answer.mask = Cut(request.mask, 0, kLongestPlace);
   Inviter(player, request.mask);
 }
@@ -104,8 +105,8 @@ void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_Pac
 
 void IsAnchor(Session&, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhuboRes&) {}
 
-const Handlers kProfile{Answer(Create),     Answer(Modify),      On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-                        Answer(TellCode),   Answer(CheckCode),   Answer(ListGuides),
+const Handlers kProfile{Answer(Create),      Answer(Modify),    On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
+                        Answer(TellCode),    Answer(CheckCode), Answer(ListGuides),
                         Answer(FinishGuide), Answer(IsAnchor)};
 
 }  // namespace

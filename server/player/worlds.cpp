@@ -56,7 +56,8 @@ void List(Session& session, const CS_PacketGsListReq&, CS_PacketGsListRes& answe
 
 void Enter(Session& session, const CS_PacketEnterGameReq& request) {
   auto answer = [&](ret_error_code result) {
-    session.Send<CS_PacketEnterGameRes>([&](auto& answer) { answer.res = result, answer.gsid = request.gsid; });
+    session.Send<CS_PacketEnterGameRes>(
+        [&](auto& answer) { answer.res = result, answer.gsid = request.gsid; });
   };
   auto& server = session.server;
   auto* world = FindWorld(request.gsid);

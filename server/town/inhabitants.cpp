@@ -107,7 +107,8 @@ const Handlers kInhabitants{Starts([](GameServer& server) { Inhabitants::All(ser
 const std::vector<Session*>& Inhabitants::All(GameServer& server) {
   auto& people = server.notes.Of<Town>().people;
   if (people.empty())
-    for (int usersn = kFirstNumber; auto& person : kPeople) people.push_back(&MoveIn(server, person, usersn++));
+    for (int usersn = kFirstNumber; auto& person : kPeople)
+      people.push_back(&MoveIn(server, person, usersn++));
   return people;
 }
 
@@ -126,13 +127,15 @@ bool Inhabitants::Take(Session& somebody) {
   return somebody.notes.Of<Errand>().isTaken = true;
 }
 
-std::vector<Session*> Inhabitants::Take(GameServer& server, int count, const std::function<bool(Session&)>& fits) {
+std::vector<Session*> Inhabitants::Take(GameServer& server, int count,
+                                        const std::function<bool(Session&)>& fits) {
   std::vector<Session*> asked = All(server), taken;
   auto& next = server.notes.Of<Town>().next;
   std::ranges::rotate(asked, asked.begin() + static_cast<std::ptrdiff_t>(next % asked.size()));
   std::ranges::stable_partition(asked, [](Session* one) { return !Square::Has(*one); });
   for (Session* one : asked)
-    if (std::ssize(taken) < count && IsFree(*one) && (!fits || fits(*one)) && Take(*one)) taken.push_back(one);
+    if (std::ssize(taken) < count && IsFree(*one) && (!fits || fits(*one)) && Take(*one))
+      taken.push_back(one);
   if (!taken.empty()) next = static_cast<std::size_t>(taken.back()->usersn - kFirstNumber + 1);
   return taken;
 }

@@ -10,7 +10,8 @@ Session& Named(GameServer& server, const std::string& nick);
 
 // Fewer when not so many are free. Those at home come first, so that the square stays lively. Whoever is free
 // is in no channel: the taker sets `gameServer` and `channel`.
-std::vector<Session*> Take(GameServer& server, int count, const std::function<bool(Session&)>& fits = nullptr);
+std::vector<Session*> Take(GameServer& server, int count,
+                           const std::function<bool(Session&)>& fits = nullptr);
 bool Take(Session& somebody);  // false for a player, and for one who is taken
 void Release(Session& inhabitant);
 bool IsFree(Session& somebody);

@@ -44,7 +44,9 @@ struct Day {
 };
 
 const Day kDays[] = {
-    {"Mika", {Act(kWave, 8), Walk(0.9f, -3.7f), Act(kBounce, 24), Walk(-6.2f, -4.8f), Act(kWave), Walk(5.5f, -3.7f), Act(kPoint, 24)}},
+    {"Mika",
+     {Act(kWave, 8), Walk(0.9f, -3.7f), Act(kBounce, 24), Walk(-6.2f, -4.8f), Act(kWave), Walk(5.5f, -3.7f),
+      Act(kPoint, 24)}},
     {"Ravi", {Act(kSing, 40), Walk(12.6f, -5.2f), Act(kClap), Walk(13.6f, -3.8f)}},
     {"Sol", {Act(kPoint, 30), Walk(6.4f, -4.9f), Act(kSpin, 24), Walk(6.4f, -8.0f), Act(kBounce, 24)}},
     {"Dario", {Walk(6.7f, -6.5f), Act(kCheer, 10), Sit(kChair, 8, 30), Walk(1.0f, -9.2f), Act(kPoint, 20)}},
@@ -53,9 +55,13 @@ const Day kDays[] = {
     {"Kofi", {Act(kSpin, 26), Walk(5.4f, -9.2f), Act(kShow, 26), Walk(4.0f, -9.9f)}},
     {"Lin", {Sit(kSwing, 0, 60), Walk(-6.6f, -8.0f), Act(kWave, 8)}},
     {"Ines", {Sit(kHorse, 1, 60), Walk(-11.4f, -6.6f), Act(kCheer, 10)}},
-    {"Jun", {Walk(-3.0f, -12.6f, 12), Walk(4.0f, -13.0f, 12), Walk(9.4f, -12.4f, 12), Walk(9.6f, -7.4f, 12), Walk(-3.0f, -7.4f, 14)}},
+    {"Jun",
+     {Walk(-3.0f, -12.6f, 12), Walk(4.0f, -13.0f, 12), Walk(9.4f, -12.4f, 12), Walk(9.6f, -7.4f, 12),
+      Walk(-3.0f, -7.4f, 14)}},
     {"Zola", {Act(kShow, 40), Walk(3.2f, -5.4f), Act(kSpin, 24), Walk(2.0f, -7.4f)}},
-    {"Otto", {Walk(-8.4f, -6.2f, 12), Walk(-10.8f, -8.8f), Walk(-2.4f, -4.6f, 14), Walk(9.2f, -5.4f, 14), Walk(16.0f, -6.6f, 12)}},
+    {"Otto",
+     {Walk(-8.4f, -6.2f, 12), Walk(-10.8f, -8.8f), Walk(-2.4f, -4.6f, 14), Walk(9.2f, -5.4f, 14),
+      Walk(16.0f, -6.6f, 12)}},
     {"Paz", {Sit(kDeck, 1, 80), Walk(-18.4f, -6.4f), Act(kWave)}},
     {"Bo", {Sit(kChair, 1, 60), Walk(15.2f, -9.0f), Act(kCheer)}},
 };

@@ -27,7 +27,7 @@ struct Spot {
 struct Visit {
   bool isOn = false, inEveryChannel = false;
   bool isKnown = false;  // whether the others have heard of it
-  Spot spot;  // where they last went
+  Spot spot;             // where they last went
   SOCIAL_ROOM_POS seat = SOCIAL_ROOM_POS::POS_NONE;
   int point = 0, action = 0;
   struct News {
@@ -127,7 +127,8 @@ void Walk(Session& player, const CS_PacketRoomWalkReq& request) {
 void Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   if (request.pos < SOCIAL_ROOM_POS::POS_NONE || request.pos > SOCIAL_ROOM_POS::POS_CLAWTOY ||
       request.point < 0 || request.point > kLastSeat)
-    return player.Send<CS_PacketRoomEnterPosRes>([](auto& answer) { answer.res = ret_error_code::ERROR_OPERATE_FAILED; });
+    return player.Send<CS_PacketRoomEnterPosRes>(
+        [](auto& answer) { answer.res = ret_error_code::ERROR_OPERATE_FAILED; });
   MoveTo(player, request.pos, request.point);
 }
 
@@ -143,7 +144,8 @@ void ShowNewLooks(Session& player, const LooksChanged&) { Spread(player, &Visit:
 void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
     for (Session* other : player.server.Players()) {
-      if (other == &player || !ShareAChannel(player, *other) || !Players::Exists(player.server, other->usersn))
+      if (other == &player || !ShareAChannel(player, *other) ||
+          !Players::Exists(player.server, other->usersn))
         continue;
       auto& base = Players::Base(player.server, other->usersn);
       auto& info = *answer.userinfo.emplace_back(std::make_shared<UserListInfo>());
@@ -152,7 +154,9 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       info.level = base.level;
       info.icon = base.icon;
       info.viplevel = base.vip;
-      info.location = other->room ? LOCATION::ROOM : Square::Has(*other) ? LOCATION::LOBBY : LOCATION::NO_WHERE;
+      info.location = other->room           ? LOCATION::ROOM
+                      : Square::Has(*other) ? LOCATION::LOBBY
+                                            : LOCATION::NO_WHERE;
       info.roomno = other->room;
     }
   });
@@ -174,7 +178,8 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.channelno = other ? other->channel : 0;
     answer.roomno = other ? other->room : 0;
   });
-  if (!other || other == &player || !Square::Has(player) || !Square::Has(*other) || !ShareAChannel(player, *other))
+  if (!other || other == &player || !Square::Has(player) || !Square::Has(*other) ||
+      !ShareAChannel(player, *other))
     return;
   VisitOf(*other).isKnown = true;
   Tell(player, *other, {.place = true, .action = VisitOf(*other).action != 0});
@@ -183,9 +188,14 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
 void LeaveWithChannel(Session& player, const LeavesChannel&) { Square::Leave(player); }
 
 const Handlers kSquare{
-    On<CS_PacketUserlistReq>(List), On<CS_PacketUserinfoDetailReq>(Describe), On<CS_PacketRoomWalkReq>(Walk),
-    On<CS_PacketRoomEnterPosReq>(Sit), On<CS_PacketRoomSnsActionReq>(Act), When(ShowNewLooks),
-    When(LeaveWithChannel), Leaves(Square::Leave),
+    On<CS_PacketUserlistReq>(List),
+    On<CS_PacketUserinfoDetailReq>(Describe),
+    On<CS_PacketRoomWalkReq>(Walk),
+    On<CS_PacketRoomEnterPosReq>(Sit),
+    On<CS_PacketRoomSnsActionReq>(Act),
+    When(ShowNewLooks),
+    When(LeaveWithChannel),
+    Leaves(Square::Leave),
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES]. With a journey it plays by
-// itself, draws offscreen and keeps a picture of each screen.
+// The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES]. With a journey it plays
+// by itself, draws offscreen and keeps a picture of each screen.
 #include <SDL.h>
 #include <unistd.h>
 

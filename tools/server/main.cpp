@@ -1,6 +1,7 @@
 // The game server as a program of its own. It runs until it is stopped.
 #include <csignal>
 #include <cstdio>
+#include <span>
 
 #include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
@@ -54,8 +55,8 @@ void Serve(const Choices& choices) {
   GameServer server(choices.server);
   HttpServer web(choices.http, choices.server.address);
   ServeUpdates(web, choices.server.content, server.Port());
-  std::printf("The game server listens on %s:%d. Its gateway: %sgateway.txt\n", choices.server.address.c_str(),
-              server.Port(), web.Url().c_str());
+  std::printf("The game server listens on %s:%d. Its gateway: %sgateway.txt\n",
+              choices.server.address.c_str(), server.Port(), web.Url().c_str());
   std::fflush(stdout);
   int which = 0;
   sigwait(&ends, &which);

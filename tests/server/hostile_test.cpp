@@ -1,0 +1,164 @@
+// Players who guess, flood, lie and don't listen.
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "engine/base/log_watch.hpp"
+#include "server/core/results.hpp"
+#include "tests/server/guest.hpp"
+#include "tests/server/line.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+struct Hostile : testing::Test {
+  Hostile() { Time::Turn(0); }
+  GameServer server;
+  Line line{server.Port()};
+};
+
+TEST_F(Hostile, GuessesCountByAccountAndByAddress) {
+  std::vector<std::pair<std::string, std::string>> guests(6);
+  server.Do([&] {
+    for (int device = 0; auto& [name, password] : guests)
+      name = server.store.Get<Kept::Login>(server.accounts.Guest(std::to_string(++device), password)).name;
+  });
+  auto guess = [&](int guest) {
+    Line stranger(server.Port());
+    stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = guests[guest].first; }, 100);
+    int wrong = 0;
+    while (auto answer = stranger.Hear<CS_PacketLoginLoginRes>()) wrong += answer->res == kWrongPassword;
+    return wrong;
+  };
+  auto signIn = [&](int guest) {
+    return Line(server.Port()).SignIn(guests[guest].first, guests[guest].second);
+  };
+  EXPECT_EQ(guess(0), 5);
+  EXPECT_EQ(guess(0), 0) << "a new line does not begin anew";
+  EXPECT_EQ(signIn(1), ERROR_NONE);
+  EXPECT_EQ(guess(1) + guess(2) + guess(3) + guess(4), 15);
+  EXPECT_EQ(signIn(5), kTooManyTries);
+  Time::Turn(61);
+  EXPECT_EQ(signIn(0), ERROR_NONE);
+}
+
+TEST_F(Hostile, SlowWorkHoldsUpItsOwnLineAlone) {
+  std::promise<void> begun, mayEnd;
+  server.Replace<CS_PacketGsListReq>([&](Session& session, const auto&) {
+    session.Aside([&] { begun.set_value(), mayEnd.get_future().wait(); },
+                  [](Session& session) { session.Send<CS_PacketGsListRes>(); });
+  });
+  line.Say<CS_PacketGsListReq>();
+  line.Say<CS_PacketLoginPingReq>();
+  begun.get_future().wait();
+  Line(server.Port()).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  mayEnd.set_value();
+  EXPECT_TRUE(line.Hear<CS_PacketGsListRes>());
+  EXPECT_TRUE(line.Hear<CS_PacketLoginPingRes>());
+}
+
+TEST_F(Hostile, WhatACharacterSaysOfItselfIsChecked) {
+  using Request = CS_PacketCreateCharReq;
+  constexpr auto kNoNick = ERROR_ITEM_CHANGE_NICK_INVALID;
+  Guest ada(server, "Ada");
+  ASSERT_EQ(line.EnterAsGuest(), ERROR_ENTERGAME_NO_CHAR);
+  auto create = [&](std::function<void(Request&)> change) {
+    return line
+        .Ask<CS_PacketCreateCharRes, Request>([&](auto& request) {
+          request.nick = "Jürgen 小";
+          request.gender = GENDER::GENDER_FEMALE;
+          request.defaultavatar = {20403, 20762};
+          change(request);
+        })
+        ->res;
+  };
+  for (auto& nick : {std::string("a\0b", 3),
+                     {"a\u200bb"},
+                     {"\u202eabc"},
+                     {"a\xff"},
+                     {"a😀"},
+                     {"a\u00a0"},
+                     {"[b]x"},
+                     {" "},
+                     {"far too long a name"}})
+    EXPECT_EQ(create([&](auto& request) { request.nick = nick; }), kNoNick) << nick;
+  const std::pair<std::function<void(Request&)>, ret_error_code> cases[] = {
+      {[](auto& request) { request.nick = "mika"; }, ERROR_ITEM_CHANGE_NICK_ALREADY},  // an inhabitant's
+      {[](auto& request) { request.gender = static_cast<GENDER>(77); }, kLooksNotAllowed},
+      {[](auto& request) { request.defaultavatar = {23101}; }, kLooksNotAllowed},
+      {[](auto& request) { request.defaultavatar = {20400, 20401}; }, kLooksNotAllowed},
+      {[](auto& request) { request.skin = 20400; }, kLooksNotAllowed},
+      {[](auto& request) { request.birthday = -218'000'000; }, kNoBirthday},  // what 2099 becomes
+      {[](auto& request) { request.birthday = Now() + 1'000'000; }, kNoBirthday},
+      {[](auto& request) { request.location = "a\nb"; }, kTextNotAllowed},
+      {[](auto& request) { request.invitemask = "T77"; }, ERROR_INVITE_MASK_NOTEXIST},
+      {[&](auto& request) { request.invitemask = Format("t{0}", ada.usersn); }, ERROR_NONE},
+      {[](auto& request) { request.nick = "Again"; }, ERROR_OPERATE_FAILED},
+  };
+  for (auto& each : cases) EXPECT_EQ(create(each.first), each.second) << "case " << &each - cases;
+
+  auto sign = [](auto& request) { request.sign.assign(60'000, 'x'); };
+  EXPECT_EQ((line.Ask<CS_PacketModifyUserRes, CS_PacketModifyUserReq>(sign)->res), kTextNotAllowed);
+  auto nobody = [](auto& request) { request.targetsn = INT32_MIN; };
+  EXPECT_FALSE((line.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(nobody)->baseinfo));
+  EXPECT_EQ(line.SignIn("guest.0", "whatever"), ERROR_LOGIN_ALREADY_LOGIN);
+  int guides = 0;
+  auto next = [&](auto& request) { request.intro = ++guides; };
+  while (guides < 3000 &&
+         ada.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>(next)->res == ERROR_NONE) {
+  }
+  EXPECT_LT(guides, 3000);
+}
+
+TEST_F(Hostile, WhatIsFullRefuses) {
+  constexpr int kFullServer = 5, kPlaces = 200;
+  EXPECT_EQ(line.EnterAsGuest(kFullServer), kServerFull);
+  server.Do([&] {
+    for (int usersn = 1; usersn <= kPlaces; ++usersn) server.Admit(usersn);
+  });
+  line.EnterAsGuest();
+  EXPECT_EQ(line.Hear<CS_PacketChannelenterRes>()->channelno, 2);
+  auto first = [](auto& request) { request.channelno = 1; };
+  EXPECT_EQ((line.Ask<CS_PacketChannelenterRes, CS_PacketChannelenterReq>(first)->res), kChannelFull);
+}
+
+TEST_F(Hostile, ALineThatNeverSignsInIsClosed) {
+  Line player(server.Port());
+  line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  player.EnterAsGuest();
+  Time::Turn(61);
+  EXPECT_FALSE(line.Hear<CS_PacketLoginPingRes>());
+  player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+}
+
+TEST_F(Hostile, ALineThatDoesNotReadIsClosed) {
+  line.EnterAsGuest();
+  bool isThere = true;
+  for (int megabytes = 0; isThere && megabytes < 100; ++megabytes)
+    server.Do([&] {
+      Session* player = server.FindPlayer(server.store.Highest<Kept::Login>());
+      isThere = player != nullptr;
+      for (int i = 0; isThere && i < 20; ++i)
+        player->Send<CS_PacketLoginLoginRes>([](auto& answer) { answer.reason.assign(50'000, 'x'); });
+    });
+  EXPECT_FALSE(isThere);
+}
+
+TEST_F(Hostile, WhatNobodyAnswersIsOneErrorWithItsName) {
+  std::vector<std::string> errors;
+  WatchLog([&](LogLevel level, std::string_view text) {
+    if (level >= LogLevel::Error) errors.emplace_back(text);
+  });
+  line.EnterAsGuest();
+  line.Say<CS_PacketUpdateBagRes>(nullptr, 3);  // only servers send it
+  line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  WatchLog(nullptr);
+  EXPECT_EQ(errors, std::vector<std::string>{"Nobody answers GAME_UPDATE_BAG."});
+}
+
+}  // namespace

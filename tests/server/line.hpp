@@ -1,0 +1,76 @@
+#pragma once
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "client/core/rc4.hpp"
+#include "server/core/game_server.hpp"
+
+// A bare line to a server, which says what it likes and reads when it likes. It keeps the built-in key.
+class Line {
+ public:
+  explicit Line(int port) {
+    timeval patience{.tv_sec = 20};
+    for (int way : {SO_RCVTIMEO, SO_SNDTIMEO})
+      setsockopt(handle, SOL_SOCKET, way, &patience, sizeof(patience));
+    sockaddr_in to{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
+    if (connect(handle, reinterpret_cast<sockaddr*>(&to), sizeof(to))) throw std::runtime_error("no server");
+  }
+  ~Line() { close(handle); }
+  Line(const Line&) = delete;
+
+  template <class Request>
+  void Say(std::function<void(Request&)> fill = nullptr, int times = 1) {  // all in one write
+    auto request = Message::New<Request>();
+    if (fill) fill(*request);
+    std::string bytes;
+    while (times-- > 0)
+      bytes += *Frames::Pack(request->Encode() + static_cast<char>(index++), Rc4::BuiltInKey());
+    send(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+  }
+  template <class Reply>
+  std::shared_ptr<Reply> Hear() {  // the next of that kind; none when the server has closed the line
+    for (std::string head, body; Read(head, Frames::kHead);) {
+      if (!Read(body, Frames::Length(head.data()) - Frames::kHead)) break;
+      Frames::Decipher(body, Rc4::BuiltInKey());
+      if (Frames::ReadIds(body).Key() == Server::IdsOf<Reply>()) return Message::Read<Reply>(body);
+    }
+    return nullptr;
+  }
+  template <class Reply, class Request>
+  std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
+    Say<Request>(fill);
+    auto reply = Hear<Reply>();
+    if (!reply) throw std::runtime_error(std::string("the line was closed before ") + Reply::Table().name);
+    return reply;
+  }
+
+  Qm::ret_error_code SignIn(const std::string& name, const std::string& password) {
+    return Ask<Qm::CS_PacketLoginLoginRes, Qm::CS_PacketLoginLoginReq>([&](auto& request) {
+             request.username = name;
+             request.passwd = password;
+           })
+        ->res;
+  }
+  Qm::ret_error_code EnterAsGuest(int gameServer = 1) {
+    auto guest = Ask<Qm::CS_PacketLoginRegisterRes, Qm::CS_PacketLoginAutoRegisterReq>(
+        [](auto& request) { request.mac = "0123456789abcdef"; });
+    SignIn(guest->username, guest->passwd);
+    return Ask<Qm::CS_PacketEnterGameRes, Qm::CS_PacketEnterGameReq>(
+               [&](auto& request) { request.gsid = gameServer; })
+        ->res;
+  }
+
+ private:
+  bool Read(std::string& bytes, std::size_t size) {
+    bytes.resize(size);
+    ssize_t read;
+    do read = recv(handle, bytes.data(), size, MSG_WAITALL);
+    while (read < 0 && errno == EINTR);
+    if (read < 0 && errno == EAGAIN)
+      throw std::runtime_error("the server neither answers nor closes the line");
+    return std::cmp_equal(read, size);
+  }
+  const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  int index = 0;
+};

@@ -1,0 +1,189 @@
+// What every feature relies on: money, hearts, levels, the bag, and jobs that count whole or not at all.
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "client/config/rows/shops.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "engine/device/device.hpp"
+#include "tests/server/guest.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+constexpr int kDay = 24 * 60 * 60, kTimedHat = 990001, kGold = 700001, kScooter = 23001, kDrum = 23002;
+
+// The game's own content, and one thing that lasts for days.
+std::string ContentWithATimedHat() {
+  const std::string built = ServerOptions().content, own = Device::persistentPath;
+  std::filesystem::create_directories(own);
+  std::filesystem::create_directory_symlink(std::filesystem::absolute(built + "/tables"), own + "/tables");
+  Qm::Catalogue more;
+  auto& hat = *more.items.emplace_back(std::make_shared<CatalogueItem>());
+  hat.id = kTimedHat;
+  hat.isTimed = true;
+  std::ofstream(own + "/catalogue.bytes")
+      << std::ifstream(built + "/catalogue.bytes").rdbuf() << more.Encode();
+  return own;
+}
+
+struct ServerPlayers : testing::Test {
+  ServerPlayers() { Time::Turn(0); }
+
+  // Runs it as the handler of one of Ada's requests.
+  ret_error_code AsRequest(std::function<void(Session&)> job) {
+    player().notes.Of<decltype(job)>() = job;
+    auto handler = Answer(+[](Session& player, const CS_PacketIntroUpdateReq&, CS_PacketIntroUpdateRes&) {
+      player.notes.Of<std::function<void(Session&)>>()(player);
+    });
+    server.Replace<CS_PacketIntroUpdateReq>(
+        [handler](Session& player, auto& request) { handler.run(player, request.Encode()); });
+    return ada.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>()->res;
+  }
+  ret_error_code Give(int code, int count) {
+    return AsRequest([&](Session&) { Bag::Give(server, ada.usersn, code, count); });
+  }
+  ret_error_code Wear(int code) {
+    return ada
+        .Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>([&](auto& request) {
+          request.itemcode = code;
+          request.inuse = true;
+        })
+        ->res;
+  }
+  std::shared_ptr<PacketUserInfo> Self() {
+    auto self = ada.Ask<CS_PacketUserinfoSelfRes, CS_PacketUserinfoSelfReq>()->userinfo;
+    ada.Heard<CS_PacketUpdateInfoRes>();
+    return self;
+  }
+  std::shared_ptr<PacketItemInfo> Owned(int code) {
+    auto self = Self();
+    auto found = std::ranges::find(self->iteminfo, code, &PacketItemInfo::itemcode);
+    return found == self->iteminfo.end() ? nullptr : *found;
+  }
+
+  GameServer server{{.content = ContentWithATimedHat()}};
+  Guest ada{server, "Ada"};
+
+ private:
+  Session& player() {
+    Session* found = nullptr;
+    server.Do([&] { found = server.FindPlayer(ada.usersn); });
+    return *found;
+  }
+};
+
+TEST_F(ServerPlayers, ARefusedRequestChangesNothingAndTellsNobody) {
+  const std::string before = Self()->Encode();
+  bool ran = false;
+  EXPECT_EQ(AsRequest([&](Session& player) {
+              Bag::Give(server, player.usersn, kTimedHat, 7);
+              Experience::Give(server, player.usersn, 1000);
+              Mail::Send(server, player.usersn, {}, "For you");
+              server.accounts.Add("somebody");
+              server.After(0, [&] { ran = true; });
+              Wallet::Pay(player, MONEYTYPE::MCASH, 1'000'000, ERROR_SHOP_BUY_NO_MONEY);
+            }),
+            ERROR_SHOP_BUY_NO_MONEY);
+  EXPECT_TRUE(ada.Heard<CS_PacketUpdateInfoRes>().empty());
+  EXPECT_TRUE(ada.Heard<CS_PacketUpdateBagRes>().empty());
+  EXPECT_TRUE(ada.Heard<CS_PacketRedPointRes>().empty());
+  EXPECT_EQ(Self()->Encode(), before);
+  EXPECT_FALSE(ran);
+  server.Do([&] {
+    EXPECT_EQ(server.accounts.Find("somebody"), 0);
+    EXPECT_TRUE(server.store.Get<Kept::Mailbox>(ada.usersn).letters.empty());
+  });
+}
+
+TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
+  for (auto [code, count] : {std::pair(kGold, -5),
+                             {kGold, -1},
+                             {kGold, INT32_MAX},
+                             {kScooter, 0},
+                             {kScooter, INT32_MAX},
+                             {kTimedHat, -2},
+                             {12345678, 1}})
+    EXPECT_EQ(Give(code, count), ERROR_OPERATE_FAILED) << code << " " << count;
+  EXPECT_NE(
+      AsRequest([](Session& player) { Wallet::Pay(player, MONEYTYPE::GCASH, -1, ERROR_WISH_NO_MONEY); }),
+      ERROR_NONE);
+  const int gold = Self()->baseinfo->gcash;
+  EXPECT_EQ(Give(kGold, 5), ERROR_NONE);
+  EXPECT_EQ(Self()->baseinfo->gcash, gold + 5);
+  EXPECT_FALSE(Owned(kGold));
+}
+
+TEST_F(ServerPlayers, LevelsBringTheTablesRewardsInOnePush) {
+  std::vector<PlayerLevelInfo> levels;
+  server.Do([&] { levels = server.Rows<PlayerLevelInfo>("playerlevellist"); });
+  auto before = Self()->baseinfo;
+  server.Do([&] { Experience::Give(server, ada.usersn, levels[0].exp + levels[1].exp + 7); });
+  auto pushes = ada.Heard<CS_PacketUpdateInfoRes>();
+  ASSERT_EQ(pushes.size(), 1u);
+  auto& values = *pushes[0]->updateinfo;
+  EXPECT_EQ(values.level, 3);
+  EXPECT_EQ(values.exp, 7);
+  EXPECT_EQ(values.gcash, before->gcash + levels[0].gcash + levels[1].gcash);
+  EXPECT_EQ(values.tili, before->tili + levels[0].heart + levels[1].heart);
+
+  server.Do([&] {
+    EXPECT_EQ(Experience::Give(server, ada.usersn, INT32_MAX), std::ssize(levels));
+    EXPECT_EQ(Experience::GiveCharm(server, ada.usersn, server.Rows<int>("charmlevellist")[0]), 2);
+  });
+  EXPECT_EQ(Self()->baseinfo->exp, levels.back().exp);
+  EXPECT_GT(Self()->baseinfo->mcash, before->mcash);
+}
+
+TEST_F(ServerPlayers, HeartsGrowAgainUpToTheirLimit) {
+  const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
+  EXPECT_EQ(AsRequest([&](Session& player) { Hearts::Take(player, 3, ERROR_WISH_CD); }), ERROR_NONE);
+  EXPECT_EQ(Self()->baseinfo->nexttili, Now() + seconds);
+  Time::Turn(seconds * 2.5);
+  EXPECT_EQ(Self()->baseinfo->tili, most - 1);
+  Time::Turn(kDay);
+  EXPECT_EQ(Self()->baseinfo->tili, most);
+}
+
+TEST_F(ServerPlayers, TimedThingsAddUpAndRunOut) {
+  Give(kTimedHat, 2);
+  Give(kTimedHat, 1);
+  EXPECT_EQ(Wear(kTimedHat), ERROR_NONE);
+  Time::Turn(3 * kDay - 10);
+  EXPECT_TRUE(Owned(kTimedHat));
+  Time::Turn(20);
+  EXPECT_FALSE(Owned(kTimedHat));
+  EXPECT_EQ(Wear(kTimedHat), ERROR_ITEM_EQUIP_NOITEM);
+  Give(kTimedHat, Bag::kForEver);
+  Give(kTimedHat, 1);
+  Time::Turn(400 * kDay);
+  EXPECT_TRUE(Owned(kTimedHat));
+}
+
+TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {
+  const int limit = server.catalogue.Value("BAG_LIMIT");
+  server.Do([&] {
+    for (int code = 20000; std::ssize(Bag::Items(server, ada.usersn)) < limit; ++code)
+      if (server.catalogue.Item(code)) Bag::Give(server, ada.usersn, code, 1);
+  });
+  EXPECT_EQ(Give(kTimedHat, 1), ERROR_SHOP_BUY_NO_SLOT);
+  EXPECT_EQ(Give(kScooter, 1), ERROR_NONE);
+  server.Do([&] {
+    Bag::Reward(server, ada.usersn, kTimedHat, 3);
+    EXPECT_EQ(server.store.Get<Kept::Mailbox>(ada.usersn).letters.at(0)->head->pid, std::vector{kTimedHat});
+  });
+  EXPECT_TRUE(ada.Heard<CS_PacketRedPointRes>().at(0)->bNew);
+}
+
+TEST_F(ServerPlayers, OnePlaceHoldsOneThing) {
+  Wear(kScooter);
+  Wear(kDrum);
+  EXPECT_FALSE(Owned(kScooter)->inuse);
+  EXPECT_TRUE(Owned(kDrum)->inuse);
+}
+
+}  // namespace

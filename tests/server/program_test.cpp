@@ -1,0 +1,77 @@
+// game_server itself, as a process of its own.
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+#include "client/protocol/messages/account.hpp"
+#include "engine/device/device.hpp"
+#include "tests/server/line.hpp"
+
+namespace {
+
+using namespace Qm;
+
+class Program {
+ public:
+  explicit Program(const std::string& options) {
+    auto path = std::filesystem::read_symlink("/proc/self/exe").replace_filename("game_server");
+    if (!std::filesystem::exists(path)) throw std::runtime_error("build the target game_server first");
+    output = popen(Format("echo $$; exec '{0}' {1} 2>&1", path.string(), options).c_str(), "r");
+    process = std::stoi(NextLine());
+  }
+  ~Program() {
+    if (output) kill(process, SIGKILL), Wait();
+  }
+  std::string NextLine() {
+    char line[400] = {};
+    return std::fgets(line, sizeof(line), output) ? line : "";
+  }
+  int Port() {
+    const std::string line = NextLine();
+    return std::stoi(line.substr(line.find(':') + 1));
+  }
+  int Wait() {
+    while (!NextLine().empty()) {
+    }
+    const int status = pclose(std::exchange(output, nullptr));
+    return WEXITSTATUS(status);
+  }
+
+ private:
+  FILE* output = nullptr;
+  pid_t process = 0;
+};
+
+TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
+  const std::tuple<const char*, const char*, int> cases[] = {
+      {"--help", "game_server", 0},
+      {"--colour red", "--colour", 2},
+      {"--port 0 --database", "needs a value", 2},
+      {"--port many", "no port", 2},
+      {"--files /nowhere", "/nowhere", 1},
+  };
+  for (auto [options, says, status] : cases) {
+    Program program(options);
+    EXPECT_NE(program.NextLine().find(says), std::string::npos) << options;
+    EXPECT_EQ(program.Wait(), status) << options;
+  }
+}
+
+TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {
+  const std::string options = "--port 0 --http 0 --database " + Device::persistentPath + "/server.db";
+  constexpr int kChanges = 20;
+  std::vector<int> confirmed;
+  for (int life = 0; life < 3; ++life) {
+    auto program = std::make_unique<Program>(options);
+    Line line(program->Port());
+    if (life == 1) EXPECT_EQ(Program(options).Wait(), 1) << "a second server on the same file";
+    line.EnterAsGuest();
+    EXPECT_EQ((line.Ask<CS_PacketIntroInfoRes, CS_PacketIntroInfoReq>()->introlist), confirmed);
+    for (int i = 0; i < kChanges; ++i)
+      line.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>(
+          [&](auto& request) { request.intro = confirmed.emplace_back(life * kChanges + i); });
+    program = nullptr;  // with the line open
+  }
+}
+
+}  // namespace

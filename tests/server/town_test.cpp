@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/guest.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+
+struct ServerTown : testing::Test {
+  ServerTown() {
+    Time::Turn(0);
+    for (Guest* each : {&ada, &ben}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+    Time::Turn(1);
+  }
+  template <class Push>
+  auto HeardOf(Guest& listener, int usersn) {
+    auto all = listener.Heard<Push>();
+    std::erase_if(all, [&](auto& push) { return push->usersn != usersn; });
+    return all;
+  }
+  GameServer server;
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+};
+
+TEST_F(ServerTown, NewcomersStandApartAndAreSeenWhereTheyStand) {
+  auto hers = HeardOf<CS_PacketRoomWalkRes>(ada, ada.usersn).at(0);
+  auto his = HeardOf<CS_PacketRoomWalkRes>(ben, ben.usersn).at(0);
+  EXPECT_GT(std::hypot(hers->posx - his->posx, hers->posz - his->posz), 0.5f);
+  ada.Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
+      [&](auto& request) { request.targetsn = ben.usersn; });
+  EXPECT_EQ(HeardOf<CS_PacketRoomWalkRes>(ada, ben.usersn).at(0)->posx, his->posx);
+}
+
+TEST_F(ServerTown, OthersHearOfAChangeOfClothes) {
+  ben.Heard<CS_PacketEnterUserRes>();
+  ada.Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>([](auto& request) {
+    request.itemcode = 23001;
+    request.inuse = true;
+  });
+  EXPECT_EQ(ben.Heard<CS_PacketEnterUserRes>().at(0)->baseinfo->nick, "Ada");
+}
+
+TEST_F(ServerTown, OfManyWalksTheOthersHearTheFirstAndTheLast) {
+  server.Do([&] {
+    for (int step = 1; step <= 500; ++step)
+      server.FindPlayer(ada.usersn)->Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
+        request.posx = static_cast<float>(step) / 100;
+      });
+  });
+  Time::Turn(1);
+  auto walks = HeardOf<CS_PacketRoomWalkRes>(ben, ada.usersn);
+  ASSERT_EQ(walks.size(), 2u);
+  EXPECT_EQ(walks.back()->posx, 5);
+}
+
+TEST_F(ServerTown, AResidentWhoIsTakenLeavesTheSquareAndComesBack) {
+  Session* mika = nullptr;
+  auto live = [&] {
+    for (int second = 0; second < 40; ++second) Time::Turn(1), server.Do([] {});
+    return HeardOf<CS_PacketRoomWalkRes>(ada, mika->usersn).size();
+  };
+  server.Do([&] { mika = &Inhabitants::Named(server, "Mika"); });
+  EXPECT_GT(live(), 0u);
+  server.Do([&] {
+    EXPECT_TRUE(Inhabitants::Take(*mika));
+    EXPECT_FALSE(std::ranges::count(Inhabitants::Take(server, 1000), mika));
+    EXPECT_TRUE(Inhabitants::Take(server, 1).empty());
+  });
+  EXPECT_EQ(HeardOf<CS_PacketLeaveUserRes>(ada, mika->usersn).size(), 1u);
+  EXPECT_EQ(live(), 0u);
+  server.Do([&] { Inhabitants::Release(*mika); });
+  EXPECT_GT(live() + live(), 0u);
+}
+
+TEST_F(ServerTown, InhabitantsWearWhatTheCatalogueKnows) {
+  server.Do([&] {
+    for (Session* one : Inhabitants::All(server))
+      for (int code : Players::Base(server, one->usersn).defaultavatar)
+        EXPECT_TRUE(server.catalogue.Item(code)) << code;
+  });
+}
+
+}  // namespace
