@@ -1,7 +1,8 @@
 #include "tests/client/playing.hpp"
 
 #include "client/net/client.hpp"
-#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 
 using namespace Qm;
@@ -20,8 +21,12 @@ TEST_F(Playing, AGiftReachesTheScreen) {
 
 TEST_F(Playing, AnotherPlayerHearsOfIt) {
   Guest ada(server, "Ada");
-  Client::Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
-  Until("the notice", [&] { return !ada.Heard<CS_PacketFriendAddNoticeRes>().empty(); });
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // and so comes to the square
+  Client::Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 1; });
+  Until("the wave", [&] {
+    return std::ranges::count(ada.Heard<CS_PacketRoomSnsActionRes>(), usersn,
+                              &CS_PacketRoomSnsActionRes::usersn) > 0;
+  });
 }
 
 TEST_F(Playing, AMinutePasses) { Seconds(60); }

@@ -167,11 +167,12 @@ TEST_F(GameServerTest, ThoseWhoStayHearWhoLeaves) {
       request.gender = GENDER::GENDER_FEMALE;
       request.defaultavatar = {20400, 20762};
     });
+    Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
   };
   create("Juno");
   Ref<TCPClient> first = client.tcpClient;
   client.tcpClient = new TCPClient;
-  create("Mika");
+  create("Milo");
   std::string left;
   MsgListening listening(
       Client::Dispatcher(), CS_PacketLeaveUserRes::kFamily, CS_PacketLeaveUserRes::kMessage,
