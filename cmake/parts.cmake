@@ -18,6 +18,7 @@ program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GT
 program(client_tests FLOORS engine client serving building journey client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
   protobuf) # judges our messages
 foreach(tests engine_test_sources client_test_sources)
+  target_sources(${tests} PRIVATE tests/errors.cpp)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
   target_precompile_headers(${tests} REUSE_FROM engine)
 endforeach()

@@ -1,11 +1,14 @@
 #include "client/core/upstairs.hpp"
 
+#include "client/app/game_updater.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/world/scene/overlook.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "client/world/scene/work_lead.hpp"
 
 void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
   if (auto self = RoleManager::Instance().SelfData())
@@ -15,6 +18,12 @@ void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
 bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
 
+
+void Upstairs::ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture) {
+  SceneManager::Instance().ChangeScene(scene, arrived, loadingPicture);
+}
+
+void Upstairs::AddWorkLead(Args steps) { WorkLead::WorkLeadPack::AddWorkLead(steps); }
 void Upstairs::SceneClick(Vector2 screenPoint) { SceneInputReceiver::Tap(screenPoint); }
 
 void Upstairs::SceneDrag(Vector2 delta) {
@@ -28,6 +37,10 @@ void Upstairs::ScenePress(bool down) {
 void Upstairs::MusicPlays() { Elsewhere::Call("MusicBox.SetPlayMode", {true}); }
 void Upstairs::MusicProgress(float share) { Elsewhere::Call("MusicBox.UpdateProgress", {share}); }
 void Upstairs::MusicName(const std::string& name) { Elsewhere::Call("MusicBox.SetMusicName", {name}); }
+
+void Upstairs::FetchAdverts() {
+  if (auto updater = GameUpdater::Instance()) updater->Run(updater->DonloadChargeAd(), "DonloadChargeAd");
+}
 
 void Upstairs::ClearRoomChat() { Elsewhere::Call("ChatManager.ClearChannel"); }
 

@@ -5,6 +5,8 @@
 
 #include "engine/base/math.hpp"
 
+#include "client/core/callbacks.hpp"
+
 namespace Upstairs {
 
 // The player
@@ -13,6 +15,8 @@ bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
 
 // Places
+void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
+void AddWorkLead(Args steps);          // as WorkLeadPack takes them
 void SceneClick(Vector2 screenPoint);  // past all windows
 void SceneDrag(Vector2 delta);
 void ScenePress(bool down);
@@ -23,6 +27,7 @@ void MusicProgress(float share);
 void MusicName(const std::string& name);
 
 // Other features
+void FetchAdverts();
 void ClearRoomChat();
 std::string BadgePicture(int badge);
 bool PetLevelUp();       // its window is still to come

@@ -15,16 +15,9 @@ CLASS(ChooseServerWindow, UIWindow);
 void ChooseServerWindow::OnInit() {
   SCRIPTED(ChooseServerWindow, OnInit);
   UIWindow::OnInit();
-  GetChildComponent<Button>("Board/Enter")->onClick.Set({this, &ChooseServerWindow::OnEnter});
-  GetChildComponent<Button>("Board/Close")->onClick.Set({this, &ChooseServerWindow::OnClickClose});
-  Client::Dispatcher().Register<CS_PacketGsListRes>({this, &ChooseServerWindow::onGsListRes});
-}
-
-void ChooseServerWindow::OnDestroy() {
-  SCRIPTED(ChooseServerWindow, OnDestroy);
-  Client::Dispatcher().Unregister(PacketID::LOGIN_PROTOCOL, PacketID2::LOGIN_GS_LIST,
-                                  {this, &ChooseServerWindow::onGsListRes});
-  UIWindow::OnDestroy();
+  OnTap("Board/Enter", {this, &ChooseServerWindow::OnEnter});
+  OnTap("Board/Close", {this, &ChooseServerWindow::OnClickClose});
+  Listen<CS_PacketGsListRes>({this, &ChooseServerWindow::onGsListRes});
 }
 
 void ChooseServerWindow::OnOpen(Args pars) {

@@ -8,7 +8,6 @@
 class ChooseServerWindow : public UIWindow {
  public:
   void OnInit() override;
-  void OnDestroy() override;
   void OnOpen(Args pars) override;
   void onGsListRes(const Bytes& stream);
   void OnEnter();

@@ -17,16 +17,9 @@ CLASS(ReconnectServerWindow, UIWindow);
 void ReconnectServerWindow::OnInit() {
   SCRIPTED(ReconnectServerWindow, OnInit);
   UIWindow::OnInit();
-  GetChildComponent<Button>("Board/Now")->onClick.Set({this, &ReconnectServerWindow::Try});
-  GetChildComponent<Button>("Board/SignIn")->onClick.Set({this, &ReconnectServerWindow::OnSignIn});
-  Client::Dispatcher().Register<CS_PacketEnterGameRes>({this, &ReconnectServerWindow::EnterGameRes});
-}
-
-void ReconnectServerWindow::OnDestroy() {
-  SCRIPTED(ReconnectServerWindow, OnDestroy);
-  Client::Dispatcher().Unregister(PacketID::LOGIN_PROTOCOL, PacketID2::LOGIN_ENTER_GAME,
-                                  {this, &ReconnectServerWindow::EnterGameRes});
-  UIWindow::OnDestroy();
+  OnTap("Board/Now", {this, &ReconnectServerWindow::Try});
+  OnTap("Board/SignIn", {this, &ReconnectServerWindow::OnSignIn});
+  Listen<CS_PacketEnterGameRes>({this, &ReconnectServerWindow::EnterGameRes});
 }
 
 void ReconnectServerWindow::OnOpen(Args pars) {

@@ -7,7 +7,6 @@
 class ReconnectServerWindow : public UIWindow {
  public:
   void OnInit() override;
-  void OnDestroy() override;
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;
   void Try();

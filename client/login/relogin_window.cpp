@@ -8,8 +8,6 @@
 #include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
-using enum PacketID;
-using enum PacketID2;
 
 CLASS(ReloginWindow, UIWindow);
 FIELDS(ReloginWindow, mode, server, username, passwd, json, callback);
@@ -18,21 +16,10 @@ CLASS(ConnectServerWindow, UIWindow);
 void ReloginWindow::OnInit() {
   SCRIPTED(ReloginWindow, OnInit);
   UIWindow::OnInit();
-  auto& dispatcher = Client::Dispatcher();
-  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_KEY, {this, &ReloginWindow::LoginKeyRes});
-  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_REGISTER, {this, &ReloginWindow::LoginRegisterRes});
-  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &ReloginWindow::LoginLoginRes});
-  dispatcher.Register(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &ReloginWindow::EnterGameRes});
-}
-
-void ReloginWindow::OnDestroy() {
-  SCRIPTED(ReloginWindow, OnDestroy);
-  auto& dispatcher = Client::Dispatcher();
-  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_KEY, {this, &ReloginWindow::LoginKeyRes});
-  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_REGISTER, {this, &ReloginWindow::LoginRegisterRes});
-  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &ReloginWindow::LoginLoginRes});
-  dispatcher.Unregister(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &ReloginWindow::EnterGameRes});
-  UIWindow::OnDestroy();
+  Listen<CS_PacketLoginKeyRes>({this, &ReloginWindow::LoginKeyRes});
+  Listen<CS_PacketLoginRegisterRes>({this, &ReloginWindow::LoginRegisterRes});
+  Listen<CS_PacketLoginLoginRes>({this, &ReloginWindow::LoginLoginRes});
+  Listen<CS_PacketEnterGameRes>({this, &ReloginWindow::EnterGameRes});
 }
 
 void ReloginWindow::OnOpen(Args pars) { SCRIPTED(ReloginWindow, OnOpen, pars); }

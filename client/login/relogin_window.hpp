@@ -14,7 +14,6 @@ class ReloginWindow : public UIWindow {
   MethodCallback3 callback;
 
   void OnInit() override;
-  void OnDestroy() override;
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;  // a line that breaks or falls silent ends it
   void LoginKeyRes(const Bytes& stream);

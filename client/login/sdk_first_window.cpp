@@ -7,10 +7,12 @@
 #include "client/net/client.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/http/http.hpp"
+#include "client/protocol/messages/account.hpp"
 
 using namespace Qm;
 
@@ -31,14 +33,11 @@ void TellChooserOfFailure() { Elsewhere::Call("yybLoginWindow.LoginFail"); }
 void SdkFirstWindow::OnInit() {
   SCRIPTED(SdkFirstWindow, OnInit);
   StartWindow::OnInit();
-  Client::Dispatcher().Register(PacketID::GAME_PROTOCOL, PacketID2::GAME_USERINFO_SELF,
-                                {this, &SdkFirstWindow::OnSelfUserInfo});
+  Listen<CS_PacketUserinfoSelfRes>({this, &SdkFirstWindow::OnSelfUserInfo});
 }
 
 void SdkFirstWindow::OnDestroy() {
   SCRIPTED(SdkFirstWindow, OnDestroy);
-  Client::Dispatcher().Unregister(PacketID::GAME_PROTOCOL, PacketID2::GAME_USERINFO_SELF,
-                                  {this, &SdkFirstWindow::OnSelfUserInfo});
   Phone::Instance().HideLoading();
   StartWindow::OnDestroy();
 }
@@ -70,7 +69,7 @@ Routine SdkFirstWindow::LoadSwitches() {
   Elsewhere::Call("GlobalSwitchManager.SetGameObjActiveSelf",
                   {"taiguo,english", 0, GetChild("TopRight/Contact")});
   MethodCallback1 goOnWithTheMusic = [] {
-    Elsewhere::Call("SoundController.PlayBackground", {0, false, 0.0f});
+    if (SoundController::Instance) SoundController::Instance->PlayBackground(0, false, 0);
   };
   Elsewhere::Call("GlobalSwitchManager.ExecuteAction", {"taiguo", 0, goOnWithTheMusic, true});
   SignIn();

@@ -12,8 +12,6 @@
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
-using enum PacketID;
-using enum PacketID2;
 
 CLASS(LoginWindow, UIWindow);
 CLASS(RegisterAccountWindow, UIWindow);
@@ -42,18 +40,13 @@ std::pair<std::string, std::string> BanMessage(const CS_PacketLoginLoginRes& rep
 void LoginWindow::OnInit() {
   SCRIPTED(LoginWindow, OnInit);
   UIWindow::OnInit();
-  GetChildComponent<Button>("Board/SignIn")->onClick.Set({this, &LoginWindow::OnSignIn});
-  GetChildComponent<Button>("Board/Register")->onClick.Set({this, &LoginWindow::OnRegister});
-  GetChildComponent<Button>("Board/Guest")->onClick.Set({this, &LoginWindow::OnGuest});
-  GetChildComponent<Button>("Board/Password/Show")->onClick.Set({this, &LoginWindow::ShowPassword});
+  OnTap("Board/SignIn", {this, &LoginWindow::OnSignIn});
+  OnTap("Board/Register", {this, &LoginWindow::OnRegister});
+  OnTap("Board/Guest", {this, &LoginWindow::OnGuest});
+  OnTap("Board/Password/Show", {this, &LoginWindow::ShowPassword});
   Field("Password")->onSubmit.Set({this, &LoginWindow::OnSignIn});
   Listen<Qm::CS_PacketLoginLoginRes>({this, &LoginWindow::LoginLoginRes});
   Listen<Qm::CS_PacketEnterGameRes>({this, &LoginWindow::EnterGameRes});
-}
-
-void LoginWindow::OnDestroy() {
-  SCRIPTED(LoginWindow, OnDestroy);
-  UIWindow::OnDestroy();
 }
 
 void LoginWindow::OnOpen(Args pars) {
@@ -123,16 +116,10 @@ void LoginWindow::EnterGameRes(const Bytes& stream) {
 void RegisterAccountWindow::OnInit() {
   SCRIPTED(RegisterAccountWindow, OnInit);
   UIWindow::OnInit();
-  GetChildComponent<Button>("Board/Create")->onClick.Set({this, &RegisterAccountWindow::OnCreate});
-  GetChildComponent<Button>("Board/Back")->onClick.Set({this, &RegisterAccountWindow::OnBack});
+  OnTap("Board/Create", {this, &RegisterAccountWindow::OnCreate});
+  OnTap("Board/Back", {this, &RegisterAccountWindow::OnBack});
   GetChildComponent<InputField>("Board/Again/Input")->onSubmit.Set({this, &RegisterAccountWindow::OnCreate});
-  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &RegisterAccountWindow::LoginLoginRes});
-}
-
-void RegisterAccountWindow::OnDestroy() {
-  SCRIPTED(RegisterAccountWindow, OnDestroy);
-  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_LOGIN, {this, &RegisterAccountWindow::LoginLoginRes});
-  UIWindow::OnDestroy();
+  Listen<CS_PacketLoginLoginRes>({this, &RegisterAccountWindow::LoginLoginRes});
 }
 
 std::string RegisterAccountWindow::Written(const char* name) {

@@ -14,7 +14,6 @@ std::pair<std::string, std::string> BanMessage(const Qm::CS_PacketLoginLoginRes&
 class LoginWindow : public UIWindow {
  public:
   void OnInit() override;
-  void OnDestroy() override;
   void OnOpen(Args pars) override;
   void OnSignIn();
   void OnRegister();
@@ -32,7 +31,6 @@ class LoginWindow : public UIWindow {
 class RegisterAccountWindow : public UIWindow {
  public:
   void OnInit() override;
-  void OnDestroy() override;
   void OnCreate();
   void OnBack();
   void LoginLoginRes(const Bytes& stream);

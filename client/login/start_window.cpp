@@ -12,8 +12,6 @@
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
-using enum PacketID;
-using enum PacketID2;
 using enum ServerStatus;
 
 CLASS(StartWindow, UIWindow);
@@ -22,18 +20,11 @@ CLASS(FirstWindow, StartWindow);
 void StartWindow::OnInit() {
   SCRIPTED(StartWindow, OnInit);
   UIWindow::OnInit();
-  GetChildComponent<Button>("Start")->onClick.Set({this, &StartWindow::OnStart});
-  GetChildComponent<Button>("Server")->onClick.Set({this, &StartWindow::OnChoose});
-  GetChildComponent<Button>("TopRight/SignOut")->onClick.Set({this, &StartWindow::OnSignOut});
-  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_GS_LIST, {this, &StartWindow::onGsListRes});
-  Client::Dispatcher().Register(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &StartWindow::EnterGameRes});
-}
-
-void StartWindow::OnDestroy() {
-  SCRIPTED(StartWindow, OnDestroy);
-  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_GS_LIST, {this, &StartWindow::onGsListRes});
-  Client::Dispatcher().Unregister(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, {this, &StartWindow::EnterGameRes});
-  UIWindow::OnDestroy();
+  OnTap("Start", {this, &StartWindow::OnStart});
+  OnTap("Server", {this, &StartWindow::OnChoose});
+  OnTap("TopRight/SignOut", {this, &StartWindow::OnSignOut});
+  Listen<CS_PacketGsListRes>({this, &StartWindow::onGsListRes});
+  Listen<CS_PacketEnterGameRes>({this, &StartWindow::EnterGameRes});
 }
 
 void StartWindow::OnOpen(Args pars) {

@@ -7,7 +7,6 @@
 class StartWindow : public UIWindow {
  public:
   void OnInit() override;
-  void OnDestroy() override;
   void OnOpen(Args pars) override;
   void ShowServer(int serverId);
   void OnStart();

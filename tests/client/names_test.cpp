@@ -2,6 +2,7 @@
 #include "client/core/helper.hpp"
 #include "client/ui/window_rows.hpp"
 #include "engine/data/pattern.hpp"
+#include "engine/templates/template.hpp"
 #include "tests/client/ui/stage.hpp"
 
 namespace {
@@ -21,27 +22,79 @@ struct Rule {
   std::function<bool(const std::string& name, std::string_view folder)> holds;
 };
 
-struct Names : Stage {};
+std::string Without(const Pattern& part, const std::string& text) {
+  return part.Replace(text, [](auto&) { return std::string(); });
+}
+
+struct Names : Stage {
+  static void Check(const char* folder, std::initializer_list<Rule> rules) {
+    for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+      const std::string path = file.path().string();
+      if (!file.is_regular_file() || IsSample(path)) continue;
+      const std::string source = Without(kComment, *Files::Read(path));
+      for (auto& rule : rules)
+        for (auto& match : rule.use.All(source))
+          EXPECT_TRUE(rule.holds(std::string(match[1]), Split(path, '/')[1]))
+              << path << ": " << match[1] << " " << rule.fault;
+    }
+  }
+  static bool IsSample(const std::string& path) { return Lower(path).find("gallery") != path.npos; }
+
+  const static inline Pattern kComment{R"((?m)^\s*(//|--).*$)"};
+};
+
+bool IsText(const std::string& id, std::string_view) { return Helper::GetLanguage(id) != id; }
+bool HasRow(const std::string& window, std::string_view) { return FindWindowRow(window) != nullptr; }
+
+bool HasWords(const std::string& text) {
+  static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");
+  return !word.All(Without(markup, text)).empty();
+}
+bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
 
 }  // namespace
 
-TEST_F(Names, LeadSomewhere) {
-  const Rule rules[] = {
-      {Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor",
-       [](auto& name, auto folder) { return FloorOf(name) <= FloorOf(folder); }},
-      {Pattern(R"re((?:GetLanguage|ShowTip)\((\d+))re"), "is no text",
-       [](auto& id, auto) { return Helper::GetLanguage(std::stoi(id)) != id; }},
-      {Pattern(R"re((?:Open|Close|Get)Window\("(\w+))re"), "has no row",
-       [](auto& name, auto) { return FindWindowRow(name) != nullptr; }},
-      {Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\("([\w.]+)\.\w+")re"), "is there now: call it",
-       [](auto& name, auto) { return !reflect::ClassInfo::Find(name); }},
-  };
-  for (auto& file : std::filesystem::recursive_directory_iterator("client")) {
-    if (file.path().extension() != ".cpp" && file.path().extension() != ".hpp") continue;
-    const std::string path = file.path().string(), source = *Files::Read(path);
-    for (auto& rule : rules)
-      for (auto& match : rule.use.All(source))
-        EXPECT_TRUE(rule.holds(std::string(match[1]), Split(path, '/')[1]))
-            << path << ": " << match[1] << " " << rule.fault;
+TEST_F(Names, InTheCodeLeadSomewhere) {
+  Check(
+      "client",
+      {{Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor",
+        [](auto& name, auto folder) { return FloorOf(name) <= FloorOf(folder); }},
+       {Pattern(R"re((?|(?:GetLanguage|ShowTip)\((\d+)[,)]|GetLanguage\("(\w+)"\)))re"), "is no text",
+        IsText},
+       {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance::Open)\("(\w+)"[,)])re"), "has no row", HasRow},
+       {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
+       {Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\(\s*"([\w.]+)\.\w+")re"), "is there now: call it",
+        [](auto& name, auto) { return !reflect::ClassInfo::Find(name); }}});
+}
+
+TEST_F(Names, InTheScriptsLeadSomewhere) {
+  Check("content/scripts",
+        {{Pattern(R"re(GetLanguage(?|\((\d+)\)|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
+         {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance\.Open)[( ]'(\w+)'(?! \.\.))re"), "has no row",
+          HasRow},
+         {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts",
+          HasNoWords}});
+}
+
+// Also of what a window shows rarely. A text or sprite that is missing is an error in the log.
+TEST_F(Names, InTheTemplatesLeadSomewhere) {
+  Template::TakesTextsFrom([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
+  for (auto& file : std::filesystem::recursive_directory_iterator("content/ui")) {
+    const std::string path = file.path().string();
+    if (file.path().extension() != ".tmpl" || IsSample(path)) continue;
+    const std::string source = *Files::Read(path);
+    if (source.find("<piece") != source.npos) continue;  // it is looked at where it is used
+    Node* root = ReadTemplate(path, source);
+    auto check = [&](const Component* part, const std::string& text) {
+      EXPECT_FALSE(HasWords(text)) << path << ": \"" << text << "\" at " << part->node->Path()
+                                   << " belongs into the texts";
+    };
+    for (auto* label : root->AllInChildren<Label>()) check(label, label->Text());
+    for (auto* input : root->AllInChildren<InputField>()) check(input, input->Placeholder());
+    for (auto* list : root->AllInChildren<DropDown>())
+      for (auto& item : list->Items()) check(list, item);
+    for (auto* sprite : root->AllInChildren<Sprite>()) sprite->Entry();
+    DestroyNow(root);
   }
+  Template::TakesTextsFrom(Helper::GetLanguage);
 }

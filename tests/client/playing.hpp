@@ -9,6 +9,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "server/http/update_service.hpp"
+#include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
 #include "tools/journey/player.hpp"
 

@@ -17,6 +17,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/widgets/bars.hpp"
 #include "server/http/update_service.hpp"
+#include "tests/errors.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
 #include "tools/journey/player.hpp"
@@ -43,7 +44,7 @@ class UpdateJourney : public testing::Test {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
       if (entry.is_regular_file() &&
           (path.starts_with("UI/") || path.starts_with("Install/") || path.starts_with("Sound/") ||
-           path.ends_with(".scene") || path == "setting.txt"))
+           path.starts_with("MusicBg/") || path.ends_with(".scene") || path == "setting.txt"))
         assets[path] = Build::Read(entry.path());
     }
     assets[kNews] = "old";
@@ -135,6 +136,7 @@ class UpdateJourney : public testing::Test {
 }  // namespace
 
 TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
+  ExpectErrors("newversion.txt", "503", "Throne.bytes");
   server.faults.failEvery = 1;
   Start();
   player.WaitFor("LaunchWindow/Prompt", 60);

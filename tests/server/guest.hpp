@@ -1,6 +1,8 @@
 #pragma once
 #include "server/player/players.hpp"
 
+#include "tests/errors.hpp"
+
 // One more player in a test: no client and no line, but the same handlers.
 class Guest {
  public:

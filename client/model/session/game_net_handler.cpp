@@ -5,9 +5,11 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/session/server_list.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/enums.hpp"
+#include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
@@ -176,7 +178,7 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
   TimerManager::Instance().AddTimer(ServerTables::kPatience, {this, &GameNetHandler::NoVersions});
   GetUpdateConfigVerReq();
-  Elsewhere::Call("DynamicActivityMgr.StartMsgRefresh");
+  DynamicActivityMgr::Instance().StartMsgRefresh();
   UIManager::OpenWindow("EffectWindow");
 }
 
@@ -249,15 +251,14 @@ void GameNetHandler::ReturnLoginUI() {
   ForgetSession();
   Elsewhere::Call("AliCollection.offlineRole");
   auto reset = MethodCallback1([] { ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET, {}); });
-  Elsewhere::Call("WorkLead.WorkLeadPack.AddWorkLead",
-                  {Args{0.0f, reset, 0.0f, MethodCallback1(this, &GameNetHandler::LeaveScenes),
-                        "Enter_EmptyScene", MethodCallback1(this, &GameNetHandler::OpenLaunchWindow)}});
+  Upstairs::AddWorkLead(Args{0.0f, reset, 0.0f, MethodCallback1(this, &GameNetHandler::LeaveScenes),
+                             "Enter_EmptyScene", MethodCallback1(this, &GameNetHandler::OpenLaunchWindow)});
 }
 
 void GameNetHandler::LeaveScenes() {
   TopUI::Instance().HideAll();
   UIManager::CloseAllWindow();
-  Elsewhere::Call("SceneManager.ChangeScene", {"Empty", {}, 1});
+  Upstairs::ChangeScene("Empty", nullptr, 1);
 }
 
 void GameNetHandler::OpenLaunchWindow() {

@@ -2,6 +2,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -13,6 +14,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
@@ -109,17 +111,15 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   Elsewhere::Call("SocialSystemMgr.SendSetPosReq");
   Elsewhere::Set("AudioTool.Log", OnStringChange(this, &GameNetHandler::AudioToolLog));
   Elsewhere::Call("AudioTool.Init");
-  Elsewhere::Call("RedDotManager.GetAllRedPoint");
+  RedDotManager::Instance().GetAllRedPoint();
   MusicManager::Instance().GetStarInfoReq();
   Elsewhere::Call("LoversTreeMgr.Init");
   OnGetAmIZhuboReq();
   GetWeddingRooms();
   Elsewhere::Call("WebFileOperate.sendPHPUrlReq");
-  Elsewhere::Call("GameUpdater.StartRoutine", {"DonloadChargeAd", {}});
+  Upstairs::FetchAdverts();
   Elsewhere::Call("SystemLoading.HideSystemLoading");
-  if (changeScene)
-    Elsewhere::Call("SceneManager.ChangeScene",
-                    {"Community", MethodCallback1(this, &GameNetHandler::ChangeSceneFinish), 1});
+  if (changeScene) Upstairs::ChangeScene("Community", {this, &GameNetHandler::ChangeSceneFinish}, 1);
 }
 
 void GameNetHandler::ChangeSceneFinish() {

@@ -170,9 +170,8 @@ void MessageBoxWindowEquipmentWarning::CheckEquipentSupport() {
 void MessageBoxChatSettingWindow::OnOpen(Args pars) {
   SCRIPTED(MessageBoxChatSettingWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  Listener::Get(GetChild("Mask/Background/OK"))->onClick.Set({this, &MessageBoxChatSettingWindow::OnOKClick});
-  Listener::Get(GetChild("Mask/Background/Cancel"))
-      ->onClick.Set({this, &MessageBoxChatSettingWindow::OnNOClick});
+  OnTap("Mask/Background/OK", {this, &MessageBoxChatSettingWindow::OnOKClick});
+  OnTap("Mask/Background/Cancel", {this, &MessageBoxChatSettingWindow::OnNOClick});
   if (pars.size() < 4) return;
   auto show = [&](const char* label, const std::string& text) {
     GetChildComponent<Label>(std::string("Mask/Background/Board/Anchor/") + label)->SetText(text);

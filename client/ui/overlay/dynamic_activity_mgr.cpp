@@ -33,7 +33,7 @@ void DynamicActivityMgr::TimerDelay(Args) { StartMsgRefresh(); }
 
 void DynamicActivityMgr::SendDynamicListReq() {
   SCRIPTED(DynamicActivityMgr, SendDynamicListReq);
-  Client::Channel().Send(Message::New<Qm::CS_PacketMessageBoxReq>());
+  Client::Send<Qm::CS_PacketMessageBoxReq>();
 }
 
 void DynamicActivityMgr::onDynamicListRes(const Bytes& stream) {
@@ -52,10 +52,10 @@ bool DynamicActivityMgr::CheckMessageType(News list) {
 void DynamicActivityMgr::SendRedReq(Qm::MessageType msgtype, int maxid) {
   SCRIPTED(DynamicActivityMgr, SendRedReq, msgtype, maxid);
   Debugger::Log(NameOf(msgtype));
-  auto request = Message::New<Qm::CS_PacketMessageBoxReadReq>();
-  request->messagetype = msgtype;
-  request->id = maxid;
-  Client::Channel().Send(request);
+  Client::Send<Qm::CS_PacketMessageBoxReadReq>([&](auto& request) {
+    request.messagetype = msgtype;
+    request.id = maxid;
+  });
   MarkRead(msgtype, maxid);
 }
 

@@ -24,9 +24,7 @@ void RedDotManager::RedDotReq(Qm::REDPOINT type, bool force) {
   const bool known = type == Qm::REDPOINT::REDPOINT_SIGN ? now / kDay == last / kDay : now - last < kPause;
   if (known && !force) return;
   last = now;
-  auto request = Message::New<Qm::CS_PacketRedPointReq>();
-  request->point = type;
-  Client::Channel().Send(request);
+  Client::Send<Qm::CS_PacketRedPointReq>([&](auto& request) { request.point = type; });
 }
 
 void RedDotManager::OnRedDotRes(const Bytes& stream) {

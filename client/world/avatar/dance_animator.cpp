@@ -30,7 +30,7 @@ void DanceAnimator::SetGender(Gender value) {
 void DanceAnimator::SetMotions(unsigned id) {
   SCRIPTED(DanceAnimator, SetMotions, id);
   motions = *DancingManager::Instance().GetDanceMotion(id);
-  auto controller = Assets::Load<AnimationController>(Format("Dancing/{0}.controller", id));
+  auto controller = Assets::Find<AnimationController>(Format("Dancing/{0}.controller", id));
   if (!controller)
     controller =
         Assets::Load<AnimationController>(Format("Dancing/{0}.controller", DancingManager::kFallback));

@@ -18,7 +18,7 @@ void OpenNamed(UINames window, Args pars = {}) { Entrance::Open(NameOf(window), 
 
 void HallMenuWindow::OnOpen(Args pars) {
   SCRIPTED(HallMenuWindow, OnOpen, pars);
-  Listener::Get(GetChild("Container"))->onClick.Set({this, &HallMenuWindow::OnClickClose});
+  OnTap("Container", {this, &HallMenuWindow::OnClickClose});
   const std::pair<const char*, void (HallMenuWindow::*)()> buttons[] = {
       {"BtnSys", &HallMenuWindow::OnOpenSys},
       {"BtnShop", &HallMenuWindow::OnOpenShop},
@@ -29,8 +29,7 @@ void HallMenuWindow::OnOpen(Args pars) {
       {"BtnMine", &HallMenuWindow::OnOpenMine},
       {"BtnPet", &HallMenuWindow::OnOpenPet},
       {"BtnFriendShip", &HallMenuWindow::OnOpenFriendShip}};
-  for (auto& [name, open] : buttons)
-    GetChildComponent<Button>(std::string("Container/Grid/") + name)->onClick.Add({this, open});
+  for (auto& [name, open] : buttons) OnTap(std::string("Container/Grid/") + name, {this, open});
   GetChild("Container/Grid/BtnBag")->SetActive(!Room::CurrentRoom());
   GetChildComponent<Grid>("Container/Grid")->Reposition();
 

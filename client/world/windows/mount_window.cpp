@@ -25,10 +25,10 @@ namespace {
 constexpr int kRide = 911, kShopMountPage = 70;
 
 void Equip(int ride, bool inUse) {
-  auto request = Message::New<Qm::CS_PacketItemEquipReq>();
-  request->itemcode = ride;
-  request->inuse = inUse;
-  Client::Channel().Send(request);
+  Client::Send<Qm::CS_PacketItemEquipReq>([&](auto& request) {
+    request.itemcode = ride;
+    request.inuse = inUse;
+  });
   ClientMsgDispatcher::Instance().Dispatch(MH_YanHuaZuoJi, MA_YanHuaZuoJi, {inUse, inUse ? ride : 0});
 }
 
@@ -145,7 +145,7 @@ void MountSetting::InitUI() {
   SCRIPTED(MountSetting, InitUI);
   RefuseInvite = GetChildComponent<Toggle>("Mask/Right/RefuseInvite");
   RefuseRequire = GetChildComponent<Toggle>("Mask/Right/RefuseRequest");
-  Listener::Get(GetChild("Mask/BtnClose"))->onClick.Set({this, &MountSetting::OnCloseSysSet});
+  OnTap("Mask/BtnClose", {this, &MountSetting::OnCloseSysSet});
   auto self = RoleManager::Instance().SelfData();
   RefuseInvite->SetValue(self->RefuseMountInvite);
   RefuseRequire->SetValue(self->RefuseMountRequire);
@@ -155,9 +155,9 @@ void MountSetting::OnCloseSysSet(Node* go) {
   auto self = RoleManager::Instance().SelfData();
   self->RefuseMountInvite = RefuseInvite->Value();
   self->RefuseMountRequire = RefuseRequire->Value();
-  auto request = Message::New<Qm::CS_PacketHideInviteSettingReq>();
-  request->accept_invite_hide = !RefuseInvite->Value();
-  request->need_invite_tohide = RefuseRequire->Value();
-  Client::Channel().Send(request);
+  Client::Send<Qm::CS_PacketHideInviteSettingReq>([&](auto& request) {
+    request.accept_invite_hide = !RefuseInvite->Value();
+    request.need_invite_tohide = RefuseRequire->Value();
+  });
   Qm::UIManager::CloseWindow(Name(), true);
 }

@@ -60,8 +60,7 @@ void RoleDressingItem::setCorner(bool isShow) {
 
 void RoleDressingWindow::OnOpen(Args pars) {
   SCRIPTED(RoleDressingWindow, OnOpen, pars);
-  GetChildComponent<Button>("Mask/TopLeft/Return")
-      ->onClick.Set({this, &RoleDressingWindow::onBtnBackClicked});
+  OnTap("Mask/TopLeft/Return", {this, &RoleDressingWindow::onBtnBackClicked});
   auto item =
       pars.size() > 0 && pars[0].Is<std::shared_ptr<Item>>() ? pars.Get<std::shared_ptr<Item>>(0) : nullptr;
   auto* board = Qm::UIManager::GetWindow("RoleBoardWindow");

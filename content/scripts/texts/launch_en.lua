@@ -14,7 +14,6 @@ Texts.Add('en', {
   launch_left = '{0} left',
   launch_speed = '{0} left, {1}/s',
   launch_version = 'Version {0}',
-  launch_version = 'Version {0}',
   launch_repair = 'Repair',
   launch_repair_ask = 'Something looks wrong? The game checks all its files and fetches what is broken.',
   launch_title_new = 'New tonight',
@@ -33,4 +32,10 @@ Texts.Add('en', {
   launch_fail_server = 'The festival cannot be reached right now. What has already arrived is kept.',
   launch_fail_files = 'Some files did not arrive. What has already arrived is kept.',
   launch_fail_package = 'The new version did not come out right. It will be fetched whole.',
+
+  launch_address = 'Address',
+  launch_go_there = 'Go there',
+  launch_later = 'Later',
+  launch_port = 'Port',
+  launch_server = 'Server',
 })

@@ -29,6 +29,25 @@ Texts.Add('en', {
   tables_failed = 'Some of the game’s data did not arrive. Please sign in again.',
   play_time_warning = 'You have been playing for {0} h {1} min. Time for a break.',
   play_time_over = 'You have been playing for {0} hours. See you tomorrow!',
+
+  login_account = 'Account',
+  login_account_hint = 'Your name here',
+  login_account_rule = '3 to 20 letters and digits',
+  login_create_it = 'Create it',
+  login_enter = 'Enter',
+  login_looking = 'Looking for the server',
+  login_new_account = 'New account',
+  login_password = 'Password',
+  login_password_again = 'The same again',
+  login_password_rule = '6 characters or more',
+  login_play = 'Play',
+  login_play_as_guest = 'Play as guest',
+  login_sign_in = 'Sign in',
+  login_signing_in = 'Signing in',
+  reconnect_gone = 'The connection is gone.',
+  reconnect_now = 'Try now',
+  reconnect_sign_in = 'To the sign-in',
+  reconnect_title = 'Lost the beat',
 })
 
 -- Results that have no name of their own.

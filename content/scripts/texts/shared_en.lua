@@ -36,4 +36,8 @@ Texts.Add('en', {
   [4011] = 'Whisper',
 
   [268] = 'Leave the festival?',
+
+  back = 'Back',
+  done = 'Done',
+  tag_new = 'New',
 })

@@ -7,6 +7,7 @@
 #include "client/protocol/members.hpp"
 #include "engine/device/device.hpp"
 #include "tests/client/game_scripts.hpp"
+#include "tests/errors.hpp"
 #include "tools/build/build.hpp"
 
 namespace fs = std::filesystem;
@@ -71,6 +72,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
 }
 
 TEST_F(TableRegistry, ADamagedTableIsEmptyAndFetchedAgainAndTheOthersStand) {
+  ExpectErrors("Qm.SceneInfo stays empty");
   auto& tables = DataManager::Instance();
   auto file = folder / "game/serverfiles/scene.bytes";
   ASSERT_TRUE(tables.LoadServerTable("scene"));

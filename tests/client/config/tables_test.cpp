@@ -9,6 +9,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/device/device.hpp"
+#include "tests/errors.hpp"
 
 using namespace QmUtils;
 using Scripts = HostCallLuaFunctions;
@@ -42,6 +43,7 @@ class Tables : public testing::Test {
 };
 
 TEST_F(Tables, KeysAreTypedAndTheScriptsNumbersFitThem) {
+  ExpectErrors("has key:7");
   DataHash<Qm::SceneInfo> scenes("id");
   ASSERT_TRUE(scenes.LoadList({SceneRow(7, "Pier"), SceneRow(2, "Roof"), SceneRow(7, "Other pier")}));
   EXPECT_EQ(scenes.Count(), 2);  // the first row of a key stays
@@ -94,6 +96,7 @@ TEST_F(Tables, TheScriptsAreAskedBeforeALookUpFails) {
 }
 
 TEST_F(Tables, TwoKeysAndGroups) {
+  ExpectErrors("has no key : 3");
   auto piece = [](int number, int id) {
     return RowWith<Qm::PicTaskInfo>([&](auto& row) { row.puznum = number, row.id = id; });
   };

@@ -15,6 +15,7 @@
 #include "engine/device/phone.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -43,6 +44,7 @@ class CoreTest : public testing::Test {
 }  // namespace
 
 TEST_F(CoreTest, AnEventReachesItsHandlersInOrderWhateverTheyDo) {
+  ExpectErrors("a listener that fails");
   auto& events = ClientMsgDispatcher::Instance();
   Heard first, second, third;
   first.next = &second;
@@ -86,6 +88,7 @@ TEST_F(CoreTest, TimersGoByRealTimeAndByFrames) {
 }
 
 TEST_F(CoreTest, AnElementOnEachThreadAndThenTheEnd) {
+  ExpectErrors("a traversal: four");
   std::atomic<int> sum = 0;
   bool done = false;
   TraverseInThread<int>(
@@ -115,6 +118,7 @@ TEST_F(CoreTest, ACountDownTicksEndsAndStopsWhenItIsHidden) {
 }
 
 TEST_F(CoreTest, CommandsOfThePhoneFindTheirAnswers) {
+  ExpectErrors("has no number");
   auto* phone = new DesktopPhone;
   Phone::Use(std::unique_ptr<Phone>(phone));
   (new Node("MobileMessageAcceptor"))->Add<MobileMessageAcceptor>();
@@ -141,6 +145,7 @@ TEST_F(CoreTest, CommandsOfThePhoneFindTheirAnswers) {
 }
 
 TEST_F(CoreTest, TheLogKeepsErrorsAndNoSecrets) {
+  ExpectErrors("no such song");
   std::string folder = testing::TempDir() + "log_test";
   Debugger::Start(folder, true);
   Debugger::Log("round {0} of {1}, passwd: {2}", 1, 3, "hidden");
@@ -156,6 +161,7 @@ TEST_F(CoreTest, TheLogKeepsErrorsAndNoSecrets) {
 }
 
 TEST_F(CoreTest, ADamagedOrMissingArchiveIsAClearMessage) {
+  ExpectErrors("The scripts cannot start", "NoTable.bytes");
   std::vector<std::string> lines;
   SetLogSink([&](LogLevel, std::string_view line) { lines.emplace_back(line); });
   std::optional<std::string> bytes;

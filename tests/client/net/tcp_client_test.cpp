@@ -6,6 +6,7 @@
 #include "client/net/frames.hpp"
 #include "client/net/udp_client.hpp"
 #include "engine/objects/world.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -74,6 +75,7 @@ class TcpClientTest : public testing::Test {
 };
 
 TEST_F(TcpClientTest, SendsCountedEncipheredFrames) {
+  ExpectErrors("too long to be sent");
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(client.Channel->Send(Message::New<CS_PacketLoginPingReq>()));
   ASSERT_TRUE(Soon([&] { return peer.Received().size() >= 14; }));
   std::string bytes = peer.Received(), first = bytes.substr(2, 5), second = bytes.substr(9);
@@ -91,6 +93,7 @@ TEST_F(TcpClientTest, SendsCountedEncipheredFrames) {
 }
 
 TEST_F(TcpClientTest, OpensFiveMessagesAFrameAndTheLastOnesOfALostLine) {
+  ExpectErrors("only this handler ends");
   std::vector<int> order;
   HandleMsgCallback second = [&](const Bytes&) { order.push_back(2); };
   client.Dispatcher->Register<CS_PacketEnterGameRes>([&](const Bytes& stream) {
@@ -117,6 +120,7 @@ TEST_F(TcpClientTest, OpensFiveMessagesAFrameAndTheLastOnesOfALostLine) {
 }
 
 TEST_F(TcpClientTest, SurvivesNonsense) {
+  ExpectErrors("impossible length");
   std::uint32_t seed = 234;
   auto next = [&] { return seed = seed * 1664525 + 1013904223, seed >> 8; };
   for (int i = 0; i < 100'000; ++i) {

@@ -2,6 +2,7 @@
 
 #include "client/resources/file_downloader.hpp"
 #include "tests/client/resources/installation.hpp"
+#include "tests/errors.hpp"
 
 using Qm::Downloader;
 using Qm::DownloadFile;
@@ -88,6 +89,7 @@ TEST_F(Download, FetchesEveryFileOnceAndTellsHowFarItIs) {
 }
 
 TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
+  ExpectErrors("download file", "404");
   auto file = File("gone", ""), moved = File("moved", "");
   Files::Write((folder / "mirror/moved").string(), "here");
   moved->crc = 0;
@@ -100,6 +102,7 @@ TEST_F(Download, TriesAgainThenAtTheMirrorThenGivesUp) {
 }
 
 TEST_F(Download, SurvivesABadLine) {
+  ExpectErrors("retry download", "crc not match", "transfer closed");
   std::string bytes = Noise(300000);
   auto file = File("big", bytes);
   game.server.faults.cutAfter = 160000;
@@ -155,6 +158,7 @@ TEST_F(Download, PausesStopsAndWaitsInLine) {
 }
 
 TEST_F(Download, GroupsTheFilesOfALargeOne) {
+  ExpectErrors("CRC NOT MATCH");
   Downloader::downloadType = 1;
   Downloader::retriesNum = 1;
   std::string packed = Noise(600000);

@@ -13,6 +13,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "server/http/http_server.hpp"
+#include "tests/errors.hpp"
 #include "tools/bundles/packager.hpp"
 
 // A game that is installed from a package, in a folder of its own, with an update server beside it.

@@ -7,6 +7,7 @@
 #include "engine/device/phone.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/resources/installation.hpp"
+#include "tests/errors.hpp"
 
 using Common::ResourceLoader;
 using Common::ResourceManager;
@@ -38,6 +39,7 @@ struct Loader : testing::Test {
 }  // namespace
 
 TEST_F(Loader, LoadsStepByStepOneAfterTheOther) {
+  ExpectErrors("Unpackage resource", "no asset None.txt");
   ResourceLoader::LoadAsync("None.txt", "TextAsset", Heard("none"));
   ResourceLoader::LoadAsync("Install/Unpackage/Lua.bin", "TextAsset", Heard("raw"));
   EXPECT_EQ(heard, "none= raw= ") << "at once";
@@ -54,6 +56,7 @@ TEST_F(Loader, LoadsStepByStepOneAfterTheOther) {
 }
 
 TEST_F(Loader, FetchesOptionalResourcesWhenTheyAreNeeded) {
+  ExpectErrors("is not Optional");
   EXPECT_EQ(ResourceLoader::LoadOptionalRes("A.txt", "TextAsset", Heard("not optional")), nullptr);
   EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/Unpackage/C.bin", "TextAsset", Heard("raw")), nullptr);
   EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/None.txt", "TextAsset", Heard("none")), nullptr);
@@ -115,6 +118,7 @@ TEST_F(Loader, PackagedFilesComeFromTheExpansionFileFirst) {
 }
 
 TEST_F(Loader, CopiesFilesOutOfThePackage) {
+  ExpectErrors("none not find", "file : none");
   CopyStreamingAssets::Files files;
   int sizes[] = {5, 1, 1, 1, 1, 1};
   CopyStreamingAssets::mMaxCopyThread = 4;
@@ -134,6 +138,7 @@ TEST_F(Loader, CopiesFilesOutOfThePackage) {
 }
 
 TEST(PatchConfigs, KeepWhatCouldBeRead) {
+  ExpectErrors("is no object", "no channle", "is no number", "JSON", "two channels");
   auto configs = PatchConfigs::Parse(R"({"newVersion": "19.0", "channels": [
       {"name": "a", "md5_all": "x", "md5_mini": "y", "size_all": 2048.9, "size_mini": 1, "patchs": [{"oldVersion": "18.1", "patch_all": "p"}]},
       {"name": "a"}, 5]})");

@@ -3,6 +3,7 @@
 #include "client/core/lua_manager.hpp"
 #include "client/resources/seven_zip_helper.hpp"
 #include "tests/client/resources/installation.hpp"
+#include "tests/errors.hpp"
 
 using Common::ResourceLoader;
 using Common::ResourceManager;
@@ -13,6 +14,7 @@ std::string KeyOf(const char* path) { return Common::ResourceKey(path); }
 }  // namespace
 
 TEST(ResourceList, KeepsWhatIsSafe) {
+  ExpectErrors("has key", "a file that cannot be");
   auto entry = [](std::string key, std::string suffix = {}) {
     auto data = std::make_shared<Common::NewResourceData>();
     data->key = key;
@@ -45,6 +47,7 @@ TEST(ResourceList, KeepsWhatIsSafe) {
 }
 
 TEST(ResourceManager, StartsFromThePackageAndRepairsItself) {
+  ExpectErrors("Init fail", "Run to fix", "a file that cannot be");
   Installation game;
   ASSERT_TRUE(Manager().Init());
   EXPECT_FLOAT_EQ(Settings::GetFloat("CLIENT_CODE_VERSION"), 18.1f);
@@ -84,6 +87,7 @@ TEST(ResourceManager, StartsFromThePackageAndRepairsItself) {
 }
 
 TEST(ResourceManager, StartsWithAFullDisk) {
+  ExpectErrors("cannot write");
   Installation game;
   Files::Write(Device::persistentPath + "/files", "no folder can be made here");
   EXPECT_TRUE(Manager().Init());
@@ -133,6 +137,7 @@ TEST(ResourceManager, SaysWhatIsMissing) {
 }
 
 TEST(ResourceManager, BundlesStayOpenWhileSomebodyUsesThem) {
+  ExpectErrors("no asset None.txt");
   Installation game(
       {{"A.txt", "\"B.txt\""}, {"B.txt", "b"}, {"Town.scene", "<scene><object name=\"Sky\"/></scene>"}});
   ASSERT_TRUE(Manager().Init());
@@ -179,6 +184,7 @@ TEST(ResourceManager, WritesCheckedRecords) {
 }
 
 TEST(SevenZipHelper, KeepsTheGamesFraming) {
+  ExpectErrors("LZMA data ends", "plainnone");
   Installation game;
   std::string plain = Device::persistentPath + "/plain", packed = plain + ".7z", back = plain + ".back";
   for (std::string text : {std::string(), std::string("tambourine"), std::string(100000, 'x')}) {

@@ -7,6 +7,7 @@
 #include "engine/data/lzma.hpp"
 #include "engine/device/phone.hpp"
 #include "tests/client/resources/installation.hpp"
+#include "tests/errors.hpp"
 #include "tools/build/build.hpp"
 
 using Common::ResourceManager;
@@ -86,6 +87,7 @@ class SelfUpdate : public testing::Test {
 }  // namespace
 
 TEST_F(SelfUpdate, TakesWhatHasChanged) {
+  ExpectErrors("no asset B.txt");
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
 
@@ -139,6 +141,7 @@ TEST_F(SelfUpdate, RepairsWhatIsDamaged) {
 }
 
 TEST_F(SelfUpdate, AHostileListReachesNothing) {
+  ExpectErrors("download file", "404", "a file that cannot be");
   Files::Write(Device::persistentPath + "/mine.txt", "mine");
   Common::NewResourceDatas list;
   auto add = [&](std::string key, std::string suffix, int from, int to, int size) {
@@ -179,6 +182,7 @@ TEST_F(SelfUpdate, AHostileListReachesNothing) {
 }
 
 TEST_F(SelfUpdate, ReadsTheVersionFile) {
+  ExpectErrors("https only");
   std::string crc = std::to_string(Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab").value());
   struct Case {
     std::string text;
@@ -246,6 +250,7 @@ TEST_F(SelfUpdate, GoesOnAfterTheNetworkWasLost) {
 }
 
 TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
+  ExpectErrors("patchs.txt", "404");
   auto old = game.folder / "game.apk", made = game.folder / "new.apk";
   auto assets = game.released;
   assets["A.txt"] = std::string(100000, 'n');

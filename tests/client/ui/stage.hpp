@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "client/core/game.hpp"
+#include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -11,6 +12,7 @@
 #include "engine/templates/scenes.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/game_scripts.hpp"
+#include "tests/errors.hpp"
 
 // The main scene with its real interface, window table, scripts and templates, driven by a finger and a
 // clock.
@@ -28,10 +30,10 @@ struct Stage : testing::Test {
     Input::Reset();
     Screen::Open(Screen::Kind::None, 960, 640);
     Assets::AddSource("stage", Assets::Folder("build/content/assets"));
-    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
     Device::dataPath = "build/content/package.zip";
     Common::ResourceManager::Instance().Init();
     scripts.emplace();
+    (new Node("MobileMessageAcceptor"))->Add<MobileMessageAcceptor>();
     Scenes::Load("Game");
     Frame(3);
   }
@@ -41,7 +43,6 @@ struct Stage : testing::Test {
     scripts.reset();
     Assets::RemoveSource("stage");
     Device::dataPath = ".";
-    LuaManager::readInstalled = nullptr;
     Screen::Close();
   }
 

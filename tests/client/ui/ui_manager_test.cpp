@@ -7,6 +7,7 @@
 #include "engine/assets/assets.hpp"
 #include "engine/device/files.hpp"
 #include "engine/objects/world.hpp"
+#include "tests/errors.hpp"
 
 using Qm::UIManager;
 
@@ -147,6 +148,7 @@ struct Sequence {
 class UIManagerSequences : public UIManagerTest, public testing::WithParamInterface<Sequence> {};
 
 TEST_P(UIManagerSequences, KeepTheStateRight) {
+  ExpectErrors("Close window A fail", "Broken");
   hooks = GetParam().hooks;
   Do(GetParam().steps);
   EXPECT_EQ(journal, GetParam().seen);
@@ -287,6 +289,7 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
+  ExpectErrors("Close window C fail", "on purpose");
   hooks = {{"A.close", "fail"}, {"B.open", "fail"}, {"C.init", "fail"}, {"Hover.close", "fail"}};
   Do("open A");
   EXPECT_THROW(Do("open B"), std::runtime_error);  // its own failure; that of A's closing is only logged
@@ -304,6 +307,7 @@ TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
 }
 
 TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
+  ExpectErrors("on purpose");
   hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
   Do("open A; open Hover; updates A; updates Hover");
   journal.clear();
@@ -312,12 +316,14 @@ TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
 }
 
 TEST_F(UIManagerTest, ClosingAllSparesEffects) {
+  ExpectErrors("in EffectWindow");
   EXPECT_ANY_THROW(Do("open EffectWindow"));  // its template is not this one
   Do("open Hover; all");
   EXPECT_EQ(State(), "|  | EffectWindow");
 }
 
 TEST_F(UIManagerTest, NamesWithoutClassOrRowAreRefused) {
+  ExpectErrors("Nobody");
   EXPECT_FALSE(UIManager::OpenWindow("Nobody"));
   WindowRows().erase("A");
   EXPECT_THROW(UIManager::OpenWindow("A"), std::runtime_error);

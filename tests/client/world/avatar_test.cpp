@@ -5,6 +5,7 @@
 #include "client/world/scene/walk_ground.hpp"
 #include "engine/base/random.hpp"
 #include "tests/client/world/town.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -24,6 +25,7 @@ struct WorldAvatar : testing::Test {
 }  // namespace
 
 TEST_F(WorldAvatar, HostileRecordsWearTheirDefaults) {
+  ExpectErrors("900021");
   auto plain = Town::Someone(1, "Plain", Gender::Girl);
   auto odd = Town::Someone(2, "Odd", Gender::Girl);
   auto broken = Town::Someone(3, "../../x", Gender::Girl);

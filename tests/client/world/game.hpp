@@ -11,6 +11,8 @@ struct SignedIn {
   SignedIn() {
     std::filesystem::remove_all(home);
     Application::Start({.package = "build/content/package.zip", .home = home, .draws = pictures != nullptr});
+    player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
+    Script::Run("function Common.SelfUpdateManager.Start() end", "no update server");
     player.WaitFor("LaunchWindow");
     RoleManager::Instance().SetSelf(1, "mika");
     RoleManager::Instance().SetSelfData(mika);

@@ -9,14 +9,13 @@
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
 #include "tests/client/game_scripts.hpp"
+#include "tests/errors.hpp"
 
 // A world with the game's scripts and the content that has been built, and a camera to see it by.
 struct Town {
   explicit Town(bool draws = false) {
     Assets::AddSource("town", Assets::Folder("build/content/assets"));
     if (draws) Screen::Open(Screen::Kind::Offscreen, 960, 640);
-    readBefore = std::exchange(LuaManager::readInstalled,
-                               [](std::string path) { return Files::Read("build/content/assets/" + path); });
     scripts.emplace();
     // Here nothing is packed into bundles.
     Script::SetGlobal(
@@ -34,7 +33,6 @@ struct Town {
     Singletons::Clear();
     World::Clear();
     Assets::RemoveSource("town");
-    LuaManager::readInstalled = readBefore;
     if (Screen::Draws()) Screen::Close();
   }
   static void Frames(int count, double seconds = 1.0 / 30) {
@@ -55,7 +53,6 @@ struct Town {
     return role;
   }
 
-  decltype(LuaManager::readInstalled) readBefore;
   std::optional<GameScripts> scripts;
   Ref<CameraControl> camera;
 };

@@ -11,6 +11,7 @@
 #include "engine/objects/world.hpp"
 #include "server/core/game_server.hpp"
 #include "tests/client/game_scripts.hpp"
+#include "tests/errors.hpp"
 #include "tools/tables/table_text.hpp"
 
 namespace {
@@ -97,6 +98,7 @@ TEST_F(GameNetHandlerTest, AnAddressWithoutAPortLeadsNowhere) {
 }
 
 TEST_F(GameNetHandlerTest, KeepsTheOldKeyWhenTheNewOneIsTooLong) {
+  ExpectErrors("more than eight bytes");
   server->Replace<CS_PacketLoginKeyReq>([](Session& session, const auto&) {
     session.Send<CS_PacketLoginKeyRes>([](auto& answer) { answer.key = {1, 2, 3, 4, 5, 6, 7, 8, 9}; });
   });
@@ -104,6 +106,7 @@ TEST_F(GameNetHandlerTest, KeepsTheOldKeyWhenTheNewOneIsTooLong) {
 }
 
 TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
+  ExpectErrors("differ in length");
   server->Replace<CS_PacketBinFileVerReq>([](Session& session, const auto&) {
     session.Send<CS_PacketBinFileVerRes>([](auto& answer) { answer.configtype = {13}; });
   });
@@ -113,6 +116,7 @@ TEST_F(GameNetHandlerTest, TellsWhenTheListOfTablesMakesNoSense) {
 }
 
 TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
+  ExpectErrors("does not tell the versions");
   server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
   AskToEnterAsGuest();
   ASSERT_TRUE(Opens("EffectWindow"));

@@ -7,6 +7,7 @@
 #include "engine/data/lzma.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -92,6 +93,7 @@ TEST_F(ServerTablesTest, FetchesWhatIsNotCurrent) {
 }
 
 TEST_F(ServerTablesTest, TriesThreeTimesAndKeepsTheOldTable) {
+  ExpectErrors("CONFIG_DANCESONG");
   Check({songs});
   tables.Take(songs);
   auto newer = Packed(12, "dancesong.bytes", "more songs"), damaged = newer, endless = newer,
@@ -114,6 +116,7 @@ TEST_F(ServerTablesTest, TriesThreeTimesAndKeepsTheOldTable) {
 }
 
 TEST_F(ServerTablesTest, GivesUpOnASilentServerAndOnNamesThatAreNone) {
+  ExpectErrors("is no file name");
   keepsOld = false;
   Check({songs});
   for (int i = 0; i < 3; ++i) Wait(ServerTables::kPatience + ServerTables::kPause + 0.1);

@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// An error in the log fails the test. One that provokes some names a part of each:
+// ExpectErrors("crc not match", "404").
+void ExpectErrors(std::string containing);
+template <class... More>
+void ExpectErrors(std::string containing, More... more) {
+  ExpectErrors(std::move(containing));
+  ExpectErrors(more...);
+}
+
+std::vector<std::string> UnexpectedErrors();  // of this test, so far
