@@ -2,7 +2,8 @@ floor(client FOLDERS client)
 floor(serving FOLDERS server)
 floor(building FOLDERS tools/art tools/build tools/bundles tools/gallery tools/models tools/scripts tools/tables tools/world)
 floor(journey FOLDERS tools/journey)
-foreach(floor client serving building journey)
+floor(live FOLDERS tools/live)
+foreach(floor client serving building journey live)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
 
@@ -15,7 +16,7 @@ set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib)
-program(client_tests FLOORS engine client serving building journey client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
+program(client_tests FLOORS engine client serving building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
   protobuf) # judges our messages
 foreach(tests engine_test_sources client_test_sources)
   target_sources(${tests} PRIVATE tests/errors.cpp)
@@ -37,15 +38,18 @@ endforeach()
 
 program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)
 program(view FLOORS engine SOURCES tools/view/main.cpp)
-program(gallery FLOORS engine client SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
+program(gallery FLOORS engine client serving journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
 foreach(tool content_builder view gallery)
   target_precompile_headers(${tool} REUSE_FROM engine)
 endforeach()
 
 # Tests, gallery and game read the built content; each build brings it up to date.
-add_custom_target(content ALL COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0  # the font library's
-  $<TARGET_FILE:content_builder> content build/content >${CMAKE_BINARY_DIR}/content.log
-  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} DEPENDS content_builder COMMENT "Building the content")
+get_filename_component(preset ${CMAKE_BINARY_DIR} NAME)
+set(stamp ${CMAKE_SOURCE_DIR}/build/content/${preset}.stamp)
+add_custom_command(OUTPUT ${stamp} DEPFILE ${stamp}.d DEPENDS content_builder
+  COMMAND cmake/build_content $<TARGET_FILE:content_builder> ${stamp} ${CMAKE_BINARY_DIR}/content.log
+  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Building the content")
+add_custom_target(content ALL DEPENDS ${stamp})
 
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)

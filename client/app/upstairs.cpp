@@ -18,7 +18,6 @@ void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
 bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
 
-
 void Upstairs::ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture) {
   SceneManager::Instance().ChangeScene(scene, arrived, loadingPicture);
 }

@@ -5,6 +5,7 @@
 #include "client/login/start_window.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -12,7 +13,6 @@
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/http/http.hpp"
-#include "client/protocol/messages/account.hpp"
 
 using namespace Qm;
 

@@ -57,7 +57,7 @@ GLuint Compile(GLenum kind, const std::vector<std::string>& parts) {
 
 std::shared_ptr<Texture> ReadTexture(const char* path) {
   if (!*path) return nullptr;
-  auto texture = Assets::Load<Texture>(path);
+  auto texture = Assets::Find<Texture>(path);
   if (!texture) throw std::runtime_error(Format("there is no picture {0}", path));
   return texture;
 }

@@ -20,7 +20,7 @@ std::shared_ptr<Material> NamedMaterial(const std::string& shader, const std::st
   if (material) return material;
   material = std::make_shared<Material>(shader);
   if (!picture.empty()) {
-    material->texture = Assets::Load<Texture>(picture);
+    material->texture = Assets::Find<Texture>(picture);
     if (!material->texture) throw std::runtime_error("there is no picture " + picture);
     // Palettes hold a colour a cell; faces are drawn with fine lines.
     material->texture->filter = shader == "face" ? Texture::Filter::Mipmaps : Texture::Filter::Sharp;

@@ -14,7 +14,7 @@ struct Counted {
 bool Scenes::IsLoading() { return loading > 0; }
 
 std::shared_ptr<Template> Scenes::Read(const std::string& name) {
-  auto content = Assets::Load<Template>(name + ".scene");
+  auto content = Assets::Find<Template>(name + ".scene");
   if (!content) throw std::runtime_error("there is no scene " + name);
   return content;
 }

@@ -228,7 +228,7 @@ struct FontReader {
       font->face->bytes = std::move(*data);
       font->face->Open(root.attribute("face").as_int());
     }
-    if (auto path = root.attribute("atlas"); path && !(font->atlas = Assets::Load<Atlas>(path.value())))
+    if (auto path = root.attribute("atlas"); path && !(font->atlas = Assets::Find<Atlas>(path.value())))
       throw std::runtime_error(std::string("there is no atlas ") + path.value());
     font->bitmapSize = root.attribute("size").as_int();
     for (auto letter : root.children("letter")) {
@@ -267,7 +267,7 @@ std::shared_ptr<Font> Font::FromFile(const std::string& file, int index) {
 std::shared_ptr<Font> Font::Default() {
   static std::weak_ptr<Font> known;
   if (auto font = known.lock()) return font;
-  auto font = Assets::Load<Font>("UI/Fonts/gameFont.font");
+  auto font = Assets::Find<Font>("UI/Fonts/gameFont.font");
   if (!font) {  // without content, as in tests of the engine alone
     static std::shared_ptr<Font> systems = [] {
       std::shared_ptr<Font> made;

@@ -40,7 +40,7 @@ struct Names : Stage {
   }
   static bool IsSample(const std::string& path) { return Lower(path).find("gallery") != path.npos; }
 
-  const static inline Pattern kComment{R"((?m)^\s*(//|--).*$)"};
+  const static inline Pattern kComment{R"(\n *(//|--).*)"};
 };
 
 bool IsText(const std::string& id, std::string_view) { return Helper::GetLanguage(id) != id; }

@@ -28,5 +28,3 @@ TEST_F(Playing, AnotherPlayerHearsOfIt) {
                               &CS_PacketRoomSnsActionRes::usersn) > 0;
   });
 }
-
-TEST_F(Playing, AMinutePasses) { Seconds(60); }

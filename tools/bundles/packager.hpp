@@ -10,11 +10,10 @@
 // Makes of the built assets what the game is installed from, and what its update server gives out.
 //
 //   package  a ZIP archive: assets/setting.txt and, below assets/GameResources/, the resource list, the key
-//   of the
-//            bundles, the bundles enciphered with it, and raw files as they are. Optional files are left out.
+//            of the bundles, the bundles enciphered with it, and raw files as they are. Optional files are
+//            left out.
 //   server   Android/newversion.txt, the compressed list, every file under its key, and packed files that
-//   hold many
-//            of them back to back, for who fetches ranges.
+//            hold many of them back to back, for who fetches ranges.
 //   patches  patchs.txt, the whole package, and binary patches that lead to it from older ones.
 //
 // A path tells what its file is: below "Unpackage/" lie raw files, all others become bundles; below

@@ -1,90 +1,118 @@
-// gallery [TEMPLATE or WINDOW] [PICTURE.png] [WIDTHxHEIGHT]: shows a template of the built content
-// (UI/LD/ShopWindow), or opens a window by its name, with the game's scripts (WindowGallery); without a name
-// all widgets in all states. With a picture's name it draws one picture without a display and ends.
+// gallery [TEMPLATE or WINDOW] [STEP ...] [PICTURE.png] [WIDTHxHEIGHT]
+//
+// Shows a template of the built content as it is written (UI/LD/ShopWindow), or opens a window by its name in
+// a signed-in game (BagWindow); without a name, all widgets in all states. With a picture's name it draws one
+// picture without a display and ends. Steps:
+//
+//   click=PATH   clicks an object of the template or window
+//   with=VALUE   one more parameter of the window, a number or a text
+//   lua=CODE     runs before the window opens: to enter the room that it needs, say
+#include <unistd.h>
+
 #include <cstdio>
 
-#include "client/app/game_updater.hpp"
+#include "client/app/application.hpp"
 #include "client/core/lua_manager.hpp"
-#include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/sound/sound.hpp"
-#include "engine/templates/scenes.hpp"
 #include "engine/templates/template.hpp"
 #include "engine/widgets/widgets.hpp"
+#include "tools/live/live_game.hpp"
 
 namespace {
 
-Node* ShowTemplate(const std::string& path) {
+constexpr double kArrivalSeconds = 1.3;  // until what moves in has arrived
+
+struct Wish {
+  std::string path = "UI/Gallery.tmpl", picture;
+  std::vector<std::string> clicks, scripts;
+  std::vector<Value> parameters;
+  int width = 960, height = 640;
+};
+
+Wish Read(const std::vector<std::string>& words) {
+  Wish wish;
+  for (auto& word : words) {
+    const std::string value = word.substr(word.find('=') + 1);
+    if (word.starts_with("click="))
+      wish.clicks.push_back(value);
+    else if (word.starts_with("lua="))
+      wish.scripts.push_back(value);
+    else if (word.starts_with("with="))
+      wish.parameters.push_back(ToNumber<int>(value) ? Value(*ToNumber<int>(value)) : Value(value));
+    else if (word.ends_with(".png"))
+      wish.picture = word;
+    else if (std::sscanf(word.c_str(), "%dx%d", &wish.width, &wish.height) != 2)
+      wish.path = word;
+  }
+  return wish;
+}
+
+void ClickThrough(Player& player, Ref<Node> window, const Wish& wish) {
+  for (auto& click : wish.clicks) {
+    player.Frames(1);
+    Node* target = window ? window->Find(click) : nullptr;
+    if (!target) throw std::runtime_error("there is no object " + click);
+    InterfaceCamera::Click(target);
+  }
+  if (wish.picture.empty()) return;
+  player.Seconds(kArrivalSeconds);
+  Screen::Shot().Save(wish.picture);
+  std::printf("%d draw calls\n", Screen::DrawCalls());
+}
+
+void ShowTemplate(const Wish& wish) {
+  const char* other = std::getenv("ASSETS");
+  const std::string folder = other ? other : "build/content/assets";
+  Assets::AddSource("built content", Assets::Folder(folder));
+  Screen::Open(wish.picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, wish.width, wish.height,
+               wish.path);
+  LuaManager::readInstalled = [=](std::string path) { return Files::Read(Files::Join(folder, path)); };
+  LuaManager::Instance().Init("'Lua.Main'");  // for the texts
+
   auto load = [](const std::string& name) {
-    auto asset = Assets::Load<Template>(name);
+    auto asset = Assets::Find<Template>(name.ends_with(".tmpl") ? name : name + ".tmpl");
     if (!asset) throw std::runtime_error("there is no " + name);
     return asset;
   };
-  Node* root = load("UI/Shared/interface.tmpl")->Instantiate();
+  Node* root = load("UI/Shared/interface")->Instantiate();
   root->name = "NormalUI";
-  Node* window = load(path)->Instantiate(root->Find("Camera"));
+  Node* window = load(wish.path)->Instantiate(root->Find("Camera"));
   window->SetActive(true);
-  return window;
+  Player player;
+  ClickThrough(player, window, wish);
+  if (!wish.picture.empty()) return Application::Stop();
+  Sound::Open();
+  Application::Run();
 }
 
-Node* OpenWindow(const std::string& name, const std::string& folder) {
-  Device::persistentPath = (std::filesystem::temp_directory_path() / "gallery").string();
-  Device::dataPath = Files::Join(folder, "../package.zip");
-  Common::ResourceManager::Instance().Init();
-  LuaManager::readInstalled = [=](std::string path) { return Files::Read(Files::Join(folder, path)); };
-  LuaManager::Instance().Init("'Lua.Main'");
-  Scenes::Load("Game");
-  (new Node("GameUpdater"))->Add<GameUpdater>();
-  World::Frame(0);
-  if (!Qm::UIManager::OpenWindow(name)) throw std::runtime_error("no window opens as " + name);
-  return Qm::UIManager::GetWindow(name)->Root.get();
+struct Home {  // each visit begins anew
+  ~Home() { std::filesystem::remove_all(path); }
+  const std::filesystem::path path = std::filesystem::temp_directory_path() / Format("gallery_{0}", getpid());
+};
+
+void ShowWindow(const Wish& wish) {
+  Home home;
+  LiveGame game({.home = home.path, .draws = true, .window = wish.picture.empty()});
+  Screen::SetSize(wish.width, wish.height);
+  for (auto& script : wish.scripts) {
+    game.Lua(script);
+    constexpr double kAnswerSeconds = 3;  // of the server, and a change of scene
+    game.Seconds(kAnswerSeconds);
+  }
+  game.Open(wish.path, Args(wish.parameters));
+  ClickThrough(game, Qm::UIManager::GetWindow(wish.path)->Root, wish);
+  if (wish.picture.empty()) Application::Run();
 }
 
 }  // namespace
 
-int main(int count, char** arguments) try {
-  std::string path = "UI/Gallery.tmpl", picture;
-  std::vector<std::string> clicks;
-  int width = 960, height = 640;
-  for (int i = 1; i < count; ++i) {
-    std::string word = arguments[i];
-    if (word.ends_with(".png"))
-      picture = word;
-    else if (word.starts_with("click="))
-      clicks.push_back(word.substr(6));
-    else if (std::sscanf(word.c_str(), "%dx%d", &width, &height) != 2)
-      path = word;
-  }
-  const char* other = std::getenv("ASSETS");
-  const std::string folder = other ? other : "build/content/assets";
-  Assets::AddSource("built content", Assets::Folder(folder));
-  Screen::Open(picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, width, height, path);
-
-  const bool isName = path.find_first_of("/.") == path.npos;
-  Node* window =
-      isName ? OpenWindow(path, folder) : ShowTemplate(path.ends_with(".tmpl") ? path : path + ".tmpl");
-  for (auto& click : clicks) {
-    World::Frame(0);
-    Node* target = window->Find(click);
-    if (!target) throw std::runtime_error("there is no object " + click);
-    InterfaceCamera::Click(target);
-  }
-
-  if (!picture.empty()) {
-    for (int i = 0; i < 40; ++i) World::Frame(1.0 / 30);  // until what moves in has arrived
-    Screen::Shot().Save(picture);
-    std::printf("%d draw calls\n", Screen::DrawCalls());
-    return 0;
-  }
-  Sound::Open();
-  for (double last = Time::Real(); !Screen::WantsToQuit();) {
-    double now = Time::Real();
-    World::Frame(now - std::exchange(last, now));
-  }
+int main(int count, char** words) try {
+  const Wish wish = Read({words + 1, words + count});
+  wish.path.find_first_of("/.") == std::string::npos ? ShowWindow(wish) : ShowTemplate(wish);
 } catch (const std::exception& error) {
   return std::fprintf(stderr, "%s\n", error.what()), 1;
 }

@@ -22,15 +22,22 @@ void Player::Frames(int count) {
 
 void Player::Seconds(double seconds) { Frames(static_cast<int>(seconds / kFrame) + 1); }
 
+// The game's clock may run far ahead of threads that load or download: when its time is up, they get some
+// more at a walking pace.
 void Player::Until(const std::string& expected, const std::function<bool()>& test, double seconds) {
+  using namespace std::chrono;
+  constexpr auto kBreath = 1ms, kPace = 30ms;
+  constexpr auto kGrace = 5s;
+  auto giveUp = steady_clock::time_point::max();
   for (double end = Time::Real() + seconds; !test(); Frames(1)) {
     if (Device::quit) throw std::runtime_error("the game has ended before there was " + expected);
-    if (Time::Real() > end) {
+    const bool late = Time::Real() > end;
+    if (late) giveUp = std::min(giveUp, steady_clock::now() + kGrace);
+    if (steady_clock::now() > giveUp) {
       Shot("instead");
       throw std::runtime_error("never seen: " + expected);
     }
-    std::this_thread::sleep_for(
-        std::chrono::milliseconds(1));  // other threads and the server need their time
+    std::this_thread::sleep_for(late ? kPace : kBreath);
   }
 }
 
@@ -59,16 +66,27 @@ void Player::Tap(Vector2 point) {
   Frames(2);
 }
 
+bool Player::Reaches(const std::string& path) {
+  if (!Sees(path)) return false;
+  Node* target = World::Find(path);
+  return !target->Get<BoxCollider>() || InterfaceCamera::TopMost(PointOf(target)).get() == target;
+}
+
 void Player::Tap(const std::string& path) {
+  WaitFor(path);
   Vector2 point{0};
-  auto isFree = [&] {
-    if (!Sees(path)) return false;
-    Node* target = World::Find(path);
-    Vector2 before = std::exchange(point, PointOf(target));
-    Node* top = InterfaceCamera::TopMost(point).get();
-    return point == before && (!target->Get<BoxCollider>() || top == target);
-  };
-  Until(path + " free to be tapped", isFree);
+  try {
+    Until(path + " at rest", [&] {
+      if (!Reaches(path)) return false;
+      Vector2 before = std::exchange(point, PointOf(World::Find(path)));
+      return point == before;
+    });
+  } catch (const std::runtime_error&) {
+    if (!Sees(path) || Reaches(path)) throw;
+    Ref<Node> front = InterfaceCamera::TopMost(PointOf(World::Find(path)));
+    throw std::runtime_error(path + " lies behind " +
+                             (front ? front->Path() : "the screen's edge, or is off"));
+  }
   Tap(point);
 }
 

@@ -17,11 +17,12 @@ class Player {
 
   void Frames(int count);
   void Seconds(double seconds);  // of game time, as fast as the machine can
-  // Runs frames until it is so. Fails with what was expected after so many seconds of real time.
+  // Runs frames until it is so. Fails with what was expected after so many seconds of the game's clock.
   void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
   Node* WaitFor(const std::string& path,
                 double seconds = 20);  // "Window/Child": shown, wherever its root stands
   bool Sees(const std::string& path);
+  bool Reaches(const std::string& path);  // shown, and nothing lies before it
 
   void Tap(const std::string& path);  // once it has arrived and nothing lies before it
   void Tap(Vector2 screenPoint);

@@ -27,8 +27,6 @@ end
 
 function DynamicActivityWindow:OnInit()
   local part = function(kind, path) return self:Part(kind, 'Board/' .. path) end
-  part('UILabel', 'Ribbon/Title').text = fill 'news_title'
-  part('UILabel', 'Empty').text = fill 'news_none'
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('DynamicActivityWindow', true) end)
   self.list = TableView.ScrollList()
   self.list:Init(part('ScrollView', 'News/View'), part('Widget', 'News/View/board'), part('Widget', 'News/View/board/element'),

@@ -2,12 +2,14 @@
 
 #include "client/config/client_configs.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "tests/client/client_settings.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
 
 TEST(GameUpdater, FetchesTheAdvertsAtTheWayIntoTheLobby) {
   ExpectErrors("GetChargeIcon fail");
   Installation game;
+  GiveClientSettings();
   game.server.Answers("/adverts/list.txt", [](auto&) {
     return HttpServer::Answer{R"([{"index": 1, "date": "5", "image": "../list.txt"},
                                   {"index": 3, "date": "5", "image": "gone.png"},

@@ -6,6 +6,7 @@
 #include "client/core/native.hpp"
 #include "engine/data/lzma.hpp"
 #include "engine/device/phone.hpp"
+#include "tests/client/client_settings.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
 #include "tools/build/build.hpp"
@@ -23,6 +24,7 @@ using States = std::vector<int>;
 class SelfUpdate : public testing::Test {
  protected:
   SelfUpdate() {
+    GiveClientSettings();
     auto made = std::make_unique<DesktopPhone>();
     phone = made.get();
     Phone::Use(std::move(made));

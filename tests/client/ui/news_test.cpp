@@ -1,6 +1,7 @@
 #include "client/net/client.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
+#include "tests/client/playing.hpp"
 #include "tests/client/ui/stage.hpp"
 
 using namespace Qm;
@@ -59,6 +60,15 @@ TEST_F(News, AreListedAndRead) {
   Tap("DynamicActivityWindow/Board/Close");
   Wait(0.4);
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
+}
+
+TEST_F(Playing, NewsAreReadOnce) {
+  WaitFor("CommunityWindow/TopLeft/News/Dot");
+  Tap("CommunityWindow/TopLeft/News");
+  Tap("DynamicActivityWindow/Board/Close");
+  DynamicActivityMgr::Instance().SendDynamicListReq();
+  Seconds(1);
+  EXPECT_FALSE(Sees("CommunityWindow/TopLeft/News/Dot"));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "engine/animation/tween_components.hpp"
 #include "engine/graphics/renderer.hpp"
 #include "engine/objects/world.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -36,6 +37,7 @@ class AnimationTest : public testing::Test {
 };
 
 TEST_F(AnimationTest, AnimatorPlaysFadesAndFollowsOn) {
+  ExpectErrors("no animation state nothing");
   auto controller = std::make_shared<AnimationController>();
   controller->states = {
       {"idle", Reach(0), 1, true}, {"short", Reach(1), 1, false, "idle", 0}, {"far", Reach(10), 2, true}};

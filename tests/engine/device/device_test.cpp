@@ -3,12 +3,14 @@
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 const std::string folder = testing::TempDir() + Format("device_test_{0}", getpid());
 }
 
 TEST(Settings, ADamagedFileIsSetAsideAndNothingElseIsLost) {
+  ExpectErrors("are damaged");
   std::string file = folder + "/settings.json";
   Settings::Open(file);
   Settings::SetInt("SERVERID", 7);

@@ -16,6 +16,7 @@
 #include "engine/sound/native_codecs.hpp"
 #include "engine/sound/sound_pool.hpp"
 #include "tests/engine/data/mutated.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -93,10 +94,12 @@ TEST_F(SoundTest, KnowsItsPlaceToTheSample) {
 }
 
 TEST_F(SoundTest, APlaceMayBeSetBeforeTheClipHasCome) {
+  ExpectErrors("nothing.mp3");
   source->clip = AudioClip::FromAddress("file:///nothing.mp3");
   source->Play();
   source->SetFrame(500);
   EXPECT_EQ(source->Frame(), 500);
+  source->clip->LoadNow();  // its error belongs to this test
 }
 
 TEST_F(SoundTest, MovesOnWithTheWorldsFrames) {
@@ -295,6 +298,7 @@ TEST_F(SoundTest, SourcesWithARangeAreHeardFromTheListener) {
 }
 
 TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
+  ExpectErrors("no sound file");
   SoundPool pool(2);
   EXPECT_EQ(pool.LoadFile("content/sounds/none.mp3"), 0);
   EXPECT_EQ(pool.LoadFile("content/songs/index.json"), 0);
@@ -306,6 +310,7 @@ TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
 }
 
 TEST(AudioClip, SongsBeginOnTheSample) {
+  ExpectErrors("nothing.mp3");
   auto clip = AudioClip::FromBytes("song", ReadFile("content/songs/music/20021.mp3"));
   EXPECT_NEAR(clip->Length(), 83, 1) << "known before all is decoded";
   ASSERT_TRUE(clip->LoadNow());

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/objects/world.hpp"
+#include "tests/errors.hpp"
 
 TEST(Scenes, LoadAtOnceAndStepByStep) {
+  ExpectErrors("no scene None");
   Assets::AddSource("scenes test", [](std::string_view path) -> std::optional<std::string> {
     if (path != "Town.scene" && path != "Hall.scene") return std::nullopt;
     return "<scene><object name=\"" + std::string(path.substr(0, 4)) +

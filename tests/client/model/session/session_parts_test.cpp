@@ -4,10 +4,12 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/session/play_time_watch.hpp"
 #include "client/model/session/server_list.hpp"
+#include "tests/client/client_settings.hpp"
 #include "tests/errors.hpp"
 
 TEST(ServerList, FollowsTheServersText) {
   ExpectErrors("SetServerList fail");
+  GiveClientSettings();
   auto& servers = ClientConfigs::Instance().serverList;
   auto entry = [](int id, int status) {
     return Format(R"({"serverid":{0},"serverstatus":{1},"isnew":true,"servername":"Old Town"})", id, status);

@@ -1,0 +1,69 @@
+#include "tools/live/stroll.hpp"
+
+#include "engine/base/random.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+// client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30
+int Flag(const std::string& name, int otherwise) {
+  for (auto& word : testing::internal::GetArgvs())
+    if (word.starts_with("--" + name + "=")) return ToNumber<int>(word.substr(name.size() + 3)).value();
+  return otherwise;
+}
+
+struct Strolling : Playing {
+  Strolling() {
+    SeedRandom(seed);
+    Lua(Format("math.randomseed({0})", seed));
+    stroll.fault = [] { return UnexpectedErrors().empty() ? "" : UnexpectedErrors().front(); };
+  }
+  // What went wrong, and the moves that led there.
+  std::string Walk(double seconds) try {
+    stroll.Walk(seconds);
+    return "";
+  } catch (const std::exception& error) {
+    return error.what() + stroll.Trail();
+  }
+
+  const int seed = Flag("seed", 1);
+  Stroll stroll{*this, static_cast<unsigned>(seed)};
+};
+
+struct Trap {
+  const char *name, *script, *told;
+};
+struct StrollTraps : Strolling, testing::WithParamInterface<Trap> {};
+
+}  // namespace
+
+TEST_F(Strolling, FindsNothingWrong) {
+  if (std::string fault = Walk(Flag("minutes", 4) * 60); !fault.empty())
+    ADD_FAILURE() << "with --seed=" << seed << ": " << fault;
+  for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());
+}
+
+// Each trap lies behind the first tap, whichever that is.
+TEST_P(StrollTraps, AreFound) {
+  Lua(Format(R"(
+    local trap = Qm.UIManager.GetWindow('CommunityWindow'):GetChild 'BottomRight/BagWindow'
+    trap:SetLocalScale(Vector3(100, 100, 1))
+    trap:AddComponent('Panel').depth = 50
+    Listener.Get(trap):SetClick(function() {0} end))",
+             GetParam().script));
+  stroll.longestWait = stroll.longestRound = 5;
+  const std::string fault = Walk(2);
+  EXPECT_NE(fault.find(GetParam().told), fault.npos) << fault;
+  EXPECT_NE(fault.find("tap CommunityWindow/BottomRight/BagWindow"), fault.npos) << fault;
+  ExpectErrors("on purpose");
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , StrollTraps,
+    testing::Values(Trap{"AnError", "error 'on purpose'", "on purpose"},
+                    Trap{"ADeadEnd", "Qm.UIManager.OpenWindow('EmptyWindow', {})", "no way leads back"},
+                    Trap{
+                        "AnEndlessWait",
+                        "ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Show, {1})",
+                        "the end of a wait"}),
+    [](auto& info) { return info.param.name; });

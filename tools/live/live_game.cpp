@@ -1,0 +1,48 @@
+#include "tools/live/live_game.hpp"
+
+#include "client/app/application.hpp"
+#include "client/config/client_configs.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/device.hpp"
+#include "engine/script/script.hpp"
+#include "server/http/update_service.hpp"
+#include "server/player/players.hpp"
+
+LiveGame::LiveGame(const Options& options)
+    : Player(options.pictures), server({.tables = "build/content/server/tables"}) {
+  ServeUpdates(updates, "build/content/server", server.Port());
+  Application::Start({.package = "build/content/package.zip",
+                      .home = options.home,
+                      .window = options.window,
+                      .draws = options.draws});
+  Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
+  ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
+  server.Do([&] {
+    std::string password;
+    Session juno(server, nullptr);
+    usersn = juno.usersn = server.accounts.Guest(Device::Id(), password);
+    Server::Players::Make(juno, "Juno");
+  });
+  constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
+  WaitFor("LoginWindow", kLaunchSeconds);
+  Tap("LoginWindow/Board/Guest");
+  Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLaunchSeconds);
+  if (options.window) return;
+  eachFrame = [this](double seconds) {
+    Time::Turn(seconds);
+    server.Do([] {});  // what is due there
+  };
+}
+
+LiveGame::Running::~Running() { Application::Stop(); }
+
+void LiveGame::Open(const std::string& window, Args pars) {
+  Qm::UIManager::OpenWindow(window, pars);
+  UIWindow* opened = Qm::UIManager::GetWindow(window);
+  if (!opened || !opened->IsOpen()) throw std::runtime_error("no window opens as " + window);
+  constexpr double kOpeningSeconds = 0.5;
+  Seconds(kOpeningSeconds);
+}
+
+Value LiveGame::Lua(const std::string& source) { return Script::Run(source, "the player"); }

@@ -1,0 +1,29 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "server/core/game_server.hpp"
+#include "server/http/http_server.hpp"
+#include "tools/journey/player.hpp"
+
+// The whole game with a server of its own, on free ports: Juno has signed in and stands in the square. From
+// then on the clock of both moves with the player's frames.
+class LiveGame : public Player {
+ public:
+  struct Options {
+    std::string home;      // where the game keeps its files
+    std::string pictures;  // the folder for what Shot sees
+    bool draws = false, window = false;
+  };
+  explicit LiveGame(const Options& options);
+
+  void Open(const std::string& window, Args pars = {});  // and waits until it has arrived; throws
+  static Value Lua(const std::string& source);           // what it returns
+
+  GameServer server;
+  HttpServer updates;
+  int usersn = 0;  // Juno's
+
+ private:
+  struct Running {  // ends the game before its servers, also when the sign-in fails
+    ~Running();
+  } running;
+};

@@ -1,0 +1,120 @@
+#include "tools/live/sight.hpp"
+
+#include "client/core/upstairs.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace {
+
+using Move = Sight::Move;
+
+bool OnScreen(Vector2 point) {
+  return Rect{0, 0, static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())}.Contains(
+      point);
+}
+
+// A box that only keeps touches from what lies behind it has nothing else on its object.
+bool Answers(const Node* node) {
+  return std::ranges::any_of(node->Components(), [](Component* part) {
+    return part->IsActive() && !dynamic_cast<Widget*>(part) && !dynamic_cast<Collider*>(part) &&
+           !dynamic_cast<Panel*>(part);
+  });
+}
+
+bool TakesDrag(const Node* node) {
+  auto* listener = node->Get<Listener>();
+  return node->GetInParents<ScrollView>() || node->Get<TouchCheck>() ||
+         (listener && listener->onDrag.size()) ||
+         std::ranges::any_of(node->Components(),
+                             [](Component* part) { return dynamic_cast<TakesDrags*>(part); });
+}
+
+// The box's middle, or, of one as large as a backdrop, any part that nothing covers.
+std::optional<Vector2> FreePoint(const BoxCollider& box) {
+  constexpr float kBackdrop = 300;
+  constexpr Vector2 kShares[] = {{0, 0},       {-0.3f, 0.1f},  {0.3f, -0.1f},
+                                 {0.1f, 0.3f}, {-0.1f, -0.3f}, {-0.47f, 0}};
+  auto* camera = InterfaceCamera::For(box.node);
+  if (!camera) return {};
+  for (Vector2 share : kShares) {
+    Vector3 world = box.node->ToWorld(box.center + Vector3(share, 0) * box.size);
+    Vector2 point(camera->GetCamera()->WorldToScreen(world));
+    if (OnScreen(point) && InterfaceCamera::TopMost(point).get() == box.node) return point;
+    if (box.size.x < kBackdrop) break;
+  }
+  return {};
+}
+
+// Of a door, a seat or a figure in the place: a tap there must get past all windows.
+std::optional<Vector2> PointInPlace(const Collider& collider) {
+  Camera* camera = Camera::Main();
+  if (!camera) return {};
+  Vector3 point = camera->WorldToScreen(collider.node->ToWorld(collider.center));
+  Ref<Node> front =
+      point.z > 0 && OnScreen(Vector2(point)) ? InterfaceCamera::TopMost(Vector2(point)) : nullptr;
+  return front && front->Get<TouchCheck>() ? std::optional(Vector2(point)) : std::nullopt;
+}
+
+Move MoveAt(Move::Kind kind, const Node* node, Vector2 point) {
+  constexpr const char* kVerbs[] = {"tap ", "drag ", "type into "};
+  std::string path = node->Path();
+  if (auto camera = path.find("/Camera/"); camera != path.npos) path.erase(0, camera + 8);
+  // A list may have hundreds of cells, and is dragged as a whole.
+  auto* list = node->GetInParents<ScrollView>();
+  std::string name = path;
+  if (list && kind == Move::Drag)
+    name.resize(name.size() - (node->Path().size() - list->node->Path().size()));
+  if (list || !Panel::Of(node)) std::erase_if(name, [](char c) { return c >= '0' && c <= '9'; });
+  return {kind, kVerbs[kind] + name, path, point};
+}
+
+std::map<const Node*, std::string> OpenWindows() {
+  auto& manager = Qm::UIManager::Instance();
+  auto names = manager.OpeningHoverWindow();
+  names.push_back(manager.CurOpenWindow());
+  std::map<const Node*, std::string> roots;
+  for (auto& name : names)
+    if (UIWindow* window = Qm::UIManager::GetWindow(name); window && window->Root)
+      roots[window->Root.get()] = name;
+  return roots;
+}
+
+}  // namespace
+
+Sight Sight::Now() {
+  Sight sight{.place = SceneManager::Instance().Current()};
+  const auto roots = OpenWindows();
+  std::set<std::string> reached;
+  for (Collider* collider : Collider::All()) {
+    Node* node = collider->node;
+    if (node->Get<SceneInputReceiver>()) {
+      if (auto point = PointInPlace(*collider)) sight.moves.push_back(MoveAt(Move::Tap, node, *point));
+      continue;
+    }
+    auto* box = dynamic_cast<BoxCollider*>(collider);
+    const bool answers = Answers(node), drags = TakesDrag(node);
+    auto point = box && (answers || drags) && Panel::Of(node) ? FreePoint(*box) : std::nullopt;
+    if (!point) continue;
+    if (answers)
+      sight.moves.push_back(MoveAt(node->Get<InputField>() ? Move::Type : Move::Tap, node, *point));
+    if (drags) sight.moves.push_back(MoveAt(Move::Drag, node, *point));
+    for (const Node* above = node; above; above = above->Parent())
+      if (roots.contains(above)) reached.insert(roots.at(above));
+  }
+  sight.windows.assign(reached.begin(), reached.end());
+  if (Upstairs::IsGaming() && !sight.moves.empty())
+    sight.moves.push_back({Move::Watch, "watch", "the round"});
+  std::ranges::stable_sort(sight.moves, {}, &Move::path);  // whatever order they woke in
+  return sight;
+}
+
+std::string Sight::Name() const {
+  std::string name = place + ":";
+  for (auto& window : windows) name += " " + window;
+  return name;
+}

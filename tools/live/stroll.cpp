@@ -1,0 +1,146 @@
+#include "tools/live/stroll.hpp"
+
+#include "client/core/upstairs.hpp"
+#include "engine/device/device.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/input/input.hpp"
+
+namespace {
+
+using Move = Sight::Move;
+
+constexpr double kGlance = 0.4;  // after a move: windows have opened or closed by then
+constexpr double kOuting = 90;   // away from the start, before the way back is looked for
+constexpr int kWhim = 8;         // one move in so many is any at all
+constexpr std::size_t kTrail = 60;
+
+const char* const kWords[] = {
+    "Mia",     "7",
+    "123456",  " ",
+    "-1",      "[ff0000]{0} %s '\"\\",
+    "舞蹈 🎵", "A line that is a good deal longer than any field of a small phone has room for"};
+
+}  // namespace
+
+Stroll::Stroll(Player& player, unsigned seed) : player(player), random(seed) {}
+
+void Stroll::Walk(double seconds) {
+  start = Sight::Now();
+  Look();
+  const double end = Clock() + seconds;
+  for (double left = Clock(); !IsBack() || Clock() < end;) {
+    if (IsBack()) left = Clock();
+    const double searched = Clock() - std::min(left + kOuting, end);
+    if (searched > longestRound) throw std::runtime_error("no way leads back from " + sight.Name());
+    Step(searched > 0);
+  }
+}
+
+bool Stroll::IsBack() const {
+  return sight.place == start.place && std::ranges::includes(sight.windows, start.windows);
+}
+
+void Stroll::Step(bool goesBack) {
+  const std::string from = sight.Name();
+  const Move move = Choose(goesBack);
+  trail.push_back(Format("{0}  {1}{2} at {3:0} {4:0}", from, move.name,
+                         move.name.ends_with(move.path) ? "" : " (" + move.path + ")", move.point.x,
+                         move.point.y));
+  Make(move);
+  Device::quit = false;  // a button may end the game; the stroll goes on
+  Look();
+  Tried& tried = screens[from][move.name];
+  ++tried.times;
+  tried.ledTo = sight.Name();
+  if (std::string found = fault ? fault() : ""; !found.empty()) throw std::runtime_error(found);
+  if (IsBack() && !homes.contains(from)) trail.clear();
+}
+
+// Waits until there is something to do, and the screen has come to rest.
+void Stroll::Look() {
+  for (std::string before;; before = sight.Name()) {
+    player.Until(
+        "the end of a wait",
+        [&] {
+          player.Seconds(kGlance / 2);
+          return !(sight = Sight::Now()).moves.empty();
+        },
+        Upstairs::IsGaming() ? longestRound : longestWait);
+    if (sight.Name() == before) break;
+  }
+  if (IsBack()) homes.insert(sight.Name());
+  if (!screens.contains(sight.Name())) player.Shot(Replace(Replace(sight.Name(), ":", ""), " ", "_"));
+  Known& known = screens[sight.Name()];
+  // What has gone untried, such as a cell that has scrolled away, draws nobody back here.
+  std::erase_if(known, [](auto& move) { return move.second.times == 0; });
+  for (auto& move : sight.moves) known[move.name];
+}
+
+bool Stroll::HasNew(const std::string& screen) {
+  return std::ranges::any_of(screens[screen], [](auto& move) { return move.second.times == 0; });
+}
+
+// A known way back; else what is new here; else the way to something new; else what was tried least.
+const Move& Stroll::Choose(bool goesBack) {
+  std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
+  if (wanted.empty() && !HasNew(sight.Name()))
+    wanted = FirstMoveTo([&](auto& screen) { return HasNew(screen); });
+  if (Draw(kWhim) == 0) wanted.clear();  // a way that has stopped working holds nobody
+
+  Known& known = screens[sight.Name()];
+  std::vector<const Move*> best;
+  int least = std::numeric_limits<int>::max();
+  for (auto& move : sight.moves) {
+    const int times = move.name == wanted ? -1 : known[move.name].times;
+    if (times < least) best.clear(), least = times;
+    if (times == least) best.push_back(&move);
+  }
+  return *best[Draw(best.size())];
+}
+
+// Of the shortest way that is known; "" without one.
+std::string Stroll::FirstMoveTo(const std::function<bool(const std::string&)>& isGoal) {
+  std::deque<std::pair<std::string, std::string>> ways;  // where to, and by which first move
+  for (auto& move : sight.moves) ways.emplace_back(screens[sight.Name()][move.name].ledTo, move.name);
+  for (std::set<std::string> met{"", sight.Name()}; !ways.empty(); ways.pop_front()) {
+    const auto [screen, first] = ways.front();
+    if (!met.insert(screen).second) continue;
+    if (isGoal(screen)) return first;
+    for (auto& [name, tried] : screens[screen]) ways.emplace_back(tried.ledTo, first);
+  }
+  return {};
+}
+
+void Stroll::Make(const Move& move) {
+  switch (move.kind) {
+    case Move::Tap:
+      return player.Tap(move.point);
+    case Move::Drag:
+      return player.Drag(move.point, Vector2(Draw(Screen::Width()), Draw(Screen::Height())));
+    case Move::Type:
+      player.Tap(move.point);
+      Input::Post({.kind = InputEvent::Kind::Text, .text = kWords[Draw(std::size(kWords))]});
+      player.Frames(1);
+      if (Draw(2)) Input::PostKey(Key::Return);
+      return;
+    case Move::Watch: {  // no end is owed here: the round may be paused
+      const double begin = Time::Real();
+      while (Upstairs::IsGaming() && Time::Real() < begin + longestRound && (!fault || fault().empty()))
+        player.Seconds(1);
+      watched += Time::Real() - begin;
+    }
+  }
+}
+
+std::string Stroll::Trail() const {
+  std::string text;
+  for (std::size_t i = trail.size() - std::min(trail.size(), kTrail); i < trail.size(); ++i)
+    text += "\n  " + trail[i];
+  return text;
+}
+
+std::vector<std::string> Stroll::Seen() const {
+  std::vector<std::string> names;
+  for (auto& [name, moves] : screens) names.push_back(name);
+  return names;
+}
