@@ -1,0 +1,69 @@
+#include "server/rooms/choices.hpp"
+
+#include <random>
+
+#include "server/core/checks.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
+constexpr int kLesson = 3;                                   // a song's `bq`
+constexpr int kFirstForCouples = 100, kNobodyChooses = 200;  // a scene's `jurisdiction`; below: a VIP level
+
+struct Dice {
+  std::mt19937 generator{std::random_device{}()};
+};
+
+bool HasChart(const DanceSongInfo& song, int mode) {
+  return ("#" + song.model + "#").find(Format("#{0}#", mode)) != std::string::npos;
+}
+
+}  // namespace
+
+bool Choices::IsName(const std::string& name) {
+  return !Trim(name).empty() && IsPlainText(name, kLongestName) && name.find_first_of("[]") == name.npos;
+}
+
+bool Choices::IsPassword(const std::string& password) { return Units(password) <= kLongestPassword; }
+
+bool Choices::IsDanceMode(GAMEMODE mode) {
+  auto [family, dance] = std::div(static_cast<int>(mode), kModesInFamily);
+  return family <= kCouples && dance >= kClassic && dance <= kBubble;
+}
+
+bool Choices::MayUseStage(Session& player, int stage) {
+  for (auto& scene : player.server.Rows<SceneInfo>("scene"))
+    if (scene.id == stage)
+      return scene.jurisdiction < kFirstForCouples &&
+             scene.jurisdiction <= Players::Base(player.server, player.usersn).vip;
+  return false;
+}
+
+int Choices::SocialStage(GameServer& server) {
+  for (auto& scene : server.Rows<SceneInfo>("scene"))
+    if (scene.jurisdiction == kNobodyChooses) return scene.id;
+  return 0;
+}
+
+const DanceSongInfo* Choices::Song(GameServer& server, int id, int mode) {
+  for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
+    if (song.id == id && HasChart(song, mode)) return &song;
+  return nullptr;
+}
+
+int Choices::DrawSong(GameServer& server, int mode) {
+  std::vector<int> songs;
+  for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
+    if (song.isopen && song.bq != kLesson && HasChart(song, mode)) songs.push_back(song.id);
+  return songs.empty() ? 0 : songs[Draw(server, static_cast<int>(songs.size()))];
+}
+
+int Choices::Draw(GameServer& server, int count) {
+  return std::uniform_int_distribution(0, count - 1)(server.notes.Of<Dice>().generator);
+}
+
+}  // namespace Server

@@ -1,0 +1,20 @@
+#pragma once
+// What a room may be called, and what it may dance to, and where.
+#include "client/config/rows/songs.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server::Choices {
+
+constexpr int kEasy = 1, kHard = 3;
+
+bool IsName(const std::string& name);
+bool IsPassword(const std::string& password);
+bool IsDanceMode(Qm::GAMEMODE mode);  // alone, in teams or as couples
+bool MayUseStage(Session& player, int stage);
+int SocialStage(GameServer& server);
+
+const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode
+int DrawSong(GameServer& server, int mode);                           // 0: there is none
+int Draw(GameServer& server, int count);                              // from 0 to count - 1
+
+}  // namespace Server::Choices

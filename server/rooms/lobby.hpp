@@ -1,0 +1,12 @@
+#pragma once
+// Keeps those up to date who look at the list of rooms.
+#include "server/rooms/rooms.hpp"
+
+namespace Server::Lobby {
+
+void TellChanged(Room& room);
+void TellGone(Room& room);
+void TellWhere(GameServer& server, Place place, int usersn, int room);  // 0: in none
+std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
+
+}  // namespace Server::Lobby

@@ -1,0 +1,135 @@
+// How inhabitants dance: each with a skill of its own, reporting as a client would.
+#include "client/protocol/messages/matches.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/rounds.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum PANJUNG;
+
+namespace {
+
+constexpr int kSecond = 1000;  // a chart counts in milliseconds
+
+// Seconds from the signal to the music, which clients fill with the opening and the count-down.
+double Opening(const Room& room) {
+  constexpr double kCountDown = 5, kTeamOpening = 7, kClassicOpening = 1;  // classic counts down in the music
+  const bool teams = room.info.teammode == kTeams || room.info.teammode == kCouples;
+  return (teams ? kTeamOpening : 0) + (room.Mode() == kClassic ? kClassicOpening : kCountDown);
+}
+
+class Performance {
+ public:
+  Performance(Session& me, Room& room)
+      : me(me), chart(Rounds::Chart(room)), serial(Rounds::Serial(room)), opening(Opening(room)) {
+    // Always the same for one inhabitant, but for the form of the day; lower in harder charts.
+    constexpr int kWeakest = 58, kRange = 37, kForm = 5, kForEachDifficulty = 4;
+    skill = kWeakest + me.usersn % kRange * 16 % kRange + Choices::Draw(me.server, kForm) -
+            kForEachDifficulty * (chart.diff - Choices::kEasy);
+  }
+
+  void Plan() {
+    enum Kind { Note, Hold, Roll, Show };
+    std::multimap<int, Kind> events;
+    for (int time : chart.notes) events.emplace(time, Note);
+    for (int time : chart.holds) events.emplace(time, Hold);
+    for (int time : chart.rolls) events.emplace(time, Roll);
+    for (int time : chart.shows) events.emplace(time, Show);
+    for (auto [time, kind] : events) {
+      if (time >= reportsAt) Report(reportsAt, false);
+      if (kind == Note) Judge(time, Aim());
+      if (kind == Hold && combo) Judge(time, PERFECT);
+      if (kind == Roll) Add(time, TAIKO_HIT, skill / 6);
+      if (kind == Show) ShowOff(time);
+    }
+    const int end = events.empty() ? 0 : events.rbegin()->first + kSecond;
+    Report(end, false);
+    At<CS_PacketGameEndReq>(end + kSecond, [](auto& request) { request.score = 100; });
+  }
+
+ private:
+  bool Chance(int percent) { return Choices::Draw(me.server, 100) < percent; }
+
+  PANJUNG Aim() {
+    const int slips = chart.mode == kClassic ? 2 : 4;  // a row of keys goes wrong more easily than a note
+    if (Chance((100 - skill) / slips)) return MISS;
+    if (Chance(skill * skill / 120)) return PERFECT;
+    return Chance(skill) ? GREAT : Chance(skill) ? GOOD : BAD;
+  }
+
+  void Add(int time, PANJUNG judgement, int count = 1) {
+    if (pending.empty()) reportsAt = (time / kSecond + 1) * kSecond;
+    pending.insert(pending.end(), count, judgement);
+  }
+
+  // Classic steps are reported one by one, a stumble at once, all else once a second.
+  void Judge(int time, PANJUNG judgement) {
+    constexpr int kBetweenStumbles = 3 * kSecond, kPerfectsToShow = 5;
+    const int comboToShow = chart.mode == kFalling ? 100 : 50;
+    const bool isStep = chart.mode == kClassic, missed = judgement == MISS;
+    Add(time, judgement);
+    combo = missed || (isStep && judgement != PERFECT) ? 0 : combo + 1;
+    lastMissed = missed;
+    const bool stumbles = missed && chart.mode != kFalling && time - stumbledAt > kBetweenStumbles;
+    if (stumbles) stumbledAt = time;
+    if (isStep || stumbles) Report(time, missed);
+    if (isStep ? combo >= kPerfectsToShow : combo && combo % comboToShow == 0)
+      At<CS_PacketSendComboReq>(time, [&](auto& request) { request.num = combo; });
+  }
+
+  void Report(int time, bool missed) {
+    if (pending.empty()) return;
+    At<CS_PacketGameInGameReq>(time, [&](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding = std::exchange(pending, {});
+      request.echo->ismiss = missed;
+    });
+  }
+
+  void ShowOff(int time) {
+    constexpr int kFaceChance = 40, kFaces = 4;
+    const bool passed = chart.mode == kClassic ? !lastMissed : Chance(skill + 10);
+    At<CS_PacketSendShowtimeReq>(time, [&](auto& request) {
+      request.order = ++shows;
+      request.isok = passed;
+      request.isfinal = shows == std::ssize(chart.shows);
+    });
+    if (Chance(kFaceChance))
+      At<CS_PacketSendFaceReq>(time + 3 * kSecond,
+                               [&](auto& request) { request.faceid = 1 + Choices::Draw(me.server, kFaces); });
+  }
+
+  template <class Request>
+  void At(int time, std::function<void(Request&)> fill) {
+    auto request = Message::New<Request>();
+    fill(*request);
+    me.After(opening + static_cast<double>(time) / kSecond, [request, serial = serial](Session& me) {
+      if (Room* room = Rooms::Of(me); room && Rounds::Serial(*room) == serial) me.Ask(0, *request);
+    });
+  }
+
+  Session& me;
+  const ChartOutline& chart;
+  const int serial;
+  const double opening;
+  int skill = 0;  // percent
+  std::vector<PANJUNG> pending;
+  int reportsAt = 0, stumbledAt = 0, combo = 0, shows = 0;
+  bool lastMissed = false;
+};
+
+void Load(Session& me, const CS_PacketGameStartRes& push) {
+  if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
+}
+
+void Dance(Session& me, const CS_PacketGameSyncRes&) {
+  Room* room = Rooms::Of(me);
+  if (room && Rounds::Runs(*room) && room->Dances(me.usersn)) Performance(me, *room).Plan();
+}
+
+const Handlers kPerformers{Hears(Load), Hears(Dance)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,256 @@
+// The inhabitants of the rooms. Where people are, they keep some open; they fill the rooms of people, get
+// ready, start their own, follow invitations, and make way. Once a second they look what there is to do, so
+// that nothing that happens in between can leave them stuck.
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/rounds.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ROOMKIND;
+
+namespace {
+
+struct Programme {
+  const char* name;
+  int mode, diff, stage;
+  int company;  // while no person is there; a full room dances by itself
+  int teams = kNoTeams;
+  ROOMKIND kind = ROOMKIND_NORMAL;
+};
+constexpr Programme kProgrammes[] = {
+    {"First steps, all welcome", kClassic, 1, 1, 3},
+    {"Raining notes", kFalling, 1, 2, 3},
+    {"Drums on the quay", kDrum, 1, 1, 2},
+    {"Bubbles at sundown", kBubble, 1, 2, 2},
+    {"Red against blue", kDrum, 2, 1, 2, kTeams},
+    {"Two hearts", kClassic, 2, 2, 2, kCouples},
+    {"Fast fingers only", kFalling, 3, 1, 4},
+    {"Lanterns and swings", kClassic, 1, 1, 2, kNoTeams, ROOMKIND_SNS},
+};
+
+// Seconds.
+constexpr double kLooksEvery = 1, kReadsResults = 8, kSulks = 20, kWaitsForReturn = 10,
+                 kBetweenOwnRounds = 25;
+constexpr double kConsiders = 2, kOnTheWay = 5;
+constexpr int kSocialCompany = 4;
+
+struct Errand {  // of an inhabitant who is taken from the pool
+  const Programme* hosts = nullptr;
+  int room = 0;
+  double since = 0;
+};
+struct Regulars {
+  std::map<Session*, Errand> errands;
+};
+auto& Errands(GameServer& server) { return server.notes.Of<Regulars>().errands; }
+
+struct Mood {  // of a room; times
+  double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kSulks, notReady = 0;
+  bool hasResults = false;
+};
+double Since(double time) { return Time::Real() - time; }
+
+// Who is in a room.
+struct Company {
+  explicit Company(Room& room) {
+    for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
+      if (!room.PlayerIn(slot)) continue;
+      auto errand = Errands(room.server).find(room.sessions[slot]);
+      if (errand == Errands(room.server).end()) {
+        people.push_back(slot);
+      } else if (room.slots[slot]->ismaster) {
+        master = room.sessions[slot];
+        programme = errand->second.hosts;
+      } else {
+        guests.push_back(slot);
+      }
+    }
+  }
+  std::vector<int> people, guests;  // slots; guests are the inhabitants other than the master
+  Session* master = nullptr;        // if an inhabitant
+  const Programme* programme = nullptr;
+};
+
+GENDER GenderOf(Session& player) { return Players::Base(player.server, player.usersn).gender; }
+GENDER GenderIn(Room& room, int slot) { return room.slots[slot]->baseinfo->gender; }
+int DancersOf(Room& room, GENDER gender) {
+  return static_cast<int>(
+      std::ranges::count(room.Dancers(), gender, [&](int slot) { return GenderIn(room, slot); }));
+}
+
+void Send(Session& me, Place place, Errand errand) {
+  me.gameServer = place.gameServer;
+  me.channel = place.channel;
+  errand.since = Time::Real();
+  Errands(me.server)[&me] = errand;
+}
+
+void Visit(Session& me, Room& room, double seconds) {
+  Send(me, room.place, {.room = room.Number()});
+  me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
+}
+
+void Host(GameServer& server, Place place, const Programme& programme) {
+  for (auto& [host, errand] : Errands(server))
+    if (errand.hosts == &programme && Place::Of(*host) == place) return;
+  for (Session* me : Inhabitants::Take(server, 1)) {
+    Send(*me, place, {.hosts = &programme});
+    me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
+      request.roomname = programme.name;
+      request.roomkind = programme.kind;
+      request.gamemode = static_cast<GAMEMODE>(programme.mode);
+      request.teammode = programme.teams;
+      request.musicdiff = programme.diff;
+      request.stage = programme.stage;
+      request.randmusic = false;
+    });
+  }
+}
+
+void CallOneMore(Room& room) {
+  auto fits = [&](Session& me) {
+    return room.info.teammode != kCouples || DancersOf(room, GenderOf(me)) < 2;
+  };
+  for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
+}
+
+int WantedDancers(Room& room, const Company& company) {
+  if (company.people.empty()) return company.programme->company;
+  if (room.info.roomkind == ROOMKIND_SNS) return static_cast<int>(company.people.size()) + kSocialCompany;
+  return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
+}
+
+bool IsInTheWay(Room& room, const Company& company, int slot) {
+  if (room.invited.contains(room.PlayerIn(slot))) return false;
+  return slot >= room.Seats() || std::ssize(room.Dancers()) > WantedDancers(room, company) ||
+         (room.info.teammode == kCouples && DancersOf(room, GenderIn(room, slot)) > 2);
+}
+
+// One at a time: that may have been enough.
+void EvenOutTeams(Room& room, const Company& company) {
+  if (room.TeamsAreFair()) return;
+  for (int slot : room.Dancers())
+    if (!std::ranges::count(company.people, slot) && room.TeamFor(slot) != room.slots[slot]->teamidx)
+      return room.sessions[slot]->Ask<CS_PacketChangeTeamReq>(
+          0, [&](auto& request) { request.team = room.TeamFor(slot); });
+}
+
+// The guests get ready, or one of them leaves.
+void Mingle(Room& room, const Company& company) {
+  for (int slot : company.guests) {
+    Session& me = *room.sessions[slot];
+    if (IsInTheWay(room, company, slot)) return me.Ask<CS_PacketRoomLeaveReq>(0);
+    if (slot >= room.Seats() || room.info.roomkind != ROOMKIND_NORMAL) continue;
+    if (!room.slots[slot]->ready)
+      me.Ask<CS_PacketRoomReadyReq>(slot * kLooksEvery / kDancerSlots,
+                                    [](auto& request) { request.ready = true; });
+  }
+}
+
+void Lead(Room& room, const Company& company, Mood& mood) {
+  Session& me = *company.master;
+  const bool personDances = !company.people.empty() && company.people.front() < room.Seats();
+  if (!company.programme && personDances)
+    return me.Ask<CS_PacketChangeMasterReq>(0, [&](auto& request) { request.slot = company.people.front(); });
+  if (room.info.roomkind != ROOMKIND_NORMAL) return;
+  if (std::exchange(mood.hasResults, false)) {
+    me.Ask<CS_PacketRoomMasterCloseReq>(0);
+    return me.Ask<CS_PacketChangeMusicReq>(0, [&](auto& request) {
+      request.musicid = Choices::DrawSong(room.server, room.Mode());
+      request.diff = room.info.diff;
+      request.speed = room.info.speed;
+    });
+  }
+  if (!room.AllAreReady() || !room.TeamsAreFair()) mood.notReady = Time::Real();
+  const bool isTime = personDances || (!room.FreeSeat() && Since(mood.danced) >= kBetweenOwnRounds);
+  if (isTime && Since(mood.notReady) >= kConsiders) me.Ask<CS_PacketGameStartReq>(0);
+}
+
+void LookAt(Room& room, bool peopleAreNear) {
+  if (room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE) return;
+  const Company company(room);
+  Mood& mood = room.notes.Of<Mood>();
+  if (!company.people.empty() || (company.programme && peopleAreNear)) {
+    mood.sawPeople = Time::Real();
+  } else {
+    if (Since(mood.sawPeople) < kWaitsForReturn) return;
+    for (Session* me : room.sessions)
+      if (me) me->Ask<CS_PacketRoomLeaveReq>(0);
+    return;
+  }
+  if (Rounds::Runs(room)) {
+    mood.danced = Time::Real();
+    mood.hasResults = true;
+  }
+  if (Since(mood.danced) < kReadsResults) return;
+
+  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks &&
+                      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS);
+  if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
+    CallOneMore(room);
+  EvenOutTeams(room, company);
+  Mingle(room, company);
+  if (company.master) Lead(room, company, mood);
+}
+
+void SendHome(GameServer& server) {
+  std::erase_if(Errands(server), [](auto& each) {
+    auto& [me, errand] = each;
+    if (me->room || Since(errand.since) < kOnTheWay) return false;
+    Inhabitants::Release(*me);
+    return true;
+  });
+}
+
+void LookAround(GameServer& server) {
+  std::set<Place> lively;
+  for (Session* player : server.Players())
+    if (!player->isInhabitant && player->channel) lively.insert(Place::Of(*player));
+  SendHome(server);
+  for (Room* room : Rooms::All(server)) LookAt(*room, lively.contains(room->place));
+  for (Place place : lively)
+    for (auto& programme : kProgrammes) Host(server, place, programme);
+}
+
+void KeepLooking(GameServer& server) {
+  server.After(0, [&server] { LookAround(server); });
+  server.After(kLooksEvery, [&server] { KeepLooking(server); });
+}
+
+// For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
+void MakeWay(Room& room, Session& player) {
+  if (room.FreeSeat() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
+  auto guests = Company(room).guests;
+  std::erase_if(guests, [&](int slot) {
+    return slot >= room.Seats() || (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
+  });
+  if (guests.empty()) return;
+  auto alike = std::ranges::find(guests, GenderOf(player), [&](int slot) { return GenderIn(room, slot); });
+  Rooms::Unseat(room, alike != guests.end() ? *alike : guests.back());
+}
+
+void Accept(Session& me, const CS_PacketInviteRes& push) {
+  Room* room = Rooms::Find(me.server, push.roominfo->roomno);
+  if (room && Inhabitants::Take(me)) Visit(me, *room, kConsiders);
+}
+
+// Who throws one out wants the slot for something else.
+void TakeTheHint(Session& me, const CS_PacketOperateSlotRes& push) {
+  auto errand = Errands(me.server).find(&me);
+  if (push.operate != static_cast<int>(OPERATION::OPERATION_KICK_USER) || errand == Errands(me.server).end())
+    return;
+  if (Room* room = Rooms::Find(me.server, errand->second.room); room && !me.room)
+    room->notes.Of<Mood>().kicked = Time::Real();
+}
+
+const Handlers kRegulars{Starts(KeepLooking), Hears(Accept), Hears(TakeTheHint)};
+const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
+
+}  // namespace
+
+}  // namespace Server

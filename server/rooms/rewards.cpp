@@ -1,0 +1,72 @@
+#include "server/rooms/rewards.hpp"
+
+#include "client/config/rows/shops.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/rewards_kept.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+// By grade, from F to S, for an easy chart danced alone.
+constexpr int kExperience[] = {10, 20, 30, 40, 50, 60, 75}, kGold[] = {10, 25, 40, 60, 80, 100, 130};
+// Percent on top.
+constexpr int kForEachDifficulty = 25, kForEachRival = 10, kForWinning = 25;
+constexpr int kGiftChance = 30;  // percent, for a round with a star
+
+bool Wins(Room& room, const PacketRecord& record, const std::vector<std::shared_ptr<PacketRecord>>& all) {
+  if (all.size() < 2) return false;
+  const TEAMIDX team = room.slots[record.slot]->teamidx;
+  if (team == TEAMIDX::TEAM_SINGLE) return record.score == all.front()->score;
+  int lead = 0;
+  for (auto& each : all) lead += room.slots[each->slot]->teamidx == team ? each->score : -each->score;
+  return lead >= 0;
+}
+
+// By the table's odds; a gift with a limit comes no more often in a day.
+void DrawGift(GameServer& server, PacketRecord& record) {
+  constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
+  auto gifts = server.Rows<HeartGift>("heartgift");
+  std::erase_if(gifts,
+                [&](auto& gift) { return !server.catalogue.Item(gift.itemcode); });  // not yet on offer
+  int odds = 0;
+  for (auto& gift : gifts) odds += gift.probability;
+  if (!odds || Choices::Draw(server, 100) >= kGiftChance) return;
+  int drawn = Choices::Draw(server, odds);
+  auto gift = std::ranges::find_if(gifts, [&](auto& each) { return (drawn -= each.probability) < 0; });
+
+  auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);
+  if (int today = static_cast<int>(Time::Utc() / kDay); std::exchange(got.day, today) != today)
+    got.ids.clear();
+  record.miss_heartgift = gift->limit && std::ranges::count(got.ids, gift->id) >= gift->limit;
+  if (record.miss_heartgift) return;
+  if (gift->limit) got.ids.push_back(gift->id);
+  Bag::Reward(server, record.usersn, gift->itemcode, gift->count);
+  record.giftid.push_back(gift->id);
+}
+
+}  // namespace
+
+void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
+  for (auto& record : records) {
+    if (!record->score) continue;
+    const int percent = 100 + kForEachDifficulty * (room.info.diff - Choices::kEasy) +
+                        kForEachRival * static_cast<int>(records.size() - 1) +
+                        (Wins(room, *record, records) ? kForWinning : 0);
+    const auto grade = static_cast<std::size_t>(record->rank_panding);
+    record->base_exp = kExperience[grade] * percent / 100;
+    record->base_gcash = kGold[grade] * percent / 100;
+    try {
+      Players::CountRound(room.server, record->usersn);
+      Experience::Give(room.server, record->usersn, record->base_exp);
+      Wallet::Give(room.server, record->usersn, MONEYTYPE::GCASH, record->base_gcash);
+      if (record->star_num) DrawGift(room.server, *record);
+    } catch (const Refusal& refusal) {  // the round must end for the others all the same
+      LogError(Format("Player {0} cannot take the rewards of a round: {1}", record->usersn, refusal.what()));
+    }
+  }
+}
+
+}  // namespace Server

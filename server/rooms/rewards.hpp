@@ -1,0 +1,9 @@
+#pragma once
+#include "server/rooms/rooms.hpp"
+
+namespace Server {
+
+// Gives each dancer experience, gold and, with luck, a gift, and writes them into the records (best first).
+void PayRewards(Room& room, const std::vector<std::shared_ptr<Qm::PacketRecord>>& records);
+
+}  // namespace Server

@@ -1,0 +1,236 @@
+// The rooms of a server: they open and end, and players take and leave their slots.
+#include "server/rooms/rooms.hpp"
+
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "server/rooms/lobby.hpp"
+#include "server/rooms/rounds.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ROOMKIND;
+
+namespace {
+
+constexpr int kLastNumber = 999;  // the lobby shows three digits
+constexpr int kSmallRoom = 10, kBigRoom = 20, kLadderFighters = 2;
+constexpr int kKaraokeSeats = 4, kFreeKaraokeSeat = 255;
+
+struct Registry {
+  std::map<int, std::shared_ptr<Room>> rooms;
+};
+auto& ByNumber(GameServer& server) { return server.notes.Of<Registry>().rooms; }
+
+int SlotsOf(ROOMKIND kind, bool big) {
+  bool small = kind == ROOMKIND_NORMAL || kind == ROOMKIND_KTV || kind == ROOMKIND_CHALLENGE ||
+               kind == ROOMKIND_LADDER || kind == ROOMKIND_GUILDBATTLE;
+  return small && !big ? kSmallRoom : kBigRoom;
+}
+
+// The lobby counts the dancers of a dance room, and everybody in the others.
+void Count(Room& room) {
+  auto& info = room.info;
+  info.maxuser = info.curmaleuser = info.curfemaleuser = 0;
+  int counted = info.roomkind == ROOMKIND_NORMAL ? kDancerSlots : static_cast<int>(room.slots.size());
+  for (int slot = 0; slot < counted; ++slot) {
+    if (room.slots[slot]->slotstate != SLOT_STATE::STATE_CLOSE) ++info.maxuser;
+    if (!room.PlayerIn(slot)) continue;
+    ++(room.slots[slot]->baseinfo->gender == GENDER::GENDER_MALE ? info.curmaleuser : info.curfemaleuser);
+  }
+}
+
+void Crown(Room& room, int slot) {
+  for (auto& each : room.slots)
+    if (each->ismaster) each->ismaster = each->ready = false;
+  room.slots[slot]->ismaster = true;
+  room.slots[slot]->ready = false;
+  room.info.mastersn = room.PlayerIn(slot);
+  room.info.masternick = room.slots[slot]->baseinfo->nick;
+  if (room.info.ktvpos.empty()) return;
+  std::ranges::replace(room.info.ktvpos, slot, kFreeKaraokeSeat);
+  room.info.ktvpos[0] = slot;
+}
+
+// A dancer whose line stands, else any dancer, else a watcher, who steps up for it.
+void FindMaster(Room& room) {
+  if (room.Dances(room.info.mastersn)) return;
+  auto dancers = room.Dancers();
+  std::ranges::stable_partition(dancers, [&](int slot) { return room.sessions[slot] != nullptr; });
+  if (!dancers.empty()) return Rooms::MakeMaster(room, dancers.front());
+  int watcher = 0;
+  while (!room.PlayerIn(watcher)) ++watcher;
+  Rooms::Move(room, watcher, *room.FreeSeat());
+}
+
+}  // namespace
+
+RoomListener::RoomListener(RoomHooks hooks) { All().push_back(hooks); }
+
+std::vector<RoomHooks>& RoomListener::All() {
+  static std::vector<RoomHooks> all;
+  return all;
+}
+
+void Room::After(double seconds, std::function<void(Room&)> job) {
+  server.After(seconds, [weak = std::weak_ptr(ByNumber(server).at(Number())), job] {
+    if (auto room = weak.lock()) job(*room);
+  });
+}
+
+Room* Rooms::Find(GameServer& server, int number) {
+  auto found = ByNumber(server).find(number);
+  return found == ByNumber(server).end() ? nullptr : found->second.get();
+}
+
+Room* Rooms::Of(Session& player) { return Find(player.server, player.room); }
+
+Room* Rooms::Holding(GameServer& server, int usersn) {
+  for (auto& [number, room] : ByNumber(server))
+    if (room->SlotOf(usersn) >= 0) return room.get();
+  return nullptr;
+}
+
+std::vector<Room*> Rooms::All(GameServer& server) {
+  std::vector<Room*> all;
+  for (auto& [number, room] : ByNumber(server)) all.push_back(room.get());
+  return all;
+}
+
+Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& settings, bool big) {
+  int number = 1;
+  while (Find(server, number)) ++number;
+  Require(number <= kLastNumber, ret_error_code::ERROR_OPERATE_FAILED);
+  Room& room = *(ByNumber(server)[number] = std::make_shared<Room>(server, place));
+  room.info = settings;
+  room.info.roomno = number;
+  room.sessions.resize(SlotsOf(settings.roomkind, big));
+  for (int slot = 0; slot < std::ssize(room.sessions); ++slot) {
+    room.slots.push_back(std::make_shared<PacketSlotUserInfo>());
+    if (settings.roomkind == ROOMKIND_LADDER && slot >= kLadderFighters)
+      room.slots.back()->slotstate = SLOT_STATE::STATE_CLOSE;
+  }
+  if (settings.roomkind == ROOMKIND_KTV || settings.roomkind == ROOMKIND_ANCHOR ||
+      settings.roomkind == ROOMKIND_ANCHOR_SENIOR)
+    room.info.ktvpos.assign(kKaraokeSeats, kFreeKaraokeSeat);
+  return room;
+}
+
+void Rooms::Seat(Room& room, Session& player, int slot) {
+  auto record = std::make_shared<PacketSlotUserInfo>();
+  Describe(room.server, player.usersn, *record);
+  if (Room* before = Holding(room.server, player.usersn)) Unseat(*before, before->SlotOf(player.usersn));
+  Square::Leave(player);
+  room.slots[slot] = record;
+  room.sessions[slot] = &player;
+  player.room = room.Number();
+  if (slot < room.Seats()) record->teamidx = room.TeamFor(slot);
+  if (!room.info.mastersn) Crown(room, slot);
+  RoomListener::Call(&RoomHooks::entered, room, player);
+  room.Tell<CS_PacketEnterRoomNoticeRes>(
+      [&](auto& push) {
+        push.slotidx = slot;
+        push.userinfo = record;
+      },
+      &player);
+  Lobby::TellWhere(room.server, room.place, player.usersn, room.Number());
+  Announce(room);
+}
+
+void Rooms::Unseat(Room& room, int slot, Parting parting) {
+  int usersn = room.PlayerIn(slot);
+  if (parting == Parting::Kicked) {
+    room.invited.erase(usersn);
+    room.Tell<CS_PacketOperateSlotRes>([&](auto& push) {
+      push.slot = slot;
+      push.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
+    });
+  }
+  auto record = std::exchange(room.slots[slot], std::make_shared<PacketSlotUserInfo>());
+  if (Session* player = std::exchange(room.sessions[slot], nullptr)) player->room = 0;
+  std::ranges::replace(room.info.ktvpos, slot, kFreeKaraokeSeat);
+  if (parting == Parting::Leaves)
+    room.Tell<CS_PacketRoomLeaveNoticeRes>([&](auto& push) {
+      push.slot = slot;
+      push.nick = record->baseinfo->nick;
+    });
+  Lobby::TellWhere(room.server, room.place, usersn, 0);
+  RoomListener::Call(&RoomHooks::left, room, usersn);
+
+  if (std::ranges::none_of(room.slots, [](auto& each) { return each->baseinfo != nullptr; })) {
+    Lobby::TellGone(room);
+    ByNumber(room.server).erase(int{room.Number()});
+    return;
+  }
+  Rounds::GoOnWithout(room, usersn);
+  FindMaster(room);
+  Announce(room);
+}
+
+void Rooms::PutOut(Room& room, int slot, int reason) {
+  room.Tell<CS_PacketKickOutRoomRes>([&](auto& push) {
+    push.nick = room.slots[slot]->baseinfo->nick;
+    push.slot = slot;
+    push.bySystem = true;
+    push.flag = reason;
+  });
+  if (Session* player = room.sessions[slot]) player->Send<CS_PacketRoomLeaveRes>();
+  Unseat(room, slot);
+}
+
+void Rooms::Move(Room& room, int from, int to) {
+  std::swap(room.slots[from], room.slots[to]);
+  std::swap(room.sessions[from], room.sessions[to]);
+  room.slots[to]->ready = false;
+  auto fill = [&](auto& push) {
+    push.oldslot = from;
+    push.newslot = to;
+  };
+  if (to < room.Seats()) {
+    room.Tell<CS_PacketEnterUserSlotRes>(fill);
+    SetTeam(room, to, room.TeamFor(to));
+  } else {
+    room.Tell<CS_PacketEnterAudienceSlotRes>(fill);
+  }
+  FindMaster(room);
+  Announce(room);
+}
+
+void Rooms::SetTeam(Room& room, int slot, TEAMIDX team) {
+  room.slots[slot]->teamidx = team;
+  room.Tell<CS_PacketChangeTeamRes>([&](auto& push) {
+    push.slot = slot;
+    push.team = team;
+  });
+}
+
+void Rooms::MakeMaster(Room& room, int slot) {
+  Crown(room, slot);
+  room.Tell<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
+}
+
+void Rooms::Lock(Room& room, const std::string& password) {
+  room.password = password;
+  room.info.passwdstr = password.empty() ? "" : kLocked;
+}
+
+void Rooms::Announce(Room& room) {
+  Count(room);
+  Lobby::TellChanged(room);
+}
+
+std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
+  return std::make_shared<PacketRoomInfo>(room.info);
+}
+
+void Rooms::Describe(GameServer& server, int usersn, PacketSlotUserInfo& slot) {
+  auto player = Message::Copy(*Players::Info(server, usersn));
+  slot.slotstate = SLOT_STATE::STATE_EXIST;
+  slot.baseinfo = player->baseinfo;
+  slot.iteminfo = player->iteminfo;
+  slot.guildinfo = player->guildinfo;
+  if (!slot.guildinfo) slot.guildinfo = std::make_shared<PacketGuildInfo>();
+}
+
+}  // namespace Server

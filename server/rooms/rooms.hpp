@@ -1,0 +1,131 @@
+#pragma once
+// Rooms of every kind, and who sits where. They are notes: change them after a handler's last Require.
+#include <map>
+#include <optional>
+#include <set>
+
+#include "client/protocol/records/rooms.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+constexpr int kDancerSlots = 4;  // the slots behind them are for watchers; in a social room all are alike
+constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
+constexpr int kModesInFamily =
+    100;  // a game mode's hundreds are its team mode, the rest says how it is danced
+constexpr int kClassic = 1, kFalling = 2, kDrum = 3, kBubble = 4;
+// Stands for a room's password in all that leaves the server.
+constexpr const char* kLocked = "*";
+
+// Where players meet: a channel of a game server.
+struct Place {
+  int gameServer = 0, channel = 0;
+  static Place Of(const Session& player) { return {player.gameServer, player.channel}; }
+  auto operator<=>(const Place&) const = default;
+};
+
+struct Room {
+  Room(GameServer& server, Place place) : server(server), place(place) {}
+
+  GameServer& server;
+  const Place place;
+  Qm::PacketRoomInfo info;  // as it is sent
+  std::string password;
+  std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // none is missing; features may edit them
+  std::vector<Session*> sessions;  // by slot; none where it is empty, or its player has lost the line
+  std::set<int> invited;           // they need no password
+  Notes notes;                     // what features keep with the room
+
+  int Number() const { return info.roomno; }
+  int Mode() const { return static_cast<int>(info.gamemode) % kModesInFamily; }
+  bool Waits() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
+  int Seats() const;             // how many of the slots are not for watchers
+  int PlayerIn(int slot) const;  // 0: nobody, or no such slot
+  int SlotOf(int usersn) const;  // -1: not here
+  bool Dances(int usersn) const;
+  std::vector<int> Dancers() const;  // their slots
+  std::optional<int> FreeSeat() const { return FreeSlot(0, Seats()); }
+  std::optional<int> FreeWatcherSlot() const { return FreeSlot(Seats(), static_cast<int>(slots.size())); }
+  bool AllAreReady() const;
+  bool TeamsAreFair() const;
+  Qm::TEAMIDX TeamFor(int slot) const;  // where that dancer is needed most
+
+  // To everybody in the room.
+  template <class Push>
+  void Tell(std::function<void(Push&)> fill = nullptr, const Session* except = nullptr) {
+    auto push = Message::New<Push>();
+    if (fill) fill(*push);
+    Tell(*push, except);
+  }
+  void Tell(const Message& push, const Session* except = nullptr);
+  void After(double seconds, std::function<void(Room&)> job);  // unless the room is gone by then
+
+ private:
+  std::optional<int> FreeSlot(int from, int to) const;
+};
+
+// What a feature wants to hear of rooms, at the top level of its source:
+//
+//   const RoomListener kStars{{.roundEnds = EarnStars}};
+struct RoomHooks {
+  void (*wantsSeat)(Room&, Session&) = nullptr;  // before a free one is looked for
+  void (*entered)(Room&, Session&) = nullptr;
+  void (*left)(Room&, int usersn) = nullptr;  // the slot is empty by now
+  // Before the results go out, best first; they may be changed.
+  void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
+};
+struct RoomListener {
+  explicit RoomListener(RoomHooks hooks);
+  template <class Hook, class... Arguments>
+  static void Call(Hook RoomHooks::* hook, Arguments&... arguments) {
+    for (auto& hooks : All())
+      if (hooks.*hook) (hooks.*hook)(arguments...);
+  }
+
+ private:
+  static std::vector<RoomHooks>& All();
+};
+
+namespace Rooms {
+Room* Find(GameServer& server, int number);
+Room* Of(Session& player);
+Room* Holding(GameServer& server, int usersn);  // also one who has lost the line
+std::vector<Room*> All(GameServer& server);
+
+// An empty room with these settings; seat somebody in the same job. Refuses when there are too many.
+Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, bool big = false);
+// Out of any other room, into a free slot; the first one is the master. The others are told, the player is
+// not.
+void Seat(Room& room, Session& player, int slot);
+// The others are told, and go on. The room ends with its last player.
+enum class Parting { Leaves, Kicked };
+void Unseat(Room& room, int slot, Parting parting = Parting::Leaves);
+void PutOut(Room& room, int slot, int reason = 0);  // by the server, and the player is told so
+void Move(Room& room, int from, int to);            // between dancers and watchers
+void SetTeam(Room& room, int slot, Qm::TEAMIDX team);
+void MakeMaster(Room& room, int slot);
+void Lock(Room& room, const std::string& password);
+void Announce(Room& room);  // after a change that the lobby shows
+
+std::shared_ptr<Qm::PacketRoomInfo> Info(const Room& room);
+void Describe(GameServer& server, int usersn, Qm::PacketSlotUserInfo& slot);  // as the player looks now
+}  // namespace Rooms
+
+// A request of somebody in a room. What is granted, the handler tells the room; a refusal goes to the one who
+// asked, if the reply can carry it.
+template <class Reply, class Request>
+Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
+  return On<Request>([run](Session& player, const Request& request) {
+    try {
+      Room* room = Rooms::Of(player);
+      Require(room, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+      run(*room, player, request);
+    } catch (const Refusal& refusal) {
+      player.TakeBack();
+      if constexpr (requires(Reply reply) { reply.res; })
+        player.Send<Reply>([&](Reply& answer) { answer.res = refusal.code; });
+    }
+  });
+}
+
+}  // namespace Server

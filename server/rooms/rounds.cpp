@@ -1,0 +1,253 @@
+#include "server/rooms/rounds.hpp"
+
+#include <fstream>
+
+#include "client/protocol/messages/matches.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/rewards.hpp"
+#include "server/rooms/tally.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum FIELD_STATE;
+
+namespace {
+
+// Seconds; nobody waits longer.
+constexpr double kLongestLoading = 25, kLongestBeyondSong = 30;
+constexpr int kFaces = 4;
+
+struct Dancer {
+  Tally tally;
+  bool finished = false;
+  bool inStep = false;  // the latest report had hits only
+};
+
+struct Round {
+  int serial = 0;
+  std::shared_ptr<ChartOutline> chart;
+  double seconds = 0;
+  std::map<int, Dancer> dancers;  // by player
+  std::set<int> loaded;           // watchers too
+  std::set<TEAMIDX> hearts;       // couples that are in step
+};
+
+struct Missed {
+  std::map<int, std::vector<std::shared_ptr<Message>>> by;  // a player without a line
+};
+
+struct Started {
+  int count = 0;
+};
+
+Round& RoundOf(Room& room) { return room.notes.Of<Round>(); }
+
+std::shared_ptr<ChartOutline> FindChart(Room& room) {
+  auto& known = room.server.notes.Of<ChartOutlines>();
+  if (known.charts.empty()) {
+    std::ifstream in(room.server.options.content + "/outlines.bytes", std::ios::binary);
+    known.Decode(std::string(std::istreambuf_iterator<char>(in), {}));
+  }
+  for (auto& chart : known.charts)
+    if (chart->song == room.info.musicid && chart->mode == room.Mode() && chart->diff == room.info.diff)
+      return chart;
+  return nullptr;
+}
+
+// Unless this round is over by then.
+void Later(Room& room, double seconds, void (*job)(Room&)) {
+  room.After(seconds, [serial = Rounds::Serial(room), job](Room& room) {
+    if (Rounds::Serial(room) == serial) job(room);
+  });
+}
+
+// Without it the player would wait for ever: it is kept for one who has no line just now.
+void SendSurely(Room& room, int usersn, std::shared_ptr<Message> push) {
+  if (Session* player = room.sessions[room.SlotOf(usersn)]) return player->Send(*push);
+  room.notes.Of<Missed>().by[usersn].push_back(std::move(push));
+}
+
+void Close(Room& room, std::shared_ptr<CS_PacketGameEndRes> results, int except = 0) {
+  RoundOf(room) = {};
+  room.info.state = FIELD_STATE_WAIT;
+  for (auto& slot : room.slots) {
+    slot->ready = false;
+    if (slot->baseinfo && slot->baseinfo->usersn != except) SendSurely(room, slot->baseinfo->usersn, results);
+  }
+  Rooms::Announce(room);
+}
+
+void End(Room& room) {
+  auto results = Message::New<CS_PacketGameEndRes>();
+  auto& records = results->record;
+  for (int slot : room.Dancers()) {
+    auto& tally = RoundOf(room).dancers.at(room.PlayerIn(slot)).tally;
+    auto& record = *records.emplace_back(std::make_shared<PacketRecord>(tally.Result()));
+    record.slot = slot;
+    record.usersn = room.PlayerIn(slot);
+  }
+  std::ranges::stable_sort(records, std::greater(), &PacketRecord::score);
+  PayRewards(room, records);
+  RoomListener::Call(&RoomHooks::roundEnds, room, records);
+  Close(room, results);
+}
+
+void Begin(Room& room) {
+  if (room.info.state != FIELD_STATE_START) return;
+  room.info.state = FIELD_STATE_PLAYING;
+  for (int usersn : RoundOf(room).loaded) SendSurely(room, usersn, Message::New<CS_PacketGameSyncRes>());
+  Later(room, RoundOf(room).seconds + kLongestBeyondSong, End);
+  Rooms::Announce(room);
+}
+
+void GoOn(Room& room) {
+  Round& round = RoundOf(room);
+  if (std::ranges::all_of(round.dancers, [](auto& each) { return each.second.finished; })) return End(room);
+  if (std::ranges::all_of(round.dancers, [&](auto& each) { return round.loaded.contains(each.first); }))
+    Begin(room);
+}
+
+Dancer& Dancing(Room& room, Session& player) {
+  auto found = RoundOf(room).dancers.find(player.usersn);
+  Require(room.info.state == FIELD_STATE_PLAYING && found != RoundOf(room).dancers.end() &&
+              !found->second.finished,
+          ERROR_OPERATE_FAILED);
+  return found->second;
+}
+
+void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq&) {
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
+          ERROR_OPERATE_FAILED);
+  Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER, ERROR_OPERATE_FAILED);
+  Rounds::Start(room);
+}
+
+void HasLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
+  if (!Rounds::Runs(room) || !RoundOf(room).loaded.insert(player.usersn).second) return;
+  if (room.info.state == FIELD_STATE_PLAYING) return player.Send<CS_PacketGameSyncRes>();
+  GoOn(room);
+}
+
+void TellScore(Room& room, Session& player, const Tally& tally, PacketInGameEcho echo) {
+  echo.score = tally.Score();
+  echo.combo = tally.Combo();
+  room.Tell<CS_PacketGameInGameRes>([&](auto& push) {
+    push.slot = room.SlotOf(player.usersn);
+    push.echo = std::make_shared<PacketInGameEcho>(std::move(echo));
+  });
+}
+
+// A heart stands over a couple for as long as both hit their notes.
+void MindHeart(Room& room, int usersn) {
+  Round& round = RoundOf(room);
+  const TEAMIDX team = room.slots[room.SlotOf(usersn)]->teamidx;
+  for (auto& [partner, dancer] : round.dancers) {
+    if (partner == usersn || room.slots[room.SlotOf(partner)]->teamidx != team) continue;
+    const bool together = dancer.inStep && round.dancers.at(usersn).inStep;
+    if (together ? !round.hearts.insert(team).second : !round.hearts.erase(team)) return;
+    room.Tell<CS_PacketRoomNotesSameTriggerRes>([&](auto& push) {
+      push.preusersn = usersn;
+      push.backusersn = partner;
+      push.panding = together ? PANJUNG::PERFECT : PANJUNG::DECISION_COUNT;
+    });
+  }
+}
+
+void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
+  constexpr std::size_t kMostAtOnce = 2000;
+  Dancer& dancer = Dancing(room, player);
+  if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
+  auto& judgements = request.echo->panding;
+  for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
+  TellScore(room, player, dancer.tally, *request.echo);
+  if (judgements.empty() || room.info.teammode != kCouples) return;
+  dancer.inStep = !std::ranges::count(judgements, PANJUNG::MISS);
+  MindHeart(room, player.usersn);
+}
+
+void ShowCombo(Room& room, Session& player, const CS_PacketSendComboReq& request) {
+  Dancing(room, player);
+  room.Tell<CS_PacketSendComboRes>([&](auto& push) {
+    push.usersn = player.usersn;
+    push.num = request.num;
+  });
+}
+
+void ShowTime(Room& room, Session& player, const CS_PacketSendShowtimeReq& request) {
+  Tally& tally = Dancing(room, player).tally;
+  if (!tally.CountShowTime(request.order, request.isok)) return;
+  room.Tell<CS_PacketSendShowtimeRes>([&](auto& push) {
+    push.usersn = player.usersn;
+    push.order = request.order;
+    push.isok = request.isok;
+    push.isfinal = request.isfinal;
+  });
+  PacketInGameEcho echo;
+  echo.isshowtime = true;
+  if (request.isok) TellScore(room, player, tally, echo);
+}
+
+void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) {
+  if (!RoundOf(room).dancers.contains(player.usersn) || request.faceid < 1 || request.faceid > kFaces) return;
+  room.Tell<CS_PacketSendFaceRes>([&](auto& push) {
+    push.usersn = player.usersn;
+    push.faceid = request.faceid;
+  });
+}
+
+void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
+  auto& dancers = RoundOf(room).dancers;
+  const bool givesUpAlone = request.score == 0 && dancers.size() == 1 && dancers.contains(player.usersn);
+  if (givesUpAlone) return Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
+  Dancing(room, player).finished = true;
+  GoOn(room);
+}
+
+const Handlers kRounds{
+    InRoom<CS_PacketGameStartRes>(StartByMaster), InRoom<CS_PacketGameSyncRes>(HasLoaded),
+    InRoom<CS_PacketGameInGameRes>(Report),       InRoom<CS_PacketSendComboRes>(ShowCombo),
+    InRoom<CS_PacketSendShowtimeRes>(ShowTime),   InRoom<CS_PacketSendFaceRes>(ShowFace),
+    InRoom<CS_PacketGameEndRes>(Finish),
+};
+
+}  // namespace
+
+void Rounds::Start(Room& room) {
+  auto* song = Choices::Song(room.server, room.info.musicid, room.Mode());
+  auto chart = FindChart(room);
+  Require(song && chart && room.Waits(), ERROR_OPERATE_FAILED);
+  Round& round = RoundOf(room);
+  round.serial = ++room.server.notes.Of<Started>().count;
+  round.chart = chart;
+  round.seconds = song->duration;
+  for (int slot : room.Dancers()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
+  room.info.state = FIELD_STATE_START;
+  room.Tell<CS_PacketGameStartRes>([&](auto& push) {
+    push.gamemode = static_cast<int>(room.info.gamemode);
+    push.randseed = Choices::Draw(room.server, INT32_MAX);
+    push.randnotes = Choices::Draw(room.server, INT32_MAX);
+  });
+  Later(room, kLongestLoading, Begin);
+  Rooms::Announce(room);
+}
+
+bool Rounds::Runs(Room& room) { return Serial(room) != 0; }
+int Rounds::Serial(Room& room) { return RoundOf(room).serial; }
+const ChartOutline& Rounds::Chart(Room& room) { return *RoundOf(room).chart; }
+
+void Rounds::GoOnWithout(Room& room, int usersn) {
+  room.notes.Of<Missed>().by.erase(usersn);
+  RoundOf(room).loaded.erase(usersn);
+  if (RoundOf(room).dancers.erase(usersn)) GoOn(room);
+}
+
+void Rounds::CatchUp(Session& player) {
+  Room* room = Rooms::Of(player);
+  if (!room) return;
+  for (auto& push : std::exchange(room->notes.Of<Missed>().by[player.usersn], {})) player.Send(*push);
+}
+
+}  // namespace Server

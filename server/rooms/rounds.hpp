@@ -1,0 +1,16 @@
+#pragma once
+// A round of a room: everybody loads, all begin together, scores go round, and the results are paid.
+#include "client/config/rows/outlines.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server::Rounds {
+
+void Start(Room& room);  // with its song and mode, whoever is ready; refuses when they have no chart
+bool Runs(Room& room);
+int Serial(Room& room);                     // tells one round of a server from the next; 0 between them
+const Qm::ChartOutline& Chart(Room& room);  // of the one that runs
+
+void GoOnWithout(Room& room, int usersn);
+void CatchUp(Session& player);  // sends what was missed without a line
+
+}  // namespace Server::Rounds

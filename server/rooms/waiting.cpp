@@ -1,0 +1,178 @@
+// A room between its rounds: what the master chooses, and who dances, watches and is ready.
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "server/rooms/choices.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kSlowest = 1, kFastest = 10;
+
+void RequireMaster(Room& room, Session& player, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
+  const bool isHisToRule = room.info.roomkind != ROOMKIND::ROOMKIND_LADDER;
+  Require(room.info.mastersn == player.usersn && room.Waits() && isHisToRule, otherwise);
+}
+
+void TellSong(Room& room) {
+  room.Tell<CS_PacketChangeMusicRes>([&](auto& push) {
+    push.musicid = room.info.musicid;
+    push.diff = room.info.diff;
+    push.speed = room.info.speed;
+    push.isrand = room.info.randmusic;
+  });
+}
+
+void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& request) {
+  RequireMaster(room, player);
+  const bool exists = Choices::Song(room.server, request.musicid, room.Mode());
+  Require(exists || request.isrand, ERROR_OPERATE_FAILED);
+  if (exists) room.info.musicid = request.musicid;
+  room.info.diff = std::clamp(request.diff, Choices::kEasy, Choices::kHard);
+  room.info.speed = std::clamp(request.speed, kSlowest, kFastest);
+  room.info.randmusic = request.isrand;
+  TellSong(room);
+  Rooms::Announce(room);
+}
+
+void ChooseStage(Room& room, Session& player, const CS_PacketChangeStageReq& request) {
+  RequireMaster(room, player);
+  const bool may = Choices::MayUseStage(player, request.stageid);
+  Require((may || request.isrand) && room.info.roomkind != ROOMKIND::ROOMKIND_SNS, ERROR_OPERATE_FAILED);
+  if (may) room.info.stageid = request.stageid;
+  room.info.randstage = request.isrand;
+  room.Tell<CS_PacketChangeStageRes>([&](auto& push) {
+    push.stageid = room.info.stageid;
+    push.isrand = request.isrand;
+  });
+}
+
+void DealTeams(Room& room) {
+  for (int slot : room.Dancers()) room.slots[slot]->teamidx = TEAMIDX::TEAM_SINGLE;
+  for (int slot : room.Dancers()) Rooms::SetTeam(room, slot, room.TeamFor(slot));
+}
+
+void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& request) {
+  RequireMaster(room, player);
+  Require(Choices::IsDanceMode(room.info.gamemode) && Choices::IsDanceMode(request.gamemode) &&
+              room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
+          ERROR_OPERATE_FAILED);
+  room.info.gamemode = request.gamemode;
+  room.info.randmode = request.randgamemode;
+  room.Tell<CS_PacketChangeGamemodeRes>([&](auto& push) {
+    push.gamemode = static_cast<int>(request.gamemode);
+    push.randgamemode = request.randgamemode;
+  });
+  int teams = static_cast<int>(request.gamemode) / kModesInFamily;
+  if (std::exchange(room.info.teammode, teams) != teams) DealTeams(room);
+  if (!Choices::Song(room.server, room.info.musicid, room.Mode())) {
+    room.info.musicid = Choices::DrawSong(room.server, room.Mode());
+    TellSong(room);
+  }
+  Rooms::Announce(room);
+}
+
+void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) {
+  RequireMaster(room, player);
+  Require(Choices::IsName(request.name) && Choices::IsPassword(request.passwd), ERROR_OPERATE_FAILED);
+  room.info.roomname = request.name;
+  if (request.passwd != kLocked && request.passwd != room.password) {
+    Rooms::Lock(room, request.passwd);
+    room.invited.clear();
+  }
+  room.Tell<CS_PacketRoomModifyRes>([&](auto& push) {
+    push.name = room.info.roomname;
+    push.passwd = room.info.passwdstr;
+  });
+  Rooms::Announce(room);
+}
+
+void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
+  using enum OPERATION;
+  RequireMaster(room, player);
+  const auto operation = static_cast<OPERATION>(request.operate);
+  const int usersn = room.PlayerIn(request.slot);
+  if (operation == OPERATION_KICK_USER) {
+    Require(usersn && usersn != player.usersn, ERROR_OPERATE_FAILED);
+    return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
+  }
+  Require(request.slot >= 0 && request.slot < std::ssize(room.slots) && !usersn, ERROR_OPERATE_FAILED);
+  Require(operation == OPERATION_OPEN || operation == OPERATION_CLOSE, ERROR_OPERATE_FAILED);
+  room.slots[request.slot]->slotstate =
+      operation == OPERATION_OPEN ? SLOT_STATE::STATE_EMPTY : SLOT_STATE::STATE_CLOSE;
+  room.Tell<CS_PacketOperateSlotRes>([&](auto& push) {
+    push.slot = request.slot;
+    push.operate = request.operate;
+  });
+  Rooms::Announce(room);
+}
+
+void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
+  RequireMaster(room, player, ERROR_CHANGE_MASTER_FAILED);
+  const int usersn = room.PlayerIn(request.slot);
+  Require(room.Dances(usersn) && usersn != player.usersn, ERROR_CHANGE_MASTER_FAILED);
+  Rooms::MakeMaster(room, request.slot);
+  Rooms::Announce(room);
+}
+
+void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) {
+  Require(!room.Dances(player.usersn), ERROR_ENTER_USERSLOT_ALREADY);
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  RoomListener::Call(&RoomHooks::wantsSeat, room, player);
+  Require(room.FreeSeat().has_value(), ERROR_ENTER_USERSLOT_FULL);
+  Rooms::Move(room, room.SlotOf(player.usersn), *room.FreeSeat());
+}
+
+void JoinWatchers(Room& room, Session& player, const CS_PacketEnterAudienceSlotReq&) {
+  Require(room.Dances(player.usersn), ERROR_ENTER_AUDIENCESLOT_ALREADY);
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.Dancers().size() > 1, ERROR_ENTER_AUDIENCESLOT_ONLYONE);
+  Require(room.FreeWatcherSlot().has_value(), ERROR_ENTER_AUDIENCESLOT_FULL);
+  Rooms::Move(room, room.SlotOf(player.usersn), *room.FreeWatcherSlot());
+}
+
+void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& request) {
+  Require(room.Waits() && room.Dances(player.usersn), ERROR_OPERATE_FAILED);
+  Require(room.info.teammode == kTeams || room.info.teammode == kCouples, ERROR_OPERATE_FAILED);
+  Require(request.team == TEAMIDX::TEAM_RED || request.team == TEAMIDX::TEAM_BLUE, ERROR_OPERATE_FAILED);
+  Rooms::SetTeam(room, room.SlotOf(player.usersn), request.team);
+}
+
+void GetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request) {
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.Dances(player.usersn), ERROR_OPERATE_FAILED);
+  const int slot = room.SlotOf(player.usersn);
+  room.slots[slot]->ready = request.ready && !room.slots[slot]->ismaster;
+  room.Tell<CS_PacketRoomReadyRes>([&](auto& push) {
+    push.slot = slot;
+    push.ready = room.slots[slot]->ready;
+  });
+}
+
+template <class Push, class Request>
+void PassOn(Room& room, Session& player, const Request&) {
+  RequireMaster(room, player);
+  room.Tell<Push>();
+}
+
+const Handlers kWaiting{
+    InRoom<CS_PacketChangeMusicRes>(ChooseSong),
+    InRoom<CS_PacketChangeStageRes>(ChooseStage),
+    InRoom<CS_PacketChangeGamemodeRes>(ChooseMode),
+    InRoom<CS_PacketRoomModifyRes>(Rename),
+    InRoom<CS_PacketOperateSlotRes>(Operate),
+    InRoom<CS_PacketChangeMasterRes>(HandOver),
+    InRoom<CS_PacketEnterUserSlotRes>(JoinDancers),
+    InRoom<CS_PacketEnterAudienceSlotRes>(JoinWatchers),
+    InRoom<CS_PacketChangeTeamRes>(ChangeTeam),
+    InRoom<CS_PacketRoomReadyRes>(GetReady),
+    InRoom<CS_PacketRoomDonotStartRes>(PassOn<CS_PacketRoomDonotStartRes, CS_PacketRoomDonotStartReq>),
+    InRoom<CS_PacketRoomMasterCloseRes>(PassOn<CS_PacketRoomMasterCloseRes, CS_PacketRoomMasterCloseReq>),
+};
+
+}  // namespace
+
+}  // namespace Server

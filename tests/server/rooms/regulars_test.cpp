@@ -1,0 +1,67 @@
+#include "server/rooms/rounds.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
+  Seconds(6);
+  std::map<int, int> rooms;  // by mode
+  for (auto& room : List(ada))
+    if (room->curmaleuser + room->curfemaleuser < room->maxuser)
+      rooms[static_cast<int>(room->gamemode)] = room->roomno;
+  for (int mode : {1, 2, 3, 4, 103, 201}) {
+    SCOPED_TRACE(mode);
+    number = rooms.at(mode);
+    ASSERT_EQ(Enter(ada, ""), ERROR_NONE);
+    Seconds(6);
+    EXPECT_TRUE(ada.Heard<CS_PacketGameStartRes>().empty()) << "they wait for her";
+    GetReady(ada);
+    Seconds(4);
+    ASSERT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u);
+    ChartOutline chart;
+    server.Do([&] { chart = Server::Rounds::Chart(*Server::Rooms::Find(server, number)); });
+    Say<CS_PacketGameSyncReq>(ada);
+    Seconds(100);
+    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    auto results = ada.Heard<CS_PacketGameEndRes>();
+    ASSERT_EQ(results.size(), 1u) << "they finish before the song does: " << chart.Text();
+    auto& records = results[0]->record;
+    ASSERT_EQ(records.size(), 4u);
+    auto& best = *records[0];
+    EXPECT_GT(best.perfect + best.great, std::ssize(chart.notes) / 3);
+    EXPECT_LE(best.perfect + best.great + best.miss, std::ssize(chart.notes) + std::ssize(chart.holds));
+    EXPECT_EQ(ada.Heard<CS_PacketSendShowtimeRes>().size(), mode == Server::kFalling ? 0u : 3 * 2u);
+    Leave(ada);
+  }
+}
+
+TEST_F(Hall, InhabitantsFillANewRoomMakeWayAndGoHome) {
+  Create(ada, "", Server::kDrum, Server::kCouples);
+  Seconds(8);
+  EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  EXPECT_EQ((ben.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res),
+            ERROR_ENTER_USERSLOT_ALREADY);
+  Leave(ada);
+  Seconds(8);
+  EXPECT_EQ(Info().mastersn, ben.usersn) << "they don't take over a person's room";
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+  Leave(ben);
+  Seconds(12);
+  EXPECT_NE(Info().roomname, "Ours");
+}
+
+TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
+  int mika = 0;
+  server.Do([&] { mika = Server::Inhabitants::Named(server, "Mika").usersn; });
+  Create(ada);
+  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {mika}; });
+  Seconds(5);
+  auto slots = Slots(ada);
+  ASSERT_TRUE(slots[1]->baseinfo);
+  EXPECT_EQ(slots[1]->baseinfo->usersn, mika);
+  EXPECT_TRUE(slots[1]->ready);
+  EXPECT_FALSE(slots[2]->baseinfo);
+}

@@ -1,0 +1,91 @@
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
+  std::string everything;
+  ben.Ask<CS_PacketSetInLobbyRes, CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
+  server.Do([&] {
+    auto& inbox = server.FindPlayer(ben.usersn)->inbox;
+    inbox = [&everything, inbox](const std::string& body) { everything += body, inbox(body); };
+  });
+  Create(ada);
+  EXPECT_EQ(List(ben).back()->passwdstr, Server::kLocked);
+  for (auto* wrong : {"", "Sesame", Server::kLocked})
+    EXPECT_EQ(Enter(ben, wrong), ERROR_ROOMENTER_PASSWORD_ERROR);
+
+  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, ben.usersn, 77}; });
+  EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 1u);
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  Say<CS_PacketRoomModifyReq>(
+      ada, [](auto& request) { request.name = "Yours", request.passwd = Server::kLocked; });
+  EXPECT_EQ(ben.Heard<CS_PacketRoomModifyRes>().at(0)->name, "Yours");
+  EXPECT_EQ(Enter(cleo), ERROR_NONE);
+
+  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "a kick ends the invitation";
+  server.Do([&] {
+    EXPECT_EQ(everything.find(kPassword), std::string::npos);
+    server.FindPlayer(ben.usersn)->inbox = nullptr;
+  });
+}
+
+TEST_F(Hall, OnlyTheMasterChoosesKicksAndStarts) {
+  Create(ada);
+  Enter(ben);
+  auto before = Info().Encode();
+  Say<CS_PacketChangeMusicReq>(ben, [](auto& request) { request.musicid = kSong + 1; });
+  Say<CS_PacketChangeStageReq>(ben, [](auto& request) { request.stageid = 2; });
+  Say<CS_PacketChangeGamemodeReq>(ben, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
+  Say<CS_PacketRoomModifyReq>(ben, [](auto& request) { request.name = "Mine"; });
+  Say<CS_PacketOperateSlotReq>(ben, [](auto& request) { request.slot = 0, request.operate = 2; });
+  Say<CS_PacketChangeMasterReq>(ben, [](auto& request) { request.slot = 1; });
+  // Nor does the master get what makes no sense.
+  Say<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = 5; });
+  Say<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 101; });
+  Say<CS_PacketChangeGamemodeReq>(ada,
+                                  [](auto& request) { request.gamemode = GAMEMODE::LADDER_GAMEMODE_VOS; });
+  for (int slot : {-1, 0, 3, 99}) {
+    Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) { request.slot = slot, request.operate = 2; });
+    Say<CS_PacketChangeMasterReq>(ada, [&](auto& request) { request.slot = slot; });
+  }
+  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "Ben is not ready";
+  GetReady(ben);
+  EXPECT_EQ(Start(ben), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Info().Encode(), before);
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+  EXPECT_EQ(Start(ada), ERROR_ROOMENTER_NOT_STATE);
+  EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_NOT_STATE);
+}
+
+TEST_F(Hall, TeamsAreDealtAndMustBeFair) {
+  Create(ada);
+  Enter(ben);
+  GetReady(ben);
+  Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
+  EXPECT_EQ(Slots(ada)[1]->teamidx, TEAMIDX::TEAM_BLUE);
+  Say<CS_PacketChangeTeamReq>(ben, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
+  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED);
+  Say<CS_PacketChangeTeamReq>(ada, [](auto& request) { request.team = TEAMIDX::TEAM_BLUE; });
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+}
+
+TEST_F(Hall, ARoomAlwaysHasAMasterWhoDancesAndEndsWithItsLastPlayer) {
+  cleo.Ask<CS_PacketSetInLobbyRes, CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
+  Create(ada);
+  auto watch = [](Guest& guest) {
+    return guest.Ask<CS_PacketEnterAudienceSlotRes, CS_PacketEnterAudienceSlotReq>()->res;
+  };
+  EXPECT_EQ(watch(ada), ERROR_ENTER_AUDIENCESLOT_ONLYONE);
+  Enter(ben);
+  EXPECT_EQ(watch(ada), ERROR_NONE);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  Leave(ben);
+  EXPECT_EQ(Info().mastersn, ada.usersn);
+  EXPECT_TRUE(Slots(ada)[0]->ismaster);
+
+  const int first = number;
+  Create(ada);
+  EXPECT_EQ(cleo.Heard<CS_PacketDeleteRoomRes>().at(0)->roomno, first);
+}

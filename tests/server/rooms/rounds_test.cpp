@@ -1,0 +1,139 @@
+#include "server/rooms/rounds.hpp"
+
+#include "server/rooms/tally.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+using enum PANJUNG;
+
+namespace {
+
+struct Rounds : Hall {
+  // Ada, the master, and Ben are loading.
+  Rounds() {
+    Create(ada);
+    Enter(ben);
+    GetReady(ben);
+    Start(ada);
+  }
+  void Load(Guest& guest) { Say<CS_PacketGameSyncReq>(guest); }
+  void Hit(Guest& guest, std::vector<PANJUNG> judgements) {
+    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding = judgements;
+      request.echo->score = 999999;
+    });
+  }
+  void Finish(Guest& guest, int score = 100) {
+    Say<CS_PacketGameEndReq>(guest, [&](auto& request) { request.score = score; });
+  }
+  int Gold(Guest& guest) {
+    int gold = 0;
+    server.Do([&] { gold = Server::Players::Base(server, guest.usersn).gcash; });
+    return gold;
+  }
+  void DropLine(Guest& guest) {
+    server.Do([&] { server.Leave(*(away = server.FindPlayer(guest.usersn))); });
+  }
+  void SignInAgain() {
+    server.Do([&] { server.Enter(*away, 1), away->channel = 1; });
+  }
+  Session* away = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Rounds, ScoresAreTheServersAndAResultIsPaidOnce) {
+  Load(ada);
+  EXPECT_TRUE(ada.Heard<CS_PacketGameSyncRes>().empty());
+  Load(ben);
+  EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u);
+  Hit(ben, {PERFECT, GREAT, MISS, GOOD});
+  auto relay = ada.Heard<CS_PacketGameInGameRes>().at(0);
+  EXPECT_EQ(std::tuple(relay->slot, relay->echo->score, relay->echo->combo),
+            std::tuple(1, 500 + 303 + 200, 1));
+
+  const int gold = Gold(ben);
+  Finish(ben);
+  Hit(ben, {PERFECT});
+  for (Guest* guest : {&ben, &ada, &ada, &ben}) Finish(*guest);
+  Seconds(150);
+  auto results = ben.Heard<CS_PacketGameEndRes>();
+  ASSERT_EQ(results.size(), 1u);
+  auto& best = *results[0]->record.at(0);
+  EXPECT_EQ(std::tuple(best.usersn, best.score, best.miss, best.max_combo),
+            std::tuple(ben.usersn, 1003, 1, 2));
+  EXPECT_GT(best.base_exp, 0);
+  EXPECT_EQ(Gold(ben), gold + best.base_gcash);
+  EXPECT_EQ(results[0]->record.at(1)->base_gcash, 0) << "nothing for standing by";
+  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "nobody is ready any more";
+}
+
+TEST_F(Rounds, NobodyWaitsForEverForOneWhoSaysNothing) {
+  Load(ben);
+  Seconds(26);
+  EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
+  Finish(ben);
+  Seconds(120);
+  EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
+TEST_F(Rounds, WhenTheMasterLeavesWhileLoadingTheOtherGoesOnAndMayGiveUp) {
+  Load(ben);
+  Leave(ada);
+  EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  Finish(ben, 0);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+  Seconds(20);
+  Load(ben);
+  Seconds(100);
+  EXPECT_TRUE(ben.Heard<CS_PacketGameEndRes>().empty()) << "the time-out of the first round is void";
+}
+
+TEST_F(Rounds, ALineMayDropForAWhile) {
+  Load(ada);
+  DropLine(ada);
+  Load(ben);
+  Seconds(3);
+  SignInAgain();
+  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+  EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u) << "what she missed";
+  Hit(ada, {PERFECT});
+  Finish(ben);
+  Seconds(10);
+  DropLine(ada);
+  Seconds(10);
+  EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveNoticeRes>().empty());
+  Seconds(6);
+  EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().at(0)->record.size(), 1u);
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+}
+
+TEST(Tally, GradesAndStarsGoByTheWholeChart) {
+  ChartOutline chart;
+  chart.mode = Server::kDrum;
+  chart.notes.resize(100);
+  chart.shows.resize(2);
+  struct Case {
+    std::vector<std::pair<PANJUNG, int>> played;
+    RANK_PANDING grade;
+    int stars;
+  };
+  using enum RANK_PANDING;
+  for (auto& [played, grade, stars] :
+       std::vector<Case>{{{{PERFECT, 100}}, RANK_S, 0b111},
+                         {{{PERFECT, 90}, {MISS, 10}}, RANK_A, 0b011},
+                         {{{GREAT, 100}}, RANK_B, 0b101},
+                         {{{PERFECT, 10}, {TAIKO_HIT, 90}}, RANK_F, 0},
+                         {{{DECISION_COUNT, 50}, {PANJUNG(-1), 50}}, RANK_F, 0}}) {
+    Server::Tally tally(chart);
+    for (auto [judgement, count] : played)
+      for (int i = 0; i < count; ++i) tally.Count(judgement);
+    EXPECT_EQ(std::pair(tally.Result().rank_panding, tally.Result().star_desc), std::pair(grade, stars));
+  }
+  Server::Tally greedy(chart);
+  for (int i = 0; i < 10000; ++i) greedy.Count(PERFECT), greedy.CountShowTime(i % 5, true);
+  EXPECT_LT(greedy.Score(), 210000);
+}
