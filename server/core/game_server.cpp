@@ -42,6 +42,7 @@ GameServer::~GameServer() {
   Do([&] {
     hasEnded = true;
     timers.clear();
+    notes = {};  // they may hold lines, which end before their loop
   });
   aside = nullptr;
   Do([] {});  // behind the last word from there

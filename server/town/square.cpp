@@ -26,7 +26,7 @@ struct Spot {
 // Somebody's stay there, as the others have to be told.
 struct Visit {
   bool isOn = false, inEveryChannel = false;
-  bool isKnown = false;  // whether the others have heard of it
+  bool isKnown = false;  // whether the others have heard of it; only then are they told of its end
   Spot spot;             // where they last went
   SOCIAL_ROOM_POS seat = SOCIAL_ROOM_POS::POS_NONE;
   int point = 0, action = 0;
@@ -154,9 +154,9 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       info.level = base.level;
       info.icon = base.icon;
       info.viplevel = base.vip;
-      info.location = other->room           ? LOCATION::ROOM
-                      : Square::Has(*other) ? LOCATION::LOBBY
-                                            : LOCATION::NO_WHERE;
+      info.location = other->room               ? LOCATION::ROOM
+                      : VisitOf(*other).isKnown ? LOCATION::LOBBY
+                                                : LOCATION::NO_WHERE;
       info.roomno = other->room;
     }
   });
@@ -181,7 +181,6 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
   if (!other || other == &player || !Square::Has(player) || !Square::Has(*other) ||
       !ShareAChannel(player, *other))
     return;
-  VisitOf(*other).isKnown = true;
   Tell(player, *other, {.place = true, .action = VisitOf(*other).action != 0});
 }
 
