@@ -53,14 +53,14 @@ std::vector<Session*> Neighbours(Session& player) {
 // Newcomers stand round the middle of the plaza, each on the first spot that is free: at the front, then to
 // both sides, then in a wider ring.
 Spot FreeSpot(const std::vector<Session*>& others) {
-  constexpr Spot kMiddle{-3.2f, -6.4f};
+  constexpr Spot kMiddle{3.2f, -6.4f};
   constexpr int kInRing = 11, kSpots = 2 * kInRing;
   constexpr float kRadius = 3.55f, kApart = 0.9f, kFirstAngle = 0.222f, kStep = 0.444f;
   auto spotOf = [&](int number) {
     const int place = number % kInRing, aside = place % 2 ? -(place + 1) / 2 : place / 2;
     const float angle = kFirstAngle + kStep * static_cast<float>(aside);
     const float radius = number < kInRing ? kRadius : kRadius + kApart;
-    return Spot{kMiddle.x + radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
+    return Spot{kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
   };
   for (int number = 0; number < kSpots; ++number)
     if (std::ranges::none_of(others, [spot = spotOf(number)](Session* other) {
