@@ -4,6 +4,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
+#include "engine/script/script.hpp"
 
 using namespace Qm;
 
@@ -27,4 +28,19 @@ TEST_F(Playing, AnotherPlayerHearsOfIt) {
     return std::ranges::count(ada.Heard<CS_PacketRoomSnsActionRes>(), usersn,
                               &CS_PacketRoomSnsActionRes::usersn) > 0;
   });
+}
+
+TEST_F(Playing, ANewcomerStandsNearbyAtOnce) {
+  Guest ada(server, "Ada");
+  ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
+  Seconds(1);
+  Shot("newcomer");
+  const auto apart = Script::Run(Format(R"(
+    local a, b = People.known[{0}].node:Position(), RoleManager.Instance:Self().node:Position()
+    return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2))",
+                                        ada.usersn),
+                                 "test")
+                         .To<double>();
+  EXPECT_GT(apart, 0.5);
+  EXPECT_LT(apart, 5);
 }
