@@ -25,13 +25,13 @@ void Helper::CreateDanceRoomByType(int mode) {
   SCRIPTED_STATIC(Helper, CreateDanceRoomByType, mode);
   constexpr int kRoomName = 9049;
   Qm::UIManager::OpenWindow("EmptyWindow");
-  auto request = Message::New<Qm::CS_PacketRoomCreateReq>();
-  request->roomname = GetLanguage(kRoomName);
-  request->gamemode = static_cast<Qm::GAMEMODE>(mode);
-  request->randstage = request->randmusic = true;
-  request->musicdiff = 1;
-  request->musicid = MusicManager::Instance().RandDanceSong(request->gamemode, request->musicdiff);
-  Client::Channel().Send(request);
+  Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
+    request.roomname = GetLanguage(kRoomName);
+    request.gamemode = static_cast<Qm::GAMEMODE>(mode);
+    request.randstage = request.randmusic = true;
+    request.musicdiff = 1;
+    request.musicid = MusicManager::Instance().RandDanceSong(request.gamemode, request.musicdiff);
+  });
 }
 
 bool Helper::IsSdkForeignSdk() {

@@ -56,6 +56,19 @@ struct Cursor {
   std::string* written = nullptr;
   std::uint64_t position = 0;
   std::uint64_t Size() const { return bytes ? bytes->size : written->size(); }
+
+  // The library reads an archive's directory byte by byte; the file is asked for a page at a time.
+  std::size_t Read(char* buffer, std::size_t count) {
+    constexpr std::size_t kPage = 4096;
+    if (count > kPage) return bytes->Read(position, buffer, count);
+    if (position < pageStart || position + count > pageStart + page.size()) {
+      page.resize(kPage);
+      page.resize(bytes->Read(pageStart = position, page.data(), kPage));
+    }
+    return page.copy(buffer, count, position - pageStart);
+  }
+  std::string page;
+  std::uint64_t pageStart = 0;
 };
 
 zlib_filefunc64_def Functions(Cursor* cursor) {
@@ -64,7 +77,7 @@ zlib_filefunc64_def Functions(Cursor* cursor) {
   calls.zopen64_file = [](voidpf opaque, const void*, int) -> voidpf { return opaque; };
   calls.zread_file = [](voidpf, voidpf stream, void* buffer, uLong size) -> uLong {
     auto& c = *static_cast<Cursor*>(stream);
-    std::size_t got = c.bytes ? c.bytes->Read(c.position, static_cast<char*>(buffer), size) : 0;
+    std::size_t got = c.bytes ? c.Read(static_cast<char*>(buffer), size) : 0;
     c.position += got;
     return got;
   };

@@ -1,6 +1,5 @@
 #pragma once
 #include "server/player/players.hpp"
-
 #include "tests/errors.hpp"
 
 // One more player in a test: no client and no line, but the same handlers.
@@ -14,10 +13,14 @@ class Guest {
       Server::Players::Make(*session, nick);
     });
   }
+  template <class Request>
+  void Send(std::function<void(Request&)> fill = nullptr) {  // it has been served when this returns
+    server.Do([&] { session->Ask<Request>(0, fill); });
+  }
   template <class Reply, class Request>
   std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
     Heard<Reply>();
-    server.Do([&] { session->Ask<Request>(0, fill); });
+    Send<Request>(fill);
     auto replies = Heard<Reply>();
     if (replies.empty()) throw std::runtime_error(std::string("no ") + Reply::Table().name);
     return replies.back();

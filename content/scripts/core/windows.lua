@@ -16,10 +16,24 @@ local function step(name)
   end
 end
 
-LuaWindowOnInit = step 'OnInit'
+local function stopListening(object)
+  if not object then return end
+  for _, stop in ipairs(object.listening or {}) do stop() end
+  object.listening = nil
+end
+
+function LuaWindowOnInit(object)
+  stopListening(object)  -- a lost template is loaded again
+  step 'OnInit'(object)
+end
+
+function LuaWindowOnDestroy(object)
+  stopListening(object)
+  step 'OnDestroy'(object)
+end
+
 LuaWindowOnOpen = step 'OnOpen'
 LuaWindowOnClose = step 'OnClose'
-LuaWindowOnDestroy = step 'OnDestroy'
 LuaWindowOnRefresh = step 'OnRefresh'
 
 function LuaWindowOnUpdate(object, seconds)
@@ -30,3 +44,20 @@ end
 WindowScript = class()
 function WindowScript:On(path, step) Listener.Get(self.window:GetChild(path)):SetClick(step) end
 function WindowScript:Part(kind, path) return self.window:GetChildComponentLua(kind, path) end
+
+-- A message of the server, or a local event, for as long as the window lives:
+--   self:Listen('CS_PacketItemEquipRes', function(answer) ... end)
+--   self:Listen(MsgHandle.MH_Chat, MsgAction.MA_Refresh, function(pars) ... end)
+function WindowScript:Listen(what, ...)
+  self.listening = self.listening or {}
+  if type(what) == 'string' then
+    local ids, handler = Messages.New(what), ...
+    local function hear(stream) handler(Messages.Read(what, stream)) end
+    LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
+    table.insert(self.listening, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
+  else
+    local action, handler = ...
+    ClientMsgDispatcher.Instance:Register(what, action, handler)
+    table.insert(self.listening, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
+  end
+end

@@ -30,14 +30,7 @@ function BagWindow:OnInit()
     local me = RoleManager.Instance:Self()
     if me and not me.seat then me.node:SetAngles(Vector3(0, me.node:Angles().y - delta.x / 2, 0)) end
   end)
-  local ids = Messages.New 'CS_PacketItemEquipRes'
-  self.hear = function(stream) self:Answer(Messages.Read('CS_PacketItemEquipRes', stream)) end
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, self.hear)
-end
-
-function BagWindow:OnDestroy()
-  local ids = Messages.New 'CS_PacketItemEquipRes'
-  LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, self.hear)
+  self:Listen('CS_PacketItemEquipRes', function(answer) self:Answer(answer) end)
 end
 
 local function pose()
@@ -125,7 +118,7 @@ function BagWindow:Wear(item)
 end
 
 function BagWindow:Answer(answer)
-  if answer.res ~= Qm.ret_error_code.ERROR_NONE then return end
+  if not Helper.CheckServerErrorCode(answer.res) then return end
   local data, me = RoleManager.Instance:SelfData(), RoleManager.Instance:Self()
   local item = ItemDataManager.Instance:GetItem(answer.itemcode)
   local code = answer.inuse and answer.itemcode or data.DefaultAvatar[item.Site + 1]
