@@ -9,6 +9,7 @@
 namespace Qm {
 
 CLASS(UIManager, LuaObjectBase);
+METHODS(UIManager, OpeningHoverWindow);
 
 namespace {
 const std::string kEffects = "EffectWindow", kEmpty = "EmptyWindow";

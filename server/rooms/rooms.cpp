@@ -180,6 +180,8 @@ void Rooms::PutOut(Room& room, int slot, int reason) {
 }
 
 void Rooms::Move(Room& room, int from, int to) {
+  const int usersn = room.PlayerIn(from);
+  RoomListener::Call(&RoomHooks::moves, room, usersn);
   std::swap(room.slots[from], room.slots[to]);
   std::swap(room.sessions[from], room.sessions[to]);
   room.slots[to]->ready = false;

@@ -70,7 +70,8 @@ struct Room {
 struct RoomHooks {
   void (*wantsSeat)(Room&, Session&) = nullptr;  // before a free one is looked for
   void (*entered)(Room&, Session&) = nullptr;
-  void (*left)(Room&, int usersn) = nullptr;  // the slot is empty by now
+  void (*moves)(Room&, int usersn) = nullptr;  // between dancers and watchers
+  void (*left)(Room&, int usersn) = nullptr;   // the slot is empty by now
   // Before the results go out, best first; they may be changed.
   void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
 };

@@ -7,6 +7,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
+#include "server/rooms/social/movement.hpp"
 
 namespace Server {
 
@@ -119,12 +120,14 @@ void MoveTo(Session& player, SOCIAL_ROOM_POS seat, int point) {
 }
 
 void Walk(Session& player, const CS_PacketRoomWalkReq& request) {
+  if (Room* room = Rooms::Of(player)) return InRooms::Walk(*room, player, request);
   if (!(std::abs(request.posx) < kFarthest && std::abs(request.posz) < kFarthest)) return;
   VisitOf(player).spot = {request.posx, request.posz};
   MoveTo(player, SOCIAL_ROOM_POS::POS_NONE, 0);
 }
 
 void Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
+  if (Room* room = Rooms::Of(player)) return InRooms::TakeSpot(*room, player, request);
   if (request.pos < SOCIAL_ROOM_POS::POS_NONE || request.pos > SOCIAL_ROOM_POS::POS_CLAWTOY ||
       request.point < 0 || request.point > kLastSeat)
     return player.Send<CS_PacketRoomEnterPosRes>(
@@ -133,6 +136,7 @@ void Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
 }
 
 void Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
+  if (Room* room = Rooms::Of(player)) return InRooms::Act(*room, player, request);
   if (request.action < 0 || request.action > kLastAction) return;
   VisitOf(player).action = request.action;
   Spread(player, &Visit::News::action);

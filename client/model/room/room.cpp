@@ -11,6 +11,7 @@ FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst,
        changeready, isWaiting, lastNotStartTime, downloadSong, waitPresentRes, currentqiuqianspeed,
        nextqiuqianspeed, SwingStartTime, _isEnterRoom, sIsLeave, sLastRoomOwner, iswaitingenterposres,
        TaskLeaveCallback, sLastRoomKind, kickOutName, anchorsn, Replay, randSeed, randNotes, isPutOut);
+FIELDS(Room, KTV_POS_EMPTY, KTV_POS_CLOSE);
 METHODS(Room, CurrentRoom, SetCurrentRoom, IsSlot, IsSeat, ChatName);
 
 using Qm::ROOMKIND;

@@ -27,7 +27,7 @@ class Room : public Object {
  public:
   using Slot = Qm::PacketSlotUserInfo;
   static constexpr int kAvatars = 20, kDancers = 4, kSeats = 4, kSwings = 2;
-  static constexpr int KTV_POS_EMPTY = 255, KTV_POS_CLOSE = 254;
+  static inline int KTV_POS_EMPTY = 255, KTV_POS_CLOSE = 254;
 
   Room();  // the room that is being entered; the scripts' Init makes it listen
   Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // of a replay
@@ -156,6 +156,8 @@ class Room : public Object {
   void StartGame(bool replay);
   void EnterDanceGameFinish();
   void SelectDanceGameMode();
+  void ShowResults(std::vector<std::shared_ptr<Qm::PacketRecord>> records);
+  void BackToWaiting();
   void ChangeMusicRes(const Bytes& ms);
   void ChangeStageRes(const Bytes& ms);
   void ChangeModeRes(const Bytes& ms);
@@ -281,6 +283,7 @@ class Room : public Object {
   bool CheckCanDrive(int usersn);
   void OnRoomHideAppRes(const Bytes& ms);
   void OnRoomHideKickRes(const Bytes& ms);
+  void OnRoomHideUpdateRes(const Bytes& ms);
   void OnRoomHideInviteRes(const Bytes& ms);
   void OnRoomHideInviteRespRes(const Bytes& ms);
 

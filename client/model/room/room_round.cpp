@@ -168,6 +168,10 @@ void Room::EnterDanceGameFinish() { SCRIPTED(Room, EnterDanceGameFinish); }
 void Room::GetGameSyncRes(const Bytes& ms) { SCRIPTED(Room, GetGameSyncRes, ms); }
 void Room::GetGameScoreRes(const Bytes& ms) { SCRIPTED(Room, GetGameScoreRes, ms); }
 void Room::GameEndRes(const Bytes& ms) { SCRIPTED(Room, GameEndRes, ms); }
+void Room::ShowResults(std::vector<std::shared_ptr<PacketRecord>> records) {
+  SCRIPTED(Room, ShowResults, records);
+}
+void Room::BackToWaiting() { SCRIPTED(Room, BackToWaiting); }
 void Room::WaitingRoomAutoReady() { SCRIPTED_STATIC(Room, WaitingRoomAutoReady); }
 
 void Room::SelectDanceGameMode() {

@@ -45,6 +45,7 @@ GameNetHandler::GameNetHandler() {
   on(GAME_PROTOCOL, GAME_AMI_ZHUBO, &GameNetHandler::OnGetAmIZhuboRes);
   on(GAME_PROTOCOL, GAME_MOBILE, &GameNetHandler::OnBindPhoneRes);
   on(GAME_PROTOCOL, GAME_BINFILE_UPDATE, &GameNetHandler::ConfigUpdateNoticRes);
+  on(ROOM_PROTOCOL, ROOM_CREATE, &GameNetHandler::CreateRoomRes);
   on(ROOM_PROTOCOL, ROOM_ENTER, &GameNetHandler::EnterRoomRes);
   on(ROOM_PROTOCOL, ROOM_INVITE, &GameNetHandler::InviteRes);
   on(ROOM_PROTOCOL, ROOM_ROOMKIND_INFO, &GameNetHandler::OnGetWeddingRooms);

@@ -85,6 +85,7 @@ class GameNetHandler : public Singleton<GameNetHandler> {
   static void EnterRoomReq(int roomno, std::string passwd, int roomkind, int songid);
   static void EnterRoomReq(int roomno, std::string passwd, bool knowpwd, int roomkind, int songid);
   void EnterRoomRes(const Bytes& stream);
+  void CreateRoomRes(const Bytes& stream);
   void InviteReq(std::vector<int> targetsn);
   void InviteRes(const Bytes& stream);
   void QieHouTai(bool flag);  // the application goes to the background, or comes back

@@ -265,6 +265,7 @@ void GameNetHandler::EnterRoomReq(int roomno, std::string passwd, bool knowpwd, 
 }
 
 void GameNetHandler::EnterRoomRes(const Bytes& stream) { SCRIPTED(GameNetHandler, EnterRoomRes, stream); }
+void GameNetHandler::CreateRoomRes(const Bytes& stream) { SCRIPTED(GameNetHandler, CreateRoomRes, stream); }
 
 void GameNetHandler::InviteReq(std::vector<int> targetsn) {
   SCRIPTED(GameNetHandler, InviteReq, targetsn);

@@ -79,6 +79,7 @@ void Room::PassengerOff() {
   Client::Send<CS_PacketHideOffReq>();
 }
 
+void Room::OnRoomHideUpdateRes(const Bytes& ms) { SCRIPTED(Room, OnRoomHideUpdateRes, ms); }
 void Room::OnRoomHideInviteRes(const Bytes& ms) { SCRIPTED(Room, OnRoomHideInviteRes, ms); }
 
 void Room::OnRoomHideInviteRespRes(const Bytes& ms) {

@@ -10,8 +10,11 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 
+namespace {
 FIELDS(Room, Scene);
 METHODS(Room, RoleAt, SetRoleAt);
+METHODS(Role, Run);
+}  // namespace
 
 namespace {
 constexpr const char* kFlying = "flying";  // on the move; RoleMotion::FLY hovers

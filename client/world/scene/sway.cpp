@@ -5,7 +5,7 @@
 #include "engine/objects/node.hpp"
 
 CLASS(Sway, Component);
-FIELDS(Sway, angles, way, seconds, phase, spin);
+FIELDS(Sway, angles, way, seconds, phase, spin, time);
 
 void Sway::Wake() {
   place = node->LocalPosition();

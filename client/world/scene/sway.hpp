@@ -8,11 +8,11 @@ class Sway : public Component {
   float seconds = 4;          // there and back
   float phase = 0;            // 0 to 1
   Vector3 spin{0};            // degrees a second
+  double time = 0;            // seconds since it began
   void Wake() override;
   void Update() override;
 
  private:
   Vector3 place{0};
   Quaternion rotation{1, 0, 0, 0};
-  double time = 0;
 };

@@ -8,6 +8,8 @@ Wardrobe = { first = 20000, step = 20, things = {} }
 local ids = ItemDataManager.Instance
 local subTypes = { One = 0, Hair = 1, Coat = 2, Pant = 3, Shoes = 4, Face = 5, Wing = 201, Head = 202, HandTake = 203, Glass = 209 }
 
+local swimwear = { tank = true, crop_top = true, bermudas = true, sport_shorts = true }
+
 local function place(part) return RolePart[part] or IndependentPart[part] + 10 end
 
 function Wardrobe.CodeOf(model, colour)
@@ -36,7 +38,7 @@ for i, thing in ipairs(Wearables) do
     Wardrobe.things[code] = { thing, row - 1 }
     add { ID = code, Type = 0, SubType = subTypes[part], Name = colour .. ' ' .. name, Avatar = model, Site = place(part),
           Gender = Gender.Both, BagType = BagType.NUM, Quality = row - 1 == own and 2 or 1, Group = i,
-          CanFly = part == 'Wing' and model:find 'wings' ~= nil }
+          SwimSuit = swimwear[model] and 1 or 0, CanFly = part == 'Wing' and model:find 'wings' ~= nil }
   end
 end
 

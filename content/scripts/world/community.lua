@@ -21,36 +21,10 @@ local function entrances(scene)
 end
 function BuildingEntrance:_OnClick() Entrance.Open(self.window, {}) end
 
-local function visit(node, call)
-  call(node)
-  for i = 0, node:ChildCount() - 1 do visit(node:Child(i), call) end
-end
-
--- Marks to sit on take taps, and are known by their kind and number.
-local function seats(scene)
-  Seats = {}
-  visit(scene, function(node)
-    if node.name:sub(1, 5) ~= 'seat_' then return end
-    local notes = node:GetComponent 'Notes'
-    if not notes then return end
-    Seats[#Seats + 1] = { node = node, spot = notes:Number('spot', 0), point = notes:Number('point', 0) }
-    local box = node:AddComponent 'BoxCollider'
-    box.size = Vector3(0.6, 0.6, 0.6)
-    node:AddComponent 'SceneSeat'
-  end)
-end
-
-local function ground(scene)
-  local area = scene:Find 'm_Scene/walk_area'
-  if not area then return end
-  area:AddComponent 'WalkGround'
-  local collider = area:AddComponent 'MeshCollider'
-  collider.mesh = area:GetComponent('MeshRenderer').mesh
-end
-
 -- Taps
 
 function WalkGround:WalkTo(point)
+  if Room.CurrentRoom() then return RoomWalks.To(Room.CurrentRoom(), point) end
   local me = RoleManager.Instance:Self()
   if not me or me.isMoving then return end
   WalkAlong(me, point)
@@ -61,6 +35,7 @@ function SceneSeat:Use()
   local me = RoleManager.Instance:Self()
   if not me then return end
   for _, seat in ipairs(Seats) do
+    if seat.node == self.node and Room.CurrentRoom() then return RoomSpots.Use(Room.CurrentRoom(), seat) end
     if seat.node == self.node and not People.Taken(seat) then
       me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, self.node:Position(), 0)
       People.Send('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
@@ -90,9 +65,8 @@ local function enter()
   scene:AddComponent 'Community'
   local roles = RoleManager.Instance
   roles:RoleRoot():SetLocalScale(Vector3(1, 1, 1))
-  ground(scene)
+  Scenery.Furnish(controller, true)
   entrances(scene)
-  seats(scene)
   local data = roles:SelfData()
   if data then
     roles:DestroyRole(data.ID)

@@ -1,10 +1,20 @@
 -- How avatars walk, sit, and do things with what stands in a scene.
 
-local STAND, WALK, RUN, FLY, RIDE = 'daiji001', 'walk', 'run', 'fly', 'ride'
+local STAND, WALK, RUN, FLY, RIDE = 'daiji001', 'walk', 'run', 'flying', 'ride'
+local HOVER, TREAD, SWIM = 'fly', 'youyong_01', 'youyong_02'
 local kRunFrom = 1.2  -- units a second; below it one walks
+
+local function swims(role) return role.seat and role.seat.spot == Qm.SOCIAL_ROOM_POS.POS_SWIM end
+
+local function restingClip(role)
+  if swims(role) then return TREAD end
+  if role.mMount or role.player and role.player.driversn ~= 0 then return RIDE end
+  return role.mRoleData and role.mRoleData:isFlying() and HOVER or STAND
+end
 
 -- Every scene has its own size of figures; whoever is larger takes larger steps.
 local function clipFor(role)
+  if swims(role) then return SWIM end
   if role:MountID() ~= 0 then return RIDE end
   if role.mRoleData and role.mRoleData:isFlying() then return FLY end
   return role:Controller().mSpeed >= kRunFrom * role.node:Parent().localScale.y and RUN or WALK
@@ -13,11 +23,13 @@ end
 local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
 local function play(role, clip)
-  if role.mMount and clip == STAND then clip = RIDE end
+  if clip == STAND then clip = restingClip(role) end
   if role:IsPlayingAnim(clip) then return end
   local stride = kStride[clip]
   role:PlayAnimation(clip, 0.2, 0, stride and role:Controller().mSpeed / (stride * role.node:Parent().localScale.y) or 1, false)
 end
+
+function ComeToRest(role) play(role, STAND) end
 
 -- Routes
 
@@ -61,6 +73,13 @@ function RoleController:BeginMoving(speed)
   self:StartRoutine('MoveForward', speed)
 end
 
+local function mayStep(role, place)
+  if role:frozen() then return false end
+  if swims(role) then return Scenery.IsInPool(place) end
+  local ground = WalkGround.Instance
+  return not ground or ground:IsFree(place) or not ground:IsFree(role:GetPosition())  -- nobody is stuck for good
+end
+
 function RoleController:MoveForward(speed)
   return function()
     local role = self.node:GetComponent 'Role'
@@ -68,7 +87,7 @@ function RoleController:MoveForward(speed)
       local way, step = self.node:Forward(), speed * Time.Frame() * (role:Hurries() and 2 or 1)
       local place = self.node:Position()
       local next = Vector3(place.x + way.x * step, place.y, place.z + way.z * step)
-      if not WalkGround.Instance or WalkGround.Instance:IsFree(next) then self.node:SetPosition(next) end
+      if mayStep(role, next) then self.node:SetPosition(next) end
       self:CheckRangeZ()
       wait()
     end
@@ -154,8 +173,22 @@ function Role:TakeAction(action)
   play(self, actions[action] or STAND)
 end
 
+-- Each kind of spot has a second pose, which lasts for a while.
+local poses = {
+  [spots.POS_CHAIR] = { 'zuo_01', 'zuo_02' }, [spots.POS_DECK] = { 'tang_01', 'tang_02' },
+  [spots.POS_HORSE] = { 'muma_01', 'muma_02' }, [spots.POS_SWIM] = { TREAD, 'youyong_04' },
+}
+local kPoseSeconds = 4
+
 function Role:TakeActionOnPos(action)
-  if self.isMoving then return false end
-  play(self, actions[action] or STAND)
+  local seat = self.seat
+  local pose = seat and poses[seat.spot]
+  if not pose or self.isMoving or self:IsPlayingAnim(pose[2]) then return false end
+  play(self, pose[2])
+  if swims(self) then self:StartRoutine 'ShowWaterEffect' end
+  self:Run(function()
+    wait(kPoseSeconds)
+    if self.seat == seat and self:IsPlayingAnim(pose[2]) then play(self, pose[1]) end
+  end, 'pose')
   return true
 end

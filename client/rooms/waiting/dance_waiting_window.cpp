@@ -1,0 +1,202 @@
+#include "client/rooms/waiting/dance_waiting_window.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/scene/work_lead.hpp"
+#include "engine/base/time.hpp"
+#include "engine/widgets/widgets.hpp"
+
+CLASS(DanceWaitingWindow, RoomWindow);
+FIELDS(DanceWaitingWindow, mSongData, _isStart, _lastClickTime);
+
+using enum Qm::TEAMIDX;
+
+namespace {
+const std::string kDancersTab = "Container/TopRight/PlayersContainer/BG/ToggleWuChi",
+                  kWatchersTab = "Container/TopRight/PlayersContainer/BG/TogglePangGuan";
+
+int Self() { return RoleManager::Instance().UID(); }
+}  // namespace
+
+void DanceWaitingWindow::OnInit() {
+  SCRIPTED(DanceWaitingWindow, OnInit);
+  RoomWindow::OnInit();
+  OnTap("Container/BottomRight/Begin", {this, &DanceWaitingWindow::OnBegin});
+  OnTap("Container/BottomRight/Ready", {this, &DanceWaitingWindow::OnReady});
+  OnTap("Container/BottomRight/Cancel", {this, &DanceWaitingWindow::OnCancel});
+  OnTap("Container/BottomRight/Enter", {this, &DanceWaitingWindow::OnEnter});
+  OnTap("Container/BottomRight/Watch", {this, &DanceWaitingWindow::OnWatch});
+  OnTap("Container/BottomRight/Grid/Setting", {this, &DanceWaitingWindow::OnHostSetting});
+  OnTap("Container/Top/SpriteBG", {this, &DanceWaitingWindow::OnHostSetting});
+  OnTap("Container/TopRight/ToggleTeamRed", {this, &DanceWaitingWindow::OnTeamRed});
+  OnTap("Container/TopRight/ToggleTeamBlue", {this, &DanceWaitingWindow::OnTeamBlue});
+  for (auto& tab : {kDancersTab, kWatchersTab})
+    GetChildComponent<Toggle>(tab)->onChange.Set({this, &DanceWaitingWindow::OnSwitchPlayerSlot});
+  Listen(MH_Guide, MA_GuideSpecialOperation, {this, &DanceWaitingWindow::GuideSpecialOperation});
+  Listen<Qm::CS_PacketGameStartRes>({this, &DanceWaitingWindow::StartGameRes});
+  Listen<Qm::CS_PacketChangeTeamRes>(
+      [this](const Bytes&) { UpdateRoomUI({}); });                       // the server deals teams too
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // its answer is lost
+}
+
+void DanceWaitingWindow::OnOpen(Args pars) {
+  SCRIPTED(DanceWaitingWindow, OnOpen, pars);
+  _isStart = false;
+  RoomWindow::OnOpen(pars);
+  ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {WorkLead::Step::Enter_NormalWaitRoom});
+}
+
+// Drawing the room
+
+void DanceWaitingWindow::UpdateUI() {
+  SCRIPTED(DanceWaitingWindow, UpdateUI);
+  RoomWindow::UpdateUI();
+  ShowNextRound();
+  ShowButtons();
+  ShowTeams();
+}
+
+void DanceWaitingWindow::ShowNextRound() {
+  constexpr int kModeNames = 380, kDifficultyNames = 123;
+  const Qm::PacketRoomInfo& info = *Here().RoomInfo;
+  auto& stages = DataManager::Instance()._sceneDatas;
+  mSongData = MusicManager::Instance().GetDanceSongData(info.musicid);
+  const bool knowsSong = !info.randmusic && mSongData,
+             knowsStage = !info.randstage && stages->ContainsKey(info.stageid);
+  auto show = [this](const char* label, const std::string& text) {
+    GetChildComponent<Label>(std::string("Container/Top/") + label)->SetText(text);
+  };
+  show("Clip/LabelSongName", knowsSong ? mSongData->Name() : Helper::GetLanguage(310));
+  show("LabelModeName",
+       Helper::GetLanguage(info.randmode ? 312 : kModeNames + static_cast<int>(info.gamemode) % 100));
+  show("LabelSceneName", knowsStage ? stages->GetUnit(info.stageid)->name : Helper::GetLanguage(311));
+  show("LabelBpm", knowsSong ? Format("Bpm {0}", mSongData->BPM()) : "Bpm ??");
+  show("LabelDiff", Helper::GetLanguage(kDifficultyNames + info.diff));
+}
+
+void DanceWaitingWindow::ShowButtons() {
+  const bool isMaster = IsMaster(), isReady = Here().PlayerReady(Self());
+  GetChild("Container/BottomRight/Begin")->SetActive(isMaster);
+  GetChild("Container/BottomRight/Ready")->SetActive(!isMaster && _inSofa && !isReady);
+  GetChild("Container/BottomRight/Cancel")->SetActive(!isMaster && _inSofa && isReady);
+  GetChild("Container/BottomRight/Enter")->SetActive(!isMaster && !_inSofa);
+  GetChild("Container/BottomRight/Watch")
+      ->GetInChildren<Label>()
+      ->SetText(isMaster || _inSofa ? Helper::GetLanguage(1015) : Helper::GetLanguage(215));
+}
+
+void DanceWaitingWindow::ShowTeams() {
+  constexpr const char* kBadges[] = {"pic_zuduifangjian_putong", "pic_zuduifangjian_zudui",
+                                     "pic_xingdong_fangjianmoshi"};
+  const int teamMode = std::max(Here().RoomInfo->teammode, 0);
+  if (teamMode < std::ssize(kBadges))
+    GetChildComponent<Sprite>("Container/TopLeft/TeamMode")->SetSprite(kBadges[teamMode]);
+  for (auto [name, team] : {std::pair("ToggleTeamRed", TEAM_RED), std::pair("ToggleTeamBlue", TEAM_BLUE)}) {
+    Toggle* toggle = GetChildComponent<Toggle>(std::string("Container/TopRight/") + name);
+    toggle->SetValue(teamMode > 0 && Here().PlayerTeam(Self()) == static_cast<int>(team));
+    toggle->node->SetActive(teamMode > 0);
+  }
+}
+
+bool DanceWaitingWindow::Lists(int slot) {
+  return GetChildComponent<Toggle>(slot < Room::kDancers ? kDancersTab : kWatchersTab)->Value();
+}
+
+void DanceWaitingWindow::OnSwitchPlayerSlot() {
+  SCRIPTED(DanceWaitingWindow, OnSwitchPlayerSlot);
+  _needRepos = true;
+  if (Room::CurrentRoom()) UpdateMemberList();
+}
+
+// Buttons
+
+void DanceWaitingWindow::OnBegin() {
+  SCRIPTED(DanceWaitingWindow, OnBegin);
+  if (!Here().MayStart() || std::exchange(_isStart, true)) return;
+  if (IsMaster()) Room::SetRoomRandomType();
+  Room::StartGameReq(0);
+}
+
+void DanceWaitingWindow::StartGameRes(const Bytes& stream) {
+  SCRIPTED(DanceWaitingWindow, StartGameRes, stream);
+  _isStart = false;
+}
+
+void DanceWaitingWindow::OnReady() {
+  SCRIPTED(DanceWaitingWindow, OnReady);
+  constexpr float kPauseSeconds = 1;
+  if (!_inSofa) return TopUI::Instance().ShowTip(261);
+  const auto now = static_cast<float>(Time::Real());
+  if (now - _lastClickTime <= kPauseSeconds) return TopUI::Instance().ShowTip(367);
+  _lastClickTime = now;
+  Room::ReadyGameReq(true);
+}
+
+void DanceWaitingWindow::OnCancel() {
+  SCRIPTED(DanceWaitingWindow, OnCancel);
+  Room::ReadyGameReq(false);
+}
+
+void DanceWaitingWindow::OnWatch() {
+  SCRIPTED(DanceWaitingWindow, OnWatch);
+  if (Here().GetDancePlayerNum() == 1 && IsMaster())
+    TopUI::Instance().ShowTip(258);
+  else if (_inSofa)
+    Client::Send<Qm::CS_PacketEnterAudienceSlotReq>();
+  else
+    TopUI::Instance().ShowTip(313);
+}
+
+void DanceWaitingWindow::OnEnter() {
+  SCRIPTED(DanceWaitingWindow, OnEnter);
+  Client::Send<Qm::CS_PacketEnterUserSlotReq>();
+}
+
+void DanceWaitingWindow::JoinTeam(Qm::TEAMIDX team) {
+  if (Here().RoomInfo->teammode >= 1 && Here().PlayerTeam(Self()) != static_cast<int>(team))
+    Client::Send<Qm::CS_PacketChangeTeamReq>([&](auto& request) { request.team = team; });
+  // The switch shows the team that the server has given, not the one that was tapped.
+  TimerManager::Instance().AddFarmeTimer(0, {this, &DanceWaitingWindow::UpdateRoomUI});
+}
+
+void DanceWaitingWindow::OnTeamRed() {
+  SCRIPTED(DanceWaitingWindow, OnTeamRed);
+  JoinTeam(TEAM_RED);
+}
+
+void DanceWaitingWindow::OnTeamBlue() {
+  SCRIPTED(DanceWaitingWindow, OnTeamBlue);
+  JoinTeam(TEAM_BLUE);
+}
+
+void DanceWaitingWindow::OnHostSetting() {
+  SCRIPTED(DanceWaitingWindow, OnHostSetting);
+  if (IsMaster())
+    Entrance::Open("DanceSettingWindow");
+  else
+    TopUI::Instance().ShowTip(259);
+}
+
+// The guide shows a newcomer its film of a round.
+void DanceWaitingWindow::GuideSpecialOperation(Args pars) {
+  SCRIPTED(DanceWaitingWindow, GuideSpecialOperation, pars);
+  constexpr int kShowFilm = 3, kDanceFilm = 0;
+  if (pars.size() == 0 || !pars[0].Is<int>() || pars.Get<int>(0) != kShowFilm) return;
+  Elsewhere::Set("DanceMovieMgr.isqiangzhiyindao", true);
+  Elsewhere::Set("DanceMovieMgr.gamemovietype", kDanceFilm);
+  Elsewhere::Call("DanceMovieMgr.ConverLocalRecordData");
+  Qm::UIManager::CloseWindow(Name());
+  Elsewhere::Call("MuseumMgr.PlayDanceMovie", {kDanceFilm});
+}

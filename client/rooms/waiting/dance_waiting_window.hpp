@@ -1,0 +1,36 @@
+#pragma once
+#include "client/rooms/waiting/room_window.hpp"
+
+class DanceSongData;
+
+// A dance room between its rounds: what will be danced, the teams, dancing or watching, getting ready, the
+// start.
+class DanceWaitingWindow : public RoomWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void UpdateUI() override;
+
+  void OnBegin();
+  void OnReady();
+  void OnCancel();
+  void OnWatch();
+  void OnEnter();
+  void OnTeamRed();
+  void OnTeamBlue();
+  void OnHostSetting();
+  void OnSwitchPlayerSlot();
+  void StartGameRes(const Bytes& stream);
+  void GuideSpecialOperation(Args pars);
+
+  std::shared_ptr<DanceSongData> mSongData;
+  bool _isStart = false;  // the start has been asked for
+  float _lastClickTime = 0;
+
+ private:
+  bool Lists(int slot) override;
+  void ShowNextRound();
+  void ShowButtons();
+  void ShowTeams();
+  void JoinTeam(Qm::TEAMIDX team);
+};

@@ -1,0 +1,166 @@
+#include "client/rooms/waiting/room_player_item.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/avatar/mount.hpp"
+#include "client/world/avatar/role.hpp"
+#include "engine/widgets/widgets.hpp"
+
+CLASS(RoomPlayerItem, ChildWindow);
+FIELDS(RoomPlayerItem, _bg, _MountTag, _name, _MountTip, _readyTag, _masterTag, _KickBtn, _tumblerGo,
+       _slotIndex, _baseInfo, _guildInfo, _canClick);
+
+using enum Qm::ROOMKIND;
+
+namespace {
+
+int Self() { return RoleManager::Instance().UID(); }
+int Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
+
+// The menu may stay open while people come and go, so an entry knows its player, never his slot.
+MenuButton Entry(int text, std::function<void(Room&)> act) {
+  return {Helper::GetLanguage(text), [act](Value) {
+            if (auto room = Room::CurrentRoom()) act(*room);
+          }};
+}
+
+// An entry that another manager serves, once that is there.
+MenuButton EntryOf(int text, std::string manager, std::string operation, int usersn) {
+  return Entry(text, [=](Room&) {
+    if (!reflect::ClassInfo::Find(manager)) return Entrance::ComingSoon();
+    Elsewhere::Call(manager + "." + operation, {usersn});
+  });
+}
+
+MenuButton GetOff() {
+  return Entry(8401, [](Room& room) { room.PassengerOff(); });
+}
+
+void AddRiding(std::vector<MenuButton>& menu, Room& room, const Room::Slot& other) {
+  const int usersn = other.baseinfo->usersn;
+  Role* me = room.GetMyRole();
+  if (!me || !room.PlayerInSofa(usersn) || !room.PlayerInSofa(Self())) return;
+  const auto& passengers = room.GetMyPlayer()->passengersn;
+  if (me->Data()->mDriver != 0) return menu.push_back(GetOff());
+  if (Seats(room.GetRole(usersn)) > 0 && passengers.empty())
+    menu.push_back(Entry(8400, [=](Room& room) { room.RequestPassenger(usersn); }));
+  if (std::ssize(passengers) < Seats(me)) {
+    if (other.passengersn.empty())
+      menu.push_back(Entry(8402, [=](Room& room) { room.InvitePassenger(usersn); }));
+  } else if (me->mMount && std::ranges::count(passengers, usersn)) {
+    menu.push_back(Entry(8403, [=](Room& room) { room.KickPassenger(usersn); }));
+  }
+}
+
+bool MayInviteToGuild() {
+  auto guild = RoleManager::Instance().SelfData()->GuildInfo;
+  auto& rights = DataManager::Instance()._guildRightDatas;
+  if (!guild || guild->guildid == 0) return false;
+  const int duty = static_cast<int>(guild->guildduty);
+  return rights->ContainsKey(duty) && rights->GetUnit(duty)->Invite;
+}
+
+}  // namespace
+
+RoomPlayerItem::RoomPlayerItem(Node* root) : ChildWindow(root) {
+  _bg = root->Get<Sprite>();
+  _name = GetChildComponent<Label>("LabelName");
+  _readyTag = GetChild("IsReady");
+  _masterTag = GetChild("Master");
+  _KickBtn = GetChild("ButtonKick");
+  _tumblerGo = root->Find("tumbler");
+  _MountTag = Helper::GetElement<Sprite>(root, "Mount");
+  _MountTip = Helper::GetElement<Label>(root, "Mount/Label");
+  _masterTag->SetActive(false);
+  if (_tumblerGo) _tumblerGo->SetActive(false);
+  Listener::Get(root)->onClick.Set({this, &RoomPlayerItem::OnClickItem});
+  OnTap("ButtonKick", {this, &RoomPlayerItem::OnClickKick});
+}
+
+void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int index, bool canClick) {
+  SCRIPTED(RoomPlayerItem, SetInfo, data, index, canClick);
+  auto room = Room::CurrentRoom();
+  if (!room || !data->baseinfo) return;
+  _slotIndex = index;
+  _baseInfo = data->baseinfo;
+  _guildInfo = data->guildinfo;
+  _canClick = canClick;
+  const int usersn = _baseInfo->usersn, master = room->RoomInfo->mastersn;
+  _name->SetText(_baseInfo->nick);
+  _masterTag->SetActive(usersn == master);
+  _KickBtn->SetActive(usersn != master && Self() == master);
+  _readyTag->SetActive(usersn != master && data->ready);
+  _bg->SetSprite(usersn == Self() ? "pic_log_0" : "pic_log_2");
+  if (_tumblerGo) _tumblerGo->SetActive(std::ranges::count(room->TumblersUsnLst, usersn) > 0);
+  if (_MountTag) ShowMount(usersn);
+}
+
+// A ride with room for others.
+void RoomPlayerItem::ShowMount(int usersn) {
+  Role* role = Room::CurrentRoom()->GetRole(usersn);
+  _MountTag->node->SetActive(Seats(role) > 0);
+  if (Seats(role) < 1) return;
+  auto ride = ItemDataManager::Instance().GetItem(role->MountID());
+  _MountTag->SetSprite(ride->Value2 == 2   ? "pic_biaoqian_red"
+                       : ride->Value2 == 3 ? "pic_biaoqian_lv"
+                       : ride->Value2 == 4 ? "pic_biaoqian_zi"
+                                           : "pic_biaoqian_blue");
+  if (_MountTip) _MountTip->SetText(ride->Tip);
+}
+
+std::vector<MenuButton> RoomPlayerItem::Menu() const {
+  auto room = Room::CurrentRoom();
+  const int usersn = _baseInfo ? _baseInfo->usersn : 0;
+  if (!room || room->IDSlot(usersn) < 0) return {};
+  if (usersn == Self()) {
+    Role* me = room->GetMyRole();
+    return me && me->Data()->mDriver != 0 ? std::vector{GetOff()} : std::vector<MenuButton>();
+  }
+
+  const auto kind = room->RoomInfo->roomkind;
+  std::vector<MenuButton> menu;
+  if (room->RoomInfo->mastersn == Self() &&
+      (kind == ROOMKIND_KTV || (kind == ROOMKIND_NORMAL && room->PlayerInSofa(usersn))))
+    menu.push_back(Entry(2328, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
+  if (_canClick) {
+    menu.push_back(EntryOf(1153, "SocialSystemMgr", "GoLookPlayer", usersn));
+    menu.push_back(EntryOf(4011, "SocialSystemMgr", "PrivateChatPlayer", usersn));
+  } else {
+    menu.push_back(Entry(1153, [=](Room&) { Entrance::Open("PersonalBriefWindow", {usersn}); }));
+    menu.push_back(Entry(4011, [](Room&) { TopUI::Instance().ShowTip(2329); }));
+  }
+  if (!Elsewhere::Get("SocialSystemMgr.IsFriend", false, {usersn}))
+    menu.push_back(EntryOf(4010, "SocialSystemMgr", "AddFriend", usersn));
+  if (kind == ROOMKIND_NORMAL || kind == ROOMKIND_SNS)
+    AddRiding(menu, *room, *room->Players[room->IDSlot(usersn)]);
+  if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))
+    menu.push_back(EntryOf(1048, "GuildManager", "inviteUserReq", usersn));
+  if ((kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR) &&
+      room->GetKtvIndex(room->IDSlot(usersn)) < 0 && room->anchorInfo && room->anchorInfo->usersn == Self())
+    menu.push_back(Entry(482, [=](Room& room) { room.AnchorInviteShow(usersn); }));
+  return menu;
+}
+
+void RoomPlayerItem::OnClickItem(Node* object) {
+  SCRIPTED(RoomPlayerItem, OnClickItem, object);
+  Vector2 finger;
+  if (!Helper::TryGetClickButtonPosition(object, finger)) return;
+  if (auto menu = Menu(); !menu.empty()) Qm::UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
+}
+
+// By the time of the answer somebody else may have his slot.
+void RoomPlayerItem::OnClickKick(Node* object) {
+  SCRIPTED(RoomPlayerItem, OnClickKick, object);
+  OnBoolChange answer = [usersn = _baseInfo->usersn](bool yes) {
+    const int slot = Room::CurrentRoom() ? Room::CurrentRoom()->IDSlot(usersn) : -1;
+    if (yes && slot >= 0) Room::OperateSlotReq(slot, static_cast<int>(Qm::OPERATION::OPERATION_KICK_USER));
+  };
+  Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(325), answer});
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "client/ui/child_window.hpp"
+
+class Label;
+class Sprite;
+
+// One entry of a room's queue of songs.
+class RoomSongItem : public ChildWindow {
+ public:
+  explicit RoomSongItem(Node* root);
+  void SetData(int index, int player, int song);                    // the first has index 1
+  void SetData(int index, int player, std::string nick, int song);  // whoever asks an anchor need not be here
+  void OnClickDelete(Node* object);
+
+  Ref<Sprite> _bg;
+  Ref<Label> _index, _singer, _singerSelf, _name;
+  Ref<Node> _delete, _next;
+  int _usersn = 0, _songid = 0;
+};

@@ -1,0 +1,279 @@
+#include "client/rooms/waiting/room_window.hpp"
+
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/stick.hpp"
+#include "client/world/windows/mount_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+CLASS(RoomWindow, UIWindow);
+FIELDS(RoomWindow, effWindow, leftGO, topRightGO, bottomRightGO, btnMenu, presentTargetSn, presentTargetName,
+       _inSofa, _needRepos, _isExit);
+METHODS(RoomWindow, getPresentTargetSn, getPresentTargetName, setPresentTargetSn, setPresentTargetName);
+
+using Qm::UIManager;
+
+namespace {
+
+const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeople + "/BG/Scroll View";
+
+int Self() { return RoleManager::Instance().UID(); }
+
+bool RidesAlong(Room& room) {
+  auto me = room.GetMyPlayer();
+  return me && me->driversn != 0;
+}
+
+// In a room only the hearts matter, and the song needs the space.
+void ShowMoney(bool shown) {
+  for (const char* money : {"Riches/Riches/Gold", "Riches/Riches/Diamond"})
+    if (Node* counter = TopUI::Instance().node->Find(money)) counter->SetActive(shown);
+}
+
+}  // namespace
+
+Room& RoomWindow::Here() {
+  if (!Room::CurrentRoom()) throw std::logic_error("the player is in no room");
+  return *Room::CurrentRoom();
+}
+
+bool RoomWindow::IsMaster() { return Here().RoomInfo->mastersn == Self(); }
+
+// Its life
+
+void RoomWindow::OnInit() {
+  SCRIPTED(RoomWindow, OnInit);
+  leftGO = GetChild("Container/Left");
+  topRightGO = GetChild("Container/TopRight");
+  bottomRightGO = GetChild("Container/BottomRight");
+  btnMenu = GetChild("Container/TopLeft/ButtonMenu");
+  GetChild(kList + "/Grid/PlayerItem")->SetActive(false);
+  OnTap("Container/TopLeft/Return", {this, &RoomWindow::OnReturn});
+  OnTap("Container/TopLeft/ButtonMenu", {this, &RoomWindow::OnMenu});
+  OnTap("Container/TopLeft/ButtonItems", {this, &RoomWindow::OnRoomItem});
+  OnTap("Container/TopLeft/BG", {this, &RoomWindow::OnRoomSet});
+  OnTap("Container/TopRight/ButtonPlayers", {this, &RoomWindow::OnSwitchRoleList});
+  OnTap("Container/TopRight/ButtonMount", {this, &RoomWindow::onBtnMountClicked});
+  OnTap("Container/TopRight/ButtonFly", {this, &RoomWindow::onBtnFlyClicked});
+  OnTap("Container/BottomRight/Grid/Invite", {this, &RoomWindow::OnInvite});
+  OnTap("Container/BottomRight/Grid/Gift", {this, &RoomWindow::OnGift});
+  OnTap("Container/BottomRight/Grid/Item", {this, &RoomWindow::OnItem});
+  OnTap("Container/BottomRight/Grid/Interact", {this, &RoomWindow::OnInteract});
+  Listen(MH_Room, MA_Refresh, {this, &RoomWindow::UpdateRoomUI});
+  Listen<Qm::CS_PacketItemSendPresentRes>({this, &RoomWindow::onItemSendRes});
+  Listen<Qm::CS_PacketRoomActionRes>({this, &RoomWindow::onInteractSendRes});
+}
+
+void RoomWindow::OnOpen(Args pars) {
+  SCRIPTED(RoomWindow, OnOpen, pars);
+  constexpr int kRoomChannel = 3;
+  Elsewhere::Call("ChatManager.SetCurrentChannel", {std::vector{kRoomChannel}});
+  TopUI& overlay = TopUI::Instance();
+  overlay.Show({TopName::Chat2, TopName::MusicBox, TopName::Riches});
+  overlay.HideHorseLamp();
+  overlay.RefreshRiches();
+  ShowMoney(false);
+  UpdateUI();
+  effWindow = UIManager::GetWindow("EffectWindow");
+  ClientMsgDispatcher::Instance().Dispatch(MH_Sing, MA_SetBgSurround, {false});
+  _isExit = false;
+  CheckPropRedState();
+  auto& dots = RedDotManager::Instance();
+  GetChild("Container/TopLeft/ButtonMenu/RedDot")
+      ->SetActive(dots.IsRedDot(Qm::REDPOINT::REDPOINT_QUEST) ||
+                  dots.IsRedDot(Qm::REDPOINT::REDPOINT_GROWTASK));
+}
+
+void RoomWindow::OnClose() {
+  SCRIPTED(RoomWindow, OnClose);
+  _isExit = true;
+  ShowMoney(true);
+  // The stick goes from under the finger, and will not tell of its release.
+  if (Role* me = GetChildComponent<Stick>("Container/Left/Controller")->GetRole(); me && me->isMoving)
+    me->EndMoving();
+}
+
+void RoomWindow::OnDestroy() {
+  SCRIPTED(RoomWindow, OnDestroy);
+  for (const char* window : {"EffectWindow", "PresentWindow", "InteractWindow", "MountWindow"})
+    UIManager::CloseWindow(window);
+}
+
+// Drawing the room
+
+void RoomWindow::UpdateRoomUI(Args pars) {
+  SCRIPTED(RoomWindow, UpdateRoomUI, pars);
+  if (!_isExit && Room::CurrentRoom()) UpdateUI();
+}
+
+void RoomWindow::UpdateUI() {
+  SCRIPTED(RoomWindow, UpdateUI);
+  Room& room = Here();
+  GetChildComponent<Label>("Container/TopLeft/LabelRoomName")
+      ->SetText(Format("{0:000} {1}", room.RoomInfo->roomno, room.RoomInfo->roomname));
+  _inSofa = room.PlayerInSofa(Self());
+  GetChild("Container/BottomRight/Grid/Invite")->SetActive(_inSofa);
+  GetChildComponent<Grid>("Container/BottomRight/Grid")->Reposition();
+  GetChildComponent<Stick>("Container/Left/Controller")->SetRole(_inSofa ? room.GetRole(Self()) : nullptr);
+  if (GetChild(kPeople)->IsActive()) UpdateMemberList();
+  GetChild("Container/TopRight/ButtonFly")->SetActive(room.RoleHasWing(Self()));
+  GetChild("Container/TopRight/ButtonFly/spr_not_fly")->SetActive(!room.IsPlayerFly(Self()));
+  GetChildComponent<Label>("Container/TopRight/ButtonMount/Label_zi")
+      ->SetText(RidesAlong(room) ? Helper::GetLanguage(8401) : Helper::GetLanguage(8057));
+}
+
+void RoomWindow::UpdateMemberList() {
+  SCRIPTED(RoomWindow, UpdateMemberList);
+  Room& room = Here();
+  Grid* grid = GetChildComponent<Grid>(kList + "/Grid");
+  while (_MemberList.size() < room.Players.size())
+    _MemberList.push_back(std::make_unique<RoomPlayerItem>(
+        PrefabManager::Instantiate(GetChild(kList + "/Grid/PlayerItem"), grid->node)));
+  for (int slot = 0; slot < std::ssize(_MemberList); ++slot) {
+    RoomPlayerItem& cell = *_MemberList[slot];
+    const bool isShown = room.SlotID(slot) != 0 && Lists(slot);
+    cell.m_Root->SetActive(isShown);
+    if (!isShown) continue;
+    cell.m_Root->name =
+        room.Players[slot]->ismaster ? "player_0_00" : Format("player_1_{0:00}", slot);  // their order
+    cell.SetInfo(room.Players[slot], slot, true);
+  }
+  grid->Reposition();
+  if (std::exchange(_needRepos, false)) GetChildComponent<ScrollView>(kList)->ResetPosition();
+}
+
+// The player has a prop, and uses none.
+void RoomWindow::CheckPropRedState() {
+  SCRIPTED(RoomWindow, CheckPropRedState);
+  bool ownsOne = false, usesOne = false;
+  for (auto& prop : ItemDataManager::Instance().GetPropItems()) {
+    if (BagDataManager::Instance().GetBagItem(prop->ID).Number < 1) continue;
+    ownsOne = true;
+    usesOne |= RoleManager::Instance().SelfData()->GetItemUsedStates(prop->ID);
+  }
+  GetChild("Container/TopLeft/ButtonItems/RedDot")->SetActive(ownsOne && !usesOne);
+}
+
+// Buttons
+
+void RoomWindow::OnReturn() {
+  SCRIPTED(RoomWindow, OnReturn);
+  LeaveCallBack(true);
+}
+
+void RoomWindow::LeaveCallBack(bool leave) {
+  SCRIPTED(RoomWindow, LeaveCallBack, leave);
+  if (leave) Room::LeaveRoomReq();
+}
+
+void RoomWindow::OnMenu() {
+  SCRIPTED(RoomWindow, OnMenu);
+  UIManager::OpenWindow("HallMenuWindow");
+}
+
+void RoomWindow::OnRoomItem() {
+  SCRIPTED(RoomWindow, OnRoomItem);
+  Entrance::Open("UsePropWindow", {MethodCallback1(this, &RoomWindow::CheckPropRedState)});
+}
+
+void RoomWindow::OnRoomSet() {
+  SCRIPTED(RoomWindow, OnRoomSet);
+  if (IsMaster()) UIManager::OpenWindow("ModifyRoomName");
+}
+
+void RoomWindow::OnSwitchRoleList() {
+  SCRIPTED(RoomWindow, OnSwitchRoleList);
+  Node* people = GetChild(kPeople);
+  people->SetActive(!people->IsActive());
+  if (people->IsActive()) UpdateMemberList();
+}
+
+void RoomWindow::onBtnMountClicked() {
+  SCRIPTED(RoomWindow, onBtnMountClicked);
+  if (RidesAlong(Here())) {
+    OnBoolChange answer = [](bool yes) {
+      if (yes && Room::CurrentRoom()) Room::CurrentRoom()->PassengerOff();
+    };
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(8425), answer});
+  } else if (auto* rides = UIManager::GetWindow<MountWindow>(); rides && rides->IsOpen()) {
+    rides->showWin();
+  } else {
+    UIManager::OpenWindow("MountWindow");
+  }
+}
+
+void RoomWindow::onBtnFlyClicked() {
+  SCRIPTED(RoomWindow, onBtnFlyClicked);
+  const bool flew = Here().IsPlayerFly(Self());
+  const auto state = flew ? Qm::FLY_STATE::STATE_WALK : Qm::FLY_STATE::STATE_FLY;
+  Here().SwitchFly(Self(), state);
+  GetChild("Container/TopRight/ButtonFly/spr_not_fly")->SetActive(flew);
+  Room::SendRoomFlyState(state);
+}
+
+void RoomWindow::OnInvite() {
+  SCRIPTED(RoomWindow, OnInvite);
+  if (IsMaster())
+    Entrance::Open("RoomInviteWindow");
+  else
+    TopUI::Instance().ShowTip(362);
+}
+
+void RoomWindow::OnGift() {
+  SCRIPTED(RoomWindow, OnGift);
+  Entrance::Open("PresentWindow");
+}
+
+void RoomWindow::OnItem() {
+  SCRIPTED(RoomWindow, OnItem);
+  Entrance::Open("BagWindow");
+}
+
+void RoomWindow::OnInteract(Node* button) {
+  SCRIPTED(RoomWindow, OnInteract, button);
+  if (!Entrance::IsBuilt("InteractWindow")) return OfferGestures(button);
+  if (UIWindow* board = UIManager::GetWindow("InteractWindow"); board && board->IsOpen())
+    reflect::Call(board, "showWin");
+  else
+    UIManager::OpenWindow("InteractWindow");
+}
+
+void RoomWindow::OfferGestures(Node* button) { SCRIPTED(RoomWindow, OfferGestures, button); }
+
+// What people do for each other
+
+void RoomWindow::onItemSendRes(const Bytes& stream) {
+  SCRIPTED(RoomWindow, onItemSendRes, stream);
+  auto present = Message::Read<Qm::CS_PacketItemSendPresentRes>(stream);
+  if (present->res == Qm::ret_error_code::ERROR_SEND_PRESENT_NOTICE)
+    ItemDataManager::Instance().showNormalPresentEff(present->itemcode, present->itemcnt, effWindow.get());
+}
+
+void RoomWindow::onInteractSendRes(const Bytes& stream) {
+  SCRIPTED(RoomWindow, onInteractSendRes, stream);
+  constexpr float kValuePerSecond = 10000;
+  auto action = Message::Read<Qm::CS_PacketRoomActionRes>(stream);
+  auto room = Room::CurrentRoom();
+  if (!Helper::CheckServerErrorCode(action->res) || !room) return;
+  room->playInteractAnim(action->itemcode, action->sourcesn, action->targetsn);
+  const std::array<Ref<Role>, 2> pair{room->GetRole(action->sourcesn), room->GetRole(action->targetsn)};
+  const float seconds =
+      static_cast<float>(ItemDataManager::Instance().GetItem(action->itemcode)->Value) / kValuePerSecond;
+  TimerManager::Instance().AddTimer(seconds, [pair](Args) {  // also when this window has gone
+    for (auto& role : pair)
+      if (role && Room::CurrentRoom()) Room::CurrentRoom()->RecoverRolePos(role.get());
+  });
+}

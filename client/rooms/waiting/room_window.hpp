@@ -1,0 +1,58 @@
+#pragma once
+#include "client/rooms/waiting/room_player_item.hpp"
+#include "client/ui/ui_window.hpp"
+
+class Room;
+
+// What lies over the scene of any room in which people stand about: its name, the way out, the list of
+// people, the stick, rides and wings, presents and gestures. The template's part is
+// content/ui/waiting/room_frame.tmpl.
+class RoomWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnDestroy() override;
+
+  void UpdateRoomUI(Args pars);
+  virtual void UpdateUI();
+  void UpdateMemberList();
+  void CheckPropRedState();
+
+  // The window of presents remembers here whom the last one was for.
+  int getPresentTargetSn() const { return presentTargetSn; }
+  std::string getPresentTargetName() const { return presentTargetName; }
+  void setPresentTargetSn(int targetSn) { presentTargetSn = targetSn; }
+  void setPresentTargetName(std::string targetName) { presentTargetName = std::move(targetName); }
+
+  void OnReturn();
+  void LeaveCallBack(bool leave);
+  void OnMenu();
+  void OnRoomItem();
+  void OnRoomSet();
+  void OnSwitchRoleList();
+  void onBtnMountClicked();
+  void onBtnFlyClicked();
+  void OnInvite();
+  void OnGift();
+  void OnItem();
+  void OnInteract(Node* button);
+  void OfferGestures(Node* button);  // by the scripts
+  void onItemSendRes(const Bytes& stream);
+  void onInteractSendRes(const Bytes& stream);
+
+  Ref<UIWindow> effWindow;
+  Ref<Node> leftGO, topRightGO, bottomRightGO, btnMenu;
+  int presentTargetSn = 0;
+  std::string presentTargetName;
+  bool _inSofa = false, _needRepos = false;
+  bool _isExit = true;  // closed: the room's changes are not drawn
+
+ protected:
+  virtual bool Lists(int /*slot*/) { return true; }
+  static Room& Here();  // throws outside rooms
+  static bool IsMaster();
+
+ private:
+  std::vector<std::unique_ptr<RoomPlayerItem>> _MemberList;  // by slot
+};

@@ -1,0 +1,150 @@
+-- The avatars of a room follow its slots: who is there, where he stands, what he wears and rides.
+
+RoomAvatars = {}
+
+local kSocialPace = 1.2  -- units a second: that room is as large as the town
+local kinds = Qm.ROOMKIND
+
+local function isMe(room, slot) return not room.isReplay and slot.baseinfo.usersn == RoleManager.Instance:UID() end
+
+-- The player's own record knows more than his slot, and is newer.
+local function recordOf(room, slot)
+  if room.isReplay then return RoleData.GetRoleData(slot) end
+  local roles = RoleManager.Instance
+  local data = roles:GetRoleData(slot.baseinfo.usersn) or RoleData()
+  if isMe(room, slot) then
+    data.mTeamIdx, data.mFlyState = slot.teamidx, slot.flystate
+    data.mDriver, data.mPassengers = slot.driversn, slot.passengersn
+  else
+    data:UpdateSlotUserInfo(slot)
+    roles:AddRoleData(data)
+  end
+  return data
+end
+
+function RoomAvatars.ForgetOwnPlace()
+  local me = RoleManager.Instance:SelfData()
+  if not me then return end
+  me.mTeamIdx, me.mFlyState, me.mDriver, me.mPassengers = Qm.TEAMIDX.TEAM_SINGLE, Qm.FLY_STATE.STATE_WALK, 0, {}
+end
+
+local function markOf(room, index)
+  local scene, seat = room.Scene, room:GetKtvIndex(index)
+  local dancesInTeams = room.phase ~= 'waiting' and room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and
+                        room.RoomInfo.teammode > 0
+  return seat >= 0 and scene.singPositions[seat + 1] or dancesInTeams and scene.positionsTeam[index + 1] or
+         scene.positions[index + 1]
+end
+
+local function place(room, role, index)
+  local slot, mark = role.player, markOf(room, index)
+  role.karaokeSeat = room:GetKtvIndex(index)
+  if room.phase == 'waiting' and room:PlayerInSofa(slot.baseinfo.usersn) and (slot.posx ~= 0 or slot.posz ~= 0) then
+    role:SetPosition(Vector3(slot.posx, slot.posy, slot.posz))
+    role:SetDirection(Vector3(slot.dirx, 0, slot.dirz))
+  else
+    role:SetPosition(mark:Position())
+    role:SetDirection(mark:Forward())
+  end
+end
+
+-- Nobody rides into a round, onto a chair, or on somebody else's ride.
+local function dress(room, role, slot)
+  local data = recordOf(room, slot)
+  role.player = slot
+  if role:frozen() or role.seat then return end
+  role:SetData(data, false, false)
+  if room.phase ~= 'waiting' or slot.driversn ~= 0 then role:ChangeMount(0, false) end
+  role:ShowName(true, false)
+  role:ChangeTeam(slot.teamidx)
+  if role.halo ~= slot.teamidx then role:UpdateHola() end
+  role.halo = slot.teamidx
+end
+
+function Room:TryCreateRole(index, slotIndex)
+  local slot = RoomSlots.At(self, slotIndex)
+  if not slot or self:RoleAt(index) or not markOf(self, index) then return false end
+  local roles = RoleManager.Instance
+  local role = PrefabManager.Load(slot.baseinfo.nick, 'Avatar/Role', roles:RoleRoot()):AddComponent 'Role'
+  self:SetRoleAt(index, role)
+  roles:AddRole(slot.baseinfo.usersn, role)
+  dress(self, role, slot)
+  place(self, role, index)
+  if self.phase ~= 'waiting' then
+    role:PlayAnimation('daiji001', 0, 0, 1, false)
+    return true
+  end
+  if RoomKinds.IsSocial(self) then role:Controller().mSpeed = kSocialPace end
+  ComeToRest(role)
+  if slot.action ~= 0 then role:TakeAction(slot.action) end
+  if slot.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then RoomSpots.Seat(self, role) end
+  if isMe(self, slot) then role:Run(function() RoomWalks.Report(self, role) end, 'walks') end
+  return true
+end
+
+function Room:UpdateRoles()
+  if not self.isStaged or not self.Scene then return end
+  local hasChallenger = self.RoomInfo.roomkind == kinds.ROOMKIND_CHALLENGE
+  for index = 0, RoomSlots.avatars - 1 do
+    local role, slot = self:RoleAt(index), RoomSlots.At(self, index)
+    if role and role.player and role:Data().ID ~= self:SlotID(index) then self:TryRemoveRole(index) end
+    role = self:RoleAt(index)
+    if hasChallenger and index == 1 then
+      self:UpdateChallenger()
+    elseif not role then
+      self:TryCreateRole(index, index)
+    elseif self.phase == 'waiting' then
+      dress(self, role, slot)
+      if role.karaokeSeat ~= self:GetKtvIndex(index) then place(self, role, index) end
+    else
+      role.player = slot  -- the match has them now
+    end
+  end
+  if self.phase ~= 'waiting' then return end
+  RoomRides.SeatPassengers(self)
+  RoomAvatars.UpdateMarks(self)
+  RoomAvatars.FollowPlayer(self)
+end
+
+-- The camera goes with the player while he may walk; a watcher pans it himself.
+function RoomAvatars.FollowPlayer(room)
+  local me = room:PlayerInSofa(RoleManager.Instance:UID()) and room:GetMyRole()
+  if not me or me.isFollowed then return end
+  me.isFollowed = true
+  local stood = me:GetPosition()
+  me:SetPosition(markOf(room, room:SelfSlot()):Position())  -- the scene's view is made for that place
+  CameraControl.Instance:Lock(me:Controller())
+  me:SetPosition(stood)
+end
+
+-- A crown before the master's name, a tick before the names of those who are ready.
+function RoomAvatars.UpdateMarks(room)
+  if room.phase ~= 'waiting' then return end
+  for index = 0, RoomSlots.avatars - 1 do
+    local role, slot = room:RoleAt(index), RoomSlots.At(room, index)
+    local board = role and slot and role:NameBoard()
+    if board then
+      local panel = board.node:Find 'Panel'
+      local mark = panel:Find 'RoomMark' or PrefabManager.Load('UI/waiting/RoomMark', panel)
+      local isMaster = slot.baseinfo.usersn == room.RoomInfo.mastersn
+      mark:SetLayerOfTree(panel.layer)
+      mark:SetActive(isMaster or slot.ready)
+      mark:GetComponent('Sprite'):SetSprite(isMaster and 'badge_master' or 'badge_ready')
+    end
+  end
+end
+
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Room, MsgAction.MA_Refresh, function()
+  if Room.CurrentRoom() then RoomAvatars.UpdateMarks(Room.CurrentRoom()) end
+end)
+
+function Room:OnRoomAddExpRes(stream)
+  local gain = Messages.Read('CS_PacketRoomAddExpRes', stream)
+  local role = self:GetRole(gain.usersn)
+  if not role then return end
+  role:AddExp(gain.exp, gain.coupleexp, gain.babyactivity)
+  if gain.usersn == RoleManager.Instance:UID() then return end  -- his own record has news of its own
+  local data = role:Data()
+  if gain.newlevel > data.Level then role:showLevelUpEff() end
+  data:UpdateLevelInfo(gain.exp, math.max(gain.newlevel, data.Level))
+end

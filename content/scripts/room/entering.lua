@@ -1,0 +1,145 @@
+-- Into a room, from one of its scenes to the next, and out again. A room's `phase` is 'waiting', 'round' or 'results'.
+
+RoomFlow = {}
+
+local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
+
+local password = ''  -- the last one that the player typed: the server never tells it back
+local trip           -- the change of scene whose end a room waits for
+
+function RoomFlow.Changed() ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Room, MsgAction.MA_Refresh, {}) end
+
+-- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
+-- room and asks the player: only the server knows the password.
+function GameNetHandler.EnterRoomReq(number, typed, known)
+  if type(known) == 'boolean' then return Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
+  password = typed
+  People.Send('CS_PacketRoomEtnerReq', { roomno = number, passwd = typed })
+end
+
+-- Nothing is left to be tapped behind the loading screen.
+local function clearScreen(keepsNotice)
+  for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
+    local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow'
+    if not stays then Qm.UIManager.CloseWindow(window, true) end
+  end
+  Qm.UIManager.OpenWindow('EmptyWindow', {})
+  TopUI.Instance:HideAll()
+end
+
+function RoomFlow.LeaveScene(room)
+  trip = nil
+  room.isStaged = false
+  room:ClearRoles()
+end
+
+-- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
+function RoomFlow.GoTo(room, scene, arrived)
+  RoomFlow.LeaveScene(room)
+  clearScreen()
+  local mine = {}
+  trip = mine
+  SceneManager.Instance:ChangeScene(scene, function()
+    TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then arrived() end end, {})
+  end, kRoomPicture)
+end
+
+function Room:BackToWaiting()
+  self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
+  local scene = RoomKinds.Of(self).Scene
+  if scene then RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end) end
+end
+
+function Room:EnterRoomSceneFinish()
+  self.isStaged, self.enterRoomFinish = true, true
+  Scenery.Furnish(SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(self))
+  self:CreateRoles()
+  if RoomKinds.IsSocial(self) then RoomSpots.StartRides(self) end
+  if RoomKinds.Of(self).voice then RoomSeats.PlaceMarkers(self) end
+  local window = RoomKinds.Of(self).window
+  if window then Qm.UIManager.OpenWindow(window, {}) end
+  RoomFlow.CheckEntered(self)
+end
+
+function RoomFlow.CheckEntered(room)
+  if room.hasEntered or not room.enterRoomFinish or #room.Players == 0 then return end
+  room.hasEntered = true
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { WorkLead.Step.Enter_Room })
+  if RoomKinds.Of(room).Entered then RoomKinds.Of(room).Entered(room) end
+end
+
+local function enter(info)
+  local kind = RoomKinds[info.roomkind]
+  if not kind or kind.window and not Entrance.IsBuilt(kind.window) then
+    Entrance.ComingSoon()
+    return People.Send 'CS_PacketRoomLeaveReq'
+  end
+  Room.SetCurrentRoom(nil)
+  Room.sIsLeave, Room.TaskLeaveCallback = false, nil
+  local room = Room()
+  room.RoomInfo, room.enterRoomFinish = info, not kind.Scene
+  Room.SetCurrentRoom(room)
+  Room.GetRoomSlotReq(true)
+  if kind.voice then room:OpenVoiceLink() end
+  room:BackToWaiting()
+end
+
+function GameNetHandler:CreateRoomRes(stream)
+  local answer = Messages.Read('CS_PacketRoomCreateRes', stream)
+  if Helper.CheckServerErrorCode(answer.res) and answer.roominfo then enter(answer.roominfo) end
+end
+
+function GameNetHandler:EnterRoomRes(stream)
+  local answer = Messages.Read('CS_PacketRoomEnterRes', stream)
+  local room, info = Room.CurrentRoom(), answer.res == 0 and answer.roominfo
+  if room and (room.isReturning or info and info.roomno == room.RoomInfo.roomno) then return RoomFlow.Returned(room, info) end
+  if info then return enter(info) end
+  local asker = Qm.UIManager.GetWindow 'PasswordWindow'  -- who has not been asked for a password yet will be
+  if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or asker and asker:IsOpen() then
+    Helper.CheckServerErrorCode(answer.res)
+  end
+end
+
+-- Back from the background, or on a new line: [seconds away, whether the line is new].
+function Room:OnReconnect(pars)
+  if not pars[2] then return Room.GetRoomSlotReq(false) end
+  if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end
+  self.isReturning = true
+  GameNetHandler.EnterRoomReq(self.RoomInfo.roomno, password)
+end
+
+function RoomFlow.Returned(room, info)
+  room.isReturning = false
+  if not info then
+    TopUI.Instance:ShowTip(Helper.GetLanguage 'room_lost', 1.5, nil)
+    return Room.ReturnToSquare(Room.LeaveRoomeSceneFinish)
+  end
+  room.RoomInfo = info
+  Room.iswaitingenterposres = false
+  Room.GetRoomSlotReq(false)
+  if room.phase == 'waiting' then room:BackToWaiting() end  -- everybody has moved since
+end
+
+-- Leaving
+
+-- Also a refusal means that the server has the player in no room.
+function Room:LeaveRoomRes(stream)
+  Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
+end
+
+function Room.ReturnToSquare(arrived)
+  local room = Room.CurrentRoom()
+  if not room then return end
+  Room.sLastRoomKind = room.RoomInfo.roomkind
+  Room.sLastRoomOwner = room.RoomInfo.mastersn == RoleManager.Instance:UID()
+  Room.sIsLeave, Room.TaskLeaveCallback = false, nil
+  clearScreen(room.isPutOut)
+  Room.SetCurrentRoom(nil)
+  SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)
+end
+
+function Room.LeaveRoomeSceneFinish()
+  Qm.UIManager.OpenWindow('CommunityWindow', {})
+  local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
+  if hall and Entrance.IsBuilt(hall) then Qm.UIManager.OpenWindow(hall, {}) end
+end

@@ -1,0 +1,109 @@
+-- What a room listens to, from its making to its release.
+
+local messages = {
+  CS_PacketRoomSlotlistRes = 'GetRoomSlotlistRes',
+  CS_PacketEnterRoomNoticeRes = 'EnterRoomNoticeRes',
+  CS_PacketRoomLeaveNoticeRes = 'LeaveRoomNoticeRes',
+  CS_PacketRoomLeaveRes = 'LeaveRoomRes',
+  CS_PacketOperateSlotRes = 'OperateSlotRes',
+  CS_PacketKickOutRoomRes = 'KickOutRoomRes',
+  CS_PacketChangeMasterRes = 'ChangeMasterRes',
+  CS_PacketChangeTeamRes = 'ChangeTeamRes',
+  CS_PacketEnterUserSlotRes = 'EnterUserSlotRes',
+  CS_PacketEnterAudienceSlotRes = 'EnterAudienceSlotRes',
+  CS_PacketRoomUserUpdateRes = 'OnNoticeUserUpdateRes',
+  CS_PacketRoomModifyRes = 'RoomModifyRes',
+  CS_PacketHoutaiRes = 'OnQieHouTaiRes',
+
+  CS_PacketChangeMusicRes = 'ChangeMusicRes',
+  CS_PacketChangeStageRes = 'ChangeStageRes',
+  CS_PacketChangeGamemodeRes = 'ChangeModeRes',
+  CS_PacketRoomReadyRes = 'ReadyGameRes',
+  CS_PacketRoomDonotStartRes = 'NotStartGameRes',
+  CS_PacketGameStartRes = 'StartGameRes',
+  CS_PacketGameSyncRes = 'GetGameSyncRes',
+  CS_PacketGameInGameRes = 'GetGameScoreRes',
+  CS_PacketRoomNotesSameTriggerRes = 'GetGameNotesSameTriggerRes',
+  CS_PacketSendComboRes = 'GetGameComboRes',
+  CS_PacketSendShowtimeRes = 'GetGameShowTimeRes',
+  CS_PacketSendFaceRes = 'GetGameExpressionRes',
+  CS_PacketGameEndRes = 'GameEndRes',
+
+  CS_PacketOperateDisplayRes = 'OperateDisplayRes',
+  CS_PacketRoomSetPosRes = 'SetRoomPosRes',
+  CS_PacketRoomSonglistRes = 'GetRoomSongListRes',
+  CS_PacketRoomSelectSongRes = 'SelectSongRes',
+  CS_PacketRoomDeleteSongRes = 'DeleteSongRes',
+  CS_PacketRoomGetUdpAddrRes = 'GetUdpAddrssRes',
+  CS_PacketAchorSonglistRes = 'GetAnchorSongListRes',
+  CS_PacketRoomAnchorMucicRes = 'GetAnchorRoomInfoRes',
+  CS_PacketAchorAddsongRes = 'AnchorSelectSongRes',
+  CS_PacketAchorDelsongRes = 'AnchorDeleteSongRes',
+  CS_PacketAchorSetPriceRes = 'AnchorSetPriceRes',
+  CS_PacketAchorShowRes = 'AnchorSetShowRes',
+
+  CS_PacketRoomWeddingStaffRes = 'WeddingStaffRes',
+  CS_PacketCoupleStartWeddingRes = 'OnStartWeddingRes',
+  CS_PacketCoupleHongBaoRes = 'OnRedPacketsRes',
+  CS_PacketItemSendPresentRes = 'onItemSendRes',
+  CS_PacketClawToyBroadcastRes = 'onClaWtoyBroadcast',
+
+  CS_PacketRoomWalkRes = 'RoomWalkRes',
+  CS_PacketRoomFlyStateRes = 'OnRoomFlyState',
+  CS_PacketRoomEnterPosRes = 'OnRoomEnterPos',
+  CS_PacketRoomPosSpeedRes = 'OnRoomPosSpeedRes',
+  CS_PacketRoomPushSwingRes = 'OnRoomPushSwing',
+  CS_PacketRoomSnsActionRes = 'OnRoomTakePosRes',
+  CS_PacketRoomPushWaterRes = 'OnRoomAction',
+  CS_PacketRoomAddExpRes = 'OnRoomAddExpRes',
+  CS_PacketInviteHidemeRes = 'OnRoomHideInviteRes',
+  CS_PacketInviteHideResponsRes = 'OnRoomHideInviteRespRes',
+  CS_PacketHideAppRes = 'OnRoomHideAppRes',
+  CS_PacketHideKickRes = 'OnRoomHideKickRes',
+  CS_PacketHideUpdateRes = 'OnRoomHideUpdateRes',
+}
+
+local events = {
+  AppReset = { MsgHandle.MH_RESET, MsgAction.MA_RESET },
+  OnReconnect = { MsgHandle.MH_Reconnect, MsgAction.MA_Refresh },
+  OnClickRoomPos = { MsgHandle.MH_Room, MsgAction.MA_RoomPos },
+}
+
+-- Everything goes to the room that is current, and keeps it alive until its handler is through.
+local function handlerFor(method)
+  return function(news)
+    local room = Room.CurrentRoom()
+    if room then room[method](room, news) end
+  end
+end
+
+local handlers = {}
+for _, method in pairs(messages) do handlers[method] = handlerFor(method) end
+for method in pairs(events) do handlers[method] = handlerFor(method) end
+
+local function listen(forMessages, forEvents)
+  for name, method in pairs(messages) do
+    local ids = Messages.New(name)
+    forMessages(ids.id1, ids.id2, handlers[method])
+  end
+  for method, key in pairs(events) do forEvents(ClientMsgDispatcher.Instance, key[1], key[2], handlers[method]) end
+end
+
+local listeners = 0  -- the next room may be made before the last one is released
+
+function Room:Init()
+  self.listens = true
+  listeners = listeners + 1
+  if listeners == 1 then listen(LuaCallHostFunctions.RegisterMessage, ClientMsgDispatcher.Register) end
+end
+
+function Room:Releas()
+  Room.StopCountdown()
+  self:CloseVoiceLink()
+  RoomFlow.LeaveScene(self)
+  RoomAvatars.ForgetOwnPlace()
+  if not self.listens then return end
+  self.listens = false
+  listeners = listeners - 1
+  if listeners == 0 then listen(LuaCallHostFunctions.UnregisterMessage, ClientMsgDispatcher.Unregister) end
+end

@@ -1,0 +1,33 @@
+-- The master's dialog for his room's name, password and teams.
+
+local kTeamTexts = 8120  -- and the two that follow
+local badges = { [0] = 'pic_zuduifangjian_putong', 'pic_zuduifangjian_zudui', 'pic_xingdong_fangjianmoshi' }
+
+function ModifyRoomName:OnOpen()
+  local info = Room.CurrentRoom().RoomInfo
+  self._roomName:SetValue(info.roomname)
+  self._roomPwd:SetValue(info.passwdstr)  -- a stand-in, which keeps the password as it is
+  self._lastTeamMode, self._teamMode = info.teammode, info.teammode
+  local hasTeams = info.roomkind == Qm.ROOMKIND.ROOMKIND_NORMAL
+  self.teamModeObj:SetActive(hasTeams)
+  if not hasTeams then return end
+  self.popUpList:Clear()
+  for mode = 0, #badges do self.popUpList:AddItem(Helper.GetLanguage(kTeamTexts + mode)) end
+  self.popUpList:SetValue(Helper.GetLanguage(kTeamTexts + info.teammode))
+end
+
+function ModifyRoomName:OnSelectTeamMode()
+  local mode = self.popUpList:Index()
+  if not badges[mode] then return end
+  self._teamMode = mode
+  self._spriteTeamMode:SetSprite(badges[mode])
+end
+
+function ModifyRoomName:OnClickOK()
+  local info, name = Room.CurrentRoom().RoomInfo, self._roomName:Value():match '^%s*(.-)%s*$'
+  if info.mastersn ~= RoleManager.Instance:UID() then return self:OnClickCancel(self.Root) end  -- no longer
+  if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_name_missing', 1, nil) end
+  if Helper.ValidateText(name, false) ~= name then return TopUI.Instance:ShowTip(Helper.GetLanguage(2386), 1, nil) end
+  if self._teamMode ~= self._lastTeamMode then RoomRound.SendMode(info.gamemode, self._teamMode, info.randmode) end
+  Room.RoomModifyReq(name, self._roomPwd:Value())
+end

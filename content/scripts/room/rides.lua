@@ -1,0 +1,56 @@
+-- Riding along on another player's mount.
+
+RoomRides = {}
+
+local kStepAside = 0.5  -- where a passenger gets off
+
+function Room:OnRoomHideInviteRes(stream)
+  local offer = Messages.Read('CS_PacketInviteHidemeRes', stream)
+  if not Helper.CheckServerErrorCode(offer.res) or offer.walkersn ~= RoleManager.Instance:UID() then return end
+  local function answer(agree)
+    People.Send('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree })
+  end
+  local question = Helper.GetLanguage('room_ride_offer'):format(Room.ChatName(offer.driversn, offer.inviternick, false))
+  if not Qm.UIManager.OpenWindow('MessageBoxWindow', { question, answer }) then answer(false) end
+end
+
+-- The named passengers have got on, or off.
+function Room:OnRoomHideUpdateRes(stream)
+  local change = Messages.Read('CS_PacketHideUpdateRes', stream)
+  for _, id in ipairs(change.walkersn) do
+    local slot = RoomSlots.Of(self, id)
+    if slot then slot.driversn = change.on_off and change.driversn or 0 end
+  end
+  local driver, aboard = RoomSlots.Of(self, change.driversn), {}
+  for _, slot in ipairs(self.Players) do
+    if slot.baseinfo and slot.driversn == change.driversn then aboard[#aboard + 1] = slot.baseinfo.usersn end
+  end
+  if driver then driver.passengersn = aboard end
+  self:UpdateRoles()
+  RoomFlow.Changed()
+end
+
+local function getOff(room, role)
+  local place, ground = role:GetPosition() + role.node:Right() * kStepAside, WalkGround.Instance
+  role:SetPosition(ground and ground:Nearest(place) or place)
+  ComeToRest(role)
+  if role == room:GetMyRole() then RoomWalks.TellPlace(role) end
+end
+
+function RoomRides.SeatPassengers(room)
+  for index = 0, RoomSlots.avatars - 1 do
+    local role = room:RoleAt(index)
+    local rides = role and role.player and role.player.driversn ~= 0
+    if rides and not role.ridesAlong then
+      if role.isMoving then role:EndMoving() end
+      role:Controller():StopMove()
+    elseif role and role.ridesAlong and not rides then
+      getOff(room, role)
+    end
+    if role then role.ridesAlong = rides end
+  end
+  for index = 0, RoomSlots.avatars - 1 do
+    local role = room:RoleAt(index)
+    if role then role:TakePassenger(true) end
+  end
+end

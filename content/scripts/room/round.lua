@@ -1,0 +1,106 @@
+-- A round: from the master's start over the stage and the results back to waiting. The match itself is room.Game.
+
+RoomRound = {}
+
+local kModes = 4  -- classic, falling notes, drum, bubbles; the hundreds of a game mode are the room's team mode
+local states = Qm.FIELD_STATE
+
+function RoomRound.SendMode(mode, teamMode, isDrawn)
+  local gamemode = (mode % 100 - 1) % kModes + 1 + 100 * teamMode
+  People.Send('CS_PacketChangeGamemodeReq', { gamemode = gamemode, randgamemode = isDrawn })
+end
+
+function Room.ChangeModeReq(gamemode, isDrawn)
+  local room = Room.CurrentRoom()
+  if room then RoomRound.SendMode(gamemode, room.RoomInfo.teammode, isDrawn) end
+end
+
+function Room:ChangeModeRes(stream)
+  local answer, info = Messages.Read('CS_PacketChangeGamemodeRes', stream), self.RoomInfo
+  info.gamemode, info.randmode, info.teammode = answer.gamemode, answer.randgamemode, answer.gamemode // 100
+  RoomFlow.Changed()
+end
+
+-- The mode comes first: not every song can be danced in every one.
+function Room.SetRoomRandomType()
+  local info = Room.CurrentRoom().RoomInfo
+  local mode = info.randmode and (Room.RandModeReq() - 1) % kModes + 1 or info.gamemode % 100
+  if info.randmusic then Room.RandMusicReq(mode) end
+  if info.randstage then Room.RandStageReq() end
+end
+
+-- Teams are of one size; couples are two, each of a boy and a girl.
+function Room:PlayerTeamOk()
+  local teamMode, red, blue = self.RoomInfo.teammode, {}, {}
+  if teamMode ~= 1 and teamMode ~= 2 then return true end
+  for index = 0, RoomSlots.dancers - 1 do
+    local slot = RoomSlots.At(self, index)
+    if slot then table.insert(slot.teamidx == Qm.TEAMIDX.TEAM_RED and red or blue, slot.baseinfo.gender) end
+  end
+  return #red == #blue and (teamMode == 1 or #red == 2 and red[1] ~= red[2] and blue[1] ~= blue[2])
+end
+
+function Room:StartGameRes(stream)
+  local answer = Messages.Read('CS_PacketGameStartRes', stream)
+  if not Helper.CheckServerErrorCode(answer.res) then return end
+  if answer.gamemode ~= 0 then self.RoomInfo.gamemode = answer.gamemode end
+  self.randSeed, self.randNotes = answer.randseed, answer.randnotes
+  self:StartGame(false)
+end
+
+function Room:StartGame(isReplay)
+  Room.StopCountdown()
+  self.RoomInfo.state = states.FIELD_STATE_START
+  self.phase, self.isReplay, self.Game = 'round', isReplay, nil
+  self.gameHasStart, self.serverMsgGameEnd, self.quitsRound = true, false, false
+  RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function() self:EnterDanceGameFinish() end)
+end
+
+function Room:EnterDanceGameFinish()
+  self.isStaged = true
+  self:CreateRoles()
+  local open = RoomKinds.Of(self).OpenRound or Room.SelectDanceGameMode
+  open(self)
+end
+
+function Room:GetGameSyncRes()
+  if not self.Game or self.Game.isSynced then return end
+  self.RoomInfo.state, self.Game.isSynced = states.FIELD_STATE_PLAYING, true
+  self.Game:OnAllPlayerReady()
+end
+
+function Room:GetGameScoreRes(stream)
+  local report = Messages.Read('CS_PacketGameInGameRes', stream)
+  if self.Game and report.echo and self:IsSlot(report.slot, 'GetGameScoreRes') then
+    self.Game:OnScoreEcho(report.slot, report.echo)
+  end
+end
+
+function Room:GameEndRes(stream)
+  local records = Messages.Read('CS_PacketGameEndRes', stream).record
+  self.RoomInfo.state = states.FIELD_STATE_WAIT
+  for _, slot in ipairs(self.Players) do slot.ready = false end
+  Room.GetRoomSlotReq(false)  -- levels have changed
+  if self.phase ~= 'round' or self.serverMsgGameEnd or not self.Game then return end
+  self.serverMsgGameEnd = true
+  self.Game:OnGameEnd(records)
+end
+
+function Room:ShowResults(records)
+  self.phase = 'results'
+  local show = RoomKinds.Of(self).ShowResults
+  if show then return show(self, records) end
+  if not Entrance.Open('DanceResultWindow', { records, self.RoomInfo.teammode }) then self:BackToWaiting() end
+end
+
+-- The player gives the round up. If he stays in the room, the next list of slots brings him back to waiting.
+function Room.WaitingRoomAutoReady()
+  local room = Room.CurrentRoom()
+  if room then room.quitsRound = true end
+end
+
+-- He is on the stage, but no results will come: he gave up, or the round ended without him.
+function RoomRound.HasDroppedOut(room)
+  if room.phase ~= 'round' or room.serverMsgGameEnd or Room.sIsLeave then return false end
+  return room.quitsRound or room.RoomInfo.state == states.FIELD_STATE_WAIT
+end

@@ -1,0 +1,78 @@
+-- Who is in the room, as the server tells it.
+
+RoomSlots = { dancers = 4, avatars = 20 }  -- how many of them dance, and may have an avatar
+
+local function tell(handle, action, what) ClientMsgDispatcher.Instance:Dispatch(handle, action, { what }) end
+
+-- The slot's record while somebody is in it.
+function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Players[index + 1] or nil end
+function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
+
+function Room:GetRoomSlotlistRes(stream)
+  local answer = Messages.Read('CS_PacketRoomSlotlistRes', stream)
+  local before = {}
+  for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
+  self.Players, self.TumblersUsnLst, self.TumblerRandSeed = answer.userinfo, answer.budaoweng_sn, answer.randseed
+  self.quitsRound = self.quitsRound or Room._isEnterRoom and self.isStaged and not self.Game
+  Room._isEnterRoom = false
+  if self:SelfSlot() < 0 then  -- unless the answer to the way back is still to come
+    return self.isReturning or Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
+  end
+  for _, id in ipairs(before) do
+    if id ~= 0 and self:IDSlot(id) < 0 then tell(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
+  end
+  if RoomRound.HasDroppedOut(self) then
+    self.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_WAIT
+    return self:BackToWaiting()
+  end
+  self:UpdateRoles()
+  RoomFlow.Changed()
+  RoomFlow.CheckEntered(self)
+  self:CheckCountdown()
+end
+
+function Room:EnterRoomNoticeRes(stream)
+  local notice = Messages.Read('CS_PacketEnterRoomNoticeRes', stream)
+  local player = notice.userinfo and notice.userinfo.baseinfo
+  if not player or not self:IsSlot(notice.slotidx, 'EnterRoomNoticeRes') then return end
+  self.Players[notice.slotidx + 1] = notice.userinfo
+  self:UpdateRoles()
+  tell(MsgHandle.MH_Room, MsgAction.MA_EnterRoom, player.usersn)
+  tell(MsgHandle.MH_Chat, MsgAction.MA_EnterRoom, Room.ChatName(player.usersn, player.nick, false))
+  RoomFlow.Changed()
+end
+
+function Room:LeaveRoomNoticeRes(stream)
+  local notice = Messages.Read('CS_PacketRoomLeaveNoticeRes', stream)
+  local id = self:IsSlot(notice.slot, 'LeaveRoomNoticeRes') and self:SlotID(notice.slot) or 0
+  if id == 0 then return end
+  self.Players[notice.slot + 1] = Messages.New 'PacketSlotUserInfo'
+  local seat = self:GetKtvIndex(notice.slot)
+  if seat >= 0 then self.RoomInfo.ktvpos[seat + 1] = Room.KTV_POS_EMPTY end
+  tell(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id)
+  tell(MsgHandle.MH_Chat, MsgAction.MA_LeaveRoom, Room.ChatName(id, notice.nick, false))
+  self:UpdateRoles()
+  RoomFlow.Changed()
+  self:CheckCountdown()
+end
+
+-- Only a singer's absence matters to the others.
+function Room:OnQieHouTaiRes(stream)
+  local notice = Messages.Read('CS_PacketHoutaiRes', stream)
+  if notice.usersn == self.Singers[1] then tell(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
+end
+
+function Room:OnStartWeddingRes(stream)
+  if not Helper.CheckServerErrorCode(Messages.Read('CS_PacketCoupleStartWeddingRes', stream).res) then return end
+  self.iswedding = true
+  RoomFlow.Changed()
+end
+
+function Room:onItemSendRes(stream)
+  local gift = Messages.Read('CS_PacketItemSendPresentRes', stream)
+  local giver = gift.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE and self:GetRoleData(gift.sourcesn)
+  if not giver then return end
+  tell(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Helper.GetLanguage('room_present'):format(
+    Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
+    ItemDataManager.Instance:GetItem(gift.itemcode).Name))
+end

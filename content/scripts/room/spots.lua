@@ -1,0 +1,108 @@
+-- The spots of a social room. The server gives one to whoever asks first; then all see him walk there and sit down.
+
+RoomSpots = {}
+
+local spots = Qm.SOCIAL_ROOM_POS
+local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
+local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
+
+function RoomSpots.Use(room, seat)
+  local me = room:GetMyRole()
+  if not me or me:frozen() or me.isMoving then return end
+  if seat.spot == spots.POS_CLAWTOY and not Entrance.IsBuilt 'WaWaJiWindow' then return Entrance.ComingSoon() end
+  if me.player.pos == seat.spot and me.player.point == seat.point then return end
+  if not room:PlayerInPos(seat.spot, seat.point) then
+    Room.SendRoomEnterPos(seat.spot, seat.point, seat.node:Position(), seat.node:Forward())
+  elseif seat.spot == spots.POS_SWING then
+    Room.SendRoomPushSwing(seat.point // 2)
+  else
+    Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_HOUSE_POS_FULL)
+  end
+end
+
+-- `goal`, if there is one, is where he walks afterwards.
+function RoomSpots.Leave(room, goal)
+  room.goalAfterSpot = goal
+  Room.SendRoomEnterPos(spots.POS_NONE, 0, kNowhere, kAhead)
+end
+
+-- Puts an avatar onto the spot that its slot names.
+function RoomSpots.Seat(room, role)
+  local slot = role.player
+  role:UseObject(slot.pos, slot.point, kNowhere, kNowhere)
+  role:UpdateHola()
+  if slot.pos == spots.POS_SWING and room.currentqiuqianspeed[slot.point // 2 + 1] >= 0 then
+    room:UpdateQiuqianPlayers(slot.point // 2)
+  end
+  if slot.pos == spots.POS_CLAWTOY and role == room:GetMyRole() then Entrance.Open('WaWaJiWindow', {}) end
+end
+
+local function getUp(room, role)
+  local left = role.seat
+  role.isBoundFor = nil
+  role:Controller():StopMove()
+  if left then role:StandUp(left.before, kNowhere) else ComeToRest(role) end
+  role:UpdateHola()
+  if left and left.spot == spots.POS_SWING and room.currentqiuqianspeed[left.point // 2 + 1] >= 0 then
+    room:UpdateQiuqianPlayers(left.point // 2)
+  end
+end
+
+function Room:OnRoomEnterPos(stream)
+  local answer = Messages.Read('CS_PacketRoomEnterPosRes', stream)
+  local isMine = answer.usersn == RoleManager.Instance:UID()
+  if isMine or answer.res ~= 0 then Room.iswaitingenterposres = false end
+  local slot = Helper.CheckServerErrorCode(answer.res) and RoomSlots.Of(self, answer.usersn)
+  if not slot then return end
+  slot.pos, slot.point, slot.action = answer.pos, answer.point, 0
+  local role, seat = self:GetRole(answer.usersn), FindSeat(answer.pos, answer.point)
+  if role then
+    self:RecoverRolePos(role)
+    getUp(self, role)
+    role.isBoundFor = seat
+    if seat then WalkAlong(role, seat.node:Position(), function()
+      if role.isBoundFor == seat then RoomSpots.Seat(self, role) end
+    end) end
+  end
+  RoomFlow.Changed()
+  if not isMine or not role then return end
+  local goal = self.goalAfterSpot
+  self.goalAfterSpot = nil
+  if seat then return end
+  if goal then RoomWalks.To(self, goal) else RoomWalks.TellPlace(role) end
+end
+
+function SocialRoomWindow:OnGetUp() RoomSpots.Leave(Room.CurrentRoom()) end
+
+function SocialRoomWindow:OnPlay()
+  local me = Room.CurrentRoom():GetMyRole()
+  if not me or not me.seat then return end
+  if me.seat.spot == spots.POS_SWING then return Room.SendRoomPushSwing(me.seat.point // 2) end
+  if me:TakeActionOnPos(1) then Room.SendRoomAction(1) end
+end
+
+-- Swings and the carousel move as the server says.
+
+function RoomSpots.StartRides(room)
+  room.currentqiuqianspeed, room.nextqiuqianspeed = { -1, -1 }, { 0, 0 }
+  local carousel = room.Scene.node:Find('muma1'):GetComponent 'ClipPlayer'
+  carousel:Play 'Take 001'
+  carousel:SetSpeed('Take 001', 0)
+  Room.SendRoomPosSpeedReq()
+end
+
+function Room:OnRoomPushSwing(stream)
+  local answer = Messages.Read('CS_PacketRoomPushSwingRes', stream)
+  if Helper.CheckServerErrorCode(answer.res) then self:SetQiuqianSpeed(answer.point, answer.speed) end
+end
+
+-- A cycle begins and ends with the seat hanging straight down, so its reach may change there.
+function Room:UpdateQiuQian(swing)
+  local node = self.Scene and self.Scene.node:Find('swing_' .. swing)
+  if not node then return end
+  local step = math.max(0, math.min(self.nextqiuqianspeed[swing + 1], 3))
+  self.currentqiuqianspeed[swing + 1], self.SwingStartTime[swing + 1] = step, Time.Game()
+  local sway = node:GetComponent 'Sway' or node:AddComponent 'Sway'
+  sway.angles, sway.seconds, sway.time = Vector3(step * kDegreesPerStep, 0, 0), kCycleSeconds, 0
+  self:UpdateQiuqianPlayers(swing)
+end

@@ -1,0 +1,71 @@
+-- Walking in a room. A walk by the stick is told step by step; a tap on the ground tells only its goal, and everybody
+-- finds the way there for himself.
+
+RoomWalks = {}
+
+local kReportSeconds = 0.25
+local kPadRadius = 0.42
+
+local function send(place, direction, isLast)
+  People.Send('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, dirx = direction.x,
+                                        dirz = direction.z, finalstep = isLast, tick = Client.Instance:ServerTime() })
+end
+
+function RoomWalks.TellPlace(me) send(me:GetPosition(), me.node:Forward(), true) end
+
+-- On a stage the dancers' pads stand a little above the floor.
+local function floorAt(room, place)
+  for index = 1, RoomSlots.dancers do
+    local pad = room.Scene.positions[index]:Position()
+    if (pad.x - place.x) ^ 2 + (pad.z - place.z) ^ 2 < kPadRadius ^ 2 then return pad.y end
+  end
+  return WalkGround.Instance and WalkGround.Instance:Nearest(place).y or place.y
+end
+
+-- A routine of the player's own avatar.
+function RoomWalks.Report(room, me)
+  local untilReport  -- none while he stands
+  while true do
+    if me.isMoving then
+      local place = me:GetPosition()
+      if not RoomKinds.IsSocial(room) then me:SetPosition(Vector3(place.x, floorAt(room, place), place.z)) end
+      untilReport = (untilReport or kReportSeconds) - Time.Frame()
+      if untilReport <= 0 then
+        send(me:GetPosition(), me.node:Forward(), false)
+        untilReport = kReportSeconds
+      end
+    elseif untilReport then
+      untilReport = nil
+      RoomWalks.TellPlace(me)
+    end
+    wait()
+  end
+end
+
+function RoomWalks.To(room, point)
+  local me = RoomKinds.IsSocial(room) and room:GetMyRole()
+  if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
+  if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point) end
+  WalkAlong(me, point)
+  send(point, Vector3(0, 0, 0), true)
+end
+
+function Room:RoomWalkRes(stream)
+  local step = Messages.Read('CS_PacketRoomWalkRes', stream)
+  local slot, role = RoomSlots.Of(self, step.usersn), self:GetRole(step.usersn)
+  if not slot or self.phase ~= 'waiting' then return end
+  slot.posx, slot.posy, slot.posz, slot.dirx, slot.dirz = step.posx, step.posy, step.posz, step.dirx, step.dirz
+  slot.action = 0
+  if not role or step.usersn == RoleManager.Instance:UID() then return end
+  local place, isSteered = Vector3(step.posx, step.posy, step.posz), role.isSteered or not step.finalstep
+  if not isSteered and step.dirx == 0 and step.dirz == 0 then
+    return WalkAlong(role, WalkGround.Instance and WalkGround.Instance:Nearest(place) or place)
+  end
+  if not role.isSteered then role:Controller():StopMove() end  -- he has taken the stick on his way elsewhere
+  role.isSteered = not step.finalstep
+  for i, corner in ipairs(step.pos) do
+    local facing = step.dir[i]
+    role:MoveTo(Vector3(corner.x, corner.y, corner.z), facing and Vector3(facing.x, 0, facing.z) or Vector3(0, 0, 0), false)
+  end
+  role:MoveTo(place, Vector3(0, 0, 0), step.finalstep)
+end

@@ -1,0 +1,44 @@
+-- Makes a scene one to walk and sit in.
+
+Scenery = {}
+
+local function visit(node, call)
+  call(node)
+  for i = 0, node:ChildCount() - 1 do visit(node:Child(i), call) end
+end
+
+-- Marks to sit on take taps, and are known by their kind and number.
+local function seats(scene)
+  Seats = {}
+  visit(scene, function(node)
+    if node.name:sub(1, 5) ~= 'seat_' then return end
+    local notes = node:GetComponent 'Notes'
+    if not notes then return end
+    Seats[#Seats + 1] = { node = node, spot = notes:Number('spot', 0), point = notes:Number('point', 0) }
+    local box = node:AddComponent 'BoxCollider'
+    box.size = Vector3(0.6, 0.6, 0.6)
+    node:AddComponent 'SceneSeat'
+  end)
+end
+
+local function ground(scene)
+  local area = scene:Find 'm_Scene/walk_area'
+  if not area then return end
+  area:AddComponent 'WalkGround'
+  local collider = area:AddComponent 'MeshCollider'
+  collider.mesh = area:GetComponent('MeshRenderer').mesh
+end
+
+local function rootOf(controller) return controller.m_Scene and controller.m_Scene:Parent() or controller.node end
+
+function Scenery.Furnish(controller, withSeats)
+  ground(rootOf(controller))
+  if withSeats then seats(rootOf(controller)) else Seats = {} end
+end
+
+local kPoolLength, kPoolWidth = 2.2, 1.0  -- from its middle, an arm's length from the rim
+
+function Scenery.IsInPool(place)
+  local inPool = rootOf(SceneManager.Instance:CurrentController()):Find('pool_mark'):ToLocal(place)
+  return (inPool.x / kPoolLength) ^ 2 + (inPool.z / kPoolWidth) ^ 2 < 1
+end

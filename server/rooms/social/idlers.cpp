@@ -1,0 +1,110 @@
+// What inhabitants do in a social room: they stroll, sit, swing, wave, and like a ride. One brings a scooter.
+#include <cmath>
+
+#include "client/protocol/messages/shop.hpp"
+#include "engine/base/random.hpp"
+#include "server/rooms/social/movement.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum SOCIAL_ROOM_POS;
+using InRooms::SlotOf;
+
+namespace {
+
+constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
+constexpr Vector2 kFountain{2.1f, -4.3f};              // in the scene
+constexpr float kAroundFountain = 2.6f, kBeside = 0.8f;
+constexpr int kScooter = 23001, kGestures = 9;
+constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
+    {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // so many
+
+struct Driver {  // of a room: who has brought the scooter
+  int usersn = 0;
+};
+
+bool OneIn(int times) { return Random(0, times) == 0; }
+
+void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
+  me.Ask<CS_PacketRoomEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
+}
+
+// Round the fountain, or over to somebody.
+void Stroll(Room& room, Session& me) {
+  const auto company = room.Dancers();
+  const auto& other = *room.slots[company[Random(0, static_cast<int>(company.size()))]];
+  const bool visits = other.pos == POS_NONE && other.posx != 0 && other.baseinfo->usersn != me.usersn;
+  const float turn = Random(0.0f, glm::two_pi<float>());
+  const Vector2 way(std::cos(turn), std::sin(turn));
+  const Vector2 goal =
+      visits ? Vector2(other.posx, other.posz) + way * kBeside : kFountain + way * kAroundFountain;
+  me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
+    request.posx = goal.x, request.posz = goal.y;
+    request.finalstep = true;
+  });
+}
+
+void DoSomething(Room& room, Session& me) {
+  const auto& slot = SlotOf(room, me.usersn);
+  if (slot.driversn) {
+    if (OneIn(4)) me.Ask<CS_PacketHideOffReq>(0);
+  } else if (slot.pos != POS_NONE) {
+    if (OneIn(4)) {
+      AskForSpot(me, POS_NONE, 0);
+      Stroll(room, me);
+    } else if (slot.pos == POS_SWING) {
+      me.Ask<CS_PacketRoomPushSwingReq>(0, [&](auto& request) { request.point = slot.point / 2; });
+    } else {
+      me.Ask<CS_PacketRoomPushWaterReq>(0, [](auto& request) { request.op = 1; });
+    }
+  } else if (room.notes.Of<Driver>().usersn == me.usersn || OneIn(2)) {
+    Stroll(room, me);
+  } else if (OneIn(2)) {
+    me.Ask<CS_PacketRoomSnsActionReq>(0, [](auto& request) { request.action = Random(1, kGestures + 1); });
+  } else {
+    auto [pos, points] = kFavourites[Random(0, static_cast<int>(std::size(kFavourites)))];
+    AskForSpot(me, pos, Random(0, points));
+  }
+}
+
+void KeepBusy(Room& room, int usersn) {
+  room.After(Random(kShortestRest, kLongestRest), [usersn](Room& room) {
+    if (room.SlotOf(usersn) < 0) return;
+    DoSomething(room, *room.sessions[room.SlotOf(usersn)]);
+    KeepBusy(room, usersn);
+  });
+}
+
+void Ride(Session& me, bool rides) {
+  me.Ask<CS_PacketItemEquipReq>(0,
+                                [&](auto& request) { request.itemcode = kScooter, request.inuse = rides; });
+}
+
+void Arrive(Room& room, Session& me) {
+  if (!me.isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_SNS) return;
+  KeepBusy(room, me.usersn);
+  if (int& driver = room.notes.Of<Driver>().usersn; !driver) {
+    if (!Bag::Find(me.server, me.usersn, kScooter)) Bag::Give(me.server, me.usersn, kScooter, 1);
+    Ride(me, true);
+    driver = me.usersn;
+  }
+}
+
+void Go(Room& room, int usersn) {
+  if (room.notes.Of<Driver>().usersn != usersn) return;
+  room.notes.Of<Driver>() = {};
+  if (Session* me = room.server.FindPlayer(usersn)) Ride(*me, false);
+}
+
+void HopOn(Session& me, const CS_PacketInviteHidemeRes& offer) {
+  me.Ask<CS_PacketInviteHideResponsReq>(
+      1.5, [&](auto& request) { request.driversn = offer.driversn, request.agree = true; });
+}
+
+const Handlers kIdlers{Hears(HopOn)};
+const RoomListener kIdling{{.entered = Arrive, .left = Go}};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,225 @@
+#include "server/rooms/social/movement.hpp"
+
+#include <cmath>
+
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum SOCIAL_ROOM_POS;
+using enum ret_error_code;
+using InRooms::SlotOf;
+
+namespace {
+
+constexpr float kFarthest = 100;  // well beyond any scene's edge
+constexpr int kLastPoint = 99, kLastAction = 99, kInteraction = 323;
+constexpr int kSwings = 2, kHighestSwing = 3;
+constexpr double kShortestPause = 0.15;  // between two reports of one player
+constexpr double kSwingSlowsAfter = 6;
+
+bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
+bool IsNear(std::initializer_list<float> numbers) {
+  return std::ranges::all_of(numbers, [](float number) { return std::abs(number) < kFarthest; });
+}
+bool MayWalk(const PacketSlotUserInfo& slot) {
+  return (slot.pos == POS_NONE || slot.pos == POS_SWIM) && !slot.driversn;
+}
+
+// However fast somebody acts, the others hear only how it ended.
+void Report(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
+  player.Pace(topic, kShortestPause, [number = player.room, tell](Session& player) {
+    if (player.room == number) tell(*Rooms::Of(player), player);
+  });
+}
+
+// Swings and the carousel
+
+struct Playground {
+  std::array<int, kSwings> swings{};  // how high each one goes
+  bool carouselTurns = false;
+};
+
+void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message) {
+  auto add = [&](SOCIAL_ROOM_POS pos, int point, int speed) {
+    auto& entry = *message.speeds.emplace_back(std::make_shared<sPosSpeed>());
+    entry.pos = pos, entry.point = point, entry.speed = speed;
+  };
+  auto& playground = room.notes.Of<Playground>();
+  for (int swing = 0; swing < kSwings; ++swing) add(POS_SWING, swing, playground.swings[swing]);
+  add(POS_HORSE, 0, playground.carouselTurns);
+}
+
+void TellSpeeds(Room& room) {
+  room.Tell<CS_PacketRoomPosSpeedRes>([&](auto& push) { FillSpeeds(room, push); });
+}
+
+void SendSpeeds(Room& room, Session& player, const CS_PacketRoomPosSpeedReq&) {
+  player.Send<CS_PacketRoomPosSpeedRes>([&](auto& answer) { FillSpeeds(room, answer); });
+}
+
+void TurnCarouselForRiders(Room& room) {
+  const bool hasRider = std::ranges::any_of(room.slots, [](auto& slot) { return slot->pos == POS_HORSE; });
+  if (std::exchange(room.notes.Of<Playground>().carouselTurns, hasRider) != hasRider) TellSpeeds(room);
+}
+
+// Each push wears off by itself.
+void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
+  Require(IsSocial(room) && request.point >= 0 && request.point < kSwings, ERROR_OPERATE_FAILED);
+  int& speed = room.notes.Of<Playground>().swings[request.point];
+  if (speed == kHighestSwing) return;
+  ++speed;
+  room.Tell<CS_PacketRoomPushSwingRes>([&](auto& push) { push.point = request.point, push.speed = speed; });
+  room.After(kSwingSlowsAfter * speed, [swing = request.point](Room& room) {
+    --room.notes.Of<Playground>().swings[swing];
+    TellSpeeds(room);
+  });
+}
+
+// What the others only have to see
+
+void Fly(Room& room, Session& player, const CS_PacketRoomFlyStateReq& request) {
+  const auto state = request.state == FLY_STATE::STATE_FLY ? FLY_STATE::STATE_FLY : FLY_STATE::STATE_WALK;
+  SlotOf(room, player.usersn).flystate = state;
+  Report(player, "fly", [state](Room& room, Session& player) {
+    room.Tell<CS_PacketRoomFlyStateRes>([&](auto& push) { push.usersn = player.usersn, push.state = state; });
+  });
+}
+
+void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& request) {
+  if (SlotOf(room, player.usersn).pos == POS_NONE) return;
+  Report(player, "play", [op = request.op](Room& room, Session& player) {
+    room.Tell<CS_PacketRoomPushWaterRes>([&](auto& push) { push.usersn = player.usersn, push.op = op; });
+  });
+}
+
+// Two play an interaction item. One that the player has is used up; the plain ones belong to everybody.
+void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
+  constexpr double kValuePerSecond = 10000;
+  struct Busy {
+    std::map<int, double> until;  // by player
+  };
+  auto* item = room.server.catalogue.Item(request.itemcode);
+  Require(item && item->subType == kInteraction && room.Waits(), ERROR_OPERATE_FAILED);
+  Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
+          ERROR_ROOM_ACTION_NOBODY);
+  auto& busy = room.notes.Of<Busy>().until;
+  for (int usersn : {player.usersn, request.targetsn}) {
+    auto& slot = SlotOf(room, usersn);
+    Require(slot.pos == POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
+    Require(!busy.contains(usersn) || busy[usersn] <= Time::Real(), ERROR_ROOM_ACTION_CD);
+  }
+  if (item->id > room.server.catalogue.Value("LAST_FREE_INTERACTION"))
+    Bag::Take(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
+  busy[player.usersn] = busy[request.targetsn] = Time::Real() + item->value / kValuePerSecond;
+  room.Tell<CS_PacketRoomActionRes>([&](auto& push) {
+    push.sourcesn = player.usersn;
+    push.itemcode = item->id;
+    push.targetsn = request.targetsn;
+  });
+}
+
+void ShowNewLooks(Session& player, const LooksChanged&) {
+  Room* room = Rooms::Of(player);
+  if (!room) return;
+  Rooms::Describe(player.server, player.usersn, SlotOf(*room, player.usersn));
+  Report(player, "looks", [](Room& room, Session& player) {
+    room.Tell<CS_PacketRoomUserUpdateRes>([&](auto& push) { push.usersn = player.usersn; });
+  });
+}
+
+// Time spent in company is worth a little.
+void RewardStay(Room& room) {
+  const Catalogue& values = room.server.catalogue;
+  for (Session* player : room.sessions) {
+    if (!player || room.Dancers().size() < 2) continue;
+    const int points = values.Value("SOCIAL_ROOM_EXP"),
+              level = Experience::Give(room.server, player->usersn, points);
+    room.Tell<CS_PacketRoomAddExpRes>(
+        [&](auto& push) { push.usersn = player->usersn, push.exp = points, push.newlevel = level; });
+  }
+  room.After(values.Value("SOCIAL_ROOM_EXP_SEC"), RewardStay);
+}
+
+void BeginRewards(Room& room, Session&) {
+  struct Rewards {
+    bool run = false;
+  };
+  if (IsSocial(room) && !std::exchange(room.notes.Of<Rewards>().run, true))
+    room.After(room.server.catalogue.Value("SOCIAL_ROOM_EXP_SEC"), RewardStay);
+}
+
+void BackOntoThePads(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
+  for (auto& slot : room.slots) slot->posx = slot->posy = slot->posz = 0, slot->action = 0;
+}
+
+const Handlers kMovement{
+    InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds), InRoom<CS_PacketRoomPushSwingRes>(PushSwing),
+    InRoom<CS_PacketRoomFlyStateRes>(Fly),        InRoom<CS_PacketRoomPushWaterRes>(PlayAtSpot),
+    InRoom<CS_PacketRoomActionRes>(Interact),     When(ShowNewLooks)};
+const RoomListener kStays{{.entered = BeginRewards,
+                           .left = [](Room& room, int) { TurnCarouselForRiders(room); },
+                           .roundEnds = BackOntoThePads}};
+
+}  // namespace
+
+void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& request) {
+  auto& slot = SlotOf(room, player.usersn);
+  if (!room.Waits() || !room.Dances(player.usersn) || !MayWalk(slot) ||
+      !IsNear({request.posx, request.posy, request.posz, request.dirx, request.dirz}))
+    return;
+  slot.posx = request.posx, slot.posy = request.posy, slot.posz = request.posz;
+  slot.dirx = request.dirx, slot.dirz = request.dirz;
+  slot.action = 0;
+  Report(player, "walk",
+         [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
+           auto& slot = SlotOf(room, player.usersn);
+           if (!MayWalk(slot) || slot.pos != spot) return;  // overtaken
+           room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
+             push.usersn = player.usersn;
+             push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
+             push.dirx = slot.dirx, push.dirz = slot.dirz;
+             push.finalstep = isLast;
+             push.tick = tick;
+           });
+         });
+}
+
+void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosReq& request) {
+  auto answer = Message::New<CS_PacketRoomEnterPosRes>();
+  answer->usersn = player.usersn;
+  auto& slot = SlotOf(room, player.usersn);
+  auto isWanted = [&](auto& other) { return other->pos == request.pos && other->point == request.point; };
+  if (!IsSocial(room) || request.pos < POS_NONE || request.pos > POS_CLAWTOY || request.point < 0 ||
+      request.point > (request.pos == POS_SWING ? 2 * kSwings - 1 : kLastPoint))
+    answer->res = ERROR_OPERATE_FAILED;
+  else if (!player.Allows("spot", 10, 5))
+    answer->res = ERROR_ROOM_ACTION_CD;
+  else if (SharesARide(slot))
+    answer->res = ERROR_ROOM_ACTION_HIDE;
+  else if (request.pos != POS_NONE && std::ranges::any_of(room.slots, isWanted))
+    answer->res = ERROR_HOUSE_POS_FULL;
+  if (answer->res != ERROR_NONE) return player.Send(*answer);
+
+  answer->pos = slot.pos = request.pos;
+  answer->point = slot.point = request.point;
+  slot.action = 0;
+  room.Tell(*answer);
+  TurnCarouselForRiders(room);
+}
+
+void InRooms::Act(Room& room, Session& player, const CS_PacketRoomSnsActionReq& request) {
+  auto& slot = SlotOf(room, player.usersn);
+  if (request.action < 0 || request.action > kLastAction || slot.pos != POS_NONE || slot.driversn) return;
+  slot.action = request.action;
+  Report(player, "act", [](Room& room, Session& player) {
+    auto& slot = SlotOf(room, player.usersn);
+    if (slot.pos != POS_NONE) return;
+    room.Tell<CS_PacketRoomSnsActionRes>(
+        [&](auto& push) { push.usersn = player.usersn, push.action = slot.action; });
+  });
+}
+
+}  // namespace Server

@@ -1,0 +1,17 @@
+#pragma once
+// Walking, sitting down and gestures within a room. The square takes the same requests, and hands these over.
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server::InRooms {
+
+void Walk(Room& room, Session& player, const Qm::CS_PacketRoomWalkReq& request);
+void TakeSpot(Room& room, Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
+void Act(Room& room, Session& player, const Qm::CS_PacketRoomSnsActionReq& request);
+
+inline Qm::PacketSlotUserInfo& SlotOf(Room& room, int usersn) { return *room.slots.at(room.SlotOf(usersn)); }
+inline bool SharesARide(const Qm::PacketSlotUserInfo& slot) {
+  return slot.driversn || !slot.passengersn.empty();
+}
+
+}  // namespace Server::InRooms

@@ -1,0 +1,180 @@
+// Riding along: a player whose mount has seats takes others with him, by his invitation or at their wish.
+#include "server/rooms/social/movement.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using InRooms::SlotOf;
+
+namespace {
+
+constexpr double kOfferHolds = 60;  // seconds
+
+struct Wishes {  // of a player
+  bool takesOffers = true, takesOnlyInvited = false;
+};
+struct Offers {                                 // of a room
+  std::map<std::pair<int, int>, double> until;  // by driver and passenger
+};
+
+// For passengers.
+int Seats(GameServer& server, const PacketSlotUserInfo& driver) {
+  for (auto& worn : driver.iteminfo)
+    if (auto* item = server.catalogue.Item(worn->itemcode);
+        worn->inuse && item && item->subType == static_cast<int>(SMALLTYPE::SMALLTYPE_HIDEPET))
+      return item->value - 1;
+  return 0;
+}
+
+// Each of the three ways onto a ride has its own codes for the same reasons.
+struct Reasons {
+  ret_error_code gone, full, busy;
+};
+
+ret_error_code Obstacle(Room& room, int driversn, int walkersn, Reasons reasons) {
+  if (driversn == walkersn || !room.Dances(driversn) || !room.Dances(walkersn)) return reasons.gone;
+  auto &driver = SlotOf(room, driversn), &walker = SlotOf(room, walkersn);
+  if (!room.Waits() || driver.driversn || InRooms::SharesARide(walker) ||
+      driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE)
+    return reasons.busy;
+  return std::ssize(driver.passengersn) < Seats(room.server, driver) ? ERROR_NONE : reasons.full;
+}
+
+void TellChange(Room& room, int driversn, int walkersn, bool isOn) {
+  room.Tell<CS_PacketHideUpdateRes>([&](auto& push) {
+    push.driversn = driversn;
+    push.walkersn = {walkersn};
+    push.on_off = isOn;
+  });
+}
+
+void GetOn(Room& room, int driversn, int walkersn) {
+  SlotOf(room, driversn).passengersn.push_back(walkersn);
+  SlotOf(room, walkersn).driversn = driversn;
+  SlotOf(room, walkersn).action = 0;
+  TellChange(room, driversn, walkersn, true);
+}
+
+// Either of them may have left the room.
+void GetOff(Room& room, int driversn, int walkersn) {
+  const bool hasDriver = room.SlotOf(driversn) >= 0;
+  if (hasDriver) std::erase(SlotOf(room, driversn).passengersn, walkersn);
+  if (room.SlotOf(walkersn) >= 0) {
+    auto& walker = SlotOf(room, walkersn);
+    walker.driversn = 0;
+    if (hasDriver) walker.posx = SlotOf(room, driversn).posx, walker.posz = SlotOf(room, driversn).posz;
+  }
+  TellChange(room, driversn, walkersn, false);
+}
+
+// All rides that this player has a part in.
+void EndRides(Room& room, int usersn) {
+  for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
+    const int other = room.PlayerIn(slot);
+    if (room.slots[slot]->driversn == usersn) GetOff(room, usersn, other);
+    if (std::ranges::count(room.slots[slot]->passengersn, usersn)) GetOff(room, other, usersn);
+  }
+}
+
+void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request) {
+  const auto obstacle =
+      Obstacle(room, player.usersn, request.walkersn,
+               {ERROR_INVITE_HIDEME_OFFLINE, ERROR_INVITE_HIDE_RES_FULL, ERROR_INVITE_HIDEME_NOTAVAIL});
+  Require(obstacle == ERROR_NONE, obstacle);
+  Session* guest = room.sessions[room.SlotOf(request.walkersn)];
+  Require(guest, ERROR_INVITE_HIDEME_OFFLINE);
+  Require(guest->notes.Of<Wishes>().takesOffers, ERROR_INVITE_HIDEME_REJECT);
+  Require(player.Allows("offer a ride", 3, 10), ERROR_ROOM_ACTION_CD);
+  room.notes.Of<Offers>().until[{player.usersn, guest->usersn}] = Time::Real() + kOfferHolds;
+  guest->Send<CS_PacketInviteHidemeRes>([&](auto& push) {
+    push.driversn = player.usersn;
+    push.walkersn = guest->usersn;
+    push.inviternick = SlotOf(room, player.usersn).baseinfo->nick;
+  });
+}
+
+void Respond(Room& room, Session& player, const CS_PacketInviteHideResponsReq& request) {
+  auto answer = Message::New<CS_PacketInviteHideResponsRes>();
+  answer->driversn = request.driversn;
+  answer->walkersn = player.usersn;
+  answer->agree = request.agree;
+  answer->respnick = SlotOf(room, player.usersn).baseinfo->nick;
+  auto offer = room.notes.Of<Offers>().until.extract({request.driversn, player.usersn});
+  const bool wasInvited = offer && offer.mapped() >= Time::Real();
+  if (request.agree)
+    answer->res = !wasInvited ? ERROR_INVITE_HIDE_RES_OFFLINE
+                              : Obstacle(room, request.driversn, player.usersn,
+                                         {ERROR_INVITE_HIDE_RES_OFFLINE, ERROR_INVITE_HIDE_RES_FULL,
+                                          ERROR_INVITE_HIDE_RES_NOT_AVAIL});
+  player.Send(*answer);
+  if (!wasInvited || answer->res != ERROR_NONE || room.SlotOf(request.driversn) < 0) return;
+  if (Session* driver = room.sessions[room.SlotOf(request.driversn)]) driver->Send(*answer);
+  if (request.agree) GetOn(room, request.driversn, player.usersn);
+}
+
+void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) {
+  const auto obstacle = Obstacle(room, request.driversn, player.usersn,
+                                 {ERROR_HIDE_APP_OFFLINE, ERROR_HIDE_APP_FULL, ERROR_HIDE_APP_NOT_AVAIL});
+  Require(obstacle == ERROR_NONE, obstacle);
+  Session* driver = room.sessions[room.SlotOf(request.driversn)];
+  Require(driver && !driver->notes.Of<Wishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
+  Require(player.Allows("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
+  GetOn(room, request.driversn, player.usersn);
+  player.Send<CS_PacketHideAppRes>(
+      [&](auto& answer) { answer.driversn = request.driversn, answer.walkersn = player.usersn; });
+}
+
+void HopOff(Room& room, Session& player, const CS_PacketHideOffReq&) {
+  if (const int driver = SlotOf(room, player.usersn).driversn) GetOff(room, driver, player.usersn);
+  player.Send<CS_PacketHideOffRes>();
+}
+
+void LetOff(Room& room, Session& player, const CS_PacketHideKickReq& request) {
+  auto& driver = SlotOf(room, player.usersn);
+  auto answer = Message::New<CS_PacketHideKickRes>();
+  answer->driversn = player.usersn;
+  answer->drivernick = driver.baseinfo->nick;
+  answer->walkersn = request.usersn;
+  if (std::ranges::count(driver.passengersn, request.usersn)) {
+    GetOff(room, player.usersn, request.usersn);
+    if (Session* passenger = room.sessions[room.SlotOf(request.usersn)]) passenger->Send(*answer);
+  } else {
+    answer->res = ERROR_HIDE_KICK_NOTEXIST;
+  }
+  player.Send(*answer);
+}
+
+void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
+               CS_PacketHideInviteSettingRes& answer) {
+  player.notes.Of<Wishes>() = {request.accept_invite_hide, request.need_invite_tohide};
+  answer.accept_invite_hide = request.accept_invite_hide;
+  answer.need_invite_tohide = request.need_invite_tohide;
+}
+
+// He may have got off his mount, or onto a smaller one.
+void CountSeats(Session& player, const LooksChanged&) {
+  Room* room = Rooms::Of(player);
+  if (!room) return;
+  auto& driver = SlotOf(*room, player.usersn);
+  Rooms::Describe(player.server, player.usersn, driver);
+  while (std::ssize(driver.passengersn) > std::max(Seats(player.server, driver), 0))
+    GetOff(*room, player.usersn, driver.passengersn.back());
+}
+
+void EndAllRides(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
+  for (auto& slot : room.slots) slot->driversn = 0, slot->passengersn.clear();
+}
+
+const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
+                      InRoom<CS_PacketInviteHideResponsRes>(Respond),
+                      InRoom<CS_PacketHideAppRes>(AskToRide),
+                      InRoom<CS_PacketHideOffRes>(HopOff),
+                      InRoom<CS_PacketHideKickRes>(LetOff),
+                      Answer(SetWishes),
+                      When(CountSeats)};
+const RoomListener kRideEnds{{.moves = EndRides, .left = EndRides, .roundEnds = EndAllRides}};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,64 @@
+#pragma once
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "tests/client/playing.hpp"
+
+// Juno as the master of a room of her own. Inhabitants come in within seconds, unless it has a password.
+//
+//   TEST_F(InRoom, ...) { Create({.mode = 3}); WaitForCompany();
+//   Tap("DanceWaitingWindow/Container/BottomRight/Begin"); }
+struct InRoom : Playing {
+  struct Settings {
+    Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_NORMAL;
+    int mode = 3, teams = 0, song = 20021, diff = 1, stage = 1;
+    std::string password = "";
+  };
+
+  void Create(const Settings& settings) {
+    Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
+      request.roomname = "Red against blue";
+      request.roomkind = settings.kind;
+      request.passwd = settings.password;
+      request.gamemode = static_cast<Qm::GAMEMODE>(settings.mode + 100 * settings.teams);
+      request.teammode = settings.teams;
+      request.musicid = settings.song;
+      request.musicdiff = settings.diff;
+      request.randmusic = false;
+      request.stage = request.wutai = settings.stage;
+    });
+    WaitForRoom();
+  }
+  void WaitForRoom() {
+    Until("the room", [this] {
+      return (Sees("DanceWaitingWindow") || Sees("SocialRoomWindow")) && Room::CurrentRoom()->GetMyRole();
+    });
+  }
+  void WaitForCompany() {
+    Until("three who are ready", [] { return room().AllPlayerExistAndReady(); });
+  }
+  // A guest comes into Juno's room.
+  void Join(Guest& guest, const std::string& password = "") {
+    const int number = room().RoomInfo->roomno;
+    guest.Ask<Qm::CS_PacketRoomEnterRes, Qm::CS_PacketRoomEtnerReq>([&](auto& request) {
+      request.roomno = number;
+      request.passwd = password;
+    });
+    Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
+  }
+  // What has no answer of its own.
+  template <class Request>
+  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {
+    server.Do([&] { server.FindPlayer(guest.usersn)->Ask<Request>(0, fill); });
+  }
+  // As if the server had sent it.
+  template <class Push>
+  static void Hear(std::function<void(Push&)> fill = nullptr) {
+    auto push = Message::New<Push>();
+    if (fill) fill(*push);
+    Client::Dispatcher().Dispatch(Push::kFamily, Push::kMessage, Bytes(push->Encode()));
+  }
+
+  static Room& room() { return *Room::CurrentRoom(); }
+};

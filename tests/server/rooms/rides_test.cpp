@@ -1,0 +1,57 @@
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+// Ada has a scooter with one seat to spare.
+struct Rides : Hall {
+  Rides() {
+    Create(ada);
+    Enter(ben);
+    Enter(cleo);
+    server.Do([&] { Server::Bag::Give(server, ada.usersn, 23001, 1); });
+    Say<CS_PacketItemEquipReq>(ada, [](auto& request) { request.itemcode = 23001, request.inuse = true; });
+  }
+  ret_error_code AskToRide(Guest& guest) {
+    return guest
+        .Ask<CS_PacketHideAppRes, CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; })
+        ->res;
+  }
+  ret_error_code Accept(Guest& guest) {
+    auto fill = [&](auto& request) { request.driversn = ada.usersn, request.agree = true; };
+    return guest.Ask<CS_PacketInviteHideResponsRes, CS_PacketInviteHideResponsReq>(fill)->res;
+  }
+};
+
+}  // namespace
+
+TEST_F(Rides, HaveSoManySeatsAndEndWhenEitherGoes) {
+  EXPECT_EQ(AskToRide(ben), ERROR_NONE);
+  EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_FULL);
+  Say<CS_PacketEnterAudienceSlotReq>(ben);
+  EXPECT_EQ(AskToRide(cleo), ERROR_NONE);
+  Leave(ada);
+  for (auto& slot : Slots(cleo)) EXPECT_EQ(slot->driversn, 0);
+}
+
+TEST_F(Rides, ADriverWhoWantsItTakesOnlyThoseHeHasInvited) {
+  Say<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
+  EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_REJECT);
+  EXPECT_EQ(Accept(ben), ERROR_INVITE_HIDE_RES_OFFLINE);
+  Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
+  EXPECT_EQ(Accept(ben), ERROR_NONE);
+  EXPECT_EQ(Slots(ben)[0]->passengersn, std::vector{ben.usersn});
+}
+
+TEST_F(Rides, AFloodOfStepsReachesTheOthersAsAFewAndNonsenseNotAtAll) {
+  for (float x : {1.0f, 2.0f, 3.0f, 4.0f, NAN, 1e9f})
+    Say<CS_PacketRoomWalkReq>(ben, [&](auto& request) { request.posx = x; });
+  Seconds(1);
+  auto steps = cleo.Heard<CS_PacketRoomWalkRes>();
+  ASSERT_EQ(steps.size(), 2u);
+  EXPECT_EQ(steps.back()->posx, 4);
+}
