@@ -102,8 +102,7 @@ void Application::Run() {
   while (!Device::quit && !Screen::WantsToQuit()) {
     double now = Time::Real();
     World::Frame(now - std::exchange(last, now));
-    double rest = now + 1.0 / Device::framesPerSecond - Time::Real();
-    if (rest > 0) std::this_thread::sleep_for(std::chrono::duration<double>(rest));
+    Screen::RestUntil(now + 1.0 / Device::framesPerSecond);
   }
   World::Quit();
   Stop();

@@ -11,7 +11,8 @@
 #include "engine/device/settings.hpp"
 
 CLASS(Device, void);
-FIELDS(Device, persistentPath, dataPath, platform, network, screenWidth, screenHeight, keepAwake, quit);
+FIELDS(Device, persistentPath, dataPath, platform, network, screenWidth, screenHeight, keepAwake, quit,
+       framesPerSecond);
 METHODS(Device, IsPhone, Processors, SystemName, Model, Id, OpenAddress);
 
 int Device::Processors() { return std::max(1, static_cast<int>(std::thread::hardware_concurrency())); }

@@ -233,3 +233,12 @@ void Screen::LoseContext() {
   ++state.generation;
 }
 unsigned Screen::Generation() { return state.generation; }
+
+void Screen::RestUntil(double time) {
+  constexpr double kNap = 0.002;
+  for (double rest; (rest = time - Time::Real()) > 0;) {
+    std::this_thread::sleep_for(std::chrono::duration<double>(state.window ? std::min(rest, kNap) : rest));
+    if (!state.window) return;
+    SDL_PumpEvents();
+  }
+}

@@ -19,6 +19,9 @@ class Screen {
   static void SetSize(int width, int height);
   static bool WantsToQuit();  // the player has closed the window
 
+  // Sleeps between two frames, until that Time::Real(). Keys and touches get the time at which they come.
+  static void RestUntil(double time);
+
   // Each event of the window system, in order, at the start of a frame.
   static void OnEvent(std::function<void(const SDL_Event&)> handler);
 

@@ -95,10 +95,12 @@ void Step() {
   state.typed.clear();
   state.wheel = 0;
   std::deque<InputEvent> later;
-  std::set<int> held;  // fingers with an event that waits: the ones after it wait, too
+  std::set<int> held;   // fingers with an event that waits: the ones after it wait, too
+  bool inTurn = false;  // behind a press or release that waits, all fingers do: on a drum their order counts
   for (auto& event : state.waiting) {
-    if (event.kind == InputEvent::Kind::Touch && (held.count(event.code) || !TakeTouch(event))) {
+    if (event.kind == InputEvent::Kind::Touch && (inTurn || held.count(event.code) || !TakeTouch(event))) {
       held.insert(event.code);
+      inTurn |= event.phase != TouchPhase::Moved;
       later.push_back(event);
       continue;
     }
@@ -139,6 +141,8 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
 
 void TakeWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
+  const double time =
+      Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;  // it has waited since
   switch (event.type) {
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
@@ -156,7 +160,8 @@ void TakeWindowEvent(const SDL_Event& event) {
                                                          : TouchPhase::Moved,
                    .code = static_cast<int>(place - fingers.begin()),
                    .position = {event.tfinger.x * static_cast<float>(Screen::Width()),
-                                (1 - event.tfinger.y) * static_cast<float>(Screen::Height())}});
+                                (1 - event.tfinger.y) * static_cast<float>(Screen::Height())},
+                   .time = time});
       if (event.type == SDL_FINGERUP) *place = -1;
       break;
     }
@@ -172,7 +177,7 @@ void TakeWindowEvent(const SDL_Event& event) {
       Vector2 point = OnScreen(event.button.windowID, event.button.x, event.button.y);
       Input::Post({.kind = Kind::Mouse, .code = -1, .position = point});
       if (event.button.button == SDL_BUTTON_LEFT)
-        Input::PostTouch(0, down ? TouchPhase::Began : TouchPhase::Ended, point);
+        Input::Post({.phase = down ? TouchPhase::Began : TouchPhase::Ended, .position = point, .time = time});
       else
         Input::Post({.kind = Kind::Mouse,
                      .code = event.button.button == SDL_BUTTON_RIGHT ? 1 : 2,
@@ -189,7 +194,8 @@ void TakeWindowEvent(const SDL_Event& event) {
         Input::Post({.kind = Kind::Key,
                      .code = key,
                      .down = event.type == SDL_KEYDOWN,
-                     .repeats = event.key.repeat != 0});
+                     .repeats = event.key.repeat != 0,
+                     .time = time});
       break;
     case SDL_TEXTINPUT:
       Input::Post({.kind = Kind::Text, .text = event.text.text});
@@ -241,7 +247,7 @@ void Input::Post(InputEvent event) {
   if (event.kind == InputEvent::Kind::Touch && event.code == 0) state.mouse = event.position;
   if (event.kind == InputEvent::Kind::Key)
     if (auto point = state.keyPoints.find(event.code); point != state.keyPoints.end()) {
-      if (event.down && state.keys.count(event.code)) return;  // the keyboard repeats it
+      if (event.repeats) return;
       state.waiting.push_back({.phase = event.down ? TouchPhase::Began : TouchPhase::Ended,
                                .code = kKeyFinger + event.code,
                                .position = point->second,
@@ -251,5 +257,9 @@ void Input::Post(InputEvent event) {
 }
 
 void Input::BindKey(Key key, Vector2 point) { Now().keyPoints[static_cast<int>(key)] = point; }
+void Input::UnbindKey(Key key) {
+  if (auto bound = Now().keyPoints.extract(static_cast<int>(key)))  // its finger must not stay down
+    PostTouch(kKeyFinger + bound.key(), TouchPhase::Cancelled, bound.mapped());
+}
 void Input::UnbindKeys() { Now().keyPoints.clear(); }
 void Input::Reset() { Now() = State(); }

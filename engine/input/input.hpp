@@ -56,6 +56,7 @@ class Input {
   // A key stands for a finger at a point of the screen, so that a keyboard can play what needs several
   // fingers.
   static void BindKey(Key key, Vector2 point);
+  static void UnbindKey(Key key);
   static void UnbindKeys();
   static void Reset();  // nothing is pressed
 };

@@ -205,10 +205,13 @@ class Builder {
 
   void AddComponent(pugi::xml_node element, Scope& scope, Node* node, bool all) {
     auto ownKind = OwnKinds().find(element.name());
-    Component* component = node->AddComponent(ownKind == OwnKinds().end() ? element.name() : ownKind->second);
+    std::string kind = ownKind == OwnKinds().end() ? element.name() : ownKind->second;
+    if (auto derived = element.attribute("as")) kind = Text(scope, derived.value());
+    Component* component = node->AddComponent(kind);
     auto& info = reflect::ClassInfo::Of(component);
     for (auto attribute : element.attributes()) {
       if (!all && IsObjectAttribute(attribute.name())) continue;
+      if (attribute.name() == std::string_view("as")) continue;  // a piece's user has chosen a derived class
       auto* field = info.FindField(attribute.name());
       if (!field) throw std::runtime_error(Format("{0} has no field {1}", element.name(), attribute.name()));
       SetField(*field, component, Text(scope, attribute.value()), scope, element);

@@ -63,7 +63,7 @@ void Places::Select(const std::string& file) {
 }
 
 std::string Places::Stamp() const {
-  std::string stamp = reflect::ClassInfo::Find("SceneController") ? "with controllers" : "";
+  std::string stamp = reflect::ClassInfo::Find("SceneController") ? "with controllers, starts run on" : "";
   for (auto& [name, scene] : scenes) stamp += name + scene->dump() + index["lights"].dump();
   return stamp;
 }
@@ -167,6 +167,7 @@ void Places::WriteShots(const std::string& scene, const Json& shots, const std::
     std::string next = place == running.end()
                            ? ""
                            : running[static_cast<std::size_t>(place - running.begin() + 1) % running.size()];
+    if (name.ends_with("_start") && !running.empty()) next = running.front();
     states += Format("  <state name=\"{0}\" clip=\"{1}\" next=\"{2}\" fade=\"0\"/>\n", name, clip, next);
     if (first.empty()) first = name;
   }

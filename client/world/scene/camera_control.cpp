@@ -157,6 +157,7 @@ void CameraControl::Reset() {
   RemoveAnimation();
   Lock(nullptr);
   Take(origin);
+  isFixed = isOpening = false;
 }
 
 float CameraControl::GetNameboardScaling(Node* transform) {

@@ -1,0 +1,92 @@
+// The drum's lesson: it stops at every note, and fingers show what the hands should do.
+#include "client/game/drum/taigu_dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace {
+constexpr int kTapPage = 21, kHoldPage = 22, kRollPage = 23;
+constexpr int kNotesToLearn = 3;
+constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
+constexpr double kQuick = 0.1, kSlow = 0.5;
+}  // namespace
+
+bool TaiguDanceController::StopsAt(int line, NOTESTATE state) {
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
+  m_JudgeLine = static_cast<float>(line);
+  m_isPause = true;
+  StopFingers();
+  return true;
+}
+
+void TaiguDanceController::TeachTap(ShortNote& note) {
+  StartRoutine("UpdateGuildFingerShort", &note);
+  if (shortcount++ == 0) ShowGuide(kTapPage);
+}
+
+void TaiguDanceController::TeachLong(LongNote& note) {
+  const bool roll = note.noteNum == kRollNote;
+  StartRoutine(roll ? "UpdateGuildFingerMadly" : "UpdateGuildFingerLong", &note);
+  if (roll)
+    ShowGuide(kRollPage);
+  else if (longcount++ == 0)
+    ShowGuide(kHoldPage);
+}
+
+void TaiguDanceController::EndTeaching(int count, const char* dance) {
+  if (!IsLesson() || m_isPause) return;  // the fingers may show the next note already
+  HideFingers();
+  if (count != kNotesToLearn) return;
+  HideGuide();
+  m_Game->PlayOnAll(dance);
+}
+
+void TaiguDanceController::StopFingers() {
+  for (auto* name : {"UpdateGuildFingerShort", "UpdateGuildFingerLong", "UpdateGuildFingerMadly"})
+    StopRoutine(name);
+}
+
+void TaiguDanceController::HideFingers() {
+  StopFingers();
+  ShowFingers(0, 0);
+}
+
+void TaiguDanceController::ShowFingers(int hands, int down) {
+  for (auto [finger, hand] : {std::pair(m_LeftFinger, kLeft), std::pair(m_RightFinger, kRight)}) {
+    Tween::Stop(finger->node);
+    finger->node->SetActive(hands & hand);
+    finger->SetSprite(down & hand ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
+    finger->MakePixelPerfect();
+    finger->node->SetLocalScale(Vector3(kFingerScale));
+  }
+}
+
+Routine TaiguDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
+  SCRIPTED_ROUTINE(TaiguDanceController, UpdateGuildFingerShort, note);
+  ShowFingers(note->noteNum, 0);
+  co_await Seconds(kQuick);
+  for (int down = kBoth;; down ^= kBoth) {
+    ShowFingers(note->noteNum, down);
+    co_await Seconds(kSlow);
+  }
+}
+
+Routine TaiguDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(TaiguDanceController, UpdateGuildFingerLong, note);
+  ShowFingers(note->noteNum, 0);
+  co_await Seconds(kQuick);
+  ShowFingers(note->noteNum, kBoth);
+  for (auto& finger : {m_LeftFinger, m_RightFinger})
+    if (finger->IsActive())
+      Tween::Scale(finger->node, Vector3(kPressedScale), kSlow)
+          .With(Ease::Linear)
+          .Repeated(Tween::Repeat::BackAndForth);
+}
+
+Routine TaiguDanceController::UpdateGuildFingerMadly(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(TaiguDanceController, UpdateGuildFingerMadly, note);
+  ShowFingers(note->noteNum, 0);
+  for (int down = kRight;; down ^= kBoth) {
+    co_await Seconds(kQuick);
+    ShowFingers(kBoth, down);
+  }
+}

@@ -1,0 +1,144 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/songs/notes.hpp"
+#include "client/protocol/enums.hpp"
+
+class DanceGame;
+class DanceRecorder;
+class DanceSongData;
+class Label;
+namespace Qm {
+struct DanceIntRecords;
+}
+
+// The notes of one match. It moves the judge line over the chart, judges what is missed and what is held,
+// keeps the combo and shows it; in a playback the judgements come from the recording. How notes are drawn and
+// how fingers reach them is left to the four modes.
+class DanceController : public LuaBehaviour {
+ public:
+  // From the template
+  float speed = 1;      // units that a note travels in a line
+  bool m_Auto = false;  // it plays by itself
+
+  bool m_IsTest = false, m_Start = false, m_IsReplay = false;
+  float m_MusicTime = 0, m_MiniTime = 0;
+  float m_MusicOffset = 0;  // seconds by which the player hears the music late
+  float m_SpeedRate = 1;
+  unsigned m_Bpm = 0;
+  float m_LinePerSecond = 0, m_JudgeLine = 0;
+  BpmNotes m_AllBmpNotes;  // still to come
+  BreakNotes m_Breaks;
+  std::map<int, ShortNotes> m_AllShortNotes;  // by key
+  std::map<int, LongNotes> m_AllLongNotes;
+  std::vector<Ref<LongNote>> m_CurrentLongNotes = std::vector<Ref<LongNote>>(kDanceKeys);
+  // The windows, by the enumeration below: in seconds for the scripts, and in lines.
+  enum Rate { kSight, kWindow, kCool, kGreat, kPerfect };
+  std::vector<float> rateTime{1, 0.4f, 0.3f, 0.2f, 0.1f}, rateLine{16, 6.4f, 4.8f, 3.2f, 1.6f};
+  unsigned m_ComboNum = 0;
+  Ref<Label> m_Combo;
+  std::vector<Ref<Node>> m_Scores;  // by DanceScore
+  float m_LastShakeTime = -1000;
+  Ref<DanceGame> m_Game;
+  bool m_isGuide = false, m_isNewBee = false;
+  bool m_isPause = false, m_isSmallPaulse = false;  // a lesson waits at a note
+  Ref<ShortNote> m_FirstShortNote;
+  Ref<LongNote> m_FirstHoldNote, m_FirstLongNote;
+  std::vector<int> lastNum = std::vector<int>(kDanceKeys);  // the last tick of each key's hold
+  bool allcombo = true;
+
+  // What the match calls
+  void SetReplay();
+  virtual void PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff,
+                            DanceGame* game,
+                            float speedRate);  // throws for a chart that is missing or damaged
+  void PreUpdateMusic(float time);             // before the start: negative seconds
+  void StartMusic(float musicoffset);
+  void UpdateMusic(float musicTime, float tick);
+  virtual void Replay(std::shared_ptr<DanceRecorder> recorder);
+  virtual bool CheckAllCombo();
+  void FinishMusic();
+  void StopMove();
+  unsigned GetBpm() const { return m_Bpm; }
+  virtual float GetFirstNoteTime();
+  virtual bool IsLastRound(int num);
+  virtual int getCouplePart(int step);
+  virtual int getCoupleDance(int step);
+
+  // What a mode fills in
+  virtual void OnAwake();
+  virtual void OnPrepareDatas();
+  virtual void OnStartMusic();
+  virtual void CheckInput();    // first in each frame, also before the music
+  virtual void OnLateUpdate();  // last in each frame
+  virtual void OnAuto();
+  virtual void AutoKey();
+  virtual void CreateShortNote(ShortNote* note);
+  virtual void CreateLongNotes(const LongNotes& notes, int i);
+  virtual void CreateLongNote(LongNote* note);
+  virtual void UpdateShortNotes(const ShortNotes& notes);
+  virtual void UpdateLongNotes(const LongNotes& notes, int key);
+  virtual bool GetKeyPressed(int keyId);
+  virtual void ShowHitEffect(int key);
+  virtual void ShowBoomEffect(int key);
+  virtual void StartPressEffect(int key);
+  virtual void EndPressEffect(int key);
+
+  // The chart
+  void AddShortNote(int key, std::shared_ptr<ShortNote> note);
+  void AddLongNote(int key, std::shared_ptr<LongNote> note);
+  void AddBpmNote(std::shared_ptr<BpmNote> note);
+  void AddBreakNote(std::shared_ptr<BreakNote> note);
+  void CreateNotes();
+  void CreateShortNotes(const ShortNotes& notes);
+  float MoveLine(float startline, float ticktime);
+
+  // Judging. A press tag of 0 fits every note.
+  ShortNote* GetCurrentShortNote(int key, int presstag);
+  LongNote* GetCurrentLongNote(int key, int presstag);
+  void SetCurrentLongNote(LongNote* note);
+  virtual DanceScore GetScore(float time);  // of a distance in lines
+  virtual void CheckMissKey();
+  virtual void CheckLongKeyPressed();
+  virtual void LongNotesMissed(LongNote* note, int keyId);
+  virtual void UpdateScore(DanceScore score);
+  virtual void UpdateCombo(DanceScore score);
+  virtual void UpdateScoreComboUI(DanceScore score);
+  virtual void UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> record);
+
+  // Frames are coarse and sometimes long, but a touch knows its time. For as long as one of these lives, the
+  // judge line stands where it stood at that time, and the player is judged by what he did:
+  //
+  //   const AtTouch then(*this, touch.time);  // in a button's handler: AtTouch then(*this);
+  class AtTouch {
+   public:
+    AtTouch(DanceController& notes, double realTime);
+    explicit AtTouch(DanceController& notes);  // the touch that the interface is handling, if there is one
+    AtTouch(const AtTouch&) = delete;
+    ~AtTouch() { notes.m_JudgeLine = before; }
+
+   private:
+    DanceController& notes;
+    const float before;
+  };
+  double lineTime = 0;  // the real time at which the judge line stood where it stands
+
+  void Wake() override;
+  void OnDestroy() override;
+
+ protected:
+  static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // of drum and bubble charts
+  bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // with pages, and stops at the notes
+  std::shared_ptr<DanceRecorder> Recording() const;           // none in a test or a playback
+  void ShowGuide(int index) const;                            // on the lesson's window, if it is open
+  void HideGuide() const;
+  void ReportCombo() const;                                 // over the own head, and to the room
+  void ReportShowTime(int index, bool isok, bool isfinal);  // the same; a playback has its own reports
+  static DanceScore Grade(float lines, const std::vector<float>& windows);
+  static void PlayAnew(Node* object, const std::string& clip);  // if it has clips
+
+ private:
+  bool IsWaiting() const { return IsLesson() && (m_isPause || m_isSmallPaulse); }
+  void SetTempo(unsigned bpm);
+  void UpdateNotes();
+  void Shake();
+};

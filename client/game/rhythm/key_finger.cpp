@@ -1,0 +1,36 @@
+#include "client/core/helper.hpp"
+#include "engine/device/device.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// On a desktop, keys stand in for a finger on its object for as long as that is shown.
+class KeyFinger : public Component {
+ public:
+  std::vector<std::string> keys;  // "F", "1", "Space", "Left"
+  Ref<Label> caption;             // tells the first of them; phones hide the cap that it lies on
+
+  void Wake() override {
+    for (auto& name : keys)
+      codes.push_back(name.size() == 1 ? static_cast<Key>(name[0]) : reflect::ValueOf<Key>(name).value());
+    if (!caption) return;
+    caption->SetText(Caption());
+    caption->node->Parent()->SetActive(!Device::IsPhone());
+  }
+  void Update() override {  // the window may change its size
+    if (auto* eye = InterfaceCamera::For(node))
+      for (Key key : codes) Input::BindKey(key, Vector2(eye->GetCamera()->WorldToScreen(node->Position())));
+  }
+  void OnDisable() override {
+    for (Key key : codes) Input::UnbindKey(key);
+  }
+
+ private:
+  std::string Caption() const {
+    static const std::map<Key, std::string> arrows{
+        {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};
+    if (codes.at(0) == Key::Space) return Helper::GetLanguage(814001);
+    return arrows.contains(codes[0]) ? arrows.at(codes[0]) : keys[0];
+  }
+  std::vector<Key> codes;
+};
+CLASS(KeyFinger, Component);
+FIELDS(KeyFinger, keys, caption);

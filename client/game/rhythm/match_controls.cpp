@@ -1,0 +1,222 @@
+// The pads of the match's screen, who comes and goes, and the ways out of a match.
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/game/rhythm/dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/avatar/dance_animator.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+using Qm::UIManager;
+
+namespace {
+
+constexpr double kExpressionRest = 2;
+
+void ShowScenery(bool visible) {
+  if (auto* scene = SceneManager::Instance().CurrentController()) scene->SetSceneVisible(visible);
+}
+
+void ShowWatchers(Label& label) {
+  if (auto& room = Room::CurrentRoom()) label.SetText(std::to_string(room->GetWatchPlayerCount()));
+}
+
+}  // namespace
+
+void DanceGame::ConnectControls() {
+  m_Back->SetClick({this, &DanceGame::OnBack});
+  _replayBack->SetClick({this, &DanceGame::OnBack});
+  m_HideScene->SetChange({this, &DanceGame::OnSwitchHideScene});
+  m_FixCamera->SetChange({this, &DanceGame::OnSwitchFixCamera});
+  m_btnExpresssions.at(0)->SetClick({this, &DanceGame::OnBtnExpressions1});
+  m_btnExpresssions.at(1)->SetClick({this, &DanceGame::OnBtnExpressions2});
+  m_btnExpresssions.at(2)->SetClick({this, &DanceGame::OnBtnExpressions3});
+  m_btnExpresssions.at(3)->SetClick({this, &DanceGame::OnBtnExpressions4});
+}
+
+// Who comes and goes
+
+void DanceGame::ListenToRoom() {
+  SCRIPTED(DanceGame, ListenToRoom);
+  events.clear();
+  events.emplace_back(MH_Room, MA_LeaveRoom, ClinetMessage{this, &DanceGame::OnRoleLeaveRoom});
+  events.emplace_back(MH_Room, MA_EnterRoom, ClinetMessage{this, &DanceGame::OnRoleEnterRoom});
+  events.emplace_back(MH_RESET, MA_RESET, ClinetMessage{this, &DanceGame::AppReset});
+}
+
+void DanceGame::OnRoleLeaveRoom(Args pars) {
+  SCRIPTED(DanceGame, OnRoleLeaveRoom, pars);
+  if (const int id = pars.Get<int>(0); m_RoleDatas.contains(id)) m_RoleOffline[id] = true;
+  ShowWatchers(*m_labWatchCount);
+}
+
+void DanceGame::OnRoleEnterRoom(Args pars) {
+  SCRIPTED(DanceGame, OnRoleEnterRoom, pars);
+  if (m_IsTestGame) return;
+  const bool playback = GameRecordManager::Instance().IsReplay();
+  m_ArrowGrid->node->Parent()->SetActive(!playback);
+  if (playback) {
+    const bool taught = (Elsewhere::Get("DanceMovieMgr.IsGuide", false) &&
+                         Elsewhere::Get("DanceMovieMgr.IsPlaying", false)) ||
+                        Elsewhere::Get("GuideManager.IsForceGuiding", false);
+    m_labWatchCount->node->SetActive(false);
+    _replayBack->node->SetActive(!taught);
+    return;
+  }
+  ShowWatchers(*m_labWatchCount);
+  m_Back->node->SetActive(!Dances());
+  m_ArrowGrid->Reposition();
+  _replayBack->node->SetActive(false);
+}
+
+// Expressions and switches
+
+void DanceGame::OnBtnExpressions1() {
+  SCRIPTED(DanceGame, OnBtnExpressions1);
+  OnBtnExpression(1);
+}
+void DanceGame::OnBtnExpressions2() {
+  SCRIPTED(DanceGame, OnBtnExpressions2);
+  OnBtnExpression(2);
+}
+void DanceGame::OnBtnExpressions3() {
+  SCRIPTED(DanceGame, OnBtnExpressions3);
+  OnBtnExpression(3);
+}
+void DanceGame::OnBtnExpressions4() {
+  SCRIPTED(DanceGame, OnBtnExpressions4);
+  OnBtnExpression(4);
+}
+
+void DanceGame::OnBtnExpression(int expression) {
+  SCRIPTED(DanceGame, OnBtnExpression, expression);
+  if (IsLive() && Room::CurrentRoom() && Dances()) {
+    Room::SendGameExpression(expression);
+    OnExpression(RoleManager::Instance().UID(), expression);
+  }
+  for (auto& button : m_btnExpresssions) button->SetIsEnabled(false);
+  CancelCalls("EnableExpression");
+  CallLater("EnableExpression", kExpressionRest);
+}
+
+void DanceGame::EnableExpression() {
+  SCRIPTED(DanceGame, EnableExpression);
+  for (auto& button : m_btnExpresssions) button->SetIsEnabled(true);
+}
+
+void DanceGame::OnSwitchHideScene() {
+  SCRIPTED(DanceGame, OnSwitchHideScene);
+  if (!inShowTime) ShowScenery(!m_HideScene->Value());
+}
+
+void DanceGame::OnSwitchFixCamera() {
+  SCRIPTED(DanceGame, OnSwitchFixCamera);
+  if (!m_IsStart) return m_FixCamera->SetSilently(false);
+  CameraControl& camera = *CameraControl::Instance;
+  if (m_FixCamera->Value())
+    camera.FixCamera();
+  else
+    IsAlone() ? camera.CancelFixCamera() : camera.CancelFixCameraTeam();
+}
+
+void DanceGame::OnGuidePause(bool pause) {
+  SCRIPTED(DanceGame, OnGuidePause, pause);
+  for (auto& [id, role] : m_Roles)
+    if (auto* dancer = DancerOf(id)) dancer->PauseDance(pause);
+}
+
+// Leaving
+
+void DanceGame::RemoveNotesPanel() {
+  if (ThreeDUI::Instance) ThreeDUI::Instance->Remove3DUI(UINames::DanceNotesPanel);
+}
+
+// The window stays until the way out is through; meanwhile nothing may count down, start, be missed or be
+// sent.
+void DanceGame::StopMatch() {
+  SetEnabled(false);
+  CancelCalls();
+  if (m_Controller) {
+    m_Controller->CancelCalls();
+    m_Controller->StopMove();
+    m_Controller->node->SetActive(false);
+  }
+  GameRecordManager::Instance().SetRecorder(nullptr);
+  SoundController::Instance->StopSong();
+  RemoveNotesPanel();
+}
+
+void DanceGame::OnBack() {
+  SCRIPTED(DanceGame, OnBack);
+  if (!Enabled()) return;  // he is on his way already
+  if (IsLive()) {
+    UIManager::OpenWindow("MessageBoxWindow",
+                          {Helper::GetLanguage(268), OnBoolChange{this, &DanceGame::LeaveCallBack}});
+    return;
+  }
+  StopMatch();
+  Room::SetCurrentRoom(nullptr);
+  if (m_IsTestGame) {
+    UIManager::ReturnOpenWindow();
+    UIManager::OpenWindow("NotesTestSettingWindow");
+    return;
+  }
+  ClearWaitRoomStack();
+  SceneManager::Instance().ChangeScene("Community", MethodCallback1([] { UIManager::ReturnOpenWindow(); }),
+                                       1);
+  SoundController::Instance->PlayBackground(1, true, 0);
+  Elsewhere::Set("DanceMovieMgr.IsPlaying", false);
+  Elsewhere::Set("DanceMovieMgr.IsGuide", false);
+}
+
+void DanceGame::LeaveCallBack(bool b) {
+  SCRIPTED(DanceGame, LeaveCallBack, b);
+  if (!b || !Enabled()) return;
+  mRoom->WaitingRoomAutoReady();
+  StopMatch();
+  if (mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID()) {
+    mRoom->Game = nullptr;
+    Room::GameEndReq(0);
+    ShowScenery(true);
+    Room::GetRoomSlotReq(true);
+  } else {
+    Room::LeaveRoomReq(nullptr);
+  }
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  SoundController::Instance->PlayBackground(1, true, 0);
+}
+
+void DanceGame::ClearWaitRoomStack() {
+  SCRIPTED(DanceGame, ClearWaitRoomStack);
+  for (auto* name : {"WeddingWaitingWindow", "DanceWaitingWindow", "SingWattingWindow"})
+    UIManager::RemoveOpenHistroy(name);
+}
+
+void DanceGame::AppReset(Args args) {
+  SCRIPTED(DanceGame, AppReset, args);
+  RemoveNotesPanel();
+}
+
+void DanceGame::OnDestroy() {
+  LuaBehaviour::OnDestroy();
+  if (auto* lamp = TrottingHorseLamp::Ins()) lamp->SetHide(false);
+  Elsewhere::Set("SuperHorn.isHide", false);
+  RemoveNotesPanel();
+  for (auto* name : {"WatchVideoReviewWindow", "DanceMovieWindow", "DanceGuideWindow", "DanceGameInfoTip",
+                     "DanceGame1v1RealTimeFight"})
+    UIManager::CloseWindow(name);
+  if (SoundController::Instance) SoundController::Instance->StopSong();
+  events.clear();
+  for (auto& effect : stageEffects) Destroy(effect);
+  OnMatchGone();
+  m_Controller = nullptr;
+}

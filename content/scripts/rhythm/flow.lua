@@ -1,0 +1,115 @@
+-- A match from the signal to begin to its results. The server's dancers count on the times of the start.
+
+local OPENING = 7 -- seconds in which teams and couples present themselves
+local COUNT_DOWN = 5
+local BOW = 2.5 -- from the last note to the results
+local PATIENCE = 30 -- for the results, as long as `finishcountdown` counts
+
+local Mode = Qm.GAMEMODE
+
+local function openStage(game)
+  if not game.stage or game.isLadder then return end
+  if game.m_FixCamera:Value() then return CameraControl.Instance:FixCamera() end
+  if game:IsAlone() then return CameraControl.Instance:PlayBeginning() end
+  game:StartRoutine(game.m_TeamMode == Match.COUPLES and 'PlayCoupleOpen' or 'PlayTeamOpen')
+end
+
+function DanceGame:GameStart()
+  self.called = true
+  if not self.prepared or self.m_IsReady or self.m_IsStart then return end
+  self.node:Find('Hud/Loading'):SetActive(false)
+  self.opentime = self:IsAlone() and 0 or OPENING
+  local lead = self.opentime + COUNT_DOWN
+  if self.m_GameMode == Mode.SINGLE_GAMEMODE_CLASSIC then -- it counts on the song's first beats
+    lead = math.max(self.opentime, 1)
+  elseif self.m_GameMode == Mode.SINGLE_GAMEMODE_PAOPAO then -- it counts towards the first bubble
+    self.opentime = lead
+    self:StartRoutine 'ReadyGoBubble'
+  else
+    self:StartRoutine 'ReadyGo'
+  end
+  self.m_LastTime = Time.Real()
+  self.m_StartTime = self.m_LastTime + lead
+  self.m_MusicTime = -lead - self.m_MusicOffset
+  self.m_IsReady = true
+  openStage(self)
+end
+
+function DanceGame:OnPlayerMissed(player, miss) self:ShowMissState(player, miss) end
+
+local function hasMiss(echo)
+  for _, judgement in ipairs(echo.panding) do
+    if judgement == Qm.PANJUNG.MISS then return true end
+  end
+  return echo.ismiss
+end
+
+function DanceGame:OnScoreEcho(slot, echo)
+  local id = self.m_SlotSn[slot]
+  if not id or id == 0 or not self.prepared then return end
+  if echo.score ~= self.m_RoleScores[id] then
+    local recorder = GameRecordManager.Instance:CurRecorder()
+    if recorder then recorder:AddPlayerScore(self.m_MusicTime, Qm.DanceIntIntRecord { id = id, value = echo.score }) end
+    self:GetScore(id, echo.score, 1)
+  end
+  -- Only among falling notes does the player's own avatar wait for the echo. Classic counts every step.
+  local told = id == self.m_MyUserSn and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_VOS
+  local busy = (self.inShowTime or self.isLastShowTime) and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_CLASSIC
+  if #echo.panding > 0 and not told and not busy then self:OnPlayerMissed(id, hasMiss(echo)) end
+end
+
+local function waitForResults(game)
+  wait(BOW)
+  if game.results then return end
+  game:StartRoutine 'finishcountdown'
+  wait(PATIENCE)
+  if game.results then return end
+  TopUI.Instance:ShowTip(Helper.GetLanguage(814004), 2)
+  game:LeaveCallBack(true)
+end
+
+function DanceGame:WaitForResults() return function() waitForResults(self) end end
+
+function DanceGame:DanceFinish()
+  if self.finishedAt then return end
+  self.finishedAt = Time.Game()
+  self:CancelCalls 'CountDown'
+  self:PlayEndEffect()
+  self:DanceFinish1 {}
+  if self.m_IsTestGame then
+    self:CallLater('OnBack', BOW)
+  elseif self.results then
+    self:CallLater('ShowResultUI', BOW)
+  elseif self:IsLive() then
+    self:StartRoutine 'WaitForResults'
+  end
+end
+
+-- The server has ended the round. Whoever began late has a little of the song left, and hears it out.
+function DanceGame:OnGameEnd(records)
+  if self.results or not self:IsActive() then return end
+  self:checkRecords(records)
+  local recorder = GameRecordManager.Instance:CurRecorder()
+  if recorder then recorder.baseInfo.results = records end
+  self:GetResult(records)
+end
+
+function DanceGame:GetResult(records)
+  if self.results then return end
+  self.results = records
+  self.mRoom.serverMsgGameEnd = true
+  self:StopRoutine 'finishcountdown'
+  self.m_FinishCountDownLable.node:SetActive(false)
+  if self.finishedAt and not self.m_IsReplay then
+    self:CallLater('ShowResultUI', math.max(self.finishedAt + BOW - Time.Game(), 0))
+  elseif not self.finishedAt and (self.isLadder or not self.m_IsStart or self.m_LeftTime > COUNT_DOWN) then
+    self.finishedAt = Time.Game()
+    self:CancelCalls 'CountDown'
+    self:CallLater('ShowResultUI', BOW)
+  end
+end
+
+function DanceGame:ShowResultUI()
+  Qm.UIManager.CloseWindow('MessageBoxWindow', true) -- it is too late to ask about leaving
+  self.mRoom:ShowResults(self.results)
+end

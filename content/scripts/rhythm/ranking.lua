@@ -1,0 +1,87 @@
+-- The live ranking of a match: one list, a list for each team, or the couples; and the teams' bar.
+
+GlobalConfig.Add { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- twice the score fills the bar
+
+MatchRanking = {}
+
+local RED, BLUE = Qm.TEAMIDX.TEAM_RED, Qm.TEAMIDX.TEAM_BLUE
+local OVERTAKE = 0.25 -- seconds
+
+local function placeOf(game, team)
+  if game.m_TeamMode == Match.COUPLES then return game.m_RankGridCouple, game.m_RankItemCouple, game.m_RankList end
+  if game:IsAlone() then return game.m_RankGridSingle, game.m_RankItem, game.m_RankList end
+  if team == RED then return game.m_RankGridTeamRed, game.m_TeamRankItemRed, game.m_RankListTeamRed end
+  return game.m_RankGridTeamBlue, game.m_TeamRankItemBlue, game.m_RankListTeamBlue
+end
+
+function MatchRanking.Open(game)
+  game.m_RankGridSingle.node:SetActive(game:IsAlone() and not game.isLadder) -- the ladder shows its own
+  game.m_RankTeam:SetActive(game.m_TeamMode == Match.TEAMS)
+  game.m_RankGridCouple.node:SetActive(game.m_TeamMode == Match.COUPLES)
+  game.m_ScoreCouple:SetActive(game.m_TeamMode == Match.COUPLES)
+  game.m_TeamScoreBar.node:SetActive(not game:IsAlone())
+  game.ranking = {}
+  for slot = 0, 3 do
+    local data = game.m_RoleDatas[game.m_SlotSn[slot]]
+    if data then
+      local grid, original, list = placeOf(game, data.mTeamIdx)
+      local row = original:Copy(grid.node):GetComponent 'DanceRankInfo'
+      list:Add(row)
+      table.insert(game.ranking, { data = data, team = data.mTeamIdx, slot = slot, row = row, grid = grid })
+    end
+  end
+  game:UpdateUI()
+end
+
+function DanceGame:GetScore(id, score, rank)
+  if not self.m_RoleDatas[id] then return end
+  self.m_RoleScores[id] = score
+  if rank == 1 then self:UpdateUI() end
+end
+
+-- Rows slide to their new places.
+local function reorder(game)
+  for _, entry in ipairs(game.ranking) do entry.from = entry.place and entry.row.node.localPosition end
+  for _, entry in ipairs(game.ranking) do entry.grid:Reposition() end
+  for _, entry in ipairs(game.ranking) do
+    local node = entry.row.node
+    entry.place = node.localPosition
+    if entry.from and rawget(_G, 'Tween') then
+      node.localPosition = entry.from
+      Tween.Move(node, entry.place, OVERTAKE, true):With(Ease.OutQuad)
+    end
+  end
+end
+
+local function grouped(score) return (tostring(score):reverse():gsub('%d%d%d', '%0,'):reverse():gsub('^,', '')) end
+
+local function showTeams(game, totals)
+  game.m_RedScore, game.m_BlueScore = totals[RED], totals[BLUE]
+  game.m_ScoreCoupleRed.text, game.m_ScoreCoupleBlue.text = grouped(totals[RED]), grouped(totals[BLUE])
+  if not game.m_IsStart then return end
+  game:StopRoutine 'UpdateTeamScoreBar'
+  game:StartRoutine 'UpdateTeamScoreBar'
+end
+
+function DanceGame:UpdateUI()
+  local totals = { [RED] = 0, [BLUE] = 0 }
+  for _, entry in ipairs(self.ranking) do
+    entry.score = self.m_RoleScores[entry.data.ID]
+    totals[entry.team] = (totals[entry.team] or 0) + entry.score
+  end
+  table.sort(self.ranking, function(a, b) return a.score > b.score or a.score == b.score and a.slot < b.slot end)
+
+  local leading, ranks, moved = totals[BLUE] > totals[RED] and BLUE or RED, {}, false
+  for _, entry in ipairs(self.ranking) do
+    local list, before = self:IsAlone() and 'all' or entry.team, entry.row.node.name
+    ranks[list] = (ranks[list] or 0) + 1
+    if self.m_TeamMode == Match.COUPLES then
+      entry.row:SetData(entry.data, entry.score, entry.team == leading and 1 or 2, ranks[list])
+    else
+      entry.row:SetData(entry.data, entry.score, ranks[list])
+    end
+    moved = moved or entry.row.node.name ~= before
+  end
+  if moved then reorder(self) end
+  if not self:IsAlone() then showTeams(self, totals) end
+end

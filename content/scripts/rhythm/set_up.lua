@@ -1,0 +1,139 @@
+-- A match from the opening of its window to the moment when it is ready to begin, and what it gives back when it goes.
+
+Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `current` is the match on the screen
+
+local FRAMES_PER_SECOND = 60
+local USUAL_OFFSET = 0.08
+local ASK_AGAIN = 5 -- seconds: the signal to begin may have been lost with the line
+
+local function recordOf(slot)
+  local data = RoleData()
+  data:UpdateSlotUserInfo(slot)
+  return data
+end
+
+local function seatDancers(game, room)
+  for slot = 0, 3 do
+    local id = room and room:SlotID(slot) or 0
+    game.m_SlotSn[slot] = id
+    if id ~= 0 then
+      local role = room:RoleAt(slot)
+      game.m_Roles[id] = role
+      game.m_RoleDatas[id] = role and role:Data() or recordOf(room.Players[slot + 1])
+      game.m_RoleScores[id] = 0
+    end
+  end
+end
+
+local function copy(message, name) return Messages.Read(name, Messages.Write(message)) end
+
+-- The room as it is now: it will have changed when the recording is saved.
+local function beginRecording(game)
+  local recorder, room = GameRecordManager.Instance:CurRecorder(), game.mRoom
+  local info = Qm.RoomInfoRecord {
+    date = Client.Instance:ServerTime(),
+    self = RoleManager.Instance:UID(),
+    roominfo = copy(room.RoomInfo, 'Qm.PacketRoomInfo'),
+  }
+  for _, slot in ipairs(room.Players) do info.players:Add(copy(slot, 'Qm.PacketSlotUserInfo')) end
+  recorder.roomInfo = info
+  recorder.baseInfo.gamelen = game.m_SongData:Time()
+  recorder:SetDanceSongData(DataManager.Instance._danceSongDatas:GetUnit(game.m_SongData:ID()))
+end
+
+-- Back to the room, whose round goes on without this dancer.
+local function giveUp(game, text)
+  TopUI.Instance:ShowTip(Helper.GetLanguage(text), 2)
+  if not game:IsLive() then return game:OnBack() end
+  Room.WaitingRoomAutoReady()
+  game.mRoom.Game = nil
+  GameRecordManager.Instance:SetRecorder(nil)
+  game:GetReady() -- nobody shall wait for him
+  Room.GameEndReq(0)
+  Room.GetRoomSlotReq(true)
+end
+
+local function fetchSong(id)
+  local done, clip
+  Common.ResourceLoader.LoadOptionalAsync('Optional_2/music/' .. id .. '.mp3', 'AudioClip', function(loaded)
+    done, clip = true, loaded
+  end)
+  while not done do wait() end
+  return clip
+end
+
+-- A step a frame, so that none is long.
+local function prepare(game)
+  if not game.m_IsReplay then game:SetRecorder() end
+  game:OnAwake()
+  local loaded, fault = pcall(game.LoadGameData, game)
+  if not loaded then
+    Debugger.LogError(tostring(fault))
+    return giveUp(game, 814002)
+  end
+  local song = game.m_SongData
+  game.m_LeftTime = song:Time()
+  game.m_SongInfo:SetInfo(song)
+  game.m_labWatchCount.node:Parent():SetActive(game:IsLive() and not game.m_isGuide)
+  if game:IsLive() then beginRecording(game) end
+  wait()
+  game:SetAnimation()
+
+  game.m_AudioClip = fetchSong(song:ID())
+  if not game.m_AudioClip then return giveUp(game, 814003) end
+  SoundController.Instance:StopSong()
+  SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip
+  game.prepared = true
+
+  if game.isLadder and not game.called then return end -- its opening says when
+  if game.called or not game:IsLive() then return game:OnAllPlayerReady() end
+  while not game.called do
+    game:GetReady()
+    wait(1)
+    game.node:Find('Hud/Loading'):SetActive(not game.called)
+    wait(ASK_AGAIN - 1)
+  end
+end
+
+function DanceGame:Prepare() return function() prepare(self) end end
+
+function DanceGame:Awake()
+  local tester = rawget(_G, 'NotesTest') and NotesTest.Instance
+  self.m_IsTestGame = tester ~= nil
+  self.m_IsReplay = GameRecordManager.Instance:IsReplay()
+  local room = self.m_IsReplay and Room.Replay or Room.CurrentRoom()
+  local kind = room and room.RoomInfo.gamemode // 100 or 0
+  self.mRoom = room
+  self.isLadder = kind == Match.LADDER
+  self.m_TeamMode = self.isLadder and 0 or kind
+  local songs = MusicManager.Instance
+  self.m_SongData = tester and songs:GetDanceSongDataOffline(tester.musicid)
+    or songs:GetDanceSongData(room.RoomInfo.musicid)
+  self.m_MusicOffset = Settings.GetFloat('MusicOffset', USUAL_OFFSET)
+  seatDancers(self, room)
+  if room then room.Game = self end
+  self:ListenToRoom()
+  self:OnRoleEnterRoom {}
+
+  Match.current = self
+  self.framesBefore, Device.framesPerSecond = Device.framesPerSecond, FRAMES_PER_SECOND
+  if TrottingHorseLamp.ins then TrottingHorseLamp.ins.Hide = true end
+  SoundController.Instance:StopBackground()
+  MatchStage.Open(self)
+  MatchRanking.Open(self)
+  Listener.Get(self.m_SongInfo.node):SetClick(function()
+    if self:IsLive() then Qm.UIManager.OpenWindow('DanceGameInfoTip', { self.m_SongInfo }) end
+  end)
+end
+
+function DanceGame:OnMatchGone()
+  if Match.current == self then Match.current = nil end
+  Device.framesPerSecond = self.framesBefore or Device.framesPerSecond
+  MatchStage.Close(self)
+end
+
+-- A dancer has no pad to leave by: the back key asks him.
+function TopTouchEffect:onQuitButtonClick()
+  if Match.current then return Match.current:OnBack() end
+  body(TopTouchEffect, 'onQuitButtonClick')(self)
+end

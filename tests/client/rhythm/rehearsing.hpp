@@ -1,0 +1,38 @@
+#pragma once
+#include "client/game/rhythm/dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "tests/client/playing.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+// Matches in a room that the server knows nothing of: what they would send is noted in `sent`. Without a
+// stage there are neither scenery nor avatars, and a whole song takes a fraction of a second.
+//
+//   Rehearse({.mode = 3, .stage = "roof_terrace"});
+//   PerfectPlayer hands;
+//   DanceTo(20);
+//   Shot("drum");
+struct Rehearsing : Playing {
+  struct Round {
+    int mode = 3;  // plus 100 for teams, 200 for couples
+    int song = 20024, diff = 2, speed = 1;
+    std::string stage;
+    int slot = 0;  // Juno's; from 4 on she watches. The others are 11 to 14, red on the even slots.
+  };
+
+  Rehearsing();
+  void Rehearse(const Round& round);  // until the count-down begins; a match that is still there ends first
+
+  void Step(double seconds);                               // one frame of that length
+  void DanceTo(float musicTime, double frame = 1.0 / 30);  // or until the match is gone
+  void DanceToLine(float line, double frame = 1.0 / 60);
+  int Count(DanceScore score) const { return static_cast<int>(std::ranges::count(judged, score)); }
+  void Watch(DanceGame* match);  // makes it `game`, and notes its judgements
+
+  Ref<DanceGame> game;
+  std::vector<DanceScore> judged;
+  std::vector<std::string> sent;  // "score 4,4,0 miss", "combo 50", "show 1 ok", "face 2", "end 100", "leave"
+
+ private:
+  void Seat(const Round& round);
+  std::string scene = "Community";
+};

@@ -1,0 +1,66 @@
+#include "tools/journey/perfect_player.hpp"
+
+#include "client/model/songs/dance_song_data.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+
+PerfectPlayer* playing = nullptr;
+
+std::vector<PerfectPlayer::Mode>& Known() {
+  static std::vector<PerfectPlayer::Mode> modes;
+  return modes;
+}
+
+}  // namespace
+
+bool PerfectPlayer::Add(Mode mode) {
+  Known().insert(std::ranges::find_if(Known(), [&](auto& other) { return other.number > mode.number; }),
+                 mode);
+  return true;
+}
+
+const std::vector<PerfectPlayer::Mode>& PerfectPlayer::Modes() { return Known(); }
+
+PerfectPlayer::PerfectPlayer() {
+  static std::once_flag once;
+  std::call_once(once, [] {
+    World::On(World::Phase::Input, "the perfect player", [] {
+      if (playing) playing->Step();
+    });  // before the touches are read
+  });
+  playing = this;
+}
+
+PerfectPlayer::~PerfectPlayer() {
+  playing = nullptr;
+  for (auto& touch : Input::Touches()) Input::PostTouch(touch.finger, TouchPhase::Cancelled, touch.position);
+}
+
+void PerfectPlayer::Touch(float line, int finger, TouchPhase phase, Vector2 point) {
+  planned.emplace(line, InputEvent{.phase = phase, .code = finger, .position = point});
+}
+
+void PerfectPlayer::Press(float from, float to, int finger, Vector2 point) {
+  Touch(from, finger, TouchPhase::Began, point);
+  Touch(to, finger, TouchPhase::Ended, point);
+}
+
+void PerfectPlayer::Step() {
+  if (!game) {
+    auto* found = World::FindComponent<DanceGame>();
+    if (!found || !found->m_IsStart || found->m_IsReplay) return;
+    game = found;
+    planned.clear();
+    for (auto& mode : Modes())
+      if (mode.number == static_cast<int>(game->m_GameMode)) mode.plan(*game, *this);
+  }
+  const double songBegan = game->m_LastTime - game->m_MusicTime;  // as it is heard
+  while (!planned.empty()) {
+    auto [line, event] = *planned.begin();
+    event.time = songBegan + (line + 1) * game->m_SongData->StickTime();
+    if (event.time > Time::Real()) break;
+    if (!rests || event.phase != TouchPhase::Began) Input::Post(event);
+    planned.erase(planned.begin());
+  }
+}

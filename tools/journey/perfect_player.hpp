@@ -1,0 +1,36 @@
+#pragma once
+// Dances every match that begins while it lives, by touches that land on the beat. It goes by the music's
+// time and the chart, never by the judge line, so it notices when the two drift apart.
+//
+//   PerfectPlayer hands;
+//   player.Seconds(30);
+#include "client/game/rhythm/dance_game.hpp"
+#include "engine/input/input.hpp"
+
+class PerfectPlayer {
+ public:
+  // Each mode tells in a file beside this one how its charts are played. The tests of all modes, the journey
+  // and the benchmarks go through this list.
+  struct Mode {
+    int number;
+    std::string name;
+    void (*plan)(DanceGame& game, PerfectPlayer& hands);  // called when the music begins
+  };
+  static bool Add(Mode mode);
+  static const std::vector<Mode>& Modes();  // by their numbers
+
+  // For plans, in any order. Lines count from the song's start, points are pixels.
+  void Touch(float line, int finger, TouchPhase phase, Vector2 point);
+  void Press(float from, float to, int finger, Vector2 point);
+
+  bool rests = false;  // meanwhile no finger comes down
+
+  PerfectPlayer();
+  PerfectPlayer(const PerfectPlayer&) = delete;
+  ~PerfectPlayer();
+
+ private:
+  void Step();
+  Ref<DanceGame> game;
+  std::multimap<float, InputEvent> planned;  // by line
+};
