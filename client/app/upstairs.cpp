@@ -43,10 +43,6 @@ void Upstairs::FetchAdverts() {
 
 void Upstairs::ClearRoomChat() { Elsewhere::Call("ChatManager.ClearChannel"); }
 
-std::string Upstairs::BadgePicture(int badge) {
-  return Elsewhere::Get("BadgeManager.GetBadgePicture", std::string(), {badge});
-}
-
 bool Upstairs::PetLevelUp() { return Elsewhere::Get("PetManager.isLevelUp", false); }
 bool Upstairs::TakePetReminder() {
   const bool hungry = Elsewhere::Get("PetManager.needMsgFeed", false);

@@ -29,7 +29,6 @@ void MusicName(const std::string& name);
 // Other features
 void FetchAdverts();
 void ClearRoomChat();
-std::string BadgePicture(int badge);
 bool PetLevelUp();       // its window is still to come
 bool TakePetReminder();  // the pet is hungry; told once
 void ReportGain(const std::string& source, const std::vector<int>& items, const std::vector<int>& counts);

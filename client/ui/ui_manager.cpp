@@ -111,6 +111,7 @@ bool UIManager::CloseWindow(std::string winName, bool user) {
   if (all.updateWindow.contains(winName) && !Contains(all.removeList, winName))
     all.removeList.push_back(winName);
 
+  const bool lostRoot = !window->Root;  // it cannot close, and is dropped all the same
   std::exception_ptr error;
   bool closed = false;
   try {
@@ -118,7 +119,7 @@ bool UIManager::CloseWindow(std::string winName, bool user) {
   } catch (...) {
     error = std::current_exception();  // it is closed all the same
   }
-  if (row->closeDelete && !window->opened) {
+  if (row->closeDelete && (!window->opened || lostRoot)) {
     all.windowCache.erase(winName);
     window->Destroy();
   }

@@ -2,6 +2,7 @@
 require 'Lua.All'
 
 function StartLuaGame()
+  HearOfOwnRecord()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   SoundController.PlayIfSilent()
 end

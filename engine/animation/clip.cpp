@@ -1,5 +1,6 @@
 #include "engine/animation/clip.hpp"
 
+#include <array>
 #include <pugixml.hpp>
 
 #include "engine/base/stream.hpp"
@@ -8,9 +9,28 @@ static const bool reader = Assets::AddReader<AnimationClip>(
     [](const std::string&, std::string bytes) { return AnimationClip::Read(bytes); });
 
 namespace {
-constexpr std::uint32_t kFormat = 0x314d4e41;  // "ANM1"
+constexpr std::uint32_t kFormat = 0x324d4e41;  // "ANM2"
 
 using Kind = AnimationClip::Kind;
+
+// Nearly all keys are rotations, and 16 bits for each part are finer than anybody sees.
+using PackedTurn = std::array<std::int16_t, 4>;
+constexpr float kPackedOne = 32767;
+
+void AddTurns(ByteWriter& out, const std::vector<Vector4>& turns) {
+  std::vector<PackedTurn> packed(turns.size());
+  for (std::size_t i = 0; i < turns.size(); ++i)
+    for (int part = 0; part < 4; ++part)
+      packed[i][part] = static_cast<std::int16_t>(std::lround(std::clamp(turns[i][part], -1.0f, 1.0f) * kPackedOne));
+  out.AddList(packed);
+}
+
+void GetTurns(ByteReader& in, std::vector<Vector4>& turns) {
+  std::vector<PackedTurn> packed;
+  in.GetList(packed);
+  turns.reserve(packed.size());
+  for (auto [x, y, z, w] : packed) turns.push_back(Vector4(x, y, z, w) / kPackedOne);
+}
 
 std::shared_ptr<AnimationClip> ReadXml(std::string_view text) {
   constexpr std::pair<std::string_view, Kind> kKinds[] = {{"position", Kind::Position},
@@ -58,7 +78,7 @@ std::string AnimationClip::Write() const {
     out.AddText(track.path);
     out.Add(track.kind);
     out.AddList(track.times);
-    out.AddList(track.values);
+    if (track.kind == Kind::Rotation) AddTurns(out, track.values); else out.AddList(track.values);
   }
   out.Add(static_cast<std::uint32_t>(events.size()));
   for (auto& event : events) {
@@ -81,7 +101,7 @@ std::shared_ptr<AnimationClip> AnimationClip::Read(std::string_view bytes) {
     track.path = in.GetText();
     track.kind = in.Get<Kind>();
     in.GetList(track.times);
-    in.GetList(track.values);
+    if (track.kind == Kind::Rotation) GetTurns(in, track.values); else in.GetList(track.values);
     if (track.times.empty() || track.times.size() != track.values.size())
       throw std::runtime_error("a damaged clip");
   }

@@ -79,19 +79,28 @@ void PackAtlas(Build& build, const std::string& folder) {
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }
 
+// White wherever it is seen: that packs into a fraction of the bytes.
+Picture OpacityOf(Picture picture) {
+  for (std::size_t i = 0; i < picture.pixels.size(); i += 4) std::fill_n(&picture.pixels[i], 3, 255);
+  return picture;
+}
+
 void PutPictures(Build& build, const std::string& folder, bool pairs) {
   for (auto* suffix : {".svg", ".png", ".jpg"})
     for (auto& file : build.Files("art/" + folder, suffix)) {
       auto path = std::filesystem::relative(file, build.content / "art" / folder);
-      if (!build.Changed("picture " + file.string(), {file}, "1")) continue;
+      const bool isPhoto = suffix == std::string_view(".jpg");
+      if (!build.Changed("picture " + file.string(), {file}, pairs || isPhoto ? "2" : "1")) continue;
       For(file, [&] {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
+        std::string place = path.parent_path().generic_string();
+        std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;
+        if (isPhoto && !pairs) return build.WriteAsset(asset, bytes);  // pictures are known by their bytes
         Picture picture =
             suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
         SpreadColors(picture);
-        std::string place = path.parent_path().generic_string();
-        build.WriteAsset("UI/LD/" + (place.empty() ? "" : place + "/") + name, picture.Png());
-        if (pairs) build.WriteAsset("UI/LD/" + place + "Alpha/" + name, picture.Png());
+        build.WriteAsset(asset, picture.Png());
+        if (pairs) build.WriteAsset("UI/LD/" + place + "Alpha/" + name, OpacityOf(picture).Png());
       });
     }
 }

@@ -72,6 +72,7 @@ std::vector<std::string> Packager::DependsOf(const std::string& path, const std:
     for (auto part : Split(quoted, ',')) {
       consider(std::string(part));
       consider("UI/Shared/" + std::string(Trim(part)) + ".tmpl");  // a piece of a template
+      if (part.starts_with("Optional")) consider(std::string(part) + ".tmpl");  // one that has to be fetched
     }
   }
   return depends;

@@ -1,14 +1,16 @@
 // Turns the glTF files below content/models into meshes, clips and templates: "models/figure/parts/bob.glb"
 // becomes the template "models/figure/parts/bob.tmpl" with its meshes and clips in a folder of that name.
-// What index.json says of a place becomes its lights, its camera moves and its scene.
+// Those that are fetched later lie below an "Optional" folder (see `ModelPath`). What index.json says of a place becomes its lights, its camera moves and its scene.
 #include "tools/build/build.hpp"
+#include "tools/models/companions.hpp"
 #include "tools/models/figures.hpp"
+#include "tools/models/model_path.hpp"
 #include "tools/models/gltf.hpp"
 #include "tools/models/places.hpp"
 
 namespace {
 
-constexpr std::string_view kRecipe = "models 2";  // another text builds all anew
+constexpr std::string_view kRecipe = "models 3";  // another text builds all anew
 
 class TreeWriter {
  public:
@@ -68,7 +70,7 @@ void BuildModels(Build& build) {
   Places places(build);
   for (auto& file : build.Files("models", ".glb")) {
     auto relative = std::filesystem::relative(file, build.content);
-    std::string path = relative.parent_path().generic_string() + "/" + relative.stem().string();
+    std::string path = ModelPath(relative.generic_string());
     places.Select(relative.generic_string());
     if (!build.Changed(path, {file}, std::string(kRecipe) + places.Stamp())) continue;
     try {
@@ -98,6 +100,7 @@ void BuildModels(Build& build) {
       if (build.Changed(path, {file})) build.WriteAsset(path, Build::Read(file));
     }
   BuildFigures(build);
+  BuildCompanions(build);
 }
 
 const bool added = Build::AddStep(Build::Stage::Assets, "models", BuildModels);

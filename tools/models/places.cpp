@@ -1,5 +1,7 @@
 #include "tools/models/places.hpp"
 
+#include "tools/models/model_path.hpp"
+
 using Json = nlohmann::json;
 
 namespace {
@@ -115,7 +117,10 @@ std::string Places::Controller(const Model& model, const Json& scene) const {
   if (!controller) return {};
   std::map<std::string, std::string> paths;
   for (int root : model.roots) FindPaths(model, root, "", paths);
-  std::string text = "<SceneController";
+  // A place whose anchor's stage moves has the clips for it, and plays them on its root.
+  std::string text = model.clips.contains("zhubo01")
+                         ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""
+                         : "<SceneController";
   for (auto* field : controller->fields) {
     const std::string name = field->name;
     auto set = [&](const std::string& value) { text += Format(" {0}=\"{1}\"", name, value); };
@@ -146,8 +151,8 @@ void Places::WriteScenes(const Model& model) const {
       build.WriteAsset(
           name + ".scene",
           Format(
-              "<scene>\n  <use piece=\"models/places/{0}\" name=\"{1}\"{2}>\n    {3}\n  </use>\n</scene>\n",
-              file.substr(0, file.find('.')), name, scale, Controller(model, scene)));
+              "<scene>\n  <use piece=\"{0}\" name=\"{1}\"{2}>\n    {3}\n  </use>\n</scene>\n",
+              ModelPath("models/places/" + file), name, scale, Controller(model, scene)));
     if (scene.contains("shots")) WriteShots(name, scene["shots"], "");
     if (scene.contains("shotsTeam")) WriteShots(name, scene["shotsTeam"], "_team");
   }

@@ -1,4 +1,4 @@
-// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, for shops, bags and
+// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, and of rides, pets and toys, for shops, bags and
 // the making of an avatar. Run it from the project's root after a part has changed:
 //
 //   build/play/wardrobe content/art/icons/ShopPreview
@@ -8,6 +8,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/light.hpp"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr int kSize = 1024, kPicture = 160, kRidePicture = 108;
+constexpr int kSize = 1024, kPicture = 160, kPropPicture = 108;
 
 struct View {  // of a figure that is 1.5 high
   float height, distance, turn;
@@ -29,7 +30,44 @@ View ViewOf(const std::string& part) {
   if (part == "Shoes") return {0.1f, 0.85f, 30};
   if (part == "Wing") return {0.78f, 2, 190};
   if (part == "HandTake") return {0.5f, 1.6f, 14};
+  if (part == "Ring") return {0.5f, 1.1f, -40};
   return {0.55f, 2.4f, 14};
+}
+
+struct Prop {  // what is shown by itself
+  std::string name, path;
+  float size = 1;
+  std::string babyPart = {};  // on the model, which is a baby then
+};
+std::vector<Prop> Props() {
+  const std::string pieces = "models/places/pieces/";
+  std::vector<Prop> props{{"present_lollipop", pieces + "lollipop"},
+                          {"present_crown", pieces + "crown"},
+                          {"present_balloon", pieces + "sky_balloon"}};
+  for (std::string ride : {"scooter", "flying_drum", "throne"}) props.push_back({ride, "Avatar/" + ride});
+  for (std::string toy : {"cat", "whale", "octopus", "star"}) props.push_back({"plush_" + toy, pieces + "toy_" + toy});
+  auto index = [](const char* folder) { return Json::Parse(*Files::Read(Format("content/models/{0}/index.json", folder))); };
+  const Json pets = index("pets"), babies = index("babies");
+  for (auto& pet : pets["pets"].Items())
+    props.push_back({pet["name"].Text(), "Optional_1/Avatar/" + pet["name"].Text(), 0.4f});
+  for (auto& part : babies["parts"].Items())
+    props.push_back({"baby_" + part["name"].Text(), "Avatar/Baby_body_2", 0.5f, part["name"].Text()});
+  return props;
+}
+
+// A baby's part is shown in the colour that it was made with, and with the head if it is hair.
+Node* Stand(const Prop& prop) {
+  Node* shown = PrefabManager::Load(prop.path);
+  if (prop.babyPart.empty()) return shown;
+  const Json index = Json::Parse(*Files::Read("content/models/babies/index.json"));
+  auto& parts = index["parts"].Items();
+  auto& part = *std::ranges::find(parts, prop.babyPart, [](auto& entry) { return entry["name"].Text(); });
+  for (auto* mesh : shown->AllInChildren<SkinnedMesh>())
+    mesh->node->SetActive(part["slot"].Text() == "Hair" && (mesh->node->name == "head" || mesh->node->name == "face"));
+  for (auto* mesh : PrefabManager::Load("Optional_3/models/babies/parts_2/" + prop.babyPart, shown)->AllInChildren<SkinnedMesh>())
+    mesh->textureOffset = {0, static_cast<float>(part["colour"].Int()) / 16};
+  if (part["slot"].Text() == "Wing") shown->SetAngles({0, 200, 0});
+  return shown;
 }
 
 // What stands before black and before white tells colour and opacity.
@@ -129,10 +167,14 @@ int main(int count, char** words) try {
   light->sunStrength = 1.35f;
   light->above = light->below = {0.82f, 0.78f, 0.76f, 1};
   light->hazeMost = light->shadowStrength = 0;
+  auto isWanted = [&](const std::string& name) {
+    if (Files::Read(Files::Join(words[1], name + ".svg"))) return false;  // somebody has drawn it
+    return count == 2 || std::find(words + 2, words + count, name) != words + count;
+  };
   int things = Script::Run("return #Wearables", "wardrobe").To<int>();
   for (int i = 1; i <= things; ++i) {
     auto model = Script::Run(Format("return Wearables[{0}][1]", i), "wardrobe").To<std::string>();
-    if (count > 2 && std::find(words + 2, words + count, model) == words + count) continue;
+    if (!isWanted(model)) continue;
     auto part = (*wear)(i).To<std::string>();
     World::Frame(0);  // what was worn before is gone then
     (*show)(part);
@@ -144,13 +186,13 @@ int main(int count, char** words) try {
     Shot(*camera).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
   }
   role->node->SetActive(false);
-  for (std::string ride : {"scooter", "flying_drum", "throne"}) {
-    if (count > 2 && std::find(words + 2, words + count, ride) == words + count) continue;
-    Node* shown = PrefabManager::Load("Avatar/" + ride);
-    camera->node->SetPosition({2.6f, 1.9f, 4.6f});
-    camera->node->LookAt({0, 0.5f, 0});
+  for (auto& prop : Props()) {
+    if (!isWanted(prop.name)) continue;
+    Node* shown = Stand(prop);
+    camera->node->SetPosition(Vector3(2.6f, 1.9f, 4.6f) * prop.size);
+    camera->node->LookAt({0, 0.4f * prop.size, 0});
+    Shot(*camera).Scaled(kPropPicture).Save(Files::Join(words[1], prop.name + ".png"));
     DestroyNow(shown);
-    Shot(*camera).Scaled(kRidePicture).Save(Files::Join(words[1], ride + ".png"));
   }
   std::printf("%d things\n", things);
   std::fflush(stdout);

@@ -18,6 +18,12 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
+// The photo that each widget waits for. A download outlives that wish: the widget may show another player by then.
+std::unordered_map<int, std::string>& Awaited() {
+  static std::unordered_map<int, std::string> byWidget;
+  return byWidget;
+}
+
 }  // namespace
 
 std::string RoleData::StandFilePath(std::string path) {
@@ -39,7 +45,10 @@ std::string RoleData::GetHeadIconFolder() {
 void RoleData::SetHeadIconByPath(Image* texture, std::string path, std::string md5) {
   SCRIPTED_STATIC(RoleData, SetHeadIconByPath, texture, path, md5);
   if (!texture) return;
-  if (auto photo = PlayerPhotos::Kept(md5)) texture->SetTexture(photo);
+  auto photo = PlayerPhotos::Read(path, md5);
+  if (!photo) return;
+  Awaited().erase(texture->Id());
+  texture->SetTexture(photo);
 }
 
 void RoleData::GetHeadIcon(int id, Image* texture, int iconid, std::string url, std::string md5) {
@@ -47,17 +56,15 @@ void RoleData::GetHeadIcon(int id, Image* texture, int iconid, std::string url, 
   bool hasPhoto = !url.empty() && !md5.empty();
   auto photo = hasPhoto ? PlayerPhotos::Kept(md5) : nullptr;
   if (texture) texture->SetTexture(photo ? photo : BuiltInIcon(iconid));
+  const int widget = texture ? texture->Id() : 0;
+  Awaited().erase(widget);
   if (!hasPhoto || photo) return;
-  // The download outlives the widget, which may by then show another player.
-  static std::unordered_map<int, std::string> awaited;
-  int widget = texture ? texture->Id() : 0;
-  if (texture) awaited[widget] = md5;
+  Awaited()[widget] = md5;
   static Object host;
   Routines::Start(&host, PlayerPhotos::Fetch(url, md5, [=, shown = Ref<Image>(texture)](auto picture) {
-    if (!shown) return;
-    if (auto wanted = awaited.find(widget); wanted != awaited.end() && wanted->second == md5) {
-      awaited.erase(wanted);
-      if (picture) shown->SetTexture(picture);
-    }
+    auto wanted = Awaited().find(widget);
+    if (wanted == Awaited().end() || wanted->second != md5) return;
+    Awaited().erase(wanted);
+    if (shown && picture) shown->SetTexture(picture);
   }));
 }

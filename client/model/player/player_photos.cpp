@@ -1,5 +1,6 @@
 #include "client/model/player/player_photos.hpp"
 
+#include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/http/http.hpp"
@@ -8,6 +9,17 @@ namespace {
 constexpr std::int64_t kLargest = 8 << 20;
 bool IsWebAddress(std::string_view url) {
   return Lower(url).starts_with("http://") || Lower(url).starts_with("https://");
+}
+
+// Else one player's record could put a picture under the name of another's photo.
+std::shared_ptr<Texture> Checked(std::string bytes, const std::string& md5) {
+  try {
+    if (!SameText(Md5(bytes), md5)) throw std::runtime_error("it has another MD5");
+    return Texture::FromBytes(std::move(bytes));
+  } catch (const std::exception& error) {
+    LogWarning("A photo cannot be used: " + std::string(error.what()));
+    return nullptr;
+  }
 }
 }  // namespace
 
@@ -21,17 +33,17 @@ std::string PlayerPhotos::FileOf(const std::string& md5) {
   return Files::IsMd5(md5) ? Files::Join(Folder(), md5 + ".jpg") : "";
 }
 
+std::shared_ptr<Texture> PlayerPhotos::Read(const std::string& file, const std::string& md5) {
+  auto bytes = Files::Read(file);
+  return bytes ? Checked(std::move(*bytes), md5) : nullptr;
+}
+
 std::shared_ptr<Texture> PlayerPhotos::Kept(const std::string& md5) {
   std::string file = FileOf(md5);
-  auto bytes = file.empty() ? std::nullopt : Files::Read(file);
-  if (!bytes) return nullptr;
-  try {
-    return Texture::FromBytes(std::move(*bytes));
-  } catch (const std::exception& error) {
-    LogWarning("A kept photo is damaged: " + std::string(error.what()));
-    Files::Delete(file);
-    return nullptr;
-  }
+  if (file.empty()) return nullptr;
+  auto photo = Read(file, md5);
+  if (!photo) Files::Delete(file);
+  return photo;
 }
 
 Routine PlayerPhotos::Fetch(std::string url, std::string md5, Done done) {
@@ -43,12 +55,8 @@ Routine PlayerPhotos::Fetch(std::string url, std::string md5, Done done) {
       if (std::max(call->Received(), call->Total()) > kLargest) call->Cancel();
       co_await NextFrame();
     }
-    if (call->Error().empty()) try {
-        picture = Texture::FromBytes(call->Bytes());
-        Files::Write(file, call->Bytes());
-      } catch (const std::exception& error) {
-        LogWarning("A photo cannot be used: " + std::string(error.what()));
-      }
+    if (call->Error().empty()) picture = Checked(call->Bytes(), md5);
+    if (picture) Files::Write(file, call->Bytes());
   }
   done(picture);
 }

@@ -17,6 +17,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 
 using namespace Qm;
@@ -118,7 +119,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   GetWeddingRooms();
   Elsewhere::Call("WebFileOperate.sendPHPUrlReq");
   Upstairs::FetchAdverts();
-  Elsewhere::Call("SystemLoading.HideSystemLoading");
+  Phone::Instance().HideLoading();
   if (changeScene) Upstairs::ChangeScene("Community", {this, &GameNetHandler::ChangeSceneFinish}, 1);
 }
 

@@ -35,6 +35,12 @@ bool Contains(const std::vector<TopName>& names, TopName name) {
 }
 }  // namespace
 
+// Keeps the bar up with the own record: hearts change without a word to it.
+class RichesRefresher : public Component {
+  Listening changes{MH_RoleInfo, MA_Refresh, [](Args) { TopUI::Instance().RefreshRiches(); }};
+};
+CLASS(RichesRefresher, Component);
+
 void TopUIContainer::SetVisible(bool visible) {
   SCRIPTED(TopUIContainer, SetVisible, visible);
   uiBoard->SetActive(visible);
@@ -65,6 +71,7 @@ void TopUI::Wake() {
 void TopUI::Start() {
   mTip = node->GetInChildren<::Tip>();
   for (auto* container : node->AllInChildren<TopUIContainer>()) mContainers.push_back(container);
+  node->Add<RichesRefresher>();
   HideAll();
 }
 

@@ -32,11 +32,9 @@ void TopTouchEffect::Start() {
 void TopTouchEffect::Update() {
   if (Input::KeyDown(Key::Escape)) CallLater("onQuitButtonClick", 0.1);
   if (Input::KeyDown(Key::Equals)) CallLater("onAppResetTest", 0.1);
-  if (Upstairs::IsGaming()) return;
-  if (!Input::TouchCount()) {
-    if (intouch) OnPress(false, finger);
-    return;
-  }
+  if (!intouch && !Input::TouchCount()) return;
+  if (Upstairs::IsGaming() || Elsewhere::Get("DanceMovieMgr.IsPlaying", false)) return;
+  if (!Input::TouchCount()) return OnPress(false, finger);
   const Touch& touch = Input::GetTouch(0);
   if (!intouch) {
     if (touch.phase == TouchPhase::Began) OnPress(true, touch.position);

@@ -5,7 +5,6 @@
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
-#include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -88,7 +87,7 @@ void UserNameBoard::UpdateData() {
   auto data = Owner() ? Owner()->Data() : nullptr;
   if (!data) return;
   nameLabel->SetText(WithoutMarkup(data->Name));
-  m_VipSpr->SetSprite(Format("VIP{0}", data->VIPLevel));
+  if (data->VIPLevel > 0) m_VipSpr->SetSprite(Format("VIP{0}", data->VIPLevel));
   m_VipSpr->node->SetActive(data->VIPLevel > 0);
   SetX(m_VipSpr->node,
        int(nameLabel->node->LocalPosition().x) - nameLabel->Width() / 2 - m_VipSpr->Width() / 2);
@@ -102,13 +101,14 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
   for (std::size_t i = 0; i < badgeIds.size(); ++i) {
     if (i == badges.size()) badges.push_back(PrefabManager::Instantiate(badgeGo.get(), badgeGrid->node));
     Node* badge = badges[i].get();
-    badge->SetActive(true);
     badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
-    std::string picture = Upstairs::BadgePicture(badgeIds[i]);
-    if (picture.empty()) continue;
+    auto& rows = *DataManager::Instance()._BadgeDatas;
+    badge->SetActive(rows.ContainsKey(badgeIds[i]));  // records of others may name any
+    if (!badge->Active()) continue;
+    const std::string picture = rows.GetUnit(badgeIds[i])->pic;
     auto* image = badge->Get<Image>();
     image->SetTexture(PictureOf("Badge", picture));
-    image->SetMask(PictureOf("BadgeAlpha", picture));
+    badge->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(PictureOf("BadgeAlpha", picture));
     image->SetSize(kBadgeSize, kBadgeSize);
     ImageAnimation::rebuild(image, Format("Badge/{0}_", picture) + "{0:D3}.png",
                             Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
@@ -127,12 +127,14 @@ void UserNameBoard::UpdateGuild() {
   if (!hasEmblem) return;
   guildNameLab->SetText(WithoutMarkup(guild->guildname));
   auto& emblems = *DataManager::Instance()._guildBadgeDatas;
-  if (emblems.ContainsKey(guild->icon)) {
-    auto emblem = emblems.GetUnit(guild->icon);
-    guildIconTex->SetTexture(PictureOf("GuildIconPreview", emblem->model));
-    guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
-  }
+  auto emblem = emblems.ContainsKey(guild->icon) ? emblems.GetUnit(guild->icon) : nullptr;
+  guildIconTex->node->SetActive(emblem != nullptr);
+  if (!emblem) return;
+  guildIconTex->SetTexture(PictureOf("GuildIconPreview", emblem->model));
+  guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
   SetX(guildIconTex->node, -(guildNameLab->Width() / 2 + guildIconTex->Width() / 4));
+  guildIconEff->setEffectId(emblem->effect);
+  if (emblem->effect < 1) guildIconEff->HideEffect(); else guildIconEff->ShowEffect(0);
 }
 
 // Place

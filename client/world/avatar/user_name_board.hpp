@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 #include "client/net/msg_dispatcher.hpp"
+#include "client/world/scene/effect_target.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -14,7 +15,7 @@ class UserNameBoard : public LuaBehaviour {
   Ref<Node> lingwu, badgeGo, guildGO, m_Perfect, addExp;
   Ref<Grid> badgeGrid;
   Ref<Image> guildIconTex;
-  Ref<Node> guildIconEff;
+  Ref<EffectTarget> guildIconEff;
   Ref<Sprite> m_VipSpr, m_Expression;
   Ref<Panel> panel;
 

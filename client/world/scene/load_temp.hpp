@@ -12,8 +12,9 @@ class LoadTemp : public LuaBehaviour {
 
  private:
   Routine Leave();
-  void Load();
+  void Load();  // fetches first what the package lacks of it
+  void Fetched(bool isHere);
   static inline Ref<LoadTemp> underWay;
   std::string scene;
-  bool finished = false;
+  bool finished = false, isFetching = false;
 };

@@ -1,13 +1,15 @@
 #include "client/world/scene/stick.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/elsewhere.hpp"
 #include "client/model/room/room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/screen.hpp"
 
 CLASS(StickBase, LuaBehaviour);
-FIELDS(StickBase, distance, touched, untouched, touchedSpot, AlwaysShow);
+FIELDS(StickBase, distance, touched, untouched, touchedSpot);
 CLASS(Stick, StickBase);
+FIELDS(Stick, AlwaysShow);
 METHODS(Stick, SetRole, GetRole);
 CLASS(Stick2, StickBase);
 
@@ -40,7 +42,7 @@ void StickBase::SetTouched(bool touch) {
   for (auto& part : touched)
     if (part) part->SetActive(touch);
   for (auto& part : untouched)
-    if (part) part->SetActive(!touch && AlwaysShow);
+    if (part) part->SetActive(!touch && ShowsAtRest());
 }
 
 // The stick's parent sits at the left edge of the screen, at half its height.
@@ -74,7 +76,7 @@ void Stick::SetRole(Role* value) { role = value ? value->handle : Handle(); }
 Role* Stick::GetRole() const { return static_cast<Role*>(Handle::Find(role)); }
 
 bool Stick::IsBlocked() const {
-  if (Room::iswaitingenterposres) return true;
+  if (Room::iswaitingenterposres || Elsewhere::Get("CoupleHouse.iswaitingenterposres", false)) return true;
   Role* walker = GetRole();
   if (!walker) return false;
   if (walker->player && walker->player->pos != Qm::SOCIAL_ROOM_POS::POS_NONE &&

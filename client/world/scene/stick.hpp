@@ -11,7 +11,6 @@ class StickBase : public LuaBehaviour, public TakesDrags {
   float distance = 60;  // of the knob from the centre
   std::vector<Ref<Node>> touched, untouched;
   Ref<Node> touchedSpot;
-  bool AlwaysShow = false;  // also while nobody holds it
 
   Vector2 GetTouchPos() const;
   void SetTouched(bool touch);
@@ -21,6 +20,7 @@ class StickBase : public LuaBehaviour, public TakesDrags {
   void Start() override;
 
  protected:
+  virtual bool ShowsAtRest() const { return false; }
   void MoveCenter(Vector2 place);
   void PlaceKnob(Vector2 fromCenter);
   bool IsWithinReach(Vector2 point) const;
@@ -32,6 +32,8 @@ class StickBase : public LuaBehaviour, public TakesDrags {
 // Walks the avatar that it was given; without one it pans the camera.
 class Stick : public StickBase {
  public:
+  bool AlwaysShow = false;  // also while nobody holds it
+
   void SetRole(Role* role);
   Role* GetRole() const;
   void OnPress(bool pressed) override;
@@ -39,6 +41,7 @@ class Stick : public StickBase {
   void OnDestroy() override;
 
  private:
+  bool ShowsAtRest() const override { return AlwaysShow; }
   bool IsBlocked() const;  // the avatar sits, rides along, or waits for a place
   void Steer(Vector2 way);
   Handle role;

@@ -13,7 +13,6 @@ CLASS(RoleDressingWindow, UIWindow);
 
 namespace {
 
-constexpr int kCellHeight = 145, kRows = 4;
 constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // of the preview's camera, above windows
 constexpr int kAvatarPart = 0, kThrone = 13, kPet = 15;
 constexpr auto kOutfit = std::size_t(PlaceOf(RolePart::One)), kCoat = std::size_t(PlaceOf(RolePart::Coat)),
@@ -72,6 +71,7 @@ void RoleDressingWindow::OnOpen(Args pars) {
   Node* cameraNode = World::Find("RoleCamera/Camera");
   camera = cameraNode ? cameraNode->Get<Camera>() : nullptr;
   if (camera) camera->order = kDressingOrder;
+  GetChild("Mask/Right")->SetActive(item && item->Group > 0);
   ShowGroup(item ? item->Group : 0);
 }
 
@@ -81,17 +81,27 @@ void RoleDressingWindow::ShowGroup(int group) {
   cells.clear();
   if (group < 1) return;
   Node* pattern = GetChild("Mask/Right/Item");
+  auto grid = GetChildComponent<Grid>("Mask/Right/Items/View/Grid");
   for (auto& item : ItemDataManager::Instance().GetGroupItems(group)) {
-    auto i = static_cast<int>(cells.size());
-    Node* object = PrefabManager::Instantiate(pattern, pattern->Parent());
-    object->name = "item_" + std::to_string(i);
+    Node* object = PrefabManager::Instantiate(pattern, grid->node);
+    object->name = "item_" + std::to_string(cells.size());
     object->SetActive(true);
-    object->SetLocalPosition(pattern->LocalPosition() - Vector3(0, float(i % kRows * kCellHeight), 0));
     auto& cell = cells.emplace_back(std::make_unique<RoleDressingItem>(object));
     cell->GetButton()->onClick.Add({this, &RoleDressingWindow::onGroupItemClicked});
     cell->SetData(item);
-    cell->setCorner(role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID);
   }
+  grid->Reposition();
+  MarkWorn();
+}
+
+// One variant takes the place of another.
+void RoleDressingWindow::MarkWorn() {
+  for (auto& cell : cells)
+    if (auto item = cell->Data(); item->Type == kAvatarPart) cell->setCorner(Wears(*item));
+}
+
+bool RoleDressingWindow::Wears(const Item& item) const {
+  return role->Data()->Avatar.at(static_cast<std::size_t>(item.Site)) == item.ID;
 }
 
 void RoleDressingWindow::onGroupItemClicked() {
@@ -105,15 +115,14 @@ void RoleDressingWindow::dressing(std::shared_ptr<Item> item, RoleDressingItem* 
   if (item->Type == kPet) return role->ChangePet(item->ID);
   if (item->Type == kThrone) return role->Data()->SetBaozuoID(item->ID);
   if (item->Type != kAvatarPart) return;
-  bool isWorn = role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
-  if (isWorn) {
+  if (Wears(*item)) {
     TakeOff(*item);
   } else {
     const char* clip = role->Data()->CanFly() || item->CanFly ? nullptr : ClipFor(item->Site);
     if (clip) role->PlayAnimation(clip, 0.2f, 0, 1, false);
     role->ChangePart(item->Site, item->ID);
   }
-  if (cell) cell->setCorner(!isWorn);
+  if (cell) MarkWorn();
 }
 
 // Puts back what was there before: the player's own things, or for the other gender the common ones.
@@ -139,12 +148,12 @@ void RoleDressingWindow::TakeOff(const Item& item) {
 
 void RoleDressingWindow::OnClose() {
   SCRIPTED(RoleDressingWindow, OnClose);
+  if (camera) camera->order = kPreviewOrder;
   Qm::UIManager::CloseWindow("RoleBoardWindow", true);
 }
 
 void RoleDressingWindow::onBtnBackClicked() {
   SCRIPTED(RoleDressingWindow, onBtnBackClicked);
-  if (camera) camera->order = kPreviewOrder;
   Qm::UIManager::CloseWindow(Name(), true);
   if (!boardWasOpen) return;
   auto self = RoleManager::Instance().SelfData();

@@ -6,8 +6,10 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/scene/effect_target.hpp"
 
 CLASS(RoleLevelUpWindow, UIWindow);
 FIELDS(RoleLevelUpWindow, _gifts, _gcash, item);
@@ -25,7 +27,7 @@ void RoleLevelUpWindow::onBtnOkClicked() {
   if (!_gifts.empty()) {
     Qm::UIManager::OpenWindow("HeartGiftWindow", {_gifts, _gcash});
   } else if (Upstairs::PetLevelUp()) {
-    Qm::UIManager::OpenWindow("PetLevelUpWindow", {});
+    Entrance::Open("PetLevelUpWindow");
   } else if (Upstairs::TakePetReminder()) {
     TopUI::Instance().ShowTip(Helper::GetLanguage(7022), 0.5f);
   }
@@ -54,13 +56,14 @@ void HeartGiftWindow::OnOpen(Args pars) {
   gifts =
       pars.size() > 0 && pars[0].Is<std::vector<int>>() ? pars.Get<std::vector<int>>(0) : std::vector<int>();
   if (pars.size() > 1) gcash = pars.Get<int>(1);
-  GetChild("Sprite/Effect1")->SetActive(true);
+  GetChildComponent<EffectTarget>("Sprite/Effect1")->ShowEffect(0);
   TimerManager::Instance().AddTimer(1, {this, &HeartGiftWindow::OnEffect1Finish});
 }
 
 void HeartGiftWindow::OnEffect1Finish(Args pars) {
   SCRIPTED(HeartGiftWindow, OnEffect1Finish, pars);
-  if (Node* effect = FindChild("Sprite/Effect1")) effect->SetActive(false);
+  if (!IsOpen()) return;
+  GetChildComponent<EffectTarget>("Sprite/Effect1")->HideEffect();
   TimerManager::Instance().AddTimer(0, {this, &HeartGiftWindow::OnEffect2Finish});
 }
 

@@ -6,7 +6,8 @@ require 'Lua.items.wearables'
 Wardrobe = { first = 20000, step = 20, things = {} }
 
 local ids = ItemDataManager.Instance
-local subTypes = { One = 0, Hair = 1, Coat = 2, Pant = 3, Shoes = 4, Face = 5, Wing = 201, Head = 202, HandTake = 203, Glass = 209 }
+local subTypes = { One = 0, Hair = 1, Coat = 2, Pant = 3, Shoes = 4, Face = 5, Wing = 201, Head = 202, HandTake = 203,
+                   Ring = 207, Glass = 209 }
 
 local swimwear = { tank = true, crop_top = true, bermudas = true, sport_shorts = true }
 

@@ -76,6 +76,16 @@ Wearables = {
   { 'star_glasses', 'Star Glasses', 'Glass', 'cloth', 2 },
   { 'visor', 'Visor', 'Glass', 'cloth', 0 },
   { 'carnival_mask', 'Carnival Mask', 'Glass', 'cloth', 13 },
+  { 'gown', 'Gown', 'One', 'cloth', 6, covers = { 'trunk', 'chest', 'legs', 'shaft' } },
+  { 'tailcoat', 'Tailcoat', 'One', 'cloth', 11,
+    covers = { 'trunk', 'chest', 'arms', 'forearms', 'legs', 'calves', 'shaft' } },
+  { 'robe', 'Robe', 'One', 'cloth', 7, covers = { 'trunk', 'chest', 'arms', 'legs' } },
+  { 'veil', 'Veil', 'Head', 'cloth', 6 },
+  { 'wreath', 'Wreath', 'Head', 'cloth', 6 },
+  { 'rose', 'Rose', 'HandTake', 'cloth', 4 },
+  { 'bouquet', 'Bouquet', 'HandTake', 'cloth', 12 },
+  { 'ring_box', 'Ring Box', 'HandTake', 'cloth', 7 },
+  { 'ring', 'Ring', 'Ring', 'cloth', 14 },
 }
 
 -- The rows of the palette, by range.

@@ -8,5 +8,5 @@ function GameNetHandler:OnHenFuRes(stream)
   TopUI.BannerId, TopUI.BannerType = banner.itemcode, banner.type
   TopUI.RollTimes, TopUI.BanerVipLv = kTimes, banner.viplevel
   local sender = banner.sourcenick ~= '' and banner.sourcenick .. ': ' or ''
-  TrottingHorseLamp.ins:AddContent(sender .. banner.content)
+  TrottingHorseLamp.ins:AddContent(HorseLampMsg { _id = banner.itemcode, _msg = sender .. banner.content })
 end

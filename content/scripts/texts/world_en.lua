@@ -10,6 +10,7 @@ Texts.Add('en', {
   [8417] = 'For {0}',
   [9001] = 'The bag is full.',
   [9049] = 'Come and dance!',
+  [812000] = 'That place could not be fetched. Please try again later.',
 
   avatar_about_me = 'About me',
   avatar_birthday = 'Birthday',

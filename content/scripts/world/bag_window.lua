@@ -44,7 +44,7 @@ function BagWindow:OnOpen()
   self.home = self.to and self.home or pose()
   local me = RoleManager.Instance:Self()
   if me then
-    if me.isMoving or me:Controller().mMoving then me:EndMoving() end
+    if me.isMoving or me:Controller().mMoving then People.Halt() end
     if not me.seat then me:SetDirection(Vector3(0, 0, -1)) end
     self.ahead, self.turn = me.node:Forward(), me.node:Angles().y + 180
     self:Approach(me)

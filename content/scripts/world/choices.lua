@@ -58,12 +58,8 @@ function Choices.Dot(node, code)
   if colours then node:GetComponent('Sprite').color = Choices.Colour(colours[row + 1]) end
 end
 
-local showItem, openDressing = body(RoleDressingItem, 'SetData'), body(RoleDressingWindow, 'OnOpen')
+local showItem = body(RoleDressingItem, 'SetData')
 function RoleDressingItem:SetData(item)
   showItem(self, item)
   Choices.Dot(self:GetChild 'Colour', item.ID)
-end
-function RoleDressingWindow:OnOpen(pars)
-  TopUI.Instance:HideAll()
-  openDressing(self, pars)
 end

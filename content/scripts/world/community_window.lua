@@ -6,23 +6,33 @@ function CommunityWindow:OnInit()
   for _, window in ipairs { 'ShopWindow', 'BagWindow', 'TaskWindow', 'SocialSystemWindow', 'Email', 'PetWindow' } do
     self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
   end
+  self.refresh = function() self:ShowPlayer() end
+  ClientMsgDispatcher.Instance:Register(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, self.refresh)
+end
+
+function CommunityWindow:OnDestroy()
+  ClientMsgDispatcher.Instance:Unregister(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, self.refresh)
 end
 
 function CommunityWindow:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp }
   TopUI.Instance:RefreshRiches()
+  self:ShowPlayer()
+  self.window:StartUpdate()
+end
+
+function CommunityWindow:ShowPlayer()
   local me = RoleManager.Instance:SelfData()
-  if not me then return end
+  if not me or not self.window:IsOpen() then return end
   self:Part('Label', 'TopLeft/Name').text = me.Name
   self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
-  self:Part('Label', 'TopLeft/VipLevel').text = tostring(me.VIPLevel)
-  for _, part in ipairs { 'Vip', 'VipLevel' } do self.window:GetChild('TopLeft/' .. part):SetActive(me.VIPLevel > 0) end
+  self.window:GetChild('TopLeft/Vip'):SetActive(me.VIPLevel > 0)
+  if me.VIPLevel > 0 then self:Part('Sprite', 'TopLeft/Vip'):SetSprite('VIP' .. me.VIPLevel) end
   local levels = DataManager.Instance._levelExpDatas:GetUnits()
   local level = levels[math.max(1, math.min(me.Level, #levels))]
   if level then self:Part('ProgressBar', 'TopLeft/Exp'):SetValue(me.Exp / math.max(1, level.exp)) end
   RoleData.GetHeadIcon(me.ID, self:Part('Image', 'TopLeft/Face/Icon'), me.HeadIcon, me.HeadIconUrl, me.HeadIconMd5)
-  self.window:StartUpdate()
 end
 
 function CommunityWindow:OnUpdate()  -- laid out by now

@@ -91,7 +91,9 @@ local function refresh(role)
   local data = role.mRoleData
   local shown, before = look(data), role.shown or {}
   for place = 0, 60 do
-    if place ~= Face and place ~= Skin and shown[place] ~= before[place] then
+    -- The client takes parts off too: a team's halo takes the ring's place.
+    local isGone = shown[place] and #role:PartsAt(siteNames[place]) == 0
+    if place ~= Face and place ~= Skin and (shown[place] ~= before[place] or isGone) then
       if before[place] then role:RemovePart(siteNames[place]) end
       if shown[place] then putOn(role, place, shown[place]) end
     end

@@ -1,25 +1,38 @@
 -- A new level: [level, heart gifts or none, gold won].
 
-local kStamina, kGold = 700005, 700001
+local kHearts, kGold = 700005, 700001
 local kBetween = 120 -- from the middle of a reward to that of the next
+
+-- What the steps up to a level have brought. The record has the old level still, unless a round came between.
+local function rewardsOf(level)
+  local rows, me = DataManager.Instance._levelExpDatas:GetUnits(), RoleManager.Instance:SelfData()
+  local hearts, gold, thing = { kHearts, 0 }, { kGold, 0 }, { 0, 0 }
+  for step = math.max(1, math.min(me and me.Level or level, level - 1)), math.min(level - 1, #rows) do
+    local row = rows[step]
+    hearts[2], gold[2] = hearts[2] + row.heart, gold[2] + row.gcash
+    if row.itemcode ~= 0 then thing = { row.itemcode, row.itemcnt + (row.itemcode == thing[1] and thing[2] or 0) } end
+  end
+  return { hearts, gold, thing }
+end
 
 function RoleLevelUpWindow:OnOpen(pars)
   local level = pars[1] or 1
   self._gifts, self._gcash = pars[2] or {}, pars[3] or 0
   self:GetChildComponentLua('Label', 'Board/Level').text = tostring(level)
   self:GetChildComponentLua('Label', 'Board/Tips').text = Helper.GetLanguage 'world_level_up'
-  local rewards = { { kStamina, level }, { kGold, level * 100 } }
-  local steps = { function() self:onBtn0Clicked() end, function() self:onBtn1Clicked() end, function() self:onBtn2Clicked() end }
-  for i = 1, 3 do
-    local reward, path = rewards[i], 'Board/Reward' .. i - 1
-    self:GetChild(path):SetActive(reward ~= nil)
-    if reward then
-      local place = self:GetChild(path).localPosition
-      self:GetChild(path):SetLocalPosition(Vector3((i - (#rewards + 1) / 2) * kBetween, place.y, place.z))
-      Choices.Picture(self:GetChildComponentLua('Image', path .. '/Icon'), ItemDataManager.Instance:GetItem(reward[1]).Avatar)
-      self:GetChildComponentLua('Label', path .. '/Count').text = tostring(reward[2])
-      Listener.Get(self:GetChild(path)):SetClick(steps[i])
+  local rewards, shown = rewardsOf(level), {}
+  if rewards[3][2] > 0 then self.item = ItemDataManager.Instance:GetItem(rewards[3][1]) end
+  for i, reward in ipairs(rewards) do
+    local cell = self:GetChild('Board/Reward' .. i - 1)
+    cell:SetActive(reward[2] > 0)
+    if reward[2] > 0 then
+      shown[#shown + 1] = cell
+      Rewards.Draw(cell, reward[1], reward[2])
+      Listener.Get(cell):SetClick(function() self['onBtn' .. i - 1 .. 'Clicked'](self) end)
     end
+  end
+  for i, cell in ipairs(shown) do
+    cell:SetLocalPosition(Vector3((i - (#shown + 1) / 2) * kBetween, cell.localPosition.y, 0))
   end
   Listener.Get(self:GetChild 'Board/Ok'):SetClick(function() self:onBtnOkClicked() end)
 end

@@ -55,3 +55,11 @@ function Role:TakePassenger(beginanim)
     end
   end
 end
+
+-- A ride was chosen in the list: [whether one rides, the ride]. Who sits somewhere mounts when standing up.
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
+  local me, ride = RoleManager.Instance:Self(), pars[2]
+  if not me then return end
+  me.mRoleData:SetMountID(ride)
+  if not me.seat then me:ChangeMount(ride, true) end
+end)

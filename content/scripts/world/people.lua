@@ -120,3 +120,11 @@ function People.Taken(seat)
   end
   return false
 end
+
+-- The own avatar stops on its way, and the others see it stay there.
+function People.Halt()
+  local me = RoleManager.Instance:Self()
+  me:EndMoving()
+  local place = me:GetPosition()
+  People.Send('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, finalstep = true })
+end

@@ -39,7 +39,9 @@ local function takeBase(self, base)
   self.mRoomTopCode, self.mRoomTopTime = base.roomtopcode, base.roomtopsec
   self.PetInfo, self.BabyInfo = base.petinfo, base.babyinfo
   self.PetID = base.petinfo and base.petinfo.itemcode or 0
-  self.CoupleID = base.coupleinfo and base.coupleinfo.coupleid or 0
+  local couple = base.coupleinfo
+  self.CoupleID = couple and couple.coupleid or 0
+  self.CoupleStatus = couple and couple.couplestatus or Qm.COUPLE_STATUS.COUPLE_STATUS_SINGLE
 end
 
 local function takeSkin(self, code) self:SetDefaultColor(code) end
@@ -100,6 +102,23 @@ end
 function RoleData:CurLoginDay()
   if self.mbuildrolesec == 0 then return 0 end
   return (Client.Instance:ServerTime() - self.mbuildrolesec) // 86400 + 1
+end
+
+-- What the own record learns from other answers.
+
+local function hear(name, take)
+  local ids = Messages.New(name)
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream)
+    local me = RoleManager.Instance:SelfData()
+    if me then take(me, Messages.Read(name, stream)) end
+  end)
+end
+
+function HearOfOwnRecord()
+  hear('CS_PacketRechargeInfoRes', function(me, answer) me.HasFirstPay = answer.recharge > 0 end)
+  hear('CS_PacketHideInviteSettingRes', function(me, answer)
+    me.RefuseMountInvite, me.RefuseMountRequire = not answer.accept_invite_hide, answer.need_invite_tohide
+  end)
 end
 
 -- Copies to dress up. They share nothing that dressing changes.

@@ -22,7 +22,8 @@ end
 
 local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
-local function play(role, clip)
+local function play(role, clip, isMoving)
+  Pets.KeepUp(role, isMoving)
   if clip == STAND then clip = restingClip(role) end
   if role:IsPlayingAnim(clip) then return end
   local stride = kStride[clip]
@@ -37,14 +38,16 @@ function RoleController:AddRouteNode(point)
   self:Enqueue(point)
   if self.mMoving then return end
   local role = self.node:GetComponent 'Role'
-  if role then play(role, clipFor(role)) end
+  if role then play(role, clipFor(role), true) end
   self:StartRoutine 'MoveOnTime'
 end
 
 function RoleController:EndMoving()
   local role = self.node:GetComponent 'Role'
   if role then play(role, STAND) end
+  self.hasArrived = true
   self:StopMove()  -- runs what waits for the end of the walk
+  self.hasArrived = false
 end
 
 -- By hand: the stick says when, and where to.
@@ -52,7 +55,7 @@ end
 function Role:BeginMoving()
   self:Controller():StopMove()
   self.isMoving = true
-  play(self, clipFor(self))
+  play(self, clipFor(self), true)
   self:Controller():BeginMoving(self:Controller().mSpeed)
 end
 
@@ -94,24 +97,29 @@ function RoleController:MoveForward(speed)
   end
 end
 
--- Along the ways of the scene to a point; `arrived` runs there.
+-- Along the ways of the scene to a point; `arrived` runs there, and never when the walk is broken off.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
   if role.seat then role:StandUp(role.seat.before, Vector3(0, 0, 0)) end
+  role.isMoving = false  -- the stick lets go
   controller:StopMove()
   local corners = ground and ground:FindWay(role:GetPosition(), goal) or { goal }
   for i = 1, #corners do role:MoveTo(corners[i], Vector3(0, 0, 0), i == #corners) end
-  if arrived then controller:AddMoveFinishAction(function() arrived() return 0 end) end
+  if not arrived then return end
+  if not controller.mMoving then return arrived() end
+  controller:AddMoveFinishAction(function()
+    controller.targetObj = nil
+    if controller.hasArrived then arrived() end
+    return 0
+  end)
 end
 
 function RoleController:MoveToObject(speed, go, pos, point, p, d)
-  self.mSpeed, self.targetObj, self.targetPos, self.targetpoint, self.targepos, self.enddistance = speed, go, pos, point, p, d
   local role = self.node:GetComponent 'Role'
-  WalkAlong(role, p, function()
-    local target = self.targetObj
-    self.targetObj = nil
-    if target then role:UseObject(pos, point, p, Vector3(0, 0, 0)) end
-  end)
+  self.mSpeed = speed
+  WalkAlong(role, p, function() role:UseObject(pos, point, p, Vector3(0, 0, 0)) end)
+  if not self.mMoving then return end
+  self.targetObj, self.targetPos, self.targetpoint, self.targepos, self.enddistance = go, pos, point, p, d
 end
 
 -- Furniture

@@ -315,6 +315,15 @@ TEST_F(UIManagerTest, UpdatesRunUntilTheyAreDoneAndAFailingOneStarvesNobody) {
   EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
 }
 
+TEST_F(UIManagerTest, AWindowThatLostItsRootIsDroppedAllTheSame) {
+  ExpectErrors("Close window Once fail");
+  Do("open Once");
+  DestroyNow(UIManager::GetWindow("Once")->Root.get());
+  journal.clear();
+  Do("open A; back");
+  EXPECT_EQ(journal, "Once.destroy A.init A.open A.close Once.init Once.open ");
+}
+
 TEST_F(UIManagerTest, ClosingAllSparesEffects) {
   ExpectErrors("in EffectWindow");
   EXPECT_ANY_THROW(Do("open EffectWindow"));  // its template is not this one

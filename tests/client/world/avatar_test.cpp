@@ -4,6 +4,7 @@
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/walk_ground.hpp"
 #include "engine/base/random.hpp"
+#include "engine/sound/audio_source.hpp"
 #include "tests/client/world/town.hpp"
 #include "tests/errors.hpp"
 
@@ -32,7 +33,6 @@ TEST_F(WorldAvatar, HostileRecordsWearTheirDefaults) {
   for (int place = 0; place < kPartPlaces; ++place) odd->Avatar[place] = 900000 + place;
   broken->Avatar[1] = Code("hoodie");  // a coat instead of hair
   broken->Avatar[2] = -5;
-  broken->HeadIconUrl = "file:///etc/passwd";
   Role* a = Town::Stand(plain);
   Role* b = Town::Stand(odd);
   Role* c = Town::Stand(broken);
@@ -62,6 +62,46 @@ TEST_F(WorldAvatar, DressingAgainLeavesNothingBehind) {
   role->ChangePart(PlaceOf(RolePart::Coat), coat);
   Town::Frames(2);
   EXPECT_EQ(Worn(role), before);
+}
+
+TEST_F(WorldAvatar, ACopyHasAllThatIsShownAndSharesNoClothes) {
+  auto data = Town::Someone(12, "Mika", Gender::Girl);
+  data->Avatar[2] = Code("hoodie");
+  auto slot = std::make_shared<Qm::PacketSlotUserInfo>();
+  auto copy = RoleData::CreateFormData(data);
+  EXPECT_EQ(copy->Name, "Mika");
+  EXPECT_EQ(copy->Avatar, data->Avatar);
+  copy->Avatar[2] = Code("knit");
+  EXPECT_EQ(data->Avatar[2], Code("hoodie"));
+
+  slot->baseinfo = std::make_shared<Qm::PacketBaseInfo>();
+  slot->baseinfo->coupleinfo = std::make_shared<Qm::CoupleInfo>();
+  slot->baseinfo->coupleinfo->couplestatus = Qm::COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  data->UpdateSlotUserInfo(slot);
+  EXPECT_EQ(RoleData::CreateFormData(data)->CoupleStatus, Qm::COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
+}
+
+TEST_F(WorldAvatar, TheRingComesBackAfterATeamsHalo) {
+  auto data = Town::Someone(1, "Mika", Gender::Girl);
+  data->Avatar[PlaceOf(IndependentPart::Ring)] = Code("ring");
+  Role* role = Town::Stand(data);
+  Town::Frames(2);
+  auto withRing = Worn(role);
+  for (auto team : {Qm::TEAMIDX::TEAM_RED, Qm::TEAMIDX::TEAM_SINGLE}) {
+    data->mTeamIdx = team;
+    role->UpdateHola();
+    role->UpdateData(data);
+    Town::Frames(2);
+    EXPECT_EQ(Worn(role) == withRing, team == Qm::TEAMIDX::TEAM_SINGLE);
+  }
+}
+
+TEST_F(WorldAvatar, ItLendsItsEarsToTheCamera) {
+  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  EXPECT_FALSE(AudioListener::Current());
+  town.camera->Lock(role->Controller());
+  town.camera->UseRoleAudioListner();
+  EXPECT_EQ(AudioListener::Current()->node, role->node);
 }
 
 TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {
@@ -106,52 +146,40 @@ TEST_F(WorldAvatar, ARangeHoldsAndForgets) {
 }
 
 TEST_F(WorldAvatar, AnythingMayInterruptAnything) {
-  auto data = Town::Someone(1, "Mika", Gender::Girl);
-  Role* role = Town::Stand(data);
+  constexpr auto kChair = Qm::SOCIAL_ROOM_POS::POS_CHAIR;
+  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  role->Controller()->mSpeed = 3;
   Node* seat = new Node("seat");
   seat->SetPosition({3, 0, 0});
-  Town::Frames(2);
-  auto dressed = Worn(role);
+  Script::SetGlobal("seat", Value(seat));
+  Script::SetGlobal("role", Value(role));
+  Script::Run("Seats = { { node = seat, spot = Qm.SOCIAL_ROOM_POS.POS_CHAIR, point = 1 } }", "test");
+  auto sits = [&] { return role->node->Parent() == seat; };
+  auto walk = [] { Script::Run("WalkAlong(role, Vector3(-1, 0, 1))", "test"); };
+  auto standUp = [&] { role->StandUp({1, 0, 1}, {0, 0, 1}); };
+  const std::function<void()> deeds[] = {
+      [&] { role->ChangeMount(sits() ? 0 : 23001, false); },
+      [&] { role->ChangeMount(0, false); },
+      [&] { role->ChangePart(PlaceOf(RolePart::Coat), Code("hoodie")); },
+      [&] { role->MoveAndTryToUseObj(seat, kChair, 1, seat->Position(), 0); },
+      [&] { if (!sits()) role->BeginMoving(); },
+      [&] { if (!sits()) role->EndMoving(); },
+      [&] { if (sits()) standUp(); },
+      walk};
   SeedRandom(7);
-  for (int step = 0; step < 120; ++step) {
-    switch (Random(0, 9)) {
-      case 0:
-        role->ChangeMount(23001, false);
-        break;
-      case 1:
-        role->ChangeMount(0, false);
-        break;
-      case 2:
-        role->UseChair(seat);
-        break;
-      case 3:
-        role->StandUp({1, 0, 1}, {0, 0, 1});
-        break;
-      case 4:
-        role->MoveTo({2, 0, 2}, {0, 0, 0}, true);
-        break;
-      case 5:
-        role->ChangePart(PlaceOf(RolePart::Coat), Code("hoodie"));
-        break;
-      case 6:
-        role->BeginMoving();
-        break;
-      case 7:
-        role->EndMoving();
-        break;
-      case 8:
-        role->UseObject(Qm::SOCIAL_ROOM_POS::POS_CHAIR, 1, {4, 0, 0}, {0, 0, 1});
-        break;
-    }
-    Town::Frames(Random(0, 3));
+  int seatings = 0;
+  for (int step = 0; step < 200; ++step) {
+    const bool sat = sits();
+    const Vector3 before = role->GetPosition();
+    const int deed = Random(0, static_cast<int>(std::size(deeds)));
+    deeds[deed]();
+    if (!sat) ASSERT_LT(glm::distance(role->GetPosition(), before), 0.3f) << "deed " << deed << " made it jump";
+    Town::Frames(Random(0, 3) * 12);
+    ASSERT_EQ(sits(), Script::Run("return role.seat ~= nil", "test").To<bool>()) << "deed " << deed;
+    if (!sits()) continue;
+    seatings += !sat;
+    ASSERT_LT(glm::distance(role->node->Position(), seat->Position()), 0.1f) << "deed " << deed;
+    ASSERT_TRUE(role->IsPlayingAnim(RoleMotion::SIT1) && !role->mMount) << "deed " << deed;
   }
-  role->ChangeMount(0, false);
-  role->StandUp({1, 0, 1}, {0, 0, 1});
-  role->ChangePart(PlaceOf(RolePart::Coat), 0);
-  Town::Frames(90);
-  EXPECT_EQ(Worn(role), dressed);
-  EXPECT_FALSE(role->mMount);
-  EXPECT_LT(glm::distance(role->GetPosition(), Vector3(1, 0, 1)), 0.01f);
-  EXPECT_TRUE(role->IsPlayingAnim(RoleMotion::STANDBY));
-  EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 1);
+  EXPECT_GT(seatings, 1);
 }

@@ -45,15 +45,15 @@ TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
   World::Frame(0.02);
   Overlook::EnterWorld();
   Overlook::CamParam community;
-  for (Vector2 pull : {Vector2(9000, 0), Vector2(-9000, 0), Vector2(0, 9000), Vector2(0, -9000)}) {
+  auto pulled = [&](Vector2 pull) {
     overlook->Drag(pull);
     for (int i = 0; i < 60; ++i) World::Frame(0.02);
-    Vector3 place = node->Position();
-    EXPECT_GE(place.x, community.left - 0.01f);
-    EXPECT_LE(place.x, community.right + 0.01f);
-    EXPECT_GE(place.z, std::min(community.defaultpos.z, community.distantpos.z) - 0.01f);
-    EXPECT_LE(place.z, std::max(community.defaultpos.z, community.distantpos.z) + 0.01f);
-  }
+    return node->Position();
+  };
+  EXPECT_NEAR(pulled({9000, 0}).x, community.left, 0.01f);
+  EXPECT_NEAR(pulled({-9000, 0}).x, community.right, 0.01f);
+  EXPECT_NEAR(pulled({0, -9000}).z, community.distantpos.z, 0.01f);
+  EXPECT_NEAR(pulled({0, 9000}).z, community.defaultpos.z, 0.01f);
 }
 
 TEST_F(WorldMoving, WaysLeadAroundWhatStandsThere) {

@@ -36,7 +36,14 @@ TEST_F(WorldRecords, ItemTextsBecomeLists) {
   item.SetBinding("parent", "");
   ASSERT_EQ(item.bindings.size(), 1u);
   EXPECT_EQ(item.bindings[0].second, "parent");
-  for (auto* damaged : {"", "*", "|", "a*b*c|", "*|*"}) item.SetBinding(damaged, "#");  // nothing breaks
+  using Pairs = decltype(item.bindings);
+  const std::pair<const char*, Pairs> damaged[] = {
+      {"", {}}, {"|", {}}, {"a|b", {}}, {"a*b*c|", {{"a", "b"}}}, {"a*b|a*c|d", {{"a", "b"}}}};
+  for (auto& [text, pairs] : damaged) {
+    item.bindings.clear();
+    item.SetBinding(text, "");
+    EXPECT_EQ(item.bindings, pairs) << text;
+  }
 }
 
 TEST_F(WorldRecords, TheBagCountsAndForgets) {
@@ -70,9 +77,6 @@ TEST_F(WorldRecords, PlayersAreFoundByNumberAndName) {
   players.CheckRoleName(12, "Mikan");  // only for those that are not known yet
   EXPECT_EQ(data->Name, "Mika");
   EXPECT_FALSE(players.GetRoleData(99));
-  auto copy = RoleData::CreateFormData(data);
-  copy->Avatar[1] = 5;
-  EXPECT_EQ(data->Avatar[1], 0);
 }
 
 TEST_F(WorldRecords, ARoomKnowsWhoStandsWhere) {

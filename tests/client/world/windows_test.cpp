@@ -1,33 +1,117 @@
+// The windows about the own avatar, by taps, over the square.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "tests/client/world/game.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "engine/script/script.hpp"
+#include "tests/client/playing.hpp"
 
-// Each window about avatars, with what its callers give it.
-TEST(WorldWindows, AllOpenAndClose) {
-  SignedIn game;
-  auto& bag = BagDataManager::Instance();
-  bag.BagLimit = 9;
-  for (int ride : {23001, 23002}) bag.UpdateBagItem({ride, 1});
-  game.Enter("Community");
-  const std::vector<std::pair<std::string, Args>> windows{
-      {"CommunityWindow", {}},
-      {"HallMenuWindow", {}},
-      {"MountWindow", {}},
-      {"MountSetting", {}},
-      {"RoleBoardWindow", {game.mika}},
-      {"RoleDressingWindow", {ItemDataManager::Instance().GetItem(20400)}},
-      {"RoleLevelUpWindow", {12, Value(), 300}},
-      {"HeartGiftWindow", {std::vector<int>{1}, 20}},
-      {"BagWindow", {}},
-  };
-  for (auto& [name, pars] : windows) {
-    EXPECT_TRUE(Qm::UIManager::OpenWindow(name, pars)) << name;
-    auto* window = Qm::UIManager::GetWindow(name);
-    ASSERT_TRUE(window) << name;
-    game.player.Seconds(0.6);
-    EXPECT_TRUE(window->IsOpen()) << name;
-    game.player.Shot(name);
-    Qm::UIManager::CloseWindow(name, true);
-    game.player.Seconds(0.4);
+using Qm::UIManager;
+
+namespace {
+
+struct WorldWindows : Playing {
+  static std::shared_ptr<Item> Thing(const std::string& model, int colour) {
+    int code = Script::Run(Format("return Wardrobe.CodeOf('{0}', {1})", model, colour), "test").To<int>();
+    return ItemDataManager::Instance().GetItem(code);
+  }
+  void ExpectOnlyTheSquare(const std::string& closed) {
+    Seconds(0.8);
+    EXPECT_FALSE(UIManager::GetWindow(closed)) << closed;
+    EXPECT_TRUE(Sees("CommunityWindow")) << "after " << closed;
+    EXPECT_TRUE(Sees("TopUI/Riches/Riches")) << "after " << closed;
+  }
+};
+
+TEST_F(WorldWindows, EveryColourCanBeTriedOnAndNothingOfItStays) {
+  const auto own = RoleManager::Instance().SelfData()->Avatar;
+  const std::string cells = "RoleDressingWindow/Mask/Right/Items/View/Grid/item_";
+  RoleManager::Instance().OpenRoleDressing(Thing("sailor", 0));
+  Role* shown = RoleManager::Instance().Extra();
+  for (int colour : {4, 15}) {
+    Tap(cells + std::to_string(colour));
+    EXPECT_EQ(shown->Data()->GetAvatar(RolePart::Coat), Thing("sailor", colour)->ID);
+  }
+  EXPECT_TRUE(Sees(cells + "15/spr_on"));
+  EXPECT_FALSE(Sees(cells + "4/spr_on"));
+  Seconds(1);
+  Shot("try_on");
+  Tap(cells + "15");
+  EXPECT_EQ(shown->Data()->GetAvatar(RolePart::Coat), own[PlaceOf(RolePart::Coat)]);
+  Tap("RoleDressingWindow/Mask/TopLeft/Return");
+  ExpectOnlyTheSquare("RoleDressingWindow");
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Avatar, own);
+
+  RoleManager::Instance().OpenRoleDressing(ItemDataManager::Instance().GetItem(24013));
+  Until("a pet, which the package lacks", [] { return RoleManager::Instance().Extra()->PetID() == 24013; });
+  Seconds(0.5);
+  Shot("try_pet");
+  Tap("RoleDressingWindow/Mask/TopLeft/Return");
+  ExpectOnlyTheSquare("RoleDressingWindow");
+}
+
+TEST_F(WorldWindows, ANewLevelShowsWhatItBrought) {
+  auto count = [&](int reward) { return Text(Format("RoleLevelUpWindow/Board/Reward{0}/Count", reward)); };
+  Open("RoleLevelUpWindow", {2, Value()});
+  EXPECT_EQ(count(0) + " " + count(1), "1 150");
+  EXPECT_FALSE(Sees("RoleLevelUpWindow/Board/Reward2"));
+  Tap("RoleLevelUpWindow/Board/Ok");
+  ExpectOnlyTheSquare("RoleLevelUpWindow");
+
+  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // five steps at once, after a round
+  EXPECT_EQ(count(0) + " " + count(1) + " " + count(2), "9 1250 10");
+  Shot("level_up");
+  Tap("RoleLevelUpWindow/Board/Reward2");
+  EXPECT_EQ(Text("ItemTipCenter/Tip/Sprite/LabName"), "Diamonds");
+  Seconds(0.5);
+  Shot("item_tip");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  Tap("RoleLevelUpWindow/Board/Ok");
+  Seconds(0.5);
+  Shot("heart");
+  EXPECT_EQ(Text("CommonRewardWindow/Board/Things/View/Grid/Thing4/Count"), "40");
+  Seconds(0.5);
+  Shot("rewards");
+  Tap("CommonRewardWindow/Board/Ok");
+  ExpectOnlyTheSquare("HeartGiftWindow");
+}
+
+TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
+  constexpr int kScooter = 23001;
+  server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
+  Until("the ride", [] { return BagDataManager::Instance().CheckHasItem(kScooter); });
+  Role* me = RoleManager::Instance().Self();
+  Open("MountWindow");
+  Tap("MountWindow/Board/Rides/View/Grid/Item1");
+  EXPECT_EQ(me->MountID(), kScooter);
+  Seconds(0.5);
+  Shot("riding");
+  Tap("MountWindow/Board/Rides/View/Grid/Item1");
+  EXPECT_EQ(me->MountID(), 0);
+  Tap("MountWindow/Board/BtnClose");
+  ExpectOnlyTheSquare("MountWindow");
+}
+
+TEST_F(WorldWindows, ANameBoardShowsAllThatItIsGiven) {
+  auto data = RoleData::CreateFormData(RoleManager::Instance().SelfData());
+  data->VIPLevel = 3;
+  data->BadgeIdLst = {21, 1, 4711};
+  data->GuildInfo = std::make_shared<Qm::PacketGuildInfo>();
+  data->GuildInfo->guildid = 5, data->GuildInfo->icon = 1003, data->GuildInfo->guildname = "Roof Band";
+  Role* me = RoleManager::Instance().Self();
+  me->UpdateData(data);
+  UserNameBoard* board = me->NameBoard();
+  board->SetData(me);
+  EXPECT_EQ(board->badgeGrid->ChildList().size(), 2u) << "one that nobody knows is left out";
+  EXPECT_TRUE(board->guildIconTex->GetTexture());
+  EXPECT_TRUE(board->guildIconEff->effect()->IsActive());
+  for (int face : {1, 2, 3, 4}) {  // a missing sprite or clip would be an error
+    me->ShowExpression(face);
+    me->ShowCombo(face * 9, face % 2);
+    EXPECT_TRUE(board->m_Perfect->Get<ClipPlayer>()->IsPlaying());
+    Seconds(0.4);
+    if (face > 2) Shot("name_board");
   }
 }
+
+}  // namespace

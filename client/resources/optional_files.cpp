@@ -1,0 +1,20 @@
+#include "client/resources/optional_files.hpp"
+
+#include "client/resources/downloader.hpp"
+#include "client/resources/resource_manager.hpp"
+
+CLASS(OptionalFiles, Object);
+
+bool OptionalFiles::AreHere(std::string path) {
+  SCRIPTED_STATIC(OptionalFiles, AreHere, path);
+  return Common::ResourceManager::NeedDownloadFiles({path}).empty();
+}
+
+void OptionalFiles::Fetch(Node* owner, std::string path, Callback<void(bool)> done) {
+  SCRIPTED_STATIC(OptionalFiles, Fetch, owner, path, done);
+  auto missing = Common::ResourceManager::NeedDownloadFiles({path});
+  if (missing.empty()) return done(true);
+  Qm::Downloader::DownloadFiles(missing, [=, waiting = Ref<Node>(owner)](Value) {
+    if (waiting) done(AreHere(path));
+  });
+}

@@ -1,0 +1,23 @@
+-- Small components that any window or scene may place.
+
+function NameBoard:OnClicked() Entrance.Open(self.mAction, {}) end
+
+function UserInfo:OnClick()
+  if self:Data() then Entrance.Open('PersonalWindow', { self:Data().ID }) end
+end
+
+function OnLineTime:Start()
+  self:OnLineTimer()
+  self:CallLater('OnLineTimer', 1, 1)
+end
+
+function OnLineTime:OnLineTimer()
+  local seconds = math.floor(Time.Real())
+  OnLineTime.time = seconds
+  if self.lab then self.lab.text = ('%d:%02d:%02d'):format(seconds // 3600, seconds // 60 % 60, seconds % 60) end
+end
+
+-- Hooks that this game has no use for.
+function Overlook:ServerTimerAcount() end    -- the client keeps the server's time by its own clock
+function UserNameBoard:OnLingwu() end        -- nothing raises MA_LingWu
+function TopTouchEffect:onAppResetTest() end -- "=" is a letter that players type

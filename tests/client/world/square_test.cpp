@@ -1,0 +1,135 @@
+// What happens on the square, from the message or the tap to the screen.
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/resources/optional_files.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "client/world/scene/stick.hpp"
+#include "engine/animation/animator.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
+#include "engine/templates/template.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct WorldSquare : Playing {
+  template <class Push>
+  void Tell(std::function<void(Push&)> fill) {
+    server.Do([&] { Server::Tell<Push>(server, usersn, fill); });
+  }
+  static Role* Me() { return RoleManager::Instance().Self(); }
+  static void GoToSeat(const std::string& kind) {
+    Script::Run("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS." + kind +
+                    " and not People.Taken(seat) then return seat.node:GetComponent('SceneSeat'):Use() end end",
+                "test");
+  }
+  void Arrive() {
+    Until("the end of the walk", [] { return !Me()->Controller()->mMoving; });
+    Seconds(0.3);
+  }
+  static bool Sits() { return Me()->node->Parent() != RoleManager::Instance().RoleRoot(); }
+};
+
+TEST_F(WorldSquare, OnlyAnArrivalSeats) {
+  const Vector3 start = Me()->GetPosition();
+  GoToSeat("POS_DECK");
+  Seconds(0.3);
+  Script::Run(Format("WalkGround.Instance:WalkTo(Vector3({0}, 0, {1}))", start.x, start.z), "test");
+  EXPECT_FALSE(Sits());
+  Arrive();
+  EXPECT_LT(glm::distance(Me()->GetPosition(), start), 0.3f);
+
+  GoToSeat("POS_DECK");
+  Seconds(0.3);
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  EXPECT_FALSE(Sits());
+  Tap("BagWindow/TopLeft/Back");
+
+  for (auto [kind, clip] : {std::pair("POS_DECK", "tang_01"), std::pair("POS_SWIM", "youyong_01")}) {
+    GoToSeat(kind);
+    Arrive();
+    EXPECT_EQ(Me()->Controller()->Animator()->State(), clip);
+    Tap("CommunityWindow/BottomRight/BagWindow");
+    Seconds(0.8);
+    Shot(clip);
+    Tap("BagWindow/TopLeft/Back");
+  }
+}
+
+TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
+  Tell<CS_PacketChatHengfuRes>([](auto& banner) {
+    banner.res = ret_error_code::ERROR_CHAT_NOTICE;
+    banner.type = HENGFU_TYPE::HENGFU_SYSTEM_GM;
+    banner.content = "The band plays at eight";
+  });
+  Until("the banner", [] { return TrottingHorseLamp::Ins()->Visible(); });
+  EXPECT_EQ(Text("TopUI/TrottingHorseLamp/Board/Text"), "The band plays at eight");
+
+  Tell<CS_PacketUpdateInfoRes>([](auto& push) {
+    push.updateinfo = std::make_shared<PacketUpdateInfo>();
+    push.updateinfo->level = 1, push.updateinfo->tili = 7, push.updateinfo->viplevel = 10;
+  });
+  Until("the hearts", [] { return World::FindComponent<RichesLabels>()->physicalLabel->Text() == "7"; });
+  EXPECT_TRUE(Sees("CommunityWindow/TopLeft/Vip"));
+  Seconds(4);
+  Shot("banner");
+
+  auto self = RoleManager::Instance().SelfData();
+  Tell<CS_PacketRechargeInfoRes>([](auto& answer) { answer.recharge = 60; });
+  Tell<CS_PacketHideInviteSettingRes>([](auto& answer) { answer.need_invite_tohide = true; });
+  Until("the record", [&] { return self->HasFirstPay && self->RefuseMountInvite && self->RefuseMountRequire; });
+}
+
+TEST_F(WorldSquare, TheSticksWalkAndTurn) {
+  Node* left = new Node("Left", UIManager::GetWindow("CommunityWindow")->Root.get());
+  left->SetLocalPosition({-480, 0, 0});
+  auto place = [&](const char* piece, float y) {
+    Node* stick = Assets::Load<Template>(Format("UI/Shared/{0}.tmpl", piece))->Instantiate(left);
+    stick->SetLocalPosition({150, y, 0});
+    return stick;
+  };
+  Node *walk = place("stick", -170), *turn = place("turn_stick", 110);
+  walk->Get<Stick>()->SetRole(Me());
+  Seconds(0.2);
+  Shot("stick");
+  const Vector3 start = Me()->GetPosition();
+  Drag(PointOf(walk) + Vector2(10, 0), PointOf(walk) + Vector2(80, 0));
+  EXPECT_GT(Me()->GetPosition().x, start.x + 0.3f);
+  EXPECT_FALSE(Me()->isMoving);
+
+  float farthest = 0;
+  Listening turns(MH_Room, MA_RotateCamera, [&](Args way) { farthest = std::max(farthest, way.Get<Vector2>(0).x); });
+  Drag(PointOf(turn) + Vector2(10, 0), PointOf(turn) + Vector2(120, 0));
+  EXPECT_NEAR(farthest, turn->Get<Stick2>()->distance, 0.5f);
+}
+
+TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
+  auto lacks = [](const char* path) { return !OptionalFiles::AreHere(path); };
+  for (auto* first : {"harbour_stage.scene", "ladder_ring.scene", "Dancing/10000.controller"})
+    EXPECT_FALSE(lacks(first)) << first;
+  EXPECT_TRUE(lacks("Avatar/Baby_body_1.prefab"));
+  ASSERT_TRUE(lacks("wutai_011.scene"));
+
+  bool there = false;
+  auto go = [&] { SceneManager::Instance().ChangeScene("wutai_011", [&] { there = true; }, 1); };
+  updates.faults.failEvery = 1;
+  go();
+  Until("the way back", [] { return SceneManager::Instance().Current() == "Community2" && Me(); });
+  EXPECT_FALSE(there);
+  updates.faults.failEvery = 0;
+  go();
+  Until("the garden", [&] { return there; });
+  Seconds(0.5);
+  EXPECT_EQ(SceneManager::Instance().CurrentController()->weddingPositions.size(), 7u);
+  Shot("garden");
+}
+
+}  // namespace
