@@ -21,7 +21,8 @@ void AddTurns(ByteWriter& out, const std::vector<Vector4>& turns) {
   std::vector<PackedTurn> packed(turns.size());
   for (std::size_t i = 0; i < turns.size(); ++i)
     for (int part = 0; part < 4; ++part)
-      packed[i][part] = static_cast<std::int16_t>(std::lround(std::clamp(turns[i][part], -1.0f, 1.0f) * kPackedOne));
+      packed[i][part] =
+          static_cast<std::int16_t>(std::lround(std::clamp(turns[i][part], -1.0f, 1.0f) * kPackedOne));
   out.AddList(packed);
 }
 
@@ -78,7 +79,10 @@ std::string AnimationClip::Write() const {
     out.AddText(track.path);
     out.Add(track.kind);
     out.AddList(track.times);
-    if (track.kind == Kind::Rotation) AddTurns(out, track.values); else out.AddList(track.values);
+    if (track.kind == Kind::Rotation)
+      AddTurns(out, track.values);
+    else
+      out.AddList(track.values);
   }
   out.Add(static_cast<std::uint32_t>(events.size()));
   for (auto& event : events) {
@@ -101,7 +105,10 @@ std::shared_ptr<AnimationClip> AnimationClip::Read(std::string_view bytes) {
     track.path = in.GetText();
     track.kind = in.Get<Kind>();
     in.GetList(track.times);
-    if (track.kind == Kind::Rotation) GetTurns(in, track.values); else in.GetList(track.values);
+    if (track.kind == Kind::Rotation)
+      GetTurns(in, track.values);
+    else
+      in.GetList(track.values);
     if (track.times.empty() || track.times.size() != track.values.size())
       throw std::runtime_error("a damaged clip");
   }

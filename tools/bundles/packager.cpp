@@ -71,7 +71,7 @@ std::vector<std::string> Packager::DependsOf(const std::string& path, const std:
     if (quoted.size() > 4096 || quoted.find('\n') != std::string_view::npos) continue;
     for (auto part : Split(quoted, ',')) {
       consider(std::string(part));
-      consider("UI/Shared/" + std::string(Trim(part)) + ".tmpl");  // a piece of a template
+      consider("UI/Shared/" + std::string(Trim(part)) + ".tmpl");               // a piece of a template
       if (part.starts_with("Optional")) consider(std::string(part) + ".tmpl");  // one that has to be fetched
     }
   }

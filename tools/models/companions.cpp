@@ -12,8 +12,8 @@ namespace {
 
 std::string Prefab(const std::string& model, const std::string& name, const std::string& controller,
                    const char* more = "") {
-  return Format("<use piece=\"{0}\" name=\"{1}\">\n  <Animator controller=\"{2}\"/>{3}\n</use>\n", model, name,
-                controller, more);
+  return Format("<use piece=\"{0}\" name=\"{1}\">\n  <Animator controller=\"{2}\"/>{3}\n</use>\n", model,
+                name, controller, more);
 }
 
 void BuildPets(Build& build, const Json& index) {
@@ -28,7 +28,9 @@ void BuildBabies(Build& build, const Json& index) {
   for (auto& body : index["bodies"]) {
     const int stage = body["stage"];
     std::string model = ModelPath("models/babies/" + body["file"].get<std::string>());
-    auto controller = [&](const char* gender) { return Format("Motion/Pet/{0}_baby_lv0{1}.controller", gender, stage); };
+    auto controller = [&](const char* gender) {
+      return Format("Motion/Pet/{0}_baby_lv0{1}.controller", gender, stage);
+    };
     for (auto* gender : {"b", "g"})  // boys and girls move alike
       build.WriteAsset(controller(gender), ControllerOf(index["clips"], model));
     std::string name = Format("Baby_body_{0}", stage);
@@ -39,7 +41,8 @@ void BuildBabies(Build& build, const Json& index) {
 }  // namespace
 
 void BuildCompanions(Build& build) {
-  for (auto [folder, make] : {std::pair("models/pets", &BuildPets), std::pair("models/babies", &BuildBabies)}) {
+  for (auto [folder, make] :
+       {std::pair("models/pets", &BuildPets), std::pair("models/babies", &BuildBabies)}) {
     auto index = build.content / folder / "index.json";
     if (std::filesystem::exists(index) && build.Changed(folder, {index}, "1"))
       make(build, Json::parse(Build::Read(index)));

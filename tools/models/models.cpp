@@ -1,11 +1,12 @@
 // Turns the glTF files below content/models into meshes, clips and templates: "models/figure/parts/bob.glb"
 // becomes the template "models/figure/parts/bob.tmpl" with its meshes and clips in a folder of that name.
-// Those that are fetched later lie below an "Optional" folder (see `ModelPath`). What index.json says of a place becomes its lights, its camera moves and its scene.
+// Those that are fetched later lie below an "Optional" folder (see `ModelPath`). What index.json says of a
+// place becomes its lights, its camera moves and its scene.
 #include "tools/build/build.hpp"
 #include "tools/models/companions.hpp"
 #include "tools/models/figures.hpp"
-#include "tools/models/model_path.hpp"
 #include "tools/models/gltf.hpp"
+#include "tools/models/model_path.hpp"
 #include "tools/models/places.hpp"
 
 namespace {

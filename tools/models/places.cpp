@@ -118,9 +118,10 @@ std::string Places::Controller(const Model& model, const Json& scene) const {
   std::map<std::string, std::string> paths;
   for (int root : model.roots) FindPaths(model, root, "", paths);
   // A place whose anchor's stage moves has the clips for it, and plays them on its root.
-  std::string text = model.clips.contains("zhubo01")
-                         ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""
-                         : "<SceneController";
+  std::string text =
+      model.clips.contains("zhubo01")
+          ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""
+          : "<SceneController";
   for (auto* field : controller->fields) {
     const std::string name = field->name;
     auto set = [&](const std::string& value) { text += Format(" {0}=\"{1}\"", name, value); };
@@ -148,11 +149,9 @@ void Places::WriteScenes(const Model& model) const {
     std::string scale =
         entry->contains("scale") ? Format(" scale=\"{0}\"", (*entry)["scale"].get<float>()) : "";
     if (!std::filesystem::exists(build.content / "scenes" / (name + ".scene")))
-      build.WriteAsset(
-          name + ".scene",
-          Format(
-              "<scene>\n  <use piece=\"{0}\" name=\"{1}\"{2}>\n    {3}\n  </use>\n</scene>\n",
-              ModelPath("models/places/" + file), name, scale, Controller(model, scene)));
+      build.WriteAsset(name + ".scene",
+                       Format("<scene>\n  <use piece=\"{0}\" name=\"{1}\"{2}>\n    {3}\n  </use>\n</scene>\n",
+                              ModelPath("models/places/" + file), name, scale, Controller(model, scene)));
     if (scene.contains("shots")) WriteShots(name, scene["shots"], "");
     if (scene.contains("shotsTeam")) WriteShots(name, scene["shotsTeam"], "_team");
   }

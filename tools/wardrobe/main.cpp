@@ -1,5 +1,5 @@
-// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, and of rides, pets and toys, for shops, bags and
-// the making of an avatar. Run it from the project's root after a part has changed:
+// wardrobe FOLDER [MODEL...]: takes the picture of everything that an avatar can wear, and of rides, pets and
+// toys, for shops, bags and the making of an avatar. Run it from the project's root after a part has changed:
 //
 //   build/play/wardrobe content/art/icons/ShopPreview
 #include <cstdio>
@@ -45,8 +45,11 @@ std::vector<Prop> Props() {
                           {"present_crown", pieces + "crown"},
                           {"present_balloon", pieces + "sky_balloon"}};
   for (std::string ride : {"scooter", "flying_drum", "throne"}) props.push_back({ride, "Avatar/" + ride});
-  for (std::string toy : {"cat", "whale", "octopus", "star"}) props.push_back({"plush_" + toy, pieces + "toy_" + toy});
-  auto index = [](const char* folder) { return Json::Parse(*Files::Read(Format("content/models/{0}/index.json", folder))); };
+  for (std::string toy : {"cat", "whale", "octopus", "star"})
+    props.push_back({"plush_" + toy, pieces + "toy_" + toy});
+  auto index = [](const char* folder) {
+    return Json::Parse(*Files::Read(Format("content/models/{0}/index.json", folder)));
+  };
   const Json pets = index("pets"), babies = index("babies");
   for (auto& pet : pets["pets"].Items())
     props.push_back({pet["name"].Text(), "Optional_1/Avatar/" + pet["name"].Text(), 0.4f});
@@ -63,8 +66,10 @@ Node* Stand(const Prop& prop) {
   auto& parts = index["parts"].Items();
   auto& part = *std::ranges::find(parts, prop.babyPart, [](auto& entry) { return entry["name"].Text(); });
   for (auto* mesh : shown->AllInChildren<SkinnedMesh>())
-    mesh->node->SetActive(part["slot"].Text() == "Hair" && (mesh->node->name == "head" || mesh->node->name == "face"));
-  for (auto* mesh : PrefabManager::Load("Optional_3/models/babies/parts_2/" + prop.babyPart, shown)->AllInChildren<SkinnedMesh>())
+    mesh->node->SetActive(part["slot"].Text() == "Hair" &&
+                          (mesh->node->name == "head" || mesh->node->name == "face"));
+  for (auto* mesh : PrefabManager::Load("Optional_3/models/babies/parts_2/" + prop.babyPart, shown)
+                        ->AllInChildren<SkinnedMesh>())
     mesh->textureOffset = {0, static_cast<float>(part["colour"].Int()) / 16};
   if (part["slot"].Text() == "Wing") shown->SetAngles({0, 200, 0});
   return shown;

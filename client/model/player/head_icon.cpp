@@ -18,7 +18,8 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// The photo that each widget waits for. A download outlives that wish: the widget may show another player by then.
+// The photo that each widget waits for. A download outlives that wish: the widget may show another player by
+// then.
 std::unordered_map<int, std::string>& Awaited() {
   static std::unordered_map<int, std::string> byWidget;
   return byWidget;

@@ -134,7 +134,10 @@ void UserNameBoard::UpdateGuild() {
   guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
   SetX(guildIconTex->node, -(guildNameLab->Width() / 2 + guildIconTex->Width() / 4));
   guildIconEff->setEffectId(emblem->effect);
-  if (emblem->effect < 1) guildIconEff->HideEffect(); else guildIconEff->ShowEffect(0);
+  if (emblem->effect < 1)
+    guildIconEff->HideEffect();
+  else
+    guildIconEff->ShowEffect(0);
 }
 
 // Place

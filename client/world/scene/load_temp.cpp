@@ -3,9 +3,9 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/resources/scene_loader.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/resources/scene_loader.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/objects/world.hpp"
 

@@ -140,6 +140,7 @@ void RoleDressingWindow::TakeOff(const Item& item) {
     if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
     role->ChangePart(RolePart::Coat, source[kCoat]);
   } else if ((place == kCoat || place == kPant) && back == 0) {
+    role->ChangePart(static_cast<int>(place), 0);  // also where no outfit takes its place
     role->ChangePart(RolePart::One, source[kOutfit]);
   } else {
     role->ChangePart(static_cast<int>(place), back);

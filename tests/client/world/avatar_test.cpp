@@ -162,9 +162,15 @@ TEST_F(WorldAvatar, AnythingMayInterruptAnything) {
       [&] { role->ChangeMount(0, false); },
       [&] { role->ChangePart(PlaceOf(RolePart::Coat), Code("hoodie")); },
       [&] { role->MoveAndTryToUseObj(seat, kChair, 1, seat->Position(), 0); },
-      [&] { if (!sits()) role->BeginMoving(); },
-      [&] { if (!sits()) role->EndMoving(); },
-      [&] { if (sits()) standUp(); },
+      [&] {
+        if (!sits()) role->BeginMoving();
+      },
+      [&] {
+        if (!sits()) role->EndMoving();
+      },
+      [&] {
+        if (sits()) standUp();
+      },
       walk};
   SeedRandom(7);
   int seatings = 0;
@@ -173,7 +179,8 @@ TEST_F(WorldAvatar, AnythingMayInterruptAnything) {
     const Vector3 before = role->GetPosition();
     const int deed = Random(0, static_cast<int>(std::size(deeds)));
     deeds[deed]();
-    if (!sat) ASSERT_LT(glm::distance(role->GetPosition(), before), 0.3f) << "deed " << deed << " made it jump";
+    if (!sat)
+      ASSERT_LT(glm::distance(role->GetPosition(), before), 0.3f) << "deed " << deed << " made it jump";
     Town::Frames(Random(0, 3) * 12);
     ASSERT_EQ(sits(), Script::Run("return role.seat ~= nil", "test").To<bool>()) << "deed " << deed;
     if (!sits()) continue;

@@ -1,7 +1,8 @@
 // What happens on the square, from the message or the tap to the screen.
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/account.hpp"
-#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/resources/optional_files.hpp"
@@ -27,9 +28,10 @@ struct WorldSquare : Playing {
   }
   static Role* Me() { return RoleManager::Instance().Self(); }
   static void GoToSeat(const std::string& kind) {
-    Script::Run("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS." + kind +
-                    " and not People.Taken(seat) then return seat.node:GetComponent('SceneSeat'):Use() end end",
-                "test");
+    Script::Run(
+        "for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS." + kind +
+            " and not People.Taken(seat) then return seat.node:GetComponent('SceneSeat'):Use() end end",
+        "test");
   }
   void Arrive() {
     Until("the end of the walk", [] { return !Me()->Controller()->mMoving; });
@@ -71,7 +73,7 @@ TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
     banner.content = "The band plays at eight";
   });
   Until("the banner", [] { return TrottingHorseLamp::Ins()->Visible(); });
-  EXPECT_EQ(Text("TopUI/TrottingHorseLamp/Board/Text"), "The band plays at eight");
+  EXPECT_EQ(TrottingHorseLamp::Ins()->widget->node->AllInChildren<Label>().back()->Text(), "The band plays at eight");
 
   Tell<CS_PacketUpdateInfoRes>([](auto& push) {
     push.updateinfo = std::make_shared<PacketUpdateInfo>();
@@ -85,7 +87,8 @@ TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
   auto self = RoleManager::Instance().SelfData();
   Tell<CS_PacketRechargeInfoRes>([](auto& answer) { answer.recharge = 60; });
   Tell<CS_PacketHideInviteSettingRes>([](auto& answer) { answer.need_invite_tohide = true; });
-  Until("the record", [&] { return self->HasFirstPay && self->RefuseMountInvite && self->RefuseMountRequire; });
+  Until("the record",
+        [&] { return self->HasFirstPay && self->RefuseMountInvite && self->RefuseMountRequire; });
 }
 
 TEST_F(WorldSquare, TheSticksWalkAndTurn) {
@@ -106,7 +109,8 @@ TEST_F(WorldSquare, TheSticksWalkAndTurn) {
   EXPECT_FALSE(Me()->isMoving);
 
   float farthest = 0;
-  Listening turns(MH_Room, MA_RotateCamera, [&](Args way) { farthest = std::max(farthest, way.Get<Vector2>(0).x); });
+  Listening turns(MH_Room, MA_RotateCamera,
+                  [&](Args way) { farthest = std::max(farthest, way.Get<Vector2>(0).x); });
   Drag(PointOf(turn) + Vector2(10, 0), PointOf(turn) + Vector2(120, 0));
   EXPECT_NEAR(farthest, turn->Get<Stick2>()->distance, 0.5f);
 }
@@ -120,6 +124,7 @@ TEST_F(WorldSquare, APlaceThatThePackageLacksIsFetchedOnTheWayThere) {
 
   bool there = false;
   auto go = [&] { SceneManager::Instance().ChangeScene("wutai_011", [&] { there = true; }, 1); };
+  ExpectErrors("503", "download file");
   updates.faults.failEvery = 1;
   go();
   Until("the way back", [] { return SceneManager::Instance().Current() == "Community2" && Me(); });
