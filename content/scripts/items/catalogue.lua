@@ -78,8 +78,8 @@ add { ID = 23101, Type = 13, SubType = 912, Name = 'Encore Throne', Avatar = 'th
 
 -- What reward lists show beside things. The server knows by their type where they go.
 add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 'diamond',
-      BagType = BagType.NUM, Quality = 4 }
+      BagType = BagType.NUM, Quality = 4, Tip = 'For the finest things in the shop.' }
 add { ID = 700001, Type = Qm.BIGTYPE.BIGTYPE_GCASH, Name = 'Gold', Avatar = 'gold',
-      BagType = BagType.NUM, Quality = 2 }
+      BagType = BagType.NUM, Quality = 2, Tip = 'Every round brings some.' }
 add { ID = 700005, Type = Qm.BIGTYPE.BIGTYPE_REDHEART, Name = 'Hearts', Avatar = 'two_hearts',
-      BagType = BagType.NUM, Quality = 1 }
+      BagType = BagType.NUM, Quality = 1, Tip = 'They grow back by themselves.' }

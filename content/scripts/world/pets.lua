@@ -2,7 +2,7 @@
 
 Pets = {}
 
-local kBeside = Vector3(-0.55, 0, -0.1)
+local kBeside = Vector3(-0.5, 0, -0.3)
 
 function Pets.KeepUp(role, isMoving)
   if not role.mPet then return end

@@ -1,9 +1,9 @@
 // What happens on the square, from the message or the tap to the screen.
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/protocol/messages/chat_skins.hpp"
-#include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
@@ -73,7 +73,8 @@ TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {
     banner.content = "The band plays at eight";
   });
   Until("the banner", [] { return TrottingHorseLamp::Ins()->Visible(); });
-  EXPECT_EQ(TrottingHorseLamp::Ins()->widget->node->AllInChildren<Label>().back()->Text(), "The band plays at eight");
+  EXPECT_EQ(TrottingHorseLamp::Ins()->widget->node->AllInChildren<Label>().back()->Text(),
+            "The band plays at eight");
 
   Tell<CS_PacketUpdateInfoRes>([](auto& push) {
     push.updateinfo = std::make_shared<PacketUpdateInfo>();
