@@ -6,12 +6,7 @@ function CommunityWindow:OnInit()
   for _, window in ipairs { 'ShopWindow', 'BagWindow', 'TaskWindow', 'SocialSystemWindow', 'Email', 'PetWindow' } do
     self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
   end
-  self.refresh = function() self:ShowPlayer() end
-  ClientMsgDispatcher.Instance:Register(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, self.refresh)
-end
-
-function CommunityWindow:OnDestroy()
-  ClientMsgDispatcher.Instance:Unregister(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, self.refresh)
+  self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
 end
 
 function CommunityWindow:OnOpen()
