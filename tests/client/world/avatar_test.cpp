@@ -3,6 +3,7 @@
 #include "client/world/avatar/mount.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/walk_ground.hpp"
+#include "engine/animation/animator.hpp"
 #include "engine/base/random.hpp"
 #include "engine/sound/audio_source.hpp"
 #include "tests/client/world/town.hpp"
@@ -102,6 +103,31 @@ TEST_F(WorldAvatar, ItLendsItsEarsToTheCamera) {
   town.camera->Lock(role->Controller());
   town.camera->UseRoleAudioListner();
   EXPECT_EQ(AudioListener::Current()->node, role->node);
+}
+
+TEST_F(WorldAvatar, ControllersHaveTheStatesThatTheGameAsksFor) {
+  const std::pair<const char*, const char*> asked[] = {
+      {"models/figure/male",
+       "tang_02 youyong_04 L_wawa_01 xf_zuo_03 R_xf_bed_01 zuo_02 muma_02 daiji010 head"},
+      {"Dancing/10000", "m_miss_01 w_miss_02 Showtime_02 L_zudui_01 w_ql_dance_10 dance_daiji_01"},
+      {"Motion/Role/Common/man_pvp", "open_02 L_tiaoxin_01"},
+      {"Motion/Role/Common/woman_pvp", "open_01 R_tiaoxin_01"},
+      {"Motion/Role/Common/qinglv", "m_ql_daiji_01 w_ql_daiji_01"},
+      {"Motion/Role/Common/wedding", "m_jiehun_daiji00 w_jiehun_daiji00"},
+      {"Motion/Role/Common/man_wedding", "m_jinchang"},
+      {"Motion/Role/Common/woman_wedding", "w_jinchang"},
+      {"Motion/Role/Common/npc_wedding", "host_speak"},
+      {"Motion/Pet/b_baby_lv03", "daiji_01 daiji_02 lvup run eat"},
+      {"Motion/anchor", "zhubo01 zhubo02"}};
+  for (auto [path, states] : asked) {
+    auto controller = Assets::Load<AnimationController>(std::string(path) + ".controller");
+    ASSERT_TRUE(controller) << path;
+    for (auto state : Words(states)) EXPECT_TRUE(controller->Find(state)) << path << " " << state;
+  }
+  Role* role = Town::Stand(Town::Someone(1, "Mika", Gender::Girl));
+  role->PlayAnimation("head", 0, 0, 1, false);
+  Town::Frames(120);
+  EXPECT_EQ(role->Controller()->Animator()->State(), "idle") << "a gesture ends in standing about";
 }
 
 TEST_F(WorldAvatar, AWalkGoesCornerByCornerAndEndsExactly) {

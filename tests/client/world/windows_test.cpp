@@ -88,8 +88,31 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   Shot("riding");
   Tap("MountWindow/Board/Rides/View/Grid/Item1");
   EXPECT_EQ(me->MountID(), 0);
+  Tap("MountWindow/Board/BtnSetting");
+  Tap("MountSetting/Mask/Right/RefuseRequest");
+  Tap("MountSetting/Mask/BtnClose");
+  EXPECT_TRUE(RoleManager::Instance().SelfData()->RefuseMountRequire);
   Tap("MountWindow/Board/BtnClose");
   ExpectOnlyTheSquare("MountWindow");
+}
+
+TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
+  Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
+  for (auto* button : {"Lucky", "Events", "Today", "TopUp/Icon"})
+    Tap(Format("CommunityWindow/TopRight/{0}", button));
+  Tap("CommunityWindow/BottomRight/Email");
+  Open("HallMenuWindow");
+  Tap("HallMenuWindow/Container/Grid/BtnShop");
+  Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
+         local entry = node:AddComponent 'UserInfo'
+         entry:SetData(RoleManager.Instance:SelfData())
+         entry:OnClick()
+         node:AddComponent 'OnLineTime')");
+  ExpectOnlyTheSquare("HallMenuWindow");
+  EXPECT_EQ(Lua("return tips").To<int>(), 7);
+  const int before = Lua("return OnLineTime.TimeOnLine()").To<int>();
+  Seconds(3);
+  EXPECT_GE(Lua("return OnLineTime.TimeOnLine()").To<int>(), before + 2);
 }
 
 TEST_F(WorldWindows, ANameBoardShowsAllThatItIsGiven) {
