@@ -1,7 +1,6 @@
 // Drawings and pictures.
 //   content/art/shared/*.svg           the atlas "UI/shared.atlas"; so does every other folder of drawings.
-//   Its names.txt
-//                                      gives drawings further names.
+//                                      Its names.txt gives drawings further names.
 //   content/art/pictures/a/b.svg       a picture of its own, "UI/LD/a/b.png"; also .png and .jpg
 //   content/art/icons/Badge/1.svg      "UI/LD/Badge/1.png", and its opacity as "UI/LD/BadgeAlpha/1.png"
 //   content/art/sources                is not built

@@ -12,8 +12,8 @@
 //   # Where a room can be.
 //   table Qm.SceneInfo by id
 //
-//   id  name           model    jurisdiction     members, parted by two blanks or more, then a line for each
-//   row 1   Harbour Stage  Harbour  0
+//   id  name           model    jurisdiction     members, parted by two blanks or more,
+//   1   Harbour Stage  Harbour  0                then a line for each row
 //
 //   [2]                                          wide rows stand in blocks, under their key
 //   name = Roof Garden
