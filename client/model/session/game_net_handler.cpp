@@ -9,6 +9,13 @@
 #include "client/model/session/server_list.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/enums.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/login.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -22,37 +29,34 @@ FIELDS(GameNetHandler, createRole, ignoreGoldChange, totalchanneluser, isEnterin
        json, tableNames);
 
 GameNetHandler::GameNetHandler() {
-  auto on = [this](PacketID id1, PacketID2 id2, void (GameNetHandler::*handler)(const Bytes&)) {
-    Client::Dispatcher().Register(id1, id2, {this, handler});
-  };
-  using enum PacketID;
-  using enum PacketID2;
-  on(LOGIN_PROTOCOL, LOGIN_KEY, &GameNetHandler::LoginKeyRes);
-  on(LOGIN_PROTOCOL, LOGIN_REGISTER, &GameNetHandler::LoginRegisterRes);
-  on(LOGIN_PROTOCOL, LOGIN_LOGIN, &GameNetHandler::LoginLoginRes);
-  on(LOGIN_PROTOCOL, LOGIN_GS_LIST, &GameNetHandler::GsListRes);
-  on(LOGIN_PROTOCOL, LOGIN_ENTER_GAME, &GameNetHandler::EnterGameRes);
-  on(LOGIN_PROTOCOL, LOGIN_KICK, &GameNetHandler::LoginKickRes);
-  on(GAME_PROTOCOL, GAME_ENTER_CHANNEL, &GameNetHandler::EnterChannelRes);
-  on(GAME_PROTOCOL, GAME_CHANNEL_LIST, &GameNetHandler::GetChannelListRes);
-  on(GAME_PROTOCOL, GAME_USERINFO_SELF, &GameNetHandler::GetSelfUserInfoRes);
-  on(GAME_PROTOCOL, GAME_CREATE_CHAR, &GameNetHandler::CreateRoleRes);
-  on(GAME_PROTOCOL, GAME_BINFILE_VER, &GameNetHandler::GetUpdateConfigVerRes);
-  on(GAME_PROTOCOL, GAME_BINFILE_GET, &GameNetHandler::GetUpdateConfigRes);
-  on(GAME_PROTOCOL, GAME_UPDATE_INFO, &GameNetHandler::NoticeUpdateInfoRes);
-  on(GAME_PROTOCOL, GAME_UPDATE_BAG, &GameNetHandler::NoticeBagChangedRes);
-  on(GAME_PROTOCOL, GAME_SYSTEM_NOTICE, &GameNetHandler::GetSystemNoticeRes);
-  on(GAME_PROTOCOL, GAME_AMI_ZHUBO, &GameNetHandler::OnGetAmIZhuboRes);
-  on(GAME_PROTOCOL, GAME_MOBILE, &GameNetHandler::OnBindPhoneRes);
-  on(GAME_PROTOCOL, GAME_BINFILE_UPDATE, &GameNetHandler::ConfigUpdateNoticRes);
-  on(ROOM_PROTOCOL, ROOM_CREATE, &GameNetHandler::CreateRoomRes);
-  on(ROOM_PROTOCOL, ROOM_ENTER, &GameNetHandler::EnterRoomRes);
-  on(ROOM_PROTOCOL, ROOM_INVITE, &GameNetHandler::InviteRes);
-  on(ROOM_PROTOCOL, ROOM_ROOMKIND_INFO, &GameNetHandler::OnGetWeddingRooms);
-  on(SOCIAL_PROTOCOL, SOCIAL_COUPLE_ONLINE, &GameNetHandler::OnCoupleOnlineNotice);
-  on(SOCIAL_PROTOCOL, SOCIAL_COUPLE_BABY_INROOM, &GameNetHandler::OnEnterCoupleHouseRes);
-  on(SOCIAL_PROTOCOL, SOCIAL_INVITE_MASK, &GameNetHandler::OnInviteMaskRes);
-  on(CHAT_PROTOCOL, CHAT_HENGFU, &GameNetHandler::OnHenFuRes);
+  auto& replies = Client::Dispatcher();
+  replies.Register<CS_PacketLoginKeyRes>({this, &GameNetHandler::LoginKeyRes});
+  replies.Register<CS_PacketLoginRegisterRes>({this, &GameNetHandler::LoginRegisterRes});
+  replies.Register<CS_PacketLoginLoginRes>({this, &GameNetHandler::LoginLoginRes});
+  replies.Register<CS_PacketGsListRes>({this, &GameNetHandler::GsListRes});
+  replies.Register<CS_PacketEnterGameRes>({this, &GameNetHandler::EnterGameRes});
+  replies.Register<CS_PacketKickRes>({this, &GameNetHandler::LoginKickRes});
+  replies.Register<CS_PacketChannelenterRes>({this, &GameNetHandler::EnterChannelRes});
+  replies.Register<CS_PacketChannellistRes>({this, &GameNetHandler::GetChannelListRes});
+  replies.Register<CS_PacketUserinfoSelfRes>({this, &GameNetHandler::GetSelfUserInfoRes});
+  replies.Register<CS_PacketCreateCharRes>({this, &GameNetHandler::CreateRoleRes});
+  replies.Register<CS_PacketBinFileVerRes>({this, &GameNetHandler::GetUpdateConfigVerRes});
+  replies.Register<CS_PacketBinFileRes>({this, &GameNetHandler::GetUpdateConfigRes});
+  replies.Register<CS_PacketUpdateInfoRes>({this, &GameNetHandler::NoticeUpdateInfoRes});
+  replies.Register<CS_PacketUpdateBagRes>({this, &GameNetHandler::NoticeBagChangedRes});
+  replies.Register<CS_PacketSystemNoticeRes>({this, &GameNetHandler::GetSystemNoticeRes});
+  replies.Register<CS_PacketAmIZhuboRes>({this, &GameNetHandler::OnGetAmIZhuboRes});
+  replies.Register<CS_PacketBindMobileRes>({this, &GameNetHandler::OnBindPhoneRes});
+  replies.Register<CS_PacketBinFileUpdateRes>({this, &GameNetHandler::ConfigUpdateNoticRes});
+  replies.Register<CS_PacketRoomCreateRes>({this, &GameNetHandler::CreateRoomRes});
+  replies.Register<CS_PacketRoomEnterRes>({this, &GameNetHandler::EnterRoomRes});
+  replies.Register<CS_PacketInviteRes>({this, &GameNetHandler::InviteRes});
+  replies.Register<CS_PacketRoomKindInfoRes>({this, &GameNetHandler::OnGetWeddingRooms});
+  replies.Register(PacketID::SOCIAL_PROTOCOL, PacketID2::SOCIAL_COUPLE_ONLINE,
+                   {this, &GameNetHandler::OnCoupleOnlineNotice});
+  replies.Register<CS_PacketBabyInRoomRes>({this, &GameNetHandler::OnEnterCoupleHouseRes});
+  replies.Register<CS_PacketInviteMaskRes>({this, &GameNetHandler::OnInviteMaskRes});
+  replies.Register<CS_PacketChatHengfuRes>({this, &GameNetHandler::OnHenFuRes});
 
   tables.ask = [this](int number) { GetUpdateConfigReq(number); };
   tables.finished = [this] {
