@@ -33,10 +33,6 @@ void Upstairs::ScenePress(bool down) {
   if (Overlook::Instance) Overlook::Instance->OnPress(down);
 }
 
-void Upstairs::MusicPlays() { Elsewhere::Call("MusicBox.SetPlayMode", {true}); }
-void Upstairs::MusicProgress(float share) { Elsewhere::Call("MusicBox.UpdateProgress", {share}); }
-void Upstairs::MusicName(const std::string& name) { Elsewhere::Call("MusicBox.SetMusicName", {name}); }
-
 void Upstairs::FetchAdverts() {
   if (auto updater = GameUpdater::Instance()) updater->Run(updater->DonloadChargeAd(), "DonloadChargeAd");
 }

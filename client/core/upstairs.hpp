@@ -21,11 +21,6 @@ void SceneClick(Vector2 screenPoint);  // past all windows
 void SceneDrag(Vector2 delta);
 void ScenePress(bool down);
 
-// What the background music does, for who shows it
-void MusicPlays();
-void MusicProgress(float share);
-void MusicName(const std::string& name);
-
 // Other features
 void FetchAdverts();
 void ClearRoomChat();

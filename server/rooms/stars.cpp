@@ -1,6 +1,7 @@
 // The stars that players win with songs, and the rewards for them.
+#include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "server/player/players.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/rooms/stars_kept.hpp"
 
 namespace Server {
@@ -9,12 +10,55 @@ using namespace Qm;
 
 namespace {
 
-void ListStars(Session& player, const CS_PacketStarInfoReq&, CS_PacketStarInfoRes& answer) {
-  answer.starinfo = player.My<Kept::Stars>().won;
-  answer.gotstarrewardid = player.My<Kept::Stars>().rewards;
+void Describe(const Kept::Stars& stars, CS_PacketStarInfoRes& message) {
+  message.starinfo = stars.won;
+  message.gotstarrewardid = stars.rewards;
 }
 
-const Handlers kStars{Answer(ListStars)};
+void ListStars(Session& player, const CS_PacketStarInfoReq&, CS_PacketStarInfoRes& answer) {
+  Describe(player.My<Kept::Stars>(), answer);
+}
+
+void Collect(Session& player, const CS_PacketRoomStarGetReq& request, CS_PacketRoomStarGetRes& answer) {
+  using enum ret_error_code;
+  answer.id = request.id;
+  auto& rewards = player.server.Rows<StarReward>("starreward");
+  auto reward = std::ranges::find(rewards, request.id, &StarReward::id);
+  auto& mine = player.My<Kept::Stars>();
+  Require(reward != rewards.end(), ERROR_OPERATE_FAILED);
+  Require(!std::ranges::count(mine.rewards, request.id), ERROR_QUEST_GET_ALREADY);
+  int stars = 0;
+  for (auto& won : mine.won) stars += won->gamemode == reward->gamemode ? won->star : 0;
+  Require(stars >= reward->starnum, ERROR_QUEST_GET_NO_GOAL);
+  mine.rewards.push_back(request.id);
+  const bool isBoy = Players::Base(player.server, player.usersn).gender == GENDER::GENDER_MALE;
+  Bag::Reward(player.server, player.usersn, isBoy ? reward->maleid : reward->femaleid, reward->num);
+}
+
+// Only dancing alone counts, and only a song's best. Whoever has done better is told.
+void Earn(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  const PacketRoomInfo& round = room.info;
+  if (static_cast<int>(round.gamemode) >= kModesInFamily) return;
+  for (auto& record : records) {
+    if (record->star_num <= 0) continue;
+    auto& stars = room.server.store.Get<Kept::Stars>(record->usersn);
+    auto isOfRound = [&](auto& won) {
+      return won->gamemode == round.gamemode && won->musicid == round.musicid && won->diff == round.diff;
+    };
+    auto known = std::ranges::find_if(stars.won, isOfRound);
+    StarInfo& best =
+        known != stars.won.end() ? **known : *stars.won.emplace_back(std::make_shared<StarInfo>());
+    if (record->star_num <= best.star) continue;
+    best.gamemode = round.gamemode;
+    best.musicid = round.musicid;
+    best.diff = round.diff;
+    best.star = record->star_num;
+    Tell<CS_PacketStarInfoRes>(room.server, record->usersn, [&](auto& push) { Describe(stars, push); });
+  }
+}
+
+const RoomListener kEarning{{.roundEnds = Earn}};
+const Handlers kStars{Answer(ListStars), Answer(Collect)};
 
 }  // namespace
 

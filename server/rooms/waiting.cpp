@@ -17,6 +17,11 @@ void RequireMaster(Room& room, Session& player, ret_error_code otherwise = ERROR
   Require(room.info.mastersn == player.usersn && room.Waits() && isHisToRule, otherwise);
 }
 
+// A challenge is one against one.
+void RequireOpenCompany(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
+  Require(room.info.roomkind != ROOMKIND::ROOMKIND_CHALLENGE, otherwise);
+}
+
 void TellSong(Room& room) {
   room.Tell<CS_PacketChangeMusicRes>([&](auto& push) {
     push.musicid = room.info.musicid;
@@ -60,6 +65,7 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
   Require(Choices::IsDanceMode(room.info.gamemode) && Choices::IsDanceMode(request.gamemode) &&
               room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
           ERROR_OPERATE_FAILED);
+  if (static_cast<int>(request.gamemode) / kModesInFamily != kNoTeams) RequireOpenCompany(room);
   room.info.gamemode = request.gamemode;
   room.info.randmode = request.randgamemode;
   room.Tell<CS_PacketChangeGamemodeRes>([&](auto& push) {
@@ -93,6 +99,7 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
 void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request) {
   using enum OPERATION;
   RequireMaster(room, player);
+  RequireOpenCompany(room);
   const auto operation = static_cast<OPERATION>(request.operate);
   const int usersn = room.PlayerIn(request.slot);
   if (operation == OPERATION_KICK_USER) {
@@ -112,6 +119,7 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
 
 void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
   RequireMaster(room, player, ERROR_CHANGE_MASTER_FAILED);
+  RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = room.PlayerIn(request.slot);
   Require(room.Dances(usersn) && usersn != player.usersn, ERROR_CHANGE_MASTER_FAILED);
   Rooms::MakeMaster(room, request.slot);

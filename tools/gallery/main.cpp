@@ -26,6 +26,8 @@ namespace {
 
 constexpr double kArrivalSeconds = 1.3;  // until what moves in has arrived
 
+constexpr const char* kNoteTester = "NotesTestSettingWindow";  // it needs its tester
+
 struct Wish {
   std::string path = "UI/Gallery.tmpl", picture;
   std::vector<std::string> clicks, scripts;
@@ -103,7 +105,12 @@ void ShowWindow(const Wish& wish) {
     constexpr double kAnswerSeconds = 3;  // of the server, and a change of scene
     game.Seconds(kAnswerSeconds);
   }
-  game.Open(wish.path, Args(wish.parameters));
+  if (wish.path == kNoteTester) {
+    game.Lua("NoteTester.Open()");
+    game.WaitFor(kNoteTester);
+  } else {
+    game.Open(wish.path, Args(wish.parameters));
+  }
   ClickThrough(game, Qm::UIManager::GetWindow(wish.path)->Root, wish);
   if (wish.picture.empty()) Application::Run();
 }

@@ -35,15 +35,18 @@ void FindTemplates(TableText& windows, const std::vector<Build::Path>& templates
 
 void PackTables(Build& build) {
   auto files = build.Files("tables/client", ".table"), templates = build.Files("ui", ".tmpl");
+  auto inputs = files;
+  const auto songs = inputs.emplace_back(build.content / "tables/server/dancesong.table");
   std::string recipe = Rc4::BuiltInKey();
   for (auto& path : templates) recipe += path.string();
-  if (!build.Changed("tables", files, recipe)) return;
+  if (!build.Changed("tables", inputs, recipe)) return;
   ZipWriter archive;
   for (auto& file : files) {
     auto table = ReadTable(build, file);
     if (table.type == &Qm::WindowConfig::Table()) FindTemplates(table, templates, build.content / "ui");
     archive.Add("Data/" + file.stem().string() + ".bytes", table.Encode());
   }
+  archive.Add("Data/DanceSongInfo.bytes", ReadTable(build, songs).Encode());  // the note tester has no server
   build.WriteAsset(LuaManager::kTables, PackArchive(archive.Finish()));
 }
 

@@ -7,6 +7,7 @@
 #include "client/game/rhythm/dance_rank_info.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/game/rhythm/song_info_item.hpp"
+#include "client/game/tester/notes_test.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -70,8 +71,8 @@ int FirstLessonPage(Qm::GAMEMODE mode) {
 // Who and where
 
 std::optional<DanceGame::TestChoice> DanceGame::Tester() {
-  if (Elsewhere::Call("NotesTest.Instance").IsNone()) return std::nullopt;
-  return TestChoice{Elsewhere::Get("NotesTest.diff", 1), Elsewhere::Get("NotesTest.speed", 1)};
+  if (!NotesTest::Instance) return std::nullopt;
+  return TestChoice{NotesTest::Instance->diff, NotesTest::Instance->speed};
 }
 
 bool DanceGame::Dances() const { return mRoom && mRoom->PlayerInSofa(RoleManager::Instance().UID()); }

@@ -40,6 +40,8 @@ class GameRecordManager : public Singleton<GameRecordManager> {
   std::string mCurRecordFile;
 
  private:
+  void PlaceSeatMarkers();  // the scripts'
+
   Listening reset;
 };
 

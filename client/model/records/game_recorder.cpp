@@ -9,7 +9,7 @@
 
 RECORD(GameRecorder);
 FIELDS(GameRecorder, roomInfo, gameVer, recordVer, recordNotesText, recordLrcText);
-METHODS(GameRecorder, StandardName);
+METHODS(GameRecorder, StandardName, DateText);
 
 namespace {
 
@@ -32,6 +32,10 @@ bool ReadsBack(const std::string& path) {
 std::string GameRecorder::StandardName() const {
   return Format("{0}{1}.replay", Date::Utc(roomInfo->date * std::int64_t{1000}).Text("yyyyMMddHHmm"),
                 roomInfo->self);
+}
+
+std::string GameRecorder::DateText(int date) {
+  return Date::Local(date * std::int64_t{1000}).Text("yyyy-MM-dd HH:mm");
 }
 
 bool GameRecorder::Save(std::string targetpath) {

@@ -22,6 +22,7 @@ class GameRecorder : public Object {
   bool Save(std::string targetpath = {});
   void Load(Bytes file);  // throws DamagedRecording
   std::string StandardName() const;
+  static std::string DateText(int date);  // a recording's, by the local clock, for lists
 
   virtual void setHotGoals(int goals);
   virtual int getHotGoals();

@@ -102,6 +102,15 @@ void TopUI::Show(std::vector<TopName> names) {
                     {"taiguo", 0, MethodCallback1([this] { Hide({TopName::MusicBox}); }), false});
 }
 
+std::vector<TopName> TopUI::Shown() const {
+  std::vector<TopName> names;
+  for (auto& [name, board] : kBoards)
+    if (UIWindow* window = Qm::UIManager::GetWindow(board); window && window->IsOpen()) names.push_back(name);
+  for (auto& container : mContainers)
+    if (container->uiBoard->Active()) names.push_back(container->uiName);
+  return names;
+}
+
 void TopUI::Hide(std::vector<TopName> names) {
   SCRIPTED(TopUI, Hide, names);
   SetVisible(names, false, false);

@@ -37,6 +37,7 @@ class TopUI : public LuaBehaviour {
   void Show(std::vector<TopName> names);  // these and no others
   void Hide(std::vector<TopName> names);
   void HideAll();
+  std::vector<TopName> Shown() const;  // for a hover window that covers the screen, and gives them back
 
   // A short notice that rises above everything; `duration` is how long it rests.
   void ShowTip(std::string message, float duration = 0.5f, MethodCallback1 callback = nullptr);

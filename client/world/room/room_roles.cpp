@@ -1,6 +1,7 @@
 // The avatars of a room's slots, and whether they walk or fly.
 #include "client/core/elsewhere.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/challenge/challenge_dace_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
@@ -90,7 +91,7 @@ void Room::CreateRoles() {
 bool Room::TryCreateNpcRole(int index, int slot) {
   SCRIPTED(Room, TryCreateNpcRole, index, slot);
   if (index < 0 || index >= kDancers || _roles[index] || !Is(Qm::ROOMKIND::ROOMKIND_CHALLENGE)) return false;
-  auto data = Elsewhere::Get<std::shared_ptr<RoleData>>("ChallengeDaceMgr.TryCreateNpcRole", nullptr);
+  auto data = ChallengeDaceMgr::Ins().TryCreateNpcRole();
   if (!data) return false;
   Role* role =
       PrefabManager::Load(data->Name, "Avatar/Role", RoleManager::Instance().RoleRoot())->Add<Role>();

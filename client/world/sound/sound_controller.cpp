@@ -3,11 +3,11 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/elsewhere.hpp"
-#include "client/core/upstairs.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/world/sound/audio_centers.hpp"
+#include "client/world/sound/music_box.hpp"
 #include "client/world/sound/singing_mixers.hpp"
 #include "engine/base/random.hpp"
 #include "engine/device/settings.hpp"
@@ -17,10 +17,19 @@ CLASS(SoundController, LuaBehaviour);
 FIELDS(SoundController, Instance, mBGPause, mBgIndex, mBgMusics, mBgNames);
 METHODS(SoundController, IsPlayingAccompany, Clip, MusicClip, CurrentAudio, CurrentMusicAudio,
         IsPlayeringShortClip, SetIsPlayeringShortClip, BgAudio, MusicAudioOrigin, MusicAudioAccompany,
-        EffectAudio, UserSound);
+        EffectAudio, UserSound, CurrBgMusicID);
 
 namespace {
 constexpr int kOwnSongs = 10000;  // songs of matches have higher numbers than background music
+
+bool IsLoading(const std::shared_ptr<AudioClip>& clip) {
+  return clip && clip->GetState() == AudioClip::State::Loading;
+}
+
+std::shared_ptr<AudioClip> LoadTrack(int id) {
+  return Common::ResourceLoader::Load<AudioClip>(
+      Format(id > kOwnSongs ? "Optional_2/music/{0}.mp3" : "MusicBg/{0}.mp3", id));
+}
 
 std::shared_ptr<AudioClip> LoadEffect(std::uint32_t id) {
   auto clip = Common::ResourceLoader::Load<AudioClip>(Format("Sound/{0}.mp3", id));
@@ -76,12 +85,13 @@ void SoundController::LoadEffects() {
     std::string path = Common::ResourceManager::GetFilePath(Format("UnPackage/Sound/{0}.mp3", number));
     int native = path.empty() ? 0 : AudioCenterHelper::loadAssetSound(path);
     if (!native && !path.empty()) native = AudioCenterHelper::loadSound(path);
-    if (native)
+    if (native) {
+      Debugger::Log("Load SoundPool sound : " + path + " succeed!");
       mSoundEffectsId[number] = native;
-    else if (row->isCache)
+    } else if (row->isCache) {
       if (auto clip = LoadEffect(number)) mSoundEffects[number] = clip;
+    }
   }
-  Debugger::Log(Format("{0} sound effects are ready", mSoundEffectsId.size() + mSoundEffects.size()));
 }
 
 void SoundController::SetBackVolume(float volume) {
@@ -146,26 +156,42 @@ void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
     mBgIndex = (mBgIndex + step + count) % count;
     StartBackground(delay);
   }
-  Upstairs::MusicPlays();
+  if (MusicBox::Instance) MusicBox::Instance->SetPlayMode(true);
 }
 
 Routine SoundController::StartBgMusic(float delay) {
   SCRIPTED_ROUTINE(SoundController, StartBgMusic, delay);
-  int id = mBgMusics.at(static_cast<std::size_t>(mBgIndex));
-  mBgAudio->clip = Common::ResourceLoader::Load<AudioClip>(
-      Format(id > kOwnSongs ? "Optional_2/music/{0}.mp3" : "MusicBg/{0}.mp3", id));
-  if (delay > 0) co_await Seconds(delay);
-  if (!mBgAudio->clip) co_return;  // the resource loader has told what is missing
-  while (!mBgAudio->clip->IsLoaded() || mBGPause) co_await NextFrame();
+  constexpr double kProgressEvery = 1, kLoadsAhead = 5;  // seconds
+  const int count = static_cast<int>(mBgMusics.size());
+  auto load = [&](int index) { return LoadTrack(mBgMusics.at(static_cast<std::size_t>(index % count))); };
+  // The playlist goes on without a track that does not load, for one lap at most.
+  for (int lost = 0;; mBgIndex = (mBgIndex + 1) % count) {
+    auto clip = mBgAudio->clip = load(mBgIndex);
+    nextTrack = nullptr;
+    if (delay > 0) co_await Seconds(std::exchange(delay, 0.0f));
+    while (IsLoading(clip)) co_await NextFrame();
+    if (clip && clip->IsLoaded()) break;
+    Debugger::LogError("The background music goes on without " + CurrBgMusicID());
+    mBgAudio->clip = nullptr;
+    if (++lost == count) co_return;
+  }
+  while (mBGPause) co_await NextFrame();
   PlayBgAudio();
-  for (;;) {
-    if (!mBgAudio->clip) co_return;
+
+  // The end is looked for in each frame, with the next track at hand: there shall be no hole between them.
+  bool looksAhead = true;
+  for (double shownAt = -kProgressEvery; mBgAudio->clip;) {
     if (!mBgAudio->IsPlaying() && !mBGPause) {
       PlayBackground(1, true, 0);
       co_return;
     }
-    Upstairs::MusicProgress(static_cast<float>(mBgAudio->Time() / mBgAudio->clip->Length()));
-    co_await Seconds(1);
+    const double time = mBgAudio->Time(), length = mBgAudio->clip->Length();
+    if (length - time < kLoadsAhead && std::exchange(looksAhead, false)) nextTrack = load(mBgIndex + 1);
+    if (MusicBox::Instance && std::abs(time - shownAt) >= kProgressEvery) {
+      shownAt = time;
+      MusicBox::Instance->UpdateProgress(static_cast<float>(time / length));
+    }
+    co_await NextFrame();
   }
 }
 
@@ -174,7 +200,7 @@ void SoundController::PlayBgAudio() {
   StopSong();
   mBGPause = false;
   if (!mBgAudio->IsPlaying()) mBgAudio->Play();
-  Upstairs::MusicName(CurrBgMusicID());
+  if (MusicBox::Instance) MusicBox::Instance->SetMusicName(CurrBgMusicID());
 }
 
 void SoundController::SetBackgroundProgress(float rate) {
@@ -192,7 +218,7 @@ void SoundController::StopBackground() {
   SCRIPTED(SoundController, StopBackground);
   StopRoutineOfBackground();
   mBgAudio->Stop();
-  mBgAudio->clip = nullptr;
+  mBgAudio->clip = nextTrack = nullptr;
 }
 
 std::string SoundController::CurrBgMusicID() {
@@ -217,21 +243,27 @@ AudioSource* SoundController::CurrentAudio() {
 
 Routine SoundController::PlayDanceMusicSongShort(int id) {
   SCRIPTED_ROUTINE(SoundController, PlayDanceMusicSongShort, id);
-  auto song = DataManager::Instance()._danceSongDatas->GetUnit(id);
-  co_await PlayShort(Format("Optional_2/music/{0}.mp3", id), song->start, song->end);
+  co_await PlayShort(Format("Optional_2/music/{0}.mp3", id),
+                     MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(id)));
 }
 
 Routine SoundController::PlaySingMusicSongShort(int id) {
   SCRIPTED_ROUTINE(SoundController, PlaySingMusicSongShort, id);
-  auto song = DataManager::Instance()._singSongDatas->GetUnit(id);
-  co_await PlayShort(Format("Optional/SingSongs/{0}.mp3", id), song->start, song->end);
+  co_await PlayShort(Format("Optional/SingSongs/{0}.mp3", id),
+                     MusicManager::Instance().GetSingSongData(static_cast<std::uint32_t>(id)));
 }
 
-Routine SoundController::PlayShort(std::string path, int start, int end) {
+Routine SoundController::PlayShort(std::string path, std::shared_ptr<SongData> song) {
+  if (!song) co_return;
+  const int start = song->PreviewStart(), end = song->PreviewEnd();
   co_await Seconds(0.5);
-  m_ShortClip = nullptr;
-  Common::ResourceLoader::LoadOptionalAsync(path, "AudioClip", {this, &SoundController::LoadMoAudioCallBack});
-  while (!m_ShortClip || !m_ShortClip->IsLoaded()) co_await NextFrame();
+  auto answer =
+      std::make_shared<std::optional<Value>>();  // its own: that of an earlier preview may come late
+  Common::ResourceLoader::LoadOptionalAsync(path, "AudioClip", [answer](Value clip) { *answer = clip; });
+  while (!answer->has_value()) co_await NextFrame();
+  LoadMoAudioCallBack(**answer);
+  while (IsLoading(m_ShortClip)) co_await NextFrame();
+  if (!m_ShortClip || !m_ShortClip->IsLoaded()) co_return;
   StopSong();
   mMOAudio->clip = m_ShortClip;
   PauseBackground();

@@ -2,6 +2,8 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/world/sound/effect_source.hpp"
 
+class SongData;
+
 // All sound of the game: background music with its playlist, the song of a match or of karaoke as two tracks,
 // effects by their number, and the voices of players. It keeps the volumes that the player has set. The
 // scripts fill the playlist.
@@ -67,14 +69,14 @@ class SoundController : public LuaBehaviour {
   bool IsSwitchedOff();  // in one edition the music can be turned off for all
   void StartBackground(float delay);
   void StopRoutineOfBackground();
-  Routine PlayShort(std::string path, int start, int end);
+  Routine PlayShort(std::string path, std::shared_ptr<SongData> song);
 
   Ref<AudioSource> mBgAudio, mMOAudio, mMAAudio, mUserSound;
   Ref<EffectSource> mSoundAudio;
   std::map<std::uint32_t, std::shared_ptr<AudioClip>> mSoundEffects;
   std::map<std::uint32_t, int> mSoundEffectsId;
   float mSoundEffectVolume = 1;
-  std::shared_ptr<AudioClip> m_ShortClip;
+  std::shared_ptr<AudioClip> m_ShortClip, nextTrack;
   bool m_IsPlayingShortClip = false, effectsAreLoaded = false;
   RoutineHandle _startBgMusic;
   Listening reset;

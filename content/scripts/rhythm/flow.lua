@@ -77,9 +77,9 @@ function DanceGame:DanceFinish()
   self:PlayEndEffect()
   self:DanceFinish1 {}
   if self.m_IsTestGame then
-    self:CallLater('OnBack', BOW)
+    self:CallLater('OnBack', BOW, 0)
   elseif self.results then
-    self:CallLater('ShowResultUI', BOW)
+    self:CallLater('ShowResultUI', BOW, 0)
   elseif self:IsLive() then
     self:StartRoutine 'WaitForResults'
   end
@@ -101,11 +101,11 @@ function DanceGame:GetResult(records)
   self:StopRoutine 'finishcountdown'
   self.m_FinishCountDownLable.node:SetActive(false)
   if self.finishedAt and not self.m_IsReplay then
-    self:CallLater('ShowResultUI', math.max(self.finishedAt + BOW - Time.Game(), 0))
+    self:CallLater('ShowResultUI', math.max(self.finishedAt + BOW - Time.Game(), 0), 0)
   elseif not self.finishedAt and (self.isLadder or not self.m_IsStart or self.m_LeftTime > COUNT_DOWN) then
     self.finishedAt = Time.Game()
     self:CancelCalls 'CountDown'
-    self:CallLater('ShowResultUI', BOW)
+    self:CallLater('ShowResultUI', BOW, 0)
   end
 end
 

@@ -98,7 +98,7 @@ end
 function DanceGame:Prepare() return function() prepare(self) end end
 
 function DanceGame:Awake()
-  local tester = rawget(_G, 'NotesTest') and NotesTest.Instance
+  local tester = NotesTest.Instance
   self.m_IsTestGame = tester ~= nil
   self.m_IsReplay = GameRecordManager.Instance:IsReplay()
   local room = self.m_IsReplay and Room.Replay or Room.CurrentRoom()

@@ -9,7 +9,11 @@ local function isMe(room, slot) return not room.isReplay and slot.baseinfo.users
 
 -- The player's own record knows more than his slot, and is newer.
 local function recordOf(room, slot)
-  if room.isReplay then return RoleData.GetRoleData(slot) end
+  if room.isReplay then -- as they were then
+    local data = RoleData()
+    data:UpdateSlotUserInfo(slot)
+    return data
+  end
   local roles = RoleManager.Instance
   local data = roles:GetRoleData(slot.baseinfo.usersn) or RoleData()
   if isMe(room, slot) then

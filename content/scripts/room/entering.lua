@@ -45,6 +45,7 @@ function RoomFlow.GoTo(room, scene, arrived)
 end
 
 function Room:BackToWaiting()
+  if self.isReplay then return Playback.End() end
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   local scene = RoomKinds.Of(self).Scene
   if scene then RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end) end
@@ -133,6 +134,7 @@ function Room.ReturnToSquare(arrived)
   Room.sLastRoomKind = room.RoomInfo.roomkind
   Room.sLastRoomOwner = room.RoomInfo.mastersn == RoleManager.Instance:UID()
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
+  if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
   clearScreen(room.isPutOut)
   Room.SetCurrentRoom(nil)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)

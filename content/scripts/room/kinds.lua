@@ -5,6 +5,7 @@
 --   Scene(info)         the name of the scene to wait in; none stays where the player is
 --   voice               the room has a link to the voice relay
 --   Entered(room)       once, when the scene is there and the slots are known
+--   Left(room)          when the player goes back to the square
 --   OpenRound(room)     on the stage, in place of the mode's match window
 --   ShowResults(room, records)
 
@@ -22,7 +23,8 @@ RoomKinds = {
   [kind.ROOMKIND_KTV] = { window = 'SingWattingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage, voice = true },
   [kind.ROOMKIND_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
   [kind.ROOMKIND_VIP_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
-  [kind.ROOMKIND_CHALLENGE] = { window = 'DanceWaitingWindow', Scene = RoomScenes.Waiting },
+  [kind.ROOMKIND_CHALLENGE] = { window = 'DanceWaitingWindow', Scene = RoomScenes.Waiting,
+                                Left = function() ChallengeDaceMgr.Instance.IsChallenge = false end },
   [kind.ROOMKIND_SNS] = { window = 'SocialRoomWindow', hall = 'CarnivalHallWindow',
                           Scene = function() return 'social_square' end },
   [kind.ROOMKIND_ANCHOR] = { window = 'AnchorWaittingWindow', Scene = RoomScenes.Stage, voice = true },

@@ -7,11 +7,13 @@ function CommunityWindow:OnInit()
     self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
   end
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
+  self:On('BottomRight/Replays', function() Entrance.Open('RecordingsWindow', {}) end)
+  self:On('BottomRight/Challenge', Challenge.Ask)
 end
 
 function CommunityWindow:OnOpen()
   TopUI.Instance:HideAll()
-  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp }
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.MusicBox }
   TopUI.Instance:RefreshRiches()
   self:ShowPlayer()
   self.window:StartUpdate()

@@ -10,7 +10,8 @@ local function covers()
   local window = Qm.UIManager.GetWindow 'CommunityWindow'
   if not window or not window:IsOpen() then return {} end
   local found = {}
-  for _, path in ipairs { 'TopLeft/Cover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover' } do
+  local paths = { 'TopLeft/Cover', 'TopLeft/MusicCover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover' }
+  for _, path in ipairs(paths) do
     local node = window:GetChild(path)
     local widget, middle = node:GetComponent 'Widget', window.Root:ToLocal(node:Position())
     found[#found + 1] = { x = middle.x, y = middle.y, width = widget:Width() / 2, height = widget:Height() / 2 }

@@ -39,7 +39,7 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("coming_soon"));
   EXPECT_EQ(World::FindComponent<RichesLabels>()->goldLabel->Text(), "12500");
   overlay.Show({TopName::MusicBox});
-  EXPECT_EQ(Boards(), "");
+  EXPECT_EQ(overlay.Shown(), std::vector{TopName::MusicBox});
 }
 
 TEST_F(Overlay, AnswersEveryTouch) {

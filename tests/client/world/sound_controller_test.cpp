@@ -3,10 +3,12 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/resources/resource_loader.hpp"
 #include "client/world/sound/singing_mixers.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/device/settings.hpp"
 #include "tests/client/world/town.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -64,6 +66,30 @@ TEST_F(GameSound, GoesThroughItsPlaylist) {
   EXPECT_FALSE(sound->BgAudio()->IsPlaying());
 }
 
+TEST_F(GameSound, ThePlaylistHasNoHolesAndGoesOnWithoutALostTrack) {
+  sound->mBgMusics = {101, 21};
+  sound->mBgNames = {"first", "second"};
+  sound->PlayBackground(0, true, 0);
+  Until([&] { return sound->BgAudio()->IsPlaying(); });
+  sound->SetBackgroundProgress(0.99f);
+  World::Frame(0.02);
+  Common::ResourceLoader::Load<AudioClip>("MusicBg/21.mp3")->LoadNow();
+  Sound::RenderSeconds(1);
+  for (int i = 0; i < 2; ++i) World::Frame(0.02);
+  EXPECT_EQ(sound->CurrBgMusicID(), "second");
+  EXPECT_TRUE(sound->BgAudio()->IsPlaying());
+
+  ExpectErrors("MusicBg/9");
+  ExpectErrors("goes on without");
+  sound->mBgMusics = {9, 101};
+  sound->PlayBackground(1, true, 0);
+  Until([&] { return sound->BgAudio()->IsPlaying(); });
+  EXPECT_EQ(sound->mBgIndex, 1);
+  sound->mBgMusics = {9, 99};
+  sound->PlayBackground(1, true, 0);
+  EXPECT_FALSE(sound->Clip()) << "one lap, then silence";
+}
+
 TEST_F(GameSound, EffectsComeByNumberAndCanBeSilenced) {
   sound->PlaySoundEffect(2000);
   EXPECT_GT(Loudest(), 0.01);
@@ -92,6 +118,7 @@ TEST_F(GameSound, PreviewsASongAgainAndAgain) {
   auto song = std::make_shared<Qm::DanceSongInfo>();
   song->id = 20021, song->start = 31, song->end = 33;
   DataManager::Instance()._danceSongDatas->LoadList({song});
+  MusicManager::Instance().InitDatas();
   Script::Run(
       "function Common.ResourceLoader.LoadOptionalAsync(path, kind, done) done(assets(path, kind)) end",
       "test");

@@ -1,0 +1,85 @@
+// From a recording's file to its room on the stage. The match then runs as any other, but reads the recorder.
+#include "client/config/data_manager.hpp"
+#include "client/core/debugger.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "engine/device/files.hpp"
+
+namespace {
+
+constexpr int kModesInFamily = 100, kKaraokePicture = 2;
+
+// Recordings may come from other players: what the room and the match rely on is looked at first.
+void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
+  auto isNobody = [](auto& slot) {
+    return slot->slotstate == Qm::SLOT_STATE::STATE_EXIST && !slot->baseinfo;
+  };
+  if (std::ranges::any_of(info.players, isNobody))
+    throw DamagedRecording("The recording is damaged: one of its players has no record");
+  const int song = info.roominfo->musicid;
+  if (isDance && !MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song)))
+    throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", song));
+}
+
+// None for a mode that nobody can play back.
+std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
+  auto info = GameRecordManager::Instance().GetRoomInfo(fileName);
+  if (!info->roominfo) throw DamagedRecording("The recording is damaged: it has no room");
+  auto make = GameRecordManager::Modes().find(static_cast<int>(info->roominfo->gamemode) % kModesInFamily);
+  if (make == GameRecordManager::Modes().end()) return nullptr;
+  auto recorder = make->second();
+  recorder->Load(Bytes(Files::Read(fileName).value_or("")));
+  CheckPlayable(*info, dynamic_cast<DanceRecorder*>(recorder.get()));
+  return recorder;
+}
+
+}  // namespace
+
+void GameRecordManager::ReplayGame(std::string fileName) {
+  SCRIPTED(GameRecordManager, ReplayGame, fileName);
+  auto forget = [this] {
+    SetRecorder(nullptr);
+    mCurRecordFile.clear();
+  };
+  forget();
+  auto recorder = ReadRecording(fileName);
+  if (!recorder) return Debugger::LogError("TODO:");
+
+  const Qm::RoomInfoRecord& info = *recorder->roomInfo;
+  auto room = std::make_shared<Room>(info.roominfo, info.players);
+  mCurRecorder = recorder;
+  mCurRecordFile = fileName;
+  mIsReplay = true;
+  SetRoom(room);
+  try {
+    if (info.roominfo->gamemode == Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG) {
+      room->Singers.push_back(info.self);
+      room->Songs.push_back(static_cast<SingGameRecorder&>(*recorder).ktvGameRecord->songId);
+      room->CheckDownloadSong();
+      SceneManager::Instance().ChangeScene(
+          DataManager::Instance()._sceneDatas->GetUnit(info.roominfo->stageid)->model,
+          {this, &GameRecordManager::EnterRoomSceneFinish}, kKaraokePicture);
+    } else {
+      if (Room::CurrentRoom()) Room::CurrentRoom()->ClearRoles();
+      room->StartGame(true);
+    }
+  } catch (...) {
+    forget();
+    throw;
+  }
+}
+
+void GameRecordManager::EnterRoomSceneFinish() {
+  SCRIPTED(GameRecordManager, EnterRoomSceneFinish);
+  auto room = GetRoom();
+  if (!room) return;  // the game was reset on the way
+  room->Scene = SceneManager::Instance().CurrentController();
+  PlaceSeatMarkers();
+  room->StartGame(true);
+}
+
+void GameRecordManager::PlaceSeatMarkers() { SCRIPTED(GameRecordManager, PlaceSeatMarkers); }

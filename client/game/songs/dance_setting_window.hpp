@@ -1,0 +1,68 @@
+#pragma once
+#include "client/game/songs/dance_song_item.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_window.hpp"
+
+// What the room dances next: mode, stage, difficulty, speed and song. Each opening starts from the room's
+// record, and nothing is sent before OK. A choice that is left to chance holds what was drawn for it.
+class DanceSettingWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+
+  virtual void UpdateUI();
+  virtual void UpdateSongList();
+  virtual void OnSelectSong(Value row);
+  virtual void OnModleLeft();
+  virtual void OnModleRight();
+  virtual void OnClickOK();
+  virtual void OnClickClose();
+  void UpdateSongList(MusicManager::DanceSongs list);  // what a search has found
+  void OnClickSearch();
+  void OnClickCancelSearch();
+  void OnSelectDiff();
+  void OnSelectSpeed();
+  void OnSceneLeft();
+  void OnSceneRight();
+  void OnClickStarReward();
+  void OnClickHardLock();
+  void OnRoomStarGetRes(const Bytes& stream);
+
+  Qm::GAMEMODE _gameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;  // without the team's hundreds
+  int m_Scene = 0, _songId = 0, m_Diff = 1, m_Speed = 1;
+  bool _randMode = false, _randScene = false, _randSong = false;
+  Qm::GAMEMODE _lastGameMode{};  // these four: the room's at the opening
+  int m_LastScene = 0;
+  bool _lastRandMode = false, _lastRandScene = false;
+  std::vector<std::shared_ptr<DanceSongItem>> m_SongList;  // all rows made so far
+  Ref<DanceSongItem> m_SelectSong;
+  bool m_IsSearching = false;
+
+ protected:
+  static constexpr int kModes = 4;
+  int Mode() const { return static_cast<int>(_gameMode); }
+  void ConnectList();  // all controls that need no room
+  void ShowChoices(const char* toggles, int chosen);
+  void ShowMode();
+  void ShowStars();
+  void ShowSongs(const MusicManager::DanceSongs& songs);  // none among them is the row of chance
+  void Select(DanceSongItem* row);
+
+  static constexpr const char *kDiffToggles = "Top/Diffs/ToggleDiff_", *kSpeedToggles = "Speeds/ToggleSpeed_";
+
+ private:
+  int ChoiceOf(const char* toggles, int otherwise);
+  void ShowScene();
+  void StepMode(int step);
+  void StepScene(int step);
+  void DrawModeFor(DanceSongData& song);
+  bool MayUseScene();  // if not, the player is told why
+  void Preview();
+  void EndPreview();
+
+  int teamMode = 0;
+  std::vector<TopName> overlay;  // what the window below had shown
+};

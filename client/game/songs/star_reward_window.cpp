@@ -1,0 +1,144 @@
+#include "client/config/data_manager.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/path_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/core/upstairs.hpp"
+#include "client/model/items/item.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// One reward. They are collected in their order.
+class StarRewardItem : public ChildWindow {
+ public:
+  explicit StarRewardItem(Node* cell);
+  void Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> reward);
+  void OnClickItem();
+
+  std::shared_ptr<Qm::StarReward> m_Data;
+  Qm::GAMEMODE m_Mode{};
+  bool m_CanGet = false;
+
+ private:
+  int ItemCode() const;
+};
+
+// The rewards for the stars of the game mode that it is opened with.
+class StarRewardWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void UpdateUI();
+  void OnRoomStarGetRes(const Bytes& stream);
+  void OnClickClose();
+
+  Qm::GAMEMODE m_CurMode{};
+  std::vector<std::shared_ptr<StarRewardItem>> m_RewardItems;
+};
+
+CLASS(StarRewardItem, ChildWindow);
+FIELDS(StarRewardItem, m_Data, m_Mode, m_CanGet);
+CLASS(StarRewardWindow, UIWindow);
+FIELDS(StarRewardWindow, m_CurMode, m_RewardItems);
+
+namespace {
+constexpr int kNotNow = 414, kSourceOfGain = 9174;
+constexpr const char *kGrid = "Scroll View/Grid", *kCell = "Scroll View/Grid/StarRewardItem";
+}  // namespace
+
+StarRewardItem::StarRewardItem(Node* cell) : ChildWindow(cell) {
+  Listener::Get(cell)->onClick.Set([this](Node*) { OnClickItem(); });
+}
+
+int StarRewardItem::ItemCode() const {
+  return RoleManager::Instance().SelfData()->Gender == Gender::Boy ? m_Data->maleid : m_Data->femaleid;
+}
+
+void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> reward) {
+  SCRIPTED(StarRewardItem, Init, mode, reward);
+  m_Mode = mode;
+  m_Data = reward;
+  auto item = ItemDataManager::Instance().GetItem(ItemCode());
+  GetChildComponent<Label>("LabelStarNum")->SetText(std::to_string(reward->starnum));
+  GetChildComponent<Label>("LabelItemNum")
+      ->SetText(Helper::GetItemNumStr(static_cast<int>(item->BagType), reward->num));
+  const bool isFragment = item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_FRAG);
+  GetChild("spr_fragment")->SetActive(isFragment);
+  if (!isFragment) {
+    auto picture = [&](const char* folder) {
+      return Common::ResourceLoader::Load<Texture>(
+          PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
+    };
+    GetChildComponent<Image>("Texture")->SetTexture(picture("ShopPreview/"));
+    GetChildComponent<Image>("Texture")->SetMask(picture("ShopPreviewAlpha/"));
+  }
+
+  int nextId = 0;
+  const int stars = MusicManager::Instance().GetModeSongStars(mode);
+  const int needed = DataManager::Instance()._starRewardDatas->GetNextNeedStar(mode, stars, nextId);
+  const bool isClaimed = MusicManager::Instance().HasStarReward(reward->id);
+  m_CanGet = stars >= needed && !isClaimed && nextId == reward->id;
+  GetChild("HasGet")->SetActive(isClaimed);
+  GetChild("Canget")->SetActive(m_CanGet);
+}
+
+void StarRewardItem::OnClickItem() {
+  SCRIPTED(StarRewardItem, OnClickItem);
+  if (!m_CanGet) return TopUI::Instance().ShowTip(kNotNow);
+  Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = m_Data->id; });
+  GetChild("Canget")->SetActive(false);
+  MethodCallback1 report([code = ItemCode(), count = m_Data->num] {
+    Upstairs::ReportGain(Helper::GetLanguage(kSourceOfGain), {code}, {count});
+  });
+  Elsewhere::Call("AliCollection.Push", {"ROOM_STAR_GET", report});
+}
+
+void StarRewardWindow::OnInit() {
+  SCRIPTED(StarRewardWindow, OnInit);
+  Listen<Qm::CS_PacketRoomStarGetRes>({this, &StarRewardWindow::OnRoomStarGetRes});
+  OnTap("Mask", {this, &StarRewardWindow::OnClickClose});
+  OnTap("Board/Close", {this, &StarRewardWindow::OnClickClose});
+  GetChild(kCell)->SetActive(false);
+}
+
+void StarRewardWindow::OnOpen(Args pars) {
+  SCRIPTED(StarRewardWindow, OnOpen, pars);
+  m_CurMode = pars.Get<Qm::GAMEMODE>(0);
+  UpdateUI();
+}
+
+void StarRewardWindow::UpdateUI() {
+  SCRIPTED(StarRewardWindow, UpdateUI);
+  std::size_t shown = 0;
+  if (auto rewards = DataManager::Instance()._starRewardDatas->GetStarRewards(m_CurMode)) {
+    for (auto& [stars, reward] : *rewards) {
+      if (shown == m_RewardItems.size()) {
+        Node* cell = PrefabManager::Instantiate(GetChild(kCell), GetChild(kGrid));
+        cell->name = std::to_string(shown);
+        m_RewardItems.push_back(std::make_shared<StarRewardItem>(cell));
+      }
+      m_RewardItems[shown]->Init(m_CurMode, reward);
+      m_RewardItems[shown++]->Open();
+    }
+  }
+  for (; shown < m_RewardItems.size(); ++shown) m_RewardItems[shown]->Close();
+  GetChildComponent<Grid>(kGrid)->Reposition();
+}
+
+void StarRewardWindow::OnRoomStarGetRes(const Bytes& stream) {
+  SCRIPTED(StarRewardWindow, OnRoomStarGetRes, stream);
+  UpdateUI();
+}
+
+void StarRewardWindow::OnClickClose() {
+  SCRIPTED(StarRewardWindow, OnClickClose);
+  Qm::UIManager::CloseWindow(Name(), true);
+}

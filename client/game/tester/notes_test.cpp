@@ -1,0 +1,69 @@
+#include "client/game/tester/notes_test.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/device/device.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(NotesTest, LuaBehaviour);
+FIELDS(NotesTest, Instance, gameMode, musicid, diff, speed);
+
+namespace {
+
+Routine AfterFrames(int frames, MethodCallback3 function, Args parameters) {
+  for (int i = 0; i < frames; ++i) co_await EndOfFrame();
+  function(parameters);
+}
+
+Routine AfterSeconds(float seconds, MethodCallback3 function, Args arguments) {
+  co_await Seconds(seconds);
+  function(arguments);
+}
+
+}  // namespace
+
+void NotesTest::Wake() {
+  LuaBehaviour::Wake();
+  Instance = this;
+  World::Keep(node);
+  Device::keepAwake = true;
+  if (auto old = std::exchange(Client::Instance().tcpClient, new Qm::TCPClient)) {
+    old->Close();
+    Destroy(old);
+  }
+  // The main scene brings its own camera control and sound.
+  if (Node* camera = World::FindByTag("MainCamera")) camera->GetOrAdd<CameraControl>();
+  DirContainer::Instance().clear();
+  DataManager::Instance().Load();
+  if (!SoundController::Instance) node->Add<SoundController>();
+  Qm::UIManager::OpenWindow("NotesTestSettingWindow");
+  Elsewhere::Call("AliCollection.appActivation");
+  Elsewhere::Call("AliCollection.appStartup");
+}
+
+void NotesTest::OnDestroy() {
+  if (Client::Exists() && Client::Instance().tcpClient) Client::Instance().tcpClient->Close();
+  if (Room::CurrentRoom()) Room::SetCurrentRoom(nullptr);
+  LuaBehaviour::OnDestroy();
+}
+
+void NotesTest::StartGetGPS() {
+  SCRIPTED(NotesTest, StartGetGPS);
+  if (Value steps = Elsewhere::Call("SocialSystemMgr.StartGPS"); !steps.IsNone()) Run(steps.To<Routine>());
+}
+
+void NotesTest::DelayFrames(int delayFrames, MethodCallback3 function, Args parameters) {
+  SCRIPTED(NotesTest, DelayFrames, delayFrames, function, parameters);
+  Run(AfterFrames(delayFrames, function, parameters));
+}
+
+void NotesTest::DelayTime(float time, MethodCallback3 function, Args arguments) {
+  SCRIPTED(NotesTest, DelayTime, time, function, arguments);
+  Run(AfterSeconds(time, function, arguments));
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/model/player/role_data.hpp"
+#include "client/protocol/records/players.hpp"
+
+// A dance against an opponent whom the server leads. The scripts say when one is under way, and against whom.
+class ChallengeDaceMgr : public Singleton<ChallengeDaceMgr> {
+ public:
+  static ChallengeDaceMgr& Ins() { return Instance(); }
+
+  // The opponent as a player: always the same record, filled anew for each other one. None without an
+  // opponent.
+  std::shared_ptr<RoleData> TryCreateNpcRole();
+
+  bool IsChallenge = false;
+  std::shared_ptr<Qm::NpcInfo> ChallengerNcpInfo;
+  std::shared_ptr<RoleData> NpcRoleData;
+};

@@ -1,0 +1,132 @@
+#include "client/world/sound/music_box.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/screen.hpp"
+
+CLASS(MusicBox, LuaBehaviour);
+FIELDS(MusicBox, Instance, nameLabel, prevButton, nextButton, playButton, pauseButton, progressSprite,
+       progressTrack, musicButton, min, max, speed);
+CLASS(MusicBoxDragDrop, DragItem);
+FIELDS(MusicBoxDragDrop, topCamera);
+
+void MusicBox::Wake() {
+  LuaBehaviour::Wake();
+  prevButton->AddClick({this, &MusicBox::Prev});
+  nextButton->AddClick({this, &MusicBox::Next});
+  playButton->AddClick({this, &MusicBox::Play});
+  pauseButton->AddClick({this, &MusicBox::Pause});
+  progressTrack->onDragFinished.Add([this] { OnValueChange(progressTrack->Value()); });
+  mHeadHeight = progressSprite->node->LocalPosition().y;
+  SetPlayMode(true);
+  Instance = this;
+  mNameLabelSize = Vector2(nameLabel->Width(), nameLabel->Height());
+  nameLabel->SetOverflow(Overflow::ResizeFreely);
+}
+
+void MusicBox::Start() { musicButton->SetMode(false); }
+
+void MusicBox::OnEnable() {
+  auto& sound = SoundController::Instance;
+  if (sound && sound->BgAudio()->IsPlaying()) SetMusicName(sound->CurrBgMusicID());
+}
+
+void MusicBox::SetMusicName(std::string name) {
+  SCRIPTED(MusicBox, SetMusicName, name);
+  StopRoutine("rollNameLabel");
+  nameLabel->SetText(name);
+  nameLabel->SetAlignment(Alignment::Center);
+  PlaceName(0);
+  const float beyond = nameLabel->PrintedSize().x - mNameLabelSize.x;
+  if (beyond <= 0 || !IsActive()) return;
+  mLeftPosition = -beyond / 2;
+  mRightPosition = beyond / 2;
+  StartRoutine("rollNameLabel");
+}
+
+Routine MusicBox::rollNameLabel() {
+  SCRIPTED_ROUTINE(MusicBox, rollNameLabel);
+  constexpr double kRestsAtStart = 3, kRestsAtEnd = 1;
+  nameLabel->SetAlignment(Alignment::Left);
+  for (;;) {
+    float x = mRightPosition;
+    PlaceName(x);
+    co_await Seconds(kRestsAtStart);
+    while (x > mLeftPosition) {
+      co_await EndOfFrame();
+      PlaceName(x -= speed * Time::Frame());
+    }
+    co_await Seconds(kRestsAtEnd);
+  }
+}
+
+void MusicBox::PlaceName(float x) {
+  nameLabel->node->SetLocalPosition({x, nameLabel->node->LocalPosition().y, 0});
+}
+
+void MusicBox::SetPlayMode(bool isPlaying) {
+  SCRIPTED(MusicBox, SetPlayMode, isPlaying);
+  playButton->node->SetActive(!isPlaying);
+  pauseButton->node->SetActive(isPlaying);
+}
+
+void MusicBox::UpdateProgress(float percent) {
+  SCRIPTED(MusicBox, UpdateProgress, percent);
+  progressSprite->node->SetLocalPosition(
+      {static_cast<float>(min) + static_cast<float>(max - min) * percent, mHeadHeight, 0});
+}
+
+void MusicBox::KeepOpen() { node->TellTree("ResetTime"); }
+
+void MusicBox::Play() {
+  SCRIPTED(MusicBox, Play);
+  SetPlayMode(true);
+  KeepOpen();
+  SoundController::Instance->PlayBackground(0, true, 0);
+}
+
+void MusicBox::Pause() {
+  SCRIPTED(MusicBox, Pause);
+  SetPlayMode(false);
+  KeepOpen();
+  SoundController::Instance->PauseBackground();
+}
+
+void MusicBox::Prev() {
+  SCRIPTED(MusicBox, Prev);
+  KeepOpen();
+  SoundController::Instance->PlayBackground(-1, true, 0);
+}
+
+void MusicBox::Next() {
+  SCRIPTED(MusicBox, Next);
+  KeepOpen();
+  SoundController::Instance->PlayBackground(1, true, 0);
+}
+
+void MusicBox::OnValueChange(float value) {
+  SCRIPTED(MusicBox, OnValueChange, value);
+  KeepOpen();
+  SoundController::Instance->SetBackgroundProgress(value);
+  UpdateProgress(value);
+}
+
+void MusicBox::AutoHide() {
+  SCRIPTED(MusicBox, AutoHide);
+  musicButton->SelectMode(false);
+}
+
+void MusicBoxDragDrop::Start() {
+  DragItem::Start();
+  topCamera = Helper::GetElement<Camera>(node->Parent()->Parent()->Parent(), "Camera");
+}
+
+void MusicBoxDragDrop::OnDragMove(Vector2 delta) {
+  SCRIPTED(MusicBoxDragDrop, OnDragMove, delta);
+  DragItem::OnDragMove(delta);
+  const Vector3 point = topCamera->WorldToScreen(node->Position());
+  const Vector2 within = glm::clamp(Vector2(point), Vector2(0), Vector2(Screen::Width(), Screen::Height()));
+  if (within == Vector2(point)) return;
+  node->SetPosition(Vector3(Vector2(topCamera->ScreenToWorld(Vector3(within, point.z))), node->Position().z));
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include "client/ui/widgets/buttons.hpp"
+#include "engine/widgets/bars.hpp"
+#include "engine/widgets/drag_item.hpp"
+
+class Camera;
+
+// The overlay's small player of the background music. The sound controller tells it what plays.
+class MusicBox : public LuaBehaviour {
+ public:
+  static inline Ref<MusicBox> Instance;
+
+  Ref<Label> nameLabel;
+  Ref<Button> prevButton, nextButton, playButton, pauseButton;
+  Ref<Sprite> progressSprite;
+  Ref<Slider> progressTrack;     // under the marker; a finger seeks with it
+  Ref<ShiftButton> musicButton;  // its first state is the open one
+  int min = 0, max = 0;          // the marker's x at a track's start and end
+  float speed = 0;               // of a name that is too long, in units a second
+
+  void SetMusicName(std::string name);
+  void SetPlayMode(bool isPlaying);
+  void UpdateProgress(float percent);
+  void Play();
+  void Pause();
+  void Prev();
+  void Next();
+  void OnValueChange(float value);
+  void AutoHide();
+
+  void Wake() override;
+  void OnEnable() override;
+  void Start() override;
+
+ private:
+  Routine rollNameLabel();
+  void PlaceName(float x);
+  void KeepOpen();
+
+  float mHeadHeight = 0, mLeftPosition = 0, mRightPosition = 0;
+  Vector2 mNameLabelSize{0};
+};
+
+// The handle by which the music box is moved. It never leaves the screen.
+class MusicBoxDragDrop : public DragItem {
+ public:
+  Ref<Camera> topCamera;
+
+  void Start() override;
+  void OnDragMove(Vector2 delta) override;
+};

@@ -1,0 +1,24 @@
+-- A challenge is a private dance room in which the server seats one opponent. Song and mode are chosen there as usual.
+
+Challenge = {}
+
+function Challenge.Ask()
+  People.Send('CS_PacketRoomCreateReq', {
+    roomname = Helper.GetLanguage 'challenge_title',
+    roomkind = Qm.ROOMKIND.ROOMKIND_CHALLENGE,
+    musicid = MusicManager.Instance:RandDanceSong(Qm.GAMEMODE.SINGLE_GAMEMODE_CLASSIC, 1),
+  })
+end
+
+-- The room's record names the opponent, in a playback too.
+function Room:UpdateChallenger()
+  local challenge = ChallengeDaceMgr.Instance
+  challenge.IsChallenge, challenge.ChallengerNcpInfo = not self.isReplay, self.RoomInfo.npc
+  local known = self:RoleAt(1)
+  body(Room, 'UpdateChallenger')(self)
+  local role = self:RoleAt(1)
+  if known or not role then return end
+  RoleManager.Instance:AddRole(role:Data().ID, role)
+  role:SetDirection(self.Scene.positions[2]:Forward())
+  role:PlayAnimation('daiji001', 0, 0, 1, false)
+end

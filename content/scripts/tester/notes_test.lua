@@ -1,0 +1,33 @@
+-- The way into the note tester: from the sign-in of a build with `Debug`, and by ./gallery NotesTestSettingWindow.
+
+NoteTester = {}
+
+local kStage, kStagePicture = 'harbour_stage', 0
+
+-- Without a server the songs are those that were packaged with the game.
+local function loadSongs()
+  DataManager.Instance._danceSongDatas:Load()
+  local songs = MusicManager.Instance
+  songs:InitDatas()
+  for _, song in ipairs(songs:AllDanceSongs()) do songs:AddDanceSongDataOffline(song) end
+end
+
+function NoteTester.Open()
+  if NotesTest.Instance then return end
+  if GameNetHandler.Instance.isInGame then GameNetHandler.Instance:SignOut() end
+  Qm.UIManager.CloseAllWindow()
+  TopUI.Instance:HideAll()
+  loadSongs()
+  SceneManager.Instance:ChangeScene(kStage, function()
+    PrefabManager.CreateEmptyObject('NotesTest', Vector3(0, 0, 0)):AddComponent 'NotesTest'
+  end, kStagePicture)
+end
+
+-- Stands on the pad that leads there.
+NotesTestPad = class()
+
+function NotesTestPad:Start()
+  local pad = self.component.node
+  pad:SetActive(Game.BuildSettings.Debug)
+  Listener.Get(pad):SetClick(function() NoteTester.Open() end)
+end

@@ -1,0 +1,34 @@
+Texts.Add('en', {
+  -- The song chooser
+  songs_title = 'Next dance',
+  songs_speed = 'Speed',
+  songs_search = 'Song or artist',
+  songs_ok = 'OK',
+  songs_none_found = 'No song fits. Try other words, or an easier level.',
+  [417] = 'This stage opens at VIP level {0}.',
+  [418] = 'This stage is for VIP dancers.',
+  [458] = 'In a channel for newcomers everybody dances on Easy.',
+
+  -- Stars
+  songs_star_rewards = 'Star rewards',
+  songs_star_rule = 'Each song and level has three stars: dance to the end with a C, reach an A, and miss nothing.',
+  [414] = 'This reward cannot be collected now.',
+  [9174] = 'Star reward',
+
+  -- Recordings
+  records_title = 'Replays',
+  records_watch = 'Watch',
+  records_none = 'Save a round on its result screen, and you can watch it here.',
+  records_dance = 'Go dancing',
+  records_delete = 'Throw this replay away?',
+  records_unknown = 'Unreadable replay',
+  records_damaged = 'This replay is damaged and cannot be played.',
+
+  challenge_title = 'Challenge',
+  tester_title = 'Note tester',
+})
+
+ResultCodes.Add {
+  ERROR_QUEST_GET_ALREADY = 'You have this reward already.',
+  ERROR_QUEST_GET_NO_GOAL = 'You have not earned this reward yet.',
+}

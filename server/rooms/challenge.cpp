@@ -1,0 +1,65 @@
+// Challenges: a private room in which an inhabitant is the one opponent, always ready, for as long as the
+// challenger stays.
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kOpponentsSlot = 1;  // where clients show the room's `npc`
+
+bool IsChallenge(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_CHALLENGE; }
+
+std::shared_ptr<NpcInfo> Portray(const PacketSlotUserInfo& slot) {
+  const PacketBaseInfo& base = *slot.baseinfo;
+  auto npc = std::make_shared<NpcInfo>();
+  npc->usersn = base.usersn;
+  npc->gender = base.gender;
+  npc->icon = base.icon;
+  npc->nick = base.nick;
+  npc->level = base.level;
+  npc->defaultavatar = base.defaultavatar;
+  for (auto& worn : slot.iteminfo) npc->itemcode.push_back(worn->itemcode);
+  return npc;
+}
+
+void CallOpponent(Room& room, Session& player) {
+  if (!IsChallenge(room) || room.info.mastersn != player.usersn) return;
+  auto free = Inhabitants::Take(room.server, 1);
+  if (free.empty()) return room.After(0, [](Room& room) { Rooms::PutOut(room, 0); });
+  for (int slot = kOpponentsSlot + 1; slot < std::ssize(room.slots); ++slot)
+    room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;
+  Session& opponent = *free.front();
+  opponent.gameServer = room.place.gameServer;
+  opponent.channel = room.place.channel;
+  Rooms::Seat(room, opponent, kOpponentsSlot);
+  room.slots[kOpponentsSlot]->ready = true;
+  room.info.npc = Portray(*room.slots[kOpponentsSlot]);
+}
+
+void SendOpponentHome(Room& room, int usersn) {
+  if (!room.info.npc || room.info.npc->usersn == usersn) return;
+  room.After(0, [](Room& room) {
+    Session& opponent = *room.sessions[kOpponentsSlot];
+    Rooms::Unseat(room, kOpponentsSlot);
+    Inhabitants::Release(opponent);
+  });
+}
+
+void OfferReturnMatch(Session& me, const CS_PacketGameEndRes&) {
+  if (Room* room = Rooms::Of(me); room && IsChallenge(*room))
+    me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
+}
+
+const RoomListener kOpponents{{.entered = CallOpponent, .left = SendOpponentHome}};
+const Handlers kChallenges{Hears(OfferReturnMatch)};
+
+}  // namespace
+
+}  // namespace Server

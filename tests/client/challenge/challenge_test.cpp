@@ -1,0 +1,71 @@
+#include "client/model/challenge/challenge_dace_mgr.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+namespace {
+
+struct Challenge : InRoom {
+  void SitOut(const Ref<DanceGame>& game) {
+    Until("the music", [&] { return game->m_IsStart; });
+    Seconds(20);
+    Shot("challenge_round");
+    Seconds(game->m_LeftTime);
+    Until("the end of the round", [&] { return !game || !game->IsActive(); });
+  }
+};
+
+const std::string kWaiting = "DanceWaitingWindow/Container/", kChooser = "DanceSettingWindow/";
+
+}  // namespace
+
+TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
+  Tap("CommunityWindow/BottomRight/Challenge");
+  WaitForRoom();
+  Until("the opponent", [] { return room().RoleAt(1) != nullptr; });
+  const std::string opponent = room().RoomInfo->npc->nick;
+  EXPECT_EQ(room().RoleAt(1)->Data()->Name, opponent);
+  Seconds(1);
+  Shot("challenge_room");
+  Tap(kWaiting + "BottomRight/Grid/Setting");
+  for (int i = 0; i < 2; ++i) Tap(kChooser + "Left/SelectModel/Right");
+  Tap(kChooser + "Bord/Scroll View/Grid/01_49500");
+  Tap(kChooser + "Bottom/OK");
+  Until("the choice", [] { return room().RoomInfo->musicid == 20024 && !room().RoomInfo->randmusic; });
+
+  auto& records = GameRecordManager::Instance();
+  {
+    PerfectPlayer hands;
+    Tap(kWaiting + "BottomRight/Begin");
+    Until("the match", [] { return bool(room().Game); });
+    SitOut(Ref(room().Game));
+  }
+  EXPECT_EQ(MusicManager::Instance().GetSongStar(Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO, 20024, 1), 3);
+  ASSERT_TRUE(records.CurRecorder()->Save());
+  Room::LeaveRoomReq(nullptr);
+  Tap("CommunityWindow/BottomRight/Replays");
+  EXPECT_FALSE(ChallengeDaceMgr::Ins().IsChallenge);
+
+  for (bool toTheEnd : {false, true}) {
+    Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+    Until("the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; });
+    EXPECT_EQ(Room::Replay->RoleAt(1)->Data()->Name, opponent);
+    if (toTheEnd) {
+      SitOut(Ref(Room::Replay->Game));
+      if (Room::Replay) Room::Replay->BackToWaiting();
+    } else {
+      Room::Replay->Game->OnBack();
+    }
+    Until("the list", [&] { return Reaches("RecordingsWindow/TopLeft/Back"); });
+    EXPECT_FALSE(records.IsReplay() || Room::Replay);
+  }
+  Tap("RecordingsWindow/TopLeft/Back");
+  Until("the square with its music", [&] {
+    return Sees("CommunityWindow") && RoleManager::Instance().Self() &&
+           SoundController::Instance->BgAudio()->IsPlaying();
+  });
+  Shot("square_after_playback");
+}

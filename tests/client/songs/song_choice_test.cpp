@@ -1,0 +1,177 @@
+#include "client/game/songs/dance_setting_window.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/songs/notes.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/world/sound/music_box.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/script/script.hpp"
+#include "server/rooms/stars_kept.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using enum Qm::GAMEMODE;
+const std::string kChooser = "DanceSettingWindow/", kRows = kChooser + "Bord/Scroll View/Grid/";
+const std::string kBox = "TopUI/MusicBox/Board/Handle";
+
+struct Songs : Playing {
+  ~Songs() override { Room::SetCurrentRoom(nullptr); }
+  static MusicManager& Catalogue() { return MusicManager::Instance(); }
+
+  // A room that only writes down what it is asked for.
+  void OpenChooser(int teamMode = 0) {
+    auto info = std::make_shared<Qm::PacketRoomInfo>();
+    info->teammode = teamMode, info->gamemode = static_cast<Qm::GAMEMODE>(100 * teamMode + 2);
+    info->musicid = 20022, info->diff = 2, info->speed = 2, info->stageid = 1;
+    info->randmode = info->randmusic = info->randstage = false;
+    Room::SetCurrentRoom(std::make_shared<Room>(info, std::vector<std::shared_ptr<Room::Slot>>()));
+    Script::Run(R"(asked = ''
+      for _, what in ipairs { 'Mode', 'Stage', 'Music' } do
+        Room['Change' .. what .. 'Req'] = function(...)
+          asked = asked .. what
+          for _, value in ipairs { ... } do asked = asked .. ' ' .. tostring(value) end
+          asked = asked .. ';'
+        end
+      end)",
+                "test");
+    Open("DanceSettingWindow");
+  }
+  static std::string Asked() { return Script::Global("asked").To<std::string>(); }
+  static DanceSettingWindow& Chooser() { return *Qm::UIManager::GetWindow<DanceSettingWindow>(); }
+  static long RowsShown() {
+    return std::ranges::count_if(Chooser().m_SongList, [](auto& row) { return row->m_Root->Active(); });
+  }
+};
+
+}  // namespace
+
+TEST_F(Songs, TheCatalogueHasEveryChartAndDrawsWhatFits) {
+  ASSERT_EQ(Catalogue().AllDanceSongs().size(), 9u);
+  for (auto& song : Catalogue().AllDanceSongs())
+    for (auto mode : {SINGLE_GAMEMODE_VOS, SINGLE_GAMEMODE_TAIKO, SINGLE_GAMEMODE_PAOPAO})
+      for (int diff = 1; diff <= 3; ++diff)
+        EXPECT_NO_THROW(song->GetNotesInfo(mode, song->GetNotesText(mode, diff))) << song->ID();
+  EXPECT_THROW(Catalogue().GetDanceSongData(20021)->GetNotesText(SINGLE_GAMEMODE_VOS, 4), DamagedChart);
+
+  RoleManager::Instance().newerChannels = {RoleManager::Instance().Channel};
+  std::set<int> drawn;
+  for (int i = 0; i < 200; ++i) drawn.insert(Catalogue().RandDanceSong(SINGLE_GAMEMODE_VOS, 3));
+  EXPECT_EQ(drawn, (std::set{20023, 20024, 20028}));
+  ExpectErrors("Rand song fail!");
+  EXPECT_EQ(Catalogue().RandDanceSong(SINGLE_GAMEMODE_CLASSIC, 3), 0);
+
+  for (int id : {20023, 5, 20021, 20023}) Catalogue().AddHasSingSongs(id);
+  Script::Run("MusicManager.Instance:InitDatas()", "test");
+  EXPECT_EQ(Catalogue().mHasSingSongs, (std::vector{20023, 5, 20021}));
+  EXPECT_EQ(Catalogue().GetHasSingSongs().size(), 2u);
+}
+
+TEST_F(Songs, TheChooserSendsWhatHasChangedInItsOrder) {
+  RoleManager::Instance().newerChannels.clear();
+  for (auto [song, stars] : {std::pair(20021, 3), {20022, 2}, {20022, 1}, {20024, 1}})
+    Catalogue().UpdateSongStar(SINGLE_GAMEMODE_VOS, song, 2, stars);
+  OpenChooser();
+  Until("the preview", [] { return SoundController::Instance->IsPlayeringShortClip(); });
+  Shot("song_choice");
+  EXPECT_EQ(RowsShown(), 9) << "chance and eight songs, but no lesson";
+  EXPECT_EQ(Text(kChooser + "Bottom/StarGift/LabelStarNum"), "6/5");
+  Tap(kChooser + "Bottom/OK");
+  EXPECT_EQ(Asked(), "Music 20022 2 2 false;");
+  Until("the background music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
+
+  OpenChooser();
+  Tap(kChooser + "Left/SelectModel/Right");
+  Tap(kChooser + "Top/Diffs/ToggleDiff_2");
+  Tap(kChooser + "Left/SelectScene/Left");
+  Shot("song_choice_any_stage");
+  Tap(kChooser + "Left/SelectScene/Left");
+  Tap(kChooser + "Bottom/OK");
+  EXPECT_EQ(Asked(), "") << "a wedding's stage";
+  for (int i = 0; i < 3; ++i) Tap(kChooser + "Left/SelectScene/Right");
+
+  Type(kChooser + "Bottom/SerchInput", "nothing like it");
+  Tap(kChooser + "Bottom/Search");
+  EXPECT_TRUE(Sees(kChooser + "Bord/Empty"));
+  Shot("song_choice_empty");
+  Tap(kChooser + "Bottom/CancelSearch");
+  EXPECT_EQ(RowsShown(), 9);
+  Type(kChooser + "Bottom/SerchInput", "lumen");
+  Tap(kChooser + "Bottom/Search");
+  EXPECT_EQ(RowsShown(), 1);
+  Tap(kRows + "01_49800");
+  Tap(kChooser + "Bottom/OK");
+  EXPECT_EQ(Asked(), "Mode 3 false;Stage 2 false;Music 20027 3 1 false;");
+}
+
+TEST_F(Songs, NewcomersAndCouplesHaveFewerChoices) {
+  RoleManager::Instance().newerChannels = {RoleManager::Instance().Channel};
+  OpenChooser(2);
+  EXPECT_FALSE(Sees(kChooser + "Left/SelectModel/Left") || Sees(kChooser + "Bottom/StarGift"));
+  EXPECT_EQ(RowsShown(), 7) << "two are of level 6";
+  Tap(kChooser + "Top/Diffs/XinShouMask_2");
+  Shot("song_choice_newcomers");
+  EXPECT_EQ(Chooser().m_Diff, 2);
+  Tap(kChooser + "ButtonClose");
+  EXPECT_EQ(Asked(), "");
+  EXPECT_TRUE(Sees(kBox)) << "the overlay is back";
+}
+
+TEST_F(Songs, StarsBringARewardOnce) {
+  auto gold = [] { return RoleManager::Instance().SelfData()->Gold; };
+  const int before = gold();
+  server.Do([&] {
+    for (int song : {20021, 20022}) {
+      auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
+      won.gamemode = SINGLE_GAMEMODE_VOS, won.musicid = song, won.diff = 1, won.star = 3;
+    }
+  });
+  Catalogue().GetStarInfoReq();
+  Until("the stars", [] { return Catalogue().GetModeSongStars(SINGLE_GAMEMODE_VOS) == 6; });
+  OpenChooser();
+  WaitFor(kChooser + "Bottom/StarGift/SpriteGift_2");
+  Tap(kChooser + "Bottom/StarGift");
+  Tap("StarRewardWindow/Scroll View/Grid/1");
+  Shot("star_rewards");
+  Tap("StarRewardWindow/Scroll View/Grid/0");
+  WaitFor("StarRewardWindow/Scroll View/Grid/0/HasGet");
+  Shot("star_reward_collected");
+  for (int id : {5, 6, 1, 99})  // again, too early, of another mode, of nothing
+    Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = id; });
+  Tap("StarRewardWindow/Board/Close");
+  Seconds(1);
+  EXPECT_EQ(Text(kChooser + "Bottom/StarGift/LabelStarNum"), "6/12");
+  EXPECT_EQ(gold(), before + 500);
+  server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Stars>(usersn).rewards, std::vector{5}); });
+}
+
+TEST_F(Songs, TheMusicBoxLeadsThePlaylist) {
+  SoundController& sound = *SoundController::Instance;
+  auto plays = [&] { return sound.BgAudio()->IsPlaying(); };
+  Until("music", plays);
+  Tap(kBox);
+  const int first = sound.mBgIndex;
+  Tap(kBox + "/Panel/Next");
+  Until("the next track",
+        [&] { return plays() && Text(kBox + "/Panel/Clip/Name") == sound.CurrBgMusicID(); });
+  EXPECT_EQ(sound.mBgIndex, (first + 1) % 10);
+  Tap(kBox + "/Panel/Track");
+  EXPECT_NEAR(sound.BgAudio()->Time() / sound.Clip()->Length(), 0.5, 0.1);
+  Shot("music_box");
+  Tap(kBox + "/Panel/Pause");
+  EXPECT_FALSE(plays());
+  Tap(kBox + "/Panel/Play");
+  EXPECT_TRUE(plays());
+
+  Node* name = WaitFor(kBox + "/Panel/Clip/Name");
+  for (int i = 0; i < 2; ++i)
+    MusicBox::Instance->SetMusicName("A name that is far too long for its little box");
+  const float start = name->LocalPosition().x;
+  Seconds(4);
+  EXPECT_NEAR(start - name->LocalPosition().x, MusicBox::Instance->speed, 3) << "a second at the one speed";
+  Seconds(3);
+  EXPECT_FALSE(Sees(kBox + "/Panel")) << "it folds up by itself";
+
+  Drag(PointOf(WaitFor(kBox)), {-80, 300});
+  EXPECT_NEAR(PointOf(WaitFor(kBox)).x, 0, 1);
+}
