@@ -2,11 +2,14 @@
 
 Challenge = {}
 
+local kFirstMode = Qm.GAMEMODE.SINGLE_GAMEMODE_TAIKO -- two keys: nobody needs it explained
+
 function Challenge.Ask()
   People.Send('CS_PacketRoomCreateReq', {
     roomname = Helper.GetLanguage 'challenge_title',
     roomkind = Qm.ROOMKIND.ROOMKIND_CHALLENGE,
-    musicid = MusicManager.Instance:RandDanceSong(Qm.GAMEMODE.SINGLE_GAMEMODE_CLASSIC, 1),
+    gamemode = kFirstMode,
+    musicid = MusicManager.Instance:RandDanceSong(kFirstMode, 1),
   })
 end
 

@@ -31,7 +31,6 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   Seconds(1);
   Shot("challenge_room");
   Tap(kWaiting + "BottomRight/Grid/Setting");
-  for (int i = 0; i < 2; ++i) Tap(kChooser + "Left/SelectModel/Right");
   Tap(kChooser + "Bord/Scroll View/Grid/01_49500");
   Tap(kChooser + "Bottom/OK");
   Until("the choice", [] { return room().RoomInfo->musicid == 20024 && !room().RoomInfo->randmusic; });
