@@ -53,7 +53,7 @@ add_custom_target(content ALL DEPENDS ${stamp})
 
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
-program(benchmarks FLOORS engine client serving building bench_sources)
+program(benchmarks FLOORS engine client serving building journey live bench_sources)
 
 include(cmake/protocol.cmake)
 

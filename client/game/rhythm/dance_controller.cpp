@@ -9,6 +9,7 @@
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
+#include "client/world/scene/effect_target.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
@@ -376,7 +377,9 @@ void DanceController::UpdateScoreComboUI(DanceScore score) {
     Node* word = m_Scores[grade].get();
     if (!word) continue;
     word->SetActive(grade == static_cast<std::size_t>(score));
-    auto* clips = word->Active() ? word->Get<ClipPlayer>() : nullptr;
+    if (!word->Active()) continue;
+    if (auto* sparks = word->GetInChildren<EffectTarget>()) sparks->ShowEffect(0);
+    auto* clips = word->Get<ClipPlayer>();
     if (!clips) continue;
     const std::string name = clips->HasClip("ScoreBeat") ? "ScoreBeat" : "ScoreBeat1";
     if (!clips->IsPlaying(name) || clips->GetClip(name)->frameRate > kSlowClip) clips->Play(name);

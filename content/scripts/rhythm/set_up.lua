@@ -4,7 +4,7 @@ Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `
 
 local FRAMES_PER_SECOND = 60
 local USUAL_OFFSET = 0.08
-local ASK_AGAIN = 5 -- seconds: the signal to begin may have been lost with the line
+local QUIET_WAIT = 1 -- seconds before the screen says that it waits; the server ends the wait
 
 local function recordOf(slot)
   local data = RoleData()
@@ -62,6 +62,15 @@ local function fetchSong(id)
   return clip
 end
 
+local function waitForAll(game)
+  if not game.called and not game.isLadder then game:GetReady() end -- the ladder's opening says it by itself
+  local since = Time.Game()
+  while not game.called do
+    game.node:Find('Hud/Loading'):SetActive(not game.isLadder and Time.Game() > since + QUIET_WAIT)
+    wait()
+  end
+end
+
 -- A step a frame, so that none is long.
 local function prepare(game)
   if not game.m_IsReplay then game:SetRecorder() end
@@ -85,14 +94,10 @@ local function prepare(game)
   SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip
   game.prepared = true
 
-  if game.isLadder and not game.called then return end -- its opening says when
-  if game.called or not game:IsLive() then return game:OnAllPlayerReady() end
-  while not game.called do
-    game:GetReady()
-    wait(1)
-    game.node:Find('Hud/Loading'):SetActive(not game.called)
-    wait(ASK_AGAIN - 1)
-  end
+  if game.called or not game:IsLive() then game:OnAllPlayerReady() end
+  if not game:IsLive() then return end
+  waitForAll(game)
+  MatchLine.Mind(game)
 end
 
 function DanceGame:Prepare() return function() prepare(self) end end
@@ -130,6 +135,7 @@ function DanceGame:OnMatchGone()
   if Match.current == self then Match.current = nil end
   Device.framesPerSecond = self.framesBefore or Device.framesPerSecond
   MatchStage.Close(self)
+  MatchLine.ShowCallers(self.node.layer)
 end
 
 -- A dancer has no pad to leave by: the back key asks him.

@@ -8,4 +8,5 @@ Texts.Add('en', {
   [814002] = 'The steps of this song cannot be read.',
   [814003] = 'The song could not be fetched.',
   [814004] = 'The results did not arrive.',
+  [814005] = 'The line is lost. Dance on!',
 })

@@ -1,0 +1,96 @@
+// The hardest song in a room with three inhabitants, danced without a miss. Each figure is that of the worst mode.
+#include "benchmarks/bench.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "tools/journey/perfect_player.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+constexpr int kHardestSong = 20026, kHard = 3;
+constexpr double kFrame = 1.0 / 60;
+
+std::string FreshHome() {
+  std::filesystem::remove_all("build/home/round_bench");
+  return "build/home/round_bench";
+}
+
+struct Round : LiveGame {
+  Round(int mode, bool draws) : LiveGame({.home = FreshHome(), .draws = draws}) {
+    Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
+      request.roomname = "Bench";
+      request.gamemode = static_cast<Qm::GAMEMODE>(mode);
+      request.musicid = kHardestSong;
+      request.musicdiff = kHard;
+      request.randmusic = false;
+    });
+    WaitFor("DanceWaitingWindow");
+    Until("three who are ready", [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); });
+  }
+
+  double FrameMilliseconds() {
+    eachFrame(kFrame);
+    return SecondsOf([] { World::Frame(kFrame); }, 1) * 1000;
+  }
+
+  double Start() {  // its longest frame
+    constexpr int kMostFrames = 5000;
+    Room::StartGameReq(0);
+    double longest = 0;
+    for (int frame = 0; !Game() || !Game()->m_IsReady; ++frame) {
+      if (frame == kMostFrames) throw std::runtime_error("the round does not begin");
+      longest = std::max(longest, FrameMilliseconds());
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));  // for the server, and whoever loads
+    }
+    return longest;
+  }
+
+  static DanceGame* Game() { return Room::CurrentRoom()->Game.get(); }
+  static bool Runs() { return Game() && Game()->m_LeftTime > 0; }
+  PerfectPlayer hands;
+};
+
+double OfWorstMode(bool draws, double (*measure)(Round&)) {
+  double worst = 0;
+  for (auto& mode : PerfectPlayer::Modes()) {
+    Round round(mode.number, draws);
+    const double figure = measure(round);
+    LogInfo(Format("{0}: {1}", mode.name, figure));
+    worst = std::max(worst, figure);
+  }
+  return worst;
+}
+
+}  // namespace
+
+BENCH(round_frame, "ms") {  // the slowest in a hundred, without the drawing itself
+  return OfWorstMode(false, [](Round& round) {
+    round.Start();
+    std::vector<double> frames;
+    while (round.Runs()) frames.push_back(round.FrameMilliseconds());
+    std::ranges::sort(frames);
+    return frames.at(frames.size() * 99 / 100);
+  });
+}
+
+BENCH(round_calls, "calls") {  // the most, of about one frame in each second
+  return OfWorstMode(true, [](Round& round) {
+    constexpr int kFramesApart = 67;  // on no song's beat
+    round.Start();
+    int most = 0;
+    for (int frame = 0; round.Runs(); ++frame) {
+      round.FrameMilliseconds();
+      if (frame % kFramesApart) continue;
+      Screen::Shot();
+      most = std::max(most, Screen::DrawCalls());
+    }
+    return static_cast<double>(most);
+  });
+}
+
+BENCH(round_start_longest_step, "ms") {
+  return OfWorstMode(false, [](Round& round) { return round.Start(); });
+}

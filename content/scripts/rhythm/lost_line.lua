@@ -1,0 +1,41 @@
+-- A lost line does not disturb a dancer. The windows that call the server again work out of sight until the song is
+-- over, and his reports wait until the room has him back.
+
+MatchLine = {}
+
+local HIDDEN_LAYER = 31
+local CALLERS = { 'ReconnectServerWindow', 'ReloginWindow' }
+
+local function isDown(game)
+  return not Client.Instance.tcpClient:IsConnected() or game.mRoom.isReturning
+    or Qm.UIManager.GetWindow(CALLERS[1]) ~= nil
+end
+
+for _, name in ipairs { 'SendGameScore', 'SendGameShowTime', 'GameEndReq' } do
+  local send = body(Room, name)
+  Room[name] = function(...)
+    local game, report = Match.current, table.pack(...)
+    if not (game and game.unsent and game:IsActive() and (#game.unsent > 0 or isDown(game))) then return send(...) end
+    table.insert(game.unsent, function() send(table.unpack(report, 1, report.n)) end)
+  end
+end
+
+function MatchLine.ShowCallers(layer)
+  for _, name in ipairs(CALLERS) do
+    local window = Qm.UIManager.GetWindow(name)
+    if window and window.Root and window.Root.layer ~= layer then window.Root:SetLayerOfTree(layer) end
+  end
+end
+
+-- Runs in the match's routine, from the signal to begin.
+function MatchLine.Mind(game)
+  local notice = game.node:Find 'Hud/Top/Offline'
+  game.unsent = {}
+  while true do
+    local down = isDown(game) == true
+    notice:SetActive(down and not game.finishedAt)
+    if down then MatchLine.ShowCallers(game.finishedAt and game.node.layer or HIDDEN_LAYER) end
+    while not down and #game.unsent > 0 do table.remove(game.unsent, 1)() end
+    wait()
+  end
+end

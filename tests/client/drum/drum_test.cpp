@@ -1,0 +1,101 @@
+#include "client/game/drum/taigu_dance_controller.hpp"
+#include "client/game/rhythm/match_windows.hpp"
+#include "engine/script/script.hpp"
+#include "tests/client/rhythm/rehearsing.hpp"
+
+using enum DanceScore;
+
+namespace {
+
+struct Drum : Rehearsing {
+  // One measure, from line 32 on, with a cell for each beat: taps, and markers of long notes.
+  void Chart(const std::string& taps, const std::string& holds = "00") {
+    Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n#00116:" + taps + "\\n#00156:" + holds + "' end");
+    Rehearse({});
+  }
+  // By the keyboard: capitals go down, small letters come up.
+  void Keys(float line, std::string_view keys) {
+    DanceToLine(line - 0.3f);
+    Step((line + 1) / drum().m_LinePerSecond - game->m_MusicTime);
+    for (char key : keys) Input::Post({.kind = InputEvent::Kind::Key, .code = std::toupper(key), .down = key < 'a'});
+  }
+  TaiguDanceController& drum() { return static_cast<TaiguDanceController&>(*game->m_Controller); }
+};
+
+}  // namespace
+
+TEST_F(Drum, JudgesByHandAndDistance) {
+  struct Case {
+    const char *what, *taps, *holds;
+    std::vector<std::pair<float, const char*>> keys;
+    std::vector<DanceScore> judged;
+  };
+  const Case cases[] = {
+      {"the windows", "01020102", "00", {{32.9f, "Ff"}, {38.6f, "Jj"}, {49.9f, "Ff"}, {53.6f, "Jj"}}, {DS_Perfect, DS_Great, DS_Cool, DS_Bad}},
+      {"too early, the wrong hand", "01020000", "00", {{29, "Ff"}, {40, "Ff"}}, {DS_Miss, DS_Miss}},
+      {"both hands, then one too many", "03020000", "00", {{31.5f, "F"}, {32, "Jj"}, {40, "Jjf"}}, {DS_Perfect, DS_Miss}},
+      {"held", "00", "01010000", {{32, "F"}, {42, "f"}}, {DS_Perfect, DS_Perfect, DS_Perfect, DS_Perfect, DS_Perfect}},
+      {"let go", "00", "01010000", {{32, "F"}, {35, "f"}}, {DS_Perfect, DS_Perfect, DS_Miss}},
+      {"a number of another editor", "21000000", "00", {{32, "Ff"}}, {DS_Perfect}},
+  };
+  for (auto& each : cases) {
+    Chart(each.taps, each.holds);
+    for (auto [line, keys] : each.keys) Keys(line, keys);
+    DanceToLine(70);
+    EXPECT_EQ(judged, each.judged) << each.what;
+  }
+}
+
+TEST_F(Drum, OnlyAFullRollEarnsItsShowTime) {
+  for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // 104 / 18
+    Chart("00", "07000007");
+    for (int i = 0; i < strokes; ++i) Keys(34 + 3 * i, i % 2 ? "Ff" : "Jj");
+    DanceToLine(70);
+    EXPECT_EQ(Count(DS_TaiguHit), strokes);
+    EXPECT_EQ(drum().m_ComboNum, 0u);
+    EXPECT_EQ(std::ranges::count(sent, report), 1);
+    EXPECT_FALSE(drum().IsActive());
+    Seconds(9);
+    EXPECT_TRUE(drum().IsActive());
+  }
+}
+
+TEST_F(Drum, AMissIsToldAtOnceButOnlyEveryThreeSeconds) {
+  Rehearse({.stage = "roof_terrace"});
+  DanceTo(3.4f);
+  Shot("missed");
+  DanceTo(8);
+  EXPECT_GT(Count(DS_Miss), 5);
+  EXPECT_EQ(std::ranges::count_if(sent, [](auto& line) { return line.ends_with(" miss"); }), 2);
+}
+
+TEST_F(Drum, PlaysByItselfWhenTheTemplateSaysSo) {
+  Rehearse({.diff = 3});
+  drum().m_Auto = true;
+  DanceTo(45);
+  EXPECT_EQ(Count(DS_Miss), 0);
+  for (auto* report : {"combo 50", "combo 100", "show 1 ok"}) EXPECT_EQ(std::ranges::count(sent, report), 1) << report;
+}
+
+TEST_F(Drum, TheLessonWaitsAtEveryNote) {
+  Lua("local open = body(Room, 'SelectDanceGameMode')\n"
+      "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end\n"
+      "function DanceGuideWindow:OnClose() end");
+  Rehearse({.song = 30000, .stage = "roof_terrace"});
+  for (int note = 0; drum().showTimeNum == 0; ++note) {
+    ASSERT_LT(note, 30);
+    Until("a stop", [&] { return drum().m_isPause || drum().showTimeNum; });
+    const float line = drum().m_JudgeLine;
+    Seconds(1.5);
+    if (drum().showTimeNum) break;
+    EXPECT_EQ(drum().m_JudgeLine, line);
+    if (note == 0 || drum().m_InMadly) Shot("lesson");
+    drum().ReleaseLeftKey(), drum().ReleaseRightKey();
+    const bool left = Sees("Drum/Left/Finger"), right = Sees("Drum/Right/Finger");
+    if (left) drum().PressLeftKey();
+    if (right) drum().PressRightKey();
+    ASSERT_FALSE(drum().m_isPause);
+  }
+  EXPECT_EQ(Count(DS_Miss), 0);
+  Until("the lesson's end", [&] { return std::ranges::count(sent, "end 100") == 1; });
+}

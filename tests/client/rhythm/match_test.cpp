@@ -1,0 +1,133 @@
+// What the modes share, tried on the drum.
+#include "client/game/rhythm/match_windows.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tests/client/rhythm/rehearsing.hpp"
+
+using enum DanceScore;
+
+namespace {
+
+struct Match : Rehearsing {
+  static std::string Hud(const std::string& path) { return "TaiguDanceWindow/Hud/" + path; }
+  void Score(int id, int score) { game->GetScore(id, score, 1); }
+  bool StandsAt(int id, const Ref<Node>& mark) {
+    const Vector3 away = game->m_Roles[id]->node->Position() - mark->Position();
+    return std::hypot(away.x, away.z) < 0.01f;
+  }
+  bool Plays(int id, const std::string& state) { return game->m_Roles[id]->IsPlayingAnim(state); }
+};
+
+}  // namespace
+
+TEST_F(Match, TheJudgeLineFollowsAllTempoChangesButTheLast) {
+  Rehearse({});
+  DanceController& notes = *game->m_Controller;
+  notes.m_LinePerSecond = 8;
+  notes.m_AllBmpNotes = {std::make_shared<BpmNote>(8, 120.9f), std::make_shared<BpmNote>(16, 240),
+                         std::make_shared<BpmNote>(20, 60)};
+  EXPECT_FLOAT_EQ(notes.MoveLine(0, 2), 32);  // 1 s at 8, 0.5 s at 16, 0.5 s at 32 lines a second
+  EXPECT_EQ(notes.GetBpm(), 240u);
+}
+
+TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
+  Rehearse({.stage = "roof_terrace"});
+  DanceTo(3);
+  Score(13, 2500000);
+  Score(usersn, 900);
+  EXPECT_EQ(Text(Hud("Left/Single/1/Name")), "Ravi");
+  EXPECT_EQ(Text(Hud("Left/Single/1/Score")), "2,500,000");
+  EXPECT_TRUE(Sees(Hud("Left/Single/2/Own")));
+  Tap(Hud("Top/Song"));
+  EXPECT_EQ(Text("DanceGameInfoTip/mask/Top/LabelSceneName"), "Roof Terrace");
+  Tap(Hud("Right/Live/Pads/FixCamera"));
+  Tap(Hud("Right/Live/Pads/HideScene"));
+  EXPECT_FALSE(room().Scene->m_Scene->IsActive());
+  Shot("switches");
+  Tap("DanceGameInfoTip/mask/Top");
+  EXPECT_TRUE(Reaches(Hud("Top/Song")));
+}
+
+TEST_F(Match, TeamsPresentThemselvesAndFailTheirShowTogether) {
+  Rehearse({.mode = 103, .stage = "harbour_stage"});
+  SceneController& stage = *room().Scene;
+  const int red = 13, blue = 12, otherBlue = 14;
+  DanceTo(-10);
+  Shot("opening");
+  EXPECT_TRUE(StandsAt(red, stage.positionsTeamStart[1]));
+  EXPECT_TRUE(StandsAt(blue, stage.positionsTeamStart[2]));
+  Tap(Hud("Right/Live/Pads/FixCamera"));
+  EXPECT_FALSE(game->m_FixCamera->Value()) << "not before the music";
+
+  DanceTo(1);
+  for (auto [reds, blues, share] : {std::tuple(1500, 1000, 0.6667f), {1000, 1500, 0.3333f}, {3000, 1000, 0.95f}}) {
+    Score(red, reds);
+    Score(blue, blues);
+    Seconds(0.7);
+    EXPECT_NEAR(game->m_TeamScoreBar->Value(), share, 0.05f);
+  }
+  Shot("teams");
+
+  game->OnShowTime(blue, 1, true, false);
+  EXPECT_FALSE(game->inShowTime) << "a dancer's show waits for his own report";
+  game->OnShowTime(usersn, 1, true, false);
+  game->OnShowTime(otherBlue, 1, false, false);
+  Seconds(0.7);
+  EXPECT_TRUE(StandsAt(blue, stage.positionsTeamShowTime[2]));
+  EXPECT_TRUE(Plays(blue, "w_miss_01"));
+  EXPECT_TRUE(Plays(red, "R_shuangren_Showtime01"));
+  Tap(Hud("Faces/2"));
+  Tap(PointOf(World::Find(Hud("Faces/3"))));
+  EXPECT_EQ(std::ranges::count_if(sent, [](auto& line) { return line.starts_with("face"); }), 1);
+  Shot("show_time");
+  Seconds(9);
+  EXPECT_TRUE(StandsAt(blue, stage.positionsTeam[2]));
+  EXPECT_TRUE(stage.m_Scene->IsActive());
+}
+
+TEST_F(Match, CouplesStandInPairsUnderTheirHearts) {
+  Rehearse({.mode = 203, .stage = "roof_terrace"});
+  PerfectPlayer hands;
+  DanceTo(4);
+  EXPECT_TRUE(StandsAt(13, room().Scene->positionsCouple[0]));
+  EXPECT_TRUE(StandsAt(usersn, room().Scene->positionsCouple[1]));
+  game->GetSameNotesTrigger(usersn, 13, Qm::PANJUNG::PERFECT);
+  Score(12, 123456);
+  Score(13, 98000);
+  EXPECT_EQ(Text(Hud("Left/Couple/11/Name")), "Sol");
+  EXPECT_EQ(Text(Hud("Top/Couples/Blue")), "123,456");
+  DanceTo(5);
+  Shot("couples");
+}
+
+TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
+  Rehearse({.stage = "roof_terrace", .slot = 4});
+  DanceTo(6);
+  EXPECT_FALSE(game->m_Controller->IsActive());
+  EXPECT_EQ(Text(Hud("Right/Live/Watchers/Count")), "1");
+  Shot("watching");
+  game->OnShowTime(12, 1, true, false);
+  EXPECT_TRUE(game->inShowTime);
+  EXPECT_FALSE(Sees(Hud("Faces")));
+  game->m_LeftTime = 1;
+  Seconds(4.5);
+  EXPECT_TRUE(sent.empty());
+  EXPECT_TRUE(Sees(Hud("Top/Waiting/Finish")));
+  Shot("waiting");
+  Tap(Hud("Right/Live/Pads/Back"));
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  EXPECT_EQ(sent, std::vector<std::string>{"leave"});
+}
+
+TEST_F(Match, ADamagedChartLeadsBackToTheRoom) {
+  ExpectErrors("chart");
+  Create({.password = "alone"});
+  Lua("function DanceSongData:GetNotesText() return '#BPM none\\n#00116:0x' end");
+  Room::StartGameReq(0);
+  Until("the stage", [&] { return !Sees("DanceWaitingWindow"); });
+  WaitForRoom();
+  EXPECT_FALSE(room().Game);
+}

@@ -1,0 +1,189 @@
+// What must hold in every mode. A mode joins by telling the perfect player how it is played.
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/songs/dance_song_data.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tests/client/rhythm/rehearsing.hpp"
+
+using enum DanceScore;
+
+namespace {
+
+struct EveryMode : Rehearsing, testing::WithParamInterface<int> {
+  const int mode = GetParam();
+
+  void StartWithInhabitants(const std::string& password = "") {
+    Create({.mode = mode, .song = 20026, .diff = 2, .password = password});
+    if (password.empty()) WaitForCompany();
+    Start();
+  }
+  void Start() {
+    Room::StartGameReq(0);
+    Until("the count-down", [] { return room().Game && room().Game->m_IsReady; }, 60);
+    Watch(room().Game.get());
+  }
+  void DanceWithServer(float musicTime) {  // it needs real time for its answers
+    Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
+  }
+  static int Objects() {
+    int count = 0;
+    for (auto& scene : World::Scenes())
+      for (Node* root : scene->Roots())
+        if (root->name.starts_with("MatchEffect")) ++count;
+    return count + (World::FindComponent<DanceController>() != nullptr);
+  }
+};
+
+std::vector<int> ModeNumbers() {
+  std::vector<int> numbers;
+  for (auto& mode : PerfectPlayer::Modes()) numbers.push_back(mode.number);
+  return numbers;
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::ValuesIn(ModeNumbers()),
+                         [](auto& each) { return PerfectPlayer::Modes()[each.index].name; });
+
+}  // namespace
+
+// Each chart once, at a pace that changes all the time: 60 frames a second, a frame of 200 ms, then 30 a second.
+TEST_P(EveryMode, WhoHitsEveryNoteOnTimeMissesNothing) {
+  constexpr int kQuickFrames = 12, kCycle = 53;
+  PerfectPlayer hands;
+  int frame = 0;
+  for (int song = 20021; song <= 20028; ++song)
+    for (int diff : {1, 2, 3}) {
+      SCOPED_TRACE(Format("song {0}, difficulty {1}", song, diff));
+      Rehearse({.mode = mode, .song = song, .diff = diff});
+      DanceTo(-0.5f, 0.25);
+      while (game->m_LeftTime > 0) {
+        const int beat = frame++ % kCycle;
+        Step(beat < kQuickFrames ? 1.0 / 60 : beat == kQuickFrames ? 0.2 : 1.0 / 30);
+      }
+      EXPECT_EQ(Count(DS_Miss), 0);
+      EXPECT_GT(Count(DS_Perfect), 10 * (Count(DS_Bad) + Count(DS_Cool) + Count(DS_Great)));
+      EXPECT_TRUE(game->m_Controller->allcombo);
+    }
+}
+
+TEST_P(EveryMode, WhoNeverTapsMissesAll) {
+  Rehearse({.mode = mode, .diff = 3});
+  int notes = 0, bombs = 0;
+  for (auto& [key, taps] : game->m_Controller->m_AllShortNotes)
+    for (auto& note : taps) ++(note->noteNum == kBombNote ? bombs : notes);
+  for (auto& [key, holds] : game->m_Controller->m_AllLongNotes)
+    notes += std::ranges::count_if(holds, [](auto& note) { return note->noteNum != kRollNote; });
+  DanceTo(game->m_LeftTime + 0.5f, 0.1);
+  EXPECT_GE(Count(DS_Miss), std::max(notes, 1));
+  EXPECT_EQ(std::ssize(judged), Count(DS_Miss) + bombs);
+  EXPECT_EQ(std::ranges::count(sent, "end 100"), 1);
+}
+
+// Line L sounds at (L + 1) lines into the file, and the player hears it his offset later.
+TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
+  constexpr float kOffset = 0.25f;
+  Settings::SetFloat("MusicOffset", kOffset);
+  Rehearse({.mode = mode});
+  PerfectPlayer hands;
+  auto pause = [] {
+    World::Pause(true);
+    Time::Turn(10);
+    World::Pause(false);
+  };
+  const float lead = game->m_MusicTime;
+  pause();
+  Step(0);
+  EXPECT_FALSE(game->m_IsStart) << "the count-down has been skipped";
+  EXPECT_FLOAT_EQ(game->m_MusicTime, lead);
+  for (float time : {5.0f, 20.0f, 35.0f}) {
+    DanceTo(time);
+    pause();
+    Frames(3);
+    const auto& song = *game->m_SongData;
+    const float waits = mode == 1 ? song.WaitTime() : 0;
+    const float seen = (game->m_Controller->m_JudgeLine + 1) * song.StickTime() + waits;
+    EXPECT_NEAR(seen + kOffset, SoundController::Instance->MusicAudioOrigin()->Time(), 0.01) << "at " << time;
+  }
+  EXPECT_EQ(Count(DS_Miss), 0);
+}
+
+TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
+  StartWithInhabitants();
+  PerfectPlayer hands;
+  for (float time : {12.0f, 20.0f, 26.0f, 34.0f}) {
+    DanceWithServer(time);
+    hands.rests = !hands.rests && time < 15;
+    Shot("round");
+  }
+  auto recorder = GameRecordManager::Instance().Dance();
+  Until("the results", [&] { return !recorder->baseInfo->results.empty(); }, 120);
+  const auto danced = judged;
+  const auto scores = game->m_RoleScores;
+  const unsigned combo = game->m_Controller->m_ComboNum;
+  ASSERT_GT(Count(DS_Miss), 0);
+  ASSERT_EQ(recorder->baseInfo->results.size(), 4u);
+  for (auto& result : recorder->baseInfo->results) EXPECT_EQ(scores.at(result->usersn), result->score);
+  Until("the match's end", [&] { return !game; });
+
+  const std::string file = Files::Join(Device::persistentPath, "round.replay");
+  ASSERT_TRUE(recorder->Save(file));
+  GameRecordManager::Instance().ReplayGame(file);
+  Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
+  Watch(Room::Replay->Game.get());
+  DanceTo(26);
+  Shot("playback");
+  DanceTo(recorder->baseInfo->gamelen + 1);
+  EXPECT_EQ(judged, danced);
+  EXPECT_EQ(game->m_RoleScores, scores);
+  EXPECT_EQ(game->m_Controller->m_ComboNum, combo);
+  game->OnBack();
+  Until("the square", [&] { return Sees("CommunityWindow") && !game; }, 60);
+}
+
+TEST_P(EveryMode, ALineThatDropsForThreeSecondsCostsNoNote) {
+  StartWithInhabitants("alone");
+  PerfectPlayer hands;
+  DanceWithServer(10);
+  const int before = game->m_RoleScores[usersn];
+  Until("three seconds without a line", [&] { return server.CutLines(), game->m_MusicTime > 13; });
+  Shot("offline");
+  Until("the score to go on", [&] { return game->m_RoleScores[usersn] > before; });
+  auto recorder = GameRecordManager::Instance().Dance();
+  Until("the results", [&] { return !recorder->baseInfo->results.empty(); }, 120);
+  EXPECT_EQ(Count(DS_Miss), 0);
+  EXPECT_GT(recorder->baseInfo->results[0]->perfect, Count(DS_Perfect) * 9 / 10);
+}
+
+TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
+  const std::pair<const char*, std::function<bool()>> moments[] = {
+      {"the count-down", [&] { return game->m_Spirt2->IsActive(); }},
+      {"a show time, or the middle", [&] { return game->inShowTime || game->m_LeftTime < 30; }},
+      {"the last second", [&] { return game->m_LeftTime <= 1; }},
+  };
+  StartWithInhabitants("alone");
+  const int frames = Lua("return Match.current.framesBefore").To<int>();
+  for (auto& [moment, hasCome] : moments) {
+    SCOPED_TRACE(moment);
+    EXPECT_EQ(game->m_RoleScores[usersn], 0);
+    EXPECT_TRUE(room().Scene->m_Scene->IsActive());
+    while (!hasCome()) Step(0.2);
+    Input::PostKey(Key::Escape);
+    Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Escape), .down = false});
+    Tap("MessageBoxWindow/Mask/Background/OK");
+    WaitForRoom();
+    Seconds(1);
+    EXPECT_FALSE(game);
+    EXPECT_EQ(Objects(), 0);
+    EXPECT_FALSE(SoundController::Instance->MusicAudioOrigin()->IsPlaying());
+    EXPECT_EQ(Device::framesPerSecond, frames);
+    EXPECT_TRUE(Sees("DanceWaitingWindow"));
+    Start();
+  }
+  PerfectPlayer hands;
+  DanceTo(15);
+  EXPECT_GT(Count(DS_Perfect), 0);
+  EXPECT_EQ(Count(DS_Miss), 0);
+}
