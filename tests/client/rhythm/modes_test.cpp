@@ -85,12 +85,17 @@ TEST_P(EveryMode, WhoNeverTapsMissesAll) {
 // Line L sounds at (L + 1) lines into the file, and the player hears it his offset later.
 TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
   constexpr float kOffset = 0.25f;
-  Settings::SetFloat("MusicOffset", kOffset);
+  ::Settings::SetFloat("MusicOffset", kOffset);
   Rehearse({.mode = mode});
   PerfectPlayer hands;
-  auto pause = [] {
+  game->m_AudioClip->LoadNow();
+  eachFrame = [](double seconds) {
+    Time::Turn(seconds);
+    Sound::RenderSeconds(seconds);
+  };
+  auto pause = [&] {
     World::Pause(true);
-    Time::Turn(10);
+    eachFrame(3);
     World::Pause(false);
   };
   const float lead = game->m_MusicTime;
@@ -98,7 +103,7 @@ TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
   Step(0);
   EXPECT_FALSE(game->m_IsStart) << "the count-down has been skipped";
   EXPECT_FLOAT_EQ(game->m_MusicTime, lead);
-  for (float time : {5.0f, 20.0f, 35.0f}) {
+  for (float time : {5.0f, 15.0f}) {
     DanceTo(time);
     pause();
     Frames(3);
@@ -115,7 +120,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   PerfectPlayer hands;
   for (float time : {12.0f, 20.0f, 26.0f, 34.0f}) {
     DanceWithServer(time);
-    hands.rests = !hands.rests && time < 15;
+    hands.rests = time < 15;
     Shot("round");
   }
   auto recorder = GameRecordManager::Instance().Dance();

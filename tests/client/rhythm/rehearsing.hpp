@@ -1,7 +1,7 @@
 #pragma once
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 // Matches in a room that the server knows nothing of: what they would send is noted in `sent`. Without a
@@ -11,7 +11,7 @@
 //   PerfectPlayer hands;
 //   DanceTo(20);
 //   Shot("drum");
-struct Rehearsing : Playing {
+struct Rehearsing : InRoom {
   struct Round {
     int mode = 3;  // plus 100 for teams, 200 for couples
     int song = 20024, diff = 2, speed = 1;
