@@ -4,6 +4,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
