@@ -50,8 +50,12 @@ void World::On(Phase phase, std::string name, std::function<void()> step, int or
 
 void World::Started(Component* component) {
   if (!component->started) return starting.push_back(component);
-  for (int i = 0; i < 3; ++i)
-    if (component->updates >> i & 1) updating[i].push_back(component);
+  for (int i = 0; i < 3; ++i) {
+    if (!(component->updates >> i & 1)) continue;
+    // Hidden and shown between two rounds, it is still on the list, and would run twice from now on.
+    std::ranges::replace(updating[i], Ref<Component>(component), Ref<Component>());
+    updating[i].push_back(component);
+  }
 }
 
 void World::Frame(double seconds) {

@@ -6,9 +6,10 @@ MatchLine = {}
 local HIDDEN_LAYER = 31
 local CALLERS = { 'ReconnectServerWindow', 'ReloginWindow' }
 
+-- The room takes its mark off when the server has let him in again.
 local function isDown(game)
-  return not Client.Instance.tcpClient:IsConnected() or game.mRoom.isReturning
-    or Qm.UIManager.GetWindow(CALLERS[1]) ~= nil
+  if not GameNetHandler.Instance:CheckIsConnect() then game.mRoom.isReturning = true end
+  return game.mRoom.isReturning == true
 end
 
 for _, name in ipairs { 'SendGameScore', 'SendGameShowTime', 'GameEndReq' } do
@@ -32,7 +33,7 @@ function MatchLine.Mind(game)
   local notice = game.node:Find 'Hud/Top/Offline'
   game.unsent = {}
   while true do
-    local down = isDown(game) == true
+    local down = isDown(game)
     notice:SetActive(down and not game.finishedAt)
     if down then MatchLine.ShowCallers(game.finishedAt and game.node.layer or HIDDEN_LAYER) end
     while not down and #game.unsent > 0 do table.remove(game.unsent, 1)() end

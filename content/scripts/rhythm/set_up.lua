@@ -4,6 +4,7 @@ Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `
 
 local FRAMES_PER_SECOND = 60
 local USUAL_OFFSET = 0.08
+local LESSON, LESSON_MUSIC = 30000, 'MusicBg/101.mp3' -- a loop, since a lesson stops at every note
 local QUIET_WAIT = 1 -- seconds before the screen says that it waits; the server ends the wait
 
 local function recordOf(slot)
@@ -54,10 +55,10 @@ local function giveUp(game, text)
 end
 
 local function fetchSong(id)
-  local done, clip
-  Common.ResourceLoader.LoadOptionalAsync('Optional_2/music/' .. id .. '.mp3', 'AudioClip', function(loaded)
-    done, clip = true, loaded
-  end)
+  local loader, done, clip = Common.ResourceLoader, false, nil
+  if id == LESSON then return loader.Load(LESSON_MUSIC, 'AudioClip') end
+  local path = 'Optional_2/music/' .. id .. '.mp3'
+  loader.LoadOptionalAsync(path, 'AudioClip', function(loaded) done, clip = true, loaded end)
   while not done do wait() end
   return clip
 end
@@ -77,8 +78,8 @@ local function prepare(game)
   game:OnAwake()
   local loaded, fault = pcall(game.LoadGameData, game)
   if not loaded then
-    Debugger.LogError(tostring(fault))
-    return giveUp(game, 814002)
+    giveUp(game, 814002)
+    error(fault, 0) -- for the log
   end
   local song = game.m_SongData
   game.m_LeftTime = song:Time()

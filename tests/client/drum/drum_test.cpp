@@ -72,6 +72,9 @@ TEST_F(Drum, AMissIsToldAtOnceButOnlyEveryThreeSeconds) {
 TEST_F(Drum, PlaysByItselfWhenTheTemplateSaysSo) {
   Rehearse({.diff = 3});
   drum().m_Auto = true;
+  while (judged.size() < 9) Frames(1);
+  Frames(2);
+  Shot("hit");
   DanceTo(45);
   EXPECT_EQ(Count(DS_Miss), 0);
   for (auto* report : {"combo 50", "combo 100", "show 1 ok"}) EXPECT_EQ(std::ranges::count(sent, report), 1) << report;

@@ -18,7 +18,7 @@ struct Match : Rehearsing {
     const Vector3 away = game->m_Roles[id]->node->Position() - mark->Position();
     return std::hypot(away.x, away.z) < 0.01f;
   }
-  bool Plays(int id, const std::string& state) { return game->m_Roles[id]->IsPlayingAnim(state); }
+  bool Plays(int id, const std::string& state) { return game->m_Roles[id]->Body()->GetInChildren<Animator>()->State() == state; }
 };
 
 }  // namespace

@@ -33,6 +33,21 @@ TEST(EffectAnimators, AMaterialIsTintedScrolledAndEnds) {
   EXPECT_FALSE(object);
 }
 
+TEST(EffectAnimators, AnEffectThatBeginsAnewKeepsItsPace) {
+  Town town;
+  auto* object = new Node("glow");
+  auto* renderer = object->Add<MeshRenderer>();
+  renderer->SetMaterial(std::make_shared<Material>("add"));
+  object->Add<VexaMaterial>()->UVSpeed = {1, 0};
+  Town::Frames(1, 0);
+  for (int i = 0; i < 30; ++i) {
+    object->SetActive(false);
+    object->SetActive(true);
+    Town::Frames(1);
+  }
+  EXPECT_NEAR(renderer->SharedMaterial()->textureOffset.x, 1, 0.05f);
+}
+
 TEST(EffectAnimators, OfSeveralWishesToShowAnEffectTheNewestHolds) {
   Town town;
   auto* slot = (new Node("slot"))->Add<EffectTarget>();
