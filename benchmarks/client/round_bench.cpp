@@ -1,4 +1,5 @@
-// The hardest song in a room with three inhabitants, danced without a miss. Each figure is that of the worst mode.
+// The hardest song in a room with three inhabitants, danced without a miss. Each figure is that of the worst
+// mode.
 #include "benchmarks/bench.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
@@ -18,7 +19,11 @@ std::string FreshHome() {
   return "build/home/round_bench";
 }
 
-struct Round : LiveGame {
+struct ClockByHand {  // the game turns it; whoever measures next needs the real one
+  ~ClockByHand() { Time::Release(); }
+};
+
+struct Round : ClockByHand, LiveGame {
   Round(int mode, bool draws) : LiveGame({.home = FreshHome(), .draws = draws}) {
     Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
       request.roomname = "Bench";

@@ -1,6 +1,5 @@
 #include "client/game/drum/taigu_dance_controller.hpp"
-#include "client/game/rhythm/match_windows.hpp"
-#include "engine/script/script.hpp"
+#include "client/protocol/messages/quests.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 using enum DanceScore;
@@ -10,14 +9,16 @@ namespace {
 struct Drum : Rehearsing {
   // One measure, from line 32 on, with a cell for each beat: taps, and markers of long notes.
   void Chart(const std::string& taps, const std::string& holds = "00") {
-    Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n#00116:" + taps + "\\n#00156:" + holds + "' end");
+    Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n#00116:" + taps + "\\n#00156:" + holds +
+        "' end");
     Rehearse({});
   }
   // By the keyboard: capitals go down, small letters come up.
   void Keys(float line, std::string_view keys) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / drum().m_LinePerSecond - game->m_MusicTime);
-    for (char key : keys) Input::Post({.kind = InputEvent::Kind::Key, .code = std::toupper(key), .down = key < 'a'});
+    for (char key : keys)
+      Input::Post({.kind = InputEvent::Kind::Key, .code = std::toupper(key), .down = key < 'a'});
   }
   TaiguDanceController& drum() { return static_cast<TaiguDanceController&>(*game->m_Controller); }
 };
@@ -31,10 +32,22 @@ TEST_F(Drum, JudgesByHandAndDistance) {
     std::vector<DanceScore> judged;
   };
   const Case cases[] = {
-      {"the windows", "01020102", "00", {{32.9f, "Ff"}, {38.6f, "Jj"}, {49.9f, "Ff"}, {53.6f, "Jj"}}, {DS_Perfect, DS_Great, DS_Cool, DS_Bad}},
+      {"the windows",
+       "01020102",
+       "00",
+       {{32.9f, "Ff"}, {38.6f, "Jj"}, {49.9f, "Ff"}, {53.6f, "Jj"}},
+       {DS_Perfect, DS_Great, DS_Cool, DS_Bad}},
       {"too early, the wrong hand", "01020000", "00", {{29, "Ff"}, {40, "Ff"}}, {DS_Miss, DS_Miss}},
-      {"both hands, then one too many", "03020000", "00", {{31.5f, "F"}, {32, "Jj"}, {40, "Jjf"}}, {DS_Perfect, DS_Miss}},
-      {"held", "00", "01010000", {{32, "F"}, {42, "f"}}, {DS_Perfect, DS_Perfect, DS_Perfect, DS_Perfect, DS_Perfect}},
+      {"both hands, then one too many",
+       "03020000",
+       "00",
+       {{31.5f, "F"}, {32, "Jj"}, {40, "Jjf"}},
+       {DS_Perfect, DS_Miss}},
+      {"held",
+       "00",
+       "01010000",
+       {{32, "F"}, {42, "f"}},
+       {DS_Perfect, DS_Perfect, DS_Perfect, DS_Perfect, DS_Perfect}},
       {"let go", "00", "01010000", {{32, "F"}, {35, "f"}}, {DS_Perfect, DS_Perfect, DS_Miss}},
       {"a number of another editor", "21000000", "00", {{32, "Ff"}}, {DS_Perfect}},
   };
@@ -77,13 +90,13 @@ TEST_F(Drum, PlaysByItselfWhenTheTemplateSaysSo) {
   Shot("hit");
   DanceTo(45);
   EXPECT_EQ(Count(DS_Miss), 0);
-  for (auto* report : {"combo 50", "combo 100", "show 1 ok"}) EXPECT_EQ(std::ranges::count(sent, report), 1) << report;
+  for (auto* report : {"combo 50", "combo 100", "show 1 ok"})
+    EXPECT_EQ(std::ranges::count(sent, report), 1) << report;
 }
 
 TEST_F(Drum, TheLessonWaitsAtEveryNote) {
   Lua("local open = body(Room, 'SelectDanceGameMode')\n"
-      "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end\n"
-      "function DanceGuideWindow:OnClose() end");
+      "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
   Rehearse({.song = 30000, .stage = "roof_terrace"});
   for (int note = 0; drum().showTimeNum == 0; ++note) {
     ASSERT_LT(note, 30);
@@ -101,4 +114,6 @@ TEST_F(Drum, TheLessonWaitsAtEveryNote) {
   }
   EXPECT_EQ(Count(DS_Miss), 0);
   Until("the lesson's end", [&] { return std::ranges::count(sent, "end 100") == 1; });
+  Qm::UIManager::OpenWindow("EmptyWindow");
+  Until("its report", [&] { return !server.Received<Qm::CS_PacketIntroReplayReq>().empty(); });
 }

@@ -18,7 +18,9 @@ struct Match : Rehearsing {
     const Vector3 away = game->m_Roles[id]->node->Position() - mark->Position();
     return std::hypot(away.x, away.z) < 0.01f;
   }
-  bool Plays(int id, const std::string& state) { return game->m_Roles[id]->Body()->GetInChildren<Animator>()->State() == state; }
+  bool Plays(int id, const std::string& state) {
+    return game->m_Roles[id]->Body()->GetInChildren<Animator>()->State() == state;
+  }
 };
 
 }  // namespace
@@ -63,7 +65,8 @@ TEST_F(Match, TeamsPresentThemselvesAndFailTheirShowTogether) {
   EXPECT_FALSE(game->m_FixCamera->Value()) << "not before the music";
 
   DanceTo(1);
-  for (auto [reds, blues, share] : {std::tuple(1500, 1000, 0.6667f), {1000, 1500, 0.3333f}, {3000, 1000, 0.95f}}) {
+  for (auto [reds, blues, share] :
+       {std::tuple(1500, 1000, 0.6667f), {1000, 1500, 0.3333f}, {3000, 1000, 0.95f}}) {
     Score(red, reds);
     Score(blue, blues);
     Seconds(0.7);

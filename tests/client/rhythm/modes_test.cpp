@@ -50,7 +50,8 @@ INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::ValuesIn(ModeNumbers()),
 
 }  // namespace
 
-// Each chart once, at a pace that changes all the time: 60 frames a second, a frame of 200 ms, then 30 a second.
+// Each chart once, at a pace that changes all the time: 60 frames a second, a frame of 200 ms, then 30 a
+// second.
 TEST_P(EveryMode, WhoHitsEveryNoteOnTimeMissesNothing) {
   constexpr int kQuickFrames = 12, kCycle = 53;
   PerfectPlayer hands;
@@ -130,12 +131,13 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   for (auto& result : recorder->baseInfo->results) EXPECT_EQ(scores.at(result->usersn), result->score);
   Until("the match's end", [&] { return !game; });
   Room::LeaveRoomReq();
-  Until("the square", [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); }, 60);
+  Until(
+      "the square",
+      [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); }, 60);
 
   const std::string file = Files::Join(Device::persistentPath, "round.replay");
   ASSERT_TRUE(recorder->Save(file));
-  if (!reflect::Has(&GameRecordManager::Instance(), "ReplayGame")) GTEST_SKIP();
-  reflect::Call(&GameRecordManager::Instance(), "ReplayGame", {file});
+  GameRecordManager::Instance().ReplayGame(file);
   Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Watch(Room::Replay->Game.get());
   DanceTo(26);
