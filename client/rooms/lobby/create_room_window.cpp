@@ -1,0 +1,246 @@
+#include "client/rooms/lobby/create_room_window.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/path_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/rooms/lobby/team_mode_choice.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/assets/assets.hpp"
+#include "engine/base/random.hpp"
+
+CLASS(CreateRoomWindow, UIWindow);
+FIELDS(CreateRoomWindow, _roomName, _roomPwd, _teamMode, _roomkind, _sceneIcon, _sceneName, _vipTag, _randTag,
+       _weddingTag, _sceneId, _sceneIds);
+CLASS(CreateDanceRoomWindow, CreateRoomWindow);
+FIELDS(CreateDanceRoomWindow, popUpList, _spriteTeamMode);
+CLASS(CreateKTVRoomWindow, CreateRoomWindow);
+FIELDS(CreateKTVRoomWindow, _normalRoom, _vipRoom, _pepoleNum, _isRand, _normalRoomIds, _vipRoomIds);
+CLASS(CreateCarnivalRoomWindow, CreateRoomWindow);
+
+using namespace Qm;
+using enum ROOMKIND;
+
+namespace {
+
+// A scene's jurisdiction: 0 for everybody, then VIP levels, then these.
+constexpr int kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
+constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
+constexpr int kVipPage = 2;  // of the window for recharging
+constexpr double kAnswerTakes = 3;
+
+}  // namespace
+
+void CreateRoomWindow::OnInit() {
+  SCRIPTED(CreateRoomWindow, OnInit);
+  Listen<CS_PacketRoomCreateRes>({this, &CreateRoomWindow::CreateRoomRes});
+}
+
+void CreateRoomWindow::OnOpen(Args pars) {
+  SCRIPTED(CreateRoomWindow, OnOpen, pars);
+  _roomkind = pars.Get<ROOMKIND>(0);
+  _teamMode = 0;
+  _roomName = GetChildComponent<InputField>("Roomname");
+  _roomName->SetValue(_roomkind == ROOMKIND_KTV   ? Helper::GetLanguage(1161)
+                      : _roomkind == ROOMKIND_SNS ? Helper::GetLanguage(8041)
+                                                  : Helper::GetLanguage(217));
+  _roomPwd = GetChildComponent<InputField>("Password");
+  if (_roomkind == ROOMKIND_NORMAL || _roomkind == ROOMKIND_KTV) {
+    _sceneIcon = GetChildComponent<Image>("SelectScene/SceneIcon");
+    _sceneName = GetChildComponent<Label>("SelectScene/LabelSceneName");
+    _randTag = GetChild("SelectScene/RandTag");
+    _randTag->SetActive(false);
+    _vipTag = GetChild("SelectScene/VipTag");
+    _weddingTag = GetChild("SelectScene/WeddingTag");
+    OnTap("SelectScene/Left", {this, &CreateRoomWindow::OnClickLeft});
+    OnTap("SelectScene/Right", {this, &CreateRoomWindow::OnClickRight});
+  }
+  OnTap("Ensure", {this, &CreateRoomWindow::OnClickOK});
+  OnTap("Cancel", {this, &CreateRoomWindow::OnClickCancel});
+  // A lesson wants no visitors.
+  if (Elsewhere::Get("GuideManager.IsForceGuiding", false))
+    _roomPwd->SetValue(std::to_string(Random(100000, 1000000)));
+}
+
+void CreateRoomWindow::OnClickOK(Node* go) {
+  SCRIPTED(CreateRoomWindow, OnClickOK, go);
+  const std::string& name = _roomName->Value();
+  if (Trim(name).empty()) return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
+  if (Helper::ValidateText(name, false) != name || name.find_first_of("[]") != name.npos)
+    return TopUI::Instance().ShowTip(2386);
+  if (askedAt && Time::Real() - *askedAt < kAnswerTakes) return;
+  askedAt = Time::Real();
+  auto request = Message::New<CS_PacketRoomCreateReq>();
+  request->roomname = name;
+  request->roomkind = _roomkind;
+  request->passwd = _roomPwd->Value();
+  request->teammode = _teamMode;
+  OnSetParams(request);
+  Client::Channel().Send(request);
+}
+
+void CreateRoomWindow::CreateRoomRes(const Bytes& ms) {
+  SCRIPTED(CreateRoomWindow, CreateRoomRes, ms);
+  UIManager::CloseWindow(Name());
+}
+
+void CreateRoomWindow::OnClickCancel(Node* go) {
+  SCRIPTED(CreateRoomWindow, OnClickCancel, go);
+  UIManager::CloseWindow(Name());
+}
+
+void CreateRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> req) {
+  SCRIPTED(CreateRoomWindow, OnSetParams, req);
+}
+
+void CreateRoomWindow::OnSetSceneIds(std::vector<int>& sceneIds) {
+  SCRIPTED(CreateRoomWindow, OnSetSceneIds, sceneIds);
+}
+
+void CreateRoomWindow::UpdateScenes() { SCRIPTED(CreateRoomWindow, UpdateScenes); }
+
+void CreateRoomWindow::OnClickLeft(Node* go) {
+  SCRIPTED(CreateRoomWindow, OnClickLeft, go);
+  Turn(-1);
+}
+
+void CreateRoomWindow::OnClickRight(Node* go) {
+  SCRIPTED(CreateRoomWindow, OnClickRight, go);
+  Turn(1);
+}
+
+void CreateRoomWindow::Turn(int step) {
+  OnSetSceneIds(_sceneIds);
+  if (_sceneIds.empty()) return;
+  const auto count = std::ssize(_sceneIds);
+  const auto at = (std::ranges::find(_sceneIds, _sceneId) - _sceneIds.begin()) % count;
+  _sceneId = _sceneIds[(at + step + count) % count];
+  UpdateScenes();
+}
+
+void CreateRoomWindow::Select(const std::vector<int>& scenes) {
+  if (scenes.empty()) return;
+  _sceneId = scenes.front();
+  UpdateScenes();
+}
+
+void CreateRoomWindow::ShowScene(std::string name, std::string thumbnail, int jurisdiction) {
+  SCRIPTED(CreateRoomWindow, ShowScene, name, thumbnail, jurisdiction);
+  _sceneIcon->SetTexture(
+      Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath("ScenePreview/" + thumbnail + ".png")));
+  _sceneName->SetText(name);
+  _vipTag->SetActive(jurisdiction > 0 && jurisdiction < kForWeddings);
+  _weddingTag->SetActive(jurisdiction >= kForWeddings);
+}
+
+bool CreateRoomWindow::MayUseScene(int jurisdiction, bool needsVip) {
+  auto me = RoleManager::Instance().SelfData();
+  if (needsVip && jurisdiction <= kLastCheckedVip && me->VIPLevel < jurisdiction) {
+    OnBoolChange recharge = [window = Name()](bool yes) {
+      if (!yes) return;
+      UIManager::CloseWindow(window);
+      Entrance::Open("RechargeWindow", {kVipPage});
+    };
+    UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(371), jurisdiction), recharge});
+    return false;
+  }
+  if (jurisdiction < kForWeddings || me->CanUseWeddingScene(_sceneId)) return true;
+  if (_sceneId == kWeddingScene) TopUI::Instance().ShowTip(415);
+  if (_sceneId == kGrandWeddingScene) TopUI::Instance().ShowTip(416);
+  return false;
+}
+
+// Dance rooms
+
+void CreateDanceRoomWindow::OnOpen(Args pars) {
+  SCRIPTED(CreateDanceRoomWindow, OnOpen, pars);
+  CreateRoomWindow::OnOpen(pars);
+  _spriteTeamMode = GetChildComponent<Sprite>("TeamMode/SpriteTeamMode");
+  popUpList = GetChildComponent<DropDown>("TeamMode/Border");
+  popUpList->SetChange({this, &CreateDanceRoomWindow::OnSelectTeamMode});
+  TeamModeChoice::Fill(popUpList.get());
+  _sceneIds.clear();
+  for (auto [id, scene] : DataManager::Instance()._sceneWaitingRooms->GetUnits()) _sceneIds.push_back(scene->id);
+  Select(_sceneIds);
+}
+
+void CreateDanceRoomWindow::OnSelectTeamMode() {
+  SCRIPTED(CreateDanceRoomWindow, OnSelectTeamMode);
+  _teamMode = TeamModeChoice::Read(popUpList.get(), _spriteTeamMode.get());
+}
+
+void CreateDanceRoomWindow::UpdateScenes() {
+  SCRIPTED(CreateDanceRoomWindow, UpdateScenes);
+  auto scene = DataManager::Instance()._sceneWaitingRooms->GetUnit(_sceneId);
+  ShowScene(scene->name, scene->thumbnail, scene->jurisdiction);
+}
+
+void CreateDanceRoomWindow::OnSetSceneIds(std::vector<int>& sceneIds) {
+  SCRIPTED(CreateDanceRoomWindow, OnSetSceneIds, sceneIds);
+  sceneIds = _sceneIds;
+}
+
+void CreateDanceRoomWindow::OnClickOK(Node* go) {
+  SCRIPTED(CreateDanceRoomWindow, OnClickOK, go);
+  if (MayUseScene(DataManager::Instance()._sceneWaitingRooms->GetUnit(_sceneId)->jurisdiction, true))
+    CreateRoomWindow::OnClickOK(go);
+}
+
+void CreateDanceRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> req) {
+  SCRIPTED(CreateDanceRoomWindow, OnSetParams, req);
+  req->stage = 1;
+  req->wutai = _sceneId;
+  req->randstage = true;
+}
+
+// Karaoke rooms
+
+void CreateKTVRoomWindow::OnOpen(Args pars) {
+  SCRIPTED(CreateKTVRoomWindow, OnOpen, pars);
+  CreateRoomWindow::OnOpen(pars);
+  _normalRoom = GetChildComponent<Toggle>("ToggleNormal");
+  _vipRoom = GetChildComponent<Toggle>("ToggleVIP");
+  _pepoleNum = GetChildComponent<Label>("SelectScene/LabelPepole");
+  _normalRoomIds.clear();
+  _vipRoomIds.clear();
+  for (auto [id, scene] : DataManager::Instance()._sceneDatas->GetUnits())
+    if (scene->jurisdiction != kNeverOffered)
+      (scene->jurisdiction % kForWeddings == 0 ? _normalRoomIds : _vipRoomIds).push_back(scene->id);
+  if (RoleManager::Instance().SelfData()->VIPLevel > 0) {
+    _normalRoom->SetValue(false);
+    _vipRoom->SetValue(true);
+  }
+  for (auto& toggle : {_normalRoom, _vipRoom}) toggle->SetChange({this, &CreateKTVRoomWindow::OnSwitchToggle});
+  OnSwitchToggle();
+}
+
+void CreateKTVRoomWindow::OnSwitchToggle() {
+  SCRIPTED(CreateKTVRoomWindow, OnSwitchToggle);
+  OnSetSceneIds(_sceneIds);
+  Select(_sceneIds);
+}
+
+void CreateKTVRoomWindow::OnSetSceneIds(std::vector<int>& sceneIds) {
+  SCRIPTED(CreateKTVRoomWindow, OnSetSceneIds, sceneIds);
+  sceneIds = _normalRoom->Value() ? _normalRoomIds : _vipRoomIds;
+}
+
+void CreateKTVRoomWindow::UpdateScenes() { SCRIPTED(CreateKTVRoomWindow, UpdateScenes); }
+
+void CreateKTVRoomWindow::OnClickOK(Node* go) {
+  SCRIPTED(CreateKTVRoomWindow, OnClickOK, go);
+  if (MayUseScene(DataManager::Instance()._sceneDatas->GetUnit(_sceneId)->jurisdiction, _vipRoom->Value()))
+    CreateRoomWindow::OnClickOK(go);
+}
+
+void CreateKTVRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> req) {
+  SCRIPTED(CreateKTVRoomWindow, OnSetParams, req);
+  req->randstage = _isRand;
+  req->stage = _sceneId;
+  req->gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
+  req->bigktv = _vipRoom->Value();
+}

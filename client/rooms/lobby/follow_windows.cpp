@@ -1,0 +1,199 @@
+#include "client/rooms/lobby/follow_windows.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(ChannelCrossingWindow, UIWindow);
+CLASS(GoToFriendRoomWindow, ChannelCrossingWindow);
+FIELDS(GoToFriendRoomWindow, _usersn, _roleInfo, _haspwd);
+CLASS(EnterAnchorRoomWindow, ChannelCrossingWindow);
+FIELDS(EnterAnchorRoomWindow, _anchorInfo);
+CLASS(QuicklyEnterRoom, LuaBehaviour);
+FIELDS(QuicklyEnterRoom, _usersn, _userStatusInfo);
+
+using namespace Qm;
+using enum USER_STATUS;
+
+namespace {
+
+void AskWhere(int usersn) {
+  Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {usersn}; });
+}
+
+Ref<QuicklyEnterRoom> latestFollow;
+
+}  // namespace
+
+void ChannelCrossingWindow::OnInit() {
+  SCRIPTED(ChannelCrossingWindow, OnInit);
+  Listen<CS_PacketChannelenterRes>({this, &ChannelCrossingWindow::EnterChannelRes});
+  OnTap("Cancel", {this, &ChannelCrossingWindow::Leave});
+}
+
+void ChannelCrossingWindow::OnClose() {
+  SCRIPTED(ChannelCrossingWindow, OnClose);
+  crossing = false;
+}
+
+void ChannelCrossingWindow::GoToChannel(int channel) {
+  if (channel == RoleManager::Instance().Channel) return OnEnterChannelFinish();
+  if (!std::exchange(crossing, true)) GameNetHandler::Instance().ChangeChannelReq(channel, false);
+}
+
+// A refusal is told by the session's own handler.
+void ChannelCrossingWindow::EnterChannelRes(const Bytes& ms) {
+  SCRIPTED(ChannelCrossingWindow, EnterChannelRes, ms);
+  if (!std::exchange(crossing, false)) return;
+  if (Message::Read<CS_PacketChannelenterRes>(ms)->res == ret_error_code::ERROR_NONE) OnEnterChannelFinish();
+}
+
+void ChannelCrossingWindow::Leave() {
+  crossing = false;
+  UIManager::CloseWindow(Name());
+}
+
+// A friend's room
+
+void GoToFriendRoomWindow::OnInit() {
+  SCRIPTED(GoToFriendRoomWindow, OnInit);
+  ChannelCrossingWindow::OnInit();
+  Listen<CS_PacketGetUserStatusRes>({this, &GoToFriendRoomWindow::GetUserStatusRes});
+  Listen<CS_PacketRoomEnterRes>({this, &GoToFriendRoomWindow::EnterRoomRes});
+}
+
+void GoToFriendRoomWindow::OnOpen(Args pars) {
+  SCRIPTED(GoToFriendRoomWindow, OnOpen, pars);
+  _usersn = pars.Get<std::vector<int>>(0);
+  _haspwd = pars.size() > 1 && pars[1].Is<bool>() && pars.Get<bool>(1);
+  entering = false;
+  if (_usersn.empty()) return Leave();
+  AskNext();
+}
+
+void GoToFriendRoomWindow::AskNext() {
+  asked = _usersn.front();
+  _usersn.erase(_usersn.begin());
+  AskWhere(asked);
+}
+
+void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
+  SCRIPTED(GoToFriendRoomWindow, GetUserStatusRes, ms);
+  auto answer = Message::Read<CS_PacketGetUserStatusRes>(ms);
+  auto found = answer->info.empty() ? nullptr : answer->info.front();
+  if (!asked || (found && found->usersn != asked)) return;  // somebody else's question
+  asked = 0;
+  if (!Helper::CheckServerErrorCode(answer->res)) return Leave();
+  const bool isAway = !found || found->status == USER_STATUS_OFFLINE;
+  if (!_usersn.empty() && (isAway || !found->roomno)) return AskNext();
+  if (isAway || !found->roomno || (_usersn.empty() && found->status == USER_STATUS_GAME)) {
+    TopUI::Instance().ShowTip(isAway ? 4115 : !found->roomno ? 363 : 4300);
+    return Leave();
+  }
+  _roleInfo = found;
+  Follow();
+}
+
+void GoToFriendRoomWindow::Follow() {
+  const int channel = _roleInfo->channelno;
+  if (channel == RoleManager::Instance().Channel || !Room::CurrentRoom()) return GoToChannel(channel);
+  // No window outlives the way back to the square. By then the channel's answer is there, too.
+  GameNetHandler::Instance().ChangeChannelReq(channel, false);
+  Room::LeaveRoomReq([channel, usersn = _roleInfo->usersn, locked = _haspwd] {
+    Room::LeaveRoomeSceneFinish();
+    if (RoleManager::Instance().Channel == channel) GameNetHandler::Instance().GoToPlayerRoom(locked, usersn);
+  });
+  Leave();
+}
+
+void GoToFriendRoomWindow::OnEnterChannelFinish() {
+  SCRIPTED(GoToFriendRoomWindow, OnEnterChannelFinish);
+  if (_haspwd) {
+    AskForPassword();
+  } else if (Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo->roomno == _roleInfo->roomno) {
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(4227)});
+  } else {
+    entering = true;
+    return GameNetHandler::EnterRoomReq(_roleInfo->roomno, "", static_cast<int>(_roleInfo->roomkind),
+                                        _roleInfo->roommusicid);
+  }
+  Leave();
+}
+
+void GoToFriendRoomWindow::EnterRoomRes(const Bytes& ms) {
+  SCRIPTED(GoToFriendRoomWindow, EnterRoomRes, ms);
+  if (!std::exchange(entering, false)) return;
+  if (Message::Read<CS_PacketRoomEnterRes>(ms)->res == ret_error_code::ERROR_ROOMENTER_PASSWORD_ERROR)
+    AskForPassword();
+  Leave();
+}
+
+void GoToFriendRoomWindow::AskForPassword() {
+  GameNetHandler::EnterRoomReq(_roleInfo->roomno, "", false, static_cast<int>(_roleInfo->roomkind),
+                               _roleInfo->roommusicid);
+}
+
+// An anchor's room
+
+void EnterAnchorRoomWindow::OnOpen(Args pars) {
+  SCRIPTED(EnterAnchorRoomWindow, OnOpen, pars);
+  _anchorInfo = pars.size() && pars[0].Is<std::shared_ptr<AnchorInfo>>() ? pars.Get<std::shared_ptr<AnchorInfo>>(0)
+                                                                         : nullptr;
+  if (_anchorInfo) return GoToChannel(_anchorInfo->channelno);
+  TopUI::Instance().ShowTip(473);
+  Leave();
+}
+
+void EnterAnchorRoomWindow::OnEnterChannelFinish() {
+  SCRIPTED(EnterAnchorRoomWindow, OnEnterChannelFinish);
+  GameNetHandler::EnterRoomReq(_anchorInfo->roomno, "");
+  Leave();
+}
+
+// Without a window
+
+void QuicklyEnterRoom::EnterRoom(int usersn) {
+  SCRIPTED_STATIC(QuicklyEnterRoom, EnterRoom, usersn);
+  if (latestFollow) latestFollow->Finish();
+  latestFollow = (new Node("QuicklyEnterRoom"))->Add<QuicklyEnterRoom>();
+  latestFollow->_usersn = usersn;
+  AskWhere(usersn);
+}
+
+void QuicklyEnterRoom::Wake() {
+  SCRIPTED(QuicklyEnterRoom, Wake);
+  World::Keep(node);
+  status = MsgListening(Client::Dispatcher(), CS_PacketGetUserStatusRes::kFamily,
+                        CS_PacketGetUserStatusRes::kMessage, {this, &QuicklyEnterRoom::onUserStatusRes});
+  Run(GiveUpLater());
+}
+
+void QuicklyEnterRoom::onUserStatusRes(const Bytes& ms) {
+  SCRIPTED(QuicklyEnterRoom, onUserStatusRes, ms);
+  auto answer = Message::Read<CS_PacketGetUserStatusRes>(ms);
+  if (answer->res != ret_error_code::ERROR_NONE) return Finish();
+  auto found = std::ranges::find(answer->info, _usersn, &UserStatusInfo::usersn);
+  if (found == answer->info.end()) return;
+  _userStatusInfo = *found;
+  Finish();
+  GameNetHandler::Instance().GoToPlayerRoom(_usersn);
+}
+
+Routine QuicklyEnterRoom::GiveUpLater() {
+  constexpr float kPatience = 10;
+  co_await Seconds(kPatience);
+  Finish();
+}
+
+void QuicklyEnterRoom::Finish() {
+  status = {};
+  ::Destroy(node);
+}

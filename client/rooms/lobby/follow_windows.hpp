@@ -1,0 +1,69 @@
+#pragma once
+// The ways into a room that may lie in another channel.
+#include "client/core/lua_behaviour.hpp"
+#include "client/protocol/records/friends.hpp"
+#include "client/protocol/records/singing.hpp"
+#include "client/ui/ui_window.hpp"
+
+// A window that takes the player into another channel first, if need be. It acts only on the answer to its
+// own request.
+class ChannelCrossingWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnClose() override;
+  void EnterChannelRes(const Bytes& ms);
+  virtual void OnEnterChannelFinish() {}
+
+ protected:
+  void GoToChannel(int channel);
+  void Leave();
+
+ private:
+  bool crossing = false;
+};
+
+// Follows the first of some players who is in a room. Opened with [numbers] or [numbers, has a password].
+class GoToFriendRoomWindow : public ChannelCrossingWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void GetUserStatusRes(const Bytes& ms);
+  void OnEnterChannelFinish() override;
+  void EnterRoomRes(const Bytes& ms);
+
+  std::vector<int> _usersn;  // not yet asked about
+  std::shared_ptr<Qm::UserStatusInfo> _roleInfo;
+  bool _haspwd = false;
+
+ private:
+  void AskNext();
+  void Follow();
+  void AskForPassword();
+  int asked = 0;
+  bool entering = false;
+};
+
+// Opened with [AnchorInfo].
+class EnterAnchorRoomWindow : public ChannelCrossingWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnEnterChannelFinish() override;
+
+  std::shared_ptr<Qm::AnchorInfo> _anchorInfo;
+};
+
+// Follows a player from anywhere: it outlives scenes until the server has said where they are, or fails to.
+class QuicklyEnterRoom : public LuaBehaviour {
+ public:
+  static void EnterRoom(int usersn);
+  void Wake() override;
+  void onUserStatusRes(const Bytes& ms);
+
+  int _usersn = 0;
+  std::shared_ptr<Qm::UserStatusInfo> _userStatusInfo;
+
+ private:
+  Routine GiveUpLater();
+  void Finish();
+  Qm::MsgListening status;
+};

@@ -1,0 +1,364 @@
+#include "client/rooms/lobby/hall_window.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/animation/tween.hpp"
+
+CLASS(HallWindow, UIWindow);
+FIELDS(HallWindow, _title, _labChanel, _labelTopTime, _toggleModle, _toggleWaiting, _toggleKTV, _toggleAnchor,
+       _grid, _scrollview, _roomInfoPfb, _taskRedDot, _FastJoin, _myRoom, _spriteTopTime, _btnTop,
+       _btnTopSprite, _topTimeShowTime, _isShowTopTime);
+FIELDS(HallWindow, _roomkind, _gamemode, _roomInfoDatas, _roomInfos, _waitRefesh, _needRefesh, playerlistopen);
+CLASS(DanceHallWindow, HallWindow);
+CLASS(CarnivalHallWindow, HallWindow);
+
+using namespace Qm;
+using enum ROOMKIND;
+
+namespace {
+
+constexpr float kBetweenRefreshes = 0.5f;
+constexpr int kModesInFamily = 100;
+constexpr int kTopItem = 100063, kGreatTopItem = 100064;  // lift a room in the list
+
+int ModeOf(const PacketRoomInfo& room) { return static_cast<int>(room.gamemode); }
+bool Waits(const PacketRoomInfo& room) { return room.state == FIELD_STATE::FIELD_STATE_WAIT; }
+bool IsOpenToAll(const PacketRoomInfo& room) {
+  return room.curmaleuser + room.curfemaleuser < room.maxuser && room.passwdstr.empty();
+}
+
+// The grid orders by it.
+std::string CellName(const PacketRoomInfo& room) {
+  const int order = room.roomtopcode == kGreatTopItem ? 7 : room.roomtopcode == kTopItem ? 8 : 9;
+  return Format("room_{0}_{1:00}", order, room.roomno);
+}
+
+}  // namespace
+
+void HallWindow::OnInit() {
+  SCRIPTED(HallWindow, OnInit);
+  Listen<CS_PacketRoomlistRes>({this, &HallWindow::GetRoomListRes});
+  Listen<CS_PacketRoomUpdateRes>({this, &HallWindow::GetRoomUpdateRes});
+  Listen<CS_PacketDeleteRoomRes>({this, &HallWindow::GetRoomDeleteRes});
+  Listen<CS_PacketAchorInfoRes>({this, &HallWindow::GetAchorRoomListRes});
+  Listen<CS_PacketRoomCreateRes>({this, &HallWindow::CreateRoomRes});
+  Listen(MH_Room, MA_SearchRoom, {this, &HallWindow::OnSearchRoom});
+  Listen(MH_Room, MA_FastJoin, {this, &HallWindow::OnFastJoinEnter});
+  Listen(MH_Reconnect, MA_Refresh, {this, &HallWindow::OnReconnect});
+  // Another channel has other rooms, and a line that was made anew has forgotten who looks at them.
+  Listen<CS_PacketChannelenterRes>([this](const Bytes&) { OnReconnect({}); });
+}
+
+void HallWindow::OnOpen(Args pars) { SCRIPTED(HallWindow, OnOpen, pars); }
+
+bool HallWindow::OnUpdate(float seconds) {
+  SCRIPTED(HallWindow, OnUpdate, seconds);
+  return false;
+}
+
+void HallWindow::OnClose() {
+  SCRIPTED(HallWindow, OnClose);
+  UIManager::CloseWindow("HallBackgroundWindow");
+  UIManager::CloseWindow("RoleBoardWindow");
+  SetInLobbyReq(false);
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
+  TimerManager::Instance().DelTimer({this, &HallWindow::WaitRefeshFinish});
+}
+
+// The list
+
+void HallWindow::GetRoomListReq(ROOMKIND roomkind) {
+  SCRIPTED(HallWindow, GetRoomListReq, roomkind);
+  Client::Send<CS_PacketRoomlistReq>([&](auto& request) { request.roomkind = roomkind; });
+}
+
+void HallWindow::GetAchorRoomListReq() {
+  SCRIPTED(HallWindow, GetAchorRoomListReq);
+  Client::Send<CS_PacketAchorInfoReq>();
+}
+
+void HallWindow::SetInLobbyReq(bool inLobby) {
+  SCRIPTED(HallWindow, SetInLobbyReq, inLobby);
+  if (!Client::Instance().tcpClient->IsConnected()) return;
+  Client::Send<CS_PacketSetInLobbyReq>([&](auto& request) { request.inLobby = inLobby; });
+}
+
+void HallWindow::OnReconnect(Args pars) {
+  SCRIPTED(HallWindow, OnReconnect, pars);
+  GetRoomListReq(_roomkind);
+  SetInLobbyReq(true);
+}
+
+void HallWindow::GetRoomListRes(const Bytes& ms) {
+  SCRIPTED(HallWindow, GetRoomListRes, ms);
+  _roomInfoDatas = Message::Read<CS_PacketRoomlistRes>(ms)->roominfo;
+  RefreshRooms(false);
+}
+
+void HallWindow::GetRoomUpdateRes(const Bytes& ms) {
+  SCRIPTED(HallWindow, GetRoomUpdateRes, ms);
+  if (auto room = Message::Read<CS_PacketRoomUpdateRes>(ms)->roominfo) UpdateRoom(room);
+}
+
+void HallWindow::GetRoomDeleteRes(const Bytes& ms) {
+  SCRIPTED(HallWindow, GetRoomDeleteRes, ms);
+  DeleteRoom(Message::Read<CS_PacketDeleteRoomRes>(ms)->roomno);
+}
+
+void HallWindow::GetAchorRoomListRes(const Bytes& ms) {
+  SCRIPTED(HallWindow, GetAchorRoomListRes, ms);
+  if (_roomkind == ROOMKIND_ANCHOR) RefreshAchorRoomlist(Message::Read<CS_PacketAchorInfoRes>(ms)->anchorinfo);
+}
+
+void HallWindow::CreateRoomRes(const Bytes& ms) { SCRIPTED(HallWindow, CreateRoomRes, ms); }
+
+void HallWindow::UpdateRoom(std::shared_ptr<PacketRoomInfo> room) {
+  SCRIPTED(HallWindow, UpdateRoom, room);
+  if (room->roomkind != _roomkind) return;
+  auto known = std::ranges::find(_roomInfoDatas, room->roomno, &PacketRoomInfo::roomno);
+  (known != _roomInfoDatas.end() ? *known : _roomInfoDatas.emplace_back()) = room;
+  RefreshSoon();
+}
+
+void HallWindow::DeleteRoom(int roomno) {
+  SCRIPTED(HallWindow, DeleteRoom, roomno);
+  auto known = std::ranges::find(_roomInfoDatas, roomno, &PacketRoomInfo::roomno);
+  if (known == _roomInfoDatas.end()) return;
+  _roomInfoDatas.erase(known);
+  RefreshSoon();
+}
+
+void HallWindow::RefreshSoon() {
+  if (_waitRefesh)
+    _needRefesh = true;
+  else
+    RefreshRooms(false);
+}
+
+void HallWindow::WaitRefeshFinish(Args pars) {
+  SCRIPTED(HallWindow, WaitRefeshFinish, pars);
+  if (!Root) return;
+  _waitRefesh = false;
+  if (_needRefesh) RefreshRooms(false);
+}
+
+void HallWindow::RefreshRooms(bool forcezere) {
+  SCRIPTED(HallWindow, RefreshRooms, forcezere);
+  if (_roomkind == ROOMKIND_ANCHOR) return;
+  const int wanted = static_cast<int>(_gamemode);
+  for (std::size_t i = 0; auto& room : _roomInfoDatas) {
+    if ((!wanted || wanted == ModeOf(*room) % kModesInFamily) && (Waits(*room) || !_toggleWaiting->Value()))
+      Show(i, room);
+    else
+      Cell(i).Close();
+    ++i;
+  }
+  FinishRefresh();
+  if (forcezere) _scrollview->ResetPosition();
+}
+
+void HallWindow::RefreshAchorRoomlist(std::vector<std::shared_ptr<AnchorInfo>> list) {
+  SCRIPTED(HallWindow, RefreshAchorRoomlist, list);
+  for (std::size_t i = 0; i < list.size(); ++i) {
+    Cell(i).SetAnchorInfo(list[i]);
+    Cell(i).m_Root->name = Format("room_{0}_{1:000}", list[i]->ismaster ? 0 : 1, i);
+    Cell(i).Open();
+  }
+  Arrange(list.size());
+  _scrollview->ResetPosition();
+}
+
+RoomInfoItem& HallWindow::Cell(std::size_t index) {
+  while (_roomInfos.size() <= index)
+    _roomInfos.push_back(NewCell(PrefabManager::Instantiate(_roomInfoPfb.get(), _grid->node)));
+  return *_roomInfos[index];
+}
+
+void HallWindow::Show(std::size_t index, const std::shared_ptr<PacketRoomInfo>& room) {
+  RoomInfoItem& cell = Cell(index);
+  if (cell._roomInfo != room || cell._isAnchor) {  // a change comes as a new record
+    cell.SetInfo(room);
+    cell.m_Root->name = CellName(*room);
+  }
+  cell.Open();
+}
+
+void HallWindow::Arrange(std::size_t used) {
+  for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
+  _grid->Reposition();
+  ShowWhetherEmpty(!_grid->GetChild(0));
+}
+
+void HallWindow::ShowWhetherEmpty(bool empty) { SCRIPTED(HallWindow, ShowWhetherEmpty, empty); }
+
+void HallWindow::FinishRefresh() {
+  Arrange(_roomInfoDatas.size());
+  _waitRefesh = true;
+  _needRefesh = false;
+  TimerManager::Instance().AddTimer(kBetweenRefreshes, {this, &HallWindow::WaitRefeshFinish});
+}
+
+// Into a room
+
+void HallWindow::OnSearchRoom(Args pars) {
+  SCRIPTED(HallWindow, OnSearchRoom, pars);
+  auto found = std::ranges::find(_roomInfoDatas, pars.Get<int>(0), &PacketRoomInfo::roomno);
+  if (found == _roomInfoDatas.end()) return TopUI::Instance().ShowTip(292);
+  auto room = *found;
+  if (_roomkind == ROOMKIND_NORMAL && !Waits(*room)) {
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(293)});
+    return;
+  }
+  UIManager::CloseWindow("SearchRoomWindow");
+  RoomInfoItem::Enter(*room);
+}
+
+void HallWindow::OnClickFastJoin() {
+  SCRIPTED(HallWindow, OnClickFastJoin);
+  if (_roomkind == ROOMKIND_NORMAL) {
+    UIManager::OpenWindow("FastJoinWindow");
+    return;
+  }
+  for (auto room : _roomInfoDatas)
+    if (IsOpenToAll(*room)) return RoomInfoItem::Enter(*room);
+  TopUI::Instance().ShowTip(303);
+}
+
+void HallWindow::OnFastJoinEnter(Args pars) {
+  SCRIPTED(HallWindow, OnFastJoinEnter, pars);
+  const int wanted = pars.Get<int>(0);
+  for (auto room : _roomInfoDatas) {
+    const int family = ModeOf(*room) / kModesInFamily * kModesInFamily;
+    if (!Waits(*room) || !IsOpenToAll(*room) || (wanted != ModeOf(*room) && wanted != family)) continue;
+    UIManager::CloseWindow("FastJoinWindow");
+    return RoomInfoItem::Enter(*room);
+  }
+}
+
+void HallWindow::OnClickCreate() {
+  SCRIPTED(HallWindow, OnClickCreate);
+  if (_roomkind == ROOMKIND_NORMAL)
+    UIManager::OpenWindow("CreateDanceRoomWindow", {_roomkind});
+  else if (_roomkind == ROOMKIND_SNS)
+    UIManager::OpenWindow("CreateCarnivalRoomWindow", {_roomkind});
+  else if (_roomkind == ROOMKIND_KTV || _roomkind == ROOMKIND_ANCHOR)
+    UIManager::OpenWindow("CreateKTVRoomWindow", {ROOMKIND_KTV});
+}
+
+void HallWindow::OnClickMyRoom() {
+  SCRIPTED(HallWindow, OnClickMyRoom);
+  RoomInfoItem::Enter(RoleManager::Instance().mMyAnchorInfo);
+}
+
+// The other controls
+
+void HallWindow::OnClickSearch() {
+  SCRIPTED(HallWindow, OnClickSearch);
+  UIManager::OpenWindow("SearchRoomWindow");
+}
+
+void HallWindow::OnClickRetrun() {
+  SCRIPTED(HallWindow, OnClickRetrun);
+  UIManager::OpenWindow("CommunityWindow");
+}
+
+void HallWindow::OnClickMenu() {
+  SCRIPTED(HallWindow, OnClickMenu);
+  UIManager::OpenWindow("HallMenuWindow");
+}
+
+void HallWindow::OnClickDanceMovie() {
+  SCRIPTED(HallWindow, OnClickDanceMovie);
+  Entrance::Open("DanceMovieSelWindow");
+}
+
+void HallWindow::OnClickPlayers() {
+  SCRIPTED(HallWindow, OnClickPlayers);
+  UIManager::OpenWindow("HallPlayersWindow");
+  playerlistopen = true;
+}
+
+void HallWindow::OnRoomTopClicked() {
+  SCRIPTED(HallWindow, OnRoomTopClicked);
+  Tween::Stop(_spriteTopTime.get());
+  Tween::Scale(_spriteTopTime.get(), Vector3(1), 0.3f);
+  _topTimeShowTime = static_cast<float>(Time::Real());
+  _isShowTopTime = true;
+}
+
+void HallWindow::OnSelectToggleWating() {
+  SCRIPTED(HallWindow, OnSelectToggleWating);
+  RefreshRooms(true);
+}
+
+void HallWindow::OnSelectToggleMode() {
+  SCRIPTED(HallWindow, OnSelectToggleMode);
+  auto on = std::ranges::find_if(_toggleModle, [](auto& toggle) { return toggle->Value(); });
+  int mode = on == _toggleModle.end() ? 0 : static_cast<int>(on - _toggleModle.begin());
+  if (mode && _roomkind == ROOMKIND_KTV) mode += static_cast<int>(GAMEMODE::SINGLE_GAMEMODE_KSONG) - 1;
+  _gamemode = static_cast<GAMEMODE>(mode);
+  RefreshRooms(true);
+}
+
+void HallWindow::OnSelectKTVToggle() {
+  SCRIPTED(HallWindow, OnSelectKTVToggle);
+  if (_toggleKTV->Value() && std::exchange(_roomkind, ROOMKIND_KTV) != ROOMKIND_KTV) GetRoomListReq(_roomkind);
+}
+
+void HallWindow::OnSelectAnchorToggle() {
+  SCRIPTED(HallWindow, OnSelectAnchorToggle);
+  if (_toggleAnchor->Value() && std::exchange(_roomkind, ROOMKIND_ANCHOR) != ROOMKIND_ANCHOR)
+    GetAchorRoomListReq();
+}
+
+// The kinds of lobby
+
+void DanceHallWindow::OnInit() {
+  SCRIPTED(DanceHallWindow, OnInit);
+  _roomkind = ROOMKIND_NORMAL;
+  HallWindow::OnInit();
+}
+
+void CarnivalHallWindow::OnInit() {
+  SCRIPTED(CarnivalHallWindow, OnInit);
+  _roomkind = ROOMKIND_SNS;
+  HallWindow::OnInit();
+}
+
+void CarnivalHallWindow::OnOpen(Args pars) {
+  SCRIPTED(CarnivalHallWindow, OnOpen, pars);
+  _grid = GetChildComponent<Grid>("Mask/Scroll View/Grid");
+  _roomInfoPfb = GetChild("Mask/Scroll View/Grid/RoomInfo");
+  _roomInfoPfb->SetActive(false);
+  HallWindow* hall = this;
+  OnTap("Mask/ButtonClose", {hall, &HallWindow::OnClickRetrun});
+  OnTap("Mask/CreateRoom", {hall, &HallWindow::OnClickCreate});
+  OnTap("Mask/SearchRoom", {hall, &HallWindow::OnClickSearch});
+  OnTap("Mask/FastJoin", {hall, &HallWindow::OnClickFastJoin});
+  GetRoomListReq(_roomkind);
+  TopUI::Instance().Show({});
+  UIManager::OpenWindow("HallBackgroundWindow", {_roomkind});
+  SetInLobbyReq(true);
+}
+
+void CarnivalHallWindow::OnClose() {
+  SCRIPTED(CarnivalHallWindow, OnClose);
+  UIManager::CloseWindow("HallBackgroundWindow");
+  SetInLobbyReq(false);
+}
+
+void CarnivalHallWindow::RefreshRooms(bool forcezere) {
+  SCRIPTED(CarnivalHallWindow, RefreshRooms, forcezere);
+  if (_roomkind == ROOMKIND_ANCHOR) return;
+  for (std::size_t i = 0; auto& room : _roomInfoDatas) Show(i++, room);
+  FinishRefresh();
+}

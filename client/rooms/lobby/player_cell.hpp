@@ -1,0 +1,39 @@
+#pragma once
+#include "client/protocol/records/friends.hpp"
+#include "client/protocol/records/players.hpp"
+#include "client/ui/lists/table_view.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// A row of a long list that shows a player of the channel, or a friend.
+class PlayerCell : public TableView::ElementBase {
+ public:
+  void setObject(Node* go) override;
+  void update() override;
+  void SetSelect(bool b);
+  Node* GetChild(std::string path);  // or none
+  template <class T>
+  T* GetChildComponent(std::string path) {
+    Node* child = GetChild(std::move(path));
+    return child ? child->Get<T>() : nullptr;
+  }
+  void ShowPlayer(std::shared_ptr<Qm::UserListInfo> info);  // face, name and level
+  void ShowFriend(std::shared_ptr<Qm::FriendInfo> info);
+  int Usersn() const { return _isFriend ? _friendInfo->usersn : _userInfo->usersn; }
+
+  Ref<Sprite> _background;
+  Ref<Image> _icon;
+  Ref<Label> _name, _level;
+  std::shared_ptr<Qm::UserListInfo> _userInfo;
+  std::shared_ptr<Qm::FriendInfo> _friendInfo;
+  bool _isFriend = false;
+};
+
+// The list "Scroll View/Grid/PlayerItem" on a window's board.
+template <class Cell, class Window>
+auto NewPlayerList(Window& window, const std::string& board) {
+  return std::make_shared<TableView::TableScrollView<Cell>>(
+      window.template GetChildComponent<ScrollView>(board + "/Scroll View"),
+      window.template GetChildComponent<Widget>(board + "/Scroll View/Grid"),
+      window.template GetChildComponent<Widget>(board + "/Scroll View/Grid/PlayerItem"),
+      ChatUpdateHelper::GetInstance(window.Root.get()));
+}

@@ -1,0 +1,57 @@
+-- The dialogs of the lobby: quick join, and a new karaoke room.
+
+local kSearchSeconds = 10
+local kModeTexts = { [0] = 312, 381, 382, 383, 384 }
+
+function FastJoinWindow:OnOpen()
+  local function part(kind, path) return self:GetChildComponentLua(kind, path) end
+  local function on(path, step) Listener.Get(self:GetChild(path)):SetClick(function(go) step(self, go) end) end
+  self.mSelectRoot, self.mWaiteRoot = self:GetChild 'Select', self:GetChild 'Wait'
+  self.mGrid, self.mModlePfb = part('Grid', 'Select/Grid'), self:GetChild 'Select/Grid/Mode'
+  self.mLabelLeftTime = part('Label', 'Wait/Board/Seconds')
+  local toggles = {}
+  for mode = 0, #kModeTexts do
+    local card = PrefabManager.Instantiate(self.mModlePfb, self.mGrid.node)
+    self:SetModleToggle(card, mode)
+    toggles[mode + 1] = card:GetComponent 'Toggle'
+  end
+  self.mToggleModles = toggles
+  self.mGrid:Reposition()
+  self.popUpList = part('DropDown', 'Select/TeamMode/Border')
+  self._spriteTeamMode = part('Sprite', 'Select/TeamMode/SpriteTeamMode')
+  self.popUpList:SetChange(function() self:OnSelectTeamMode() end)
+  TeamModeChoice.Fill(self.popUpList)
+  on('Select/Ensure', self.OnClickSelectOk)
+  on('Select/Cancel', self.OnClickSelectCancel)
+  on('Wait/Board/Cancel', self.OnClickWaiteCancel)
+end
+
+function FastJoinWindow:SetModleToggle(card, mode)
+  card.name = 'Mode' .. mode
+  card:SetActive(true)
+  card:Find('Picture'):GetComponent('Sprite').sprite = self.m_ModePics[mode + 1]
+  card:Find('Label'):GetComponent('Label').text = Helper.GetLanguage(kModeTexts[mode])
+  local toggle = card:GetComponent 'Toggle'
+  toggle:SetValue(mode == 0)
+  toggle:SetChange(function() self:OnSwitchModles() end)
+end
+
+function FastJoinWindow:OnSelectTeamMode()
+  self._teamMode = TeamModeChoice.Read(self.popUpList, self._spriteTeamMode)
+  self:OnSwitchModles()
+end
+
+function FastJoinWindow:OnClickSelectOk()
+  self.mSelectRoot:SetActive(false)
+  self.mWaiteRoot:SetActive(true)
+  self.mLeftTime = kSearchSeconds
+  self:StartCountDown()
+end
+
+local kSmallRoom, kVipRoom = 10, 20  -- players
+
+function CreateKTVRoomWindow:UpdateScenes()
+  local scene = DataManager.Instance._sceneDatas:GetUnit(self._sceneId)
+  self:ShowScene(scene.name, scene.thumbnail, scene.jurisdiction)
+  self._pepoleNum.text = Helper.GetLanguage('lobby_room_for'):format(self._vipRoom:Value() and kVipRoom or kSmallRoom)
+end

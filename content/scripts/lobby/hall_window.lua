@@ -1,0 +1,92 @@
+-- The lobby: its widgets, and the time for which an item keeps the own room on top.
+
+GlobalConfig.Add { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
+
+local text = function(id) return Helper.GetLanguage(id) end
+
+local function bindList(self, part)
+  self._scrollview = part('ScrollView', 'Page/Scroll View')
+  self._grid = part('Grid', 'Page/Scroll View/Grid')
+  self._roomInfoPfb = self:GetChild 'Page/Scroll View/Grid/RoomInfo'
+  local function toggle(path, changed)
+    local found = part('Toggle', path)
+    found:SetChange(function() changed(self) end)
+    return found
+  end
+  local modes = {}
+  for i = 0, 4 do modes[i + 1] = toggle('Left/Dancing/Mode' .. i, self.OnSelectToggleMode) end
+  self._toggleModle = modes
+  self._toggleWaiting = toggle('BottomLeft/Waiting/Toggle', self.OnSelectToggleWating)
+  self._toggleKTV = toggle('Left/Singing/Karaoke', self.OnSelectKTVToggle)
+  self._toggleAnchor = toggle('Left/Singing/Anchors', self.OnSelectAnchorToggle)
+end
+
+local function bindButtons(self)
+  local function on(path, step) Listener.Get(self:GetChild(path)):SetClick(function() step(self) end) end
+  for path, step in pairs {
+    ['TopLeft/Back'] = self.OnClickRetrun, ['TopRight/Menu'] = self.OnClickMenu,
+    ['TopRight/Lessons'] = self.OnClickDanceMovie, ['Left/Singing/MyRoom'] = self.OnClickMyRoom,
+    ['Page/Corner/Top'] = self.OnRoomTopClicked, ['BottomLeft/Players'] = self.OnClickPlayers,
+    ['BottomRight/Search'] = self.OnClickSearch, ['BottomRight/FastJoin'] = self.OnClickFastJoin,
+    ['BottomRight/Create'] = self.OnClickCreate,
+  } do on(path, step) end
+  -- The ways to other halls are named after their windows.
+  local ways = self:GetChild 'Left/Elsewhere'
+  for i = 0, ways:ChildCount() - 1 do
+    local window = ways:Child(i).name
+    on('Left/Elsewhere/' .. window, function() Entrance.Open(window, {}) end)
+  end
+end
+
+local function secondsOnTop()
+  local me = RoleManager.Instance:SelfData()
+  return me.mRoomTopCode == 0 and 0 or math.max(0, me.mRoomTopTime - Client.Instance:ServerTime())
+end
+
+function HallWindow:OnOpen()
+  local function part(kind, path) return self:GetChildComponentLua(kind, path) end
+  local dances = self._roomkind == Qm.ROOMKIND.ROOMKIND_NORMAL
+  bindList(self, part)
+  bindButtons(self)
+  self:GetChild('Left/Dancing'):SetActive(dances)
+  self:GetChild('Left/Singing'):SetActive(not dances)
+  self._title, self._labChanel = part('Label', 'TopLeft/Title'), part('Label', 'TopLeft/Channel')
+  self._title.text = text(dances and 'lobby_title' or 'lobby_karaoke')
+  self._FastJoin, self._myRoom = self:GetChild 'BottomRight/FastJoin', self:GetChild 'Left/Singing/MyRoom'
+  self._myRoom:SetActive(RoleManager.Instance.mMyAnchorInfo ~= nil)
+  self._taskRedDot = self:GetChild 'TopRight/Menu/RedDot'
+  self._taskRedDot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_QUEST))
+  self._btnTop, self._btnTopSprite = part('Button', 'Page/Corner/Top'), part('Sprite', 'Page/Corner/Top')
+  self._spriteTopTime = self:GetChild 'Page/Corner/TopTime'
+  self._labelTopTime = part('Label', 'Page/Corner/TopTime/Label')
+  self:OnUpdate(0)
+  self:StartUpdate()
+
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  TopUI.Instance:RefreshRiches()
+  Qm.UIManager.OpenWindow('HallBackgroundWindow', { self._roomkind })
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, { true })
+  self:GetRoomListReq(self._roomkind)
+  self:SetInLobbyReq(true)
+end
+
+local kTopTimeStays = 3  -- seconds
+
+function HallWindow:OnUpdate()
+  if not RoleManager.Instance:SelfData() then return true end
+  self._labChanel.text = RoleManager.Instance:ChannelName()
+  local seconds = secondsOnTop()
+  self._btnTop.node:SetActive(seconds > 0)
+  if not self._isShowTopTime then return false end
+  self._labelTopTime.text = text('lobby_on_top'):format(Helper.CovertNumberToHHMMSS(seconds, true))
+  if Time.Real() - self._topTimeShowTime > kTopTimeStays then
+    self._isShowTopTime = false
+    self._spriteTopTime:SetLocalScale(Vector3(0, 0, 0))
+  end
+  return false
+end
+
+function HallWindow:ShowWhetherEmpty(empty) self:GetChild('Page/Empty'):SetActive(empty) end
+function CarnivalHallWindow:ShowWhetherEmpty(empty) self:GetChild('Mask/Empty'):SetActive(empty) end
+
+HallBackgroundWindow = class(WindowScript)

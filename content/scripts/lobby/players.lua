@@ -1,0 +1,43 @@
+-- The lists of players in a lobby and in an invitation.
+
+local function whereIs(player)
+  if player.location ~= Qm.LOCATION.ROOM then return Helper.GetLanguage 'lobby_in_town' end
+  return Helper.GetLanguage('lobby_in_room'):format(player.roomno)
+end
+
+local kStatusTexts = {
+  [Qm.USER_STATUS.USER_STATUS_GAME] = 'lobby_state_dancing', [Qm.USER_STATUS.USER_STATUS_INROOM] = 'lobby_in_a_room',
+}
+
+function HallPlayerItem:SetInfo(player)
+  local where
+  if player.status then
+    self:ShowFriend(player)
+    where = Helper.GetLanguage(kStatusTexts[player.status] or 'lobby_in_town')
+  else
+    self:ShowPlayer(player)
+    where = whereIs(player)
+  end
+  self:GetChild('Where'):GetComponent('Label').text = where
+  self:GetChild('Vip'):SetActive(player.viplevel > 0)
+  Listener.Get(self.root):SetClick(function(go) self:OnClickItem(go) end)
+end
+
+function HallPlayersWindow:OnSwitchToggle()
+  if not (self._showPlayers and self._toggleFriends or self._togglePlayers):Value() then return end
+  self._showPlayers, self._needRepos = not self._showPlayers, true
+  self:UpdateUI()
+  self._needRepos = false
+end
+
+function HallPlayersWindow:UserChangeLocationRes(stream)
+  local push = Messages.Read('CS_PacketChangeLocationRes', stream)
+  if not push.baseinfo then return end
+  self:Place(push.baseinfo, push.guildinfo and push.guildinfo.guildid or 0, push.location, push.roomno)
+end
+
+function RoomInviteWindow:OnSelectPlayerItem(item)
+  if self._currentItem then self._currentItem:SetSelect(false) end
+  self._currentItem = item
+  item:SetSelect(true)
+end
