@@ -97,4 +97,7 @@ ResultCodes.Add {
   ERROR_ENTER_AUDIENCESLOT_FULL = 'There is no place left to watch from.',
   ERROR_ENTER_AUDIENCESLOT_ALREADY = 'You are watching already.',
   ERROR_ENTER_AUDIENCESLOT_ONLYONE = 'Somebody has to dance.',
+  ERROR_SOCIAL_USER_NOEXIST = 'There is no such player.',
+  ERROR_SOCIAL_FRIEND_ALREADY = 'You are friends already.',
+  ERROR_SOCIAL_FRIEND_LIMIT = 'Your list of friends is full.',
 }

@@ -1,0 +1,265 @@
+#include "client/core/helper.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "engine/objects/world.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/rooms/lobby/follow_windows.hpp"
+#include "client/rooms/lobby/hall_window.hpp"
+#include "client/model/friends/friend_roster.hpp"
+#include "client/model/room/room.hpp"
+#include "engine/device/settings.hpp"
+#include "server/player/channels.hpp"
+#include "server/rooms/rooms.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct Lobby : Playing {
+  static inline const std::string kHall = "HallWindow/", kList = "HallPlayersWindow/Container/BL/BG/";
+
+  void OpenHall() {
+    Seconds(4);  // the inhabitants arrive
+    Open("DanceHallWindow");
+    Until("the rooms", [&] { return !Cells().empty(); });
+  }
+  HallWindow& Hall() { return *UIManager::GetWindow<DanceHallWindow>(); }
+  std::vector<std::string> Cells() {  // as they are laid out
+    std::vector<std::string> names;
+    for (Node* cell : Hall()._grid->ChildList()) names.push_back(cell->name);
+    return names;
+  }
+  int Create(Guest& guest, const std::string& password, int channel = 1) {
+    server.Do([&] { Server::Channels::Enter(*server.FindPlayer(guest.usersn), channel); });
+    auto fill = [&](auto& request) {
+      request.roomname = "Practice with Ada";
+      request.passwd = password;
+    };
+    return guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno;
+  }
+  void Invite(Guest& guest) {
+    server.Do([&] {
+      server.FindPlayer(guest.usersn)->Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {usersn}; });
+    });
+    WaitFor("RoomAcceptInviteWindow");
+  }
+  void TapPlayer(const std::string& grid, const std::string& nick) {
+    std::string row;
+    Until(nick + "'s row", [&] {
+      Node* list = WaitFor(grid);
+      for (int i = 0; i < list->ChildCount(); ++i)
+        if (Node* cell = list->Child(i); cell->IsActive() && cell->LocalScale().x > 0 &&
+                                         cell->Find("LabelName")->Get<Label>()->Text() == nick)
+          row = cell->name;
+      return !row.empty();
+    });
+    Tap(grid + "/" + row + "/Row");
+  }
+  void Choose(int text) {  // of the menu beside the finger
+    Node* grid = WaitFor("PopupMenuWindow")->GetInChildren<Grid>()->node;
+    Seconds(0.3);
+    for (Node* button : grid->Get<Grid>()->ChildList())
+      if (button->GetInChildren<Label>()->Text() == Helper::GetLanguage(text))
+        return Tap(PointOf(button->GetInChildren<Label>()->node));
+    FAIL() << "the menu has no " << Helper::GetLanguage(text);
+  }
+  PacketRoomInfo Arrive() {
+    Until("the room", [] { return Room::CurrentRoom() && Room::CurrentRoom()->enterRoomFinish; });
+    Seconds(0.5);
+    return *Room::CurrentRoom()->RoomInfo;
+  }
+  bool Tips(const std::string& text) {
+    return std::ranges::any_of(World::Find("NormalUI")->GetAllInChildren<Label>(),
+                               [&](Label* label) { return label->node->IsActive() && label->Text() == text; });
+  }
+};
+
+}  // namespace
+
+TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
+  Guest ada(server, "Ada");
+  OpenHall();
+  const int number = Create(ada, "sesame");
+  const std::string cell = Format("room_9_{0:00}", number);
+  Until("the new room", [&] { return Cells().back() == cell; });
+  Shot("lobby");
+
+  server.Do([&] {
+    auto& room = *Server::Rooms::Find(server, number);
+    room.info.roomtopcode = 100064;
+    room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
+    Server::Rooms::Announce(room);
+  });
+  Until("it is on top", [&] { return Cells().front() == Format("room_7_{0:00}", number); });
+  Tap(kHall + "Left/Dancing/Mode1");
+  EXPECT_EQ(Cells().size(), 3u) << "Ada's, and classic alone and as couples";
+  Shot("lobby_classic");
+  Tap(kHall + "BottomLeft/Waiting/Toggle");
+  EXPECT_EQ(Cells().size(), 2u);
+  Tap(kHall + "BottomLeft/Waiting/Toggle");
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  Until("it has gone", [&] { return Cells().size() == 2; });
+
+  server.Replace<CS_PacketRoomlistReq>([](Session& player, auto&) { player.Send<CS_PacketRoomlistRes>(); });
+  Hall().OnReconnect({});
+  WaitFor(kHall + "Page/Empty");
+  Shot("lobby_empty");
+  Tap(kHall + "TopLeft/Back");
+  WaitFor("CommunityWindow");
+  EXPECT_FALSE(Sees("HallBackgroundWindow"));
+}
+
+TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
+  Guest ada(server, "Ada");
+  const int number = Create(ada, "sesame");
+  OpenHall();
+  Tap(kHall + "BottomRight/Search");
+  Type("SearchRoomWindow/RoomNumber", "777");
+  Tap("SearchRoomWindow/Ensure");
+  Until("the tip", [&] { return Tips(Helper::GetLanguage(292)); });
+  Shot("search");
+  Type("SearchRoomWindow/RoomNumber", std::to_string(number));
+  Tap("SearchRoomWindow/Ensure");
+  Type("PasswordWindow/InputPassword", Server::kLocked);
+  Tap("PasswordWindow/ButtonOK");
+  Until("the refusal", [&] { return Tips("That is not the password."); });
+  Shot("password");
+  Type("PasswordWindow/InputPassword", "sesame");
+  Tap("PasswordWindow/ButtonOK");
+  EXPECT_EQ(Arrive().roomno, number);
+}
+
+TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
+  OpenHall();
+  auto search = [&](int mode, int teams) {
+    Tap(kHall + "BottomRight/FastJoin");
+    Tap(Format("FastJoinWindow/Select/Grid/Mode{0}", mode));
+    WaitFor("FastJoinWindow/Select/TeamMode/Border")->Get<DropDown>()->SetValue(Helper::GetLanguage(8120 + teams));
+    Shot("quick_join");
+    Tap("FastJoinWindow/Select/Ensure");
+  };
+  search(Server::kBubble, Server::kCouples);
+  Shot("quick_join_looking");
+  Until("it gives up", [&] { return Tips(Helper::GetLanguage(376)); });
+  Seconds(0.5);
+  search(0, Server::kTeams);
+  EXPECT_EQ(Arrive().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
+}
+
+TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
+  Guest ada(server, "Ada");
+  FriendRoster::Instance().AddFriend(ada.usersn);
+  OpenHall();
+  const std::string form = "CreateDanceRoomWindow/";
+  Tap(kHall + "BottomRight/Create");
+  Tap(form + "SelectScene/Left");
+  Tap(form + "Ensure");
+  Until("the tip", [&] { return Tips(Helper::GetLanguage(416)); });
+  for (int i = 0; i < 2; ++i) Tap(form + "SelectScene/Right");
+  Type(form + "Password", "sesame");
+  Tap(form + "TeamMode/Border");
+  Shot("create_room_teams");
+  WaitFor(form + "TeamMode/Border")->Get<DropDown>()->Close();
+  WaitFor(form + "TeamMode/Border")->Get<DropDown>()->SetValue(Helper::GetLanguage(8121));
+  Seconds(1);
+  Shot("create_room");
+  Tap(form + "Ensure");
+  auto room = Arrive();
+  EXPECT_EQ(std::tuple(room.wutai, room.teammode, room.passwdstr), std::tuple(2, 1, Server::kLocked));
+
+  Open("RoomInviteWindow");
+  TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Ada");
+  Shot("invite_friends");
+  Tap("RoomInviteWindow/TogglePlayers");
+  TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Mika");
+  Shot("invite_players");
+  Tap("RoomInviteWindow/Ensure");
+  Until("Mika comes", [] { return Room::CurrentRoom()->GetDancePlayerNum() == 2; });
+  EXPECT_EQ(ada.Heard<CS_PacketInviteRes>().size(), 1u);
+}
+
+TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
+  Guest ada(server, "Ada");
+  const int number = Create(ada, "sesame", 3);
+  Invite(ada);
+  Seconds(0.5);
+  Shot("invitation");
+  GameNetHandler::Instance().ChangeChannelReq(2, false);
+  Seconds(31);
+  EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
+  EXPECT_TRUE(server.Received<CS_PacketRoomEtnerReq>().empty());
+
+  Invite(ada);
+  Tap("RoomAcceptInviteWindow/Switch");
+  EXPECT_EQ(Settings::GetInt("RefuseInvite"), 1);
+  Tap("RoomAcceptInviteWindow/Switch");
+  Tap("RoomAcceptInviteWindow/Ensure");
+  EXPECT_EQ(Arrive().roomno, number);
+  EXPECT_EQ(RoleManager::Instance().Channel, 3);
+}
+
+TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  OpenHall();
+  Tap(kHall + "BottomLeft/Players");
+  TapPlayer(kList + "Scroll View/Grid", "Ada");
+  Shot("players");
+  Choose(4010);
+  Tap(kList + "ToggleFriends");
+  const int first = Create(ada, "");
+  TapPlayer(kList + "Scroll View/Grid", "Ada");
+  Choose(4012);
+  EXPECT_EQ(Arrive().roomno, first);
+
+  const int second = Create(ben, "sesame", 4);
+  QuicklyEnterRoom::EnterRoom(ben.usersn);
+  Type("PasswordWindow/InputPassword", "sesame");
+  Tap("PasswordWindow/ButtonOK");
+  EXPECT_EQ(Arrive().roomno, second);
+}
+
+TEST_F(Lobby, LeadsToTheSocialRooms) {
+  OpenHall();
+  Tap(kHall + "Left/Elsewhere/CarnivalHallWindow");
+  Until("a room", [] { return !UIManager::GetWindow<CarnivalHallWindow>()->_roomInfos.empty(); });
+  Seconds(0.3);
+  Shot("social_lobby");
+  Tap("CarnivalHallWindow/Mask/CreateRoom");
+  Seconds(0.3);
+  Shot("create_social_room");
+  Tap("CreateCarnivalRoomWindow/Cancel");
+  Tap("CarnivalHallWindow/Mask/FastJoin");
+  EXPECT_EQ(Arrive().roomkind, ROOMKIND::ROOMKIND_SNS);
+}
+
+TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
+  Guest ada(server, "Ada");
+  ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Sing along";
+    request.roomkind = ROOMKIND::ROOMKIND_KTV;
+  });
+  server.Replace<CS_PacketAchorInfoReq>([](Session& player, auto&) {
+    player.Send<CS_PacketAchorInfoRes>([](auto& answer) {
+      for (bool present : {false, true}) {
+        auto& anchor = *answer.anchorinfo.emplace_back(std::make_shared<AnchorInfo>());
+        anchor.roomname = "Noor";
+        anchor.realroomname = "Songs of the harbour";
+        anchor.icon = 4, anchor.curuser = 5, anchor.maxuser = 20, anchor.ismaster = present;
+      }
+    });
+  });
+  OpenHall();
+  Hall()._roomkind = ROOMKIND::ROOMKIND_KTV;
+  Hall().OnOpen({});
+  Until("the karaoke room", [&] { return Cells().size() == 1; });
+  Shot("karaoke_lobby");
+  Tap(kHall + "Left/Singing/Anchors");
+  Until("the anchors", [&] { return Cells() == std::vector<std::string>{"room_0_001", "room_1_000"}; });
+  EXPECT_EQ(Text(kHall + "Page/Scroll View/Grid/room_0_001/Anchor/LabelAll"), "4/19");
+  Shot("anchors");
+  Tap(kHall + "BottomRight/Create");
+  Tap("CreateKTVRoomWindow/ToggleVIP");
+  Shot("create_karaoke_room");
+  EXPECT_EQ(Text("CreateKTVRoomWindow/SelectScene/LabelSceneName"), "Lantern Garden by Night");
+}
