@@ -52,9 +52,9 @@ class Line {
            })
         ->res;
   }
-  Qm::ret_error_code EnterAsGuest(int gameServer = 1) {
+  Qm::ret_error_code EnterAsGuest(int gameServer = 1, const std::string& device = "0123456789abcdef") {
     auto guest = Ask<Qm::CS_PacketLoginRegisterRes, Qm::CS_PacketLoginAutoRegisterReq>(
-        [](auto& request) { request.mac = "0123456789abcdef"; });
+        [&](auto& request) { request.mac = device; });
     SignIn(guest->username, guest->passwd);
     return Ask<Qm::CS_PacketEnterGameRes, Qm::CS_PacketEnterGameReq>(
                [&](auto& request) { request.gsid = gameServer; })

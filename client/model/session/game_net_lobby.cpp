@@ -3,6 +3,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/model/friends/friend_roster.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -106,7 +107,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   SCRIPTED(GameNetHandler, EnterToLobby, changeScene);
   isInGame = true;
   Elsewhere::Set("SocialSystemMgr.isentergame", true);
-  Elsewhere::Call("SocialSystemMgr.SendFriendListReq");
+  FriendRoster::Instance().SendFriendListReq();
   Elsewhere::Call("SocialSystemMgr.SendBlackFriendListReq");
   Elsewhere::Call("ChatManager.SendChatLeaveMsgReq");
   Elsewhere::Call("SocialSystemMgr.SendSetPosReq");

@@ -195,10 +195,8 @@ void HallWindow::Show(std::size_t index, const std::shared_ptr<PacketRoomInfo>& 
 void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
-  ShowWhetherEmpty(!_grid->GetChild(0));
+  _grid->node->Parent()->Parent()->Find("Empty")->SetActive(!_grid->GetChild(0));  // beside the scroll view
 }
-
-void HallWindow::ShowWhetherEmpty(bool empty) { SCRIPTED(HallWindow, ShowWhetherEmpty, empty); }
 
 void HallWindow::FinishRefresh() {
   Arrange(_roomInfoDatas.size());

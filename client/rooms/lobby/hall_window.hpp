@@ -24,7 +24,6 @@ class HallWindow : public UIWindow {
   void DeleteRoom(int roomno);
   void RefreshAchorRoomlist(std::vector<std::shared_ptr<Qm::AnchorInfo>> list);
   void WaitRefeshFinish(Args pars);
-  void ShowWhetherEmpty(bool empty);  // the scripts'
 
   void OnReconnect(Args pars);
   void OnSearchRoom(Args pars);     // [number]

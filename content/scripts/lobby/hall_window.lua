@@ -86,7 +86,4 @@ function HallWindow:OnUpdate()
   return false
 end
 
-function HallWindow:ShowWhetherEmpty(empty) self:GetChild('Page/Empty'):SetActive(empty) end
-function CarnivalHallWindow:ShowWhetherEmpty(empty) self:GetChild('Mask/Empty'):SetActive(empty) end
-
 HallBackgroundWindow = class(WindowScript)

@@ -70,7 +70,7 @@ struct Lobby : Playing {
     return *Room::CurrentRoom()->RoomInfo;
   }
   bool Tips(const std::string& text) {
-    return std::ranges::any_of(World::Find("NormalUI")->GetAllInChildren<Label>(),
+    return std::ranges::any_of(World::Find("NormalUI")->AllInChildren<Label>(),
                                [&](Label* label) { return label->node->IsActive() && label->Text() == text; });
   }
 };

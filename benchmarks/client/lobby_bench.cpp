@@ -1,0 +1,50 @@
+#include <unistd.h>
+
+#include "benchmarks/bench.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/rooms/lobby/hall_window.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/objects/world.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+// Every room differs from the one that stood in its place before.
+Bytes ListOfRooms(int count, int shift) {
+  auto list = Message::New<Qm::CS_PacketRoomlistRes>();
+  for (int number = 1 + shift; number <= count + shift; ++number) {
+    auto& room = *list->roominfo.emplace_back(std::make_shared<Qm::PacketRoomInfo>());
+    room.roomno = number;
+    room.roomname = Format("Roof party {0}", number);
+    room.gamemode = static_cast<Qm::GAMEMODE>(1 + number % 4);
+    room.state = static_cast<Qm::FIELD_STATE>(1 + number % 3);
+    room.maxuser = 4;
+    room.curmaleuser = number % 3;
+    room.curfemaleuser = 1 + number % 2;
+  }
+  return Bytes(list->Encode());
+}
+
+}  // namespace
+
+// From the bytes of a list of 500 rooms to the end of the frame that shows them, without the drawing itself.
+BENCH(lobby_refresh, "ms") {
+  const auto home = std::filesystem::temp_directory_path() / Format("lobby_bench_{0}", getpid());
+  double seconds = 0;
+  {
+    LiveGame game({.home = home});
+    game.Open("DanceHallWindow");
+    auto* hall = Qm::UIManager::GetWindow<DanceHallWindow>();
+    const Bytes lists[] = {ListOfRooms(500, 0), ListOfRooms(500, 1)};
+    int turn = 0;
+    seconds = SecondsOf(
+        [&] {
+          hall->GetRoomListRes(lists[turn++ % 2]);
+          World::Frame(1.0 / 30);
+        },
+        20);
+  }
+  std::filesystem::remove_all(home);
+  Time::Release();
+  return 1000 * seconds;
+}

@@ -1,0 +1,72 @@
+#include "benchmarks/bench.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/rounds.hpp"
+#include "server/rooms/rooms.hpp"
+#include "tests/server/line.hpp"
+
+namespace {
+
+using namespace Qm;
+using Server::kDancerSlots;
+
+void SignIn(Line& line, int number) {
+  line.EnterAsGuest(1, Format("device of dancer {0}", number));
+  line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([&](auto& request) {
+    request.nick = Format("Dancer{0}", number);
+    request.gender = GENDER::GENDER_FEMALE;
+  });
+}
+
+void StartRound(std::deque<Line>& lines, std::size_t master) {
+  auto made = lines[master].Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = request.passwd = "Bench";
+    request.gamemode = GAMEMODE::SINGLE_GAMEMODE_VOS;
+    request.musicdiff = 3;
+  });
+  if (!made->roominfo) throw std::runtime_error("there is no room");
+  for (std::size_t i = master + 1; i < master + kDancerSlots; ++i) {
+    lines[i].Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) {
+      request.roomno = made->roominfo->roomno;
+      request.passwd = "Bench";
+    });
+    lines[i].Ask<CS_PacketRoomReadyRes, CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  }
+  lines[master].Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();
+  for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].Say<CS_PacketGameSyncReq>();
+  for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].Hear<CS_PacketGameSyncRes>();
+}
+
+}  // namespace
+
+// 200 players on real lines dance in 50 rooms, and all report in the same moment: from a report until another
+// player of the room has read it, the slowest of a hundred.
+BENCH(score_relay, "ms") {
+  constexpr std::size_t kPlayers = 200, kReports = 20;
+  GameServer server;
+  std::deque<Line> lines;
+  while (lines.size() < kPlayers) SignIn(lines.emplace_back(server.Port()), static_cast<int>(lines.size()));
+  for (std::size_t master = 0; master < kPlayers; master += kDancerSlots) StartRound(lines, master);
+
+  std::vector<double> sent(kPlayers), delays;
+  for (std::size_t report = 0; report < kReports; ++report) {
+    for (std::size_t i = 0; i < kPlayers; ++i) {
+      sent[i] = Time::Real();
+      lines[i].Say<CS_PacketGameInGameReq>([](auto& request) {
+        request.echo = std::make_shared<PacketInGameEcho>();
+        request.echo->panding.assign(6, PANJUNG::PERFECT);
+      });
+    }
+    for (std::size_t i = 0; i < kPlayers; ++i)
+      for (int heard = 0; heard < kDancerSlots; ++heard) {
+        auto relay = lines[i].Hear<CS_PacketGameInGameRes>();
+        if (!relay) throw std::runtime_error("a line was closed");
+        const std::size_t from = i - i % kDancerSlots + relay->slot;
+        if (from != i) delays.push_back(Time::Real() - sent[from]);
+      }
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
+  std::ranges::sort(delays);
+  return 1000 * delays[delays.size() * 99 / 100];
+}
