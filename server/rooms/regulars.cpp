@@ -23,7 +23,7 @@ struct Programme {
   ROOMKIND kind = ROOMKIND_NORMAL;
 };
 constexpr Programme kProgrammes[] = {
-    {"First steps, all welcome", kClassic, 1, 1, 3},
+    {"Easy steps for all", kClassic, 1, 1, 3},
     {"Raining notes", kFalling, 1, 2, 3},
     {"Drums on the quay", kDrum, 1, 1, 2},
     {"Bubbles at sundown", kBubble, 1, 2, 2},

@@ -3,7 +3,7 @@
 local kCrowns = { [100063] = 'crown_silver', [100064] = 'badge_master' }  -- by the item that lifts the room
 local kTeamSigns = { 'mode_teams', 'heart' }
 local kGirl, kBoy, kPlain = Color(0.63, 0.25, 0.77, 1), Color(0.05, 0.56, 0.53, 1), Color(1, 1, 1, 1)
-local kFirstModeText = 380
+local kModeTexts = { 381, 'lobby_falling', 383, 384 }
 
 local function showHead(cell, room)
   local number, waits = room.roomno, room.state == Qm.FIELD_STATE.FIELD_STATE_WAIT
@@ -28,7 +28,7 @@ end
 local function showDance(cell, room)
   local state, girls, open = room.state, room.curfemaleuser, room.maxuser
   local taken, teams, sign = girls + room.curmaleuser, kTeamSigns[room.teammode], cell._teamMode
-  cell._gameMode.text = Helper.GetLanguage(room.randmode and 312 or kFirstModeText + room.gamemode % 100)
+  cell._gameMode.text = Helper.GetLanguage(not room.randmode and kModeTexts[room.gamemode % 100] or 312)
   sign.node:SetActive(teams ~= nil)
   if teams then sign.sprite = teams end
   for i, label in ipairs(cell._gameStates) do label.node:SetActive(i == state) end

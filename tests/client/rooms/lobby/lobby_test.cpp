@@ -1,6 +1,6 @@
 #include "client/core/helper.hpp"
 #include "client/protocol/messages/karaoke.hpp"
-#include "engine/objects/world.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
@@ -70,7 +70,7 @@ struct Lobby : Playing {
     return *Room::CurrentRoom()->RoomInfo;
   }
   bool Tips(const std::string& text) {
-    return std::ranges::any_of(World::Find("NormalUI")->AllInChildren<Label>(),
+    return std::ranges::any_of(TopUI::Instance().node->AllInChildren<Label>(),
                                [&](Label* label) { return label->node->IsActive() && label->Text() == text; });
   }
 };
@@ -83,7 +83,7 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   const int number = Create(ada, "sesame");
   const std::string cell = Format("room_9_{0:00}", number);
   Until("the new room", [&] { return Cells().back() == cell; });
-  Shot("lobby");
+  Shot("lobby_full");
 
   server.Do([&] {
     auto& room = *Server::Rooms::Find(server, number);
