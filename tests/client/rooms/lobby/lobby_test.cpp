@@ -168,7 +168,7 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   auto room = Arrive();
   EXPECT_EQ(std::tuple(room.wutai, room.teammode, room.passwdstr), std::tuple(2, 1, Server::kLocked));
 
-  Open("RoomInviteWindow");
+  Tap("DanceWaitingWindow/Container/BottomRight/Grid/Invite");
   TapPlayer("RoomInviteWindow/Board/Scroll View/Grid", "Ada");
   Shot("invite_friends");
   Tap("RoomInviteWindow/TogglePlayers");
