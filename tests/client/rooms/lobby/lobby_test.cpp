@@ -69,6 +69,10 @@ struct Lobby : Playing {
     Seconds(0.5);
     return *Room::CurrentRoom()->RoomInfo;
   }
+  void Retype(const std::string& path, const std::string& text) {
+    WaitFor(path)->Get<InputField>()->SetValue("");
+    Type(path, text);
+  }
   bool Tips(const std::string& text) {
     return std::ranges::any_of(TopUI::Instance().node->AllInChildren<Label>(),
                                [&](Label* label) { return label->node->IsActive() && label->Text() == text; });
@@ -119,13 +123,13 @@ TEST_F(Lobby, ALockedRoomIsFoundByItsNumberAndAsksTheServer) {
   Tap("SearchRoomWindow/Ensure");
   Until("the tip", [&] { return Tips(Helper::GetLanguage(292)); });
   Shot("search");
-  Type("SearchRoomWindow/RoomNumber", std::to_string(number));
+  Retype("SearchRoomWindow/RoomNumber", std::to_string(number));
   Tap("SearchRoomWindow/Ensure");
   Type("PasswordWindow/InputPassword", Server::kLocked);
   Tap("PasswordWindow/ButtonOK");
   Until("the refusal", [&] { return Tips("That is not the password."); });
   Shot("password");
-  Type("PasswordWindow/InputPassword", "sesame");
+  Retype("PasswordWindow/InputPassword", "sesame");
   Tap("PasswordWindow/ButtonOK");
   EXPECT_EQ(Arrive().roomno, number);
 }
@@ -186,8 +190,7 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   Seconds(0.5);
   Shot("invitation");
   GameNetHandler::Instance().ChangeChannelReq(2, false);
-  Seconds(31);
-  EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
+  Until("it has run out", [&] { return !Sees("RoomAcceptInviteWindow"); }, 32);
   EXPECT_TRUE(server.Received<CS_PacketRoomEtnerReq>().empty());
 
   Invite(ada);
