@@ -195,7 +195,9 @@ void HallWindow::Show(std::size_t index, const std::shared_ptr<PacketRoomInfo>& 
 void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
-  _grid->node->Parent()->Parent()->Find("Empty")->SetActive(!_grid->GetChild(0));  // beside the scroll view
+  _scrollview->node->Parent()->Find("Empty")->SetActive(!_grid->GetChild(0));
+  _scrollview->InvalidateBounds();
+  if (!_scrollview->IsMoving()) _scrollview->RestrictWithinBounds(true);  // the list may have grown shorter
 }
 
 void HallWindow::FinishRefresh() {
@@ -334,6 +336,7 @@ void CarnivalHallWindow::OnInit() {
 
 void CarnivalHallWindow::OnOpen(Args pars) {
   SCRIPTED(CarnivalHallWindow, OnOpen, pars);
+  _scrollview = GetChildComponent<ScrollView>("Mask/Scroll View");
   _grid = GetChildComponent<Grid>("Mask/Scroll View/Grid");
   _roomInfoPfb = GetChild("Mask/Scroll View/Grid/RoomInfo");
   _roomInfoPfb->SetActive(false);

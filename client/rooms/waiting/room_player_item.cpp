@@ -4,6 +4,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/friends/friend_roster.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/ui/entrance.hpp"
@@ -136,8 +137,8 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
     menu.push_back(Entry(1153, [=](Room&) { Entrance::Open("PersonalBriefWindow", {usersn}); }));
     menu.push_back(Entry(4011, [](Room&) { TopUI::Instance().ShowTip(2329); }));
   }
-  if (!Elsewhere::Get("SocialSystemMgr.IsFriend", false, {usersn}))
-    menu.push_back(EntryOf(4010, "SocialSystemMgr", "AddFriend", usersn));
+  if (!FriendRoster::Instance().IsFriend(usersn))
+    menu.push_back(Entry(4010, [=](Room&) { FriendRoster::Instance().AddFriend(usersn); }));
   if (kind == ROOMKIND_NORMAL || kind == ROOMKIND_SNS)
     AddRiding(menu, *room, *room->Players[room->IDSlot(usersn)]);
   if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))

@@ -113,8 +113,11 @@ void ScrollList::Show(int row) {
     cell = NewElement();
     cell->setObject(PrefabManager::Instantiate(element->node, board->node));
   } else {
-    cell = std::move(freeelementList.back());
-    freeelementList.pop_back();
+    // The one that had this row before, if any: a finger may lie on it while the list is filled anew.
+    auto free = std::ranges::find(freeelementList, row, &ElementBase::slot);
+    if (free == freeelementList.end()) --free;
+    cell = std::move(*free);
+    freeelementList.erase(free);
   }
   cell->slot = row;
   cell->extParam = extParam;

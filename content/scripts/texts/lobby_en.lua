@@ -13,7 +13,7 @@ Texts.Add('en', {
   lobby_quick_join = 'Quick join',
   lobby_new_room = 'New room',
   lobby_no_rooms = 'There is no such room just now. Open one, and others will come.',
-  lobby_state_open = 'Waiting',
+  lobby_state_open = 'Open',
   lobby_state_loading = 'Starting',
   lobby_state_dancing = 'Dancing',
   lobby_state_singing = 'Singing',
