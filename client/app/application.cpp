@@ -13,6 +13,7 @@
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
+#include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/resources/packaged_files.hpp"
 #include "client/resources/resource_loader.hpp"
@@ -109,6 +110,7 @@ void Application::Run() {
 }
 
 void Application::Stop() {
+  Room::SetCurrentRoom(nullptr);
   World::Clear();
   Singletons::Clear();
   HostCallLuaFunctions::Release();

@@ -164,7 +164,8 @@ void CreateDanceRoomWindow::OnOpen(Args pars) {
   popUpList->SetChange({this, &CreateDanceRoomWindow::OnSelectTeamMode});
   TeamModeChoice::Fill(popUpList.get());
   _sceneIds.clear();
-  for (auto [id, scene] : DataManager::Instance()._sceneWaitingRooms->GetUnits()) _sceneIds.push_back(scene->id);
+  for (auto [id, scene] : DataManager::Instance()._sceneWaitingRooms->GetUnits())
+    _sceneIds.push_back(scene->id);
   Select(_sceneIds);
 }
 
@@ -214,7 +215,8 @@ void CreateKTVRoomWindow::OnOpen(Args pars) {
     _normalRoom->SetValue(false);
     _vipRoom->SetValue(true);
   }
-  for (auto& toggle : {_normalRoom, _vipRoom}) toggle->SetChange({this, &CreateKTVRoomWindow::OnSwitchToggle});
+  for (auto& toggle : {_normalRoom, _vipRoom})
+    toggle->SetChange({this, &CreateKTVRoomWindow::OnSwitchToggle});
   OnSwitchToggle();
 }
 

@@ -145,8 +145,9 @@ void GoToFriendRoomWindow::AskForPassword() {
 
 void EnterAnchorRoomWindow::OnOpen(Args pars) {
   SCRIPTED(EnterAnchorRoomWindow, OnOpen, pars);
-  _anchorInfo = pars.size() && pars[0].Is<std::shared_ptr<AnchorInfo>>() ? pars.Get<std::shared_ptr<AnchorInfo>>(0)
-                                                                         : nullptr;
+  _anchorInfo = pars.size() && pars[0].Is<std::shared_ptr<AnchorInfo>>()
+                    ? pars.Get<std::shared_ptr<AnchorInfo>>(0)
+                    : nullptr;
   if (_anchorInfo) return GoToChannel(_anchorInfo->channelno);
   TopUI::Instance().ShowTip(473);
   Leave();

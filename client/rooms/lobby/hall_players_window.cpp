@@ -64,7 +64,9 @@ std::vector<MenuButton> MenuFor(int usersn, bool isFriend, bool hasGuild) {
 
 template <class Record>
 TableView::ElementBase::Action Filling(std::vector<std::shared_ptr<Record>> rows) {
-  return [rows](TableView::ElementBase* cell) { static_cast<HallPlayerItem*>(cell)->SetInfo(rows.at(cell->slot)); };
+  return [rows](TableView::ElementBase* cell) {
+    static_cast<HallPlayerItem*>(cell)->SetInfo(rows.at(cell->slot));
+  };
 }
 
 }  // namespace
@@ -117,7 +119,8 @@ void HallPlayersWindow::OnOpen(Args pars) {
     _showPlayers = showonline;
     (showonline ? _togglePlayers : _toggleFriends)->SetValue(true);
   }
-  for (auto& tab : {_togglePlayers, _toggleFriends}) tab->SetChange({this, &HallPlayersWindow::OnSwitchToggle});
+  for (auto& tab : {_togglePlayers, _toggleFriends})
+    tab->SetChange({this, &HallPlayersWindow::OnSwitchToggle});
 }
 
 void HallPlayersWindow::Fill() {
@@ -126,9 +129,9 @@ void HallPlayersWindow::Fill() {
   std::erase_if(players, [](auto& each) { return each->usersn == RoleManager::Instance().UID(); });
   std::erase_if(friends, [](auto& each) { return each->status == USER_STATUS::USER_STATUS_OFFLINE; });
   const auto rows = _showPlayers ? players.size() : friends.size();
-  tableScrollView->setData(static_cast<int>(rows),
-                           {_showPlayers ? Filling(players) : Filling(friends),
-                            HallPlayerItem::OnSelectPlayerItem(this, &HallPlayersWindow::OnSelectPlayerItem)});
+  tableScrollView->setData(static_cast<int>(rows), {_showPlayers ? Filling(players) : Filling(friends),
+                                                    HallPlayerItem::OnSelectPlayerItem(
+                                                        this, &HallPlayersWindow::OnSelectPlayerItem)});
   GetChild(kBoard + "/Empty")->SetActive(rows == 0);
 }
 
@@ -169,13 +172,16 @@ void HallPlayersWindow::OnUserListRes(const Bytes& ms) {
 void HallPlayersWindow::UserEnterRes(const Bytes& ms) {
   SCRIPTED(HallPlayersWindow, UserEnterRes, ms);
   auto push = Message::Read<CS_PacketEnterUserRes>(ms);
-  if (push->baseinfo) Place(push->baseinfo, push->guildinfo ? push->guildinfo->guildid : 0, LOCATION::LOBBY, 0);
+  if (push->baseinfo)
+    Place(push->baseinfo, push->guildinfo ? push->guildinfo->guildid : 0, LOCATION::LOBBY, 0);
 }
 
-void HallPlayersWindow::Place(std::shared_ptr<PacketBaseInfo> base, int guild, LOCATION location, int roomno) {
+void HallPlayersWindow::Place(std::shared_ptr<PacketBaseInfo> base, int guild, LOCATION location,
+                              int roomno) {
   SCRIPTED(HallPlayersWindow, Place, base, guild, location, roomno);
   auto known = std::ranges::find(_userInfos, base->usersn, &UserListInfo::usersn);
-  auto& player = known != _userInfos.end() ? **known : *_userInfos.emplace_back(std::make_shared<UserListInfo>());
+  auto& player =
+      known != _userInfos.end() ? **known : *_userInfos.emplace_back(std::make_shared<UserListInfo>());
   player.usersn = base->usersn;
   player.nick = base->nick;
   player.level = base->level;

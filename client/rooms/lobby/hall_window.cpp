@@ -17,7 +17,8 @@ CLASS(HallWindow, UIWindow);
 FIELDS(HallWindow, _title, _labChanel, _labelTopTime, _toggleModle, _toggleWaiting, _toggleKTV, _toggleAnchor,
        _grid, _scrollview, _roomInfoPfb, _taskRedDot, _FastJoin, _myRoom, _spriteTopTime, _btnTop,
        _btnTopSprite, _topTimeShowTime, _isShowTopTime);
-FIELDS(HallWindow, _roomkind, _gamemode, _roomInfoDatas, _roomInfos, _waitRefesh, _needRefesh, playerlistopen);
+FIELDS(HallWindow, _roomkind, _gamemode, _roomInfoDatas, _roomInfos, _waitRefesh, _needRefesh,
+       playerlistopen);
 CLASS(DanceHallWindow, HallWindow);
 CLASS(CarnivalHallWindow, HallWindow);
 
@@ -116,7 +117,8 @@ void HallWindow::GetRoomDeleteRes(const Bytes& ms) {
 
 void HallWindow::GetAchorRoomListRes(const Bytes& ms) {
   SCRIPTED(HallWindow, GetAchorRoomListRes, ms);
-  if (_roomkind == ROOMKIND_ANCHOR) RefreshAchorRoomlist(Message::Read<CS_PacketAchorInfoRes>(ms)->anchorinfo);
+  if (_roomkind == ROOMKIND_ANCHOR)
+    RefreshAchorRoomlist(Message::Read<CS_PacketAchorInfoRes>(ms)->anchorinfo);
 }
 
 void HallWindow::CreateRoomRes(const Bytes& ms) { SCRIPTED(HallWindow, CreateRoomRes, ms); }
@@ -311,7 +313,8 @@ void HallWindow::OnSelectToggleMode() {
 
 void HallWindow::OnSelectKTVToggle() {
   SCRIPTED(HallWindow, OnSelectKTVToggle);
-  if (_toggleKTV->Value() && std::exchange(_roomkind, ROOMKIND_KTV) != ROOMKIND_KTV) GetRoomListReq(_roomkind);
+  if (_toggleKTV->Value() && std::exchange(_roomkind, ROOMKIND_KTV) != ROOMKIND_KTV)
+    GetRoomListReq(_roomkind);
 }
 
 void HallWindow::OnSelectAnchorToggle() {

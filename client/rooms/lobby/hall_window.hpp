@@ -86,5 +86,7 @@ class CarnivalHallWindow : public HallWindow {
   void RefreshRooms(bool forcezere) override;
 
  private:
-  std::shared_ptr<RoomInfoItem> NewCell(Node* root) override { return std::make_shared<CarnivalRoomInfo>(root); }
+  std::shared_ptr<RoomInfoItem> NewCell(Node* root) override {
+    return std::make_shared<CarnivalRoomInfo>(root);
+  }
 };

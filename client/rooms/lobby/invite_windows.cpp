@@ -39,11 +39,16 @@ int InvitationText(const PacketRoomInfo& room) {
   if (room.roomkind == ROOMKIND_NORMAL && room.randmode) return 6011;
   if (room.roomkind == ROOMKIND_SNS) return 319;
   switch (room.gamemode) {
-    case SINGLE_GAMEMODE_CLASSIC: return 6002;
-    case SINGLE_GAMEMODE_VOS: return 6003;
-    case SINGLE_GAMEMODE_TAIKO: return 6004;
-    case SINGLE_GAMEMODE_KSONG: return 6005;
-    default: return 319;
+    case SINGLE_GAMEMODE_CLASSIC:
+      return 6002;
+    case SINGLE_GAMEMODE_VOS:
+      return 6003;
+    case SINGLE_GAMEMODE_TAIKO:
+      return 6004;
+    case SINGLE_GAMEMODE_KSONG:
+      return 6005;
+    default:
+      return 319;
   }
 }
 
@@ -109,7 +114,8 @@ void RoomInviteWindow::OnOpen(Args pars) {
   _invitePlayers.clear();
   _toggleFriends = GetChildComponent<Toggle>("ToggleFriends");
   _togglePlayers = GetChildComponent<Toggle>("TogglePlayers");
-  for (auto& tab : {_toggleFriends, _togglePlayers}) tab->SetChange({this, &RoomInviteWindow::OnSwitchToggle});
+  for (auto& tab : {_toggleFriends, _togglePlayers})
+    tab->SetChange({this, &RoomInviteWindow::OnSwitchToggle});
   OnTap("Ensure", {this, &RoomInviteWindow::OnClickOK});
   OnTap("Cancel", {this, &RoomInviteWindow::OnClickCancel});
   GameNetHandler::Instance().GetUserListReq();
@@ -119,7 +125,8 @@ void RoomInviteWindow::OnOpen(Args pars) {
 
 bool RoomInviteWindow::PlayerIsValible(int sn) {
   SCRIPTED(RoomInviteWindow, PlayerIsValible, sn);
-  return sn != RoleManager::Instance().UID() && !(Room::CurrentRoom() && Room::CurrentRoom()->IDSlot(sn) >= 0);
+  return sn != RoleManager::Instance().UID() &&
+         !(Room::CurrentRoom() && Room::CurrentRoom()->IDSlot(sn) >= 0);
 }
 
 template <class Record>
@@ -130,9 +137,10 @@ void RoomInviteWindow::Show(std::vector<std::shared_ptr<Record>> rows) {
     const bool chosen = std::ranges::count(_invitePlayers, row->usersn);
     static_cast<RoomInvitePlayerItem*>(cell)->SetInfo(row, chosen, IsDancing(*row));
   };
-  tableScrollView->setData(static_cast<int>(rows.size()),
-                           {fill, RoomInvitePlayerItem::OnSelectItem(this, &RoomInviteWindow::OnSelectPlayerItem),
-                            RoomInvitePlayerItem::OnSelectPlayer(this, &RoomInviteWindow::OnChoosePlayer)});
+  tableScrollView->setData(
+      static_cast<int>(rows.size()),
+      {fill, RoomInvitePlayerItem::OnSelectItem(this, &RoomInviteWindow::OnSelectPlayerItem),
+       RoomInvitePlayerItem::OnSelectPlayer(this, &RoomInviteWindow::OnChoosePlayer)});
   GetChild("Board/Empty")->SetActive(rows.empty());
 }
 

@@ -70,7 +70,9 @@ void SearchRoomWindow::OnClickCancel(Node* go) {
 }
 
 void FastJoinWindow::OnOpen(Args pars) { SCRIPTED(FastJoinWindow, OnOpen, pars); }
-void FastJoinWindow::SetModleToggle(Node* go, int index) { SCRIPTED(FastJoinWindow, SetModleToggle, go, index); }
+void FastJoinWindow::SetModleToggle(Node* go, int index) {
+  SCRIPTED(FastJoinWindow, SetModleToggle, go, index);
+}
 void FastJoinWindow::OnClickSelectOk(Node* go) { SCRIPTED(FastJoinWindow, OnClickSelectOk, go); }
 void FastJoinWindow::OnSelectTeamMode() { SCRIPTED(FastJoinWindow, OnSelectTeamMode); }
 
@@ -90,7 +92,9 @@ void FastJoinWindow::StartCountDown() {
 Routine FastJoinWindow::CountDown() {
   SCRIPTED_ROUTINE(FastJoinWindow, CountDown);
   const Ref<FastJoinWindow> self = this;  // a room that is found closes the window
-  auto searches = [&] { return self && std::ranges::count(UIManager::Instance().OpeningHoverWindow(), Name()); };
+  auto searches = [&] {
+    return self && std::ranges::count(UIManager::Instance().OpeningHoverWindow(), Name());
+  };
   while (mLeftTime >= 1) {
     mLabelLeftTime->SetText(std::to_string(mLeftTime));
     co_await Seconds(1);

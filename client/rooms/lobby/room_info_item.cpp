@@ -63,10 +63,13 @@ RoomInfoItem::RoomInfoItem(Node* root) : RoomInfoItem(root, "Base/", "Sing/") {
   _anchorRoomName = GetChildComponent<Label>("Anchor/LabelRoomName");
   _anchorPopula = GetChildComponent<Label>("Anchor/LabePopula");
   _anchorRoomPepole = GetChildComponent<Label>("Anchor/LabelAll");
-  for (auto* state : {"Anchor/LabelState0", "Anchor/LabelState1"}) _anchorRoomState.emplace_back() = GetChild(state);
+  for (auto* state : {"Anchor/LabelState0", "Anchor/LabelState1"})
+    _anchorRoomState.emplace_back() = GetChild(state);
 }
 
-void RoomInfoItem::SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info) { SCRIPTED(RoomInfoItem, SetInfo, info); }
+void RoomInfoItem::SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info) {
+  SCRIPTED(RoomInfoItem, SetInfo, info);
+}
 
 void CarnivalRoomInfo::SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info) {
   SCRIPTED(CarnivalRoomInfo, SetInfo, info);
@@ -74,7 +77,8 @@ void CarnivalRoomInfo::SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info) {
 
 void RoomInfoItem::SetAnchorInfo(std::shared_ptr<Qm::AnchorInfo> info) {
   SCRIPTED(RoomInfoItem, SetAnchorInfo, info);
-  for (Node* part : {_danceRoot.get(), _SingRoot.get(), _baseRoot.get(), _topSprite->node}) part->SetActive(false);
+  for (Node* part : {_danceRoot.get(), _SingRoot.get(), _baseRoot.get(), _topSprite->node})
+    part->SetActive(false);
   _anchorRoot->SetActive(true);
   _isAnchor = true;
   _anchorInfo = info;

@@ -20,7 +20,8 @@ void TeamModeChoice::Fill(DropDown* list) {
   SCRIPTED_STATIC(TeamModeChoice, Fill, list);
   list->Clear();
   for (auto& mode : kModes)
-    if (!mode.opens || Helper::GetGlobalConfig(mode.opens) == 1) list->AddItem(Helper::GetLanguage(mode.text));
+    if (!mode.opens || Helper::GetGlobalConfig(mode.opens) == 1)
+      list->AddItem(Helper::GetLanguage(mode.text));
   list->SetValue(list->Items().front());
 }
 

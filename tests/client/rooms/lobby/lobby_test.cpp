@@ -1,12 +1,12 @@
-#include "client/core/helper.hpp"
-#include "client/protocol/messages/karaoke.hpp"
-#include "client/ui/overlay/top_ui.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/friends/friend_roster.hpp"
+#include "client/model/room/room.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
-#include "client/model/friends/friend_roster.hpp"
-#include "client/model/room/room.hpp"
+#include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/settings.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/rooms.hpp"
@@ -40,7 +40,9 @@ struct Lobby : Playing {
   }
   void Invite(Guest& guest) {
     server.Do([&] {
-      server.FindPlayer(guest.usersn)->Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {usersn}; });
+      server.FindPlayer(guest.usersn)->Ask<CS_PacketInviteReq>(0, [&](auto& request) {
+        request.targetsn = {usersn};
+      });
     });
     WaitFor("RoomAcceptInviteWindow");
   }
@@ -74,8 +76,9 @@ struct Lobby : Playing {
     Type(path, text);
   }
   bool Tips(const std::string& text) {
-    return std::ranges::any_of(TopUI::Instance().node->AllInChildren<Label>(),
-                               [&](Label* label) { return label->node->IsActive() && label->Text() == text; });
+    return std::ranges::any_of(TopUI::Instance().node->AllInChildren<Label>(), [&](Label* label) {
+      return label->node->IsActive() && label->Text() == text;
+    });
   }
 };
 
@@ -140,7 +143,9 @@ TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
   auto search = [&](int mode, int teams) {
     Tap(kHall + "BottomRight/FastJoin");
     Tap(Format("FastJoinWindow/Select/Grid/Mode{0}", mode));
-    WaitFor("FastJoinWindow/Select/TeamMode/Border")->Get<DropDown>()->SetValue(Helper::GetLanguage(8120 + teams));
+    WaitFor("FastJoinWindow/Select/TeamMode/Border")
+        ->Get<DropDown>()
+        ->SetValue(Helper::GetLanguage(8120 + teams));
     Shot("quick_join");
     Tap("FastJoinWindow/Select/Ensure");
   };
