@@ -3,6 +3,7 @@
 RoomAvatars = {}
 
 local kSocialPace = 1.2  -- units a second: that room is as large as the town
+local kMarkWidth = 36
 local kinds = Qm.ROOMKIND
 
 local function isMe(room, slot) return not room.isReplay and slot.baseinfo.usersn == RoleManager.Instance:UID() end
@@ -131,6 +132,8 @@ function RoomAvatars.UpdateMarks(room)
       local panel = board.node:Find 'Panel'
       local mark = panel:Find 'RoomMark' or PrefabManager.Load('UI/waiting/RoomMark', panel)
       local isMaster = slot.baseinfo.usersn == room.RoomInfo.mastersn
+      local taken = panel:Find('Name'):GetComponent('Label').width / 2 + (panel:Find('Vip'):IsActive() and kMarkWidth or 0)
+      mark:SetLocalPosition(Vector3(-taken - kMarkWidth / 2, 0, 0))
       mark:SetLayerOfTree(panel.layer)
       mark:SetActive(isMaster or slot.ready)
       mark:GetComponent('Sprite'):SetSprite(isMaster and 'badge_master' or 'badge_ready')

@@ -4,6 +4,7 @@ RoomSpots = {}
 
 local spots = Qm.SOCIAL_ROOM_POS
 local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
+local kCarouselClip = 'models/places/scenes/community/Take 001.anim'
 local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
 
 function RoomSpots.Use(room, seat)
@@ -85,7 +86,8 @@ end
 
 function RoomSpots.StartRides(room)
   room.currentqiuqianspeed, room.nextqiuqianspeed = { -1, -1 }, { 0, 0 }
-  local carousel = room.Scene.node:Find('muma1'):GetComponent 'ClipPlayer'
+  local carousel = room.Scene.node:AddComponent 'ClipPlayer'
+  carousel:AddClip(Common.ResourceLoader.Load(kCarouselClip, 'AnimationClip'), 'Take 001')
   carousel:Play 'Take 001'
   carousel:SetSpeed('Take 001', 0)
   Room.SendRoomPosSpeedReq()

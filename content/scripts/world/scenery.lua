@@ -15,7 +15,8 @@ local effects = { board_lovers_tree = 'Effect/Town/petals', board_fountain = 'Ef
 
 local function start(node, count)
   local kind = movements[node.name] or movements[node.name:match '^(.-)_%d+$']
-  local isRide = kind == movements.swing or kind == movements.muma1  -- in a room, its people move these
+  -- In a room, its people move these.
+  local isRide = kind == movements.swing or kind == movements.muma1 or kind == movements.horse
   if kind and not (isRide and Room.CurrentRoom()) then
     local sway = node:AddComponent 'Sway'
     for field, value in pairs(kind) do sway[field] = value end

@@ -1,0 +1,151 @@
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "engine/script/script.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+using namespace Qm;
+using enum SOCIAL_ROOM_POS;
+
+namespace {
+
+const std::string kWindow = "SocialRoomWindow/Container/", kSpot = kWindow + "BottomRight/Spot/";
+constexpr int kScooter = 23001;
+
+// Juno and Ada, with nobody else.
+struct SocialRoom : InRoom {
+  SocialRoom() {
+    Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
+    Join(ada, "sesame");
+  }
+  Role& me() { return *room().GetMyRole(); }
+  Role& other() { return *room().GetRole(ada.usersn); }
+
+  void Wear(int who, int code, bool on = true) {
+    server.Do([&] {
+      if (on) Server::Bag::Give(server, who, code, 1);
+      server.FindPlayer(who)->Ask<CS_PacketItemEquipReq>(0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
+    });
+    Seconds(0.5);
+  }
+  static int CodeOf(const std::string& model) { return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>(); }
+  void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
+
+  // From close by: the way through the town is long.
+  void SitOn(const char* name) {
+    Node* seat = FindBone(room().Scene->node, name);
+    me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z + 1));
+    Frames(3);
+    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(seat->Position())));
+    Until(name, [&] { return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01"); });
+  }
+  void GetUp() {
+    Tap(kSpot + "GetUp");
+    Until("getting up", [this] { return me().player->pos == POS_NONE; });
+  }
+
+  Guest ada{server, "Ada"};
+};
+
+}  // namespace
+
+TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
+  Shot("social");
+  SitOn("seat_swing_2");
+  EXPECT_EQ(me().Controller()->mCurrentMotion, "qiuqian_01");
+  auto sit = [&](int point) {
+    return ada.Ask<CS_PacketRoomEnterPosRes, CS_PacketRoomEnterPosReq>([&](auto& request) { request.pos = POS_SWING, request.point = point; })->res;
+  };
+  EXPECT_NE(sit(2), ret_error_code::ERROR_NONE);
+  other().SetPosition(me().GetPosition() * Vector3(1, 0, 1) + Vector3(1, 0, 1));
+  EXPECT_EQ(sit(3), ret_error_code::ERROR_NONE);
+  Until("both", [&] { return me().IsPlayingAnim("L_qiuqian_01") && other().IsPlayingAnim("R_qiuqian_01"); });
+  Tap(kSpot + "Play");
+  Tap(kSpot + "Play");
+  Until("higher", [&] { return me().IsPlayingAnim("L_qiuqian_03"); });
+  Seconds(0.5);
+  Shot("swing");
+  GetUp();
+  EXPECT_TRUE(other().Controller()->mCurrentMotion.starts_with("qiuqian"));
+
+  SitOn("seat_horse_4");
+  const Vector3 before = me().GetPosition();
+  Tap(kSpot + "Play");
+  Seconds(3);
+  Shot("carousel");
+  EXPECT_GT(glm::distance(before, me().GetPosition()), 0.05f);
+  EXPECT_EQ(ada.Heard<CS_PacketRoomPushWaterRes>().size(), 1u);
+}
+
+TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
+  Room::SendRoomEnterPos(POS_SWIM, 0, {}, {});
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  for (const char* model : {"tank", "bermudas", "feather_wings"}) Wear(usersn, CodeOf(model));
+  Until("hovering", [&] { return me().IsPlayingAnim("fly"); });
+  Shot("flying");
+  Tap(kWindow + "TopRight/ButtonFly");
+  EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
+
+  SitOn("seat_pool_1");
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  const Vector3 before = me().GetPosition();
+  Drag(stick + Vector2(10, 0), stick + Vector2(60, 0), 3);
+  const float swum = glm::distance(before, me().GetPosition());
+  EXPECT_TRUE(swum > 0.2f && swum < 2) << swum;  // up to the rim
+  Tap(kSpot + "Play");
+  Seconds(0.7);
+  Shot("pool");
+  GetUp();
+  EXPECT_NEAR(me().GetPosition().y, 0, 0.1);
+}
+
+TEST_F(SocialRoom, AHugEndsWhereItBegan) {
+  const Vector3 before = me().GetPosition();
+  Tap(kWindow + "BottomRight/Grid/Interact");
+  Shot("gestures");
+  Choose(5);
+  Until("the hug", [&] { return me().frozen() && other().IsPlayingAnim("hug_right"); });
+  Seconds(1.5);
+  Shot("hug");
+  Hear<CS_PacketRoomActionRes>([&](auto& push) { push.itemcode = 24001, push.sourcesn = usersn, push.targetsn = ada.usersn; });
+  Seconds(4.2);
+  EXPECT_FALSE(me().frozen() || other().frozen());
+  EXPECT_LT(glm::distance(before, me().GetPosition()), 0.01f);
+  EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
+}
+
+TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
+  Wear(ada.usersn, kScooter);
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Tap(kWindow + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_1_01");
+  Shot("ride_menu");
+  Choose(3);
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Until("the ride", [&] { return me().player->driversn == ada.usersn; });
+  Say<CS_PacketRoomWalkReq>(ada, [](auto& request) { request.posx = -3, request.posz = -4, request.finalstep = true; });
+  Seconds(3);
+  Shot("riding");
+  EXPECT_LT(glm::distance(me().GetPosition(), Vector3(-3, 0, -4)), 1);
+  Wear(ada.usersn, kScooter, false);
+  EXPECT_EQ(me().player->driversn, 0);
+  EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
+
+  Wear(usersn, kScooter);
+  room().InvitePassenger(ada.usersn);
+  Until("the offer", [&] { return !ada.Heard<CS_PacketInviteHidemeRes>().empty(); });
+  Say<CS_PacketInviteHideResponsReq>(ada, [&](auto& request) { request.driversn = usersn; });
+  Until("the no", [&] { return room().passengerInviteRejectTime.contains(ada.usersn); });
+  room().InvitePassenger(ada.usersn);  // is left in peace
+  Seconds(0.3);
+  EXPECT_EQ(server.Received<CS_PacketInviteHidemeReq>().size(), 1u);
+}
+
+TEST_F(InRoom, InhabitantsLiveInASocialRoom) {
+  Create({.kind = ROOMKIND::ROOMKIND_SNS});
+  Until("a driver", [] { return room().RoleAt(1) && room().RoleAt(1)->MountID() != 0; });
+  const Vector3 before = room().RoleAt(1)->GetPosition();
+  Until("his stroll", [&] { return glm::distance(before, room().RoleAt(1)->GetPosition()) > 0.3f; });
+  Shot("inhabitants");
+}

@@ -1,0 +1,164 @@
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/role.hpp"
+#include "engine/widgets/toggle.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+using namespace Qm;
+
+namespace {
+
+const std::string kWindow = "DanceWaitingWindow/Container/", kButtons = kWindow + "BottomRight/",
+                  kPeople = kWindow + "TopRight/PlayersContainer/BG/", kCells = kPeople + "Scroll View/Grid/";
+const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
+
+struct WaitingRoom : InRoom {
+  // Ada is the master, and Juno her guest.
+  void Visit(Guest& ada) {
+    auto fill = [](auto& request) { request.roomname = "Ada's", request.passwd = "sesame", request.musicid = 20021; };
+    GameNetHandler::EnterRoomReq(ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
+    WaitForRoom();
+  }
+  void WaitForSquare() {
+    Until("the square", [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
+  }
+};
+
+}  // namespace
+
+TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
+  Create({.teams = 1});
+  Shot("alone");
+  WaitForCompany();
+  Seconds(0.5);
+  Shot("full");
+  EXPECT_TRUE(Sees(kButtons + "Begin") && !Sees(kButtons + "Ready"));
+  EXPECT_TRUE(room().PlayerTeamOk());
+
+  Tap(kWindow + "TopRight/ToggleTeamBlue");
+  Until("blue", [this] { return room().PlayerTeam(usersn) == 2; });
+  Frames(2);
+  EXPECT_FALSE(WaitFor(kWindow + "TopRight/ToggleTeamRed")->Get<Toggle>()->Value());
+
+  Tap(kWindow + "TopLeft/BG");
+  Type("ModifyRoomName/Board/Name/Input", " 2");
+  Shot("rename");
+  Tap("ModifyRoomName/Board/OK");
+  Until("the new name", [this] { return Text(kWindow + "TopLeft/LabelRoomName").ends_with("blue 2"); });
+
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Tap(kCells + "player_1_01");
+  Seconds(0.3);
+  Shot("people");
+  UIManager::CloseWindow("PopupMenuWindow");
+  const int unwanted = room().SlotID(2);
+  Tap(kCells + "player_1_02/ButtonKick");
+  Tap(kYes);
+  Until("the kick", [&] { return room().IDSlot(unwanted) < 0 && !room().RoleAt(2); });
+
+  Tap(kWindow + "TopLeft/Return");
+  WaitForSquare();
+  EXPECT_EQ(RoleManager::Instance().SelfData()->mTeamIdx, TEAMIDX::TEAM_SINGLE);
+}
+
+TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
+  Guest ada(server, "Ada");
+  Visit(ada);
+  Tap(kButtons + "Ready");
+  Shot("guest");
+  Tap(kButtons + "Cancel");
+  Tap(kButtons + "Ready");  // too soon
+  Frames(3);
+  EXPECT_FALSE(room().PlayerReady(usersn));
+
+  Tap(kButtons + "Watch");
+  WaitFor(kButtons + "Enter");
+  EXPECT_EQ(room().GetWatchPlayerCount(), 1);
+  Shot("watching");
+  Tap(kButtons + "Enter");
+  WaitFor(kButtons + "Ready");
+
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  const Vector3 before = room().GetMyRole()->GetPosition();
+  Drag(stick + Vector2(0, -10), stick + Vector2(0, -60), 1.2);
+  Seconds(0.5);
+  Shot("walked");
+  auto steps = ada.Heard<CS_PacketRoomWalkRes>();
+  ASSERT_FALSE(steps.empty());
+  EXPECT_TRUE(steps.back()->finalstep);
+  EXPECT_NEAR(steps.back()->posz, room().GetMyRole()->GetPosition().z, 0.01);
+  EXPECT_GT(steps.back()->posz, before.z + 0.3f);
+
+  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  WaitForSquare();
+  EXPECT_TRUE(Sees("MessageBoxWindow"));
+  Shot("sent_out");
+}
+
+TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  Tap(kWindow + "TopRight/ButtonPlayers");
+  Tap(kCells + "player_1_01/ButtonKick");
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  Join(ben, "sesame");
+  Tap(kYes);
+  Seconds(0.5);
+  EXPECT_EQ(room().SlotID(1), ben.usersn);
+}
+
+TEST_F(WaitingRoom, NumbersThatMakeNoSenseDropTheMessage) {
+  Create({.password = "sesame"});
+  ExpectErrors("is dropped");
+  const std::string before = room().Players[0]->Encode();
+  for (int slot : {-1, 99}) {
+    Hear<CS_PacketRoomReadyRes>([&](auto& push) { push.slot = slot, push.ready = true; });
+    Hear<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
+    Hear<CS_PacketOperateSlotRes>([&](auto& push) { push.slot = slot, push.operate = 2; });
+    Hear<CS_PacketRoomLeaveNoticeRes>([&](auto& push) { push.slot = slot; });
+    Hear<CS_PacketEnterAudienceSlotRes>([&](auto& push) { push.oldslot = 0, push.newslot = slot; });
+    Hear<CS_PacketChangeTeamRes>([&](auto& push) { push.team = static_cast<TEAMIDX>(slot); });
+  }
+  Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 3; });  // empty
+  EXPECT_EQ(room().Players[0]->Encode(), before);
+  EXPECT_EQ(room().RoomInfo->mastersn, usersn);
+}
+
+TEST_F(WaitingRoom, AFullAndReadyRoomAsksItsMasterAndSilenceStartsTheRound) {
+  server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
+  Create({});
+  WaitForCompany();
+  Seconds(29);
+  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
+  Tap("MessageBoxCountDownWindow/Mask/Background/Cancel");
+  Seconds(55);
+  EXPECT_FALSE(Sees("MessageBoxCountDownWindow"));
+  WaitFor("MessageBoxCountDownWindow");
+  Shot("asked");
+  EXPECT_TRUE(server.Received<CS_PacketGameStartReq>().empty());
+  Until("the start", [this] { return server.Received<CS_PacketGameStartReq>().size() == 1; });
+}
+
+TEST_F(WaitingRoom, WhoComesBackFindsTheRoomAsItIsNow) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Visit(ada);
+  const int number = room().RoomInfo->roomno;
+  server.CutLines();
+  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
+  Until("Ben", [&] { return Room::CurrentRoom() && room().GetRole(ben.usersn) && Sees(kButtons + "Ready"); });
+  EXPECT_EQ(room().GetDancePlayerNum(), 3);
+
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  ben.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  WaitFor(kButtons + "Begin");
+  server.CutLines();  // and the room ends with her
+  WaitForSquare();
+}
+
+TEST_F(WaitingRoom, TheWayBackToTheSignInEndsIt) {
+  Create({.password = "sesame"});
+  GameNetHandler::Instance().ReturnLoginUI();
+  Until("no room", [] { return !Room::CurrentRoom(); });
+  WaitFor("LoginWindow");
+}
