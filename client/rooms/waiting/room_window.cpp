@@ -244,14 +244,18 @@ void RoomWindow::OnItem() {
 
 void RoomWindow::OnInteract(Node* button) {
   SCRIPTED(RoomWindow, OnInteract, button);
-  if (!Entrance::IsBuilt("InteractWindow")) return OfferGestures(button);
+  if (!Entrance::IsBuilt("InteractWindow")) {  // without the board of items there are still the plain gestures
+    Vector2 finger;
+    Helper::TryGetClickButtonPosition(button, finger);
+    return OfferGestures(finger);
+  }
   if (UIWindow* board = UIManager::GetWindow("InteractWindow"); board && board->IsOpen())
     reflect::Call(board, "showWin");
   else
     UIManager::OpenWindow("InteractWindow");
 }
 
-void RoomWindow::OfferGestures(Node* button) { SCRIPTED(RoomWindow, OfferGestures, button); }
+void RoomWindow::OfferGestures(Vector2 finger) { SCRIPTED(RoomWindow, OfferGestures, finger); }
 
 // What people do for each other
 

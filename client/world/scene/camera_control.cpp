@@ -151,6 +151,12 @@ void CameraControl::Lock(RoleController* role) {
   NarrowTarget();
 }
 
+void CameraControl::ViewFrom(Vector3 angles, float distance) {
+  SCRIPTED(CameraControl, ViewFrom, angles, distance);
+  rotation = FromEuler(angles);
+  offset = rotation * Vector3(0, 0, std::clamp(distance, kNearest, kFarthest));
+}
+
 void CameraControl::Reset() {
   SCRIPTED(CameraControl, Reset);
   StopAllRoutines();

@@ -28,6 +28,7 @@ class CameraControl : public LuaBehaviour {
   void EnableRotate(bool enable);
 
   void Lock(RoleController* target);   // none unlocks
+  void ViewFrom(Vector3 angles, float distance);  // at whom it follows
   void Reset();                        // the scene's starting pose
   void SetSpecialCamera(Vector3 pos);  // moves smoothly to a point of interest
   void CancelSpecialCamera();

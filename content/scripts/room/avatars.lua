@@ -3,6 +3,7 @@
 RoomAvatars = {}
 
 local kSocialPace = 1.2  -- units a second: that room is as large as the town
+local kTownView, kTownDistance = Vector3(20, 0, 0), 3  -- its houses face south
 local kMarkWidth = 36
 local kinds = Qm.ROOMKIND
 
@@ -100,6 +101,8 @@ function Room:UpdateRoles()
       self:TryCreateRole(index, index)
     elseif self.phase == 'waiting' then
       dress(self, role, slot)
+      local stands = not role.isMoving and not role:Controller().mMoving
+      if stands and self:IsRolePlayIdleAnim(role) then ComeToRest(role) end  -- he may have put wings on, or off
       if role.karaokeSeat ~= self:GetKtvIndex(index) then place(self, role, index) end
     else
       role.player = slot  -- the match has them now
@@ -120,6 +123,7 @@ function RoomAvatars.FollowPlayer(room)
   me:SetPosition(markOf(room, room:SelfSlot()):Position())  -- the scene's view is made for that place
   CameraControl.Instance:Lock(me:Controller())
   me:SetPosition(stood)
+  if RoomKinds.IsSocial(room) then CameraControl.Instance:ViewFrom(kTownView, kTownDistance) end
 end
 
 -- A crown before the master's name, a tick before the names of those who are ready.

@@ -56,7 +56,7 @@ local function perform(action)
   Room.SendRoomTakePos(action)
 end
 
-function RoomWindow:OfferGestures(button)
+function RoomWindow:OfferGestures(finger)
   local room, id = Room.CurrentRoom(), RoleManager.Instance:UID()
   local me = room:GetMyRole()
   if not me then return end
@@ -73,6 +73,5 @@ function RoomWindow:OfferGestures(button)
     end)
   end
   if #menu == 0 then return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_stand_first', 1, nil) end
-  local _, finger = Helper.TryGetClickButtonPosition(button, Vector2(0, 0))
   Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
 end

@@ -2,7 +2,7 @@
 
 RoomRides = {}
 
-local kStepAside = 0.5  -- where a passenger gets off
+local kStepAside = 0.8  -- where a passenger gets off
 
 function Room:OnRoomHideInviteRes(stream)
   local offer = Messages.Read('CS_PacketInviteHidemeRes', stream)
@@ -31,7 +31,7 @@ function Room:OnRoomHideUpdateRes(stream)
 end
 
 local function getOff(room, role)
-  local place, ground = role:GetPosition() + role.node:Right() * kStepAside, WalkGround.Instance
+  local place, ground = role.node:ToWorld(Vector3(kStepAside, 0, 0)), WalkGround.Instance
   role:SetPosition(ground and ground:Nearest(place) or place)
   ComeToRest(role)
   if role == room:GetMyRole() then RoomWalks.TellPlace(role) end

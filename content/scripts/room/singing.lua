@@ -30,14 +30,16 @@ end
 function Room:CheckDownloadSong()
   local song = self.Songs[1] or self.anchorSongList[1] and self.anchorSongList[1].musicid
   local songs = MusicManager.Instance
-  if not song or song == self.downloadSong or not songs:GetSingSongData(song) or songs:CheckLocal(song) then return end
+  if not song or song == self.downloadSong or not songs:GetSingSongData(song) then return end
+  local missing = Common.ResourceManager.NeedDownloadFiles(songs:GetFilePaths(song))
+  if #missing == 0 then return end
   self.downloadSong = song
   local function tell(method, pars)  -- the room may be gone by then
     local room = Room.CurrentRoom() or Room.Replay
     if room then room[method](room, pars) end
   end
-  Qm.Downloader.DownloadFiles(Common.ResourceManager.NeedDownloadFiles(songs:GetFilePaths(song)), function()
-    songs:UpdateSongData(song, songs:CheckLocal(song))
+  Qm.Downloader.DownloadFiles(missing, function()
+    songs:UpdateSongData(song, #Common.ResourceManager.NeedDownloadFiles(songs:GetFilePaths(song)) == 0)
     tell('OnDownloadFinish', { song })
   end, function(pars) tell('OnDownloadProgress', pars) end, nil, { song })
 end

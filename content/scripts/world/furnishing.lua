@@ -17,6 +17,9 @@ local function seats(scene)
     Seats[#Seats + 1] = { node = node, spot = notes:Number('spot', 0), point = notes:Number('point', 0) }
     local box = node:AddComponent 'BoxCollider'
     box.size = Vector3(0.6, 0.6, 0.6)
+    if Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_SWIM then  -- its mark lies below the ground
+      box.center, box.size = Vector3(0, 0.4, 0), Vector3(1, 0.4, 1)
+    end
     node:AddComponent 'SceneSeat'
   end)
 end

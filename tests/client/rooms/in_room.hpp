@@ -47,11 +47,6 @@ struct InRoom : Playing {
     });
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
   }
-  // What has no answer of its own.
-  template <class Request>
-  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {
-    server.Do([&] { server.FindPlayer(guest.usersn)->Ask<Request>(0, fill); });
-  }
   // As if the server had sent it.
   template <class Push>
   static void Hear(std::function<void(Push&)> fill = nullptr) {

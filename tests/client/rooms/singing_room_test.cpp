@@ -5,6 +5,7 @@
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "client/rooms/waiting/room_song_item.hpp"
 #include "client/rooms/waiting/tumbler_time_count.hpp"
 #include "engine/widgets/label.hpp"
@@ -40,12 +41,14 @@ TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
   EXPECT_EQ(room().RoomInfo->ktvpos, (std::vector{1, 255, 255, 254}));
 
   auto& songs = MusicManager::Instance();
-  const int song = static_cast<int>(songs.AllSingSongs().at(0)->ID());
+  const int song = static_cast<int>(songs.AllSingSongs().back()->ID());
   Hear<CS_PacketRoomSonglistRes>([&](auto& push) { push.usersn = {usersn, kAda, kAda}, push.musicid = {song, 2}; });
   for (int next : {10000, 3}) Hear<CS_PacketRoomSelectSongRes>([&](auto& push) { push.usersn = kAda, push.song = next; });
   Hear<CS_PacketRoomDeleteSongRes>([](auto& push) { push.usersn = kAda; });
   EXPECT_EQ(room().Songs, (std::vector{song, 3}));
-  Until("the song's files", [&] { return room().downloadSong == 0 && songs.CheckLocal(song); });
+  EXPECT_EQ(room().downloadSong, song);
+  Until("the end of the download", [&] { return room().downloadSong == 0; });
+  EXPECT_TRUE(Common::ResourceManager::NeedDownloadFiles(songs.GetFilePaths(song)).empty());
 
   RoomSongItem cell(PrefabManager::Load("UI/waiting/song_item"));
   cell.SetData(1, usersn, song);

@@ -36,9 +36,9 @@ struct SocialRoom : InRoom {
   // From close by: the way through the town is long.
   void SitOn(const char* name) {
     Node* seat = FindBone(room().Scene->node, name);
-    me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z + 1));
+    me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));
     Frames(3);
-    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(seat->Position())));
+    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(seat->ToWorld(seat->Get<BoxCollider>()->center))));
     Until(name, [&] { return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01"); });
   }
   void GetUp() {
@@ -88,6 +88,10 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   Tap(kWindow + "TopRight/ButtonFly");
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 
+  const Vector2 turn = PointOf(WaitFor(kWindow + "Across/Turn"));
+  Drag(turn + Vector2(5, 0), turn + Vector2(12, 0), 0.3);
+  EXPECT_NEAR(CameraControl::Instance->node->Angles().y, 30, 25);
+
   SitOn("seat_pool_1");
   const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
   const Vector3 before = me().GetPosition();
@@ -124,7 +128,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  Say<CS_PacketRoomWalkReq>(ada, [](auto& request) { request.posx = -3, request.posz = -4, request.finalstep = true; });
+  ada.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = -3, request.posz = -4, request.finalstep = true; });
   Seconds(3);
   Shot("riding");
   EXPECT_LT(glm::distance(me().GetPosition(), Vector3(-3, 0, -4)), 1);
@@ -135,7 +139,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Wear(usersn, kScooter);
   room().InvitePassenger(ada.usersn);
   Until("the offer", [&] { return !ada.Heard<CS_PacketInviteHidemeRes>().empty(); });
-  Say<CS_PacketInviteHideResponsReq>(ada, [&](auto& request) { request.driversn = usersn; });
+  ada.Send<CS_PacketInviteHideResponsReq>([&](auto& request) { request.driversn = usersn; });
   Until("the no", [&] { return room().passengerInviteRejectTime.contains(ada.usersn); });
   room().InvitePassenger(ada.usersn);  // is left in peace
   Seconds(0.3);

@@ -89,7 +89,7 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
   EXPECT_NEAR(steps.back()->posz, room().GetMyRole()->GetPosition().z, 0.01);
   EXPECT_GT(steps.back()->posz, before.z + 0.3f);
 
-  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  ada.Send<CS_PacketOperateSlotReq>([](auto& request) { request.slot = 1, request.operate = 2; });
   WaitForSquare();
   EXPECT_TRUE(Sees("MessageBoxWindow"));
   Shot("sent_out");

@@ -1,0 +1,73 @@
+// How a room gets from waiting onto the stage and back, also when the round does not run its course.
+#include "client/protocol/messages/matches.hpp"
+#include "client/world/avatar/role.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct RoundFlow : InRoom {
+  void Start() {
+    Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+    Until("everybody on the stage", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
+  }
+  void GiveUp() {
+    Lua("Room.CurrentRoom().Game:OnBack()");
+    Tap("MessageBoxWindow/Mask/Background/OK");
+  }
+};
+
+}  // namespace
+
+TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
+  Create({.password = "sesame"});
+  Start();
+  GiveUp();
+  WaitForRoom();
+  EXPECT_FALSE(Room::IsGaming());
+
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Until("Ada", [] { return room().AllPlayerReady(); });
+  ada.Heard<CS_PacketGameStartRes>();
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  WaitFor("TaiguDanceWindow");
+  GiveUp();
+  Until("the square", [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
+}
+
+TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
+  Create({.teams = 1});
+  WaitForCompany();
+  Start();
+  Seconds(8);
+  Shot("round");
+  server.CutLines();
+  Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 1; });
+  Seconds(1);
+  ASSERT_TRUE(Sees("TaiguDanceWindow"));
+  Time::Turn(300);  // the server ends it
+  Until("the end", [this] { return !Sees("TaiguDanceWindow"); });
+  if (Sees("DanceResultWindow")) room().BackToWaiting();
+  WaitForRoom();
+  Shot("back");
+  EXPECT_FALSE(Room::IsGaming());
+  EXPECT_EQ(room().GetDancePlayerNum(), 4);
+}
+
+TEST_F(RoundFlow, TheMasterDrawsWhatIsLeftToChance) {
+  server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
+  Create({.mode = 4, .teams = 0, .password = "sesame"});
+  Room::ChangeModeReq(4, true);
+  Room::ChangeStageReq(1, true);
+  Room::ChangeMusicReq(20021, 1, 1, true);
+  Until("chance", [] { return room().RoomInfo->randmusic; });
+  for (int i = 0; i < 2; ++i) Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Seconds(0.3);
+  Shot("chance");
+  EXPECT_LT(static_cast<int>(room().RoomInfo->gamemode), 4);
+  EXPECT_EQ(server.Received<CS_PacketChangeStageReq>().size(), 2u);
+  EXPECT_EQ(server.Received<CS_PacketGameStartReq>().size(), 1u);
+}
