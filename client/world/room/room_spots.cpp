@@ -83,6 +83,8 @@ void Room::UpdateQiuqianPlayers(int id) {
   for (std::size_t i = 0; i < Players.size(); ++i)
     if (Slot* slot = Occupied(i); slot && slot->pos == POS_SWING && slot->point >= 0 && slot->point / 2 == id)
       riders[slot->point % 2] = GetRole(slot->baseinfo->usersn);
+  for (Role*& rider : riders)
+    if (rider && rider->Controller()->mMoving) rider = nullptr;  // still on his way there
   const int clip = currentqiuqianspeed.at(id) + 1;
   const float phase = static_cast<float>(Time::Game()) - SwingStartTime.at(id);
   auto play = [&](Role* rider, const char* name) {

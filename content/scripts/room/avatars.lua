@@ -3,7 +3,7 @@
 RoomAvatars = {}
 
 local kSocialPace = 1.2  -- units a second: that room is as large as the town
-local kTownView, kTownDistance = Vector3(20, 0, 0), 3  -- its houses face south
+local kTownView, kTownDistance = Vector3(15, 0, 0), 2.6  -- its houses face south
 local kMarkWidth = 36
 local kinds = Qm.ROOMKIND
 

@@ -39,7 +39,7 @@ function Scenery.Furnish(controller, withSeats)
   if withSeats then seats(rootOf(controller)) else Seats = {} end
 end
 
-local kPoolLength, kPoolWidth = 2.2, 1.0  -- from its middle, an arm's length from the rim
+local kPoolLength, kPoolWidth = 1.4, 0.65  -- from its mark, in the mark's size, an arm's length from the rim
 
 function Scenery.IsInPool(place)
   local inPool = rootOf(SceneManager.Instance:CurrentController()):Find('pool_mark'):ToLocal(place)

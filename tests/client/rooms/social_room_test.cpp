@@ -59,7 +59,7 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
     return ada.Ask<CS_PacketRoomEnterPosRes, CS_PacketRoomEnterPosReq>([&](auto& request) { request.pos = POS_SWING, request.point = point; })->res;
   };
   EXPECT_NE(sit(2), ret_error_code::ERROR_NONE);
-  other().SetPosition(me().GetPosition() * Vector3(1, 0, 1) + Vector3(1, 0, 1));
+  other().SetPosition(me().GetPosition() * Vector3(1, 0, 1) + Vector3(0.5f, 0, -1));
   EXPECT_EQ(sit(3), ret_error_code::ERROR_NONE);
   Until("both", [&] { return me().IsPlayingAnim("L_qiuqian_01") && other().IsPlayingAnim("R_qiuqian_01"); });
   Tap(kSpot + "Play");
@@ -70,7 +70,7 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   GetUp();
   EXPECT_TRUE(other().Controller()->mCurrentMotion.starts_with("qiuqian"));
 
-  SitOn("seat_horse_4");
+  SitOn("seat_horse_2");
   const Vector3 before = me().GetPosition();
   Tap(kSpot + "Play");
   Seconds(3);
@@ -122,18 +122,19 @@ TEST_F(SocialRoom, AHugEndsWhereItBegan) {
 
 TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Wear(ada.usersn, kScooter);
+  Until("her scooter", [&] { return other().MountID() != 0; });
   Tap(kWindow + "TopRight/ButtonPlayers");
   Tap(kWindow + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_1_01");
   Shot("ride_menu");
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  ada.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = -3, request.posz = -4, request.finalstep = true; });
+  ada.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = 1, request.posz = -5.5f, request.finalstep = true; });
   Seconds(3);
   Shot("riding");
-  EXPECT_LT(glm::distance(me().GetPosition(), Vector3(-3, 0, -4)), 1);
+  EXPECT_LT(glm::distance(me().GetPosition(), Vector3(1, 0, -5.5f)), 1);
   Wear(ada.usersn, kScooter, false);
-  EXPECT_EQ(me().player->driversn, 0);
+  Until("the end of the ride", [&] { return me().player->driversn == 0; });
   EXPECT_TRUE(me().IsPlayingAnim("daiji001"));
 
   Wear(usersn, kScooter);

@@ -95,6 +95,23 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
   Shot("sent_out");
 }
 
+TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
+  Create({.password = "sesame"});
+  for (const char* button : {"TopLeft/ButtonItems", "BottomRight/Grid/Gift", "BottomRight/Grid/Item", "TopRight/ButtonMount",
+                             "TopLeft/ButtonMenu", "BottomRight/Grid/Setting", "BottomRight/Grid/Invite", "BottomRight/Grid/Interact"}) {
+    Tap(kWindow + button);
+    Seconds(1);
+    Shot(std::string(Split(button, '/').back()));
+    UIManager::CloseAllHoverWindow();
+    if (!Sees(kWindow + "Top")) UIManager::ReturnOpenWindow();
+    Seconds(1.5);
+  }
+  Shot("afterwards");
+  Tap(kButtons + "Watch");  // the only dancer
+  Seconds(0.3);
+  EXPECT_EQ(room().SelfSlot(), 0);
+}
+
 TEST_F(WaitingRoom, AKickGoesToThePlayerWhoWasMeantAndNotToHisSlot) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
