@@ -88,6 +88,10 @@ void DanceWaitingWindow::ShowNextRound() {
 
 void DanceWaitingWindow::ShowButtons() {
   const bool isMaster = IsMaster(), isReady = Here().PlayerReady(Self());
+  if (Here().RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_CHALLENGE) {  // nobody else comes in
+    GetChild("Container/BottomRight/Watch")->SetActive(false);
+    GetChild("Container/BottomRight/Grid/Invite")->SetActive(false);
+  }
   GetChild("Container/BottomRight/Begin")->SetActive(isMaster);
   GetChild("Container/BottomRight/Ready")->SetActive(!isMaster && _inSofa && !isReady);
   GetChild("Container/BottomRight/Cancel")->SetActive(!isMaster && _inSofa && isReady);

@@ -6,8 +6,8 @@ local kNearby = 25           -- in the room's measure of distance
 
 -- These belong to everybody: no shop offers them.
 local together = {
-  { ID = 24001, Name = 'High Ten', clip = 'high_ten', text = 'room_high_ten' },
-  { ID = 24002, Name = 'Hug', clip = 'hug', text = 'room_hug' },
+  { ID = 23501, Name = 'High Ten', clip = 'high_ten', text = 'room_high_ten' },
+  { ID = 23502, Name = 'Hug', clip = 'hug', text = 'room_hug' },
 }
 for _, item in ipairs(together) do
   ItemDataManager.Instance:AddItem(Item {

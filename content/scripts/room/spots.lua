@@ -30,6 +30,7 @@ end
 -- Puts an avatar onto the spot that its slot names.
 function RoomSpots.Seat(room, role)
   local slot = role.player
+  role.isBoundFor = nil
   role:UseObject(slot.pos, slot.point, kNowhere, kNowhere)
   role:UpdateHola()
   if slot.pos == spots.POS_SWING and room.currentqiuqianspeed[slot.point // 2 + 1] >= 0 then

@@ -44,8 +44,8 @@ function BagWindow:OnOpen()
   self.home = self.to and self.home or pose()
   local me = RoleManager.Instance:Self()
   if me then
-    if me.isMoving or me:Controller().mMoving then People.Halt() end
-    if not me.seat then me:SetDirection(Vector3(0, 0, -1)) end
+    if (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
+    if not me.seat and not Room.CurrentRoom() then me:SetDirection(Vector3(0, 0, -1)) end
     self.ahead, self.turn = me.node:Forward(), me.node:Angles().y + 180
     self:Approach(me)
   end
@@ -123,6 +123,7 @@ function BagWindow:Answer(answer)
   local item = ItemDataManager.Instance:GetItem(answer.itemcode)
   local code = answer.inuse and answer.itemcode or data.DefaultAvatar[item.Site + 1]
   if item.Type == 13 and answer.inuse and me and me.seat then  -- a ride needs room
+    if Room.CurrentRoom() then RoomSpots.Leave(Room.CurrentRoom()) end
     local ahead, place = me.node:Forward(), me.seat.before
     me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
   end

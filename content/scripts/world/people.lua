@@ -108,6 +108,8 @@ end
 
 -- The others, with their names and those of the houses, step aside for a look at the own avatar.
 function People.StepAside(on)
+  if Room.CurrentRoom() then return RoomAvatars.StepAside(Room.CurrentRoom(), on) end
+  CameraControl.Instance:SetEnabled(true)  -- the room may have ended meanwhile
   for _, role in pairs(People.known) do
     if role then role:Hide(on) end
   end

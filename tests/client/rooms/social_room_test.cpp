@@ -113,7 +113,7 @@ TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   Until("the hug", [&] { return me().frozen() && other().IsPlayingAnim("hug_right"); });
   Seconds(1.5);
   Shot("hug");
-  Hear<CS_PacketRoomActionRes>([&](auto& push) { push.itemcode = 24001, push.sourcesn = usersn, push.targetsn = ada.usersn; });
+  Hear<CS_PacketRoomActionRes>([&](auto& push) { push.itemcode = 23501, push.sourcesn = usersn, push.targetsn = ada.usersn; });
   Seconds(4.2);
   EXPECT_FALSE(me().frozen() || other().frozen());
   EXPECT_LT(glm::distance(before, me().GetPosition()), 0.01f);
