@@ -244,7 +244,8 @@ void RoomWindow::OnItem() {
 
 void RoomWindow::OnInteract(Node* button) {
   SCRIPTED(RoomWindow, OnInteract, button);
-  if (!Entrance::IsBuilt("InteractWindow")) {  // without the board of items there are still the plain gestures
+  if (!Entrance::IsBuilt(
+          "InteractWindow")) {  // without the board of items there are still the plain gestures
     Vector2 finger;
     Helper::TryGetClickButtonPosition(button, finger);
     return OfferGestures(finger);

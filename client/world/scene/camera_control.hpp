@@ -27,10 +27,10 @@ class CameraControl : public LuaBehaviour {
   void SetCameraMoveLimit(float maxX, float miniX, float maxZ, float miniZ);
   void EnableRotate(bool enable);
 
-  void Lock(RoleController* target);   // none unlocks
+  void Lock(RoleController* target);              // none unlocks
   void ViewFrom(Vector3 angles, float distance);  // at whom it follows
-  void Reset();                        // the scene's starting pose
-  void SetSpecialCamera(Vector3 pos);  // moves smoothly to a point of interest
+  void Reset();                                   // the scene's starting pose
+  void SetSpecialCamera(Vector3 pos);             // moves smoothly to a point of interest
   void CancelSpecialCamera();
   void StopSpecialCamera();
   void UseRoleAudioListner();

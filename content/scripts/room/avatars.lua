@@ -148,7 +148,8 @@ function RoomAvatars.UpdateMarks(room)
       local panel = board.node:Find 'Panel'
       local mark = panel:Find 'RoomMark' or PrefabManager.Load('UI/waiting/RoomMark', panel)
       local isMaster = slot.baseinfo.usersn == room.RoomInfo.mastersn
-      local taken = panel:Find('Name'):GetComponent('Label').width / 2 + (panel:Find('Vip'):IsActive() and kMarkWidth or 0)
+      local taken = panel:Find('Name'):GetComponent('Label').width / 2
+      if panel:Find('Vip'):IsActive() then taken = taken + kMarkWidth end
       mark:SetLocalPosition(Vector3(-taken - kMarkWidth / 2, 0, 0))
       mark:SetLayerOfTree(panel.layer)
       mark:SetActive(isMaster or slot.ready)

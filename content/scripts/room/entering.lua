@@ -93,7 +93,9 @@ end
 function GameNetHandler:EnterRoomRes(stream)
   local answer = Messages.Read('CS_PacketRoomEnterRes', stream)
   local room, info = Room.CurrentRoom(), answer.res == 0 and answer.roominfo
-  if room and (room.isReturning or info and info.roomno == room.RoomInfo.roomno) then return RoomFlow.Returned(room, info) end
+  if room and (room.isReturning or info and info.roomno == room.RoomInfo.roomno) then
+    return RoomFlow.Returned(room, info)
+  end
   if info then return enter(info) end
   local asker = Qm.UIManager.GetWindow 'PasswordWindow'  -- who has not been asked for a password yet will be
   if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or asker and asker:IsOpen() then

@@ -9,18 +9,17 @@
 --   OpenRound(room)     on the stage, in place of the mode's match window
 --   ShowResults(room, records)
 
-local function sceneOf(rows, id, otherwise)
-  return rows:ContainsKey(id) and rows:GetUnit(id).model or otherwise
-end
+local function sceneOf(rows, id) return rows:ContainsKey(id) and rows:GetUnit(id).model or 'harbour_stage' end
 
 RoomScenes = {}
-function RoomScenes.Waiting(info) return sceneOf(DataManager.Instance._sceneWaitingRooms, info.wutai, 'harbour_stage') end
-function RoomScenes.Stage(info) return sceneOf(DataManager.Instance._sceneDatas, info.stageid, 'harbour_stage') end
+function RoomScenes.Waiting(info) return sceneOf(DataManager.Instance._sceneWaitingRooms, info.wutai) end
+function RoomScenes.Stage(info) return sceneOf(DataManager.Instance._sceneDatas, info.stageid) end
 
 local kind = Qm.ROOMKIND
 RoomKinds = {
   [kind.ROOMKIND_NORMAL] = { window = 'DanceWaitingWindow', hall = 'DanceHallWindow', Scene = RoomScenes.Waiting },
-  [kind.ROOMKIND_KTV] = { window = 'SingWattingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage, voice = true },
+  [kind.ROOMKIND_KTV] = { window = 'SingWattingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage,
+                          voice = true },
   [kind.ROOMKIND_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
   [kind.ROOMKIND_VIP_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
   [kind.ROOMKIND_CHALLENGE] = { window = 'DanceWaitingWindow', Scene = RoomScenes.Waiting,
@@ -39,7 +38,8 @@ function RoomKinds.IsSocial(room) return room.RoomInfo.roomkind == kind.ROOMKIND
 GlobalConfig.Add {
   -- A full and ready room, in seconds: until the first announcement, the second, the question to the master; his time
   -- to answer; the pause after a no.
-  ROOM_START_TIME_1 = 10, ROOM_START_TIME_2 = 10, ROOM_START_TIME_3 = 10, ROOM_START_TIME_4 = 15, ROOM_START_TIME_5 = 40,
+  ROOM_START_TIME_1 = 10, ROOM_START_TIME_2 = 10, ROOM_START_TIME_3 = 10,
+  ROOM_START_TIME_4 = 15, ROOM_START_TIME_5 = 40,
   MOUNT_INVITATION_DISTANCE = 20,  -- fifths of a figure's height
   REFUSE_INVITE_MOUNTS_CD = 60, KICK_MOUNTS_RIDE_CD = 60,
   SOCIAL_ROOM_EXP = 5, SOCIAL_ROOM_EXP_SEC = 60,  -- for staying in company

@@ -64,8 +64,8 @@ function Room:RoomWalkRes(stream)
   if not role.isSteered then role:Controller():StopMove() end  -- he has taken the stick on his way elsewhere
   role.isSteered = not step.finalstep
   for i, corner in ipairs(step.pos) do
-    local facing = step.dir[i]
-    role:MoveTo(Vector3(corner.x, corner.y, corner.z), facing and Vector3(facing.x, 0, facing.z) or Vector3(0, 0, 0), false)
+    local facing = step.dir[i] or { x = 0, z = 0 }
+    role:MoveTo(Vector3(corner.x, corner.y, corner.z), Vector3(facing.x, 0, facing.z), false)
   end
   role:MoveTo(place, Vector3(0, 0, 0), step.finalstep)
 end

@@ -10,7 +10,8 @@ namespace {
 struct RoundFlow : InRoom {
   void Start() {
     Tap("DanceWaitingWindow/Container/BottomRight/Begin");
-    Until("everybody on the stage", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
+    Until("everybody on the stage",
+          [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
   }
   void GiveUp() {
     Lua("Room.CurrentRoom().Game:OnBack()");
@@ -35,7 +36,8 @@ TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("TaiguDanceWindow");
   GiveUp();
-  Until("the square", [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
+  Until("the square",
+        [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
 }
 
 TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {

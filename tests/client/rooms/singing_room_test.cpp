@@ -42,9 +42,12 @@ TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
 
   auto& songs = MusicManager::Instance();
   const int song = static_cast<int>(songs.AllSingSongs().back()->ID());
-  Lua("function MusicManager:GetFilePaths() return { 'Optional_1/Avatar/turtle_1.prefab' } end");  // any that is away
-  Hear<CS_PacketRoomSonglistRes>([&](auto& push) { push.usersn = {usersn, kAda, kAda}, push.musicid = {song, 2}; });
-  for (int next : {10000, 3}) Hear<CS_PacketRoomSelectSongRes>([&](auto& push) { push.usersn = kAda, push.song = next; });
+  Lua("function MusicManager:GetFilePaths() return { 'Optional_1/Avatar/turtle_1.prefab' } end");  // any that
+                                                                                                   // is away
+  Hear<CS_PacketRoomSonglistRes>(
+      [&](auto& push) { push.usersn = {usersn, kAda, kAda}, push.musicid = {song, 2}; });
+  for (int next : {10000, 3})
+    Hear<CS_PacketRoomSelectSongRes>([&](auto& push) { push.usersn = kAda, push.song = next; });
   Hear<CS_PacketRoomDeleteSongRes>([](auto& push) { push.usersn = kAda; });
   EXPECT_EQ(room().Songs, (std::vector{song, 3}));
   EXPECT_EQ(room().downloadSong, song);

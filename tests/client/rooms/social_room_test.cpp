@@ -26,11 +26,14 @@ struct SocialRoom : InRoom {
   void Wear(int who, int code, bool on = true) {
     server.Do([&] {
       if (on) Server::Bag::Give(server, who, code, 1);
-      server.FindPlayer(who)->Ask<CS_PacketItemEquipReq>(0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
+      server.FindPlayer(who)->Ask<CS_PacketItemEquipReq>(
+          0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
     });
     Seconds(0.5);
   }
-  static int CodeOf(const std::string& model) { return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>(); }
+  static int CodeOf(const std::string& model) {
+    return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>();
+  }
   void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
 
   // From close by: the way through the town is long.
@@ -38,7 +41,8 @@ struct SocialRoom : InRoom {
     Node* seat = FindBone(room().Scene->node, name);
     me().SetPosition(Vector3(seat->Position().x - 0.5f, 0, seat->Position().z - 1));
     Frames(3);
-    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(seat->ToWorld(seat->Get<BoxCollider>()->center))));
+    Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(
+        seat->ToWorld(seat->Get<BoxCollider>()->center))));
     Until(name, [&] { return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01"); });
   }
   void GetUp() {
@@ -56,7 +60,10 @@ TEST_F(SocialRoom, TwoShareASwingAndOneRidesTheCarousel) {
   SitOn("seat_swing_2");
   EXPECT_EQ(me().Controller()->mCurrentMotion, "qiuqian_01");
   auto sit = [&](int point) {
-    return ada.Ask<CS_PacketRoomEnterPosRes, CS_PacketRoomEnterPosReq>([&](auto& request) { request.pos = POS_SWING, request.point = point; })->res;
+    return ada
+        .Ask<CS_PacketRoomEnterPosRes, CS_PacketRoomEnterPosReq>(
+            [&](auto& request) { request.pos = POS_SWING, request.point = point; })
+        ->res;
   };
   EXPECT_NE(sit(2), ret_error_code::ERROR_NONE);
   other().SetPosition(me().GetPosition() * Vector3(1, 0, 1) + Vector3(0.5f, 0, -1));
@@ -113,7 +120,8 @@ TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   Until("the hug", [&] { return me().frozen() && other().IsPlayingAnim("hug_right"); });
   Seconds(1.5);
   Shot("hug");
-  Hear<CS_PacketRoomActionRes>([&](auto& push) { push.itemcode = 23501, push.sourcesn = usersn, push.targetsn = ada.usersn; });
+  Hear<CS_PacketRoomActionRes>(
+      [&](auto& push) { push.itemcode = 23501, push.sourcesn = usersn, push.targetsn = ada.usersn; });
   Seconds(4.2);
   EXPECT_FALSE(me().frozen() || other().frozen());
   EXPECT_LT(glm::distance(before, me().GetPosition()), 0.01f);
@@ -129,7 +137,8 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Choose(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  ada.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posx = 1, request.posz = -5.5f, request.finalstep = true; });
+  ada.Send<CS_PacketRoomWalkReq>(
+      [](auto& request) { request.posx = 1, request.posz = -5.5f, request.finalstep = true; });
   Seconds(3);
   Shot("riding");
   EXPECT_LT(glm::distance(me().GetPosition(), Vector3(1, 0, -5.5f)), 1);

@@ -15,12 +15,16 @@ const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 struct WaitingRoom : InRoom {
   // Ada is the master, and Juno her guest.
   void Visit(Guest& ada) {
-    auto fill = [](auto& request) { request.roomname = "Ada's", request.passwd = "sesame", request.musicid = 20021; };
-    GameNetHandler::EnterRoomReq(ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
+    auto fill = [](auto& request) {
+      request.roomname = "Ada's", request.passwd = "sesame", request.musicid = 20021;
+    };
+    GameNetHandler::EnterRoomReq(
+        ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno, "sesame");
     WaitForRoom();
   }
   void WaitForSquare() {
-    Until("the square", [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
+    Until("the square",
+          [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
   }
 };
 
@@ -97,8 +101,9 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
 
 TEST_F(WaitingRoom, EveryButtonLeadsSomewhereAndBack) {
   Create({.password = "sesame"});
-  for (const char* button : {"TopLeft/ButtonItems", "BottomRight/Grid/Gift", "BottomRight/Grid/Item", "TopRight/ButtonMount",
-                             "TopLeft/ButtonMenu", "BottomRight/Grid/Setting", "BottomRight/Grid/Invite", "BottomRight/Grid/Interact"}) {
+  for (const char* button : {"TopLeft/ButtonItems", "BottomRight/Grid/Gift", "BottomRight/Grid/Item",
+                             "TopRight/ButtonMount", "TopLeft/ButtonMenu", "BottomRight/Grid/Setting",
+                             "BottomRight/Grid/Invite", "BottomRight/Grid/Interact"}) {
     Tap(kWindow + button);
     Seconds(1);
     Shot(std::string(Split(button, '/').back()));
@@ -162,7 +167,8 @@ TEST_F(WaitingRoom, WhoComesBackFindsTheRoomAsItIsNow) {
   Visit(ada);
   const int number = room().RoomInfo->roomno;
   server.CutLines();
-  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
+  ben.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
+      [&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
   Until("Ben", [&] { return Room::CurrentRoom() && room().GetRole(ben.usersn) && Sees(kButtons + "Ready"); });
   EXPECT_EQ(room().GetDancePlayerNum(), 3);
 
