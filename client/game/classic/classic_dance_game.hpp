@@ -1,0 +1,45 @@
+#pragma once
+#include "client/game/rhythm/dance_game.hpp"
+
+ENUM(GameState, STATE_WAITING, STATE_READYGO, STATE_PLAYING);
+ENUM(ReadyGoState, STATE_NONE, STATE_READY, STATE_3, STATE_2, STATE_1, STATE_GO);
+
+// A classic match. It counts down on the song's first beats, reports every step at once, and lets couples dance
+// the parts that the chart gives its steps.
+class ClassicDanceGame : public DanceGame {
+ public:
+  enum CouplePart { kSolo = 1, kBoysTime = 2, kGirlsTime = 3, kCoupleDance = 10, kCouplePose = 11 };
+
+  Ref<Node> m_BoysTime, m_GirlsTime;  // banners, from the template
+  std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // the scripts' own
+  GameState m_GameState = GameState::STATE_WAITING;
+  ReadyGoState m_ReadyGoState = ReadyGoState::STATE_NONE;
+  std::map<int, bool> m_preUseMiss;   // by dancer: his latest step
+  std::map<int, int> m_preUserScore;  // by dancer: on its way to the ranking
+
+  void SetRecorder() override;
+  void OnAwake() override;
+  void LoadGameData() override;
+  void OnUpdateGame(float tick) override;
+  void OnGetScore(DanceScore score) override;
+  void OnPlayerMissed(int player, bool miss) override;
+  void GetScore(int id, int score, int rank) override;
+  void OnRoleLeaveRoom(Args pars) override;
+  Routine WaitScoreRankTick();
+  Routine HideGo();
+
+  // couple_parts.cpp
+  int GetCurrentStep();  // how many are judged
+  int GetCurrentCouplePart();
+  void ChangeCouplePart();
+  Routine OnBoysTime();
+  Routine OnGirlsTime();
+
+ private:
+  void Count(ReadyGoState state, Ref<Node> fading, Ref<Node> shown, unsigned sound);
+  void OnCoupleStep(int player, bool miss);
+  void BeginCoupleStep(int step);
+  void DanceCoupleStep(const Dancer& dancer);
+  void TakeTurns(Gender soloist);
+  Routine Announce(Ref<Node> banner, unsigned sound);
+};

@@ -1,0 +1,93 @@
+// A finger shows the next button. The lesson waits for it; a newcomer's first song goes on.
+#include "client/game/classic/classics_dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace {
+
+enum Page {
+  Classic_Guide_Fanjian = 11,
+  Classic_Guide_ShowTime = 13,
+  Classic_Guide_Finish = 14,
+  Classic_Guide_single = 26,
+  Classic_Guide_Beat = 27,
+  Classic_Guide_Multy = 28,
+};
+constexpr Page kPagesOfSteps[] = {Classic_Guide_single, Classic_Guide_Fanjian, Classic_Guide_Multy, Classic_Guide_ShowTime};
+constexpr int kRowStop = 20, kBeatHint = 4;  // lines before the step's own
+
+}  // namespace
+
+void ClassicsDanceController::Teach() {
+  if (!m_isGuide && !m_isNewBee) return;
+  const int next = GetNextKey();
+  auto stopsAt = [&](int linesBefore) {
+    if (m_isPause || !IsWithin(static_cast<float>(linesBefore))) return false;
+    m_JudgeLine = static_cast<float>(m_CurrentNoteLine - linesBefore);
+    m_isPause = true;
+    PointAt(next);
+    return true;
+  };
+  if (m_isNewBee) {
+    if (next == kNoKey ? IsWithin(kBeatHint) : !showfingle && IsWithin(kTapLead)) {
+      showfingle = next != kNoKey;
+      PointAt(next);
+    }
+  } else if (next != kNoKey) {
+    if (stopsAt(kRowStop) && m_CurNoteNum <= std::ssize(kPagesOfSteps)) ShowGuide(kPagesOfSteps[m_CurNoteNum - 1]);
+  } else if (stopsAt(0) && m_CurNoteNum == 1) {
+    ShowGuide(Classic_Guide_Beat);
+  }
+}
+
+void ClassicsDanceController::TeachAfterKey() {
+  if (!m_isNewBee && !(IsLesson() && m_isPause)) return;
+  if (const int next = GetNextKey(); next != kNoKey) return PointAt(next);
+  m_isPause = false;
+  HideFinger();
+}
+
+void ClassicsDanceController::TeachAfterStep() {
+  if (m_isNewBee) return HideFinger();
+  if (!IsLesson() || !std::exchange(m_isPause, false)) return;
+  HideFinger();
+  if (m_CurNoteNum != 2) HideGuide();
+  if (m_CurNoteNum == 2 || m_CurNoteNum == 4) m_Game->PlayOnAll("yingdao_dance_01");
+  if (m_CurNoteNum == 3) m_Game->PlayOnAll("yingdao_dance_02");
+}
+
+void ClassicsDanceController::OnShowTimeFinish() {
+  SCRIPTED(ClassicsDanceController, OnShowTimeFinish);
+  ShowGuide(Classic_Guide_Finish);
+}
+
+void ClassicsDanceController::PointAt(int key) {
+  StopRoutine("UpdateGuildFinger");
+  StartRoutine("UpdateGuildFinger", key);
+}
+
+void ClassicsDanceController::HideFinger() {
+  StopRoutine("UpdateGuildFinger");
+  m_Finger->node->SetActive(false);
+  showfingle = false;
+}
+
+Routine ClassicsDanceController::UpdateGuildFinger(int key) {
+  SCRIPTED_ROUTINE(ClassicsDanceController, UpdateGuildFinger, key);
+  constexpr float kAside = 50, kBelow = 10, kScale = 0.7f;
+  constexpr double kQuick = 0.1, kSlow = 0.5;
+  Node* finger = m_Finger->node;
+  Tween::Stop(finger);
+  if (key >= std::ssize(m_ControlButtons)) co_return;
+  const bool onBeat = key < 0;
+  finger->SetPosition((onBeat ? m_ButtonBeat : m_ControlButtons[key])->node->Position());
+  finger->SetLocalPosition(finger->LocalPosition() + Vector3(onBeat ? -kAside : kAside, -kBelow, 0));
+  m_Finger->SetFlip(onBeat ? Flip::Horizontally : Flip::Nothing);
+  finger->SetActive(true);
+  for (int pose = 0;; ++pose) {
+    m_Finger->SetSprite(pose % 2 ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
+    m_Finger->MakePixelPerfect();
+    finger->SetLocalScale(Vector3(kScale));
+    co_await Seconds(pose == 0 ? kQuick : kSlow);
+  }
+}

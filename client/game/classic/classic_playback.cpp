@@ -1,0 +1,61 @@
+// The classic mode without a player's fingers: from a recording, or by itself.
+#include "client/game/classic/classics_dance_controller.hpp"
+#include "engine/widgets/widgets.hpp"
+
+void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
+  SCRIPTED(ClassicsDanceController, Replay, recorder);
+  DanceController::Replay(recorder);
+  if (auto due = recorder->GetSelfHitKeys(m_MusicTime)) UpdateHitKeys(due);
+  auto classic = std::dynamic_pointer_cast<ClassicsDanceRecoder>(recorder);
+  if (!classic) return;
+  if (auto due = classic->GetGameKeys(m_MusicTime)) UpdateGameKeys(due);
+  if (auto due = classic->GetUICtrls(m_MusicTime)) UpdateUICtrls(due);
+}
+
+// A tap at the last moment may find its step missed already, as the frames fall otherwise now. It must not take
+// the next one, or the playback would be a step ahead for the rest of the song.
+void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
+  SCRIPTED(ClassicsDanceController, UpdateHitKeys, record);
+  for (int value : record->values) {
+    if (value == kRecordedBeat && HasStep() && IsWithin(kRowLead))
+      UpdateBeat();
+    else if (value >= 0 && value <= static_cast<int>(ClassicDanceKey::CDK_Key3))
+      UpdateNoteKey(m_ControlButtons.at(value)->node);
+  }
+}
+
+void ClassicsDanceController::UpdateGameKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
+  SCRIPTED(ClassicsDanceController, UpdateGameKeys, record);
+  SetTargetKeys(record->values);
+  ToggleRow();
+}
+
+void ClassicsDanceController::UpdateUICtrls(std::shared_ptr<Qm::ClassicsDanceUICtrls> record) {
+  SCRIPTED(ClassicsDanceController, UpdateUICtrls, record);
+  for (auto& event : record->keys) {
+    if (event->tag == ClassicsDanceRecoder::kRow) ShowRow(event->isshow >= 1);
+    if (event->tag == ClassicsDanceRecoder::kStepLabel) ShowStepNumber(event->isshow);
+  }
+}
+
+void ClassicsDanceController::OnAuto() {
+  SCRIPTED(ClassicsDanceController, OnAuto);
+  StopRoutine("AutoDance");
+  if (m_Auto) StartRoutine("AutoDance");
+}
+
+Routine ClassicsDanceController::AutoDance() {
+  SCRIPTED_ROUTINE(ClassicsDanceController, AutoDance);
+  static constexpr int kButtons[] = {0, 1, 2, 2, 0};  // by ClassicDanceKey
+  constexpr double kBetweenKeys = 0.06;
+  constexpr float kEarly = 0.5f;  // lines
+  while (!IsWithin(kTapLead)) co_await NextFrame();
+  const std::vector<int> keys = m_TargetKeys;
+  for (int key : keys) {
+    if (!IsOwn(key)) continue;
+    co_await Seconds(kBetweenKeys);
+    if (ButtonOf(key) < std::ssize(kButtons)) OnNoteKey(m_ControlButtons.at(kButtons[ButtonOf(key)])->node, true);
+  }
+  while (!IsWithin(kEarly)) co_await NextFrame();
+  OnBeat(m_ButtonBeat->node, true);
+}

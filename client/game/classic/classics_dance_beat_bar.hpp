@@ -1,0 +1,30 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+
+class DanceSongData;
+class Label;
+
+// A ball runs along it once in each bar of the music, and passes the mark on the beat of a step. The run goes
+// from where the template puts the ball to the same place on the other side; the mark belongs at three quarters.
+class ClassicsDanceBeatBar : public LuaBehaviour {
+ public:
+  // From the template
+  Ref<Node> m_MoveBall, m_PerfectCenter, m_root;
+  Ref<Node> m_HitBall;  // stays for a moment where the ball was hit
+  Ref<Label> m_LabelRound;
+
+  Vector3 m_StartPos{0}, m_EndPos{0}, m_PerfectPos{0};
+  float m_BeatLength = 0;
+  float m_BeatTime = -1000;  // of the last hit, by Time::Real
+
+  void Init(std::shared_ptr<DanceSongData> data);
+  void StartDance();
+  void UpdateMusic(float judgeline);
+  void Beat();
+  void Miss();
+  void StartBeat();
+  void ShowTime();
+  void Hide(bool h);
+
+  void Wake() override;
+};

@@ -1,0 +1,128 @@
+#pragma once
+#include "client/game/classic/classics_dance_recoder.hpp"
+#include "client/game/rhythm/dance_controller.hpp"
+
+class Button;
+class ClassicsDanceBeatBar;
+class EffectTarget;
+class Grid;
+class Sprite;
+
+// The last digit of a coded key. Its tens tell who of a couple enters it: 0 both, else the Gender.
+ENUM(ClassicDanceKey, CDK_Key1, CDK_Key2, CDK_Key3, CDK_key4, CDK_key5);
+
+// The classic mode: a song is a few rounds of steps. For each step the player enters a row of keys, and then
+// taps the beat button on the step's line. A show time follows every round.
+class ClassicsDanceController : public DanceController {
+ public:
+  // Lines before a step's own
+  static constexpr int kRowLead = 32, kTapLead = 24;
+
+  // From the template
+  Ref<ClassicsDanceBeatBar> m_BeatBar;
+  Ref<Button> m_ButtonBeat;
+  Ref<EffectTarget> m_BeatEffect;
+  std::vector<Ref<Button>> m_ControlButtons;  // these three by the button's number
+  std::vector<Ref<EffectTarget>> m_ControlEffect;
+  std::vector<std::string> m_NoteSpriteName;  // "1" behind it: waiting, "2": entered
+  Ref<Label> m_RoundLabel;
+  Ref<Sprite> m_RoundFinishSprite;                           // in its place, at a round's last step
+  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // after that step: a perfect hit, another
+  Ref<Sprite> m_NotesBackground, m_NotesBackCover;
+  std::vector<Ref<Sprite>> m_NotesSpriteLight;
+  Ref<Node> m_NotePfb;
+  Ref<Grid> m_NotesGrid;
+  Ref<Sprite> m_Finger;
+  std::vector<Ref<EffectTarget>> m_ScoreEffects;  // by DanceScore
+  Ref<Node> m_Rules;                              // on the screen until the player has got them
+
+  // The chart
+  std::map<int, std::vector<std::string>> m_StepData;  // by round, from 1
+  std::map<int, int> m_RoundSection;                   // bars of the music
+  std::vector<int> m_StepCouplePart, m_StepCoupleDance;
+  int m_WaitBeat = 0;
+
+  // The step
+  int m_Round = 0, m_CurNoteNum = 0;  // from 1, once the music runs
+  int m_CurrentNoteLine = 0;
+  std::vector<int> m_TargetKeys;              // coded
+  std::vector<std::vector<int>> m_ClickKeys;  // the numbers of each button that was pressed for it
+  bool m_ShowNotes = false, showfingle = false;
+  int showTimeNum = 0;
+  std::vector<float> rateLine{12.5f, 8, 4.5f, 2, 1};
+
+  int maxNoteCount = 12;
+  std::vector<Ref<Sprite>> m_NotesList;
+  float m_BackgroundMinWidth = 0, m_GridWidth = 0;
+  Ref<Sprite> beatcenter;
+
+  void OnAwake() override;
+  void PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff, DanceGame* game,
+                    float speedRate) override;  // a step file that cannot be read is logged, and there are no steps
+  void OnStartMusic() override;
+  void CheckInput() override;
+  void OnLateUpdate() override;
+  bool IsLastRound(int num) override;  // there is no such round
+  int getCouplePart(int step) override;
+  int getCoupleDance(int step) override;
+  int GetJudgeLine();  // of the step
+  std::vector<int> GetKeys();
+  void SetTargetNotes();
+
+  void OnNoteKey(Node* button, bool pressed);
+  void UpdateNoteKey(Node* button);
+  void OnBeat(Node* button, bool pressed);
+  void UpdateBeat();
+  DanceScore GetScore(float line) override;
+  void CheckMissKey() override;
+  void JudgeNotes(DanceScore score);
+  void UpdateCombo(DanceScore score) override;
+  void UpdateScoreComboUI(DanceScore score) override;
+  void OnShowTime(bool isok, bool isfinal);
+
+  // key_row.cpp
+  void SetTargetKeys(std::vector<int> keys);
+  void ShowNotes(bool shownotes);
+  int GetNextKey();       // its button's number; -1 when the player's part of the row is entered
+  bool CheckInputKeys();  // a wrong key takes all back
+
+  // Without a player: classic_playback.cpp
+  void Replay(std::shared_ptr<DanceRecorder> recorder) override;
+  void UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record);
+  void UpdateGameKeys(std::shared_ptr<Qm::DanceIntRecords> record);
+  void UpdateUICtrls(std::shared_ptr<Qm::ClassicsDanceUICtrls> record);
+  void OnAuto() override;
+  Routine AutoDance();
+
+  // classic_lesson.cpp
+  Routine UpdateGuildFinger(int key);  // -1: the beat button
+  void OnShowTimeFinish();
+
+  static int ButtonOf(int key) { return key % 10; }
+  bool IsOwn(int key) const;  // not the partner's
+
+ private:
+  static constexpr int kNoKey = -1, kRecordedBeat = 8;
+  bool IsWithin(float linesBefore) const { return m_JudgeLine >= static_cast<float>(m_CurrentNoteLine) - linesBefore; }
+  int StepsOfRound() const;
+  bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= StepsOfRound(); }
+  bool TakesTouches() const;
+  std::shared_ptr<ClassicsDanceRecoder> Recording() const;
+  ClassicsDanceRecoder::Steps ReadSteps(const DanceSongData& song, int diff);
+  void ShowButtons(bool shown);
+
+  void MakeRow();
+  void ResetRow();
+  void ToggleRow();
+  void ShowRow(bool shown);
+  void ShowStepNumber(int number);
+  void Pulse();
+
+  void Teach();
+  void TeachAfterKey();
+  void TeachAfterStep();
+  void PointAt(int key);
+  void HideFinger();
+
+  int stepsHit = 0;
+};

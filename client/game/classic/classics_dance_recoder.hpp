@@ -1,0 +1,24 @@
+#pragma once
+#include "client/model/records/dance_recorder.hpp"
+
+// The recorder of a classic match. Its block holds the steps, the keys of each, and when the row was shown.
+class ClassicsDanceRecoder : public DanceRecorder {
+ public:
+  using Steps = std::vector<std::shared_ptr<Qm::DanceStep>>;
+  enum Tag { kRow = 1, kStepLabel = 5 };  // of a display event
+  static constexpr int kRowHidden = 0, kRowShown = 100;
+  static constexpr int kLastStep = 100;  // in the place of a step's number
+
+  void AddDanceStep(std::shared_ptr<Qm::DanceStep> step);
+  void AddGameKeys(float time, int key);
+  void AddUICtrl(float time, int tag, int show);
+
+  Steps GetDanceSteps();
+  std::shared_ptr<Qm::DanceIntRecords> GetGameKeys(float time);
+  std::shared_ptr<Qm::ClassicsDanceUICtrls> GetUICtrls(float time);
+
+  void OnSave(ByteWriter& stream) override;
+  void OnLoad(ByteReader& stream) override;
+
+  std::shared_ptr<Qm::ClassicsDanceGameRecord> classicDanceRecord = std::make_shared<Qm::ClassicsDanceGameRecord>();
+};

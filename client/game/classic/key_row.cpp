@@ -1,0 +1,152 @@
+// The row of a step's keys: what it asks for, how far it is entered, and how it looks.
+#include "client/core/helper.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/game/classic/classics_dance_beat_bar.hpp"
+#include "client/game/classic/classics_dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/world/scene/effect_target.hpp"
+#include "engine/animation/clip_player.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using Recorder = ClassicsDanceRecoder;
+
+namespace {
+
+constexpr int kRoundText = 818000;
+
+void Celebrate(Node* icon) {
+  constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
+  icon->Get<EffectTarget>()->ShowEffect(kSeconds);
+  auto* clips = icon->Get<ClipPlayer>();
+  clips->SetSpeed("Entered", kSpeed);
+  clips->Play("Entered");
+}
+
+}  // namespace
+
+void ClassicsDanceController::MakeRow() {
+  for (int i = 0; i < maxNoteCount; ++i) {
+    Node* icon = PrefabManager::Instantiate(m_NotePfb.get(), m_NotePfb->Parent());
+    icon->name = Format("note_{0}", i);
+    icon->SetLocalScale(Vector3(1));
+    icon->SetActive(false);
+    m_NotesList.push_back(icon->Get<Sprite>());
+  }
+  m_BackgroundMinWidth = static_cast<float>(m_NotesBackground->Width());
+  m_GridWidth = m_NotesGrid->cellWidth;
+  m_NotesBackground->node->SetActive(false);
+}
+
+bool ClassicsDanceController::IsOwn(int key) const {
+  const int who = key / 10;
+  return who == 0 || m_Game->m_TeamMode != DanceGame::kCouples || who == static_cast<int>(m_Game->m_MyGender);
+}
+
+void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
+  SCRIPTED(ClassicsDanceController, SetTargetKeys, keys);
+  // Charts and recordings come from other people, too: no key without its button and its place in the row.
+  std::erase_if(keys, [&](int key) { return key < 0 || ButtonOf(key) >= std::ssize(m_ControlButtons); });
+  keys.resize(std::min(keys.size(), m_NotesList.size()));
+  m_TargetKeys = std::move(keys);
+  ResetRow();
+  const float further = static_cast<float>(m_TargetKeys.size()) - 1;
+  m_NotesBackground->SetWidth(static_cast<int>(m_BackgroundMinWidth + m_GridWidth * std::max(further, 0.0f)));
+  m_NotesBackCover->SetWidth(m_NotesBackground->Width());
+}
+
+void ClassicsDanceController::ResetRow() {
+  m_ClickKeys.clear();
+  for (std::size_t i = 0; i < m_TargetKeys.size(); ++i) {
+    Sprite& icon = *m_NotesList.at(i);
+    icon.SetSprite(m_NoteSpriteName.at(ButtonOf(m_TargetKeys[i])) + "1");
+    icon.SetColor(IsOwn(m_TargetKeys[i]) ? Color{1, 1, 1, 1} : Color{0, 0, 0, 0.5f});
+    icon.node->Get<EffectTarget>()->HideEffect();
+  }
+}
+
+int ClassicsDanceController::GetNextKey() {
+  SCRIPTED(ClassicsDanceController, GetNextKey);
+  std::size_t own = 0;
+  for (int key : m_TargetKeys)
+    if (IsOwn(key) && ++own > m_ClickKeys.size()) return ButtonOf(key);
+  return kNoKey;
+}
+
+bool ClassicsDanceController::CheckInputKeys() {
+  SCRIPTED(ClassicsDanceController, CheckInputKeys);
+  auto press = m_ClickKeys.begin();
+  for (std::size_t i = 0; i < m_TargetKeys.size() && press != m_ClickKeys.end(); ++i) {
+    if (!IsOwn(m_TargetKeys[i])) continue;
+    const int button = ButtonOf(m_TargetKeys[i]);
+    if (!std::ranges::count(*press, button)) {
+      ResetRow();
+      return false;
+    }
+    m_NotesList.at(i)->SetSprite(m_NoteSpriteName.at(button) + "2");
+    if (++press == m_ClickKeys.end()) Celebrate(m_NotesList[i]->node);
+  }
+  return true;
+}
+
+// Coming and going
+
+void ClassicsDanceController::ToggleRow() {
+  if (IsWithin(kRowLead) == m_ShowNotes) return;
+  m_ShowNotes = !m_ShowNotes;
+  ShowNotes(m_ShowNotes);
+}
+
+void ClassicsDanceController::ShowNotes(bool shownotes) {
+  SCRIPTED(ClassicsDanceController, ShowNotes, shownotes);
+  auto recorder = Recording();
+  ShowRow(shownotes);
+  if (shownotes) {
+    const int number = m_CurNoteNum < StepsOfRound() ? m_CurNoteNum : Recorder::kLastStep;
+    ShowStepNumber(number);
+    if (recorder) recorder->AddUICtrl(m_MusicTime, Recorder::kStepLabel, number);
+  }
+  if (recorder) recorder->AddUICtrl(m_MusicTime, Recorder::kRow, shownotes ? Recorder::kRowShown : Recorder::kRowHidden);
+  if (shownotes && m_Auto && !m_IsReplay) OnAuto();
+}
+
+// Before the first step only the bar is shown.
+void ClassicsDanceController::ShowRow(bool shown) {
+  if (shown) {
+    node->SetActive(true);
+    m_BeatBar->StartDance();
+    m_BeatBar->StartBeat();
+    if (!IsWithin(kRowLead)) return;
+  }
+  m_NotesBackground->node->SetActive(shown);
+  for (std::size_t i = 0; i < m_NotesList.size(); ++i) {
+    Node* icon = m_NotesList[i]->node;
+    icon->SetActive(shown && i < m_TargetKeys.size());
+    icon->Get<EffectTarget>()->HideEffect();
+  }
+  if (shown) m_NotesGrid->Reposition();
+}
+
+void ClassicsDanceController::ShowStepNumber(int number) {
+  const bool last = number == Recorder::kLastStep;
+  m_RoundLabel->node->SetActive(!last);
+  m_RoundFinishSprite->node->SetActive(last);
+  if (last)
+    m_RoundFinishSprite->node->Get<EffectTarget>()->ShowEffect(0);
+  else
+    m_RoundLabel->SetText(Format(Helper::GetLanguage(kRoundText), number));
+}
+
+// Every beat lights the row in a colour of its own; that of the tap is white, and the mark swells.
+void ClassicsDanceController::Pulse() {
+  constexpr float kBeat = kLinesPerBeat, kHalfBeat = kBeat / 2, kDim = 0.5f, kMarkWidth = 80;
+  constexpr int kBeatsPerBar = 4, kLeadIn = 10;  // keeps the remainders above 0 before the first line
+  const float near = std::abs(std::fmod(m_JudgeLine + kLeadIn * kBeat, kBeat) - kHalfBeat) / kHalfBeat;
+  const float light = kDim + (1 - kDim) * near * near * near;
+  const int beat = static_cast<int>((m_JudgeLine + kHalfBeat) / kBeat + kLeadIn * kBeatsPerBar) % kBeatsPerBar;
+  auto channel = [&](int own) { return beat == 0 || beat == own ? light : kDim; };
+  m_NotesBackCover->SetColor({channel(3), channel(1), channel(2), light});
+  for (auto& lamp : m_NotesSpriteLight) lamp->SetColor({1, 1, 1, light});
+  beatcenter->SetColor({1, 1, 1, light});
+  const float swell = beat == 0 ? 1 + 1.5f * near * near : beat > 0 ? 1 : near * near;
+  beatcenter->SetWidth(static_cast<int>(kMarkWidth * swell));
+}

@@ -1,0 +1,3 @@
+GlobalConfig.Add {
+  GUIDE_CLASSIC = 20023, -- a newcomer's first song
+}

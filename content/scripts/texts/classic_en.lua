@@ -1,0 +1,6 @@
+-- The classic mode.
+Texts.Add('en', {
+  [818000] = 'ROUND {0}',
+  [818001] = '1. Press the arrows that appear, in their order',
+  [818002] = '2. Hit the drum when the ball is in the ring',
+})

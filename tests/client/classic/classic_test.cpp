@@ -1,0 +1,273 @@
+#include "client/game/classic/classic_dance_game.hpp"
+#include "client/game/classic/classics_dance_beat_bar.hpp"
+#include "client/game/classic/classics_dance_controller.hpp"
+#include "client/game/rhythm/match_windows.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/songs/dance_song_data.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "engine/script/script.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tests/client/rhythm/rehearsing.hpp"
+
+using enum DanceScore;
+using Lines = std::vector<std::string>;
+
+namespace {
+
+struct Classic : Rehearsing {
+  ClassicsDanceController& notes() { return dynamic_cast<ClassicsDanceController&>(*game->m_Controller); }
+
+  void Begin(Round round = {.mode = 1}) {
+    Rehearse(round);
+    Until("the music", [&] { return game->m_IsStart; });
+  }
+  // So many lines behind the step's own.
+  void RunTo(float lines) {
+    const float line = static_cast<float>(notes().m_CurrentNoteLine) + lines;
+    while (line - notes().m_JudgeLine > 0.001f && !notes().m_isPause)
+      Step(std::min((line - notes().m_JudgeLine) / notes().m_LinePerSecond, 0.1f));
+  }
+  void Press(int button) { notes().OnNoteKey(notes().m_ControlButtons[button]->node, true); }
+  void EnterRow() {
+    while (notes().GetNextKey() >= 0) Press(notes().GetNextKey());
+  }
+  void TapAt(float lines) {
+    RunTo(lines);
+    notes().m_JudgeLine = static_cast<float>(notes().m_CurrentNoteLine) + lines;
+    notes().OnBeat(notes().m_ButtonBeat->node, true);
+  }
+  void DanceStep(float late = 0) {
+    RunTo(-28);
+    EnterRow();
+    TapAt(late);
+  }
+  void Strike(Key key) {
+    for (bool down : {true, false}) {
+      Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(key), .down = down});
+      Step(0.001);
+    }
+  }
+  Lines Icons() {
+    Lines names;
+    for (auto& icon : notes().m_NotesList)
+      if (icon->IsActive()) names.push_back(icon->SpriteName());
+    return names;
+  }
+};
+
+}  // namespace
+
+TEST_F(Classic, TheTapIsJudgedByItsDistanceOnceTheRowIsEntered) {
+  Begin({.mode = 1, .song = 20026});
+  const std::pair<float, DanceScore> taps[] = {{1, DS_Perfect}, {-1.1f, DS_Great}, {2, DS_Great}, {2.1f, DS_Cool},
+                                               {-4.5f, DS_Cool}, {4.6f, DS_Miss},  {-24, DS_Miss}};
+  for (auto [late, grade] : taps) {
+    judged.clear();
+    DanceStep(late);
+    EXPECT_EQ(judged, std::vector{grade}) << late;
+  }
+  judged.clear();
+  TapAt(-24.5f);
+  EXPECT_TRUE(judged.empty()) << "too early to count";
+  TapAt(0);
+  EXPECT_EQ(judged, std::vector{DS_Miss}) << "the row was not entered";
+  RunTo(7.9f);
+  EXPECT_EQ(judged.size(), 1u);
+  RunTo(8.1f);
+  EXPECT_EQ(Count(DS_Miss), 2);
+  EXPECT_EQ(Lines(sent.begin(), sent.begin() + 2), (Lines{"score 4", "score 3"}));
+}
+
+TEST_F(Classic, TheKeyboardEntersTheRowAndAWrongKeyTakesAllBack) {
+  Begin({.mode = 1, .stage = "roof_terrace"});
+  notes().SetTargetKeys({0, 2, 2, 1});
+  for (int beat : {3, 6, 8}) {
+    DanceTo(game->m_SongData->WaitTime() + (beat - 0.3f) * game->m_SongData->BeatTime());
+    Shot("count");
+  }
+  Strike(Key::Left);
+  EXPECT_TRUE(notes().m_ClickKeys.empty()) << "the row is not there yet";
+  RunTo(-20);
+  for (Key key : {Key::Left, Key::Right}) Strike(key);
+  EXPECT_EQ(Icons(), (Lines{"key_left2", "key_right2", "key_right1", "key_up1"}));
+  RunTo(-14);
+  Shot("row");
+  Strike(Key::Up);
+  EXPECT_EQ(Icons(), (Lines{"key_left1", "key_right1", "key_right1", "key_up1"}));
+  for (char key : {'A', 'D', 'D', 'W', 'A'}) Strike(static_cast<Key>(key));
+  RunTo(0);
+  Shot("on_the_beat");
+  Strike(Key::Space);
+  EXPECT_EQ(judged, std::vector{DS_Perfect});
+  Seconds(0.15);
+  Shot("hit");
+}
+
+TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
+  Begin({.mode = 1, .song = 20026, .diff = 3, .stage = "roof_terrace"});
+  const auto steps = notes().m_StepData.at(1).size();
+  ASSERT_GE(steps, 7u);
+  for (std::size_t step = 1; step < steps; ++step) DanceStep(step > 6 ? 1.5f : 0);
+  RunTo(-10);
+  EXPECT_TRUE(notes().m_RoundFinishSprite->IsActive());
+  Shot("last_step");
+  DanceStep(1.5f);
+  Seconds(0.3);
+  Shot("finish");
+  EXPECT_TRUE(notes().m_RoundFinishScore120->IsActive());
+  EXPECT_FALSE(notes().IsActive());
+  EXPECT_FALSE(notes().allcombo);
+  DanceStep();
+  EXPECT_FALSE(game->inShowTime);
+  EXPECT_EQ(notes().m_ComboNum, 1u);
+  DanceTo(game->m_SongData->Time() - 1, 0.2);
+  std::erase_if(sent, [](auto& line) { return line.starts_with("score"); });
+  EXPECT_EQ(sent, (Lines{"combo 5", "combo 6", "show 1 ok", "show 2 failed final"}));
+}
+
+TEST_F(Classic, ItPlaysByItself) {
+  Rehearse({.mode = 1, .diff = 3});
+  notes().m_Auto = true;
+  DanceTo(game->m_LeftTime - 1);
+  EXPECT_EQ(Count(DS_Perfect), std::ssize(notes().m_StepCouplePart));
+}
+
+TEST_F(Classic, ScoresReachTheRankingTogetherABeatAfterTheLast) {
+  Begin();
+  const float beat = game->m_SongData->BeatTime();
+  for (int id : {12, 13, 14}) {
+    game->GetScore(id, id * 100, 1);
+    Seconds(beat * 0.7);
+  }
+  EXPECT_EQ(game->m_RoleScores[12], 0);
+  game->OnRoleLeaveRoom({13});
+  Seconds(beat * 0.5);
+  EXPECT_EQ(game->m_RoleScores, (std::map<int, int>{{usersn, 0}, {12, 1200}, {13, 0}, {14, 1400}}));
+}
+
+// Juno is the red girl, 13 her partner; 12 is the blue girl and 14 the blue boy.
+TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
+  Begin({.mode = 201, .stage = "roof_terrace"});
+  Script::Run(R"(
+    moves = {}
+    for _, name in ipairs { 'PlayIsMissed', 'playCheerUp' } do
+      DanceAnimator[name] = function(self, missed)
+        table.insert(moves, name .. (missed and ' missed' or ''))
+        body(DanceAnimator, name)(self, missed)
+      end
+    end)",
+              "test");
+  auto moves = [&] { return Lua("local all = table.concat(moves, ', '); moves = {}; return all").To<std::string>(); };
+  auto danceInto = [&](int part) {
+    while (game->m_CurrentCouplePart != part) {
+      for (int id : {12, 13, 14})
+        if (game->playerJudgedOk[id].size() < judged.size()) game->OnPlayerMissed(id, false);
+      moves();
+      DanceStep();
+    }
+    Seconds(1.3);
+    Shot("couples");
+  };
+  auto standsAt = [&](int id, const Ref<Node>& mark) {
+    const Vector3 off = game->m_Roles[id]->node->Position() - mark->Position();
+    return std::hypot(off.x, off.z) < 0.01f;
+  };
+  SceneController& stage = *Room::CurrentRoom()->Scene;
+
+  danceInto(ClassicDanceGame::kBoysTime);
+  EXPECT_TRUE(standsAt(13, stage.positionsCoupleSingle.at(0)) && standsAt(12, stage.positionsCoupleSingle.at(3)));
+  EXPECT_EQ(moves(), "playCheerUp, playCheerUp, PlayIsMissed, PlayIsMissed");
+  game->OnPlayerMissed(14, true);
+  EXPECT_EQ(moves(), "playCheerUp missed, PlayIsMissed missed");
+  game->OnPlayerMissed(12, true);
+  EXPECT_EQ(moves(), "");
+
+  danceInto(ClassicDanceGame::kGirlsTime);
+  EXPECT_TRUE(standsAt(usersn, stage.positionsCoupleSingle.at(0)));
+  danceInto(ClassicDanceGame::kCoupleDance);
+  EXPECT_TRUE(standsAt(usersn, stage.positionsCouple.at(1)));
+  RunTo(-20);
+  Shot("shared_row");
+  notes().SetTargetKeys({10, 21, 12, 0});
+  Press(1);
+  Press(0);
+  EXPECT_EQ(Icons()[0] + Icons()[1], "key_left1key_up2") << "the boy's keys are passed over";
+  EXPECT_EQ(notes().GetNextKey(), -1);
+  danceInto(ClassicDanceGame::kCouplePose);
+}
+
+TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
+  Script::Run(R"(
+    function ClassicDanceGame:OnAwake()
+      Qm.UIManager.OpenWindow 'DanceGuideWindow'
+      body(ClassicDanceGame, 'OnAwake')(self)
+    end
+    pages = {}
+    function DanceGuideWindow:OnClose() end
+    function DanceGuideWindow:HideGuide() table.insert(pages, '-'); body(DanceGuideWindow, 'HideGuide')(self) end)",
+              "test");
+  Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1, .stage = "roof_terrace"});
+  auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>();
+  auto says = [&](int page) { return teacher->isShowing && teacher->_content->Text() == teacher->_cfg.at(page)->ext; };
+  for (int page : {26, 11, 28, 13}) {
+    for (int stop : {20, 0}) {
+      RunTo(9);
+      Seconds(1.5);
+      EXPECT_EQ(notes().m_JudgeLine, notes().m_CurrentNoteLine - stop);
+      EXPECT_TRUE(notes().m_Finger->IsActive());
+      EXPECT_TRUE(says(page == 26 && stop == 0 ? 27 : page)) << page;
+      if (page == 26) Shot("lesson");
+      EnterRow();
+    }
+    Strike(Key::Space);
+  }
+  EXPECT_EQ(judged, std::vector(4, DS_Perfect));
+  Seconds(10);
+  EXPECT_TRUE(says(14));
+  Seconds(2.5);
+  EXPECT_EQ(sent.back(), "end 100");
+}
+
+TEST_F(Classic, ANewcomersFirstSongIsPointedOutAndNeverWaits) {
+  Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1});
+  EXPECT_NE(game->m_SongData->ID(), DanceSongData::kLesson);
+  RunTo(-22);
+  EXPECT_TRUE(notes().m_Finger->IsActive());
+  EnterRow();
+  EXPECT_FALSE(notes().m_Finger->IsActive());
+  RunTo(-2);
+  EXPECT_TRUE(notes().m_Finger->IsActive());
+  RunTo(9);
+  EXPECT_FALSE(notes().m_Finger->IsActive());
+  EXPECT_EQ(judged, std::vector{DS_Miss});
+}
+
+TEST_F(Classic, ForeignStepsAndRecordingsDoNoHarm) {
+  Begin();
+  notes().m_StepData[1][0] = "1||x|0|9|-3|99999999999| 2|3|3|3|3|3|3|3|3|3|3|3|3";
+  notes().SetTargetNotes();
+  EXPECT_EQ(notes().m_TargetKeys, (std::vector{0, 1, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2}));
+
+  auto play = [&](std::vector<int> keys) {
+    auto record = std::make_shared<Qm::DanceIntRecords>();
+    record->values = keys;
+    notes().UpdateHitKeys(record);
+  };
+  notes().SetReplay();
+  RunTo(0);
+  play({-1, 7, 0, 8});
+  EXPECT_EQ(notes().m_CurNoteNum, 2) << "a key and the tap in one frame";
+  RunTo(8.1f);
+  play({8});
+  EXPECT_EQ(notes().m_CurNoteNum, 3) << "the tap of a step that is over";
+}
+
+TEST_F(Classic, WithoutItsStepFileAMatchRunsOnWithoutKeys) {
+  ExpectErrors("id:20024 diff:", "There is no step file");
+  Begin({.mode = 1, .diff = 4});
+  DanceTo(20, 0.2);
+  Strike(Key::Space);
+  EXPECT_TRUE(judged.empty());
+}

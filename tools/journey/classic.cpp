@@ -1,0 +1,37 @@
+// How the perfect player dances the classic steps.
+#include "client/game/classic/classics_dance_controller.hpp"
+#include "client/model/songs/dance_song_data.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tools/journey/perfect_player.hpp"
+#include "tools/journey/player.hpp"
+
+namespace {
+
+void Plan(DanceGame& game, PerfectPlayer& hands) {
+  constexpr float kFirstStep = 96, kToNextStep = 64, kShowTime = 96;  // lines
+  constexpr float kFirstKey = 28, kToNextKey = 2, kStroke = 0.9f;
+  constexpr int kThumb = 3;  // each of the other fingers has a button of its own
+  auto& classic = dynamic_cast<ClassicsDanceController&>(*game.m_Controller);
+  auto press = [&](float line, int finger, Button& button) {
+    hands.Press(line, line + kStroke, finger, Player::PointOf(button.node));
+  };
+  float line = kFirstStep + static_cast<float>(game.m_SongData->WaitBeat() * kLinesPerBeat);
+  for (auto& [round, steps] : classic.m_StepData) {
+    for (auto& step : steps) {
+      float entered = line - kFirstKey;
+      for (auto token : Split(step, '|')) {
+        const int key = std::stoi(std::string(token)) - 1, button = ClassicsDanceController::ButtonOf(key);
+        if (!classic.IsOwn(key)) continue;
+        press(entered, button, *classic.m_ControlButtons.at(button));
+        entered += kToNextKey;
+      }
+      press(line, kThumb, *classic.m_ButtonBeat);
+      line += kToNextStep;
+    }
+    line += kShowTime;
+  }
+}
+
+const bool added = PerfectPlayer::Add({1, "Classic", Plan});
+
+}  // namespace
