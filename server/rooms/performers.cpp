@@ -16,7 +16,8 @@ constexpr int kSecond = 1000;  // a chart counts in milliseconds
 double Opening(const Room& room) {
   constexpr double kCountDown = 5, kTeamOpening = 7, kClassicOpening = 1;  // classic counts down in the music
   const bool teams = room.info.teammode == kTeams || room.info.teammode == kCouples;
-  return (teams ? kTeamOpening : 0) + (room.Mode() == kClassic ? kClassicOpening : kCountDown);
+  const double opening = teams ? kTeamOpening : 0;
+  return room.Mode() == kClassic ? std::max(opening, kClassicOpening) : opening + kCountDown;
 }
 
 class Performance {
@@ -55,7 +56,7 @@ class Performance {
     const int slips = chart.mode == kClassic ? 2 : 4;  // a row of keys goes wrong more easily than a note
     if (Chance((100 - skill) / slips)) return MISS;
     if (Chance(skill * skill / 120)) return PERFECT;
-    return Chance(skill) ? GREAT : Chance(skill) ? GOOD : BAD;
+    return Chance(skill) ? GREAT : chart.mode == kClassic || Chance(skill) ? GOOD : BAD;
   }
 
   void Add(int time, PANJUNG judgement, int count = 1) {
