@@ -11,6 +11,7 @@
 #include "client/resources/resource_loader.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/assets/text_asset.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(ClassicsDanceController, DanceController);

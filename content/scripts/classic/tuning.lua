@@ -1,3 +1,5 @@
+require 'Lua.core.global_config'
+
 GlobalConfig.Add {
   GUIDE_CLASSIC = 20023, -- a newcomer's first song
 }
