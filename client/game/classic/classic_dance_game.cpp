@@ -13,7 +13,8 @@ class ClassicsDanceWindow : public MatchWindow {};
 CLASS(ClassicsDanceWindow, MatchWindow);
 
 CLASS(ClassicDanceGame, DanceGame);
-FIELDS(ClassicDanceGame, m_BoysTime, m_GirlsTime, baseScores, m_GameState, m_ReadyGoState, m_preUseMiss, m_preUserScore);
+FIELDS(ClassicDanceGame, m_BoysTime, m_GirlsTime, baseScores, m_GameState, m_ReadyGoState, m_preUseMiss,
+       m_preUserScore);
 
 using enum GameState;
 using enum ReadyGoState;
@@ -42,7 +43,9 @@ void ClassicDanceGame::LoadGameData() {
 void ClassicDanceGame::OnUpdateGame(float tick) {
   SCRIPTED(ClassicDanceGame, OnUpdateGame, tick);
   constexpr unsigned kCountSound = 2051, kReadySound = 2050, kGoSound = 2052;
-  auto reached = [&](float beats) { return m_MusicTime >= m_SongData->WaitTime() + beats * m_SongData->BeatTime(); };
+  auto reached = [&](float beats) {
+    return m_MusicTime >= m_SongData->WaitTime() + beats * m_SongData->BeatTime();
+  };
   if (m_GameState == STATE_WAITING) {
     if (!reached(0)) return;
     m_GameState = STATE_READYGO;
@@ -119,6 +122,7 @@ Routine ClassicDanceGame::WaitScoreRankTick() {
 
 void ClassicDanceGame::OnRoleLeaveRoom(Args pars) {
   SCRIPTED(ClassicDanceGame, OnRoleLeaveRoom, pars);
-  if (auto waiting = m_preUserScore.find(pars.Get<int>(0)); waiting != m_preUserScore.end()) waiting->second = 0;
+  if (auto waiting = m_preUserScore.find(pars.Get<int>(0)); waiting != m_preUserScore.end())
+    waiting->second = 0;
   DanceGame::OnRoleLeaveRoom(pars);
 }

@@ -4,13 +4,13 @@
 ENUM(GameState, STATE_WAITING, STATE_READYGO, STATE_PLAYING);
 ENUM(ReadyGoState, STATE_NONE, STATE_READY, STATE_3, STATE_2, STATE_1, STATE_GO);
 
-// A classic match. It counts down on the song's first beats, reports every step at once, and lets couples dance
-// the parts that the chart gives its steps.
+// A classic match. It counts down on the song's first beats, reports every step at once, and lets couples
+// dance the parts that the chart gives its steps.
 class ClassicDanceGame : public DanceGame {
  public:
   enum CouplePart { kSolo = 1, kBoysTime = 2, kGirlsTime = 3, kCoupleDance = 10, kCouplePose = 11 };
 
-  Ref<Node> m_BoysTime, m_GirlsTime;  // banners, from the template
+  Ref<Node> m_BoysTime, m_GirlsTime;                     // banners, from the template
   std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // the scripts' own
   GameState m_GameState = GameState::STATE_WAITING;
   ReadyGoState m_ReadyGoState = ReadyGoState::STATE_NONE;

@@ -13,7 +13,8 @@ enum Page {
   Classic_Guide_Beat = 27,
   Classic_Guide_Multy = 28,
 };
-constexpr Page kPagesOfSteps[] = {Classic_Guide_single, Classic_Guide_Fanjian, Classic_Guide_Multy, Classic_Guide_ShowTime};
+constexpr Page kPagesOfSteps[] = {Classic_Guide_single, Classic_Guide_Fanjian, Classic_Guide_Multy,
+                                  Classic_Guide_ShowTime};
 constexpr int kRowStop = 20, kBeatHint = 4;  // lines before the step's own
 
 }  // namespace
@@ -34,7 +35,8 @@ void ClassicsDanceController::Teach() {
       PointAt(next);
     }
   } else if (next != kNoKey) {
-    if (stopsAt(kRowStop) && m_CurNoteNum <= std::ssize(kPagesOfSteps)) ShowGuide(kPagesOfSteps[m_CurNoteNum - 1]);
+    if (stopsAt(kRowStop) && m_CurNoteNum <= std::ssize(kPagesOfSteps))
+      ShowGuide(kPagesOfSteps[m_CurNoteNum - 1]);
   } else if (stopsAt(0) && m_CurNoteNum == 1) {
     ShowGuide(Classic_Guide_Beat);
   }
@@ -83,6 +85,7 @@ Routine ClassicsDanceController::UpdateGuildFinger(int key) {
   finger->SetPosition((onBeat ? m_ButtonBeat : m_ControlButtons[key])->node->Position());
   finger->SetLocalPosition(finger->LocalPosition() + Vector3(onBeat ? -kAside : kAside, -kBelow, 0));
   m_Finger->SetFlip(onBeat ? Flip::Horizontally : Flip::Nothing);
+  m_Finger->SetPivot(onBeat ? Pivot::TopLeft : Pivot::TopRight);
   finger->SetActive(true);
   for (int pose = 0;; ++pose) {
     m_Finger->SetSprite(pose % 2 ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");

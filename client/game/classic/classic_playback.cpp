@@ -12,8 +12,8 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   if (auto due = classic->GetUICtrls(m_MusicTime)) UpdateUICtrls(due);
 }
 
-// A tap at the last moment may find its step missed already, as the frames fall otherwise now. It must not take
-// the next one, or the playback would be a step ahead for the rest of the song.
+// A tap at the last moment may find its step missed already, as the frames fall otherwise now. It must not
+// take the next one, or the playback would be a step ahead for the rest of the song.
 void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateHitKeys, record);
   for (int value : record->values) {
@@ -54,7 +54,8 @@ Routine ClassicsDanceController::AutoDance() {
   for (int key : keys) {
     if (!IsOwn(key)) continue;
     co_await Seconds(kBetweenKeys);
-    if (ButtonOf(key) < std::ssize(kButtons)) OnNoteKey(m_ControlButtons.at(kButtons[ButtonOf(key)])->node, true);
+    if (ButtonOf(key) < std::ssize(kButtons))
+      OnNoteKey(m_ControlButtons.at(kButtons[ButtonOf(key)])->node, true);
   }
   while (!IsWithin(kEarly)) co_await NextFrame();
   OnBeat(m_ButtonBeat->node, true);

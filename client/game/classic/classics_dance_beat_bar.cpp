@@ -4,8 +4,8 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(ClassicsDanceBeatBar, LuaBehaviour);
-FIELDS(ClassicsDanceBeatBar, m_MoveBall, m_HitBall, m_PerfectCenter, m_LabelRound, m_root, m_StartPos, m_EndPos,
-       m_PerfectPos, m_BeatLength, m_BeatTime);
+FIELDS(ClassicsDanceBeatBar, m_MoveBall, m_HitBall, m_PerfectCenter, m_LabelRound, m_root, m_StartPos,
+       m_EndPos, m_PerfectPos, m_BeatLength, m_BeatTime);
 
 void ClassicsDanceBeatBar::Wake() {
   LuaBehaviour::Wake();

@@ -5,7 +5,8 @@ class DanceSongData;
 class Label;
 
 // A ball runs along it once in each bar of the music, and passes the mark on the beat of a step. The run goes
-// from where the template puts the ball to the same place on the other side; the mark belongs at three quarters.
+// from where the template puts the ball to the same place on the other side; the mark belongs at three
+// quarters.
 class ClassicsDanceBeatBar : public LuaBehaviour {
  public:
   // From the template

@@ -17,10 +17,11 @@
 CLASS(ClassicsDanceController, DanceController);
 FIELDS(ClassicsDanceController, m_BeatBar, m_ButtonBeat, m_ControlButtons, m_BeatEffect, m_ControlEffect,
        m_RoundLabel, m_RoundFinishSprite, m_RoundFinishScore150, m_RoundFinishScore120, m_NotesBackground,
-       m_NotesBackCover, m_NotesSpriteLight, m_NotePfb, m_NotesGrid, m_NoteSpriteName, m_Finger, m_ScoreEffects,
-       m_Rules, m_TargetKeys, m_ClickKeys, m_StepData, m_RoundSection, m_StepCouplePart, m_StepCoupleDance,
-       m_NotesList, m_BackgroundMinWidth, m_GridWidth, beatcenter, m_WaitBeat, m_CurNoteNum, m_Round,
-       m_CurrentNoteLine, m_ShowNotes, rateLine, maxNoteCount, showfingle, showTimeNum);
+       m_NotesBackCover, m_NotesSpriteLight, m_NotePfb, m_NotesGrid, m_NoteSpriteName, m_Finger,
+       m_ScoreEffects, m_Rules, m_TargetKeys, m_ClickKeys, m_StepData, m_RoundSection, m_StepCouplePart,
+       m_StepCoupleDance, m_NotesList, m_BackgroundMinWidth, m_GridWidth, beatcenter, m_WaitBeat,
+       m_CurNoteNum, m_Round, m_CurrentNoteLine, m_ShowNotes, rateLine, maxNoteCount, showfingle,
+       showTimeNum);
 
 using enum DanceScore;
 
@@ -33,7 +34,9 @@ constexpr unsigned kJudgementSounds[] = {2029, 2030, 2031, 2032, 2032};  // by D
 constexpr unsigned kComboToShow = 5;
 constexpr int kHitsToLearn = 2;
 
-int EntryOf(const std::vector<int>& list, int index) { return index >= 0 && index < std::ssize(list) ? list[index] : 0; }
+int EntryOf(const std::vector<int>& list, int index) {
+  return index >= 0 && index < std::ssize(list) ? list[index] : 0;
+}
 
 }  // namespace
 
@@ -58,10 +61,11 @@ std::shared_ptr<ClassicsDanceRecoder> ClassicsDanceController::Recording() const
 
 // The chart
 
-void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff,
-                                           DanceGame* game, float speedRate) {
+void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata,
+                                           int diff, DanceGame* game, float speedRate) {
   SCRIPTED(ClassicsDanceController, PrepareDatas, mode, songdata, diff, game, speedRate);
-  DanceController::PrepareDatas(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, songdata, diff, game, 1);  // finds no notes
+  DanceController::PrepareDatas(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, songdata, diff, game,
+                                1);  // finds no notes
   m_WaitBeat = songdata->WaitBeat();
   m_BeatBar->Init(songdata);
   m_Rules->SetActive(!m_IsReplay && !IsLesson());
@@ -74,7 +78,8 @@ void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<Da
       m_StepCoupleDance.push_back(step->Dance);
     }
   } catch (const std::exception& fault) {
-    LogError(Format("name:{0} id:{1} diff:{2}", songdata->Name(), songdata->ID(), NameOf(static_cast<BpmCoefficient>(diff))));
+    LogError(Format("name:{0} id:{1} diff:{2}", songdata->Name(), songdata->ID(),
+                    NameOf(static_cast<BpmCoefficient>(diff))));
     LogError(fault.what());
   }
 }
@@ -134,7 +139,8 @@ std::vector<int> ClassicsDanceController::GetKeys() {
   for (auto token : Split(m_StepData[m_Round][m_CurNoteNum - 1], '|')) {
     const auto digits = Trim(token);
     int value = 0;
-    if (std::from_chars(digits.begin(), digits.end(), value).ptr == digits.end() && value > 0) keys.push_back(value - 1);
+    if (std::from_chars(digits.begin(), digits.end(), value).ptr == digits.end() && value > 0)
+      keys.push_back(value - 1);
   }
   return keys;
 }
@@ -159,7 +165,9 @@ void ClassicsDanceController::OnStartMusic() {
   ShowButtons(true);
 }
 
-void ClassicsDanceController::CheckInput() { SCRIPTED(ClassicsDanceController, CheckInput); }  // the buttons tell
+void ClassicsDanceController::CheckInput() {
+  SCRIPTED(ClassicsDanceController, CheckInput);
+}  // the buttons tell
 
 void ClassicsDanceController::OnLateUpdate() {
   SCRIPTED(ClassicsDanceController, OnLateUpdate);

@@ -57,8 +57,9 @@ class ClassicsDanceController : public DanceController {
   Ref<Sprite> beatcenter;
 
   void OnAwake() override;
-  void PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff, DanceGame* game,
-                    float speedRate) override;  // a step file that cannot be read is logged, and there are no steps
+  void PrepareDatas(
+      Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff, DanceGame* game,
+      float speedRate) override;  // a step file that cannot be read is logged, and there are no steps
   void OnStartMusic() override;
   void CheckInput() override;
   void OnLateUpdate() override;
@@ -103,7 +104,9 @@ class ClassicsDanceController : public DanceController {
 
  private:
   static constexpr int kNoKey = -1, kRecordedBeat = 8;
-  bool IsWithin(float linesBefore) const { return m_JudgeLine >= static_cast<float>(m_CurrentNoteLine) - linesBefore; }
+  bool IsWithin(float linesBefore) const {
+    return m_JudgeLine >= static_cast<float>(m_CurrentNoteLine) - linesBefore;
+  }
   int StepsOfRound() const;
   bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= StepsOfRound(); }
   bool TakesTouches() const;

@@ -20,5 +20,6 @@ class ClassicsDanceRecoder : public DanceRecorder {
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;
 
-  std::shared_ptr<Qm::ClassicsDanceGameRecord> classicDanceRecord = std::make_shared<Qm::ClassicsDanceGameRecord>();
+  std::shared_ptr<Qm::ClassicsDanceGameRecord> classicDanceRecord =
+      std::make_shared<Qm::ClassicsDanceGameRecord>();
 };

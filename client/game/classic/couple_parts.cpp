@@ -1,5 +1,5 @@
-// Couples in the classic mode: each step belongs to a part, which says where they stand and who dances. In all
-// parts but the solo, one miss makes both stumble.
+// Couples in the classic mode: each step belongs to a part, which says where they stand and who dances. In
+// all parts but the solo, one miss makes both stumble.
 #include "client/game/classic/classic_dance_game.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/model/songs/dance_song_data.hpp"
@@ -50,7 +50,8 @@ void ClassicDanceGame::OnCoupleStep(int player, bool miss) {
 
 void ClassicDanceGame::BeginCoupleStep(int step) {
   m_CurrentCoupleStep = step;
-  if (const int part = GetCurrentCouplePart(); std::exchange(m_CurrentCouplePart, part) != part) ChangeCouplePart();
+  if (const int part = GetCurrentCouplePart(); std::exchange(m_CurrentCouplePart, part) != part)
+    ChangeCouplePart();
   if (step < 1) return;
   auto& teams = teamJudgedOk[step - 1];
   for (auto team : {TEAM_RED, TEAM_BLUE}) teams.try_emplace(team, true);
@@ -66,7 +67,8 @@ void ClassicDanceGame::DanceCoupleStep(const Dancer& dancer) {
   DanceAnimator* moves = DancerOf(dancer.id);
   switch (m_CurrentCouplePart) {
     case kSolo:
-      if (auto& results = playerJudgedOk[dancer.id]; index < std::ssize(results)) moves->PlayIsMissed(!results[index]);
+      if (auto& results = playerJudgedOk[dancer.id]; index < std::ssize(results))
+        moves->PlayIsMissed(!results[index]);
       break;
     case kBoysTime:
     case kGirlsTime:
@@ -76,7 +78,8 @@ void ClassicDanceGame::DanceCoupleStep(const Dancer& dancer) {
         moves->playCheerUp(missed);
       break;
     case kCoupleDance:
-      moves->PlayCoupleDance(m_Controller->getCoupleDance(index), missed, static_cast<float>(m_SongData->BPM()) / kTempoOfClips);
+      moves->PlayCoupleDance(m_Controller->getCoupleDance(index), missed,
+                             static_cast<float>(m_SongData->BPM()) / kTempoOfClips);
       break;
     case kCouplePose:
       moves->PlayIsMissed(missed);
@@ -116,9 +119,11 @@ void ClassicDanceGame::TakeTurns(Gender soloist) {
     else
       Tween::LookAt(figure, figure->Position() + front->Position() - aside->Position(), kMoveSeconds);
   }
-  for (auto [heart, aside] : {std::pair(m_EffectHeartRed, Mark(marks, 1)), std::pair(m_EffectHeartBlue, Mark(marks, 3))})
+  for (auto [heart, aside] :
+       {std::pair(m_EffectHeartRed, Mark(marks, 1)), std::pair(m_EffectHeartBlue, Mark(marks, 3))})
     if (heart && aside)
-      Tween::Move(heart->node, aside->Position() + m_EffectHeartOffset, kMoveSeconds, false).With(Ease::OutQuad);
+      Tween::Move(heart->node, aside->Position() + m_EffectHeartOffset, kMoveSeconds, false)
+          .With(Ease::OutQuad);
 }
 
 Routine ClassicDanceGame::OnBoysTime() {

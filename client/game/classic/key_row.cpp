@@ -16,6 +16,7 @@ constexpr int kRoundText = 818000;
 
 void Celebrate(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
+  if (!icon->IsActive()) return;  // in a long frame the finger may be there before the row
   icon->Get<EffectTarget>()->ShowEffect(kSeconds);
   auto* clips = icon->Get<ClipPlayer>();
   clips->SetSpeed("Entered", kSpeed);
@@ -105,7 +106,8 @@ void ClassicsDanceController::ShowNotes(bool shownotes) {
     ShowStepNumber(number);
     if (recorder) recorder->AddUICtrl(m_MusicTime, Recorder::kStepLabel, number);
   }
-  if (recorder) recorder->AddUICtrl(m_MusicTime, Recorder::kRow, shownotes ? Recorder::kRowShown : Recorder::kRowHidden);
+  if (recorder)
+    recorder->AddUICtrl(m_MusicTime, Recorder::kRow, shownotes ? Recorder::kRowShown : Recorder::kRowHidden);
   if (shownotes && m_Auto && !m_IsReplay) OnAuto();
 }
 
@@ -142,7 +144,8 @@ void ClassicsDanceController::Pulse() {
   constexpr int kBeatsPerBar = 4, kLeadIn = 10;  // keeps the remainders above 0 before the first line
   const float near = std::abs(std::fmod(m_JudgeLine + kLeadIn * kBeat, kBeat) - kHalfBeat) / kHalfBeat;
   const float light = kDim + (1 - kDim) * near * near * near;
-  const int beat = static_cast<int>((m_JudgeLine + kHalfBeat) / kBeat + kLeadIn * kBeatsPerBar) % kBeatsPerBar;
+  const int beat =
+      static_cast<int>((m_JudgeLine + kHalfBeat) / kBeat + kLeadIn * kBeatsPerBar) % kBeatsPerBar;
   auto channel = [&](int own) { return beat == 0 || beat == own ? light : kDim; };
   m_NotesBackCover->SetColor({channel(3), channel(1), channel(2), light});
   for (auto& lamp : m_NotesSpriteLight) lamp->SetColor({1, 1, 1, light});

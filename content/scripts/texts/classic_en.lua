@@ -2,5 +2,5 @@
 Texts.Add('en', {
   [818000] = 'ROUND {0}',
   [818001] = '1. Press the arrows that appear, in their order',
-  [818002] = '2. Hit the drum when the ball is in the ring',
+  [818002] = '2. Then hit the drum when the ball is in the ring',
 })

@@ -2,7 +2,6 @@
 #include "client/game/classic/classics_dance_beat_bar.hpp"
 #include "client/game/classic/classics_dance_controller.hpp"
 #include "client/game/rhythm/match_windows.hpp"
-#include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/world/avatar/role.hpp"
@@ -61,8 +60,9 @@ struct Classic : Rehearsing {
 
 TEST_F(Classic, TheTapIsJudgedByItsDistanceOnceTheRowIsEntered) {
   Begin({.mode = 1, .song = 20026});
-  const std::pair<float, DanceScore> taps[] = {{1, DS_Perfect}, {-1.1f, DS_Great}, {2, DS_Great}, {2.1f, DS_Cool},
-                                               {-4.5f, DS_Cool}, {4.6f, DS_Miss},  {-24, DS_Miss}};
+  const std::pair<float, DanceScore> taps[] = {{1, DS_Perfect}, {-1.1f, DS_Great}, {2, DS_Great},
+                                               {2.1f, DS_Cool}, {-4.5f, DS_Cool},  {4.6f, DS_Miss},
+                                               {-24, DS_Miss}};
   for (auto [late, grade] : taps) {
     judged.clear();
     DanceStep(late);
@@ -98,9 +98,10 @@ TEST_F(Classic, TheKeyboardEntersTheRowAndAWrongKeyTakesAllBack) {
   EXPECT_EQ(Icons(), (Lines{"key_left1", "key_right1", "key_right1", "key_up1"}));
   for (char key : {'A', 'D', 'D', 'W', 'A'}) Strike(static_cast<Key>(key));
   RunTo(0);
-  Shot("on_the_beat");
   Strike(Key::Space);
   EXPECT_EQ(judged, std::vector{DS_Perfect});
+  const auto& bar = *notes().m_BeatBar;
+  EXPECT_NEAR(bar.m_HitBall->LocalPosition().x, bar.m_PerfectPos.x, 3) << "the mark is where the beat is";
   Seconds(0.15);
   Shot("hit");
 }
@@ -159,7 +160,9 @@ TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
       end
     end)",
               "test");
-  auto moves = [&] { return Lua("local all = table.concat(moves, ', '); moves = {}; return all").To<std::string>(); };
+  auto moves = [&] {
+    return Lua("local all = table.concat(moves, ', '); moves = {}; return all").To<std::string>();
+  };
   auto danceInto = [&](int part) {
     while (game->m_CurrentCouplePart != part) {
       for (int id : {12, 13, 14})
@@ -177,7 +180,8 @@ TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
   SceneController& stage = *Room::CurrentRoom()->Scene;
 
   danceInto(ClassicDanceGame::kBoysTime);
-  EXPECT_TRUE(standsAt(13, stage.positionsCoupleSingle.at(0)) && standsAt(12, stage.positionsCoupleSingle.at(3)));
+  EXPECT_TRUE(standsAt(13, stage.positionsCoupleSingle.at(0)) &&
+              standsAt(12, stage.positionsCoupleSingle.at(3)));
   EXPECT_EQ(moves(), "playCheerUp, playCheerUp, PlayIsMissed, PlayIsMissed");
   game->OnPlayerMissed(14, true);
   EXPECT_EQ(moves(), "playCheerUp missed, PlayIsMissed missed");
@@ -199,18 +203,13 @@ TEST_F(Classic, CouplesTakeTurnsAndStumbleTogether) {
 }
 
 TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
-  Script::Run(R"(
-    function ClassicDanceGame:OnAwake()
-      Qm.UIManager.OpenWindow 'DanceGuideWindow'
-      body(ClassicDanceGame, 'OnAwake')(self)
-    end
-    pages = {}
-    function DanceGuideWindow:OnClose() end
-    function DanceGuideWindow:HideGuide() table.insert(pages, '-'); body(DanceGuideWindow, 'HideGuide')(self) end)",
-              "test");
+  Lua("local open = body(Room, 'SelectDanceGameMode')\n"
+      "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
   Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1, .stage = "roof_terrace"});
   auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>();
-  auto says = [&](int page) { return teacher->isShowing && teacher->_content->Text() == teacher->_cfg.at(page)->ext; };
+  auto says = [&](int page) {
+    return teacher->isShowing && teacher->_content->Text() == teacher->_cfg.at(page)->ext;
+  };
   for (int page : {26, 11, 28, 13}) {
     for (int stop : {20, 0}) {
       RunTo(9);
@@ -224,9 +223,9 @@ TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
     Strike(Key::Space);
   }
   EXPECT_EQ(judged, std::vector(4, DS_Perfect));
-  Seconds(10);
+  Seconds(11);
   EXPECT_TRUE(says(14));
-  Seconds(2.5);
+  Seconds(1.5);
   EXPECT_EQ(sent.back(), "end 100");
 }
 
