@@ -8,6 +8,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
+#include "client/core/elsewhere.hpp"
 #include "client/core/game.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
@@ -47,16 +48,25 @@ void Connect() {
   };
   Helper::bundleFile = [](std::string path) {
     auto entry = Common::ResourceManager::Instance().GetResourceData(
-        Common::ResourceManager::Instance().GetResourceKey(path));
+        Common::ResourceManager::Instance().GetResourceKey(path).value_or(""));
     return entry ? "files/" + Common::ResourceManager::GetResourceFileName(entry->key, entry->suffix) : path;
   };
   LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
-  Game::steps.made = [](Game&) { GameNetHandler::Instance(); };  // hears the server before all others
-  Game::steps.paused = [](bool paused, float) { GameNetHandler::Instance().QieHouTai(paused); };
+  Game::steps.made = [](Game&) {
+    GameNetHandler::Instance();  // hears the server before all others
+    Elsewhere::Call("sdkhelper.Init");
+  };
+  Game::steps.paused = [](bool paused, float secondsAway) {
+    constexpr float kTimeToChangeSettings = 10;
+    GameNetHandler::Instance().QieHouTai(paused);
+    if (secondsAway > kTimeToChangeSettings) Elsewhere::Call("RecordPermission.reTestAuth", {Value()});
+  };
+  Game::steps.ended = [](Game&) { Room::SetCurrentRoom(nullptr); };
   Game::steps.started = [](Game&) {  // all that came with it stays as long
     if (Scene* first = World::FindScene("Game"))
       for (Node* node : std::vector(first->Roots())) World::Keep(node);
     MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
+    Elsewhere::Call("RecordPermission.Auth", {Value()});
     DirContainer::Instance().clear();
   };
   Game::steps.chooseFont = GameFonts::Choose;  // for each language that scripts set

@@ -5,7 +5,6 @@
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
-#include "client/core/instance.hpp"
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
@@ -21,7 +20,6 @@
 #include "engine/objects/world.hpp"
 
 CLASS(GameUpdater, LuaBehaviour);
-INSTANCE(GameUpdater);
 
 namespace {
 

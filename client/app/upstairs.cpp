@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/scene/overlook.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
@@ -32,6 +33,9 @@ void Upstairs::SceneDrag(Vector2 delta) {
 void Upstairs::ScenePress(bool down) {
   if (Overlook::Instance) Overlook::Instance->OnPress(down);
 }
+
+
+Object* Upstairs::FindWindow(const std::string& name) { return Qm::UIManager::GetWindow(name); }
 
 void Upstairs::FetchAdverts() {
   if (auto updater = GameUpdater::Instance()) updater->Run(updater->DonloadChargeAd(), "DonloadChargeAd");

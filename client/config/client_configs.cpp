@@ -2,7 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 
-CLASS(ServerItem, Object);
+RECORD(ServerItem);
 FIELDS(ServerItem, serverId, serverName, tips, serverStatus, configStatus, isnew);
 CLASS(ClientConfigs, LuaObjectBase);
 FIELDS(ClientConfigs, versionTag, gateways, gateways2, server_ips, server_ports, sdk, platform, source,

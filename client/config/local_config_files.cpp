@@ -2,6 +2,11 @@
 
 #include "client/core/local_csv.hpp"
 
+RECORD(LocalConfigFile);
+CONSTRUCTOR(LocalConfigFile, std::string);
+RECORD(LocalDanceMovieConfigFile);
+CONSTRUCTOR(LocalDanceMovieConfigFile, std::string);
+
 namespace {
 template <class Row, class Table>
 std::vector<std::shared_ptr<Row>> OwnOrPackaged(const std::vector<std::shared_ptr<Row>>& own,
@@ -33,6 +38,7 @@ LocalConfigFile::LocalConfigFile(std::string filename) {
 }
 
 std::vector<std::shared_ptr<Qm::WeddingPlanning>> LocalConfigFile::GetCfg() const {
+  SCRIPTED(LocalConfigFile, GetCfg);
   return OwnOrPackaged(rows, DataManager::Instance()._weddingPlanningDatas);
 }
 
@@ -54,5 +60,6 @@ LocalDanceMovieConfigFile::LocalDanceMovieConfigFile(std::string filename) {
 }
 
 std::vector<std::shared_ptr<Qm::DanceMovie>> LocalDanceMovieConfigFile::GetCfg() const {
+  SCRIPTED(LocalDanceMovieConfigFile, GetCfg);
   return OwnOrPackaged(rows, DataManager::Instance()._DanceMovie);
 }

@@ -13,7 +13,10 @@ CLASS(ConfigLoaderBase, Object);
 CLASS(RowReader, Object);
 METHODS(RowReader, Read);
 CLASS(HashTable, ConfigLoaderBase);
+FIELDS(HashTable, _mainKey);
+METHODS(HashTable, At);
 CLASS(ListTable, ConfigLoaderBase);
+METHODS(ListTable, At);
 CLASS(DekeyTable, ConfigLoaderBase);
 CLASS(MultiTable, ConfigLoaderBase);
 
@@ -129,6 +132,7 @@ std::string ConfigLoaderBase::getTypeName() {
 }
 
 std::string ConfigLoaderBase::GetConfigFileName() const {
+  SCRIPTED(ConfigLoaderBase, GetConfigFileName);
   std::string_view name = rowType ? rowType->name : "int32";
   return std::string(name.substr(name.rfind('.') + 1));
 }
@@ -156,19 +160,6 @@ Value ConfigLoaderBase::KeyOf(const Value& row, const std::string& member) const
   return found ? found->type->load(found->In(row.box.get())) : Value(0);
 }
 
-Value ConfigLoaderBase::Narrowed(const Value& key, const Units& units) {
-  if (key.type != &reflect::TypeOf<std::int64_t>::type || units.empty()) return key;
-  const std::type_info& stored = *units.begin()->key.type->id;
-  auto number = key.integer;
-  if (stored == typeid(std::int32_t)) return Value(static_cast<std::int32_t>(number));
-  if (stored == typeid(std::uint32_t)) return Value(static_cast<std::uint32_t>(number));
-  if (stored == typeid(std::int16_t)) return Value(static_cast<std::int16_t>(number));
-  if (stored == typeid(std::uint16_t)) return Value(static_cast<std::uint16_t>(number));
-  if (stored == typeid(std::uint8_t)) return Value(static_cast<std::uint8_t>(number));
-  if (stored == typeid(std::uint64_t)) return Value(static_cast<std::uint64_t>(number));
-  return key;
-}
-
 // Rows by key
 
 HashTable::HashTable(const MemberTable* rowType, std::string mainKey)
@@ -188,9 +179,14 @@ bool HashTable::OnGetUnit(Value row) {
   return true;
 }
 
+int HashTable::Count() const {
+  SCRIPTED(HashTable, Count);
+  return static_cast<int>(units->size());
+}
+
 bool HashTable::ContainsKey(Value key) {
   SCRIPTED(HashTable, ContainsKey, key);
-  Value narrowed = Narrowed(key, *units);
+  Value narrowed = units->Narrowed(key);
   if (units->Find(narrowed)) return true;
   return Scripts::GetLuaConfig && !Scripts::GetLuaConfig(getTypeName(), narrowed).IsNone();
 }
@@ -198,7 +194,7 @@ bool HashTable::ContainsKey(Value key) {
 Value HashTable::GetUnit(Value key, bool needLog) {
   SCRIPTED(HashTable, GetUnit, key, needLog);
   if (auto* row = units->Find(key)) return *row;
-  if (auto* row = units->Find(Narrowed(key, *units))) return *row;
+  if (auto* row = units->Find(units->Narrowed(key))) return *row;
   if (Scripts::LuaHashConfigToCS)
     if (Value row = Scripts::LuaHashConfigToCS(getTypeName(), key); !row.IsNone()) return Checked(row);
   throw std::runtime_error(getTypeName() + " has no key : " + TextOf(key));
@@ -263,18 +259,23 @@ bool DekeyTable::OnGetUnit(Value row) {
 
 std::shared_ptr<Units> DekeyTable::GetDictionary(Value key1) {
   SCRIPTED(DekeyTable, GetDictionary, key1);
-  if (auto* inner = units->Find(Narrowed(key1, *units))) return inner->To<std::shared_ptr<Units>>();
+  if (auto* inner = units->Find(units->Narrowed(key1))) return inner->To<std::shared_ptr<Units>>();
   Debugger::LogError(getTypeName() + " has no key : " + TextOf(key1));
   return nullptr;
 }
 
 Value DekeyTable::GetUnit(Value key1, Value key2) {
   SCRIPTED(DekeyTable, GetUnit, key1, key2);
-  auto* found = units->Find(Narrowed(key1, *units));
+  auto* found = units->Find(units->Narrowed(key1));
   if (!found) return {};
   auto inner = found->To<std::shared_ptr<Units>>();
-  auto* row = inner->Find(Narrowed(key2, *inner));
+  auto* row = inner->Find(inner->Narrowed(key2));
   return row ? *row : Value();
+}
+
+std::shared_ptr<Units> DekeyTable::GetUnits() {
+  SCRIPTED(DekeyTable, GetUnits);
+  return units;
 }
 
 // Rows in groups
@@ -297,7 +298,7 @@ bool MultiTable::OnGetUnit(Value row) {
 
 std::shared_ptr<Rows> MultiTable::GetUnit(Value key) {
   SCRIPTED(MultiTable, GetUnit, key);
-  auto* group = units->Find(Narrowed(key, *units));
+  auto* group = units->Find(units->Narrowed(key));
   return group ? group->To<std::shared_ptr<Rows>>() : nullptr;
 }
 

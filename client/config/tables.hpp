@@ -37,8 +37,6 @@ class ConfigLoaderBase : public Object {
   virtual void GetUnitsFromLua();         // after the load of a file: the scripts may add rows
   Value Checked(const Value& row) const;  // throws unless it is one of this table's
   Value KeyOf(const Value& row, const std::string& member) const;
-  static Value Narrowed(const Value& key,
-                        const Units& units);  // the scripts' 64-bit numbers fit the stored keys
 
  private:
   bool Take(const std::vector<Value>& rows);
@@ -55,7 +53,8 @@ class RowReader : public Object {
 class HashTable : public ConfigLoaderBase {
  public:
   HashTable(const MemberTable* rowType, std::string mainKey);
-  int Count() const { return static_cast<int>(units->size()); }
+  int Count() const;
+  Value At(Value key) { return GetUnit(key, true); }  // to scripts: table[key]
   bool ContainsKey(Value key);
   Value GetUnit(Value key, bool needLog);  // throws when neither the table nor the scripts know it
   std::shared_ptr<Units> GetUnits();
@@ -84,6 +83,7 @@ class DataHash : public HashTable {
 class ListTable : public ConfigLoaderBase {
  public:
   using ConfigLoaderBase::ConfigLoaderBase;
+  Value At(int index) { return GetUnit(index); }  // to scripts: table[index], from 0
   Value GetUnit(int index);  // the scripts are asked beyond the end; throws when they have none either
   std::shared_ptr<std::vector<Value>> GetUnits();
   void Clear() override;
@@ -114,9 +114,9 @@ class DataVector : public ListTable {
 class DekeyTable : public ConfigLoaderBase {
  public:
   DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2);
-  std::shared_ptr<Units> GetDictionary(Value key1);    // or none
-  Value GetUnit(Value key1, Value key2);               // or none
-  std::shared_ptr<Units> GetUnits() { return units; }  // its rows are maps
+  std::shared_ptr<Units> GetDictionary(Value key1);  // or none
+  Value GetUnit(Value key1, Value key2);             // or none
+  std::shared_ptr<Units> GetUnits();                 // its rows are maps
   void Clear() override;
 
   const std::string _mainKey, _key2;

@@ -40,6 +40,19 @@ bool Units::Add(const Value& key, const Value& row) {
   return true;
 }
 
+Value Units::Narrowed(const Value& key) const {
+  if (key.type != &reflect::TypeOf<std::int64_t>::type || empty()) return key;
+  const std::type_info& stored = *begin()->key.type->id;
+  auto number = key.integer;
+  if (stored == typeid(std::int32_t)) return Value(static_cast<std::int32_t>(number));
+  if (stored == typeid(std::uint32_t)) return Value(static_cast<std::uint32_t>(number));
+  if (stored == typeid(std::int16_t)) return Value(static_cast<std::int16_t>(number));
+  if (stored == typeid(std::uint16_t)) return Value(static_cast<std::uint16_t>(number));
+  if (stored == typeid(std::uint8_t)) return Value(static_cast<std::uint8_t>(number));
+  if (stored == typeid(std::uint64_t)) return Value(static_cast<std::uint64_t>(number));
+  return entries[0].key.type->isEnum ? reflect::FromInt(entries[0].key.type, number) : key;
+}
+
 void Units::clear() {
   entries.clear();
   places.clear();
@@ -54,7 +67,7 @@ QmUtils::Units& Of(const void* map) { return *static_cast<QmUtils::Units*>(const
 const reflect::MapOps reflect::TypeOf<std::shared_ptr<QmUtils::Units>>::ops{
     [](const void* map) { return Of(map).size(); },
     [](const void* map, const Value& key) {
-      auto* row = Of(map).Find(key);
+      auto* row = Of(map).Find(Of(map).Narrowed(key));
       return row ? *row : Value();
     },
     [](void* map, const Value&, const Value& row) {

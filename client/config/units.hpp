@@ -32,6 +32,7 @@ class Units {
   };
   const Value* Find(const Value& key) const;     // or none
   bool Add(const Value& key, const Value& row);  // false when the key is there: the first row stays
+  Value Narrowed(const Value& key) const;        // the scripts' 64-bit numbers fit the stored keys
   void clear();
   std::size_t size() const { return entries.size(); }
   bool empty() const { return entries.empty(); }

@@ -1,12 +1,13 @@
 #pragma once
 #include "engine/base/math.hpp"
-#include "engine/base/object.hpp"
+#include "engine/objects/node.hpp"
 
 // Places of the 960 x 640 design on a screen of another shape, kept at their corner or edge.
 class CoordinateConver : public Object {
  public:
-  CoordinateConver(float curw, float curh) : current(curw, curh) {}
-  void setWindowSize(Vector2 size) { design = size; }
+  CoordinateConver(Node* /*root*/, float curw, float curh) : current(curw, curh) {}
+  void setWindowSize(Vector2 size);
+  void setWindowSize(float x, float y);
   static Vector3 getAnchor(int anchor, float w, float h);  // 0 to 8, row by row from the upper left
   Vector3 getPosition(int anchor, float x, float y) const;
 

@@ -12,9 +12,28 @@
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 
-CLASS(Debugger, Object);
-
 namespace {
+
+// The log as scripts call it: any value, or a format with up to four. Other threads log too: none is
+// replaced.
+struct ScriptLog {
+  static void Log(Value text, Value a, Value b, Value c, Value d) {
+    WriteLog(LogLevel::Log, Line(text, a, b, c, d));
+  }
+  static void LogWarning(Value text, Value a, Value b, Value c, Value d) {
+    WriteLog(LogLevel::Warning, Line(text, a, b, c, d));
+  }
+  static void LogError(Value text, Value a, Value b, Value c, Value d) {
+    WriteLog(LogLevel::Error, Line(text, a, b, c, d));
+  }
+  static void LogException(Value text) { WriteLog(LogLevel::Exception, text.Text()); }
+
+  static std::string Line(const Value& text, const Value& a, const Value& b, const Value& c, const Value& d) {
+    return a.IsNone() ? text.Text() : Format(text.Text(), a.Text(), b.Text(), c.Text(), d.Text());
+  }
+};
+KNOWN_AS(ScriptLog, "Debugger");
+METHODS(ScriptLog, Log, LogWarning, LogError, LogException);
 
 class LogWriter {  // one file and the thread that fills it
  public:

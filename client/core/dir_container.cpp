@@ -5,7 +5,6 @@
 #include "engine/device/files.hpp"
 
 CLASS(DirContainer, LuaObjectBase);
-METHODS(DirContainer, cache, photo, museum, chat, cfg, clear);
 
 std::string DirContainer::Made(const char* name) {
   std::string path = Files::Join(Device::persistentPath, name);
@@ -13,11 +12,27 @@ std::string DirContainer::Made(const char* name) {
   return path;
 }
 
-std::string DirContainer::cache() { return Made("cachefile"); }
-std::string DirContainer::photo() { return Made("photos"); }
-std::string DirContainer::museum() { return Made("museum"); }
-std::string DirContainer::chat() { return Made("ChatLog"); }
-std::string DirContainer::cfg() { return Made("cfg"); }
+std::string DirContainer::cache() {
+  SCRIPTED(DirContainer, cache);
+  return Made("cachefile");
+}
+std::string DirContainer::photo() {
+  SCRIPTED(DirContainer, photo);
+  return Made("photos");
+}
+std::string DirContainer::museum() {
+  SCRIPTED(DirContainer, museum);
+  return Made("museum");
+}
+std::string DirContainer::chat() {
+  SCRIPTED(DirContainer, chat);
+  return Made("ChatLog");
+}
+std::string DirContainer::cfg() {
+  SCRIPTED(DirContainer, cfg);
+  return Made("cfg");
+}
 void DirContainer::clear() {
+  SCRIPTED(DirContainer, clear);
   for (auto& name : Files::List(cache())) Files::Delete(Files::Join(cache(), name));
 }

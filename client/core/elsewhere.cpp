@@ -1,37 +1,49 @@
 #include "client/core/elsewhere.hpp"
 
+#include "client/core/upstairs.hpp"
 #include "engine/base/reflect.hpp"
 
 namespace {
 
 struct Place {
+  explicit Place(std::string_view name)
+      : name(name),
+        info(reflect::ClassInfo::Find(name.substr(0, name.rfind('.')))),
+        member(name.substr(name.rfind('.') + 1)) {}
+
+  // The one object of the class; none while a component or window has not been made.
+  Object* One() const {
+    if (info->instance) return info->instance();
+    for (const char* holder : {"Instance", "Ins"})
+      if (auto* field = info->FindField(holder); field && field->shared)
+        return reflect::ToObject(field->type->load(field->shared));
+    if (!info->Is(reflect::ClassInfo::Find("UIWindow")))
+      throw std::runtime_error(std::string(name) + ": its class has no Instance or Ins");
+    return Upstairs::FindWindow(info->name);
+  }
+
+  // The field and where it lies; no place without the object.
+  std::pair<const reflect::Type*, void*> Field() const {
+    auto* field = info->FindField(member);
+    if (!field) throw std::runtime_error(info->name + " has no member " + std::string(member));
+    Object* one = field->shared ? nullptr : One();
+    return {field->type, field->shared || one ? field->In(one) : nullptr};
+  }
+
+  std::string_view name;
   reflect::ClassInfo* info;
   std::string_view member;
-  Object* One() const { return info->instance ? info->instance() : nullptr; }  // of a class with one object
 };
-
-Place Find(std::string_view name) {
-  std::size_t dot = name.rfind('.');
-  return {reflect::ClassInfo::Find(name.substr(0, dot)), name.substr(dot + 1)};
-}
-
-// The member and the object that it belongs to; none of both when it cannot be reached.
-std::pair<const reflect::Field*, void*> FindField(std::string_view name) {
-  Place place = Find(name);
-  auto* field = place.info ? place.info->FindField(place.member) : nullptr;
-  Object* one = field && !field->shared ? place.One() : nullptr;
-  if (!field || (!field->shared && !one)) return {};
-  return {field, one};
-}
 
 }  // namespace
 
 Value Elsewhere::Call(std::string_view name, const std::vector<Value>& arguments) {
-  Place place = Find(name);
-  auto* overloads = place.info ? place.info->FindMethod(place.member) : nullptr;
+  const Place place(name);
+  if (!place.info) return {};
+  auto* overloads = place.info->FindMethod(place.member);
   if (!overloads) {
-    auto [field, object] = FindField(name);
-    return field ? field->type->load(field->In(object)) : Value();
+    auto [type, field] = place.Field();
+    return field ? type->load(field) : Value();
   }
   auto* method = reflect::FindOverload(*overloads, arguments.data(), arguments.size());
   Object* self = method->isStatic ? nullptr : place.One();
@@ -39,6 +51,7 @@ Value Elsewhere::Call(std::string_view name, const std::vector<Value>& arguments
 }
 
 void Elsewhere::Set(std::string_view name, const Value& value) {
-  auto [field, object] = FindField(name);
-  if (field) field->type->assign(field->In(object), value);
+  const Place place(name);
+  if (!place.info) return;
+  if (auto [type, field] = place.Field(); field) type->assign(field, value);
 }

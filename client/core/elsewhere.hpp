@@ -6,7 +6,8 @@
 //   Elsewhere::Call("PetManager.petInfoReq");
 //   Elsewhere::Get<int>("sdkhelper._age", 0);
 //
-// A name that nobody has is no error: the game runs without that room, and the answer is the neutral one.
+// A class that nobody has is no error: the game runs without it, and the answer is the neutral one. A class
+// that is there and cannot answer is one.
 class Elsewhere {
  public:
   // Calls the operation, or reads the field of that name.

@@ -2,15 +2,13 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
-#include "client/core/instance.hpp"
+#include "client/core/elsewhere.hpp"
 #include "client/core/native.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(Game, LuaBehaviour);
-INSTANCE(Game);
 FIELDS(Game, versionStr, VERSION_LANGUAGE, BuildSettings);
-METHODS(Game, SetVERSION_LANGUAGE);
 
 void Game::Wake() {
   if (instance && instance.get() != this) throw std::runtime_error("there is one main object already");
@@ -54,7 +52,14 @@ void Game::RestartGame() {
   Guarded("restarting the game", [] { NativeFunctions::Restart(); });
 }
 
+void Game::StartGetGPS() {
+  SCRIPTED(Game, StartGetGPS);
+  if (!Routines::IsRunning(this, "StartGPS"))
+    Run(Elsewhere::Call("SocialSystemMgr.StartGPS").To<Routine>(), "StartGPS");
+}
+
 void Game::SetVERSION_LANGUAGE(std::string language) {
+  SCRIPTED(Game, SetVERSION_LANGUAGE, language);
   VERSION_LANGUAGE = language;
   if (steps.chooseFont) steps.chooseFont(std::move(language));
 }

@@ -13,6 +13,7 @@ class Game : public LuaBehaviour {
   void DelayFrames(int frames, MethodCallback3 function, Args parameters = nullptr);
   void DelayTime(float seconds, MethodCallback3 function, Args arguments = nullptr);
   static void RestartGame();
+  void StartGetGPS();  // follows the place of the phone from now on
 
   static inline ClientBuildSettings BuildSettings;
   std::string versionStr;  // of the server's version file

@@ -1,6 +1,7 @@
 #include "client/core/helper.hpp"
 
 #include "client/core/debugger.hpp"
+#include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -11,7 +12,9 @@
 
 CLASS(Helper, Object);
 FIELDS(Helper, isTraceing);
+MAY_BE_NONE(Helper, LoadEffect, transform);
 CLASS(FileHelper, Object);
+FIELDS(Constants, Suffix_Length_Clone);
 
 std::string Helper::GetLanguage(int id) {
   SCRIPTED_STATIC(Helper, GetLanguage, id);
@@ -53,6 +56,17 @@ Node* Helper::GetGo(Node* object, std::string path) {
   SCRIPTED_STATIC(Helper, GetGo, object, path);
   if (!object) throw DeadReference();
   return object->Find(path);
+}
+
+Component* Helper::GetElement(Node* object, std::string path, std::string className) {
+  SCRIPTED_STATIC(Helper, GetElement, object, path, className);
+  Node* child = GetGo(object, path);
+  return child ? child->GetComponent(className) : nullptr;
+}
+
+float Helper::Horizontal4Mobile(float delta) {
+  SCRIPTED_STATIC(Helper, Horizontal4Mobile, delta);
+  return delta * 4;
 }
 
 Vector2 Helper::GetClickPosition() {
@@ -133,14 +147,6 @@ std::string Helper::TimeCountMMSS(int seconds) {
   return seconds < 1 ? "00:00" : Format("{0:00}:{1:00}", seconds / 60 % 60, seconds % 60);
 }
 
-std::string Helper::GetItemNumStr(int type, int num) {
-  SCRIPTED_STATIC(Helper, GetItemNumStr, type, num);
-  constexpr int kDaysText = 10001, kForeverText = 10002;
-  if (type == 1) return std::to_string(num);
-  if (type != 2) return {};
-  return num == -1 ? GetLanguage(kForeverText) : Format(GetLanguage(kDaysText), num);
-}
-
 std::string Helper::GetShopItemQualityColor(int quality) {
   SCRIPTED_STATIC(Helper, GetShopItemQualityColor, quality);
   constexpr const char* kColors[] = {"51d451", "01a2ff", "f905b7"};
@@ -171,8 +177,8 @@ bool Helper::CheckLocalFileExists(std::string filename, bool bundle) {
   if (bundle && bundleFile) filename = bundleFile(filename);
   return Files::Exists(Files::Join(Device::persistentPath, filename));
 }
-bool Helper::CheckLocalFilesExist(std::vector<std::string> files) {
-  SCRIPTED_STATIC(Helper, CheckLocalFilesExist, files);
+bool Helper::CheckLocalFileExists(std::vector<std::string> files) {
+  SCRIPTED_STATIC(Helper, CheckLocalFileExists, files);
   return std::all_of(files.begin(), files.end(), [](auto& file) { return CheckLocalFileExists(file); });
 }
 
@@ -223,4 +229,9 @@ void FileHelper::CopyFile(std::string source, std::string target) {
 void FileHelper::DeleteFile(std::string path) {
   SCRIPTED_STATIC(FileHelper, DeleteFile, path);
   if (!Files::Delete(path)) Debugger::LogError("cannot delete " + path);
+}
+
+std::string Common::Base64Helper::EncodeBase64(Bytes bytes) {
+  SCRIPTED_STATIC(Base64Helper, EncodeBase64, bytes);
+  return ToBase64(bytes);
 }

@@ -32,6 +32,7 @@ class Helper : public Object {
     Node* child = GetGo(object, std::move(path));
     return child ? child->Get<T>() : nullptr;
   }
+  static Component* GetElement(Node* object, std::string path, std::string className);  // for scripts
   static void SetLayer(Node* object, int layer);
   static Vector2 GetClickPosition();  // of the first touch, in pixels; throws without one
   // When the touch is on exactly that object: its place in layout units.
@@ -42,11 +43,12 @@ class Helper : public Object {
   static int GetEnumValue(std::string enumeration, std::string name);  // ignoring case; a number is itself
   static Vector2 ParseVector2(std::string str);                        // "(1.0, 2.0)"; anything else is zero
   static Vector3 ParseVector3(std::string str);
-  static float Horizontal4Mobile(float delta) { return delta * 4; }
+  static float Horizontal4Mobile(float delta);
   static std::string ConvertNumberToTime(int time, bool padLeft);
   static std::string CovertNumberToHHMMSS(float time, bool padLeft);
   static std::string TimeCountMMSS(int seconds);
-  static std::string GetItemNumStr(int type, int num);  // of a bag entry's type
+  static std::string GetItemNumStr(std::shared_ptr<Item> item,
+                                   int num);  // pieces or days, as the bag counts it
   static std::string GetShopItemQualityColor(int quality);
   static void SetCommomItemQuality(Sprite* sprite, int quality);  // 1 to 4; any other hides it
   static void SetShopItemQuality(Sprite* sprite, int quality);
@@ -65,10 +67,20 @@ class Helper : public Object {
                                    bool bundle = false);  // or of the bundle that holds it
   static inline std::function<std::string(std::string path)>
       bundleFile;  // its place there; set by the resources
-  static bool CheckLocalFilesExist(std::vector<std::string> files);
+  static bool CheckLocalFileExists(std::vector<std::string> files);
   static std::string GetFileMd5(std::string path);
   static bool AdjustImageMaxSize(int maxSize, std::string path);
 };
+
+struct Constants {
+  static constexpr int Suffix_Length_Clone = Node::kCopySuffix.size();
+};
+
+namespace Common {
+struct Base64Helper {
+  static std::string EncodeBase64(Bytes bytes);
+};
+}  // namespace Common
 
 class FileHelper : public Object {
  public:

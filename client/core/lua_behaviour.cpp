@@ -7,54 +7,31 @@
 CLASS(LuaBehaviour, Component);
 FIELDS(LuaBehaviour, luaClass, luaObj);
 
-namespace {
+void LuaBehaviour::Wake() { MakeScriptObject(); }
 
-// Stands on the same node and hands each step on, whatever the client's class overrides.
-class ScriptSteps : public Component {
- public:
-  Ref<LuaBehaviour> client;
-
-  void Tell(const char* step, std::initializer_list<Value> arguments = {}) {
-    auto object = client ? client->luaObj : nullptr;
-    auto function = object ? object->Get(Value(step)).To<std::shared_ptr<ScriptFunction>>() : nullptr;
-    if (!function) return;
-    std::vector<Value> all{Value(object)};
-    all.insert(all.end(), arguments);
-    function->Call(all.data(), all.size());
-  }
-  bool Has(const char* step) {
-    return client && client->luaObj && !client->luaObj->Get(Value(step)).IsNone();
-  }
-
-  void Wake() override { Tell("Wake"); }
-  void Start() override { Tell("Start"); }
-  void OnEnable() override { Tell("OnEnable"); }
-  void OnDisable() override { Tell("OnDisable"); }
-  void OnDestroy() override { Tell("OnDestroy"); }
-  void Update() override { Has("Update") ? Tell("Update", {Time::Frame()}) : Component::Update(); }
-  void LateUpdate() override {
-    Has("LateUpdate") ? Tell("LateUpdate", {Time::Frame()}) : Component::LateUpdate();
-  }
-  void FixedUpdate() override { Has("FixedUpdate") ? Tell("FixedUpdate") : Component::FixedUpdate(); }
-  void OnPause(bool paused) override { Tell("OnPause", {paused}); }
-  void OnFocus(bool gained) override { Tell("OnFocus", {gained}); }
-  void OnTriggerEnter(Component* collider) override { Tell("OnTriggerEnter", {Value(collider)}); }
-  void OnTriggerExit(Component* collider) override { Tell("OnTriggerExit", {Value(collider)}); }
-  void OnClick() override { Tell("OnClick"); }
-  void OnPress(bool down) override { Tell("OnPress", {down}); }
-  void OnDrag(Vector2 pixels) override { Tell("OnDrag", {pixels}); }
-};
-
-}  // namespace
-CLASS(ScriptSteps, Component);
-FIELDS(ScriptSteps, client);
-
-void LuaBehaviour::Wake() {
+void LuaBehaviour::MakeScriptObject() {
   if (luaClass.empty() || luaObj || !Script::IsRunning()) return;
-  auto create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>();
-  if (!create) return;
-  luaObj = (*create)(luaClass, Value(this)).To<std::shared_ptr<ScriptTable>>();
-  auto* steps = new ScriptSteps;  // its client is known before its first step
-  steps->client = this;
-  node->Attach(steps);
+  if (auto create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>())
+    luaObj = (*create)(luaClass, Value(this)).To<std::shared_ptr<ScriptTable>>();
+}
+
+std::shared_ptr<ScriptFunction> LuaBehaviour::ScriptMethod(std::string_view name) const {
+  return luaObj && Script::Owns(*luaObj) ? reflect::ToFunction(luaObj->Get(name)) : nullptr;
+}
+
+bool LuaBehaviour::HandStepOn(LifeStep step, const Value& argument) {
+  if (step == LifeStep::Wake) MakeScriptObject();  // when a script has replaced Wake
+  auto method = ScriptMethod(NameOf(step));
+  if (!method) return false;
+  const bool isFrame = step == LifeStep::Update || step == LifeStep::LateUpdate;
+  (*method)(luaObj, isFrame ? Value(Time::Frame()) : argument);
+  return true;
+}
+
+Value LuaBehaviour::CallByName(std::string_view name, const std::vector<Value>& arguments) {
+  auto method = reflect::Has(this, name) ? nullptr : ScriptMethod(name);
+  if (!method) return Component::CallByName(name, arguments);
+  std::vector<Value> all{Value(luaObj)};
+  all.insert(all.end(), arguments.begin(), arguments.end());
+  return method->Call(all.data(), all.size());
 }

@@ -10,4 +10,12 @@ class LuaBehaviour : public Component {
   std::shared_ptr<ScriptTable> luaObj;
 
   void Wake() override;  // a class that overrides it calls this first
+
+ protected:
+  bool HandStepOn(LifeStep step, const Value& argument) override;
+  Value CallByName(std::string_view method, const std::vector<Value>& arguments) override;
+
+ private:
+  void MakeScriptObject();
+  std::shared_ptr<ScriptFunction> ScriptMethod(std::string_view name) const;
 };

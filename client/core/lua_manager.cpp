@@ -8,10 +8,9 @@
 #include "engine/script/script.hpp"
 
 CLASS(LuaManager, LuaObjectBase);
-METHODS(LuaManager, LoadConfigBinFile, StartUpdate, IsRunning, Restart);
+METHODS(LuaManager, Init, Restart);  // they end the scripts, and a replacement with them
 CLASS(HostCallLuaFunctions, Object);
 CLASS(LuaObjects, Object);
-METHODS(LuaObjects, Clear);
 
 namespace {
 std::vector<std::function<void()>>& LettingGo() {
@@ -40,6 +39,11 @@ std::string PackArchive(const std::string& zip) { return Rc4Text(Lzma::Pack(zip)
 void LuaManager::BeforeRestart(std::function<void()> step) { LettingGo().push_back(std::move(step)); }
 
 bool LuaManager::Init(std::string mainScript) {
+  if (Script::IsCalling()) {  // they cannot end under their own feet
+    Script::Run("require " + mainScript, "start");
+    HostCallLuaFunctions::Init();
+    return true;
+  }
   try {
     scripts = OpenInstalled(kScripts);
     tables = nullptr;
@@ -56,6 +60,7 @@ bool LuaManager::Init(std::string mainScript) {
 }
 
 void LuaManager::Start() {
+  SCRIPTED(LuaManager, Start);
   starting = true;
   try {
     auto start = Script::Global("StartLuaGame").To<std::shared_ptr<ScriptFunction>>();
@@ -67,16 +72,24 @@ void LuaManager::Start() {
   }
 }
 
-void LuaManager::StartUpdate() { starting = false; }
-bool LuaManager::IsRunning() const { return Script::IsRunning(); }
+void LuaManager::StartUpdate() {
+  SCRIPTED(LuaManager, StartUpdate);
+  starting = false;
+}
+bool LuaManager::IsRunning() const {
+  SCRIPTED(LuaManager, IsRunning);
+  return Script::IsRunning();
+}
 
 bool LuaManager::LoadConfigBinFile() {
+  SCRIPTED(LuaManager, LoadConfigBinFile);
   tables = nullptr;
   Guarded("opening the tables", [this] { tables = OpenInstalled(kTables); });
   return tables != nullptr;
 }
 
 std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
+  SCRIPTED(LuaManager, LoadConfigFile, filename);
   std::string entry = "Data/" + filename + ".bytes";
   if (!tables && !LoadConfigBinFile()) return std::nullopt;
   if (auto bytes = tables->Read(Lower(entry))) return Bytes(std::move(*bytes));
@@ -121,4 +134,7 @@ void HostCallLuaFunctions::Release() {
           LuaWindowOnOpen, LuaWindowOnUpdate, DoLuaGc, SetClientConfigs, GetGameEnumName);
 }
 
-void LuaObjects::Clear() { Script::Collect(); }
+void LuaObjects::Clear() {
+  SCRIPTED_STATIC(LuaObjects, Clear);
+  Script::Collect();
+}

@@ -1,6 +1,7 @@
 #include "client/core/native.hpp"
 
 #include "client/core/debugger.hpp"
+#include "client/core/elsewhere.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/phone.hpp"
@@ -82,11 +83,11 @@ void MobileMessageAcceptor::log(std::string message) {
 void MobileMessageAcceptor::getPhoto(std::string param) {
   SCRIPTED(MobileMessageAcceptor, getPhoto, param);
   Debugger::LogError(param);
-  toWindow("HeadPortraitWindow", "getPhoto", param);
+  Elsewhere::Call("HeadPortraitWindow.getPhoto", {param});
 }
 void MobileMessageAcceptor::GetPhotoPath(std::string param) {
   SCRIPTED(MobileMessageAcceptor, GetPhotoPath, param);
-  toWindow("UploadPhotoWindow", "GetPhotoPath", param);
+  Elsewhere::Call("UploadPhotoWindow.GetPhotoPath", {param});
 }
 
 void NativeFunctions::ShowNativeDialog(std::string title, std::string message, std::string ok,

@@ -27,9 +27,6 @@ class MobileMessageAcceptor : public Component {
   void log(std::string message);
   void getPhoto(std::string param);
   void GetPhotoPath(std::string param);
-
-  // Windows that take pictures belong to a higher room, which says here how they are reached.
-  static inline Callback<void(std::string window, std::string method, std::string path)> toWindow;
 };
 
 class NativeFunctions : public Object {

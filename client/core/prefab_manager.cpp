@@ -4,6 +4,12 @@
 #include "engine/templates/template.hpp"
 
 CLASS(PrefabManager, Object);
+MAY_BE_NONE(PrefabManager, Load, parent);
+MAY_BE_NONE(PrefabManager, Instantiate, parent);
+MAY_BE_NONE(PrefabManager, CreateEmptyObject, parent);
+RECORD(ObjectPool);
+CONSTRUCTOR(ObjectPool, Node*, Node*, int);
+MAY_BE_NONE(ObjectPool, new, 2);
 
 Node* PrefabManager::Load(std::string path, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Load, path, parent);
@@ -61,6 +67,7 @@ ObjectPool::ObjectPool(Node* original, Node* parent, int count) : original(origi
 Node* ObjectPool::Make() { return PrefabManager::Instantiate(original.get(), parent.get()); }
 
 Node* ObjectPool::GetItem() {
+  SCRIPTED(ObjectPool, GetItem);
   std::erase_if(free, [](auto& node) { return !node; });  // they ended with their parent
   Node* node;
   if (free.empty()) {
@@ -75,6 +82,7 @@ Node* ObjectPool::GetItem() {
 }
 
 void ObjectPool::FreeAll() {
+  SCRIPTED(ObjectPool, FreeAll);
   for (auto& node : used)
     if (node) {
       node->SetActive(false);

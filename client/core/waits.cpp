@@ -6,6 +6,7 @@ CLASS(RepeatActionDone, Component);
 CLASS(CountDown, Component);
 
 RepeatActionDone* RepeatActionDone::Add(Node* object, Action callback, float seconds) {
+  SCRIPTED_STATIC(RepeatActionDone, Add, object, callback, seconds);
   auto* repeater = new RepeatActionDone;
   repeater->action = std::move(callback);
   repeater->period = seconds;
@@ -23,6 +24,7 @@ Routine RepeatActionDone::Repeat() {
 }
 
 CountDown* CountDown::Begin(Node* target, float time, MethodCallback1 fun, MethodCallback1 tick) {
+  SCRIPTED_STATIC(CountDown, Begin, target, time, fun, tick);
   auto* countDown = target->GetOrAdd<CountDown>();
   countDown->finished = std::move(fun);
   countDown->everyFrame = std::move(tick);

@@ -21,6 +21,15 @@ void Helper::OpenRoleDressing(std::shared_ptr<Item> item, MethodCallback1 callba
     callback();
 }
 
+std::string Helper::GetItemNumStr(std::shared_ptr<Item> item, int num) {
+  SCRIPTED_STATIC(Helper, GetItemNumStr, item, num);
+  constexpr int kDaysText = 10001, kForeverText = 10002;
+  const auto type = static_cast<BagType>(item->BagType);
+  if (type == BagType::NUM) return std::to_string(num);
+  if (type != BagType::TIME) return {};
+  return num == -1 ? GetLanguage(kForeverText) : Format(GetLanguage(kDaysText), num);
+}
+
 void Helper::CreateDanceRoomByType(int mode) {
   SCRIPTED_STATIC(Helper, CreateDanceRoomByType, mode);
   constexpr int kRoomName = 9049;

@@ -1,5 +1,6 @@
 #include "client/net/client.hpp"
 
+#include "client/core/elsewhere.hpp"
 #include "client/core/lua_call_host_functions.hpp"
 
 CLASS(Client, LuaObjectBase);
@@ -48,7 +49,8 @@ Client::~Client() {
 void Client::Update(float deltaTime) {
   SCRIPTED(Client, Update, deltaTime);
   if (!tcpClient || !tcpClient->IsConnected()) return;
-  whileConnected.Run("Client.Update", deltaTime);
+  Guarded("ChatManager.Update", [&] { Elsewhere::Call("ChatManager.Update", {deltaTime}); });
+  Guarded("ChatRecord.Update", [&] { Elsewhere::Call("ChatRecord.Update", {deltaTime}); });
   Guarded("Client.Update", [&] { tcpClient->Run(); });
   sincePing += deltaTime;
   if (sincePing <= kPingSeconds) return;

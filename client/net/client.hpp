@@ -17,9 +17,6 @@ class Client : public Singleton<Client> {
   Ref<Qm::TCPClient> tcpClient;
   std::vector<int> gslist;  // the game servers that the account has played on
 
-  // What else runs in each frame for as long as the connection is up, before the messages are opened.
-  CallbackList<float> whileConnected;
-
   // Client::Send<Qm::CS_PacketEnterGameReq>([&](auto& request) { request.gsid = gsid; });
   template <class Request>
   static bool Send(std::function<void(Request&)> fill = nullptr) {

@@ -7,6 +7,7 @@ namespace Qm {
 
 CLASS(TCPClient, Object);
 FIELDS(TCPClient, Dispatcher, Channel);
+METHODS(TCPClient, IsConnected, IsConnecting);
 
 TCPClient::TCPClient() { channel.Reset(); }
 

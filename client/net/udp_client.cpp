@@ -5,6 +5,7 @@
 namespace Qm {
 
 CLASS(UDPClient, Object);
+METHODS(UDPClient, Send);  // from any thread
 
 UDPClient::~UDPClient() { StopReceive(); }
 

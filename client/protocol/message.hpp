@@ -89,18 +89,3 @@ struct reflect::TypeOf<std::shared_ptr<T>> {
   static constexpr reflect::Type type{Kind::Record, false,    sizeof(P), &typeid(P), &Load,
                                       &Make,        &Destroy, &Assign,   nullptr,    &typeid(T)};
 };
-
-// Bytes that may be absent, which is not the same as empty.
-template <>
-struct reflect::TypeOf<std::optional<Bytes>> {
-  using P = std::optional<Bytes>;
-  static Value Load(const void* p) {
-    return *static_cast<const P*>(p) ? Value(**static_cast<const P*>(p)) : Value();
-  }
-  static P Get(const Value& v) { return v.IsNone() ? P() : P(v.To<Bytes>()); }
-  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
-  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
-  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
-  static constexpr reflect::Type type{Kind::Bytes, false, sizeof(P), &typeid(P),
-                                      &Load,       &Make, &Destroy,  &Assign};
-};

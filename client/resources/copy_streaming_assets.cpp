@@ -9,11 +9,11 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 
-CLASS(CopyStreamingAssetFile, Object);
+RECORD(CopyStreamingAssetFile);
+CONSTRUCTOR(CopyStreamingAssetFile, std::string, int, std::string, bool, std::string);
 FIELDS(CopyStreamingAssetFile, name, size, savePath, uncompress, saveName);
 CLASS(CopyStreamingAssetsThread, Object);
-FIELDS(CopyStreamingAssetsThread, mCopyFiles, mTotalSize, threadid);
-METHODS(CopyStreamingAssetsThread, CurSize, Finishi);
+FIELDS(CopyStreamingAssetsThread, mCopyFiles, mTotalSize, threadid, mCurSize, mFinishi);
 CLASS(CopyStreamingAssets, Object);
 FIELDS(CopyStreamingAssets, mCopyingThreads, mMaxCopyThread);
 
@@ -80,8 +80,8 @@ void CopyStreamingAssets::CopyStreamingAssetsFiles(Files files, Common::ParamCal
       all = true;
       int done = 0, total = 0;
       for (auto& worker : workers) {
-        all = worker->Finishi() && all;
-        done += worker->CurSize();
+        all = worker->mFinishi && all;
+        done += worker->mCurSize;
         total += worker->mTotalSize;
       }
       float share = total > 0 ? static_cast<float>(done) / static_cast<float>(total) : all ? 1.f : 0.f;

@@ -25,14 +25,12 @@ class CopyStreamingAssetsThread : public Object {
  public:
   std::vector<std::shared_ptr<CopyStreamingAssetFile>> mCopyFiles;
   int mTotalSize = 0, threadid = 0;
-  int CurSize() { return mCurSize; }
-  bool Finishi() { return mFinishi; }
+  std::atomic<int> mCurSize = 0;
+  std::atomic<bool> mFinishi = false;
   void Run();
 
  private:
   void Copy(const CopyStreamingAssetFile& file);
-  std::atomic<int> mCurSize = 0;
-  std::atomic<bool> mFinishi = false;
 };
 
 // Copies files out of the package, several at a time. A failed file is logged and counts as done.

@@ -6,10 +6,10 @@
 
 namespace Qm {
 
-CLASS(DownloadFile, Object);
+RECORD(DownloadFile);
+CONSTRUCTOR(DownloadFile, std::string, std::string, std::string, int, std::uint32_t, bool);
 FIELDS(DownloadFile, url, url2, size, savePath, uncompress, crc, md5, bigFileUrl, bigFileUrl2, startpos,
        endpos, bigfile);
-METHODS(DownloadFile, SetBigDownloadParam);
 
 DownloadFile::DownloadFile(std::string url, std::string url2, std::string savePath, int size,
                            std::uint32_t crc, bool uncompress)
@@ -21,6 +21,7 @@ DownloadFile::DownloadFile(std::string url, std::string url2, std::string savePa
 
 void DownloadFile::SetBigDownloadParam(std::string url, std::string url2, int startpos, int endpos,
                                        bool bigfile) {
+  SCRIPTED(DownloadFile, SetBigDownloadParam, url, url2, startpos, endpos, bigfile);
   bigFileUrl = std::move(url);
   bigFileUrl2 = std::move(url2);
   this->startpos = startpos;

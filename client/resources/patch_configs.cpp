@@ -2,15 +2,15 @@
 
 #include "engine/data/json.hpp"
 
-CLASS(Patch, Object);
+RECORD(Patch);
 FIELDS(Patch, oldVersion, patch_all, patch_mini, size_all, size_mini, oldmd5_all, oldmd5_mini);
-CLASS(PatchChannel, Object);
+RECORD(PatchChannel);
 FIELDS(PatchChannel, sdk, platform, source, name, md5_all, md5_mini, size_all, size_mini, patchs);
-CLASS(PatchConfigs, Object);
+RECORD(PatchConfigs);
 FIELDS(PatchConfigs, newVersion, channels);
-CLASS(VersionUrlConfigs, Object);
+RECORD(VersionUrlConfigs);
 FIELDS(VersionUrlConfigs, channels);
-CLASS(VersionUrlConfigs::IOSChannel, Object);
+RECORD(VersionUrlConfigs::IOSChannel);
 FIELDS(VersionUrlConfigs::IOSChannel, name, url);
 
 namespace {

@@ -8,8 +8,11 @@
 
 namespace Common {
 
+// These run on other threads too.
 METHODS(ResourceManager, GetResourceFileName, HasStreamingFile, GetDownladFile, LoadAssetBundleFile,
-        AddInstanceReference, IsResourceReference, LoadedAssetBundles);
+        LoadResourceDatas, LoadedAssetBundles);
+RECORD(AssertBundleAsyncLoader);
+FIELDS(AssertBundleAsyncLoader, assetBundle, progress, lastUpdateTime);
 
 namespace {
 
@@ -92,7 +95,8 @@ std::future<std::shared_ptr<Bundle>> ResourceManager::LoadAssetBundleFileAsync(s
 
 Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
                                                std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
-                                               std::string /*root*/) {
+                                               std::string root) {
+  SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync2, key, state, rate, root);
   float start = state->progress;
   auto entry = GetResourceData(key);
   if (!entry) co_return;
@@ -128,6 +132,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
 
 Routine ResourceManager::LoadAssetBundleAsync(std::string key,
                                               std::shared_ptr<AssertBundleAsyncLoader> state) {
+  SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync, key, state);
   state->progress = 0;
   auto entry = GetResourceData(key);
   if (!entry) co_return;
@@ -157,6 +162,7 @@ Routine ResourceManager::LoadAssetBundleAsync(std::string key,
 }
 
 void ResourceManager::AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle) {
+  SCRIPTED(ResourceManager, AddLoadedAssetBundle, key, bundle);
   loaded[key] = std::move(bundle);
 }
 
@@ -175,6 +181,7 @@ std::optional<std::string> ResourceManager::ReadAsset(std::string_view path) {
 // References
 
 void ResourceManager::AddResourceReference(const std::string& key, const std::shared_ptr<Asset>& asset) {
+  SCRIPTED(ResourceManager, AddResourceReference, key, asset);
   auto& list = resources[key];
   std::erase_if(list, [&](auto& known) { return known.expired() || known.lock() == asset; });
   list.push_back(asset);
@@ -182,12 +189,17 @@ void ResourceManager::AddResourceReference(const std::string& key, const std::sh
 
 void ResourceManager::AddResourcesReference(const std::string& key,
                                             const std::vector<std::shared_ptr<Asset>>& assets) {
+  SCRIPTED(ResourceManager, AddResourcesReference, key, assets);
   for (auto& asset : assets) AddResourceReference(key, asset);
 }
 
-void ResourceManager::AddInstanceReference(std::string key, Node* node) { instances[key].push_back(node); }
+void ResourceManager::AddInstanceReference(std::string key, Node* node) {
+  SCRIPTED(ResourceManager, AddInstanceReference, key, node);
+  instances[key].push_back(node);
+}
 
 bool ResourceManager::IsResourceReference(std::string key) {
+  SCRIPTED(ResourceManager, IsResourceReference, key);
   if (auto found = resources.find(key); found != resources.end()) {
     for (auto& asset : found->second)
       if (!asset.expired()) return true;
@@ -202,11 +214,31 @@ bool ResourceManager::IsResourceReference(std::string key) {
 }
 
 std::vector<std::shared_ptr<Asset>> ResourceManager::GetReferenceResources(const std::string& key) const {
+  SCRIPTED(ResourceManager, GetReferenceResources, key);
   std::vector<std::shared_ptr<Asset>> live;
   if (auto found = resources.find(key); found != resources.end())
     for (auto& asset : found->second)
       if (auto one = asset.lock()) live.push_back(one);
   return live;
+}
+
+std::vector<std::shared_ptr<Asset>> ResourceManager::GetReferenceResources(const std::string& key,
+                                                                           const std::string& type) const {
+  SCRIPTED(ResourceManager, GetReferenceResources, key, type);
+  auto all = GetReferenceResources(key);
+  auto* wanted = ::Assets::FindType(type);
+  std::erase_if(all, [&](auto& one) {
+    const Asset& asset = *one;
+    return !wanted || typeid(asset) != *wanted;
+  });
+  return all;
+}
+
+std::shared_ptr<Asset> ResourceManager::GetReferenceResource(const std::string& key,
+                                                             const std::string& type) const {
+  SCRIPTED(ResourceManager, GetReferenceResource, key, type);
+  auto all = GetReferenceResources(key, type);
+  return all.empty() ? nullptr : all.front();
 }
 
 std::shared_ptr<void> ResourceManager::Keep(const std::string& key) {

@@ -9,7 +9,7 @@
 namespace Common {
 
 CLASS(ResourceLoader, Object);
-METHODS(ResourceLoader, IsAsyncLoading);
+METHODS(ResourceLoader, IsAsyncLoading, LoadOptionalResAsync);
 
 using Loaded = std::shared_ptr<Asset>;
 
@@ -35,7 +35,7 @@ bool Contains(const std::string& text, std::string_view part) { return text.find
 ResourceManager& Manager() { return ResourceManager::Instance(); }
 
 std::shared_ptr<NewResourceData> EntryOf(const std::string& path) {
-  return Manager().GetResourceData(Manager().GetResourceKey(path));
+  return Manager().GetResourceData(Manager().GetResourceKey(path).value_or(""));
 }
 
 // The asset of an open bundle. A damaged one is as good as none.
@@ -70,7 +70,7 @@ std::string ResourceLoader::TypeName(const std::type_info& type) { return reflec
 
 Loaded ResourceLoader::Load(std::string path, std::string type) {
   SCRIPTED_STATIC(ResourceLoader, Load, path, type);
-  std::string key = Manager().GetResourceKey(path);
+  std::string key = Manager().GetResourceKey(path).value_or("");
   if (key.empty()) return Missing::Report("asset", path), nullptr;
   return Manager().LoadAssetBundle(key) ? Take(path, type) : nullptr;
 }
@@ -82,7 +82,7 @@ bool ResourceLoader::Exists(std::string path) {
 
 std::shared_ptr<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::string type) {
   SCRIPTED_STATIC(ResourceLoader, LoadAll, path, type);
-  std::string key = Manager().GetResourceKey(path);
+  std::string key = Manager().GetResourceKey(path).value_or("");
   auto bundle = key.empty() ? nullptr : Manager().LoadAssetBundle(key);
   return bundle ? TakeAll(path, type, *bundle) : nullptr;
 }
@@ -172,6 +172,11 @@ ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, std::s
   auto entry = EntryOf(path);
   if (!Qualifies(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
   return FetchThen(entry->key, [=] { callback(LoadAll(path, type)); });
+}
+
+ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, ParamCallBack callback) {
+  SCRIPTED_STATIC(ResourceLoader, LoadOptionalResAll, path, callback);
+  return LoadOptionalResAll(path, {}, callback);
 }
 
 ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResStream(std::string path,

@@ -49,6 +49,7 @@ class ResourceLoader : public Object {
 
   static Task LoadOptionalRes(std::string path, std::string type, ParamCallBack callback);
   static Task LoadOptionalResAll(std::string path, std::string type, ParamCallBack callback);
+  static Task LoadOptionalResAll(std::string path, ParamCallBack callback);
   static Task LoadOptionalUnpackageResStream(std::string path, ParamCallBack callback);
   static Task LoadOptionalUnpackageResBuffer(std::string path, ParamCallBack callback);
   static Task DownloadOptionalRes(std::string path, VoidCallBack callback);

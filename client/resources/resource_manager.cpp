@@ -13,7 +13,8 @@
 namespace Common {
 
 CLASS(ResourceManager, LuaObjectBase);
-FIELDS(ResourceManager, CodeVersion, DataPath, StreamingPath, ResourceUrl, ResourceUrl2, IsLuaDebug);
+FIELDS(ResourceManager, CodeVersion, DataPath, StreamingPath, ResourceUrl, ResourceUrl2, IsLuaDebug,
+       ResourceList, StreamingResourceList);
 
 namespace {
 
@@ -83,7 +84,7 @@ bool ResourceManager::Init() {
   // Without these nothing would appear on the screen.
   for (const char* path : {"Game.scene", "Install/Unpackage/Lua.bin", "Install/Unpackage/Data.bin",
                            "UI/LD/Install/LaunchWindow.tmpl"}) {
-    std::string key = GetResourceKey(path);
+    std::string key = GetResourceKey(path).value_or("");
     if (!key.empty() && GetOptionalNeedDownladList(key).empty()) continue;
     LogError(key.empty() ? std::string("ResouceManager Init fail! resourceName ") + path
                          : "ResouceManager Init fail 2!");
@@ -151,10 +152,10 @@ void ResourceManager::CopyStreamingFile(std::string name, std::string target) {
   if (auto bytes = ReadStreamingFile(name)) Guarded("copying " + name, [&] { Files::Write(target, *bytes); });
 }
 
-std::string ResourceManager::GetResourceKey(std::string path) {
+std::optional<std::string> ResourceManager::GetResourceKey(std::string path) {
   SCRIPTED(ResourceManager, GetResourceKey, path);
   std::string key = ResourceKey(path);
-  return GetResourceData(key) ? key : "";
+  return GetResourceData(key) ? std::optional(key) : std::nullopt;
 }
 
 std::shared_ptr<NewResourceData> ResourceManager::GetResourceData(std::string key) {
@@ -191,7 +192,7 @@ ResourceManager::Place ResourceManager::PlaceOf(const NewResourceData& entry) co
 std::string ResourceManager::GetUnpackageResPath(std::string path, bool& packaged) {
   SCRIPTED(ResourceManager, GetUnpackageResPath, path, packaged);
   packaged = false;
-  auto entry = GetResourceData(GetResourceKey(path));
+  auto entry = GetResourceData(GetResourceKey(path).value_or(""));
   if (!entry) return {};
   if (!NewResourceDataExtension::IsUnpackage(entry)) {
     LogError(path + " is not Unpackage resource!! 1");
@@ -205,7 +206,7 @@ std::string ResourceManager::GetUnpackageResPath(std::string path, bool& package
 std::string ResourceManager::GetFilePath(std::string path) {
   SCRIPTED_STATIC(ResourceManager, GetFilePath, path);
   auto& manager = Instance();
-  auto entry = manager.GetResourceData(manager.GetResourceKey(path));
+  auto entry = manager.GetResourceData(manager.GetResourceKey(path).value_or(""));
   if (!entry) return Device::dataPath + "/ExportResources/" + path;  // the layout of developers
   auto place = manager.PlaceOf(*entry);
   return place.packaged ? StreamingPath + place.path : place.path;
@@ -252,7 +253,7 @@ std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::NeedDownloadFile
   SCRIPTED_STATIC(ResourceManager, NeedDownloadFiles, paths);
   std::vector<std::shared_ptr<Qm::DownloadFile>> files;
   for (auto& path : paths)
-    if (std::string key = Instance().GetResourceKey(path); !key.empty())
+    if (std::string key = Instance().GetResourceKey(path).value_or(""); !key.empty())
       for (auto& file : Instance().GetOptionalNeedDownladList(key)) files.push_back(file);
   return files;
 }
@@ -260,7 +261,7 @@ std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::NeedDownloadFile
 std::shared_ptr<std::vector<std::shared_ptr<Qm::DownloadFile>>> ResourceManager::NeedDownloadFile(
     std::string path) {
   SCRIPTED_STATIC(ResourceManager, NeedDownloadFile, path);
-  std::string key = Instance().GetResourceKey(path);
+  std::string key = Instance().GetResourceKey(path).value_or("");
   if (key.empty()) return nullptr;
   return std::make_shared<std::vector<std::shared_ptr<Qm::DownloadFile>>>(
       Instance().GetOptionalNeedDownladList(key));

@@ -44,7 +44,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   void CopyStreamingFile(std::string name, std::string target);
   static std::shared_ptr<ResourceTable> LoadResourceDatas(const std::string& path);  // any thread
 
-  std::string GetResourceKey(std::string path);  // empty when the list lacks it
+  std::optional<std::string> GetResourceKey(std::string path);  // none when the list lacks it
   std::shared_ptr<NewResourceData> GetResourceData(std::string key);
   static std::string GetResourceFileName(std::string key, std::string suffix);
   static bool HasStreamingFile(const std::string& name);  // any thread
@@ -79,6 +79,10 @@ class ResourceManager : public Singleton<ResourceManager> {
   void AddInstanceReference(std::string key, Node* node);
   bool IsResourceReference(std::string key);
   std::vector<std::shared_ptr<Asset>> GetReferenceResources(const std::string& key) const;
+  // Of exactly that type: "Texture".
+  std::vector<std::shared_ptr<Asset>> GetReferenceResources(const std::string& key,
+                                                            const std::string& type) const;
+  std::shared_ptr<Asset> GetReferenceResource(const std::string& key, const std::string& type) const;
   template <class T>
   std::vector<std::shared_ptr<T>> GetReferenceResources(
       const std::string& key) const {  // T and what derives from it

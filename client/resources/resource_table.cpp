@@ -1,8 +1,14 @@
 #include "client/resources/resource_table.hpp"
 
+#include "engine/base/field_as.hpp"
 #include "engine/data/checksum.hpp"
 
 namespace Common {
+
+RECORD(ResourceTable);
+METHODS(ResourceTable, ContainsKey, Find, Count, GetUnits);  // from any thread
+FIELD_AS(NewResourceDatas, "Resources", resources);
+FIELD_AS(ResourceDatas, "Resources", resources);
 
 CLASS(NewResourceDataExtension, void);
 METHODS(NewResourceDataExtension, IsInstall, IsUnpackage, IsOptional, IsOptionalLevel);

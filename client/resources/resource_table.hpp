@@ -34,7 +34,7 @@ struct ResourceDataExtension : TypeFlags<ResourceData> {};
 std::string ResourceKey(std::string_view path);
 
 // The entries of a list by their keys, in the list's order. Threads may read it while nobody changes it.
-class ResourceTable {
+class ResourceTable : public Object {
  public:
   using Entry = std::shared_ptr<NewResourceData>;
 

@@ -18,7 +18,7 @@ void Register(const std::string& key, const std::string& sceneName) {
 
 void Load(const std::string& sceneName, bool additive) {
   auto& manager = ResourceManager::Instance();
-  std::string key = manager.GetResourceKey(sceneName + ".scene");
+  std::string key = manager.GetResourceKey(sceneName + ".scene").value_or("");
   if (!key.empty()) manager.LoadAssetBundle(key);
   Scenes::Load(sceneName, additive);
   Args pars{key.empty() ? Value() : Value(key), sceneName};
@@ -68,7 +68,7 @@ Routine SceneAsyncLoader::Load(std::shared_ptr<SceneAsyncLoader> self) {
     ~Taken() { sIsLoading = false; }
   } taken;
   auto& manager = ResourceManager::Instance();
-  self->_assetKey = manager.GetResourceKey(self->_sceneName + ".scene");
+  self->_assetKey = manager.GetResourceKey(self->_sceneName + ".scene").value_or("");
   if (!self->_assetKey.empty()) {
     self->kept = manager.Keep(self->_assetKey);
     auto state = self->_assetLoader = std::make_shared<AssertBundleAsyncLoader>();

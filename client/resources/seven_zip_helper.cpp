@@ -3,8 +3,15 @@
 #include "engine/data/lzma.hpp"
 #include "engine/data/mapped_file.hpp"
 
-CLASS(SevenZipHelper, Object);
-METHODS(SevenZipHelper, CompressFile, DecompressBuffer);
+namespace {
+struct ForScripts : SevenZipHelper {  // they have no streams
+  static bool DecompressFile(std::string inFile, std::string outFile) {
+    return SevenZipHelper::DecompressFile(inFile, outFile);
+  }
+};
+KNOWN_AS(ForScripts, "SevenZipHelper");
+METHODS(ForScripts, CompressFile, DecompressFile, DecompressBuffer);
+}  // namespace
 
 namespace {
 

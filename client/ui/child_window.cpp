@@ -2,7 +2,11 @@
 
 CLASS(ChildWindow, LuaObjectBase);
 FIELDS(ChildWindow, m_Root);
-METHODS(ChildWindow, Destroy, OnOpen, OnClose, OnRefresh);
+
+void ChildWindow::Destroy() { SCRIPTED(ChildWindow, Destroy); }
+void ChildWindow::OnOpen() { SCRIPTED(ChildWindow, OnOpen); }
+void ChildWindow::OnClose() { SCRIPTED(ChildWindow, OnClose); }
+void ChildWindow::OnRefresh() { SCRIPTED(ChildWindow, OnRefresh); }
 
 void ChildWindow::Open() {
   SCRIPTED(ChildWindow, Open);

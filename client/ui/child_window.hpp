@@ -10,10 +10,10 @@ class ChildWindow : public WindowBase {
 
   Ref<Node> m_Root;
 
-  virtual void Destroy() {}
-  virtual void OnOpen() {}
-  virtual void OnClose() {}
-  virtual void OnRefresh() {}
+  virtual void Destroy();
+  virtual void OnOpen();
+  virtual void OnClose();
+  virtual void OnRefresh();
 
   void Open();
   void Close();

@@ -115,3 +115,18 @@ struct reflect::TypeOf<Callback<R(A...)>> {
   static constexpr Type type{Kind::Function, false,   sizeof(T), &typeid(T), &Load,   &Make,   &Destroy,
                              &Assign,        nullptr, nullptr,   nullptr,    nullptr, nullptr, &Call};
 };
+
+// Scripts say `onMove:Add(f)` and `onMove:Remove(f)`.
+template <class... A>
+struct reflect::TypeOf<CallbackList<A...>> {
+  using T = CallbackList<A...>;
+  using Item = typename T::Item;
+  static Value Load(const void* p) { return FromBox(&type, std::make_shared<T>(*static_cast<const T*>(p))); }
+  static void Assign(void* p, const Value& v) { *static_cast<T*>(p) = v.As<T>(); }
+  static constexpr ListOps ops{
+      .size = [](const void* p) { return static_cast<const T*>(p)->size(); },
+      .add = [](void* p, const Value& v) { static_cast<T*>(p)->Add(v.To<Item>()); },
+      .removeItem = [](void* p, const Value& v) { static_cast<T*>(p)->Remove(v.To<Item>()); }};
+  static constexpr Type type{
+      .kind = Kind::List, .id = &typeid(T), .load = &Load, .assign = &Assign, .list = &ops};
+};

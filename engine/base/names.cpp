@@ -49,7 +49,7 @@ const EnumNames::Member* EnumNames::FindAnyCase(std::string_view wanted) const {
 }
 
 const EnumNames& DefineEnum(const std::type_info& type, std::string_view members) {
-  auto* names = new EnumNames{ScriptName(type), {}};  // lives as long as the program
+  auto* names = new EnumNames{ScriptName(type), {}, &type};  // lives as long as the program
   std::int64_t next = 0;
   for (auto part : Split(members, ',')) {
     auto sides = Split(part, '=');

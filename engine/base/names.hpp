@@ -19,6 +19,7 @@ struct EnumNames {
   };
   std::string name;  // as scripts write it: "Qm.PacketID"
   std::vector<Member> members;
+  const std::type_info* id = nullptr;
   const Member* Find(std::int64_t value) const;
   const Member* Find(std::string_view name) const;         // exact
   const Member* FindAnyCase(std::string_view name) const;  // or a number written as text

@@ -11,16 +11,44 @@ extern "C" {  // the linker marks where its sections begin and end
 [[gnu::weak]] extern reflect::Method* const __stop_scripted_methods[];
 [[gnu::weak]] extern const reflect::ClassEntry* const __start_scripted_classes[];
 [[gnu::weak]] extern const reflect::ClassEntry* const __stop_scripted_classes[];
+[[gnu::weak]] extern const reflect::Remark* const __start_scripted_remarks[];
+[[gnu::weak]] extern const reflect::Remark* const __stop_scripted_remarks[];
 }
 
 namespace reflect {
 
 namespace {
 
+// The number of a parameter, by its name or as a number from 1; beyond the last when there is none such.
+std::size_t PlaceOfParameter(const Method& method, std::string_view name) {
+  if (auto number = ToNumber<int>(name)) return static_cast<std::size_t>(*number - 1);
+  std::size_t place = 0;
+  for (auto parameter : Split(method.parameters, ',')) {
+    if (Trim(parameter) == name) return place;
+    ++place;
+  }
+  return method.count;
+}
+
+void AllowNone(ClassInfo& info, const Remark& remark) {
+  auto overloads = info.methods.find(remark.name);
+  for (auto name : Split(remark.parameters, ',')) {
+    bool known = false;
+    if (overloads != info.methods.end())
+      for (Method* method : overloads->second)
+        if (std::size_t place = PlaceOfParameter(*method, Trim(name)); place < method->count) {
+          method->mayBeNone |= 1u << place;
+          known = true;
+        }
+    if (!known) LogError(Format("MAY_BE_NONE: {0}.{1} has no parameter {2}", info.name, remark.name, name));
+  }
+}
+
 struct Table {
   std::unordered_map<std::type_index, ClassInfo> byType;
   std::unordered_map<std::string_view, ClassInfo*> byName;
   std::vector<ClassInfo*> all;
+  std::vector<const std::type_info*> distinct;
 
   ClassInfo& At(const std::type_info& id) {
     auto [entry, isNew] = byType.try_emplace(id);
@@ -46,6 +74,11 @@ struct Table {
     }
     for (auto* p = __start_scripted_methods; p != __stop_scripted_methods; ++p)
       At(*(*p)->owner).methods[(*p)->name].push_back(*p);
+    for (auto* p = __start_scripted_remarks; p != __stop_scripted_remarks; ++p) {
+      if ((*p)->kind == Remark::MayBeNone) AllowNone(At(*(*p)->id), **p);
+      if ((*p)->kind == Remark::KnownAs) At(*(*p)->id).name = (*p)->name;
+      if ((*p)->kind == Remark::Distinct) distinct.push_back((*p)->id);
+    }
     for (auto& [id, info] : byType) {
       all.push_back(&info);
       byName[info.name] = &info;
@@ -103,70 +136,8 @@ const std::vector<Method*>* ClassInfo::FindMethod(std::string_view name) const {
   return nullptr;
 }
 
-namespace {
-
-// Tells overloads apart that take as many arguments: Load(file) and Load(bytes).
-bool Fits(const Type& type, const Value& value) {
-  if (value.IsNone()) return type.kind != Kind::Int && type.kind != Kind::Float;
-  auto isNumber = [](Kind kind) { return kind == Kind::Int || kind == Kind::Float; };
-  if (isNumber(type.kind)) return isNumber(value.type->kind);
-  if (type.kind == Kind::Object)
-    return value.type->kind == Kind::Object && (!type.cast || type.cast(Handle::Find(value.owner)));
-  if (type.kind == Kind::Other) return *type.id == typeid(Value) || *type.id == *value.type->id;
-  if (value.type->kind == Kind::Table)
-    return type.kind == Kind::List || type.kind == Kind::Map || type.kind == Kind::Table;
-  return type.kind == value.type->kind;
-}
-
-}  // namespace
-
-Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count) {
-  Method* sameCount = nullptr;
-  for (Method* method : overloads) {
-    if (method->count != count) continue;
-    sameCount = method;
-    bool fits = true;
-    for (std::size_t i = 0; i < count && fits; ++i) fits = Fits(*method->types[i + 1], arguments[i]);
-    if (fits) return method;
-  }
-  return sameCount ? sameCount : overloads.front();
-}
-
-Value Method::Call(Object* self, const Value* values, std::size_t given) const {
-  struct Frame {  // holds the arguments, and ends those that were made when a later one fails
-    alignas(16) std::byte bytes[1024];
-    void* places[20];
-    const Type* const* types;
-    std::size_t used = 0, made = 0;
-    void* Room(const Type& type) {
-      void* place = bytes + used;
-      used += (type.size + 15) & ~15u;
-      if (used > sizeof bytes) throw std::runtime_error("arguments too large");
-      return place;
-    }
-    ~Frame() {
-      while (made--)
-        if (auto destroy = types[made + 1]->destroy) destroy(places[made]);
-    }
-  } frame;
-  frame.types = types;
-  if (given < count)
-    throw std::runtime_error(Format("{0} takes {1} arguments, not {2}", name, int(count), given));
-  static const Value noText = std::string();  // for a script's nil
-  while (frame.made < count) {
-    const Type& type = *types[frame.made + 1];
-    const Value& value = values[frame.made];
-    const bool isNoText = type.kind == Kind::Text && value.IsNone();
-    type.make(frame.places[frame.made] = frame.Room(type), isNoText ? noText : value);
-    ++frame.made;
-  }
-  const Type& resultType = *types[0];
-  void* result = resultType.size ? frame.Room(resultType) : nullptr;
-  body(self, frame.places, result);
-  if (!result) return {};
-  Value value = resultType.load(result);
-  if (resultType.destroy) resultType.destroy(result);
-  return value;
+bool IsDistinct(const std::type_info& enumeration) {
+  return std::ranges::any_of(TheTable().distinct, [&](auto* id) { return *id == enumeration; });
 }
 
 Value Call(Object* object, std::string_view name, const std::vector<Value>& arguments) {
@@ -188,7 +159,7 @@ Value Create(std::string_view className) {
 
 void CopyFields(Object* from, Object* to) {
   ClassInfo::Of(from).EachField([&](const Field& field) {
-    if (!field.shared) field.type->assign(field.In(to), field.type->load(field.In(from)));
+    if (!field.shared && !field.constant) field.type->assign(field.In(to), field.type->load(field.In(from)));
   });
 }
 

@@ -8,7 +8,6 @@
 //
 //   void RoomWindow::Invite(int usersn, bool quiet) {
 //     SCRIPTED(RoomWindow, Invite, usersn, quiet);     // callable by name; a script's replacement runs
-//     instead
 //     ...
 //
 // SCRIPTED stands first and names all arguments. A replacement holds for the class and all overloads of the
@@ -16,7 +15,7 @@
 //
 // The engine's own classes are called by scripts but not replaced: METHODS(Label, SetText, Size) names such
 // methods, which have no overloads. When a script writes a field `text` and there is a method `SetText`, that
-// is called.
+// is called. The rules of calls from scripts stand in ARCHITECTURE.md.
 #include <cstddef>
 #include <new>
 #include <span>
@@ -37,12 +36,16 @@ struct Method {
   std::uint8_t count;
   bool isStatic;
   bool replaced = false, skip = false;
-  bool fixed = false;  // the engine's own: scripts call it, but do not replace it
+  bool fixed = false;           // the engine's own: scripts call it, but do not replace it
+  const char* parameters = "";  // "usersn, quiet"; METHODS does not know them
+  std::uint32_t mayBeNone = 0;  // a bit for each parameter, from MAY_BE_NONE
 
-  bool Replaced() {
-    return !std::exchange(skip, false);
-  }  // false once: when the replacement calls the old body
-  Value Call(Object* self, const Value* arguments, std::size_t given) const;
+  // False once: when the replacement calls the old body.
+  bool Replaced() { return !std::exchange(skip, false); }
+  bool Needs(std::size_t parameter) const;  // an object or record, and none will not do
+  // Lists and maps that it fills are changed in place; its other results by reference are added to `results`.
+  Value Call(Object* self, const Value* arguments, std::size_t given,
+             std::vector<Value>* results = nullptr) const;
   void RunReplacement(const void* self, const void* const* arguments, void* result);
 };
 
@@ -51,6 +54,7 @@ struct Field {
   const Type* type;
   std::uint32_t offset;
   void* shared = nullptr;  // a static member
+  bool constant = false;
   void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
 };
 
@@ -67,6 +71,14 @@ struct ClassEntry {
   Method* methods = nullptr;
   std::size_t methodCount = 0;
 };
+
+// What MAY_BE_NONE, DISTINCT and KNOWN_AS leave in the program.
+struct Remark {
+  enum { MayBeNone, Distinct, KnownAs } kind;
+  const std::type_info* id;
+  const char *name, *parameters;
+};
+bool IsDistinct(const std::type_info& enumeration);
 
 // What is known of a class while the program runs.
 struct ClassInfo {
@@ -94,6 +106,7 @@ struct ClassInfo {
   static const std::vector<ClassInfo*>& All();
 };
 
+// The one that fits best. Throws when two fit equally well and only an enumeration tells them apart.
 Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count);
 // A method by name, with the script's replacement when there is one. Throws when nobody knows the name.
 Value Call(Object* object, std::string_view method, const std::vector<Value>& arguments = {});
@@ -183,17 +196,28 @@ constexpr Value (*Creator())() {
   else
     return nullptr;
 }
+template <class C, class... A>
+std::shared_ptr<C> Construct(A... arguments) {
+  return std::make_shared<C>(std::move(arguments)...);
+}
+constexpr const char* kConstructor = "new";  // its name among the methods
+
+// `Instance()` or `Ins()` gives the one object of a class, or a pointer when there may be none yet.
 template <class T>
 constexpr Object* (*InstanceOf())() {
-  if constexpr (requires {
-                  { T::Instance() } -> std::convertible_to<T&>;
-                })
-    return [] { return static_cast<Object*>(&T::Instance()); };
+  if constexpr (!std::is_base_of_v<Object, T>)
+    return nullptr;
+  else if constexpr (requires(T* one) { one = &T::Instance(); })
+    return []() -> Object* { return &T::Instance(); };
+  else if constexpr (requires(T* one) { one = T::Instance(); })
+    return []() -> Object* { return T::Instance(); };
+  else if constexpr (requires(T* one) { one = &T::Ins(); })
+    return []() -> Object* { return &T::Ins(); };
+  else if constexpr (requires(T* one) { one = T::Ins(); })
+    return []() -> Object* { return T::Ins(); };
   else
     return nullptr;
 }
-template <class T, class Member>
-constexpr bool isStaticMember = !std::is_member_pointer_v<Member>;
 
 Routine ScriptRoutine(std::shared_ptr<ScriptFunction> steps);  // its function says `wait(seconds)`
 
@@ -249,7 +273,11 @@ struct reflect::TypeOf<Routine> {
             static_cast<void>((Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::Into{r_})); \
           },                                                                                                \
       static_cast<std::uint8_t>(std::size(types_) - 1),                                                     \
-      isStatic};                                                                                            \
+      isStatic,                                                                                             \
+      false,                                                                                                \
+      false,                                                                                                \
+      false,                                                                                                \
+      #__VA_ARGS__};                                                                                        \
   REFLECT_KEEP("scripted_methods")::reflect::Method* const entry_ = &method_
 
 #define REFLECT_REPLACEMENT(self, ...)                                                     \
@@ -284,19 +312,53 @@ struct reflect::TypeOf<Routine> {
 // from Object, and is shared all the same.
 #define RECORD(C) CLASS(C, void)
 
-#define REFLECT_FIELD(a, i)                                                                              \
-  [] {                                                                                                   \
-    if constexpr (std::is_member_pointer_v<decltype(&C_::a)>)                                            \
-      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, __builtin_offsetof(C_, a)}; \
-    else                                                                                                 \
-      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, 0, &C_::a};                 \
+// CONSTRUCTOR(ServerItem, int, std::string) lets scripts say ServerItem(1, 'Harbour'). It makes a shared
+// record.
+#define CONSTRUCTOR(C, ...) REFLECT_CONSTRUCTOR(C, REFLECT_JOIN(constructor_, __COUNTER__), __VA_ARGS__)
+#define REFLECT_CONSTRUCTOR(C, id, ...)                                                                   \
+  using REFLECT_JOIN(id, _bound) = ::reflect::Bound<&::reflect::Construct<C __VA_OPT__(, ) __VA_ARGS__>>; \
+  static constinit ::reflect::Method id{&typeid(C),                                                       \
+                                        ::reflect::kConstructor,                                          \
+                                        REFLECT_JOIN(id, _bound)::types,                                  \
+                                        &REFLECT_JOIN(id, _bound)::Call,                                  \
+                                        std::size(REFLECT_JOIN(id, _bound)::types) - 1,                   \
+                                        true,                                                             \
+                                        false,                                                            \
+                                        false,                                                            \
+                                        true};                                                            \
+  REFLECT_KEEP("scripted_methods")::reflect::Method* const REFLECT_JOIN(id, _entry) = &id
+
+// A call by name or from a script is refused when an object or record is missing, unless the method says that
+// it copes: MAY_BE_NONE(PrefabManager, Load, parent). Parameters of METHODS go by their number, from 1.
+#define MAY_BE_NONE(C, Name, ...) REFLECT_REMARK(MayBeNone, C, #Name, #__VA_ARGS__)
+// The members of this enumeration are no mere numbers to scripts: overloads and lists of values can tell
+// them.
+#define DISTINCT(E) REFLECT_REMARK(Distinct, E, "", "")
+// The name under which scripts know a class, where it is not its own.
+#define KNOWN_AS(C, name) REFLECT_REMARK(KnownAs, C, name, "")
+#define REFLECT_REMARK(...) REFLECT_REMARK_(REFLECT_JOIN(remark_, __COUNTER__), __VA_ARGS__)
+#define REFLECT_REMARK_(id, kind, C, name, parameters)                                                \
+  static constinit const ::reflect::Remark id{::reflect::Remark::kind, &typeid(C), name, parameters}; \
+  REFLECT_KEEP("scripted_remarks") const ::reflect::Remark* const REFLECT_JOIN(id, _entry) = &id
+
+#define REFLECT_FIELD(a, i)                                                                             \
+  [] {                                                                                                  \
+    if constexpr (std::is_member_pointer_v<decltype(&C_::a)>)                                           \
+      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, __builtin_offsetof(C_, a), \
+                              nullptr, std::is_const_v<decltype(C_::a)>};                               \
+    else                                                                                                \
+      return ::reflect::Field{#a, &::reflect::TypeOf<decltype(C_::a)>::type, 0,                         \
+                              const_cast<std::remove_const_t<decltype(C_::a)>*>(&C_::a),                \
+                              std::is_const_v<decltype(C_::a)>};                                        \
   }()
 #define FIELDS(C, ...) REFLECT_FIELDS(C, REFLECT_JOIN(fields_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_FIELDS(C, id, ...)                                                                    \
+  namespace { /* another source may count to the same name */                                         \
   template <class C_>                                                                                 \
   struct REFLECT_JOIN(id, _list) {                                                                    \
     static constexpr ::reflect::Field fields[] = {REFLECT_EACH(REFLECT_FIELD, __VA_ARGS__)};          \
   };                                                                                                  \
+  }                                                                                                   \
   static constinit const ::reflect::ClassEntry id{&typeid(C),                                         \
                                                   nullptr,                                            \
                                                   nullptr,                                            \
@@ -314,10 +376,12 @@ struct reflect::TypeOf<Routine> {
   }
 #define METHODS(C, ...) REFLECT_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_METHODS(C, id, ...)                                                                    \
+  namespace { /* another source may count to the same name */                                          \
   template <class C_>                                                                                  \
   struct REFLECT_JOIN(id, _list) {                                                                     \
     static constinit inline ::reflect::Method methods[] = {REFLECT_EACH(REFLECT_BOUND, __VA_ARGS__)};  \
   };                                                                                                   \
+  }                                                                                                    \
   static constinit const ::reflect::ClassEntry id{&typeid(C),                                          \
                                                   nullptr,                                             \
                                                   nullptr,                                             \

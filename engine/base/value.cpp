@@ -102,9 +102,18 @@ Value FromScript(std::shared_ptr<ScriptTable> table) {
 }
 
 std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base) {
-  for (auto* info = ClassInfo::Find(*v.type->target); info; info = info->base)
+  auto* info = ClassInfo::Find(*v.type->target);
+  if (info && info->isObject) info = &ClassInfo::Of(static_cast<Object*>(v.box.get()));
+  for (; info; info = info->base)
     if (*info->id == base) return v.box;
   WrongType(v, base);
+}
+
+std::shared_ptr<void> ToShared(const Value& v, const std::type_info& target) {
+  if (v.IsNone()) return nullptr;
+  if (v.type->kind == Kind::Object) WrongType(v, target);  // nobody holds a share of it
+  if (v.type->kind == Kind::Record && *v.type->target != target) return UpcastRecord(v, target);
+  return ToBox(v, target);
 }
 
 Value TypeOf<Args>::Load(const void* p) {

@@ -1,6 +1,7 @@
 #pragma once
 // One thing of any kind: what events, windows and timers carry, what scripts see, what templates fill.
 // How a C++ type takes part is said once, in its TypeOf.
+#include <atomic>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -50,6 +51,7 @@ struct ListOps {
   void (*add)(void*, const Value&);
   void (*remove)(void*, std::size_t);
   const Type* item = nullptr;
+  void (*removeItem)(void*, const Value&) = nullptr;  // of lists whose entries have no numbers
 };
 
 struct MapOps {
@@ -75,6 +77,8 @@ struct Type {
   const ListOps* list = nullptr;
   const MapOps* map = nullptr;
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
+  bool isEnum = false;
+  bool isOptional = false;  // none is one of its values; all else that is said here is true of the others
 };
 template <class T>
 struct TypeOf;
@@ -166,6 +170,8 @@ double ToReal(const Value&);
 const std::string& ToText(const Value&);
 Object* ToObject(const Value&);  // none for none; throws when it is gone
 const std::shared_ptr<void>& ToBox(const Value&, const std::type_info&);
+// The record, list or map itself. The record of a derived class serves where its base is wanted.
+std::shared_ptr<void> ToShared(const Value&, const std::type_info& target);
 std::shared_ptr<ScriptFunction> ToFunction(const Value&);
 ScriptTable* ToTable(const Value&);
 Value FromInt(const Type*, std::int64_t);
@@ -355,7 +361,9 @@ struct TypeOf {
                              nullptr,
                              nullptr,
                              ListOpsOf<T>(),
-                             MapOpsOf<T>()};
+                             MapOpsOf<T>(),
+                             nullptr,
+                             std::is_enum_v<T>};
 };
 
 // References to objects: T* as an argument, Ref<T> wherever it is kept.
@@ -395,16 +403,10 @@ struct TypeOf<std::shared_ptr<T>> {
     return v ? FromBox(&type, std::const_pointer_cast<Plain>(v)) : Value();
   }
   static P Get(const Value& v) {
-    if (v.IsNone()) return nullptr;
-    if (*v.type->id == typeid(Plain) && v.Place())
-      return std::static_pointer_cast<Plain>(v.box);  // a copied or live one
-    if (v.type->kind == Kind::Record && *v.type->target != typeid(Plain))
-      return std::static_pointer_cast<Plain>(Upcast(v, typeid(Plain)));
     if constexpr (isList<Plain> || isMap<Plain>)
       if (ToTable(v)) return std::make_shared<Plain>(TypeOf<Plain>::Get(v));
-    return std::static_pointer_cast<Plain>(ToBox(v, typeid(P)));
+    return std::static_pointer_cast<Plain>(ToShared(v, typeid(Plain)));
   }
-  static std::shared_ptr<void> Upcast(const Value& v, const std::type_info& base);
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
   static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
@@ -424,12 +426,37 @@ struct TypeOf<std::shared_ptr<T>> {
                              ListOpsOf<Plain>(),
                              MapOpsOf<Plain>()};
 };
-// The record of a derived class serves where its base is wanted.
 std::shared_ptr<void> UpcastRecord(const Value& v, const std::type_info& base);
+
+// What may be missing: nil to scripts.
 template <class T>
-std::shared_ptr<void> TypeOf<std::shared_ptr<T>>::Upcast(const Value& v, const std::type_info& base) {
-  return UpcastRecord(v, base);
-}
+struct TypeOf<std::optional<T>> {
+  using P = std::optional<T>;
+  static Value Load(const void* p) {
+    const P& v = *static_cast<const P*>(p);
+    return v ? TypeOf<T>::Load(&*v) : Value();
+  }
+  static P Get(const Value& v) { return v.IsNone() ? P() : P(TypeOf<T>::Get(v)); }
+  static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
+  static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
+  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static constexpr Type type{.kind = isList<T> || isMap<T> ? Kind::Other : TypeOf<T>::type.kind,
+                             .size = sizeof(P),
+                             .id = &typeid(T),
+                             .load = &Load,
+                             .make = &Make,
+                             .destroy = &Destroy,
+                             .assign = &Assign,
+                             .isOptional = true};
+};
+
+// A field that other threads write.
+template <class T>
+struct TypeOf<std::atomic<T>> {
+  static Value Load(const void* p) { return static_cast<const std::atomic<T>*>(p)->load(); }
+  static void Assign(void* p, const Value& v) { *static_cast<std::atomic<T>*>(p) = v.To<T>(); }
+  static constexpr Type type{.kind = KindOf<T>(), .id = &typeid(T), .load = &Load, .assign = &Assign};
+};
 
 template <>
 struct TypeOf<std::shared_ptr<ScriptTable>> {
@@ -481,9 +508,15 @@ struct TypeOf<Args> {
 
 template <class T>
 struct TypeOf<T&> {
+  static void Make(void* p, const Value& v) {  // whoever only wants the result leaves the argument out
+    if constexpr (std::is_default_constructible_v<T>)
+      if (v.IsNone()) return static_cast<void>(new (p) T());
+    TypeOf<T>::Make(p, v);
+  }
   static constexpr Type type = [] {
     Type t = TypeOf<T>::type;
     t.out = true;
+    t.make = &Make;
     return t;
   }();
 };
@@ -505,6 +538,8 @@ struct TypeOf<std::string_view> {  // results and arguments for the call at hand
 template <>
 struct TypeOf<const char*> {
   static Value Load(const void* p) { return Value(std::string(*static_cast<const char* const*>(p))); }
+  static void Make(void* p, const Value& v) { *static_cast<const char**>(p) = ToText(v).c_str(); }
+  static constexpr Type type{Kind::Text, false, sizeof(char*), &typeid(const char*), &Load, &Make};
 };
 template <>
 struct TypeOf<std::nullptr_t> {

@@ -3,9 +3,15 @@
 
 namespace {
 
-constexpr std::string_view kSecrets[] = {"passwd",    "password", "passwdstr", "roompasswd",
-                                         "pwd",       "key",      "json",      "sessionkey",
-                                         "accesskey", "receipt",  "token",     "access_token"};
+constexpr std::string_view kSecrets[] = {"passwd", "password", "passwdstr",  "roompasswd", "pwd",
+                                         "key",    "json",     "sessionkey", "accesskey",  "receipt"};
+
+bool IsSecret(std::string_view word, std::string_view before) {
+  if (word == "key" && (before.ends_with(" has ") || before.ends_with(" has no ")))
+    return false;  // of a table
+  const std::string name = Lower(word);
+  return name.ends_with("token") || std::ranges::count(kSecrets, name);
+}
 
 bool IsWord(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }
 
@@ -13,16 +19,31 @@ std::size_t Skip(std::string_view text, std::size_t at, std::string_view charact
   return std::min(text.find_first_not_of(characters, at), text.size());
 }
 
-// The end of a value. JSON inside of JSON has its quotes behind backslashes, more of them with each level.
-std::size_t EndOfValue(std::string_view text, std::size_t at) {
-  std::size_t quote = Skip(text, at, "\\"), level = quote - at;
-  if (quote == text.size() || text[quote] != '"')
-    return std::min(text.find_first_of(" \t\r\n,;&}]", at), text.size());
+// JSON inside of JSON has its quotes behind backslashes, more of them with each level.
+std::size_t EndOfText(std::string_view text, std::size_t quote, std::size_t level) {
   for (std::size_t i = quote + 1, slashes = 0; i < text.size(); ++i) {
     if (text[i] == '"' && slashes >= level && (slashes - level) % (2 * (level + 1)) == 0) return i + 1;
     slashes = text[i] == '\\' ? slashes + 1 : 0;
   }
   return text.size();
+}
+
+// A word, a quoted text, or a list or object with all that it holds.
+std::size_t EndOfValue(std::string_view text, std::size_t at) {
+  int depth = 0;
+  do {
+    std::size_t sign = Skip(text, at, "\\");
+    if (sign == text.size()) return sign;
+    if (text[sign] == '"') {
+      at = EndOfText(text, sign, sign - at);
+      continue;
+    }
+    depth += text[sign] == '[' || text[sign] == '{';
+    if (depth == 0) return std::min(text.find_first_of(" \t\r\n,;&}]", at), text.size());
+    depth -= text[sign] == ']' || text[sign] == '}';
+    at = sign + 1;
+  } while (depth > 0);
+  return at;
 }
 
 }  // namespace
@@ -39,8 +60,8 @@ std::string WithoutSecrets(std::string_view text) {
     std::size_t end = at;
     while (end < text.size() && IsWord(text[end])) ++end;
     std::string_view word = text.substr(at, end - at);
+    bool isSecret = IsSecret(word, text.substr(0, at));
     at = end;
-    bool isSecret = word.size() <= 12 && std::ranges::count(kSecrets, Lower(word));
     std::size_t sign = isSecret ? Skip(text, Skip(text, end, "\\\""), " \t") : text.size();
     if (sign == text.size() || (text[sign] != ':' && text[sign] != '=')) continue;
     std::size_t value = Skip(text, sign + 1, " \t");

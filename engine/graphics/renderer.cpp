@@ -5,6 +5,8 @@
 CLASS(Renderer, Component);
 FIELDS(Renderer, materials, texture, order, castsShadow, fixed, textureOffset, tint);
 METHODS(Renderer, SharedMaterial, OwnMaterial, SetMaterial, MainTexture, SetMainTexture, IsVisible);
+MAY_BE_NONE(Renderer, SetMainTexture, 1);
+MAY_BE_NONE(Renderer, SetMaterial, 1);
 CLASS(MeshRenderer, Renderer);
 FIELDS(MeshRenderer, mesh);
 CLASS(SkinnedMesh, Renderer);
@@ -30,7 +32,7 @@ void Renderer::OnEnable() { Renderers().push_back(this); }
 void Renderer::OnDisable() {
   std::erase(Renderers(), this);
   if (std::exchange(seen, false))
-    for (auto* component : std::vector(node->Components())) component->OnVisible(false);
+    for (auto* component : std::vector(node->Components())) component->TakeStep(LifeStep::OnVisible, false);
 }
 const std::vector<Renderer*>& Renderer::All() { return Renderers(); }
 

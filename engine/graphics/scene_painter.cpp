@@ -254,6 +254,5 @@ void ScenePainter::EndFrame() {
       for (auto* component : renderer->node->Components()) changed.emplace_back(component, now);
   }
   for (auto& [component, now] : changed)
-    if (component)
-      Guarded(component->Place("OnVisible"), [&, visible = now] { component->OnVisible(visible); });
+    if (component) component->TakeStep(LifeStep::OnVisible, now);
 }

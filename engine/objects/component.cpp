@@ -13,8 +13,8 @@ CLASS(Component, Object);
 static constinit const reflect::ClassEntry componentFields{
     &typeid(Component), nullptr, nullptr, nullptr, false, &ComponentFields::enabled, 1};
 REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const componentFieldsEntry = &componentFields;
-METHODS(Component, OnClick, OnPress, OnDrag, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine,
-        StopAllRoutines, CallLater, CancelCalls, IsCallPending);
+METHODS(Component, GetNode, SetEnabled, IsActive, StartRoutine, StopRoutine, StopAllRoutines, CallLater,
+        CancelCalls, IsCallPending);
 
 namespace {
 
@@ -48,7 +48,7 @@ void RunDelayedCalls() {
       calls.push_back(std::move(next));
       std::push_heap(calls.begin(), calls.end(), Later);
     }
-    Guarded(component->Place(call->method), [&] { reflect::Call(component, call->method); });
+    Guarded(component->Place(call->method), [&] { component->CallByName(call->method, {}); });
   }
 }
 
@@ -73,11 +73,22 @@ RoutineHandle Component::Run(Routine routine, std::string_view name) {
   return Routines::Start(running || !node ? this : nullptr, std::move(routine), name);
 }
 
-RoutineHandle Component::StartRoutine(std::string_view method, Value argument) {
+Value Component::CallByName(std::string_view method, const std::vector<Value>& arguments) {
+  return reflect::Call(this, method, arguments);
+}
+
+RoutineHandle Component::StartRoutine(const Value& routine, Value argument) {
   if (!running) return Routines::Start(nullptr, {});
+  if (!routine.Is<std::string>()) return Run(routine.To<Routine>(), "of a script");
   std::vector<Value> arguments;
   if (!argument.IsNone()) arguments.push_back(std::move(argument));
-  return Run(reflect::Call(this, method, arguments).To<Routine>(), method);
+  const std::string& method = reflect::ToText(routine);
+  return Run(CallByName(method, arguments).To<Routine>(), method);
+}
+
+void Component::StopRoutine(const Value& routine) {
+  if (routine.Is<std::string>()) return Routines::Stop(this, reflect::ToText(routine));
+  Routines::Stop(routine.To<RoutineHandle>());
 }
 
 void Component::SetEnabled(bool on) {
@@ -91,10 +102,10 @@ void Component::Refresh(bool active) {
   if (run == running) return;
   running = run;
   if (run) {
-    Guarded(Place("OnEnable"), [this] { OnEnable(); });
+    TakeStep(LifeStep::OnEnable);
     if (running) World::Started(this);
   } else {
-    Guarded(Place("OnDisable"), [this] { OnDisable(); });
+    TakeStep(LifeStep::OnDisable);
     Routines::Stop(this);
   }
 }
@@ -102,7 +113,7 @@ void Component::Refresh(bool active) {
 void Component::End() {
   if (woken) {
     Refresh(false);
-    Guarded(Place("OnDestroy"), [this] { OnDestroy(); });
+    TakeStep(LifeStep::OnDestroy);
   }
   if (node) std::erase(node->components, this);
 }

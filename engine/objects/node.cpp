@@ -22,6 +22,8 @@ METHODS(Node, AddComponent, GetComponent, SetLayerOfTree, Parent, SetParent, Chi
         SetSiblingIndex, Find, Path, IsActive, SetActive, Tell, Copy, SetLocalPosition, SetLocalRotation,
         SetLocalScale, LocalAngles, SetLocalAngles, ResetLocal, Position, SetPosition, Angles, SetAngles,
         ToWorld, ToLocal, Up, Forward, Right, LookAt, Turn, Orbit);
+MAY_BE_NONE(Node, SetParent, 1);
+MAY_BE_NONE(Node, Copy, 1);
 
 Node::Node(std::string name, Node* parent) : name(std::move(name)) {
   if (parent) {
@@ -148,7 +150,7 @@ void Node::WakeTree() {
   for (std::size_t i = 0; i < components.size(); ++i)
     if (auto* component = components[i]; !component->woken) {
       component->woken = true;
-      Guarded(component->Place("Wake"), [&] { component->Wake(); });
+      component->TakeStep(LifeStep::Wake);
     }
   for (std::size_t i = 0; i < children.size(); ++i) children[i]->WakeTree();
 }
@@ -166,7 +168,7 @@ void Node::Attach(Component* component) {
   components.push_back(component);
   if (!activeInTree) return;
   component->woken = true;
-  Guarded(component->Place("Wake"), [&] { component->Wake(); });
+  component->TakeStep(LifeStep::Wake);
   component->Refresh(activeInTree);
 }
 

@@ -30,14 +30,13 @@ void Run(World::Phase phase) {
   for (std::size_t i = 0; i < list.size(); ++i) Guarded(list[i].name, list[i].run);
 }
 
-template <class F>
-void ForAll(std::string_view step, F call) {
+void TellAll(LifeStep step, const Value& argument = {}) {
   std::vector<Ref<Component>> all;
   for (auto& scene : World::Scenes())
     for (auto* root : scene->Roots())
       for (auto* component : root->AllInChildren<Component>()) all.push_back(component);
   for (auto& component : all)
-    if (component && component->IsActive()) Guarded(component->Place(step), [&] { call(*component); });
+    if (component && component->IsActive()) component->TakeStep(step, argument);
 }
 
 }  // namespace
@@ -77,23 +76,20 @@ void World::Frame(double seconds) {
     Component* component = starting[i].get();
     if (!component || component->started || !component->running) continue;
     component->started = true;
-    Guarded(component->Place("Start"), [&] { component->Start(); });
+    component->TakeStep(LifeStep::Start);
     if (component->running) Started(component);
   }
   starting.clear();
 
-  auto update = [](int kind, const char* name, void (Component::*step)()) {
+  auto update = [](LifeStep step) {
+    const int kind = static_cast<int>(step);
     auto& list = updating[kind];
     std::size_t kept = 0, count = list.size();
     for (std::size_t i = 0; i < count; ++i) {
       Ref<Component> entry = list[i];
       Component* component = entry.get();
       if (!component || !component->running) continue;  // it joins again when it is shown
-      try {
-        (component->*step)();
-      } catch (const std::exception& error) {
-        WriteLog(LogLevel::Exception, component->Place(name) + ": " + error.what());
-      }
+      component->TakeStep(step);
       if (entry && component->updates >> kind & 1) list[kept++] = entry;
     }
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(kept),
@@ -103,16 +99,16 @@ void World::Frame(double seconds) {
       std::min(unstepped + Time::frame, 0.2);  // after a long frame the world slows down instead of jumping
   while (unstepped >= Time::kFixedStep) {
     unstepped -= Time::kFixedStep;
-    update(2, "FixedUpdate", &Component::FixedUpdate);
+    update(LifeStep::FixedUpdate);
     Run(Phase::FixedStep);
     Routines::Resume(Routines::Wait::FixedStep);
   }
   Run(Phase::Update);
-  update(0, "Update", &Component::Update);
+  update(LifeStep::Update);
   Routines::Resume(Routines::Wait::Frame);
   RunDelayedCalls();
   Run(Phase::Animate);
-  update(1, "LateUpdate", &Component::LateUpdate);
+  update(LifeStep::LateUpdate);
   Run(Phase::Late);
   Run(Phase::Draw);
   Routines::Resume(Routines::Wait::EndOfFrame);
@@ -122,14 +118,10 @@ void World::Frame(double seconds) {
 
 void World::Pause(bool paused) {
   resumed = true;
-  ForAll("OnPause", [=](Component& component) { component.OnPause(paused); });
+  TellAll(LifeStep::OnPause, paused);
 }
-void World::Focus(bool gained) {
-  ForAll("OnFocus", [=](Component& component) { component.OnFocus(gained); });
-}
-void World::Quit() {
-  ForAll("OnQuit", [](Component& component) { component.OnQuit(); });
-}
+void World::Focus(bool gained) { TellAll(LifeStep::OnFocus, gained); }
+void World::Quit() { TellAll(LifeStep::OnQuit); }
 
 void World::Post(std::function<void()> call) {
   std::scoped_lock lock(postedMutex);

@@ -223,8 +223,7 @@ class Simulation {
     Component* collider = other.colliders.empty() ? nullptr : other.colliders[0].get();
     if (!node || !collider) return;
     for (auto* component : std::vector(node->Components()))
-      Guarded(component->Place(entered ? "OnTriggerEnter" : "OnTriggerExit"),
-              [&] { entered ? component->OnTriggerEnter(collider) : component->OnTriggerExit(collider); });
+      component->TakeStep(entered ? LifeStep::OnTriggerEnter : LifeStep::OnTriggerExit, collider);
   }
 
   void ReportTriggers() {

@@ -11,10 +11,16 @@ namespace lua {
 
 inline lua_State* L = nullptr;
 inline int generation = 0;  // grows with each environment: what is kept of an old one is dead
-inline int objects =
-    0;  // one value for each living object, so that scripts can compare them and index by them
-inline int extras = 0;  // what scripts keep with an object
-inline std::unordered_map<const reflect::Method*, int> replacements;
+inline int objects = 0;     // one value for each living object, so that scripts can compare and index by them
+inline int members = 0;     // likewise for each member of a distinct enumeration
+inline int extras = 0;      // what scripts keep with an object
+inline std::function<void(const std::string& className, const std::string& name)> tellOwnName;
+
+struct Replacement {
+  const reflect::ClassInfo* of;  // the method's own class, or one that inherits it
+  std::shared_ptr<ScriptFunction> function;
+};
+inline std::unordered_map<const reflect::Method*, std::vector<Replacement>> replacements;
 
 // Scripts run where they were started. What other threads want of them waits for the next frame.
 inline std::thread::id home;
@@ -40,8 +46,9 @@ class Reference {  // keeps a thing of the scripts alive
     else
       World::Post(release);
   }
+  bool IsAlive() const { return born == generation && L; }
   void PushTo(lua_State* l) const {
-    if (born != generation || !L) throw ScriptError("the scripts that this belonged to have ended");
+    if (!IsAlive()) throw ScriptError("the scripts that this belonged to have ended");
     lua_rawgeti(l, LUA_REGISTRYINDEX, key);
   }
 
@@ -73,7 +80,9 @@ class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<L
 // Values
 void Push(lua_State* l, const Value& v);
 Value Get(lua_State* l, int at);
+bool IsAlive(const ScriptTable& table);
 void ForgetFunctions();
+void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
 
 constexpr const char* kValue = "client value";
 
@@ -84,10 +93,16 @@ struct Boxed {  // what a script holds of the client
 
 inline Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_checkudata(l, at, kValue)); }
 
+inline int calling = 0;  // how many calls from scripts are under way
+
 // No exception of the client crosses the frames of Lua: it becomes an error of the script.
 template <int (*function)(lua_State*)>
 int Safe(lua_State* l) {
   try {
+    struct Counted {
+      Counted() { ++calling; }
+      ~Counted() { --calling; }
+    } counted;
     return function(l);
   } catch (const std::exception& error) {
     luaL_where(l, 1);

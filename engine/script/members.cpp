@@ -31,13 +31,23 @@ struct Arguments {  // of a call from a script, without a heap for the usual one
     data = place;
     for (std::size_t i = 0; i < count; ++i) place[i] = Get(l, from + static_cast<int>(i));
   }
+  void FillUpTo(std::size_t wanted) {  // what a script leaves out is none
+    if (wanted <= count) return;
+    if (wanted > std::size(few)) {
+      if (many.empty()) many.assign(few, few + count);
+      many.resize(wanted);
+      data = many.data();
+    }
+    count = wanted;
+  }
 };
 
 // Methods
 
 Object* SelfOf(lua_State* l, const Method& method) {
   if (auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue)))
-    if (Object* self = reflect::ToObject(boxed->value)) return self;
+    for (auto* info = boxed->info; info; info = info->base)
+      if (info->id == method.owner || *info->id == *method.owner) return reflect::ToObject(boxed->value);
   throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
 }
 
@@ -49,20 +59,29 @@ bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
                       [&](Method* m) { return m->count >= lua_gettop(l); });
 }
 
+int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, int from, bool ownBody) {
+  Arguments arguments(l, from);
+  Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
+  arguments.FillUpTo(method->count);
+  if (ownBody) method->skip = method->replaced;
+  std::vector<Value> further;
+  Value result;
+  try {
+    result = method->Call(self, arguments.data, arguments.count, &further);
+  } catch (...) {
+    method->skip = false;  // a refused call has not reached the body
+    throw;
+  }
+  const bool hasResult = method->types[0]->size || further.empty();
+  if (hasResult) Push(l, result);
+  for (const Value& value : further) Push(l, value);
+  return hasResult + static_cast<int>(further.size());
+}
+
 int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
   Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
-  Arguments arguments(l, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2);
-  Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count);
-  if (method->count > arguments.count) {  // what a script leaves out is none
-    arguments.many.assign(arguments.data, arguments.data + arguments.count);
-    arguments.many.resize(method->count);
-    arguments.data = arguments.many.data();
-    arguments.count = method->count;
-  }
-  if (ownBody) method->skip = method->replaced;
-  Push(l, method->Call(self, arguments.data, arguments.count));
-  return 1;
+  return Invoke(l, overloads, self, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2, ownBody);
 }
 
 const std::vector<Method*>& Overloads(lua_State* l) {
@@ -104,11 +123,22 @@ void* PlaceOf(const Boxed& boxed) {
 
 void PushField(lua_State* l, const Value& owner, void* object, const Field& field) {
   void* place = field.In(object);
-  bool isLive = field.type->kind == Kind::List || field.type->kind == Kind::Map;
+  bool isLive = (field.type->kind == Kind::List || field.type->kind == Kind::Map) && !field.constant;
   if (!isLive || field.type->target) return Push(l, field.type->load(place));  // a shared list is itself
   Value list = reflect::FromBox(field.type, std::shared_ptr<void>(owner.box, place));
   list.owner = owner.owner;
   Push(l, list);
+}
+
+void Assign(const Field& field, void* object, const Value& value) {
+  if (field.constant || !field.type->assign)
+    throw std::runtime_error(std::string(field.name) + " is a constant");
+  field.type->assign(field.In(object), value);
+}
+
+void NoteOwnName(const ClassInfo& info, const std::string& name) {
+  if (!tellOwnName) return;
+  for (auto* each = &info; each; each = each->base) tellOwnName(each->name, name);
 }
 
 // `component.node` asks GetNode.
@@ -121,7 +151,7 @@ const std::vector<Method*>* FindGetter(const ClassInfo& info, std::string name) 
 int Index(lua_State* l) {
   auto& boxed = ToBoxed(l, 1);
   const reflect::Type& type = *boxed.value.type;
-  if (type.kind == Kind::List && lua_isinteger(l, 2)) {
+  if (type.kind == Kind::List && type.list->at && lua_isinteger(l, 2)) {
     auto place = static_cast<std::size_t>(lua_tointeger(l, 2) - 1);
     void* list = boxed.value.Place();
     if (place >= type.list->size(list)) return lua_pushnil(l), 1;  // so that ipairs ends
@@ -139,6 +169,11 @@ int Index(lua_State* l) {
     return 1;
   }
   void* object = PlaceOf(boxed);
+  if (lua_type(l, 2) == LUA_TNUMBER) {  // `songs[20021]` asks At
+    auto* at = boxed.info->FindMethod("At");
+    if (!at) throw std::runtime_error(boxed.info->name + " has no numbered entries");
+    return CallWith(l, *at, false);
+  }
   ClassCache& cache = CacheOf(l, boxed.info);
   lua_rawgeti(l, LUA_REGISTRYINDEX, cache.readers);
   lua_pushvalue(l, 2);
@@ -153,8 +188,10 @@ int Index(lua_State* l) {
       lua_createtable(l, 1, 0);
       PushMethod(l, getter, Safe<CallMethod>);
       lua_rawseti(l, -2, 1);
-    } else
+    } else {
+      NoteOwnName(*boxed.info, name);
       lua_pushboolean(l, false);
+    }
     found = lua_type(l, -1);
     lua_pushvalue(l, 2);
     lua_pushvalue(l, -2);
@@ -184,13 +221,16 @@ void PushWriter(lua_State* l, const ClassInfo& info, std::string name) {
   if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
     return PushMethod(l, methods, Safe<CallMethod>);
   if (auto* field = info.FindField(name)) return lua_pushlightuserdata(l, const_cast<Field*>(field));
+  if (info.FindMethod(name) || FindGetter(info, name))  // reading would not give back what was written
+    throw std::runtime_error(info.name + "." + name + " is the client's and cannot be written");
+  NoteOwnName(info, name);
   lua_pushboolean(l, false);
 }
 
 int NewIndex(lua_State* l) {
   auto& boxed = ToBoxed(l, 1);
   const reflect::Type& type = *boxed.value.type;
-  if (type.kind == Kind::List) {
+  if (type.kind == Kind::List && type.list->set) {
     type.list->set(boxed.value.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1), Get(l, 3));
     return 0;
   }
@@ -216,8 +256,7 @@ int NewIndex(lua_State* l) {
     lua_pushvalue(l, 3);
     lua_call(l, 2, 0);
   } else if (lua_islightuserdata(l, -1)) {
-    auto* field = static_cast<const Field*>(lua_touserdata(l, -1));
-    field->type->assign(field->In(object), Get(l, 3));
+    Assign(*static_cast<const Field*>(lua_touserdata(l, -1)), object, Get(l, 3));
   } else if (type.kind == Kind::Object || boxed.info->isObject) {
     lua_rawgeti(l, LUA_REGISTRYINDEX, extras);
     int id = static_cast<Object*>(object)->Id();
@@ -248,7 +287,7 @@ int Length(lua_State* l) {
 
 int Same(lua_State* l) {
   const Value &a = ToBoxed(l, 1).value, &b = ToBoxed(l, 2).value;
-  bool same = a.owner == b.owner && a.box == b.box;
+  bool same = a.box && a.owner == b.owner && a.box == b.box;     // objects and members are one value each
   if (!same && a.type == b.type && a.type->kind == Kind::Other)  // plain structures are equal by their fields
     if (auto* info = ToBoxed(l, 1).info) {
       same = true;
@@ -307,6 +346,18 @@ int CallValue(lua_State* l) {  // a callback of the client
   return 1;
 }
 
+template <int operation>
+int Reckon(lua_State* l) {  // members of distinct enumerations count as their numbers
+  for (int at : {1, 2}) {
+    if (lua_isuserdata(l, at))
+      lua_pushinteger(l, reflect::ToInt(Get(l, at)));
+    else
+      lua_pushvalue(l, at);
+  }
+  lua_arith(l, operation);
+  return 1;
+}
+
 int AddToList(lua_State* l) {
   const Value& list = ToBoxed(l, 1).value;
   if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
@@ -316,6 +367,7 @@ int AddToList(lua_State* l) {
 int RemoveFromList(lua_State* l) {
   const Value& list = ToBoxed(l, 1).value;
   if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  if (list.type->list->removeItem) return list.type->list->removeItem(list.Place(), Get(l, 2)), 0;
   list.type->list->remove(list.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1));
   return 0;
 }
@@ -333,9 +385,11 @@ const ClassInfo& ToClass(lua_State* l, int at) {
 int ClassIndex(lua_State* l) {
   auto& info = ToClass(l, 1);
   std::string name = luaL_checkstring(l, 2);
-  if (name == "Instance" && info.instance) return Push(l, reflect::FromObject(info.instance())), 1;
+  if ((name == "Instance" || name == "Ins") && info.instance)
+    return Push(l, reflect::FromObject(info.instance())), 1;
   if (auto* field = info.FindField(name); field && field->shared) return PushField(l, {}, nullptr, *field), 1;
   if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, Safe<CallOfClass>), 1;
+  NoteOwnName(info, name);
   return lua_pushnil(l), 1;
 }
 
@@ -343,29 +397,35 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   auto& info = ToClass(l, 1);
   std::string name = luaL_checkstring(l, 2);
   if (auto* field = info.FindField(name); field && field->shared) {
-    field->type->assign(field->shared, Get(l, 3));
+    Assign(*field, nullptr, Get(l, 3));
     return 0;
   }
-  auto methods = info.methods.find(name);
-  if (methods == info.methods.end())
+  if (!lua_isnil(l, 3)) luaL_checktype(l, 3, LUA_TFUNCTION);
+  auto function = reflect::ToFunction(Get(l, 3));
+  auto* methods = info.FindMethod(name);
+  if (!methods) throw std::runtime_error(info.name + " has no method " + name);
+  const Method& first = *methods->front();
+  if (*first.owner == typeid(Component) && LifeStepNamed(name))
+    return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
+  if (first.isStatic && *first.owner != *info.id)
     throw std::runtime_error(info.name + " has no method " + name + " of its own");
-  for (Method* method : methods->second) {
+  for (Method* method : *methods) {
     if (method->fixed) throw std::runtime_error(info.name + "." + name + " cannot be replaced");
-    if (auto old = replacements.find(method); old != replacements.end()) {
-      luaL_unref(l, LUA_REGISTRYINDEX, old->second);
-      replacements.erase(old);
-    }
-    method->replaced = !lua_isnil(l, 3);
-    if (!method->replaced) continue;
-    luaL_checktype(l, 3, LUA_TFUNCTION);
-    lua_pushvalue(l, 3);
-    replacements[method] = luaL_ref(l, LUA_REGISTRYINDEX);
+    auto& all = replacements[method];
+    std::erase_if(all, [&](auto& old) { return old.of == &info; });
+    if (function) all.push_back({&info, function});
+    method->replaced = !all.empty();
   }
   return 0;
 }
 
-int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1 } by name
+// X(1, 2) calls the constructor, or else fills the fields in order; X{ id = 1 } fills them by name.
+int ClassCreate(lua_State* l) {
   auto& info = ToClass(l, 1);
+  const bool byFields = lua_gettop(l) == 1 || (lua_gettop(l) == 2 && lua_istable(l, 2));
+  if (auto constructors = info.methods.find(reflect::kConstructor);
+      constructors != info.methods.end() && !(byFields && info.create))
+    return Invoke(l, constructors->second, nullptr, 2, false);
   Value created = info.create ? info.create() : Value();
   if (created.IsNone()) {
     if (*info.id == typeid(Vector2))
@@ -393,14 +453,16 @@ int ClassCreate(lua_State* l) {  // X(1, 2) fills the fields in order, X{ id = 1
   for (int i = 0; i < count; ++i) {
     if (static_cast<std::size_t>(i) >= info.fields.size())
       throw std::runtime_error(info.name + " has fewer fields");
-    info.fields[static_cast<std::size_t>(i)]->type->assign(
-        info.fields[static_cast<std::size_t>(i)]->In(object), Get(l, 2 + i));
+    Assign(*info.fields[static_cast<std::size_t>(i)], object, Get(l, 2 + i));
   }
   return 1;
 }
 
 int EndObject(lua_State* l) {  // destroy(object)
-  if (!lua_isnil(l, 1)) DestroyNow(reflect::ToObject(Get(l, 1)));
+  Value object = Get(l, 1);
+  if (object.type && object.type->kind == Kind::Record)
+    throw std::runtime_error("a record ends with its last holder");
+  DestroyNow(reflect::ToObject(object));
   return 0;
 }
 
@@ -462,7 +524,7 @@ void DefineClasses() {
   for (auto* names : reflect::AllEnums()) {
     lua_newtable(L);
     for (auto& member : names->members) {
-      lua_pushinteger(L, member.value);
+      PushMember(L, *names->id, member.value);
       lua_setfield(L, -2, member.name.c_str());
     }
     SetByPath(names->name);
@@ -480,6 +542,8 @@ void DefineMembers() {
                 {"__tostring", Safe<ToText>},
                 {"__pairs", Safe<Pairs>},
                 {"__call", Safe<CallValue>},
+                {"__add", Safe<Reckon<LUA_OPADD>>},
+                {"__sub", Safe<Reckon<LUA_OPSUB>>},
                 {"Add", Safe<AddToList>},
                 {"Remove", Safe<RemoveFromList>},
                 {"__gc", [](lua_State* l) {

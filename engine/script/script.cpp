@@ -39,6 +39,8 @@ void Script::Start(Loader source) {
   objects = luaL_ref(L, LUA_REGISTRYINDEX);
   lua_newtable(L);
   extras = luaL_ref(L, LUA_REGISTRYINDEX);
+  lua_newtable(L);
+  members = luaL_ref(L, LUA_REGISTRYINDEX);
 
   lua_getglobal(L, "package");  // modules come from the game's archive, and from nowhere else
   lua_newtable(L);
@@ -65,8 +67,9 @@ void Script::Start(Loader source) {
 
 void Script::Stop() {
   if (!L) return;
-  for (auto& [method, key] : replacements) const_cast<Method*>(method)->replaced = false;
+  for (auto& [method, all] : replacements) const_cast<Method*>(method)->replaced = false;
   replacements.clear();
+  Component::ForgetReplacedSteps();
   lua::ForgetMembers();
   ++generation;
   lua_State* old = std::exchange(L, nullptr);
@@ -75,6 +78,14 @@ void Script::Stop() {
 }
 
 bool Script::IsRunning() { return L != nullptr; }
+
+bool Script::IsCalling() { return calling > 0; }
+
+bool Script::Owns(const ScriptTable& table) { return IsAlive(table); }
+
+void Script::WatchOwnNames(std::function<void(const std::string&, const std::string&)> tell) {
+  tellOwnName = std::move(tell);
+}
 
 Value Script::Run(std::string_view source, std::string_view name) {
   if (!L) throw ScriptError("there is no script environment");
@@ -107,13 +118,41 @@ std::size_t Script::Memory() {
            : 0;
 }
 
+namespace {
+
+// That of the object's nearest class; none when only other heirs of the method have one.
+ScriptFunction* ReplacementFor(const Method& method, Object* self) {
+  auto& all = replacements.at(&method);
+  if (all.size() == 1 && all[0].of->id == method.owner) return all[0].function.get();
+  for (auto* info = self ? &reflect::ClassInfo::Of(self) : reflect::ClassInfo::Find(*method.owner); info;
+       info = info->base)
+    for (auto& replacement : all)
+      if (replacement.of == info) return replacement.function.get();
+  return nullptr;
+}
+
+void RunOwnBody(Method& method, Object* self, const void* const* arguments, void* result) {
+  const reflect::Type& type = *method.types[0];
+  std::vector<std::max_align_t> made(type.size / sizeof(std::max_align_t) + 1);
+  method.skip = true;
+  method.body(self, const_cast<void**>(arguments), made.data());
+  if (!result) return;
+  type.assign(result, type.load(made.data()));
+  if (type.destroy) type.destroy(made.data());
+}
+
+}  // namespace
+
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
+  auto* object = static_cast<Object*>(const_cast<void*>(self));
+  auto* function = ReplacementFor(*this, object);
+  if (!function) return RunOwnBody(*this, object, arguments, result);
   StackGuard guard(L);
   luaL_checkstack(L, count + 8, nullptr);
-  lua_rawgeti(L, LUA_REGISTRYINDEX, replacements.at(this));
+  static_cast<LuaFunction*>(function)->reference.PushTo(L);
   int passed = count;
   if (self) {
-    Push(L, reflect::FromObject(static_cast<Object*>(const_cast<void*>(self))));
+    Push(L, reflect::FromObject(object));
     ++passed;
   }
   bool hasResult = types[0]->size != 0;
@@ -143,6 +182,9 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
       ++at;
     }
 }
+
+ENUM(Moment, EndOfFrame, FixedStep);  // wait(Moment.EndOfFrame)
+DISTINCT(Moment);
 
 namespace {
 
@@ -174,6 +216,10 @@ Routine RunThread(std::shared_ptr<Thread> thread, int born) {
     if (!waits) co_return;
     if (waits->IsNone())
       co_await NextFrame();
+    else if (waits->Is<Moment>() && waits->To<Moment>() == Moment::EndOfFrame)
+      co_await EndOfFrame();
+    else if (waits->Is<Moment>())
+      co_await FixedStep();
     else if (waits->type->kind == Kind::Int || waits->type->kind == Kind::Float)
       co_await Seconds(reflect::ToReal(*waits));
     else if (auto test = reflect::ToFunction(*waits))

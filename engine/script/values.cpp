@@ -63,7 +63,38 @@ void PushBoxed(lua_State* l, const Value& v) {
   luaL_setmetatable(l, kValue);
 }
 
+// A shared record and the same object by its pointer (`self`, say) are one value, which holds the share.
+void PushObject(lua_State* l, const Value& v, Handle handle) {
+  lua_rawgeti(l, LUA_REGISTRYINDEX, objects);
+  if (lua_rawgeti(l, -1, handle.id) == LUA_TNIL) {
+    lua_pop(l, 1);
+    PushBoxed(l, v);
+    lua_pushvalue(l, -1);
+    lua_rawseti(l, -3, handle.id);
+  } else if (v.type->kind == Kind::Record) {
+    static_cast<Boxed*>(lua_touserdata(l, -1))->value = v;
+  }
+  lua_remove(l, -2);
+}
+
 }  // namespace
+
+void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
+  if (!reflect::IsDistinct(enumeration)) return lua_pushinteger(l, value);
+  static std::map<const std::type_info*, reflect::Type> types;
+  auto& type = types[&enumeration] = {.kind = Kind::Int, .id = &enumeration, .isEnum = true};
+  const std::string key = Format("{0} {1}", enumeration.name(), value);
+  lua_rawgeti(l, LUA_REGISTRYINDEX, members);
+  if (lua_getfield(l, -1, key.c_str()) == LUA_TNIL) {
+    lua_pop(l, 1);
+    PushBoxed(l, reflect::FromInt(&type, value));
+    lua_pushvalue(l, -1);
+    lua_setfield(l, -3, key.c_str());
+  }
+  lua_remove(l, -2);
+}
+
+bool IsAlive(const ScriptTable& table) { return static_cast<const LuaTable&>(table).reference.IsAlive(); }
 
 void Call(lua_State* l, int arguments, int results) {
   if (lua_pcall(l, arguments, results, 0) == LUA_OK) return;
@@ -105,7 +136,7 @@ void Push(lua_State* l, const Value& v) {
     case Kind::Bool:
       return lua_pushboolean(l, v.integer != 0);
     case Kind::Int:
-      return lua_pushinteger(l, v.integer);
+      return v.type->isEnum ? PushMember(l, *v.type->id, v.integer) : lua_pushinteger(l, v.integer);
     case Kind::Float:
       return lua_pushnumber(l, v.real);
     case Kind::Text: {
@@ -114,15 +145,11 @@ void Push(lua_State* l, const Value& v) {
       return;
     }
     case Kind::Object:
-      if (!Handle::Find(v.owner)) return lua_pushnil(l);
-      lua_rawgeti(l, LUA_REGISTRYINDEX, objects);
-      if (lua_rawgeti(l, -1, v.owner.id) == LUA_TNIL) {
-        lua_pop(l, 1);
-        PushBoxed(l, v);
-        lua_pushvalue(l, -1);
-        lua_rawseti(l, -3, v.owner.id);
-      }
-      return lua_remove(l, -2);
+      return Handle::Find(v.owner) ? PushObject(l, v, v.owner) : lua_pushnil(l);
+    case Kind::Record:
+      if (auto* info = ClassInfo::Find(*v.type->target); info && info->isObject)
+        return PushObject(l, v, static_cast<Object*>(v.box.get())->handle);
+      break;
     case Kind::Table:
       if (reflect::ToTable(v)) return static_cast<LuaTable*>(reflect::ToTable(v))->reference.PushTo(l);
       break;

@@ -3,6 +3,8 @@
 CLASS(Image, Widget);
 PRIVATE_FIELDS(Image, texture, mask, uv, fillAmount);
 METHODS(Image, GetTexture, SetTexture, SetMask, SetFillAmount, SetUvRect, CropToFill);
+MAY_BE_NONE(Image, SetTexture, 1);
+MAY_BE_NONE(Image, SetMask, 1);
 
 void Image::SetTexture(std::shared_ptr<Texture> value) {
   if (value == texture) return;

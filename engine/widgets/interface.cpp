@@ -46,13 +46,11 @@ class Handling {
   InterfaceTouch* touch;
 };
 
-template <class... A>
-void Send(Node* target, std::string_view step, void (Component::*event)(A...), A... argument) {
+void Send(Node* target, LifeStep step, const Value& argument = {}) {
   if (!target) return;
   std::vector<Ref<Component>> receivers(target->Components().begin(), target->Components().end());
   for (auto& receiver : receivers)
-    if (receiver && receiver->IsActive())
-      Guarded(receiver->Place(step), [&] { (receiver.get()->*event)(argument...); });
+    if (receiver && receiver->IsActive()) receiver->TakeStep(step, argument);
 }
 
 // A plain object lies behind the widgets that it holds, and covers all others beside it when it holds none.
@@ -147,7 +145,7 @@ void Begin(InterfaceTouch& touch) {
       touch.stopsList |= view->IsFast();
       view->Press(true);
     });
-  Send(hit.node.get(), "OnPress", &Component::OnPress, true);
+  Send(hit.node.get(), LifeStep::OnPress, true);
 }
 
 void Move(InterfaceTouch& touch) {
@@ -174,7 +172,7 @@ void Move(InterfaceTouch& touch) {
     delta = touch.moved;
   }
   if (touch.scrolls) touch.scrolls->Drag(delta);
-  Send(pressed, "OnDrag", &Component::OnDrag, delta);
+  Send(pressed, LifeStep::OnDrag, delta);
 }
 
 void End(InterfaceTouch& touch, bool cancelled) {
@@ -184,8 +182,8 @@ void End(InterfaceTouch& touch, bool cancelled) {
   Handling handling(touch.camera.get(), &touch);
   bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && touch.current == touch.pressed;
   if (!WantsDrags(pressed)) EachScrollView(pressed, [](ScrollView* view) { view->Press(false); });
-  Send(pressed, "OnPress", &Component::OnPress, false);
-  if (clicks) Send(touch.pressed.get(), "OnClick", &Component::OnClick);
+  Send(pressed, LifeStep::OnPress, false);
+  if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
   touch.scrolls = nullptr;
 }
@@ -306,13 +304,13 @@ InterfaceCamera* InterfaceCamera::Find(const Node* node) {
 
 void InterfaceCamera::Click(Node* target) {
   Handling handling(target ? For(target) : nullptr, currentTouch);
-  Send(target, "OnClick", &Component::OnClick);
+  Send(target, LifeStep::OnClick);
 }
 void InterfaceCamera::Press(Node* target, bool down) {
   Handling handling(target ? For(target) : nullptr, currentTouch);
-  Send(target, "OnPress", &Component::OnPress, down);
+  Send(target, LifeStep::OnPress, down);
 }
 void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
   Handling handling(target ? For(target) : nullptr, currentTouch);
-  Send(target, "OnDrag", &Component::OnDrag, pixels);
+  Send(target, LifeStep::OnDrag, pixels);
 }

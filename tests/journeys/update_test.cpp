@@ -145,7 +145,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();
   LeavesNothingBehind();
-  GameUpdater::Instance()->Run(LuaManager::Instance().Restart());
+  Script::Run("Game.Instance:StartRoutine(LuaManager.Instance:Restart())", "test");
   player.Frames(1);
   FindsItsServer();
   SignsIn();

@@ -1,6 +1,8 @@
 #include "client/model/items/item_data_manager.hpp"
 
 CLASS(ItemDataManager, LuaObjectBase);
+FIELDS(ItemDataManager, Microphone_Boy, Microphone_Girl, Face_Boy, Face_Girl);
+MAY_BE_NONE(ItemDataManager, showNormalPresentEff, effWindow);
 
 namespace {
 constexpr int kRoomTopCode1 = 100063, kRoomTopCode2 = 100064;

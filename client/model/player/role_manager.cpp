@@ -12,10 +12,13 @@
 RECORD(RoleInitialItem);
 FIELDS(RoleInitialItem, Site, Gender, Name, Models);
 FIELDS(RoleManager::InitialSite, site, items);
+FIELDS(RoleMotion, WALK, STANDBY, FLY, SIT1, SIT2, TANGYI1, TANGYI2, MUMA1, MUMA2, WAWAL, WAWAR, SWIM1, SWIM2,
+       SWIM4, HOUSESIT1, HOUSESIT3, HOUSEBED, HOUSEBED_L, HOUSEBED_R);
 CLASS(RoleManager, LuaObjectBase);
 FIELDS(RoleManager, Channel, newerChannels, newerLevel, channelNames, isLevelUp, mMyAnchorInfo,
-       isBindPhoneNumber, inviteMask, Cart);
-METHODS(RoleManager, UID, OID, SelfData, RoleRoot);
+       isBindPhoneNumber, inviteMask, Cart, TOTAL_PARTS_COUNT);
+METHODS(RoleManager, UID, OID, SelfData, RoleRoot, HeadMask);
+MAY_BE_NONE(RoleManager, SetExtra, role);
 
 RoleInitialItem::RoleInitialItem(::Gender gender, RolePart site, std::string name, std::string_view models)
     : Site(site), Gender(gender), Name(std::move(name)) {

@@ -89,8 +89,8 @@ class GameNetHandler : public Singleton<GameNetHandler> {
   void InviteReq(std::vector<int> targetsn);
   void InviteRes(const Bytes& stream);
   void QieHouTai(bool flag);  // the application goes to the background, or comes back
-  void GoToPlayerRoom(int usersn);
-  void GoToPlayerRoom(bool haspwd, int usersn);
+  void GoToPlayerRoom(std::vector<int> usersn);
+  void GoToPlayerRoom(bool haspwd, std::vector<int> usersn);
   void OnCoupleOnlineNotice(const Bytes& stream);
   void OnEnterCoupleHouseRes(const Bytes& stream);
   void OnHenFuRes(const Bytes& stream);

@@ -299,14 +299,14 @@ void GameNetHandler::QieHouTai(bool flag) {
     Client::Send<CS_PacketHoutaiReq>([&](auto& request) { request.houtai = flag; });
 }
 
-void GameNetHandler::GoToPlayerRoom(int usersn) {
+void GameNetHandler::GoToPlayerRoom(std::vector<int> usersn) {
   SCRIPTED(GameNetHandler, GoToPlayerRoom, usersn);
-  UIManager::OpenWindow("GoToFriendRoomWindow", {std::vector<int>{usersn}});
+  UIManager::OpenWindow("GoToFriendRoomWindow", {Value(usersn)});
 }
 
-void GameNetHandler::GoToPlayerRoom(bool haspwd, int usersn) {
+void GameNetHandler::GoToPlayerRoom(bool haspwd, std::vector<int> usersn) {
   SCRIPTED(GameNetHandler, GoToPlayerRoom, haspwd, usersn);
-  UIManager::OpenWindow("GoToFriendRoomWindow", {std::vector<int>{usersn}, haspwd});
+  UIManager::OpenWindow("GoToFriendRoomWindow", {Value(usersn), haspwd});
 }
 
 void GameNetHandler::OnCoupleOnlineNotice(const Bytes& stream) {

@@ -28,7 +28,7 @@ void SingSongData::SetLocalStatus(bool local) {
 
 bool SingSongData::Local() {
   SCRIPTED(SingSongData, Local);
-  return Helper::CheckLocalFilesExist(MusicManager::Instance().GetFilePaths(mID));
+  return Helper::CheckLocalFileExists(MusicManager::Instance().GetFilePaths(mID));
 }
 
 void SingSongData::SetBmsData(Bytes data) {

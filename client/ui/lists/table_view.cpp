@@ -12,7 +12,8 @@ RECORD(Progress);
 FIELDS(Progress, scrollpos, paneloffset);
 CLASS(ScrollList, Object);
 PRIVATE_FIELDS(ScrollList, enterbottomdownEvent, totalcellnum, elementList);
-METHODS(ScrollList, Destroy);
+METHODS(ScrollList, GetAllElement, Destroy);
+MAY_BE_NONE(ScrollList, Init, ticking);
 
 void ElementBase::setObject(Node* o) {
   SCRIPTED(ElementBase, setObject, o);

@@ -51,7 +51,8 @@ class ScrollList : public Object {
   Progress GetProgress();
   void SetProgress(Progress progress);
   void reflash();
-  void Destroy();  // leaves the host
+  std::vector<std::shared_ptr<ElementBase>> GetAllElement() const { return elementList; }  // that show a row
+  void Destroy();                                                                          // leaves the host
 
   int totalcellnum = 0;
 

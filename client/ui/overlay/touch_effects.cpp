@@ -1,7 +1,6 @@
 #include "client/ui/overlay/touch_effects.hpp"
 
 #include "client/core/elsewhere.hpp"
-#include "client/core/instance.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/core/upstairs.hpp"
@@ -10,7 +9,6 @@
 #include "engine/widgets/interface.hpp"
 
 CLASS(TopTouchEffect, LuaBehaviour);
-INSTANCE(TopTouchEffect);
 FIELDS(TopTouchEffect, target, tail);
 CLASS(TouchCheck, LuaBehaviour);
 

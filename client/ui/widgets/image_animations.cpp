@@ -5,8 +5,11 @@
 
 CLASS(UITextureAlpha, LuaBehaviour);
 FIELDS(UITextureAlpha, m_AlphaTex);
+MAY_BE_NONE(UITextureAlpha, SetAlphaTexture, tex);
 CLASS(ImageAnimation, LuaBehaviour);
 METHODS(ImageAnimation, play, pause);
+MAY_BE_NONE(ImageAnimation, rebuild, image);
+MAY_BE_NONE(ImageAnimation, Stop, image);
 CLASS(UITextureAnimation, LuaBehaviour);
 FIELDS(UITextureAnimation, textures, alphas, frameRate);
 CLASS(UITextureAnimation2, UITextureAnimation);

@@ -4,6 +4,7 @@
 #include "client/core/game.hpp"
 #include "client/core/helper.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
+#include "engine/base/field_as.hpp"
 #include "engine/templates/template.hpp"
 
 CLASS(UILabel, Label);
@@ -13,6 +14,7 @@ RECORD(MultiLanguage);
 FIELDS(MultiLanguage, fontIndex, language);
 RECORD(GameFonts);
 FIELDS(GameFonts, MultiLanguageList, MultiFontList, currentFont);
+STATIC_FIELD_AS(Game, "currentFont", GameFonts::currentFont);
 RECORD(UILabelRecord);
 FIELDS(UILabelRecord, _key, _localPosition, _fontSize, _overflow, _spacingX, _spacingY, _pivot, _widgetSize);
 RECORD(UIInputRecord);

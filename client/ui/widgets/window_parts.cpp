@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/core/work_lead_step.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -20,12 +21,11 @@ void OpenWindowButton::OnClick() {
 
 void EmptyScene::Wake() {
   LuaBehaviour::Wake();
-  constexpr int kEnteredEmptyScene = 3;  // for the sequencer of steps across scenes
   Debugger::Log("Load EmptyScene");
   Ref<Node> self = node;
   TimerManager::Instance().AddTimer(1, TimerFinish([self](Args) { Destroy(self); }));
   Common::ResourceManager::UnloadUnusedAssets();
-  ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {kEnteredEmptyScene});
+  ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {WorkLead::Step::Enter_EmptyScene});
 }
 
 void UIProgressBarEx::Start() {

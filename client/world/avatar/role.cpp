@@ -18,6 +18,9 @@ FIELDS(Role, mFace, mGender, mColor, mSpecifyColor, mRoleData, mShoesHeight, pla
        mPet, mBaby, mMount, mBaozuo, isMoving);
 METHODS(Role, Body, Data, Controller, DanceAnimator, NameBoard, Boy, Girl, PetID, MountID, BaozuoID, frozen,
         Hurries, PartsAt);
+MAY_BE_NONE(Role, CheckExpression, wanted);
+MAY_BE_NONE(Role, ChangeBaby, babyinfo);
+MAY_BE_NONE(Role, SetData, data);
 
 namespace {
 constexpr const char* kEffects = "Effect/fx_p/fx_3d/";
@@ -127,7 +130,10 @@ Node* Role::GetPartParentTransform(std::string name) {
 
 void Role::ChangePart(int site, int id) { SCRIPTED(Role, ChangePart, site, id); }
 void Role::ChangePart(RolePart site, int id) { ChangePart(PlaceOf(site), id); }
-void Role::ChangePart(IndependentPart site, int id) { ChangePart(PlaceOf(site), id); }
+void Role::ChangePart(IndependentPart site, int id) {
+  SCRIPTED(Role, ChangePart, site, id);
+  ChangePart(PlaceOf(site), id);
+}
 void Role::ChangePart(RolePart site, Node* part) {
   RemovePart(NameOf(site));
   ModifyBones(NameOf(site), part);

@@ -6,9 +6,10 @@
 RECORD(RouteNode);
 FIELDS(RouteNode, End, Position, Direction, Callfun);
 CLASS(RoleController, LuaBehaviour);
-FIELDS(RoleController, controller, mMoving, mSpeed, mCurrentMotion, targetObj, targetPos, targetpoint,
+FIELDS(RoleController, onMove, controller, mMoving, mSpeed, mCurrentMotion, targetObj, targetPos, targetpoint,
        targepos, enddistance);
 METHODS(RoleController, Enqueue, Animator, UseGravity, Ranged, Position);
+MAY_BE_NONE(RoleController, SetAnimatorController, value);
 
 namespace {
 constexpr float kHurry = 2;  // on a ride and in the air

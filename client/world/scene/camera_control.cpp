@@ -11,8 +11,10 @@
 #include "engine/sound/audio_source.hpp"
 
 CLASS(CameraControl, LuaBehaviour);
-FIELDS(CameraControl, Instance);
+FIELDS(CameraControl, Instance, onCameraMove);
 METHODS(CameraControl, MainCamera, Animator);
+MAY_BE_NONE(CameraControl, Lock, role);
+MAY_BE_NONE(CameraControl, SetRuntimeAnimatorController, contorller);
 CLASS(CameraAnimationManager, LuaObjectBase);
 
 namespace {

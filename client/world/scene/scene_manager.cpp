@@ -13,6 +13,7 @@
 CLASS(SceneManager, LuaObjectBase);
 FIELDS(SceneManager, startLoad, Loader);
 METHODS(SceneManager, Current, Previous, CurrentController);
+MAY_BE_NONE(SceneManager, SetCurrentController, value);
 
 namespace {
 constexpr const char *kCommunity = "Community", *kCommunityScene = "Community2";

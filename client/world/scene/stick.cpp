@@ -11,6 +11,7 @@ FIELDS(StickBase, distance, touched, untouched, touchedSpot);
 CLASS(Stick, StickBase);
 FIELDS(Stick, AlwaysShow);
 METHODS(Stick, SetRole, GetRole);
+MAY_BE_NONE(Stick, SetRole, 1);
 CLASS(Stick2, StickBase);
 
 namespace {

@@ -5,8 +5,10 @@
 
 namespace WorkLead {
 
+DISTINCT(Step);  // a number among the steps is a wait
 CLASS(Brick, Object);
 FIELDS(Brick, slot, workLeadPack, isfinish, beginwork, stepIsFinish);
+METHODS(Brick, SetStepCheck, GetStepCheck, addRecord);
 CLASS(Excu, Brick);
 CLASS(WaitMsg, Brick);
 CLASS(WaitTime, Brick);

@@ -1,17 +1,17 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
+#include "client/core/work_lead_step.hpp"
 
 // Flows that go on across a change of scene. A list of values tells the steps:
 //
 //   WorkLeadPack::AddWorkLead({leaveRoom, Step::Enter_World, openWindow, Value("LoversTreeWindow")});
 //
 // A callback is called (one that takes a value gets the next entry), a number waits that many seconds, a Step
-// waits until the scenes report it, and a StepIsFinish decides when the step before it is through. Scripts,
-// whose steps are mere numbers, write their names: "Enter_World".
+// waits until the scenes report it, and a StepIsFinish decides when the step before it is through. A Step may
+// also stand as its name: "Enter_World".
 namespace WorkLead {
 
-ENUM(Step, Enter_Room, Enter_World, Enter_NormalWaitRoom, Enter_EmptyScene);
 using StepIsFinish = Callback<int()>;  // 0: not yet; above: go on; below: drop the rest
 
 class WorkLeadPack;

@@ -10,6 +10,7 @@
 
 CLASS(RoleDressingItem, ChildWindow);
 CLASS(RoleDressingWindow, UIWindow);
+MAY_BE_NONE(RoleDressingWindow, dressing, cell);
 
 namespace {
 

@@ -1,13 +1,23 @@
--- What the player reads when the server says no. Texts by the code's name; ResultCodes.Add{ ERROR_ROOM_FULL = '...' }.
+-- What the player reads when the server says no. Each feature brings the sentences of its codes, beside its texts:
+--
+--   ResultCodes.Add { ERROR_ROOM_FULL = 'This room is full.' }
+--
+-- A code without a name stands as its number in quotes. All others get a general sentence with the number.
 
 ResultCodes = { texts = {} }
 
 function ResultCodes.Add(texts)
-  for name, text in pairs(texts) do ResultCodes.texts[name] = text end
+  for name, text in pairs(texts) do
+    local code = Qm.ret_error_code[name] or tonumber(name)
+    if code then ResultCodes.texts[code] = text else Missing.Report('result code', name) end
+  end
+end
+
+function ResultCodes.Text(code)
+  return ResultCodes.texts[code] or string.format(Helper.GetLanguage 'unknown_result', code)
 end
 
 function Helper.CheckServerErrorCode_Int(code)
-  local name = GetGameEnumName('ret_error_code', code)
-  TopUI.Instance:ShowTip(ResultCodes.texts[name] or string.format(Helper.GetLanguage 'unknown_result', code), 0.5, nil)
+  TopUI.Instance:ShowTip(ResultCodes.Text(code), 0.5, nil)
   return false
 end

@@ -46,7 +46,7 @@ end
 -- Eyes. Any of them suit anybody; the two first of each row are what a character starts with.
 Eyes = { 'round_brown', 'round_green', 'round_blue', 'almond_amber', 'lash_brown', 'lash_violet', 'lash_teal' }
 for i, eyes in ipairs(Eyes) do
-  for first, start in pairs { [ItemDataManager.Face_Boy or 1000] = 0, [ItemDataManager.Face_Girl or 1500] = 4 } do
+  for first, start in pairs { [ItemDataManager.Face_Boy] = 0, [ItemDataManager.Face_Girl] = 4 } do
     local set = Eyes[(i - 1 + start) % #Eyes + 1]
     Wardrobe.things[first + i - 1] = { { set, 'Eyes', 'Face', 'face' }, 0 }
     add { ID = first + i - 1, Type = 0, SubType = subTypes.Face, Name = set:gsub('_', ' '), Avatar = set, Site = RolePart.Face,

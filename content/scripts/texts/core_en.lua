@@ -4,3 +4,9 @@ Texts.Add('en', {
   [10002] = 'Forever',
   unknown_result = 'That did not work (%d). Please try again.',
 })
+
+ResultCodes.Add {
+  ERROR_OPERATE_FAILED = 'That did not work. Please try again.',
+  ERROR_NOTE_FETCH_NOMAIL = 'This letter is no longer there.',
+  ERROR_SOCIAL_FRIEND_ALREADY = 'You follow this player already.',
+}

@@ -142,6 +142,7 @@ function Role:UpdateData(data)
 end
 
 function Role:ChangePart(place, code)
+  if type(place) ~= 'number' then place = place + 10 end  -- an IndependentPart
   local worn = self.mRoleData.Avatar
   if place == IndependentPart.Mount + 10 then return self:ChangeMount(code, true) end
   if place == IndependentPart.Baozuo + 10 then return self:ChangeBaozuo(code) end

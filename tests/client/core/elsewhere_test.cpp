@@ -23,13 +23,24 @@ std::string ElsewhereTestManager::Greet(std::string name) {
   return "Hi " + name;
 }
 
+struct ElsewhereTestFriends : Object {
+  static ElsewhereTestFriends& Ins() {
+    static ElsewhereTestFriends one;
+    return one;
+  }
+  int count = 4;
+};
+CLASS(ElsewhereTestFriends, Object);
+FIELDS(ElsewhereTestFriends, count);
+
 TEST(Elsewhere, ReachesOtherRoomsByNameAndDoesWithoutThem) {
   EXPECT_EQ(Elsewhere::Get("ElsewhereTestManager.Double", 0, {21}), 42);
   EXPECT_EQ(Elsewhere::Get("ElsewhereTestManager.Greet", std::string(), {"Mika"}), "Hi Mika");
   Elsewhere::Set("ElsewhereTestManager.age", 7);
   EXPECT_EQ(Elsewhere::Get("ElsewhereTestManager.age", 0), 7);
   EXPECT_EQ(Elsewhere::Get("ElsewhereTestManager.adult", 0), 18);
-  EXPECT_EQ(Elsewhere::Get("ElsewhereTestManager.height", 5), 5);
+  EXPECT_EQ(Elsewhere::Get("ElsewhereTestFriends.count", 0), 4);
+  EXPECT_THROW(Elsewhere::Get("ElsewhereTestManager.height", 5), std::runtime_error);
   EXPECT_EQ(Elsewhere::Get("NobodyManager.Double", 6, {1}), 6);
   Elsewhere::Set("NobodyManager.age", 7);
   Singletons::Clear();

@@ -107,7 +107,7 @@ TEST(ResourceManager, AsksTheScriptsForFilesThatNoListNames) {
   };
   EXPECT_EQ(Manager().GetResourceData(KeyOf("A.txt")), known);
   EXPECT_EQ(Manager().GetResourceKey("a.txt"), KeyOf("A.txt"));
-  EXPECT_EQ(Manager().GetResourceKey("b.txt"), "");
+  EXPECT_EQ(Manager().GetResourceKey("b.txt"), std::nullopt);
   HostCallLuaFunctions::LuaHashConfigToCS = nullptr;
 }
 

@@ -50,11 +50,15 @@ TEST(Files, AFailedWriteLeavesTheOldFile) {
 }
 
 TEST(Secrets, NeverReachALogInAnyForm) {
-  for (const char* line : {R"({"type":"Login","password":"s3cr3t","res":"0"})", R"({"passwd" : "s3\"cr3t"})",
-                           "passwd: s3cr3t, name: Mia", "key=s3cr3t&name=Mia", R"({"receipt":s3cr3t})",
-                           R"({"result":"{\"token\":\"a, \\\"s3cr3t\",\"name\":\"Mia\"}"})"})
+  for (const char* line :
+       {R"({"type":"Login","password":"s3cr3t","res":"0"})", R"({"passwd" : "s3\"cr3t"})",
+        "passwd: s3cr3t, name: Mia", "key=s3cr3t&name=Mia", R"({"receipt":s3cr3t})", "accessToken=s3cr3t",
+        "pay_token: s3cr3t", R"({"key":[1, "]", s3cr3t]})", R"("json":{"a":{"c":1},"b":"s3cr3t"})",
+        R"({"result":"{\"token\":\"a, \\\"s3cr3t\",\"name\":\"Mia\"}"})"})
     EXPECT_EQ(WithoutSecrets(line).find("cr3t"), std::string::npos) << WithoutSecrets(line);
-  EXPECT_EQ(WithoutSecrets("the keyboard: open, the key"), "the keyboard: open, the key");
+  for (const char* line :
+       {"the keyboard: open, the key", "Qm.SceneInfo has no key : 5", "Qm.SceneInfo has key:5"})
+    EXPECT_EQ(WithoutSecrets(line), line);
   EXPECT_EQ(WithoutSecrets(R"({"r":"{\"token\":\"a\\\\\",\"name\":\"Mia\"}"})"),
             R"({"r":"{\"token\":***,\"name\":\"Mia\"}"})");
   EXPECT_EQ(WithoutSecrets("receipt=" + std::string(1 << 20, 'x') + " ok"), "receipt=*** ok")

@@ -1,0 +1,189 @@
+// A call by name or from a script: which overload it means, what it must bring, and what it takes back.
+#include <stdexcept>
+
+#include "engine/base/reflect.hpp"
+
+namespace reflect {
+
+namespace {
+
+bool IsNumber(const Type& type) { return type.kind == Kind::Int || type.kind == Kind::Float; }
+bool IsDistinct(const Type& type) { return type.isEnum && reflect::IsDistinct(*type.id); }
+bool IsFilledInPlace(const Type& type) { return (type.list || type.map) && !type.target; }
+
+// How far a value is from a parameter's type. It tells overloads apart: Load(file) and Load(bytes).
+enum Distance { Exact = 0, Converts = 1, Serves = 2, Wrong = 1000 };
+
+Distance NumberDistance(const Type& type, const Type& given) {
+  if (!IsNumber(given)) return Wrong;
+  if (given.isEnum && *given.id == *type.id) return Exact;
+  if (IsDistinct(given)) return Wrong;
+  if (IsDistinct(type)) return Serves;
+  return type.kind == given.kind && !given.isEnum ? Exact : Converts;
+}
+
+Distance RecordDistance(const Type& type, const Value& value) {
+  if (value.type->kind != Kind::Record) return *value.type->id == *type.target ? Converts : Wrong;
+  if (*value.type->target == *type.target) return Exact;
+  auto* info = ClassInfo::Find(*value.type->target);
+  return info && info->Is(ClassInfo::Find(*type.target)) ? Converts : Serves;
+}
+
+Distance DistanceOf(const Method& method, std::size_t parameter, const Value& value) {
+  const Type& type = *method.types[parameter + 1];
+  if (*type.id == typeid(Value)) return Serves;
+  if (value.IsNone()) {
+    if (type.out || type.isOptional) return Exact;
+    return IsNumber(type) || method.Needs(parameter) ? Wrong : Converts;
+  }
+  const Kind given = value.type->kind;
+  if (IsNumber(type)) return NumberDistance(type, *value.type);
+  if (type.kind == Kind::Record && type.target) return RecordDistance(type, value);
+  if (type.kind == Kind::Object)
+    return (given == Kind::Object || given == Kind::Record) &&
+                   (!type.cast || given == Kind::Record || type.cast(Handle::Find(value.owner)))
+               ? Exact
+               : Wrong;
+  if (type.kind == Kind::Other) return *type.id == *value.type->id ? Exact : Wrong;
+  if (given == Kind::Table && (type.kind == Kind::List || type.kind == Kind::Map)) return Converts;
+  return type.kind == given ? Exact : Wrong;
+}
+
+int DistanceOf(const Method& method, const Value* arguments, std::size_t count) {
+  constexpr int kEachTooMany = 100, kEachLeftOut = 20;
+  int distance = count > method.count ? static_cast<int>(count - method.count) * kEachTooMany : 0;
+  for (std::size_t i = 0; i < method.count; ++i)
+    distance +=
+        i < count ? DistanceOf(method, i, arguments[i]) : kEachLeftOut + DistanceOf(method, i, Value());
+  return distance;
+}
+
+bool DifferByEnumeration(const Method& a, const Method& b) {
+  for (std::size_t i = 1; i <= a.count && a.count == b.count; ++i)
+    if ((a.types[i]->isEnum || b.types[i]->isEnum) && *a.types[i]->id != *b.types[i]->id) return true;
+  return false;
+}
+
+std::string FullName(const Method& method) {
+  return ClassInfo::Find(*method.owner)->name + "." + method.name;
+}
+
+std::string ParameterName(const Method& method, std::size_t parameter) {
+  if (!*method.parameters) return Format("argument {0}", parameter + 1);
+  return "`" + std::string(Trim(Split(method.parameters, ',').at(parameter))) + "`";
+}
+
+void Check(const Method& method, std::size_t parameter, const Value& value) {
+  const Type& type = *method.types[parameter + 1];
+  if (value.IsNone() && method.Needs(parameter))
+    throw std::runtime_error(FullName(method) + ": " + ParameterName(method, parameter) + " is nil");
+  if (value.type && IsNumber(type) && IsDistinct(*value.type) && *value.type->id != *type.id)
+    WrongType(value, *type.id);
+}
+
+// Gives the caller's list or map what the method has made of its copy.
+void FillInPlace(const Type& type, const void* filled, const Value& theirs) {
+  ScriptTable* table = ToTable(theirs);
+  if (!table) return type.assign(theirs.Place(), type.load(filled));
+  for (const Value& key : table->Keys()) table->Set(key, {});
+  if (type.list)
+    for (std::size_t i = 0; i < type.list->size(filled); ++i) table->Set(i + 1, type.list->at(filled, i));
+  else
+    for (const Value& key : type.map->keys(filled)) table->Set(key, type.map->at(filled, key));
+}
+
+// Parameters are shared by all who hold them. A script's table is not, so it is told what they have written.
+struct LentTable {
+  ScriptTable* table;
+  Args shared;
+  std::vector<Value> before;
+  void GiveBack() const {
+    for (std::size_t i = 0; i < shared.size(); ++i) {
+      const Value& now = shared[i];
+      if (i >= before.size() || now.type != before[i].type || now.integer != before[i].integer ||
+          now.box != before[i].box || now.owner != before[i].owner)
+        table->Set(i + 1, now);
+    }
+  }
+};
+
+struct Frame {  // holds the arguments, and ends those that were made when a later one fails
+  alignas(16) std::byte bytes[1024];
+  void* places[20];
+  const Type* const* types;
+  std::size_t used = 0, made = 0;
+  void* Room(const Type& type) {
+    void* place = bytes + used;
+    used += (type.size + 15) & ~15u;
+    if (used > sizeof bytes) throw std::runtime_error("arguments too large");
+    return place;
+  }
+  ~Frame() {
+    while (made--)
+      if (auto destroy = types[made + 1]->destroy) destroy(places[made]);
+  }
+};
+
+}  // namespace
+
+Method* FindOverload(const std::vector<Method*>& overloads, const Value* arguments, std::size_t count) {
+  if (overloads.size() == 1) return overloads.front();
+  Method *best = nullptr, *rival = nullptr;
+  int least = 0;
+  for (Method* method : overloads) {
+    int distance = DistanceOf(*method, arguments, count);
+    if (!best || distance < least)
+      best = method, least = distance, rival = nullptr;
+    else if (distance == least && DifferByEnumeration(*best, *method))
+      rival = method;
+  }
+  if (rival && least < Wrong)
+    throw std::runtime_error(FullName(*best) +
+                             " has two forms that a mere number cannot tell apart: see DISTINCT");
+  return best;
+}
+
+bool Method::Needs(std::size_t parameter) const {
+  const Type& type = *types[parameter + 1];
+  if (type.out || type.isOptional || mayBeNone >> parameter & 1) return false;
+  return type.target || type.kind == Kind::Table || (type.kind == Kind::Function && !type.call);
+}
+
+Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results) const {
+  if (given < count)
+    throw std::runtime_error(Format("{0} takes {1} arguments, not {2}", name, int(count), given));
+  static const Value noText = std::string();  // for a script's nil
+  Frame frame;
+  frame.types = types;
+  std::vector<LentTable> lent;
+  while (frame.made < count) {
+    const Type& type = *types[frame.made + 1];
+    const Value& value = values[frame.made];
+    Check(*this, frame.made, value);
+    const bool isNoText = type.kind == Kind::Text && value.IsNone() && !type.isOptional;
+    void* place = frame.places[frame.made] = frame.Room(type);
+    type.make(place, isNoText ? noText : value);
+    ++frame.made;
+    if (&type == &TypeOf<Args>::type && ToTable(value)) {
+      const auto& shared = *static_cast<Args*>(place);
+      lent.push_back({ToTable(value), shared, {shared.begin(), shared.end()}});
+    }
+  }
+  const Type& resultType = *types[0];
+  void* result = resultType.size ? frame.Room(resultType) : nullptr;
+  body(self, frame.places, result);
+  Value value = result ? resultType.load(result) : Value();
+  if (result && resultType.destroy) resultType.destroy(result);
+
+  for (auto& table : lent) table.GiveBack();
+  for (std::size_t i = 0; i < count; ++i) {
+    const Type& type = *types[i + 1];
+    if (type.out && IsFilledInPlace(type) && !values[i].IsNone())
+      FillInPlace(type, frame.places[i], values[i]);
+    else if (type.out && results)
+      results->push_back(type.load(frame.places[i]));
+  }
+  return value;
+}
+
+}  // namespace reflect

@@ -1,0 +1,105 @@
+// The steps of a component's life. All come through TakeStep, so scripts can replace or follow any of them.
+#include "engine/objects/component.hpp"
+
+METHODS(Component, Wake, OnEnable, Start, Update, LateUpdate, FixedUpdate, OnDisable, OnDestroy, OnPause,
+        OnFocus, OnQuit, OnVisible, OnTriggerEnter, OnTriggerExit, OnClick, OnPress, OnDrag);
+
+namespace {
+
+constexpr const char* kNames[] = {"Update",  "LateUpdate", "FixedUpdate",    "Wake",          "OnEnable",
+                                  "Start",   "OnDisable",  "OnDestroy",      "OnPause",       "OnFocus",
+                                  "OnQuit",  "OnVisible",  "OnTriggerEnter", "OnTriggerExit", "OnClick",
+                                  "OnPress", "OnDrag"};
+static_assert(std::size(kNames) == static_cast<int>(LifeStep::OnDrag) + 1);
+
+std::unordered_map<const reflect::ClassInfo*, std::shared_ptr<ScriptFunction>> replaced[std::size(kNames)];
+
+}  // namespace
+
+const char* NameOf(LifeStep step) { return kNames[static_cast<int>(step)]; }
+
+std::optional<LifeStep> LifeStepNamed(std::string_view name) {
+  auto found = std::ranges::find(kNames, name);
+  if (found == std::end(kNames)) return std::nullopt;
+  return static_cast<LifeStep>(found - kNames);
+}
+
+void Component::ReplaceStep(const reflect::ClassInfo& of, LifeStep step,
+                            std::shared_ptr<ScriptFunction> body) {
+  auto& bodies = replaced[static_cast<int>(step)];
+  if (body)
+    bodies[&of] = std::move(body);
+  else
+    bodies.erase(&of);
+}
+
+void Component::ForgetReplacedSteps() {
+  for (auto& bodies : replaced) bodies.clear();
+}
+
+void Component::TakeStep(LifeStep step, const Value& argument) {
+  auto guarded = [&](auto part) {  // not Guarded: the place is only put into words when it is needed
+    try {
+      part();
+    } catch (const std::exception& error) {
+      WriteLog(LogLevel::Exception, Place(NameOf(step)) + ": " + error.what());
+    }
+  };
+  guarded([&] {
+    auto& bodies = replaced[static_cast<int>(step)];
+    if (bodies.empty()) return OwnStep(step, argument);
+    if (!knownClass) knownClass = &reflect::ClassInfo::Of(this);
+    auto found = bodies.find(knownClass);
+    if (found == bodies.end()) return OwnStep(step, argument);
+    auto body = found->second;  // it may take itself back
+    auto wanted = updates;
+    (*body)(this, argument);
+    updates = wanted;  // the body that it replaced may have asked for no more
+  });
+  if (!Handle::Find(handle)) return;
+  const int bit = step <= LifeStep::FixedUpdate ? 1 << static_cast<int>(step) : 0;
+  const auto wanted = updates;
+  updates |= bit;  // also after an error
+  guarded([&] {
+    if (!HandStepOn(step, argument)) updates = wanted;
+  });
+}
+
+void Component::OwnStep(LifeStep step, const Value& argument) {
+  switch (step) {
+    case LifeStep::Update:
+      return Update();
+    case LifeStep::LateUpdate:
+      return LateUpdate();
+    case LifeStep::FixedUpdate:
+      return FixedUpdate();
+    case LifeStep::Wake:
+      return Wake();
+    case LifeStep::OnEnable:
+      return OnEnable();
+    case LifeStep::Start:
+      return Start();
+    case LifeStep::OnDisable:
+      return OnDisable();
+    case LifeStep::OnDestroy:
+      return OnDestroy();
+    case LifeStep::OnQuit:
+      return OnQuit();
+    case LifeStep::OnClick:
+      return OnClick();
+    case LifeStep::OnPause:
+      return OnPause(argument.To<bool>());
+    case LifeStep::OnFocus:
+      return OnFocus(argument.To<bool>());
+    case LifeStep::OnVisible:
+      return OnVisible(argument.To<bool>());
+    case LifeStep::OnPress:
+      return OnPress(argument.To<bool>());
+    case LifeStep::OnTriggerEnter:
+      return OnTriggerEnter(argument.To<Component*>());
+    case LifeStep::OnTriggerExit:
+      return OnTriggerExit(argument.To<Component*>());
+    case LifeStep::OnDrag:
+      return OnDrag(argument.To<Vector2>());
+  }
+}

@@ -1,0 +1,57 @@
+// What nobody checks while the scripts run.
+#include "engine/data/pattern.hpp"
+#include "tests/client/ui/stage.hpp"
+
+namespace {
+
+struct ScriptNames : Stage {
+  // Each first group of the pattern in the files below a folder, with a file in which it stands.
+  static std::map<std::string, std::string> Found(const char* folder, const char* ending,
+                                                  const Pattern& pattern) {
+    std::map<std::string, std::string> found;
+    for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+      if (file.path().extension() != ending) continue;
+      const std::string source = *Files::Read(file.path().string());
+      for (auto& match : pattern.All(source)) found.emplace(match[1], file.path().string());
+    }
+    return found;
+  }
+};
+
+}  // namespace
+
+// `if task.IsDone then` would always pass: a method is a function, and true.
+TEST_F(ScriptNames, NoConditionAsksAMethodWithoutCallingIt) {
+  std::set<std::string, std::less<>> questions;
+  for (auto* info : reflect::ClassInfo::All())
+    for (auto& [name, overloads] : info->methods)
+      if (overloads.front()->count == 0 && overloads.front()->types[0]->size) questions.emplace(name);
+  for (auto* info : reflect::ClassInfo::All())
+    for (auto* field : info->fields) questions.erase(field->name);
+  for (const char* value : {"Instance", "Ins"}) questions.erase(value);
+  for (auto& [name, file] :
+       Found("content/scripts", ".lua", Pattern(R"(\w\.(\w+) *(?:=(?!=)|, *[\w.]+ *=(?!=)))")))
+    questions.erase(name);  // the scripts' own values
+  for (auto& [name, file] : Found("content/scripts", ".lua", Pattern(R"([{,] *(\w+) =)")))
+    questions.erase(name);
+  const Pattern condition(R"(\b(?:if|elseif|while|until|not|and|or) [\w.]+\.(\w+)(?= (?:then|do|and|or)\b))");
+  for (auto& [name, file] : Found("content/scripts", ".lua", condition))
+    EXPECT_FALSE(questions.contains(name)) << file << ": write :" << name << "()";
+}
+
+TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {
+  for (auto& [code, file] : Found("server", ".cpp", Pattern(R"(\b(ERROR_(?!NONE\b)\w+))")))
+    EXPECT_FALSE(Script::Run("return ResultCodes.texts[Qm.ret_error_code." + code + "]", "test").IsNone())
+        << file << " sends " << code << ": say it with ResultCodes.Add";
+}
+
+// A call by name into a class that nobody has does nothing. Each feature takes its names off the list.
+TEST_F(ScriptNames, OnlyTheListedCallsWaitForTheirFeature) {
+  const char* list = "tests/client/waiting_calls.txt";
+  auto listed = Found("tests/client", ".txt", Pattern(R"((?m)^(\w[\w.]+)$)"));
+  for (auto& [name, file] :
+       Found("client", ".cpp", Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\(\s*"([\w.]+)")re"))) {
+    EXPECT_TRUE(listed.erase(name)) << file << ": " << name << " is misspelt, or belongs into " << list;
+  }
+  for (auto& [name, file] : listed) ADD_FAILURE() << name << " waits no more: take it out of " << file;
+}

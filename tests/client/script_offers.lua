@@ -1,0 +1,159 @@
+-- What the client offers to scripts, tried as a script would. Each case runs as a routine and may wait.
+
+local cases = {}
+local Manager, Loader = Common.ResourceManager.Instance, Common.ResourceLoader
+local picture = 'UI/LD/MusicCover/20027.png'
+
+local function newNode() return PrefabManager.CreateEmptyObject 'tried' end
+
+local function refuses(words, call, ...)
+  local passed, message = pcall(call, ...)
+  assert(not passed and message:find(words, 1, true), tostring(message))
+end
+
+function cases.missingObjectsAndRecords()
+  refuses('Helper.SetLayer: `object` is nil', Helper.SetLayer, Helper.GetGo(newNode(), 'no/child'), 1)
+  refuses('is nil', PrefabManager.Instantiate, nil)
+  refuses('is nil', Listener.Get, nil)
+  refuses('needs its object', Role.HideWing, Game.Instance)
+  assert(PrefabManager.Instantiate(newNode(), nil))
+end
+
+function cases.constructors()
+  local file = Qm.DownloadFile('http://127.0.0.1:1/a', '', home .. '/made/a', 1, 0, false)
+  assert(file.url2 == file.url)
+  local fetched, copied
+  local task = Qm.Downloader.DownloadFiles({ file }, function() fetched = true end)
+  task:StopDownload()
+  assert(fetched)
+
+  local name = Common.ResourceManager.GetFilePath('Install/Unpackage/Lua.bin'):match '[^/]+$'
+  local copy = CopyStreamingAssetFile(name, 1, home .. '/made/', false, 'copy')
+  CopyStreamingAssets.CopyStreamingAssetsFiles({ copy }, function() copied = true end, function() end)
+  wait(function() return copied end)
+  assert(Helper.CheckLocalFileExists { 'made/copy' } and not Helper.CheckLocalFileExists { 'made/copy', 'made/a' })
+  assert(CopyStreamingAssetsThread().mFinishi == false and CopyStreamingAssetsThread().mCurSize == 0)
+
+  local patches = PatchConfigs()
+  patches.channels:Add(PatchChannel { name = 'store' })
+  assert(patches:GetChannel('store').name == 'store')
+  ClientConfigs.Instance.serverList[9] = ServerItem { serverId = 9 }
+  assert(ClientConfigs.Instance.serverList[9].serverId == 9)
+end
+
+function cases.tables()
+  local songs, seen = DataManager.Instance._danceSongDatas, 0
+  for id, row in pairs(songs:GetUnits()) do
+    assert(row == songs[id] and row == songs:GetUnits()[id])
+    seen = seen + 1
+  end
+  assert(seen > 0 and seen == songs:Count() and songs:GetConfigFileName() ~= '')
+  local tasks = DataManager.Instance._pinTuTaskInfo
+  for first, inner in pairs(tasks:GetUnits()) do
+    for second, row in pairs(inner) do assert(row == tasks:GetDictionary(first)[second]) end
+  end
+end
+
+function cases.resultsByReference()
+  local file, packaged = Manager:GetUnpackageResPath 'Install/Unpackage/Lua.bin'
+  assert(file ~= '' and packaged == true)
+  local found, path, offset = StreamingAssetLoad.GetFile('GameResources/' .. file:match '[^/]+$', nil, nil)
+  assert(found and path:find 'package.zip' and offset > 0)
+  local done, out = Rc4.rc4_go(nil, 'abc', 3, 'key', 3, 0)
+  assert(done == 1 and #out == 3)
+  local address, family = NetworkHelper.GetIPType '127.0.0.1'
+  assert(address == '127.0.0.1' and family == 2)
+  local stars, reward = DataManager.Instance._starRewardDatas:GetNextNeedStar(1, 0)
+  assert(stars >= 0 and reward >= 0)
+end
+
+function cases.listsAreFilledInPlace()
+  local parts, starts, pars = { 0, 0, 9 }, {}, { 1, 2 }
+  RoleData.CopyAvatar(parts, { 1, 2 })
+  assert(parts[2] == 2 and parts[3] == 9)
+  newNode():AddComponent('UILabel'):SetText('one\ntwo', starts)
+  assert(#starts > 0)
+  local bus = ClientMsgDispatcher.Instance
+  bus:Register(MsgHandle.MH_Guild, MsgAction.MA_Start, function(given) given[2] = 'answer' end)
+  bus:Dispatch(MsgHandle.MH_Guild, MsgAction.MA_Start, pars)
+  assert(pars[2] == 'answer')
+end
+
+function cases.enumerations()
+  local data = RoleData()
+  data.Avatar[2], data.Avatar[12] = 7, 8
+  assert(data:GetAvatar(RolePart.Hair) == 7 and data:GetAvatar(IndependentPart.Wing) == 8)
+  assert(IndependentPart.Wing ~= IndependentPart.Skin and not pcall(Helper.TimeCountMMSS, IndependentPart.Wing))
+
+  local arrived
+  WorkLead.WorkLeadPack.AddWorkLead { WorkLead.Step.Enter_World, function() arrived = true end }
+  wait(1.5)
+  assert(not arrived)
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { WorkLead.Step.Enter_World })
+  assert(arrived)
+end
+
+function cases.resources()
+  assert(Manager.ResourceList:Count() > 0 and Manager.StreamingResourceList:Count() > 0)
+  assert(#Common.NewResourceDatas().Resources == 0 and Manager:GetResourceKey 'nothing' == nil)
+  local key, texture, all = Manager:GetResourceKey(picture)
+  Game.Instance:StartRoutine(Loader.LoadOptionalResAsync(picture, 'Texture', function(one) texture = one end))
+  Loader.LoadOptionalResAll(picture, function(assets) all = assets end)
+  wait(function() return texture and all end)
+  Manager:AddResourceReference(key, texture)
+  assert(Manager:GetReferenceResource(key, 'Texture') == texture and #Manager:GetReferenceResources(key, 'Font') == 0)
+  local state = Common.AssertBundleAsyncLoader()
+  Game.Instance:StartRoutine(Manager:LoadAssetBundleAsync(key, state))
+  wait(function() return state.assetBundle end)
+  assert(not SevenZipHelper.DecompressFile(home .. '/nothing', home .. '/unpacked'))
+end
+
+function cases.smallHelpers()
+  assert(CoordinateConver(nil, 960, 640):getPosition(4, 480, 320) == Vector3(0, 0, 0))
+  assert(ObjectPool(newNode(), nil, 1):GetItem():IsActive())
+  assert(Common.Base64Helper.EncodeBase64 'a' == 'YQ==' and Constants.Suffix_Length_Clone == 7)
+  assert(Helper.Horizontal4Mobile(2) == 8 and Helper.GetElement(newNode(), 'no', 'UILabel') == nil)
+  assert(Helper.GetItemNumStr(Item { BagType = 1 }, 3) == '3')
+  assert(LocalConfigFile('none.csv'):GetCfg() and LocalDanceMovieConfigFile('none.csv'):GetCfg())
+  assert(LuaManager.Instance:LoadConfigFile 'SceneInfo' and LuaManager.Instance:Init "'Lua.Main'")
+  assert(Game.currentFont == GameFonts.currentFont and Qm.UDPClient.Send)
+  assert(TrottingHorseLamp.Ins and TrottingHorseLamp.Ins == TrottingHorseLamp.Instance)
+  assert(not Client.Instance.tcpClient or not Client.Instance.tcpClient:IsConnected())
+  assert(ResultCodes.Text(-77):find '-77' and ResultCodes.Text(1):find 'password')
+  Debugger.Log('{0} of {1}', 1, 2)
+end
+
+function cases.constants()
+  assert(RoleMotion.WALK == 'walk' and ItemDataManager.Face_Boy == 1000)
+  refuses('is a constant', function() RoleManager.TOTAL_PARTS_COUNT = 1 end)
+end
+
+function cases.theEngine()
+  assert(Screen.Width() == 960 and not Scenes.IsLoading() and not Physics.Cast(Vector3(0, 900, 0), Vector3(0, 1, 0)))
+  local box, reached = newNode(), nil
+  Tween.Move(box, Vector3(0, 2, 0), 0.2):With(Ease.OutBack):Then(function() reached = box.localPosition.y end)
+  wait(function() return reached end)
+  assert(reached == 2)
+end
+
+function cases.waits()
+  local counted, repeated
+  CountDown.Begin(newNode(), 0.1, function() counted = true end)
+  RepeatActionDone.Add(newNode(), function(count) repeated = count end, 0.1)
+  wait(CoroutineTimeManager.Instance[0.3])
+  wait(Moment.EndOfFrame)
+  assert(counted and repeated > 0)
+end
+
+function cases.replacing()
+  function DirContainer:photo() return 'elsewhere' end
+  assert(DirContainer.Instance:photo() == 'elsewhere')
+  DirContainer.photo = nil
+  assert(DirContainer.Instance:photo() ~= 'elsewhere')
+  for _, method in ipairs { 'LuaManager.StartUpdate', 'LuaCallHostFunctions.SendBuffer', 'ChildWindow.OnOpen',
+                            'Stick2.OnDestroy', 'DanceAnimator.Wake' } do
+    assert(load(method .. ' = function() end ' .. method .. ' = nil'))()
+  end
+end
+
+return cases

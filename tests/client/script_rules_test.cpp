@@ -1,0 +1,129 @@
+// What scripts may rely on in every class of the client.
+#include <unistd.h>
+
+#include "client/core/elsewhere.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/ui/boxes/popups.hpp"
+#include "tests/client/ui/stage.hpp"
+
+using reflect::ClassInfo;
+using reflect::Kind;
+
+namespace {
+
+struct ScriptRules : Stage {
+  static void Do(const std::string& source) { Script::Run(source, "test"); }
+};
+
+// An object of the class to call its methods on, where one can be had.
+Value SomeObject(const ClassInfo& info) {
+  if (Object* one = info.instance ? info.instance() : nullptr) return one;
+  Value made = info.create && info.isObject ? info.create() : Value();
+  if (made.Is<Component*>()) Node::Prototype("tried")->Attach(made.To<Component*>());
+  return made;
+}
+
+// Nil wherever an object or record is wanted; with `onlyWhereAllowed`, a node where the method needs one.
+std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAllowed) {
+  std::vector<Value> arguments(method.count);
+  for (std::size_t i = 0; i < method.count; ++i) {
+    const reflect::Type& type = *method.types[i + 1];
+    if (type.kind == Kind::Int || type.kind == Kind::Float) arguments[i] = 0;
+    if (onlyWhereAllowed && method.Needs(i) && type.target && *type.target == typeid(Node))
+      arguments[i] = new Node;
+  }
+  return arguments;
+}
+
+}  // namespace
+
+TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
+  ExpectErrors("there is no");  // templates and pictures of the empty name
+  int refused = 0, taken = 0;
+  for (auto* info : ClassInfo::All())
+    for (auto& [name, overloads] : info->methods)
+      for (auto* method : overloads) {
+        auto objects = std::span(method->types + 1, method->count);
+        if (std::ranges::none_of(objects, [](auto* type) { return type->target && !type->out; })) continue;
+        SCOPED_TRACE(info->name + "." + std::string(name));
+        if (!method->mayBeNone) {
+          EXPECT_ANY_THROW(method->Call(nullptr, NilArguments(*method, false).data(), method->count));
+          ++refused;
+          continue;
+        }
+        Value self = method->isStatic            ? Value()
+                     : *info->id == typeid(Node) ? Value(new Node)
+                                                 : SomeObject(*info);
+        if (!method->isStatic && self.IsNone()) continue;
+        try {
+          method->Call(reflect::ToObject(self), NilArguments(*method, true).data(), method->count);
+          ++taken;
+        } catch (const std::exception&) {  // an error ends the handler, and no more
+        }
+        if (self.Is<Component*>() && self.To<Component*>()->node->name == "tried")
+          DestroyNow(self.To<Component*>()->node);
+        else if (!info->instance && self.Is<Object*>() && !self.Is<Node*>())
+          DestroyNow(self.To<Object*>());
+      }
+  EXPECT_GT(refused, 100);
+  EXPECT_GT(taken, 10);
+}
+
+TEST_F(ScriptRules, WhatTheClientOffersWorksFromLua) {
+  const auto home = std::filesystem::temp_directory_path() / Format("offers_{0}", getpid());
+  const std::string oldHome = std::exchange(Device::persistentPath, home.string());
+  ExpectErrors("none.csv");
+  ExpectErrors("/nothing");
+  Script::SetGlobal("home", Device::persistentPath);
+  Script::SetGlobal("cases",
+                    Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));
+  Do(R"(for name, case in pairs(cases) do
+          Game.Instance:StartRoutine(function() case() cases[name] = nil end)
+        end)");
+  auto unfinished = [] { return Script::Run("return next(cases)", "test"); };
+  for (int frame = 0; frame < 1000 && !unfinished().IsNone(); ++frame) {
+    Frame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));  // some wait for other threads
+  }
+  EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
+  Device::persistentPath = oldHome;
+  std::filesystem::remove_all(home);
+}
+
+TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {
+  Do(R"(Lantern, told = class(), ''
+        for _, step in ipairs { 'Wake', 'OnEnable', 'Start', 'Update', 'OnDisable', 'OnDestroy', 'Flicker' } do
+          Lantern[step] = function() told = told .. step .. ' ' end
+        end)");
+  auto* lantern = new LuaBehaviour;
+  lantern->luaClass = "Lantern";
+  (new Node)->Attach(lantern);
+  Frame(2);
+  lantern->SetEnabled(false);
+  lantern->CallLater("Flicker", 0);
+  Frame(2);
+  lantern->SetEnabled(true);
+  DestroyNow(lantern);
+  EXPECT_EQ(Script::Global("told").To<std::string>(),
+            "Wake OnEnable Start Update Update OnDisable Flicker OnEnable OnDisable OnDestroy ");
+}
+
+TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) {
+  Do(R"(told = ''
+        function CountDown:Wake() told = told .. 'woken ' body(CountDown, 'Wake')(self) end
+        function CountDown:Update() told = told .. 'updated ' end
+        local node = PrefabManager.CreateEmptyObject 'a'
+        node:AddComponent 'CountDown' node:AddComponent 'LuaBehaviour'
+        function PopupMenuWindow:OnDestroy() told = told .. 'gone' end)");
+  Frame(2);
+  UIWindow().OnDestroy();
+  PopupMenuWindow().OnDestroy();
+  EXPECT_EQ(Script::Global("told").To<std::string>(), "woken updated updated gone");
+}
+
+TEST_F(ScriptRules, ACallByNameReachesAWindowOnceItIsThere) {
+  EXPECT_FALSE(Elsewhere::Get("MessageBoxWindow.IsOpen", false));
+  Qm::UIManager::OpenWindow("MessageBoxWindow", {"Again?"});
+  Wait(1);
+  EXPECT_TRUE(Elsewhere::Get("MessageBoxWindow.IsOpen", false));
+}

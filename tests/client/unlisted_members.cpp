@@ -1,0 +1,82 @@
+// A script may keep values of its own with any object, so a member that FIELDS has forgotten would silently
+// become one. The program does not know such members; the sources do, and in tests that is an error.
+#include <gtest/gtest.h>
+
+#include "engine/device/files.hpp"
+#include "engine/script/script.hpp"
+
+namespace {
+
+using Members = std::map<std::string, std::set<std::string>>;  // by the class's own name
+
+bool IsWord(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }
+
+// Words and single signs, without comments, texts and preprocessor lines.
+std::vector<std::string_view> Tokens(std::string_view source) {
+  std::vector<std::string_view> tokens;
+  for (std::size_t at = 0, end; at < source.size(); at = end) {
+    end = at + 1;
+    if (source[at] == '#' || source.substr(at, 2) == "//") {
+      end = source.find('\n', at);
+    } else if (source[at] == '"' || source[at] == '\'') {
+      while (end < source.size() && source[end] != source[at] && source[end] != '\n')
+        end += source[end] == '\\' ? 2 : 1;
+      ++end;
+    } else if (!std::isspace(static_cast<unsigned char>(source[at]))) {
+      while (IsWord(source[at]) && end < source.size() && IsWord(source[end])) ++end;
+      tokens.push_back(source.substr(at, end - at));
+    }
+  }
+  return tokens;
+}
+
+// Data members are the words that stand directly in a class, outside of brackets, before one of `; , = { [`.
+void Collect(std::string_view source, Members& members) {
+  const auto tokens = Tokens(source);
+  std::vector<std::string_view> open;  // for each bracket the class that it opens, if any
+  std::string_view named;
+  bool skipping = false;  // an initial value, or what `using` and `friend` say
+  int angles = 0;
+  for (std::size_t i = 1; i + 1 < tokens.size(); ++i) {
+    const std::string_view token = tokens[i], next = tokens[i + 1];
+    const bool inClass = !open.empty() && !open.back().empty();
+    if ((token == "class" || token == "struct") && tokens[i - 1] != "enum") named = next;
+    if (token == "{" || token == "(") open.push_back(token == "{" ? named : "");
+    if ((token == "}" || token == ")") && !open.empty()) open.pop_back();
+    if (token == "{" || token == "(" || token == ";") named = {};
+    if (!inClass) continue;
+    angles += (token == "<") - (token == ">");
+    if (token == "=" || token == "using" || token == "friend" || token == "enum" || token == "class" ||
+        token == "struct")
+      skipping = true;
+    if (token == ";" || (token == "," && !angles)) skipping = false;
+    if (token == ";") angles = 0;
+    if (!skipping && !angles && IsWord(token[0]) && std::string_view(";,={[").find(next) != next.npos)
+      members[std::string(open.back())].emplace(token);
+  }
+}
+
+const Members& Declared() {
+  static const Members members = [] {
+    Members all;
+    for (auto& file : std::filesystem::recursive_directory_iterator("client"))
+      if (file.path().extension() == ".hpp") Collect(*Files::Read(file.path().string()), all);
+    return all;
+  }();
+  return members;
+}
+
+struct Watch : testing::Environment {
+  void SetUp() override {
+    Script::WatchOwnNames([](const std::string& className, const std::string& name) {
+      auto members = Declared().find(className.substr(className.rfind('.') + 1));
+      if (members != Declared().end() && members->second.contains(name))
+        LogError(
+            Format("a script uses {0}.{1}: put it into FIELDS, or give the script's own value another name",
+                   className, name));
+    });
+  }
+};
+[[maybe_unused]] const auto* const watch = testing::AddGlobalTestEnvironment(new Watch);
+
+}  // namespace
