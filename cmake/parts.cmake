@@ -3,9 +3,10 @@ floor(serving FOLDERS server)
 floor(building FOLDERS tools/art tools/build tools/bundles tools/gallery tools/models tools/scripts tools/tables tools/world)
 floor(journey FOLDERS tools/journey)
 floor(live FOLDERS tools/live)
-foreach(floor client serving building journey live)
+foreach(floor client building journey live)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
+target_precompile_headers(serving PRIVATE "<server/common.hpp>")
 
 set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")
 
@@ -21,8 +22,10 @@ program(client_tests FLOORS engine client serving building journey live client_t
 foreach(tests engine_test_sources client_test_sources)
   target_sources(${tests} PRIVATE tests/errors.cpp)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
-  target_precompile_headers(${tests} REUSE_FROM engine)
 endforeach()
+target_precompile_headers(engine_test_sources REUSE_FROM engine)
+target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<engine/widgets/widgets.hpp>"
+  "<client/net/client.hpp>" "<gtest/gtest.h>")
 
 # ctest runs each program in parts, side by side.
 enable_testing()
