@@ -20,6 +20,7 @@
 #include "tests/errors.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
+#include "engine/script/script.hpp"
 #include "tools/journey/player.hpp"
 
 namespace fs = std::filesystem;
