@@ -4,7 +4,7 @@ local cases = {}
 local Manager, Loader = Common.ResourceManager.Instance, Common.ResourceLoader
 local picture = 'UI/LD/MusicCover/20027.png'
 
-local function newNode() return PrefabManager.CreateEmptyObject 'tried' end
+local function newNode() return PrefabManager.CreateEmptyObject('tried', Vector3(0, 0, 0)) end
 
 local function refuses(words, call, ...)
   local passed, message = pcall(call, ...)
@@ -27,7 +27,7 @@ function cases.constructors()
   task:StopDownload()
   assert(fetched)
 
-  local name = Common.ResourceManager.GetFilePath('Install/Unpackage/Lua.bin'):match '[^/]+$'
+  local name = Manager:GetUnpackageResPath 'Install/Unpackage/Lua.bin'
   local copy = CopyStreamingAssetFile(name, 1, home .. '/made/', false, 'copy')
   CopyStreamingAssets.CopyStreamingAssetsFiles({ copy }, function() copied = true end, function() end)
   wait(function() return copied end)
@@ -57,7 +57,7 @@ end
 function cases.resultsByReference()
   local file, packaged = Manager:GetUnpackageResPath 'Install/Unpackage/Lua.bin'
   assert(file ~= '' and packaged == true)
-  local found, path, offset = StreamingAssetLoad.GetFile('GameResources/' .. file:match '[^/]+$', nil, nil)
+  local found, path, offset = StreamingAssetLoad.GetFile('GameResources/' .. file, nil, nil)
   assert(found and path:find 'package.zip' and offset > 0)
   local done, out = Rc4.rc4_go(nil, 'abc', 3, 'key', 3, 0)
   assert(done == 1 and #out == 3)
@@ -85,11 +85,11 @@ function cases.enumerations()
   assert(data:GetAvatar(RolePart.Hair) == 7 and data:GetAvatar(IndependentPart.Wing) == 8)
   assert(IndependentPart.Wing ~= IndependentPart.Skin and not pcall(Helper.TimeCountMMSS, IndependentPart.Wing))
 
-  local arrived
-  WorkLead.WorkLeadPack.AddWorkLead { WorkLead.Step.Enter_World, function() arrived = true end }
-  wait(1.5)
+  local step, arrived = WorkLead.Step.Enter_NormalWaitRoom, false
+  WorkLead.WorkLeadPack.AddWorkLead { step, function() arrived = true end }
+  wait(2.5)  -- its number is 2
   assert(not arrived)
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { WorkLead.Step.Enter_World })
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { step })
   assert(arrived)
 end
 

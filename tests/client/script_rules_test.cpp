@@ -38,7 +38,7 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
 }  // namespace
 
 TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
-  ExpectErrors("there is no");  // templates and pictures of the empty name
+  ExpectErrors("there is no", "has no picture");  // templates and pictures of the empty name
   int refused = 0, taken = 0;
   for (auto* info : ClassInfo::All())
     for (auto& [name, overloads] : info->methods)
@@ -112,7 +112,7 @@ TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) 
   Do(R"(told = ''
         function CountDown:Wake() told = told .. 'woken ' body(CountDown, 'Wake')(self) end
         function CountDown:Update() told = told .. 'updated ' end
-        local node = PrefabManager.CreateEmptyObject 'a'
+        local node = PrefabManager.CreateEmptyObject('a', Vector3(0, 0, 0))
         node:AddComponent 'CountDown' node:AddComponent 'LuaBehaviour'
         function PopupMenuWindow:OnDestroy() told = told .. 'gone' end)");
   Frame(2);
