@@ -34,7 +34,6 @@ void Upstairs::ScenePress(bool down) {
   if (Overlook::Instance) Overlook::Instance->OnPress(down);
 }
 
-
 Object* Upstairs::FindWindow(const std::string& name) { return Qm::UIManager::GetWindow(name); }
 
 void Upstairs::FetchAdverts() {

@@ -21,7 +21,6 @@ void SceneClick(Vector2 screenPoint);  // past all windows
 void SceneDrag(Vector2 delta);
 void ScenePress(bool down);
 
-
 // Windows
 Object* FindWindow(const std::string& name);  // none before it has been made
 

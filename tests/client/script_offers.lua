@@ -115,10 +115,10 @@ function cases.smallHelpers()
   assert(Helper.Horizontal4Mobile(2) == 8 and Helper.GetElement(newNode(), 'no', 'UILabel') == nil)
   assert(Helper.GetItemNumStr(Item { BagType = 1 }, 3) == '3')
   assert(LocalConfigFile('none.csv'):GetCfg() and LocalDanceMovieConfigFile('none.csv'):GetCfg())
-  assert(LuaManager.Instance:LoadConfigFile 'SceneInfo' and LuaManager.Instance:Init "'Lua.Main'")
+  assert(LuaManager.Instance:LoadConfigFile 'Throne' and LuaManager.Instance:Init "'Lua.Main'")
   assert(Game.currentFont == GameFonts.currentFont and Qm.UDPClient.Send)
   assert(TrottingHorseLamp.Ins and TrottingHorseLamp.Ins == TrottingHorseLamp.Instance)
-  assert(not Client.Instance.tcpClient or not Client.Instance.tcpClient:IsConnected())
+  assert(Client.Instance.tcpClient:IsConnected())
   assert(ResultCodes.Text(-77):find '-77' and ResultCodes.Text(1):find 'password')
   Debugger.Log('{0} of {1}', 1, 2)
 end
@@ -129,7 +129,7 @@ function cases.constants()
 end
 
 function cases.theEngine()
-  assert(Screen.Width() == 960 and not Scenes.IsLoading() and not Physics.Cast(Vector3(0, 900, 0), Vector3(0, 1, 0)))
+  assert(Screen.Width() > 0 and not Scenes.IsLoading() and not Physics.Cast(Vector3(0, 900, 0), Vector3(0, 1, 0)))
   local box, reached = newNode(), nil
   Tween.Move(box, Vector3(0, 2, 0), 0.2):With(Ease.OutBack):Then(function() reached = box.localPosition.y end)
   wait(function() return reached end)

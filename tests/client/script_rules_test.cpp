@@ -1,6 +1,4 @@
 // What scripts may rely on in every class of the client.
-#include <unistd.h>
-
 #include "client/core/elsewhere.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/ui/boxes/popups.hpp"
@@ -67,27 +65,6 @@ TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
       }
   EXPECT_GT(refused, 100);
   EXPECT_GT(taken, 10);
-}
-
-TEST_F(ScriptRules, WhatTheClientOffersWorksFromLua) {
-  const auto home = std::filesystem::temp_directory_path() / Format("offers_{0}", getpid());
-  const std::string oldHome = std::exchange(Device::persistentPath, home.string());
-  ExpectErrors("none.csv");
-  ExpectErrors("/nothing");
-  Script::SetGlobal("home", Device::persistentPath);
-  Script::SetGlobal("cases",
-                    Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));
-  Do(R"(for name, case in pairs(cases) do
-          Game.Instance:StartRoutine(function() case() cases[name] = nil end)
-        end)");
-  auto unfinished = [] { return Script::Run("return next(cases)", "test"); };
-  for (int frame = 0; frame < 1000 && !unfinished().IsNone(); ++frame) {
-    Frame();
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));  // some wait for other threads
-  }
-  EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
-  Device::persistentPath = oldHome;
-  std::filesystem::remove_all(home);
 }
 
 TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {

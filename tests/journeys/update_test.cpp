@@ -15,12 +15,12 @@
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
 #include "engine/widgets/bars.hpp"
 #include "server/http/update_service.hpp"
 #include "tests/errors.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
-#include "engine/script/script.hpp"
 #include "tools/journey/player.hpp"
 
 namespace fs = std::filesystem;

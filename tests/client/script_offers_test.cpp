@@ -1,0 +1,20 @@
+// Runs the cases of script_offers.lua in a signed-in game.
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/script/script.hpp"
+#include "tests/client/playing.hpp"
+
+TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
+  ExpectErrors("none.csv", "/nothing");
+  Script::SetGlobal("home", Device::persistentPath);
+  Script::SetGlobal("cases",
+                    Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));
+  Lua("for name, case in pairs(cases) do Game.Instance:StartRoutine(function() case() cases[name] = nil end) "
+      "end");
+  auto unfinished = [] { return Script::Run("return (next(cases))", "test"); };
+  for (int round = 0; round < 200 && !unfinished().IsNone(); ++round) {
+    Seconds(0.1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // some wait for other threads
+  }
+  EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
+}
