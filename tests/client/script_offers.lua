@@ -2,7 +2,7 @@
 
 local cases = {}
 local Manager, Loader = Common.ResourceManager.Instance, Common.ResourceLoader
-local picture = 'UI/LD/MusicCover/20027.png'
+local pet = 'Optional_1/models/pets/jelly_3.tmpl'
 
 local function newNode() return PrefabManager.CreateEmptyObject('tried', Vector3(0, 0, 0)) end
 
@@ -96,12 +96,12 @@ end
 function cases.resources()
   assert(Manager.ResourceList:Count() > 0 and Manager.StreamingResourceList:Count() > 0)
   assert(#Common.NewResourceDatas().Resources == 0 and Manager:GetResourceKey 'nothing' == nil)
-  local key, texture, all = Manager:GetResourceKey(picture)
-  Game.Instance:StartRoutine(Loader.LoadOptionalResAsync(picture, 'Texture', function(one) texture = one end))
-  Loader.LoadOptionalResAll(picture, function(assets) all = assets end)
-  wait(function() return texture and all end)
-  Manager:AddResourceReference(key, texture)
-  assert(Manager:GetReferenceResource(key, 'Texture') == texture and #Manager:GetReferenceResources(key, 'Font') == 0)
+  local key, template, all = Manager:GetResourceKey(pet)
+  Game.Instance:StartRoutine(Loader.LoadOptionalResAsync(pet, 'Template', function(one) template = one end))
+  Loader.LoadOptionalResAll(pet, function(assets) all = assets end)
+  wait(function() return template and all end)
+  Manager:AddResourceReference(key, template)
+  assert(Manager:GetReferenceResource(key, 'Template') == template and #Manager:GetReferenceResources(key, 'Font') == 0)
   local state = Common.AssertBundleAsyncLoader()
   Game.Instance:StartRoutine(Manager:LoadAssetBundleAsync(key, state))
   wait(function() return state.assetBundle end)

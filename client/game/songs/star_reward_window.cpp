@@ -68,8 +68,7 @@ void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> rew
   m_Data = reward;
   auto item = ItemDataManager::Instance().GetItem(ItemCode());
   GetChildComponent<Label>("LabelStarNum")->SetText(std::to_string(reward->starnum));
-  GetChildComponent<Label>("LabelItemNum")
-      ->SetText(Helper::GetItemNumStr(static_cast<int>(item->BagType), reward->num));
+  GetChildComponent<Label>("LabelItemNum")->SetText(Helper::GetItemNumStr(item, reward->num));
   const bool isFragment = item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_FRAG);
   GetChild("spr_fragment")->SetActive(isFragment);
   if (!isFragment) {
