@@ -210,6 +210,10 @@ struct Thread {  // the steps of a script that runs as a routine
   std::optional<Reference> reference;
 };
 
+bool IsTrue(const Value& v) {
+  return !v.IsNone() && (v.type->kind != Kind::Bool || v.To<bool>());
+}  // as in Lua
+
 Routine RunThread(std::shared_ptr<Thread> thread, int born) {
   while (born == generation && L) {
     auto waits = thread->Resume();
@@ -223,7 +227,7 @@ Routine RunThread(std::shared_ptr<Thread> thread, int born) {
     else if (waits->type->kind == Kind::Int || waits->type->kind == Kind::Float)
       co_await Seconds(reflect::ToReal(*waits));
     else if (auto test = reflect::ToFunction(*waits))
-      co_await Until([test] { return (*test)().To<bool>(); });
+      co_await Until([test] { return IsTrue((*test)()); });
     else if (waits->Is<RoutineHandle>())
       co_await Until([run = waits->To<RoutineHandle>()] { return run->IsDone(); });
     else {

@@ -6,6 +6,7 @@
 #include "engine/device/files.hpp"
 
 CLASS(GameRecordManager, LuaObjectBase);
+MAY_BE_NONE(GameRecordManager, SetRecorder, 1);
 FIELDS(GameRecordManager, savePath, mCurRecorder, mIsReplay, mCurRecordFile);
 METHODS(GameRecordManager, CurRecorder, Dance, IsReplay, CurFile, GetRoom, SetRoom);
 

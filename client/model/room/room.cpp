@@ -13,6 +13,7 @@ FIELDS(Room, RoomInfo, Players, Singers, Songs, TumblerRandSeed, TumblersUsnLst,
        TaskLeaveCallback, sLastRoomKind, kickOutName, anchorsn, Replay, randSeed, randNotes, isPutOut);
 FIELDS(Room, KTV_POS_EMPTY, KTV_POS_CLOSE);
 METHODS(Room, CurrentRoom, SetCurrentRoom, IsSlot, IsSeat, ChatName);
+MAY_BE_NONE(Room, SetCurrentRoom, 1);
 
 using Qm::ROOMKIND;
 
