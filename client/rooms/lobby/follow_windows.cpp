@@ -109,7 +109,8 @@ void GoToFriendRoomWindow::Follow() {
   GameNetHandler::Instance().ChangeChannelReq(channel, false);
   Room::LeaveRoomReq([channel, usersn = _roleInfo->usersn, locked = _haspwd] {
     Room::LeaveRoomeSceneFinish();
-    if (RoleManager::Instance().Channel == channel) GameNetHandler::Instance().GoToPlayerRoom(locked, usersn);
+    if (RoleManager::Instance().Channel == channel)
+      GameNetHandler::Instance().GoToPlayerRoom(locked, {usersn});
   });
   Leave();
 }
@@ -185,7 +186,7 @@ void QuicklyEnterRoom::onUserStatusRes(const Bytes& ms) {
   if (found == answer->info.end()) return;
   _userStatusInfo = *found;
   Finish();
-  GameNetHandler::Instance().GoToPlayerRoom(_usersn);
+  GameNetHandler::Instance().GoToPlayerRoom({_usersn});
 }
 
 Routine QuicklyEnterRoom::GiveUpLater() {

@@ -56,7 +56,7 @@ std::vector<MenuButton> MenuFor(int usersn, bool isFriend, bool hasGuild) {
   if (!hasGuild && MayInviteIntoGuild())
     add(Helper::GetLanguage(1048), [=] { Elsewhere::Call("GuildManager.inviteUserReq", {usersn}); });
   add(Helper::GetLanguage(4012), [=] {
-    GameNetHandler::Instance().GoToPlayerRoom(usersn);
+    GameNetHandler::Instance().GoToPlayerRoom({usersn});
     CloseAndForget();
   });
   return menu;
