@@ -132,8 +132,8 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   Until("the match's end", [&] { return !game; });
   Room::LeaveRoomReq();
   Until(
-      "the square",
-      [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); }, 60);
+      "the square", [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); },
+      60);
 
   const std::string file = Files::Join(Device::persistentPath, "round.replay");
   ASSERT_TRUE(recorder->Save(file));
@@ -147,7 +147,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   EXPECT_EQ(game->m_RoleScores, scores);
   EXPECT_EQ(game->m_Controller->m_ComboNum, combo);
   game->OnBack();
-  Until("the square", [&] { return !game && (Sees("CommunityWindow") || Sees("DanceHallWindow")); }, 60);
+  Until("the square", [&] { return !game && (Sees("CommunityWindow") || Sees("HallWindow")); }, 60);
 }
 
 TEST_P(EveryMode, ALineThatDropsForThreeSecondsCostsNoNote) {

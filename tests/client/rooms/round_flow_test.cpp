@@ -37,7 +37,7 @@ TEST_F(RoundFlow, ALoneMasterWhoGivesUpWaitsAgainAndWithCompanyHeLeaves) {
   WaitFor("TaiguDanceWindow");
   GiveUp();
   Until("the square",
-        [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
+        [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); });
 }
 
 TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {

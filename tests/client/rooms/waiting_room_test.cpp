@@ -24,7 +24,7 @@ struct WaitingRoom : InRoom {
   }
   void WaitForSquare() {
     Until("the square",
-          [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("DanceHallWindow")); });
+          [this] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); });
   }
 };
 
