@@ -98,7 +98,7 @@ Hit HitAt(Vector2 point) {
       if (!panel) continue;
       Matrix toLocal = glm::inverse(node->World());
       Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
-      if (std::abs(along.z) < 1e-12f) continue;
+      if (!(std::abs(along.z) >= 1e-12f)) continue;  // also what is scaled to nothing: no number
       Vector3 at = from + along * ((box->center.z - from.z) / along.z);
       if (std::abs(at.x - box->center.x) > box->size.x / 2 ||
           std::abs(at.y - box->center.y) > box->size.y / 2)

@@ -171,6 +171,7 @@ void HallWindow::RefreshRooms(bool forcezere) {
 void HallWindow::RefreshAchorRoomlist(std::vector<std::shared_ptr<AnchorInfo>> list) {
   SCRIPTED(HallWindow, RefreshAchorRoomlist, list);
   for (std::size_t i = 0; i < list.size(); ++i) {
+    Cell(i).coming = nullptr;
     Cell(i).SetAnchorInfo(list[i]);
     Cell(i).m_Root->name = Format("room_{0}_{1:000}", list[i]->ismaster ? 0 : 1, i);
     Cell(i).Open();
@@ -187,19 +188,33 @@ RoomInfoItem& HallWindow::Cell(std::size_t index) {
 
 void HallWindow::Show(std::size_t index, const std::shared_ptr<PacketRoomInfo>& room) {
   RoomInfoItem& cell = Cell(index);
-  if (cell._roomInfo != room || cell._isAnchor) {  // a change comes as a new record
-    cell.SetInfo(room);
-    cell.m_Root->name = CellName(*room);
-  }
+  cell.coming = room;
+  cell.m_Root->name = CellName(*room);
   cell.Open();
+}
+
+// Of hundreds of cells only a dozen are seen.
+void HallWindow::FillCellsInSight() {
+  constexpr float kSight = 700;  // from the middle of the view, with room for a fast scroll
+  const float scrolled = _scrollview->node->LocalPosition().y + _grid->node->LocalPosition().y;
+  for (auto& cell : _roomInfos)
+    if (cell->coming && cell->m_Root->IsActive() && std::abs(cell->m_Root->LocalPosition().y + scrolled) < kSight)
+      cell->SetInfo(std::exchange(cell->coming, nullptr));
+}
+
+Routine HallWindow::KeepFilling() {
+  for (const Ref<HallWindow> self = this; self; co_await NextFrame()) FillCellsInSight();
 }
 
 void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
-  _scrollview->node->Parent()->Find("Empty")->SetActive(!_grid->GetChild(0));
+  const int before = std::exchange(shownCells, static_cast<int>(_grid->ChildList().size()));
+  _scrollview->node->Parent()->Find("Empty")->SetActive(shownCells == 0);
   _scrollview->InvalidateBounds();
-  if (!_scrollview->IsMoving()) _scrollview->RestrictWithinBounds(true);  // the list may have grown shorter
+  if (shownCells < before || !before) _scrollview->RestrictWithinBounds(true);
+  FillCellsInSight();
+  if (!std::exchange(fills, true)) _grid->Run(KeepFilling());
 }
 
 void HallWindow::FinishRefresh() {

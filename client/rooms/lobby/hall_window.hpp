@@ -70,6 +70,10 @@ class HallWindow : public UIWindow {
   RoomInfoItem& Cell(std::size_t index);
   void Arrange(std::size_t used);
   void RefreshSoon();
+  void FillCellsInSight();
+  Routine KeepFilling();
+  int shownCells = 0;
+  bool fills = false;
 };
 
 class DanceHallWindow : public HallWindow {

@@ -29,6 +29,7 @@ class RoomInfoItem : public ChildWindow {
   Ref<EffectTarget> _topEffect;
 
   std::shared_ptr<Qm::PacketRoomInfo> _roomInfo;
+  std::shared_ptr<Qm::PacketRoomInfo> coming;  // what it is to show once it is in sight
   std::shared_ptr<Qm::AnchorInfo> _anchorInfo;
   bool _isAnchor = false;
 

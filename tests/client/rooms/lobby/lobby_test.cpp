@@ -109,8 +109,26 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
   Until("it has gone", [&] { return Cells().size() == 2; });
 
-  server.Replace<CS_PacketRoomlistReq>([](Session& player, auto&) { player.Send<CS_PacketRoomlistRes>(); });
-  Hall().OnReconnect({});
+  auto list = [&](int rooms) {
+    server.Replace<CS_PacketRoomlistReq>([=](Session& player, auto&) {
+      player.Send<CS_PacketRoomlistRes>([&](auto& answer) {
+        for (int i = 1; i <= rooms; ++i) {
+          answer.roominfo.push_back(std::make_shared<PacketRoomInfo>());
+          answer.roominfo.back()->roomno = 100 + i;
+          answer.roominfo.back()->roomname = Format("Party {0}", i);
+        }
+      });
+    });
+    Hall().GetRoomListReq(ROOMKIND::ROOMKIND_NORMAL);
+  };
+  list(40);
+  const std::string last = kHall + "Page/Scroll View/Grid/room_9_140";
+  WaitFor(last);
+  for (int i = 0; i < 8; ++i) Drag({400, 150}, {400, 500});
+  Seconds(1);
+  EXPECT_TRUE(Reaches(last));
+  EXPECT_EQ(Text(last + "/Base/LabelName"), "Party 40");
+  list(0);
   WaitFor(kHall + "Page/Empty");
   Shot("lobby_empty");
   Tap(kHall + "TopLeft/Back");
