@@ -198,7 +198,8 @@ void HallWindow::FillCellsInSight() {
   constexpr float kSight = 700;  // from the middle of the view, with room for a fast scroll
   const float scrolled = _scrollview->node->LocalPosition().y + _grid->node->LocalPosition().y;
   for (auto& cell : _roomInfos)
-    if (cell->coming && cell->m_Root->IsActive() && std::abs(cell->m_Root->LocalPosition().y + scrolled) < kSight)
+    if (cell->coming && cell->m_Root->IsActive() &&
+        std::abs(cell->m_Root->LocalPosition().y + scrolled) < kSight)
       cell->SetInfo(std::exchange(cell->coming, nullptr));
 }
 
