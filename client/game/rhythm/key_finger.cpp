@@ -1,4 +1,5 @@
 #include "client/core/helper.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
 #include "engine/device/device.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -16,14 +17,19 @@ class KeyFinger : public Component {
     caption->node->Parent()->SetActive(!Device::IsPhone());
   }
   void Update() override {  // the window may change its size
-    if (auto* eye = InterfaceCamera::For(node))
-      for (Key key : codes) Input::BindKey(key, Vector2(eye->GetCamera()->WorldToScreen(node->Position())));
+    if (Camera* eye = Eye())
+      for (Key key : codes) Input::BindKey(key, Vector2(eye->WorldToScreen(node->Position())));
   }
   void OnDisable() override {
     for (Key key : codes) Input::UnbindKey(key);
   }
 
  private:
+  Camera* Eye() const {
+    if (auto* layer = node->GetInParents<ThreeDUI>()) return layer->Camera3D.get();
+    auto* flat = InterfaceCamera::For(node);
+    return flat ? flat->GetCamera() : nullptr;
+  }
   std::string Caption() const {
     static const std::map<Key, std::string> arrows{
         {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};

@@ -1,0 +1,125 @@
+// The lesson of the falling notes: it stops at every note, and a finger shows what to do.
+#include "client/game/falling/vos_dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/game/rhythm/match_windows.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/widgets/sprite.hpp"
+
+namespace {
+
+constexpr int kTapPage = 16, kSlidePage = 17, kHoldPage = 18, kFinishPage = 19;
+constexpr int kTapsToLearn = 3, kSlidesToLearn = 3, kHoldsToLearn = 2;
+constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
+constexpr float kQuick = 0.1f, kSlow = 0.5f, kSlideShown = 0.3f, kFarewell = 5;  // seconds
+constexpr const char* kFingerRoutines[] = {"UpdateGuildFingerShort", "UpdateGuildFingerLong",
+                                           "UpdateGuildFingerMove"};
+
+}  // namespace
+
+bool VosDanceController::StopsAt(int line, NOTESTATE state) {
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
+  m_JudgeLine = static_cast<float>(line);
+  m_isPause = true;
+  for (auto* name : kFingerRoutines) StopRoutine(name);
+  return true;
+}
+
+void VosDanceController::GoOn() {
+  if (!IsLesson()) return;
+  m_isPause = false;
+  for (auto* name : kFingerRoutines) StopRoutine(name);
+}
+
+void VosDanceController::TeachTap(ShortNote& note) {
+  ShowTap(note);  // the finger goes by its object
+  if (m_isPause) StartRoutine("UpdateGuildFingerShort", &note);
+  if (shortcount++ == 0) ShowGuide(kTapPage);
+}
+
+void VosDanceController::TeachLong(LongNote& note) {
+  const bool slide = note.endLine - note.startLine <= kStepLines;
+  if (!StopsAt(note.startLine + slide, note.notestate)) return;
+  UpdateLongNote(&note);
+  StartRoutine(slide ? "UpdateGuildFingerMove" : "UpdateGuildFingerLong", &note);
+  if ((slide ? movecount : longcount)++ == 0) ShowGuide(slide ? kSlidePage : kHoldPage);
+}
+
+void VosDanceController::EndTap() {
+  HideFinger();
+  if (!IsLesson() || shortcount != kTapsToLearn) return;
+  HideGuide();
+  m_Game->PlayOnAll("yingdao_dance_01");
+}
+
+void VosDanceController::EndLong(const LongNote& note) {
+  HideFinger();
+  if (!IsLesson()) return;
+  const bool slide = note.endLine - note.startLine <= kStepLines;
+  if (slide && movecount == kSlidesToLearn) {
+    HideGuide();
+    m_Game->PlayOnAll("yingdao_dance_02");
+  } else if (!slide && longcount == kHoldsToLearn) {
+    if (auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>()) teacher->ShowGuide(kFinishPage);
+    m_Game->PlayOnAll("yingdao_dance_01");
+    m_Game->CallLater("DanceFinish", kFarewell);
+  }
+}
+
+// The finger
+
+void VosDanceController::HideFinger() {
+  if (!m_Finger || m_isPause) return;  // it may show the next note already
+  Tween::Stop(m_Finger->node);
+  m_Finger->node->SetActive(false);
+}
+
+void VosDanceController::ShowFinger(bool down) {
+  m_Finger->SetSprite(down ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
+  m_Finger->MakePixelPerfect();
+  m_Finger->node->SetLocalScale(Vector3(kFingerScale));
+}
+
+// The hand comes from the note's side.
+Vector3 VosDanceController::FingerPlace(Node* part, DanceKeyIndex key) const {
+  return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) + Vector3(IsLeft(key) ? -50 : 50, -10, 0);
+}
+
+void VosDanceController::PointAt(Node* head, DanceKeyIndex key) {
+  Tween::Stop(m_Finger->node);
+  if (head) m_Finger->node->SetLocalPosition(FingerPlace(head, key));
+  m_Finger->SetFlip(IsLeft(key) ? Flip::Horizontally : Flip::Nothing);
+  ShowFinger(false);
+  m_Finger->node->SetActive(true);
+}
+
+Routine VosDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
+  SCRIPTED_ROUTINE(VosDanceController, UpdateGuildFingerShort, note);
+  PointAt(note->NoteObject(), note->keyIndex);
+  co_await Seconds(kQuick);
+  for (bool down = true;; down = !down) {
+    ShowFinger(down);
+    co_await Seconds(kSlow);
+  }
+}
+
+Routine VosDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(VosDanceController, UpdateGuildFingerLong, note);
+  PointAt(note->NoteObject(), note->keyIndex);
+  co_await Seconds(kQuick);
+  ShowFinger(true);
+  Tween::Scale(m_Finger->node, Vector3(kPressedScale), kSlow)
+      .With(Ease::Linear)
+      .Repeated(Tween::Repeat::BackAndForth);
+}
+
+Routine VosDanceController::UpdateGuildFingerMove(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(VosDanceController, UpdateGuildFingerMove, note);
+  for (;;) {
+    PointAt(note->NoteObject(), note->keyIndex);
+    co_await Seconds(kQuick);
+    ShowFinger(true);
+    if (Node* arrow = note->nextLongNote ? note->nextLongNote->ArrowObject() : nullptr)
+      Tween::Move(m_Finger->node, FingerPlace(arrow, note->keyIndex), kSlow).With(Ease::Linear);
+    co_await Seconds(kSlideShown);
+  }
+}

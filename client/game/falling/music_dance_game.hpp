@@ -1,0 +1,15 @@
+#pragma once
+#include "client/game/rhythm/dance_game.hpp"
+
+class Sprite;
+
+// The match of the falling notes. Its note controller is not in its window: it comes with the notes panel.
+class MusicDanceGame : public DanceGame {
+ public:
+  Ref<Sprite> m_Finger;  // of the lesson; from the template
+
+  void SetRecorder() override;
+  void OnAwake() override;
+  void LoadGameData() override;
+  void OnGetScore(DanceScore score) override;
+};

@@ -1,0 +1,3 @@
+GlobalConfig.Add {
+  GUIDE_VOS = 20023, -- a newcomer's first song
+}
