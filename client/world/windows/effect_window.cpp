@@ -6,7 +6,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(EffectWindow, UIWindow);
-CLASS(EffectWindow::EffThing, Object);
+RECORD(EffectWindow::EffThing);
 FIELDS(EffectWindow::EffThing, effId, count, destroySec, noticeStr);
 
 void EffectWindow::OnOpen(Args pars) {

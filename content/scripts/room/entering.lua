@@ -44,6 +44,12 @@ function RoomFlow.GoTo(room, scene, arrived)
   end, kRoomPicture)
 end
 
+-- Likewise, a frame later.
+function RoomFlow.NextFrame(step)
+  local mine = trip
+  TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then step() end end, {})
+end
+
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false

@@ -60,7 +60,7 @@ function Room:EnterDanceGameFinish()
   self.isStaged = true
   self:CreateRoles()
   local open = RoomKinds.Of(self).OpenRound or Room.SelectDanceGameMode
-  open(self)
+  RoomFlow.NextFrame(function() open(self) end)  -- the avatars have filled this one
 end
 
 function Room:GetGameSyncRes()
