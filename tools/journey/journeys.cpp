@@ -12,4 +12,6 @@ void PlayTheGame(Player& player) {
 
   MakeAnAvatar(player);
   WalkAboutTown(player);
+  OpenARoom(player);
+  DanceARound(player, 3);
 }

@@ -125,6 +125,18 @@ TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
   EXPECT_EQ(sent, std::vector<std::string>{"leave"});
 }
 
+TEST_F(Match, NoticesOfTheScriptsPlayOneAfterTheOther) {
+  Open("EffectWindow");
+  Lua(R"(for count = 2, 3 do
+    Qm.UIManager.GetWindow('EffectWindow'):addEffect(EffectWindow.EffThing(301, count, 1, 'A rose from Sol'))
+  end)");
+  Seconds(0.7);
+  EXPECT_EQ(Text("EffectWindow/lab_count_eff"), "x2");
+  Shot("notice");
+  Seconds(0.7);
+  EXPECT_EQ(Text("EffectWindow/lab_count_eff"), "x3");
+}
+
 TEST_F(Match, ADamagedChartLeadsBackToTheRoom) {
   ExpectErrors("chart");
   Create({.password = "alone"});
