@@ -295,7 +295,7 @@ void CameraControl::PlayLadderBeginning() {
 }
 void CameraControl::PlayEnding() {
   SCRIPTED(CameraControl, PlayEnding);
-  if (animator) animator->Play(scene + "_ending");
+  if (animator && hasClips) animator->Play(scene + "_ending");  // the fixed view has none
   StopAllRoutines();
   Run(EndClips());
 }

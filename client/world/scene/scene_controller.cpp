@@ -62,7 +62,7 @@ void SceneController::ChooseCameras() {
   if (IsKaraoke(room) || IsKaraoke(replay)) {
     followCamera = singCamera;
     fixedCamera = singFixCamera;
-  } else if ((DancesInTeams(room) && HasBegun(*room)) || DancesInTeams(replay)) {
+  } else if (sceneCameraTeam && ((DancesInTeams(room) && HasBegun(*room)) || DancesInTeams(replay))) {
     followCamera = sceneCameraTeam;
     fixedCamera = fixCameraTeam;
   } else {

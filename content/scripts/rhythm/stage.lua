@@ -19,6 +19,10 @@ function MatchStage.Open(game)
   game.stage = scene
   light(scene.node, true)
   CameraControl.Instance:Reset()
+  if #scene.positionsTeamStart == 0 then -- not built for dancing: it has no moves for the camera
+    game.m_FixCamera:SetSilently(true)
+    game.m_FixCamera:SetEnabled(false)
+  end
 end
 
 function MatchStage.Close(game)

@@ -106,6 +106,19 @@ TEST_F(Match, CouplesStandInPairsUnderTheirHearts) {
   Shot("couples");
 }
 
+TEST_F(Match, AnyPlaceThatCanBeChosenServesAsAStage) {
+  for (auto* stage : {"karaoke_room", "wutai_010"}) {
+    Rehearse({.mode = 103, .stage = stage});
+    DanceTo(1, 0.1);
+    Shot(stage);
+    game->OnShowTime(usersn, 1, true, false);
+    Seconds(1);
+    Shot(stage);
+    game->DanceFinish();
+    Seconds(1);
+  }
+}
+
 TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
   Rehearse({.stage = "roof_terrace", .slot = 4});
   DanceTo(6);
