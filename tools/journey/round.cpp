@@ -19,7 +19,8 @@ void ChooseMode(Player& player, int mode) {
   });
   player.Shot("song_choice");
   player.Tap(kChooser + "Bottom/OK");
-  player.Until("the room's mode", [&] { return static_cast<int>(Room::CurrentRoom()->RoomInfo->gamemode) == mode; });
+  player.Until("the room's mode",
+               [&] { return static_cast<int>(Room::CurrentRoom()->RoomInfo->gamemode) == mode; });
 }
 
 // Music goes by the real clock. Where nobody turns that with the frames, the frames must wait for it.
@@ -62,7 +63,8 @@ void DanceARound(Player& player, int mode) {
   player.Seconds(1);
   player.Shot("show_time");
   player.Until("the song's end", [&] { return !game; }, kLongestSong);
-  player.Until("the results", [&] { return player.Sees("DanceResultWindow") || player.Sees("DanceWaitingWindow"); });
+  player.Until("the results",
+               [&] { return player.Sees("DanceResultWindow") || player.Sees("DanceWaitingWindow"); });
   player.Seconds(4);
   player.Shot("after_the_round");
   player.eachFrame = before;

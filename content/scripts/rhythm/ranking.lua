@@ -46,7 +46,7 @@ local function reorder(game)
   for _, entry in ipairs(game.ranking) do
     local node = entry.row.node
     entry.place = node.localPosition
-    if entry.from and rawget(_G, 'Tween') then
+    if entry.from then
       node.localPosition = entry.from
       Tween.Move(node, entry.place, OVERTAKE, true):With(Ease.OutQuad)
     end
