@@ -123,6 +123,19 @@ function cases.smallHelpers()
   Debugger.Log('{0} of {1}', 1, 2)
 end
 
+function cases.theOwnRole()
+  local role, heard = RoleManager.Instance:Self(), function() end
+  local worn, moves = role.mRoleData.Avatar, role:Controller().onMove
+  local hair, listeners = worn[2], #moves
+  role:ChangePart(IndependentPart.Wing, 0)
+  assert(worn[2] == hair)
+  moves:Add(heard)
+  assert(#moves == listeners + 1)
+  moves:Remove(heard)
+  assert(#moves == listeners)
+  Game.Instance:StartGetGPS()
+end
+
 function cases.constants()
   assert(RoleMotion.WALK == 'walk' and ItemDataManager.Face_Boy == 1000)
   refuses('is a constant', function() RoleManager.TOTAL_PARTS_COUNT = 1 end)
