@@ -90,7 +90,8 @@ function Room:ShowResults(records)
   self.phase = 'results'
   local show = RoomKinds.Of(self).ShowResults
   if show then return show(self, records) end
-  if not Entrance.Open('DanceResultWindow', { records, self.RoomInfo.teammode }) then self:BackToWaiting() end
+  local teamMode = self.RoomInfo.teammode
+  Qm.UIManager.OpenWindow(teamMode == 0 and 'DanceResultWindow' or 'DanceResultTeamWindow', { records, teamMode })
 end
 
 -- The player gives the round up. If he stays in the room, the next list of slots brings him back to waiting.

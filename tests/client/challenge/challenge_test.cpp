@@ -43,7 +43,11 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
     SitOut(Ref(room().Game));
   }
   EXPECT_EQ(MusicManager::Instance().GetSongStar(Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO, 20024, 1), 3);
-  ASSERT_TRUE(records.CurRecorder()->Save());
+  Tap("DanceResultWindow/Buttons/Save");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  RoleManager::Instance().isLevelUp = false;
+  Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");  // what follows the results is tried
+                                                                   // elsewhere
   Room::LeaveRoomReq(nullptr);
   Tap("CommunityWindow/BottomRight/Replays");
   EXPECT_FALSE(ChallengeDaceMgr::Ins().IsChallenge);
@@ -54,7 +58,9 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
     EXPECT_EQ(Room::Replay->RoleAt(1)->Data()->Name, opponent);
     if (toTheEnd) {
       SitOut(Ref(Room::Replay->Game));
-      if (Room::Replay) Room::Replay->BackToWaiting();
+      WaitFor("DanceResultWindow/Buttons/OK");
+      EXPECT_FALSE(Sees("DanceResultWindow/Buttons/Save"));
+      Tap("DanceResultWindow/Buttons/OK");
     } else {
       Room::Replay->Game->OnBack();
     }

@@ -52,7 +52,7 @@ TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
   ASSERT_TRUE(Sees("TaiguDanceWindow"));
   Time::Turn(300);  // the server ends it
   Until("the end", [this] { return !Sees("TaiguDanceWindow"); });
-  if (Sees("DanceResultWindow")) room().BackToWaiting();
+  Tap("DanceResultTeamWindow/Buttons/OK");
   WaitForRoom();
   Shot("back");
   EXPECT_FALSE(Room::IsGaming());

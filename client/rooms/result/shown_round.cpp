@@ -1,0 +1,38 @@
+#include "client/rooms/result/shown_round.hpp"
+
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/scene/scene_manager.hpp"
+
+CLASS(ShownRound, Object);
+
+std::shared_ptr<Room> ShownRound::GetRoom() {
+  SCRIPTED_STATIC(ShownRound, GetRoom);
+  auto& records = GameRecordManager::Instance();
+  return records.IsReplay() ? records.GetRoom() : Room::CurrentRoom();
+}
+
+int ShownRound::Self() {
+  SCRIPTED_STATIC(ShownRound, Self);
+  auto& records = GameRecordManager::Instance();
+  return records.IsReplay() ? records.CurRecorder()->roomInfo->self : RoleManager::Instance().UID();
+}
+
+void ShownRound::EndPlayback(MethodCallback1 arrived) {
+  SCRIPTED_STATIC(ShownRound, EndPlayback, arrived);
+  constexpr int kSquarePicture = 1;
+  Room::SetCurrentRoom(nullptr);
+  SceneManager::Instance().ChangeScene("Community", arrived, kSquarePicture);
+  GameRecordManager::Instance().SetRecorder(nullptr);
+}
+
+void ShownRound::EndLesson() {
+  Elsewhere::Set("DanceMovieMgr.IsGuide", false);
+  Elsewhere::Set("DanceMovieMgr.IsPlaying", false);
+}
+
+void ShownRound::TellSaved() { Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(212)}); }

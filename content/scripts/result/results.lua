@@ -1,0 +1,142 @@
+-- The results of a round: the player's own block and a row for everybody. Who only watched sees the winner's block.
+
+Results = {}
+
+local kinds = Qm.ROOMKIND
+
+local function findParts(window)
+  local function node(path) return window:GetChild(path) end
+  local function part(kind, path) return window:GetChildComponentLua(kind, path) end
+  window._gamemodetip, window._grid = part('Label', 'Mode'), part('Grid', 'Rows')
+  window._myResult, window._myAnimator = node 'SelfResult', part('Animator', 'SelfResult')
+  window._mybg, window._myratebg = node 'SelfResult/Back', node 'SelfResult/Rate'
+  window._myRate, window._myIndex = part('Sprite', 'SelfResult/Rate/Grade'), part('Sprite', 'SelfResult/Rate/Index')
+  window._myscoretitle, window._myScore = node 'SelfResult/Title', part('Label', 'SelfResult/Score')
+  window._selfgrid = part('Grid', 'SelfResult/Rewards')
+  window._starRoot, window._infoTexts = node 'SelfResult/Stars', node 'SelfResult/Info'
+  window._SingInfos, window._singInfoAnim = node 'Applause', part('Animator', 'Applause/anim')
+  window._labelHot, window._labelGift = part('Label', 'Applause/anim/Hot/Label'), part('Label', 'Applause/anim/Gifts/Label')
+  window._labelLike = part('Label', 'Applause/anim/Likes/Label')
+  window._labelDislike = part('Label', 'Applause/anim/Dislikes/Label')
+  window._buttons, window._buttonWidget = node 'Buttons', part('Widget', 'Buttons')
+  window._buttonAnimator, window._tickDownLabel = part('Animator', 'Buttons'), part('Label', 'Buttons/Count')
+  window._saveBtn, window._shareBtn = node 'Buttons/Save', node 'Buttons/Share'
+end
+
+local function recordOf(window, usersn)
+  for place, record in ipairs(window._results) do
+    local player = ResultItem.PlayerOf(record)
+    if player and player.usersn == usersn then return record, place end
+  end
+end
+
+local function showRewards(window, record)
+  for _, reward in ipairs {
+    { 'Gold', record.base_gcash }, { 'Experience', record.base_exp }, { 'Gifts', #record.giftid },
+    { 'Hearts', record.tili }, { 'Closeness', record.closeexp }, { 'Pet', record.petexp },
+    { 'Baby', record.babyactivity },
+  } do
+    local cell, amount = window:GetChild('SelfResult/Spare/' .. reward[1]), reward[2]
+    if amount > 0 then
+      cell:Find('Label'):GetComponent('Label').text = tostring(amount)
+      window._selfgrid:AddChild(cell)
+    end
+  end
+  window._selfgrid:Reposition()
+  local moreLines = math.max(window._selfgrid.node:ChildCount() - 1, 0) // window._selfgrid.maxPerLine
+  local stars = window._starRoot.localPosition
+  window._starRoot:SetLocalPosition(Vector3(stars.x, stars.y - moreLines * window._selfgrid.cellHeight, 0))
+end
+
+local function showStars(window, record)
+  for index = 0, 2 do
+    local star = window._starRoot:Child(index)
+    star:SetActive(record ~= nil and window._roomkind ~= kinds.ROOMKIND_KTV)
+    star:Find('On'):SetActive(record ~= nil and record.star_desc >> index & 1 == 1)
+    star:Find('Label'):GetComponent('Label').text = Helper.GetLanguage('result_star_' .. index + 1)
+  end
+end
+
+-- The player's looks as the room, or the recording, has them.
+function Results.LooksOf(usersn)
+  local room = ShownRound.GetRoom()
+  local role = room and room:GetRole(usersn)
+  return role and role:Data() or RoleManager.Instance:GetRoleData(usersn)
+end
+
+function Results.ShowOwnBlock(window, isWinner)
+  local record, place = window.own or window._results[1], window.ownPlace or 1
+  showStars(window, record)
+  window._myScore.text = tostring(record and record.score or 0)
+  window._myRate:SetSprite(record and DanceResultWindow._rateName[record.rank_panding + 1] or '')
+  window._myIndex:SetSprite(#window._results > 1 and DanceResultWindow._rankName[place] or '')
+  if not record then return end
+  if window.own then showRewards(window, record) end
+  local note = not window.own and 'result_watched' or record.miss_heartgift and 'result_no_gift'
+  window._infoTexts:Find('Label'):GetComponent('Label').text = note and Helper.GetLanguage(note) or ''
+  window._labelHot.text, window._labelGift.text = tostring(record.hot), tostring(record.gifts)
+  window._labelLike.text, window._labelDislike.text = tostring(record.praise), tostring(record.negative)
+
+  local player = ResultItem.PlayerOf(record)
+  local looks = player and Results.LooksOf(player.usersn)
+  local isGlad = record.rank_panding >= Qm.RANK_PANDING.RANK_C or isWinner(record, place) and record.score > 0
+  if looks then window:GetChildComponentLua('WindowFigure', 'Figure'):Show(looks, isGlad and 'win' or 'lose') end
+end
+
+-- The animation hides the place, which belongs to the grade; it comes back with that.
+function Results.Play(window)
+  window._grid:StartRoutine(DanceResultWindow.animation(window))
+  window._myIndex.node:SetActive(true)
+end
+
+function DanceResultWindow:OnOpen(pars)
+  local room, isReplay = ShownRound.GetRoom(), GameRecordManager.Instance:IsReplay()
+  self._results, self._teammode = pars[1] or {}, pars[2] or 0
+  self._roomkind = room and room.RoomInfo.roomkind or kinds.ROOMKIND_NORMAL
+  self._btncloseclick = false
+  self.own, self.ownPlace = recordOf(self, ShownRound.Self())
+  local paid = not isReplay and self.own
+  self._gifts, self._gaingcash = paid and paid.giftid or {}, paid and paid.base_gcash or 0
+  self._selfhotgoals = self.own and self.own.hot or 0
+
+  findParts(self)
+  self._saveBtn:SetActive(not isReplay and GameRecordManager.Instance:CurRecorder() ~= nil)
+  self._shareBtn:SetActive(not isReplay and self.own ~= nil)
+  Listener.Get(self._saveBtn):SetClick(function(button) self:OnClickSave(button) end)
+  Listener.Get(self._shareBtn):SetClick(function(button) self:OnClickShare(button) end)
+  Listener.Get(self:GetChild 'Buttons/OK'):SetClick(function(button) self:OnClickOK(button) end)
+  self:setGameModeTipLabel()
+  self:UpdateUI()
+end
+
+function DanceResultWindow:UpdateUI()
+  self._itemPfb = self:GetChild 'RankItem'
+  local rows = {}
+  for place, record in ipairs(self._results) do
+    if place <= #DanceResultWindow._rankName and ResultItem.PlayerOf(record) then
+      local row = ResultItem(self._itemPfb:Copy(self._grid.node))
+      row:SetInfo(record, place - 1)
+      rows[#rows + 1] = row
+    end
+  end
+  self._items = rows
+  self._grid:Reposition()
+  Results.ShowOwnBlock(self, function(_, place) return place == 1 and #rows > 1 end)
+  Results.Play(self)
+end
+
+function DanceResultWindow:OnClickShare() Entrance.Open('InviteNaiveBoyWindow', {}) end
+
+function DanceResultWindow:OnClickOK()
+  if self._btncloseclick then return end
+  self._btncloseclick = true
+  SoundController.Instance:PlayBackground(1, true, 0)
+  local room = Room.CurrentRoom()
+  if GameRecordManager.Instance:IsReplay() or not room then
+    Qm.UIManager.OpenWindow('EmptyWindow', {})
+    return ShownRound.EndPlayback(DanceResultWindow.ChangeSceneFinish)
+  end
+  if room.RoomInfo.mastersn == RoleManager.Instance:UID() then People.Send 'CS_PacketRoomMasterCloseReq' end
+  GameRecordManager.Instance:SetRecorder(nil)
+  if RoomKinds.Of(room).Scene then room:BackToWaiting() else Room.LeaveRoomReq(nil) end
+end

@@ -1,0 +1,108 @@
+#include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/rooms/result/dance_result_window.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+namespace {
+
+using Records = std::vector<std::shared_ptr<Qm::PacketRecord>>;
+const std::string kBegin = "DanceWaitingWindow/Container/BottomRight/Begin", kResults = "DanceResultWindow/";
+
+struct ResultScreens : InRoom {
+  // Those in the room, the last slot first.
+  Records Ranking() {
+    Records records;
+    for (int slot = Room::kDancers - 1; slot >= 0; --slot) {
+      if (!room().SlotID(slot)) continue;
+      auto& record = *records.emplace_back(std::make_shared<Qm::PacketRecord>());
+      record.slot = slot;
+      record.usersn = room().SlotID(slot);
+      record.score = 48 + 1000 * slot;
+      record.rank_panding = static_cast<Qm::RANK_PANDING>(3 + slot);
+    }
+    return records;
+  }
+  static DanceResultWindow& Window() { return *Qm::UIManager::GetWindow<DanceResultWindow>(); }
+};
+
+}  // namespace
+
+TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
+  Create({});
+  WaitForCompany();
+  PerfectPlayer hands;
+  Tap(kBegin);
+  WaitFor(kResults + "Buttons/OK", 200);
+  const auto own = *std::ranges::find(Window()._results, usersn, &Qm::PacketRecord::usersn);
+  Seconds(1.5);
+  Shot("result");
+  EXPECT_EQ(Text(kResults + "SelfResult/Score"), std::to_string(own->score));
+  EXPECT_EQ(Text(kResults + "SelfResult/Rewards/Gold"), std::to_string(own->base_gcash));
+  EXPECT_EQ(Window()._items.size(), 4u);
+  EXPECT_TRUE(Window()._items[0]->_selfTag->IsActive());
+
+  Tap(kResults + "Buttons/Share");
+  Tap(kResults + "Buttons/Save");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  EXPECT_EQ(GameRecordManager::Instance().ListRecordings().size(), 1u);
+  RoleManager::Instance().isLevelUp = true;
+  Tap(kResults + "Buttons/OK");
+  WaitForRoom();
+  Seconds(1);
+  Shot("level_up_after_the_round");
+  Tap("RoleLevelUpWindow/Board/Ok");
+  EXPECT_EQ(server.Received<Qm::CS_PacketRoomMasterCloseReq>().size(), 1u);
+}
+
+TEST_F(ResultScreens, CloseByThemselvesAndPassTheGiftsOn) {
+  Create({.password = "alone"});
+  auto records = Ranking();
+  records[0]->giftid = {1};
+  auto stranger = records.emplace_back(std::make_shared<Qm::PacketRecord>());
+  stranger->slot = 77;
+  stranger->usersn = 123456;
+  room().ShowResults(records);
+  EXPECT_EQ(Window()._items.size(), 1u);
+  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // is for watchers
+  WaitFor(kResults + "Buttons/Count");
+  EXPECT_EQ(Text(kResults + "Buttons/Count"), "10");
+  Seconds(10.5);
+  Shot("result_alone");
+  EXPECT_EQ(Text(kResults + "Buttons/Count"), "0");
+  EXPECT_EQ(Text(kResults + "SelfResult/Score"), "48");
+  WaitForRoom();
+  Until("the gift", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
+}
+
+TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
+  Create({});
+  WaitForCompany();
+  std::swap(room().Players[0], room().Players[Room::kDancers]);
+  room().ShowResults(Ranking());
+  Seconds(3);
+  Shot("result_watched");
+  EXPECT_FALSE(Sees(kResults + "Buttons/Share"));
+  Hear<Qm::CS_PacketRoomMasterCloseRes>();
+  EXPECT_FALSE(Qm::UIManager::GetWindow("DanceResultWindow"));
+}
+
+TEST_F(ResultScreens, OfTeamsNameTheWinner) {
+  Create({.teams = 1});
+  WaitForCompany();
+  auto records = Ranking();
+  int red = 0, blue = 0;
+  for (auto& record : records)
+    (room().Players[record->slot]->teamidx == Qm::TEAMIDX::TEAM_RED ? red : blue) += record->score;
+  room().ShowResults(records);
+  Seconds(3.5);
+  Shot("result_of_teams");
+  EXPECT_EQ(Text("DanceResultTeamWindow/TeamRed/LabelScoreRed"), std::to_string(red));
+  EXPECT_EQ(Text("DanceResultTeamWindow/TeamBlue/LabelScoreBlue"), std::to_string(blue));
+  EXPECT_EQ(WaitFor("DanceResultTeamWindow/TeamRed/SpriteWin")->Get<Sprite>()->SpriteName(),
+            red > blue   ? "win"
+            : red < blue ? "lose"
+                         : "draw");
+  Tap("DanceResultTeamWindow/Buttons/OK");
+  WaitForRoom();
+}
