@@ -1,0 +1,244 @@
+// Which bubble a finger reaches, and what it earns there.
+#include "client/game/bubble/bubble_dance_controller.hpp"
+
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/world/scene/effect_target.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/widgets/widgets.hpp"
+
+CLASS(BubbleDanceController, DanceController);
+FIELDS(BubbleDanceController, shortNotePfb, shortNoteJudgePfb, holdNotePfb, holdJudgePfb, holdBarPfb,
+       longNotePfb, longLinePfb, longPointPfb, longEndPfb, longStartPfb, longJudgePfb, scorePfb,
+       m_ShowTimeBarLayer, m_ShowTimeBar, m_RoundLayer, m_RoundLabel, m_FinishMoveLayer, m_ShowtimeBarEffect,
+       guildFingerPfb, effectLayer, keyHint, m_FingerObjects, m_NoteObjects, m_NoteJudgeObjects,
+       m_HoldNoteObjects, m_HoldJudgeObjects, m_HoldBarObjects, m_LongNoteObjects, m_LongLineObjects,
+       m_LongPointObjects, m_LongEndObjects, m_LongStartObjects, m_LongJudgeObjects, rateLine, m_EffectCamera,
+       m_PressEffecs, m_ShowingEffect, m_ShortHitEffecs, m_ShortHitEffecsUsed, m_HoldHitEffecs,
+       m_HoldHitEffecsUsed, m_HoldEffecs, m_HoldEffecsUsed, m_LongPointEffecs, m_LongPointEffecsUsed,
+       m_LongMoveEffecs, m_ShowingLongMoveEffect, m_LongNote, m_TouchIdRecorded, m_Round, m_NotesNum,
+       m_ShowTimeNotesNum, m_ShowTimeRoud, m_ShowTimeJudgeCount, m_PreviewLine, m_ScoreObjects,
+       m_ScoreObjectsInUse, m_RecordPosObj, shortcount, holdcount, longcount, showTimeNum, autotouchid,
+       showshowtimefulleffect);
+
+using enum DanceScore;
+using enum NOTESTATE;
+
+namespace {
+
+// How near a finger must be, in pixels
+constexpr float kPickReach = 150, kReleaseReach = 100, kDriftReach = 100, kPointReach = 50;
+constexpr float kLinesPerTick = 2;
+constexpr unsigned kComboStep = 50;
+
+}  // namespace
+
+// Picking
+
+Vector2 BubbleDanceController::OnScreen(const Ref<Node>& object) const {
+  return Vector2(m_EffectCamera->WorldToScreen(object->Position()));
+}
+
+template <class Note>
+Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::*line,
+                                     Vector2 point) const {
+  if (IsLesson() && !m_isPause) return nullptr;
+  Note* nearest = nullptr;
+  float least = kPickReach;
+  for (auto& note : notes) {
+    const float ahead = Ahead((*note).*line);
+    if (ahead > Window()) break;
+    // After a very long frame a note may be due before it has been shown.
+    if (note->notestate != NOTESTATE_UNJUDGED || std::abs(ahead) >= Window() || !note->noteObj) continue;
+    if (const float far = glm::distance(point, OnScreen(note->noteObj)); far <= least) {
+      nearest = note.get();
+      least = far;
+    }
+  }
+  return nearest;
+}
+
+ShortNote* BubbleDanceController::GetCurrentShortNote(float x, float y) {
+  SCRIPTED(BubbleDanceController, GetCurrentShortNote, x, y);
+  return Nearest(m_AllShortNotes[kOnlyKey], &ShortNote::noteLine, {x, y});
+}
+
+LongNote* BubbleDanceController::GetCurrentLongNote(float x, float y) {
+  SCRIPTED(BubbleDanceController, GetCurrentLongNote, x, y);
+  return Nearest(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
+}
+
+// A finger comes down, moves and lifts
+
+bool BubbleDanceController::CheckKeyRate(int touchid, float x, float y) {
+  SCRIPTED(BubbleDanceController, CheckKeyRate, touchid, x, y);
+  constexpr float kBurstScale = 1.3f;
+  if (ShortNote* tap = GetCurrentShortNote(x, y)) {
+    const Vector3 at = tap->noteObj->Position();
+    PlayShortNoteEffect(at.x, at.y, at.z);
+    Score(GetScore(std::abs(Ahead(tap->noteLine))), tap->noteObj);
+    tap->notestate = NOTESTATE_JUDGED;
+    Tween::Scale(tap->noteObj.get(), Vector3(kBurstScale), kFading / m_LinePerSecond).With(Ease::OutBack);
+    tap->judgedLine = m_JudgeLine;
+    tap->judgeObj->SetActive(false);
+    if (tap->fingerObj) tap->fingerObj->SetActive(false);
+    return true;
+  }
+  LongNote* note = GetCurrentLongNote(x, y);
+  if (!note) return false;
+  if (const Vector3 at = note->noteObj->Position(); IsSlide(*note))
+    PlayLongMoveEffect(touchid, at.x, at.y, at.z);
+  Grab(*note, touchid);
+  return true;
+}
+
+void BubbleDanceController::Grab(LongNote& note, int touchid) {
+  PlayPop();
+  Score(GetScore(std::abs(Ahead(note.startLine))), note.noteObj);
+  note.notestate = NOTESTATE_INJUDGE;
+  note.touchID = touchid;
+  note.judgeNum = 0;
+  m_LongNote[touchid] = &note;
+  if (note.fingerObj2) note.fingerObj2->SetActive(false);
+}
+
+// Its finger is free again, unless that has gone on to another note.
+void BubbleDanceController::LetGo(const LongNote& note) {
+  if (m_LongNote[note.touchID].get() != &note) return;
+  EndLongMoveEffect(note.touchID);
+  m_LongNote[note.touchID] = nullptr;
+}
+
+bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
+  SCRIPTED(BubbleDanceController, CheckKeyMove, touchid, x, y);
+  LongNote* note = m_LongNote[touchid].get();
+  if (!note) {  // a free finger picks up a slide in passing
+    note = GetCurrentLongNote(x, y);
+    if (!note || !IsSlide(*note)) return false;
+    Grab(*note, touchid);
+    return true;
+  }
+  if (note->notestate != NOTESTATE_INJUDGE) return false;
+  if (IsSlide(*note)) {
+    if (auto& trail = m_ShowingLongMoveEffect[touchid]) trail->node->SetPosition(UnderFinger(x, y));
+    FollowSlide(*note, {x, y});
+  } else if (glm::distance(Vector2(x, y), OnScreen(note->noteObj)) > kDriftReach &&
+             std::abs(Ahead(note->endLine)) > Window()) {
+    LongNotesMissed(note);
+    LetGo(*note);
+  }
+  return true;
+}
+
+// The points count in their order, and each has an equal share of the time.
+void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
+  const int next = note.judgeNum + 1, points = static_cast<int>(note.longPos.size());
+  const Ref<Node> marker = next == points ? note.endObj : note.pointObjs.at(note.judgeNum);
+  if (glm::distance(point, OnScreen(marker)) > kPointReach) return;
+  const float ahead = Ahead(note.startLine) + static_cast<float>(note.endLine - note.startLine) *
+                                                  static_cast<float>(next) / static_cast<float>(points);
+  if (std::abs(ahead) > Window()) {
+    LongNotesMissed(&note);
+    return LetGo(note);
+  }
+  const Vector3 at = marker->Position();
+  PlayLongPointEffect(at.x, at.y, at.z);
+  Score(DS_Perfect, marker);
+  if (next < points) {
+    note.judgeNum = next;
+  } else {
+    note.notestate = NOTESTATE_JUDGED;
+    LetGo(note);
+  }
+}
+
+bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
+  SCRIPTED(BubbleDanceController, CheckKeyRelease, touchid, x, y);
+  LongNote* note = std::exchange(m_LongNote[touchid], nullptr).get();
+  if (!note || note->notestate != NOTESTATE_INJUDGE) return false;
+  const Ref<Node>& goal = IsSlide(*note) ? note->endObj : note->noteObj;
+  if (Ahead(note->endLine) > Window() || glm::distance(Vector2(x, y), OnScreen(goal)) > kReleaseReach) {
+    LongNotesMissed(note);
+  } else {
+    note->notestate = NOTESTATE_JUDGED;
+    if (const Vector3 at = goal->Position(); !IsSlide(*note)) PlayHoldHitEffect(at.x, at.y, at.z);
+  }
+  EndLongMoveEffect(touchid);
+  return true;
+}
+
+// What time decides
+
+void BubbleDanceController::JudgeHold(LongNote& note) {
+  if (Ahead(note.endLine) <= 0) {
+    note.notestate = NOTESTATE_JUDGED;
+    const Vector3 at = note.noteObj->Position();
+    PlayHoldHitEffect(at.x, at.y, at.z);
+    return LetGo(note);
+  }
+  const int ticks = static_cast<int>(-Ahead(note.startLine) / kLinesPerTick);
+  if (ticks <= note.judgeNum) return;
+  ++note.judgeNum;  // one a frame, so a long frame is caught up with
+  m_LongNote[note.touchID].get() == &note ? Score(DS_Perfect, note.noteObj) : LongNotesMissed(&note);
+}
+
+// Also when its finger was cancelled and now plays another note: else the slide would stay for good.
+void BubbleDanceController::ExpireSlide(LongNote& note) {
+  const auto share = std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
+  if (Ahead(note.startLine + static_cast<int>(share)) >= -Window()) return;
+  LongNotesMissed(&note);
+  LetGo(note);
+}
+
+void BubbleDanceController::CheckMissKey() {
+  SCRIPTED(BubbleDanceController, CheckMissKey);
+  for (auto& note : m_AllShortNotes[kOnlyKey]) {
+    if (Ahead(note->noteLine) >= -Window()) break;
+    if (note->notestate != NOTESTATE_UNJUDGED) continue;
+    Score(DS_Miss, note->noteObj);
+    note->OnMiss();
+  }
+  for (auto& note : m_AllLongNotes[kOnlyKey]) {
+    if (Ahead(note->startLine) >= -Window()) break;
+    if (note->notestate == NOTESTATE_UNJUDGED && note->noteNum != kRollNote) LongNotesMissed(note.get());
+  }
+}
+
+void BubbleDanceController::LongNotesMissed(LongNote* note) {
+  SCRIPTED(BubbleDanceController, LongNotesMissed, note);
+  Score(DS_Miss, note->noteObj);
+  note->OnMiss();
+}
+
+// Grades
+
+DanceScore BubbleDanceController::GetScore(float time) {
+  SCRIPTED(BubbleDanceController, GetScore, time);
+  return Grade(time, rateLine);
+}
+
+void BubbleDanceController::Score(DanceScore score, const Ref<Node>& at) {
+  const Vector3 place = at ? at->LocalPosition() : Vector3(0);
+  UpdateScore(score, place.x, place.y, place.z);
+}
+
+void BubbleDanceController::UpdateScore(DanceScore score, float x, float y, float z) {
+  SCRIPTED(BubbleDanceController, UpdateScore, score, x, y, z);
+  if (m_IsReplay) return;
+  UpdateScoreUI(score, x, y, z);
+  UpdateCombo(score);
+  m_Game->OnGetScore(score);
+}
+
+void BubbleDanceController::UpdateCombo(DanceScore score) {
+  SCRIPTED(BubbleDanceController, UpdateCombo, score);
+  if (score != DS_Miss && m_ShowTimeRoud) CountHit();
+  DanceController::UpdateCombo(score);
+}
+
+// Nothing shakes: the player aims at the screen.
+void BubbleDanceController::UpdateScoreComboUI(DanceScore score) {
+  SCRIPTED(BubbleDanceController, UpdateScoreComboUI, score);
+  if (m_ComboNum > 0 && m_ComboNum % kComboStep == 0) ReportCombo();
+  m_Combo->node->SetActive(m_ComboNum > 0);
+  if (m_ComboNum > 0) m_Combo->SetText(std::to_string(m_ComboNum));
+}

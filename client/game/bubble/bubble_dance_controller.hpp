@@ -1,0 +1,197 @@
+#pragma once
+#include "client/game/rhythm/dance_controller.hpp"
+#include "engine/input/input.hpp"
+
+class Camera;
+class EffectTarget;
+class ProgressBar;
+namespace Qm {
+struct BubbleScoreRecords;
+struct DanceTouchRecords;
+}  // namespace Qm
+
+// Bubbles appear anywhere on the screen, each in a ring that closes on its beat. A tap is touched, a hold is
+// kept down, a slide is followed along its path. Enough hits in a section earn the show time that ends it.
+//
+// A touch's x and y are pixels of the screen; a grade's x, y and z lie in the controller's own space.
+class BubbleDanceController : public DanceController {
+ public:
+  using Objects = std::vector<Ref<Node>>;
+  using Effects = std::vector<Ref<EffectTarget>>;
+
+  // From the template
+  Ref<Node> shortNotePfb, shortNoteJudgePfb, holdNotePfb, holdJudgePfb, holdBarPfb;
+  Ref<Node> longNotePfb, longLinePfb, longPointPfb, longEndPfb, longStartPfb, longJudgePfb;
+  Ref<Node> scorePfb, guildFingerPfb;
+  Ref<Node> m_ShowTimeBarLayer, m_RoundLayer, m_FinishMoveLayer;
+  Ref<ProgressBar> m_ShowTimeBar;
+  Ref<Label> m_RoundLabel;
+  Ref<EffectTarget> m_ShowtimeBarEffect;
+  Ref<Node> effectLayer;  // in front of the bubbles
+  Ref<Node> keyHint;      // tells a desktop's keys
+
+  // What is free to be shown, and what is showing, the oldest first
+  Objects m_FingerObjects, m_NoteObjects, m_NoteJudgeObjects, m_HoldNoteObjects, m_HoldJudgeObjects,
+      m_HoldBarObjects, m_LongNoteObjects, m_LongLineObjects, m_LongPointObjects, m_LongEndObjects,
+      m_LongStartObjects, m_LongJudgeObjects, m_ScoreObjects, m_ScoreObjectsInUse;
+  Effects m_PressEffecs, m_LongMoveEffecs, m_ShortHitEffecs, m_ShortHitEffecsUsed, m_HoldHitEffecs,
+      m_HoldHitEffecsUsed, m_HoldEffecs, m_HoldEffecsUsed, m_LongPointEffecs, m_LongPointEffecsUsed;
+
+  // By finger
+  std::map<int, Ref<EffectTarget>> m_ShowingEffect, m_ShowingLongMoveEffect;
+  std::map<int, Ref<LongNote>> m_LongNote;  // that it plays
+  std::map<int, bool> m_TouchIdRecorded;    // from the first note that it reaches until it lifts
+
+  // Sections
+  int m_Round = 0;              // breaks passed
+  std::vector<int> m_NotesNum;  // the hits that each section has to give
+  bool m_ShowTimeRoud = false;  // this one ends in a show time
+  int m_ShowTimeNotesNum = 0, m_ShowTimeJudgeCount = 0;  // hits needed, and made
+  int showTimeNum = 0;
+  bool showshowtimefulleffect = false;
+
+  std::vector<float> rateLine{16, 8, 6, 4, 2};
+  int m_PreviewLine = 16;
+  Ref<Camera> m_EffectCamera;
+  Ref<Node> m_RecordPosObj;                          // turns pixels into a recording's places, and back
+  int shortcount = 0, holdcount = 0, longcount = 0;  // notes put away
+  int autotouchid = 0;
+
+  // Judging: bubble_dance_controller.cpp. The three checks tell whether the touch has acted on a note.
+  ShortNote* GetCurrentShortNote(float x, float y);
+  LongNote* GetCurrentLongNote(float x, float y);
+  bool CheckKeyRate(int touchid, float x, float y);
+  bool CheckKeyMove(int touchid, float x, float y);
+  bool CheckKeyRelease(int touchid, float x, float y);
+  void CheckMissKey() override;
+  void LongNotesMissed(LongNote* note);
+  DanceScore GetScore(float time) override;
+  void UpdateScore(DanceScore score, float x, float y, float z);
+  void UpdateCombo(DanceScore score) override;
+  void UpdateScoreComboUI(DanceScore score) override;
+
+  // Fingers, live, recorded and automatic: bubble_touches.cpp
+  void CheckInput() override;
+  void OnTouch(int touchid, int phase, float x, float y);
+  bool OnTouchBegin(int touchid, float x, float y);
+  bool OnTouchMove(int touchid, float x, float y);
+  bool OnTouchEnd(int touchid, float x, float y);
+  void RecordKey(int touchId, int state, float x, float y);
+  void Replay(std::shared_ptr<DanceRecorder> recorder) override;
+  void UpdateReplayScores(std::shared_ptr<Qm::BubbleScoreRecords> record);
+  void UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record);
+  Routine AutoTouchEnd(int id);
+
+  // The notes on the screen: bubble_display.cpp
+  Vector3 GetNotesPos(float x, float y);  // of a place in the chart
+  void UpdateShortNotes(const ShortNotes& notes) override;
+  void UpdateLongNotes(const LongNotes& notes, int key) override;
+  void UpdateHoldNote(LongNote* note);
+  void UpdateLongNote(LongNote* note);  // a slide
+
+  // Pools, effects and grades: bubble_effects.cpp. Effects take places in the world.
+  void OnAwake() override;
+  void PlayShortNoteEffect(float x, float y, float z);
+  void PlayHoldHitEffect(float x, float y, float z);
+  void PlayHoldEffect(float x, float y, float z);
+  void PlayLongPointEffect(float x, float y, float z);
+  void PlayLongMoveEffect(int touchid, float x, float y, float z);
+  void EndShorNoteEffect();
+  void EndHoldHitEffect();
+  void EndHoldEffect();
+  void EndLongPointEffect();
+  void EndLongMoveEffect(int touchid);
+  void UpdateScoreUI(DanceScore score, float x, float y, float z);
+  void EndScoreUI();
+
+  // bubble_sections.cpp
+  void OnPrepareDatas() override;
+  void OnLateUpdate() override;
+  void OnShowTime();
+  Routine OnBreak(std::shared_ptr<BreakNote> breaknote);
+
+  // bubble_lesson.cpp
+  Routine SmallPauseShort(Ref<ShortNote> note);
+  Routine SmallPauseHold(Ref<LongNote> note);
+  Routine UpdateGuildFingerShort(Ref<ShortNote> note);
+  Routine UpdateGuildFingerHold(Ref<LongNote> note);
+  Routine UpdateGuildFingerLong(Ref<LongNote> note);
+
+  // The base's forms, which know no places, are never reached here.
+  using DanceController::LongNotesMissed;
+  using DanceController::UpdateReplayScores;
+  using DanceController::UpdateScore;
+
+ private:
+  static constexpr float kClosing = 8;  // lines before a note in which its ring closes
+  static constexpr float kFading = 4;   // lines that a tap takes to go
+  float Ahead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  float Window() const { return rateLine.at(kWindow); }
+  static bool IsSlide(const LongNote& note) { return !note.longPos.empty(); }
+  static float Length(const LongNote& note) {  // in lines; never 0
+    return static_cast<float>(std::max(note.endLine - note.startLine, 1));
+  }
+
+  template <class Note>
+  Note* Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::*line, Vector2 point) const;
+  Vector2 OnScreen(const Ref<Node>& object) const;
+  void Score(DanceScore score, const Ref<Node>& at);
+  void Grab(LongNote& note, int touchid);
+  void LetGo(const LongNote& note);
+  void FollowSlide(LongNote& note, Vector2 point);
+  void JudgeHold(LongNote& note);
+  void ExpireSlide(LongNote& note);
+
+  void TakeTouch(const InputEvent& event);
+  void TakeKey(const InputEvent& event);
+  void TakePointer(const InputEvent& event);
+  void Move(int finger, const InputEvent& event, bool isLast);
+  void Reached(int touchid, TouchPhase phase, float x, float y);
+  void AutoPlay(ShortNote& note);
+  void AutoPlay(LongNote& note);
+
+  template <class Note>
+  void Approach(Note& note, float ahead);
+  void Show(ShortNote& note);
+  void ShowHold(LongNote& note);
+  void ShowSlide(LongNote& note);
+  void UpdateHoldBar(LongNote& note);
+  Vector3 PathPoint(const LongNote& note, int index);
+  void MoveHead(LongNote& note);
+  void DrawPath(LongNote& note);
+  bool IsOver(const LongNote& note) const;
+  void PutAway(ShortNote& note);
+  void PutAway(LongNote& note);
+
+  Node* MakeObject(const Ref<Node>& original);
+  Node* Take(Objects& pool, const Ref<Node>& original, int depth);
+  static void GiveBack(Objects& pool, const Ref<Node>& object);
+  EffectTarget* MakeEffect(int id);
+  EffectTarget* ShowEffect(Effects& pool, int id, float seconds, Vector3 place);
+  Vector3 UnderFinger(float x, float y) const;
+  void ShowPress(int touchid, float x, float y);
+  void EndPress(int touchid);
+  static void PlayPop();
+
+  void CountHit();
+  bool HasOneShowTime() const;
+
+  void StopAt(ShortNote& note);
+  void StopAt(LongNote& note);
+  bool Stops(int line, NOTESTATE state, const Ref<Node>& finger);
+  void GoOn();
+  void Point(ShortNote& note);
+  void Point(LongNote& note);
+  bool WantsFinger(const Ref<Node>& finger) const;
+  Node* TakeFinger(const Ref<Node>& bubble);
+  void Freeze(const char* routine, Value note, int page);
+  Routine Blink(Ref<Node> bubble, Ref<Node> ring);
+  void Praise(const ShortNote& note);
+  void Praise(const LongNote& note);
+  static Vector3 FingerOffset(const Ref<Node>& bubble);
+  static void SetFingerDown(const Ref<Node>& finger, bool down);
+
+  Vector2 pointer{0};          // the mouse, as far as this frame's events have been read
+  std::set<int> keysDown;      // as fingers
+  std::map<int, double> moves;  // by finger: the real time of the last one that was looked at
+};

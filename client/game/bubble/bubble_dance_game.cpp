@@ -1,0 +1,49 @@
+// The bubbles' match and its window. Nothing else needs to name them.
+#include "client/game/bubble/bubble_dance_recorder.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/game/rhythm/match_windows.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/songs/dance_song_data.hpp"
+
+class BubbleDanceWindow : public MatchWindow {};
+CLASS(BubbleDanceWindow, MatchWindow);
+
+class BubbleDanceGame : public DanceGame {
+ public:
+  void SetRecorder() override;
+  void OnAwake() override;
+  void LoadGameData() override;
+  void OnPlayerMissed(int player, bool miss) override;
+  void OnGetScore(DanceScore score) override;
+};
+CLASS(BubbleDanceGame, DanceGame);
+
+void BubbleDanceGame::SetRecorder() {
+  SCRIPTED(BubbleDanceGame, SetRecorder);
+  GameRecordManager::Instance().SetRecorder(std::make_shared<BubbleDanceRecorder>());
+}
+
+void BubbleDanceGame::OnAwake() {
+  SCRIPTED(BubbleDanceGame, OnAwake);
+  m_GameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_PAOPAO;
+}
+
+void BubbleDanceGame::LoadGameData() {
+  SCRIPTED(BubbleDanceGame, LoadGameData);
+  constexpr unsigned kLessonTempo = 60, kNewcomerSong = DanceSongData::kLesson + 1;
+  UseLesson(kLessonTempo, "GUIDE_BUBBLE");
+  if (m_SongData->ID() == kNewcomerSong) m_isNewBee = true;
+  DanceGame::LoadGameData();
+}
+
+// In the lesson nobody stumbles, and nothing is sent.
+
+void BubbleDanceGame::OnPlayerMissed(int player, bool miss) {
+  SCRIPTED(BubbleDanceGame, OnPlayerMissed, player, miss);
+  if (!m_isGuide) ShowMissState(player, miss);
+}
+
+void BubbleDanceGame::OnGetScore(DanceScore score) {
+  SCRIPTED(BubbleDanceGame, OnGetScore, score);
+  if (!m_isGuide) BufferScore(score);
+}

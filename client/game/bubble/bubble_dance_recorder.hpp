@@ -1,0 +1,14 @@
+#pragma once
+#include "client/model/records/dance_recorder.hpp"
+
+// Among bubbles a grade has a place. The player's own are kept in a block behind the dance's.
+class BubbleDanceRecorder : public DanceRecorder {
+ public:
+  void AddBubbleDanceRate(float time, int score, float x, float y, float z);
+  std::shared_ptr<Qm::BubbleScoreRecords> GetBubbleDanceRate(float time);  // at most one group; it is then gone
+
+  void OnSave(ByteWriter& stream) override;
+  void OnLoad(ByteReader& stream) override;
+
+  std::shared_ptr<Qm::BubbleDanceGameRecord> bubbleDanceRecord = std::make_shared<Qm::BubbleDanceGameRecord>();
+};

@@ -1,0 +1,251 @@
+// A bubble's life on the screen: it pops up, its ring closes, it is held or travels, and it is put away.
+#include "client/game/bubble/bubble_dance_controller.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using enum NOTESTATE;
+
+// A progress bar that goes round.
+class RingBar : public ProgressBar {
+  void Show() override {
+    if (auto* ring = dynamic_cast<Sprite*>(Foreground())) ring->SetFillAmount(Value());
+  }
+};
+CLASS(RingBar, ProgressBar);
+
+namespace {
+
+constexpr Vector2 kChartSize{512, 384}, kFieldSize{960, 600}, kFieldTopLeft{-480, 280};
+constexpr float kPathLead = 12;  // lines by which a path is drawn before its head
+constexpr float kLingering = 2;  // lines that a long note stays after its end
+constexpr float kSettled = 164, kRingOpen = 257, kRingClosed = 107;
+
+// What is due first lies in front. These are the layers within one note.
+enum Layer { kPath, kMarker, kBar, kBubble, kRing, kLayers };
+int Depth(int line, Layer layer) { return layer - std::clamp(line, 0, 1 << 20) * kLayers; }
+
+void Resize(Widget* widget, float size) { widget->SetSize(static_cast<int>(size), static_cast<int>(size)); }
+void Resize(const Ref<Node>& object, float size) { Resize(object->Get<Widget>(), size); }
+void Fade(const Ref<Node>& object, float alpha) { object->Get<Widget>()->SetAlpha(Clamp01(alpha)); }
+void Turn(const Ref<Node>& object, float degrees) { object->SetLocalAngles({0, 0, degrees}); }
+
+float Heading(Vector3 way) { return way == Vector3(0) ? -90 : glm::degrees(std::atan2(way.y, way.x)); }
+
+// It springs up too far, shrinks too far, and settles.
+float BubbleSize(float ahead) {
+  if (ahead > 12) return (ahead - 12) * -98 / 4 + 200;
+  if (ahead > 10) return (ahead - 10) * 52 / 2 + 148;
+  return ahead > 8 ? (ahead - 8) * -16 / 2 + kSettled : kSettled;
+}
+
+// From 1 to 0 and back within a period.
+float Pulse(float line, float period) { return std::abs(std::fmod(line, period) / (period / 2) - 1); }
+
+}  // namespace
+
+Vector3 BubbleDanceController::GetNotesPos(float x, float y) {
+  SCRIPTED(BubbleDanceController, GetNotesPos, x, y);
+  return Vector3(kFieldTopLeft + Vector2(x, -y) * kFieldSize / kChartSize, 0);
+}
+
+// Bubble, ring and guiding finger of any note, until it is due.
+template <class Note>
+void BubbleDanceController::Approach(Note& note, float ahead) {
+  constexpr float kSpin = 480, kFingerLead = 2;
+  if (ahead > 0 && ahead <= kClosing) Point(note);
+  if (ahead < kFingerLead && !IsLesson()) SetFingerDown(note.fingerObj, true);
+  if (ahead <= 0) return;
+  Resize(note.noteObj, BubbleSize(ahead));
+  Fade(note.judgeObj, (16 - ahead) / 8);
+  if (ahead > kClosing) return Resize(note.judgeObj, kRingOpen - std::max(ahead - 12, 0.0f) * 64 / 4);
+  const float open = std::pow(ahead / kClosing, 0.75f);
+  Resize(note.judgeObj, (kRingOpen - kRingClosed) * open + kRingClosed);
+  Turn(note.judgeObj, kSpin * open);
+}
+
+// Taps
+
+void BubbleDanceController::UpdateShortNotes(const ShortNotes& notes) {
+  SCRIPTED(BubbleDanceController, UpdateShortNotes, notes);
+  constexpr float kSpinBack = 240;
+  if (m_isPause) return;
+  for (auto& note : notes) {
+    if (note->notestate == NOTESTATE_OVER) continue;
+    StopAt(*note);
+    const float ahead = Ahead(note->noteLine);
+    if (ahead > static_cast<float>(m_PreviewLine)) break;
+    const bool hit = note->notestate == NOTESTATE_JUDGED, missed = note->notestate == NOTESTATE_MISSED;
+    if ((hit && -ahead > kFading) || (missed && -ahead > Window() + kFading)) {
+      PutAway(*note);
+      continue;
+    }
+    if (!note->noteObj) Show(*note);
+    if (hit) Fade(note->noteObj, 1 - (m_JudgeLine - note->judgedLine) / kFading);
+    if (missed)
+      for (auto& part : {note->noteObj, note->judgeObj}) Fade(part, 1 + (ahead + Window()) / kFading);
+    Approach(*note, ahead);
+    if (ahead <= 0) {
+      Resize(note->judgeObj, kRingClosed);
+      Turn(note->judgeObj, ahead / kClosing * kSpinBack);
+    }
+    if (m_Auto) AutoPlay(*note);
+  }
+}
+
+void BubbleDanceController::Show(ShortNote& note) {
+  note.SetObj(Take(m_NoteObjects, shortNotePfb, Depth(note.noteLine, kBubble)),
+              Take(m_NoteJudgeObjects, shortNoteJudgePfb, Depth(note.noteLine, kRing)));
+  for (auto& part : {note.noteObj, note.judgeObj})
+    part->SetLocalPosition(GetNotesPos(note.notePos.x, note.notePos.y));
+}
+
+void BubbleDanceController::PutAway(ShortNote& note) {
+  ++shortcount;
+  if (IsLesson()) Praise(note);
+  note.notestate = NOTESTATE_OVER;
+  GiveBack(m_NoteObjects, note.noteObj);
+  GiveBack(m_NoteJudgeObjects, note.judgeObj);
+  GiveBack(m_FingerObjects, note.fingerObj);
+  note.SetObj(nullptr, nullptr);
+  note.SetFinger(nullptr);
+}
+
+// Holds and slides
+
+void BubbleDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
+  SCRIPTED(BubbleDanceController, UpdateLongNotes, notes, key);
+  for (auto& note : notes) {
+    if (Ahead(note->startLine) > static_cast<float>(m_PreviewLine)) break;
+    IsSlide(*note) ? UpdateLongNote(note.get()) : UpdateHoldNote(note.get());
+  }
+}
+
+bool BubbleDanceController::IsOver(const LongNote& note) const {
+  return (note.notestate == NOTESTATE_JUDGED || note.notestate == NOTESTATE_MISSED) &&
+         Ahead(note.endLine) < -kLingering;
+}
+
+void BubbleDanceController::PutAway(LongNote& note) {
+  const bool slide = IsSlide(note);
+  ++(slide ? longcount : holdcount);
+  if (IsLesson()) Praise(note);
+  note.notestate = NOTESTATE_OVER;
+  auto detach = [](Objects& pool, Ref<Node>& part) { GiveBack(pool, std::exchange(part, nullptr)); };
+  detach(slide ? m_LongNoteObjects : m_HoldNoteObjects, note.noteObj);
+  detach(slide ? m_LongJudgeObjects : m_HoldJudgeObjects, note.judgeObj);
+  detach(m_HoldBarObjects, note.holdBarObj);
+  detach(m_LongStartObjects, note.startObj);
+  detach(m_LongEndObjects, note.endObj);
+  detach(m_FingerObjects, note.fingerObj);
+  detach(m_FingerObjects, note.fingerObj2);
+  for (auto& line : std::exchange(note.lineObjs, {})) GiveBack(m_LongLineObjects, line);
+  for (auto& point : std::exchange(note.pointObjs, {})) GiveBack(m_LongPointObjects, point);
+}
+
+void BubbleDanceController::UpdateHoldNote(LongNote* note) {
+  SCRIPTED(BubbleDanceController, UpdateHoldNote, note);
+  StopAt(*note);
+  if (IsOver(*note)) PutAway(*note);
+  if (note->notestate == NOTESTATE_OVER) return;
+  if (!note->noteObj) ShowHold(*note);
+  Approach(*note, Ahead(note->startLine));
+  if (Ahead(note->startLine) <= 0) note->judgeObj->SetActive(false);
+  UpdateHoldBar(*note);
+  if (note->notestate == NOTESTATE_INJUDGE) JudgeHold(*note);
+  if (m_Auto) AutoPlay(*note);
+}
+
+void BubbleDanceController::ShowHold(LongNote& note) {
+  note.SetNoteObj(Take(m_HoldNoteObjects, holdNotePfb, Depth(note.startLine, kBubble)));
+  note.SetJudgeObj(Take(m_HoldJudgeObjects, holdJudgePfb, Depth(note.startLine, kRing)));
+  note.SetHoldObj(Take(m_HoldBarObjects, holdBarPfb, Depth(note.startLine, kBar)));
+  for (auto& part : {note.noteObj, note.judgeObj, note.holdBarObj})
+    part->SetLocalPosition(PathPoint(note, 0));
+  note.holdBarObj->SetActive(false);
+}
+
+void BubbleDanceController::UpdateHoldBar(LongNote& note) {
+  constexpr float kFullEarly = 2;  // lines before the end
+  constexpr float kLeastBar = 175, kBarSwell = 130, kLeastBubble = 148, kBubbleSwell = 32;
+  const bool held = note.notestate == NOTESTATE_INJUDGE;
+  if (!held && (Ahead(note.startLine) > 0 || Ahead(note.endLine) <= 0)) return;
+  note.holdBarObj->SetActive(true);
+  auto* bar = note.holdBarObj->Get<ProgressBar>();
+  bar->SetValue(-Ahead(note.startLine) / std::max(Length(note) - kFullEarly, 1.0f));
+  if (!held && note.notestate != NOTESTATE_UNJUDGED) return;
+  bar->SetAlpha(held ? 1 : 0.5f);
+  for (Widget* part : {bar->Background(), bar->Foreground()})
+    Resize(part, kLeastBar + (held ? Pulse(m_JudgeLine + 5, 8) * kBarSwell : 0));
+  if (held) Resize(note.noteObj, kLeastBubble + Pulse(m_JudgeLine, 2) * kBubbleSwell);
+}
+
+void BubbleDanceController::UpdateLongNote(LongNote* note) {
+  SCRIPTED(BubbleDanceController, UpdateLongNote, note);
+  StopAt(*note);
+  if (IsOver(*note)) PutAway(*note);
+  if (note->notestate == NOTESTATE_OVER) return;
+  if (!note->noteObj) ShowSlide(*note);
+  Approach(*note, Ahead(note->startLine));
+  if (Ahead(note->startLine) <= 0) {
+    note->judgeObj->SetActive(false);
+    MoveHead(*note);
+  }
+  DrawPath(*note);
+  if (note->notestate == NOTESTATE_INJUDGE) ExpireSlide(*note);
+  if (m_Auto) AutoPlay(*note);
+}
+
+// 0 is where the note begins; leg g of a slide goes from point g to point g + 1.
+Vector3 BubbleDanceController::PathPoint(const LongNote& note, int index) {
+  const Vector2 place = index == 0 ? note.notePos : note.longPos.at(index - 1);
+  return GetNotesPos(place.x, place.y);
+}
+
+void BubbleDanceController::ShowSlide(LongNote& note) {
+  const int line = note.startLine, legs = static_cast<int>(note.longPos.size());
+  note.SetNoteObj(Take(m_LongNoteObjects, longNotePfb, Depth(line, kBubble)));
+  note.SetJudgeObj(Take(m_LongJudgeObjects, longJudgePfb, Depth(line, kRing)));
+  note.SetStartObj(Take(m_LongStartObjects, longStartPfb, Depth(line, kMarker)));
+  note.SetEndObj(Take(m_LongEndObjects, longEndPfb, Depth(line, kMarker)));
+  for (auto& part : {note.noteObj, note.judgeObj, note.startObj}) part->SetLocalPosition(PathPoint(note, 0));
+  Turn(note.noteObj, Heading(PathPoint(note, 1) - PathPoint(note, 0)));
+
+  Objects lines, points;
+  for (int leg = 0; leg < legs; ++leg) {
+    const Vector3 from = PathPoint(note, leg), to = PathPoint(note, leg + 1);
+    lines.push_back(Take(m_LongLineObjects, longLinePfb, Depth(line, kPath)));
+    lines.back()->SetLocalPosition(from);
+    Turn(lines.back(), Heading(to - from));
+    if (leg + 1 < legs) points.push_back(Take(m_LongPointObjects, longPointPfb, Depth(line, kMarker)));
+    (leg + 1 < legs ? points.back() : note.endObj)->SetLocalPosition(to);
+  }
+  note.SetLineObjs(std::move(lines));
+  note.SetPointObjs(std::move(points));
+}
+
+// Each leg takes the same time, whatever its length.
+void BubbleDanceController::MoveHead(LongNote& note) {
+  const auto legs = static_cast<float>(note.longPos.size());
+  const float way = std::min(-Ahead(note.startLine) / Length(note), 1.0f) * legs;
+  if (way <= 0) return;
+  const int leg = static_cast<int>(std::ceil(way)) - 1;
+  const Vector3 from = PathPoint(note, leg), to = PathPoint(note, leg + 1);
+  const Vector3 place = glm::mix(from, to, way - static_cast<float>(leg));
+  note.noteObj->SetLocalPosition(place);
+  Turn(note.noteObj, Heading(to - from));
+  if (note.fingerObj) note.fingerObj->SetLocalPosition(place + FingerOffset(note.startObj));
+}
+
+void BubbleDanceController::DrawPath(LongNote& note) {
+  const int legs = static_cast<int>(note.longPos.size());
+  const float way = (kPathLead - Ahead(note.startLine)) / Length(note) * static_cast<float>(legs);
+  for (int leg = 0; leg < legs; ++leg) {
+    const Ref<Node>&line = note.lineObjs[leg], &marker = leg + 1 < legs ? note.pointObjs[leg] : note.endObj;
+    const float drawn = std::min(way - static_cast<float>(leg), 1.0f);
+    line->SetActive(drawn > 0);
+    marker->SetActive(drawn > 0);
+    if (drawn <= 0) continue;
+    const Vector3 from = PathPoint(note, leg), tip = glm::mix(from, PathPoint(note, leg + 1), drawn);
+    marker->SetLocalPosition(tip);
+    line->Get<Widget>()->SetWidth(static_cast<int>(glm::distance(from, tip)));
+  }
+}

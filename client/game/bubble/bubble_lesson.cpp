@@ -1,0 +1,169 @@
+// The bubbles' lesson: it explains the first note of each kind and stops at every one, and a finger shows
+// what to do. Newcomers and the note tester get the fingers alone.
+#include "client/game/bubble/bubble_dance_controller.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace {
+
+enum Page { kAllGood = 2, kGood, kHoldMissed, kSlideMissed, kTapPage, kHoldPage, kSlidePage };
+constexpr int kTapsToLearn = 3, kLongNotesToLearn = 2;
+constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
+constexpr double kQuick = 0.1, kSlow = 0.5, kFreezeSeconds = 3, kFarewellSeconds = 6;
+
+void Throb(Node* finger) {
+  Tween::Scale(finger, Vector3(kPressedScale), kSlow).With(Ease::Linear).Repeated(Tween::Repeat::BackAndForth);
+}
+
+}  // namespace
+
+// While a ring closes
+
+void BubbleDanceController::Point(ShortNote& note) {
+  if (IsLesson() && !m_isSmallPaulse && !m_FirstShortNote) {
+    m_FirstShortNote = &note;
+    Freeze("SmallPauseShort", &note, kTapPage);
+  }
+  if (WantsFinger(note.fingerObj)) note.SetFinger(TakeFinger(note.noteObj));
+}
+
+void BubbleDanceController::Point(LongNote& note) {
+  Ref<LongNote>& first = IsSlide(note) ? m_FirstLongNote : m_FirstHoldNote;
+  if (IsLesson() && !m_isSmallPaulse && !first) {
+    first = &note;
+    Freeze("SmallPauseHold", &note, IsSlide(note) ? kSlidePage : kHoldPage);
+  }
+  if (!WantsFinger(note.fingerObj)) return;
+  note.SetFinger(TakeFinger(note.noteObj));
+  if (IsLesson() && IsSlide(note)) note.SetFinger2(TakeFinger(note.noteObj));
+}
+
+void BubbleDanceController::Freeze(const char* routine, Value note, int page) {
+  m_isSmallPaulse = true;
+  StopRoutine(routine);
+  StartRoutine(routine, note);
+  ShowGuide(page);
+}
+
+Routine BubbleDanceController::SmallPauseShort(Ref<ShortNote> note) {
+  SCRIPTED_ROUTINE(BubbleDanceController, SmallPauseShort, note);
+  co_await Blink(note->noteObj, note->judgeObj);
+}
+
+Routine BubbleDanceController::SmallPauseHold(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(BubbleDanceController, SmallPauseHold, note);
+  co_await Blink(note->noteObj, note->judgeObj);
+}
+
+Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
+  constexpr float kDarkest = 0.1f;
+  auto paint = [&](float grey) {
+    for (auto& part : {bubble, ring})
+      if (part) part->Get<Widget>()->SetColor({grey, grey, grey, 1});
+  };
+  for (const double start = Time::Real(); Time::Real() - start <= kFreezeSeconds;) {
+    paint(kDarkest + static_cast<float>(std::abs(std::remainder(Time::Real() - start, 1))));
+    co_await Seconds(kQuick);
+  }
+  paint(1);
+  m_isSmallPaulse = false;
+}
+
+// At a note
+
+bool BubbleDanceController::Stops(int line, NOTESTATE state, const Ref<Node>& finger) {
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || Ahead(line) > 0) return false;
+  GoOn();
+  m_JudgeLine = static_cast<float>(line);
+  m_isPause = true;
+  if (finger) finger->SetActive(true);
+  return true;
+}
+
+void BubbleDanceController::StopAt(ShortNote& note) {
+  if (Stops(note.noteLine, note.notestate, note.fingerObj)) StartRoutine("UpdateGuildFingerShort", &note);
+}
+
+void BubbleDanceController::StopAt(LongNote& note) {
+  if (Stops(note.startLine, note.notestate, note.fingerObj))
+    StartRoutine(IsSlide(note) ? "UpdateGuildFingerLong" : "UpdateGuildFingerHold", &note);
+}
+
+void BubbleDanceController::GoOn() {
+  m_isPause = false;
+  for (auto* name : {"UpdateGuildFingerShort", "UpdateGuildFingerHold", "UpdateGuildFingerLong"})
+    StopRoutine(name);
+}
+
+// When one is over
+
+void BubbleDanceController::Praise(const ShortNote&) {
+  if (shortcount != kTapsToLearn) return;
+  ShowGuide(kGood);
+  m_Game->PlayOnAll("yingdao_dance_01");
+}
+
+void BubbleDanceController::Praise(const LongNote& note) {
+  const bool slide = IsSlide(note), missed = note.notestate == NOTESTATE::NOTESTATE_MISSED;
+  if ((slide ? longcount : holdcount) != kLongNotesToLearn) return;
+  ShowGuide(slide ? (missed ? kSlideMissed : kAllGood) : (missed ? kHoldMissed : kGood));
+  m_Game->PlayOnAll("yingdao_dance_02");
+  if (slide) m_Game->CallLater("DanceFinish", kFarewellSeconds);
+}
+
+// Fingers. They reach in from the nearer side of the screen.
+
+bool BubbleDanceController::WantsFinger(const Ref<Node>& finger) const {
+  return !finger && (m_IsTest || m_isGuide || m_isNewBee);
+}
+
+Vector3 BubbleDanceController::FingerOffset(const Ref<Node>& bubble) {
+  return {bubble->LocalPosition().x < 0 ? -50 : 50, -10, 0};
+}
+
+Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {
+  constexpr int kBeforeAll = 100;
+  Node* finger = Take(m_FingerObjects, guildFingerPfb, kBeforeAll);
+  const Vector3 offset = FingerOffset(bubble);
+  finger->SetLocalPosition(bubble->LocalPosition() + offset);
+  finger->Get<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);
+  finger->Get<Sprite>()->SetAlpha(1);  // it may have been a slide's pale one
+  finger->SetActive(!IsLesson());
+  return finger;
+}
+
+void BubbleDanceController::SetFingerDown(const Ref<Node>& finger, bool down) {
+  if (!finger) return;
+  auto* picture = finger->Get<Sprite>();
+  picture->SetSprite(down ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
+  picture->MakePixelPerfect();
+  finger->SetLocalScale(Vector3(kFingerScale));
+}
+
+Routine BubbleDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
+  SCRIPTED_ROUTINE(BubbleDanceController, UpdateGuildFingerShort, note);
+  co_await Seconds(kQuick);
+  for (bool down = true;; down = !down) {
+    SetFingerDown(note->fingerObj, down);
+    co_await Seconds(kSlow);
+  }
+}
+
+Routine BubbleDanceController::UpdateGuildFingerHold(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(BubbleDanceController, UpdateGuildFingerHold, note);
+  co_await Seconds(kQuick);
+  SetFingerDown(note->fingerObj, true);
+  if (note->fingerObj) Throb(note->fingerObj.get());
+}
+
+Routine BubbleDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
+  SCRIPTED_ROUTINE(BubbleDanceController, UpdateGuildFingerLong, note);
+  co_await UpdateGuildFingerHold(note);
+  Node* pale = note->fingerObj2.get();
+  if (!pale) co_return;
+  pale->SetActive(true);
+  const Vector3 end = PathPoint(*note, static_cast<int>(note->longPos.size()));
+  Tween::Move(pale, end + FingerOffset(note->startObj), Length(*note) / m_LinePerSecond)
+      .With(Ease::Linear)
+      .Repeated(Tween::Repeat::FromStart);
+}
