@@ -4,6 +4,7 @@
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/songs/dance_song_data.hpp"
+#include "engine/widgets/widgets.hpp"
 
 class BubbleDanceWindow : public MatchWindow {};
 CLASS(BubbleDanceWindow, MatchWindow);
@@ -33,6 +34,8 @@ void BubbleDanceGame::LoadGameData() {
   constexpr unsigned kLessonTempo = 60, kNewcomerSong = DanceSongData::kLesson + 1;
   UseLesson(kLessonTempo, "GUIDE_BUBBLE");
   if (m_SongData->ID() == kNewcomerSong) m_isNewBee = true;
+  constexpr Vector3 kBelowTheTeacher{0, 160, 0};
+  if (m_isGuide) m_Combo->node->Parent()->SetLocalPosition(kBelowTheTeacher);
   DanceGame::LoadGameData();
 }
 
