@@ -48,7 +48,7 @@ local function reorder(game)
     entry.place = node.localPosition
     if entry.from then
       node.localPosition = entry.from
-      Tween.Move(node, entry.place, OVERTAKE, true):With(Ease.OutQuad)
+      Tween.Move(node, entry.place, OVERTAKE):With(Ease.OutQuad)
     end
   end
 end
