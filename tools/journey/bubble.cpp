@@ -16,7 +16,8 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
   int count = 0;
   for (auto& [key, notes] : bubbles.m_AllShortNotes)
     for (auto& note : notes)
-      hands.Press(note->noteLine, note->noteLine + kTouch, 1 + count++ % kTapFingers, onScreen(note->notePos));
+      hands.Press(note->noteLine, note->noteLine + kTouch, 1 + count++ % kTapFingers,
+                  onScreen(note->notePos));
   for (auto& [key, notes] : bubbles.m_AllLongNotes)
     for (auto& note : notes) {
       const int finger = 1 + kTapFingers + count++ % 2;

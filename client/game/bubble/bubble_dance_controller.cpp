@@ -39,7 +39,7 @@ Vector2 BubbleDanceController::OnScreen(const Ref<Node>& object) const {
 }
 
 template <class Note>
-Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::*line,
+Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line,
                                      Vector2 point) const {
   if (IsLesson() && !m_isPause) return nullptr;
   Note* nearest = nullptr;
@@ -183,7 +183,8 @@ void BubbleDanceController::JudgeHold(LongNote& note) {
 
 // Also when its finger was cancelled and now plays another note: else the slide would stay for good.
 void BubbleDanceController::ExpireSlide(LongNote& note) {
-  const auto share = std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
+  const auto share =
+      std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
   if (Ahead(note.startLine + static_cast<int>(share)) >= -Window()) return;
   LongNotesMissed(&note);
   LetGo(note);

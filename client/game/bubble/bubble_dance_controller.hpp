@@ -43,9 +43,9 @@ class BubbleDanceController : public DanceController {
   std::map<int, bool> m_TouchIdRecorded;    // from the first note that it reaches until it lifts
 
   // Sections
-  int m_Round = 0;              // breaks passed
-  std::vector<int> m_NotesNum;  // the hits that each section has to give
-  bool m_ShowTimeRoud = false;  // this one ends in a show time
+  int m_Round = 0;                                       // breaks passed
+  std::vector<int> m_NotesNum;                           // the hits that each section has to give
+  bool m_ShowTimeRoud = false;                           // this one ends in a show time
   int m_ShowTimeNotesNum = 0, m_ShowTimeJudgeCount = 0;  // hits needed, and made
   int showTimeNum = 0;
   bool showshowtimefulleffect = false;
@@ -133,7 +133,7 @@ class BubbleDanceController : public DanceController {
   }
 
   template <class Note>
-  Note* Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::*line, Vector2 point) const;
+  Note* Nearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line, Vector2 point) const;
   Vector2 OnScreen(const Ref<Node>& object) const;
   void Score(DanceScore score, const Ref<Node>& at);
   void Grab(LongNote& note, int touchid);
@@ -191,7 +191,7 @@ class BubbleDanceController : public DanceController {
   static Vector3 FingerOffset(const Ref<Node>& bubble);
   static void SetFingerDown(const Ref<Node>& finger, bool down);
 
-  Vector2 pointer{0};          // the mouse, as far as this frame's events have been read
-  std::set<int> keysDown;      // as fingers
+  Vector2 pointer{0};           // the mouse, as far as this frame's events have been read
+  std::set<int> keysDown;       // as fingers
   std::map<int, double> moves;  // by finger: the real time of the last one that was looked at
 };

@@ -5,10 +5,12 @@
 class BubbleDanceRecorder : public DanceRecorder {
  public:
   void AddBubbleDanceRate(float time, int score, float x, float y, float z);
-  std::shared_ptr<Qm::BubbleScoreRecords> GetBubbleDanceRate(float time);  // at most one group; it is then gone
+  std::shared_ptr<Qm::BubbleScoreRecords> GetBubbleDanceRate(
+      float time);  // at most one group; it is then gone
 
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;
 
-  std::shared_ptr<Qm::BubbleDanceGameRecord> bubbleDanceRecord = std::make_shared<Qm::BubbleDanceGameRecord>();
+  std::shared_ptr<Qm::BubbleDanceGameRecord> bubbleDanceRecord =
+      std::make_shared<Qm::BubbleDanceGameRecord>();
 };

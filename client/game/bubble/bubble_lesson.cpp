@@ -6,13 +6,26 @@
 
 namespace {
 
-enum Page { kAllGood = 2, kGood, kHoldMissed, kSlideMissed, kTapPage, kHoldPage, kSlidePage };
+// Rows of the table DanceGuide. The match shows the first; the last is left to the scripts.
+enum Page {
+  Bubble_Guide_Start = 1,
+  Bubble_Guide_Good_1,
+  Bubble_Guide_Good_2,
+  Bubble_Guide_Bad_1,
+  Bubble_Guide_Bad_2,
+  Bubble_Normal_Guide_1,
+  Bubble_Hold_Guide_1,
+  Bubble_Long_Guide_1,
+  Bubble_Guide_Finish
+};
 constexpr int kTapsToLearn = 3, kLongNotesToLearn = 2;
 constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
 constexpr double kQuick = 0.1, kSlow = 0.5, kFreezeSeconds = 3, kFarewellSeconds = 6;
 
 void Throb(Node* finger) {
-  Tween::Scale(finger, Vector3(kPressedScale), kSlow).With(Ease::Linear).Repeated(Tween::Repeat::BackAndForth);
+  Tween::Scale(finger, Vector3(kPressedScale), kSlow)
+      .With(Ease::Linear)
+      .Repeated(Tween::Repeat::BackAndForth);
 }
 
 }  // namespace
@@ -22,7 +35,7 @@ void Throb(Node* finger) {
 void BubbleDanceController::Point(ShortNote& note) {
   if (IsLesson() && !m_isSmallPaulse && !m_FirstShortNote) {
     m_FirstShortNote = &note;
-    Freeze("SmallPauseShort", &note, kTapPage);
+    Freeze("SmallPauseShort", &note, Bubble_Normal_Guide_1);
   }
   if (WantsFinger(note.fingerObj)) note.SetFinger(TakeFinger(note.noteObj));
 }
@@ -31,7 +44,7 @@ void BubbleDanceController::Point(LongNote& note) {
   Ref<LongNote>& first = IsSlide(note) ? m_FirstLongNote : m_FirstHoldNote;
   if (IsLesson() && !m_isSmallPaulse && !first) {
     first = &note;
-    Freeze("SmallPauseHold", &note, IsSlide(note) ? kSlidePage : kHoldPage);
+    Freeze("SmallPauseHold", &note, IsSlide(note) ? Bubble_Long_Guide_1 : Bubble_Hold_Guide_1);
   }
   if (!WantsFinger(note.fingerObj)) return;
   note.SetFinger(TakeFinger(note.noteObj));
@@ -99,14 +112,17 @@ void BubbleDanceController::GoOn() {
 
 void BubbleDanceController::Praise(const ShortNote&) {
   if (shortcount != kTapsToLearn) return;
-  ShowGuide(kGood);
+  ShowGuide(Bubble_Guide_Good_2);
   m_Game->PlayOnAll("yingdao_dance_01");
 }
 
 void BubbleDanceController::Praise(const LongNote& note) {
   const bool slide = IsSlide(note), missed = note.notestate == NOTESTATE::NOTESTATE_MISSED;
   if ((slide ? longcount : holdcount) != kLongNotesToLearn) return;
-  ShowGuide(slide ? (missed ? kSlideMissed : kAllGood) : (missed ? kHoldMissed : kGood));
+  if (slide)
+    ShowGuide(missed ? Bubble_Guide_Bad_2 : Bubble_Guide_Good_1);
+  else
+    ShowGuide(missed ? Bubble_Guide_Bad_1 : Bubble_Guide_Good_2);
   m_Game->PlayOnAll("yingdao_dance_02");
   if (slide) m_Game->CallLater("DanceFinish", kFarewellSeconds);
 }

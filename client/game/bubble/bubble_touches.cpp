@@ -1,4 +1,5 @@
-// Where the fingers among the bubbles come from: the screen, a desktop's keys, a recording, or the game itself.
+// Where the fingers among the bubbles come from: the screen, a desktop's keys, a recording, or the game
+// itself.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/bubble/bubble_dance_recorder.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -149,7 +150,8 @@ void BubbleDanceController::UpdateReplayScores(std::shared_ptr<Qm::BubbleScoreRe
   if (!record) return;
   for (auto& grade : record->score) {
     const auto score = static_cast<DanceScore>(grade->score);
-    if (score < DanceScore::DS_Miss || score > DanceScore::DS_Perfect) continue;  // files come from others, too
+    if (score < DanceScore::DS_Miss || score > DanceScore::DS_Perfect)
+      continue;  // files come from others, too
     UpdateScoreUI(score, grade->x, grade->y, grade->z);
     UpdateCombo(score);
     m_Game->OnGetScore(score);

@@ -9,7 +9,8 @@ using enum TouchPhase;
 
 namespace {
 
-// The song has 104 beats a minute. In these charts a millisecond is a line, and a slider's length is in lines.
+// The song has 104 beats a minute. In these charts a millisecond is a line, and a slider's length is in
+// lines.
 constexpr Vector2 kMiddle{256, 192};
 const std::string kTap = "256,192,32,1,0;", kHold = "256,192,32,2,0,L|256:192,2,5;";  // for 10 lines
 const std::string kSlide = "64,192,32,2,0,B|192:192|320:192|320:192|448:192|448:192,1,24;";
@@ -58,7 +59,10 @@ TEST_F(Bubbles, JudgeByTimeAndPlace) {
     std::vector<DanceScore> judged;
   };
   const Case cases[] = {
-      {"too early, then just in time", kTap, {{23.5f, Began, 256}, {23.8f, Ended, 256}, {24.5f, Began, 256}}, {DS_Bad}},
+      {"too early, then just in time",
+       kTap,
+       {{23.5f, Began, 256}, {23.8f, Ended, 256}, {24.5f, Began, 256}},
+       {DS_Bad}},
       {"early", kTap, {{26.1f, Began, 256}}, {DS_Cool}},
       {"late, at the edge of its reach", kTap, {{35.9f, Began, 335}}, {DS_Great}},
       {"beside it", kTap, {{32, Began, 337}}, {M}},
@@ -70,10 +74,16 @@ TEST_F(Bubbles, JudgeByTimeAndPlace) {
       {"drifted off", kHold, {{32, Began, 256}, {33, Moved, 320}}, {P, M}},
       {"cancelled", kHold, {{32, Began, 256}, {33, Cancelled, 256}}, {P, P, P, P, P}},
       {"no hold is picked up", kHold, {{31, Began, 0}, {32, Moved, 256}}, {M}},
-      {"a slide is", kSlide, {{31, Began, 448}, {32, Moved, 64}, {40, Moved, 192}, {48, Moved, 320}, {56, Moved, 448}}, {P, P, P, P}},
+      {"a slide is",
+       kSlide,
+       {{31, Began, 448}, {32, Moved, 64}, {40, Moved, 192}, {48, Moved, 320}, {56, Moved, 448}},
+       {P, P, P, P}},
       {"a point too early", kSlide, {{28.1f, Began, 64}, {31, Moved, 192}}, {DS_Great, M}},
       {"a point left out", kSlide, {{32, Began, 64}, {44, Moved, 320}}, {P, M}},
-      {"a slide whose finger went on", kSlide + "256,192,40,2,0,L|256:192,2,1;", {{32, Began, 64}, {33, Cancelled, 64}, {40, Began, 256}}, {P, P, M}},
+      {"a slide whose finger went on",
+       kSlide + "256,192,40,2,0,L|256:192,2,1;",
+       {{32, Began, 64}, {33, Cancelled, 64}, {40, Began, 256}},
+       {P, P, M}},
   };
   for (auto& each : cases) {
     SCOPED_TRACE(each.what);
@@ -119,9 +129,10 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
 }
 
 TEST_F(Bubbles, LookAsTheirTimeSays) {
-  Chart("50,270,34,2,0,L|50:270,2,8;160,320,48,1,0;460,150,54,1,0;150,210,43,1,0;"
-        "250,330,40,2,0,B|346:262|410:318|410:318|465:255|465:255,1,12;",
-        "", "harbour_stage");
+  Chart(
+      "50,270,34,2,0,L|50:270,2,8;160,320,48,1,0;460,150,54,1,0;150,210,43,1,0;"
+      "250,330,40,2,0,B|346:262|410:318|410:318|465:255|465:255,1,12;",
+      "", "harbour_stage");
   PerfectPlayer hands;
   GoTo(44);
   auto& taps = bubbles().m_AllShortNotes[3];
@@ -155,7 +166,8 @@ TEST_F(Bubbles, TheLessonWaitsAtEveryNote) {
     for (int frame = 0; frame < 200 && !condition(); ++frame) {
       Step(0.1);
       for (auto& [page, row] : teacher._cfg)
-        if (row->ext == teacher._content->Text() && (pages.empty() || pages.back() != page)) pages.push_back(page);
+        if (row->ext == teacher._content->Text() && (pages.empty() || pages.back() != page))
+          pages.push_back(page);
     }
     EXPECT_TRUE(condition());
   };
