@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kTapPage = 16, kSlidePage = 17, kHoldPage = 18, kFinishPage = 19;
+enum Page { Vos_Guide_Short = 16, Vos_Guide_Move, Vos_Guide_Long, Vos_Guide_Finish };
 constexpr int kTapsToLearn = 3, kSlidesToLearn = 3, kHoldsToLearn = 2;
 constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
 constexpr float kQuick = 0.1f, kSlow = 0.5f, kSlideShown = 0.3f, kFarewell = 5;  // seconds
@@ -33,7 +33,7 @@ void VosDanceController::GoOn() {
 void VosDanceController::TeachTap(ShortNote& note) {
   ShowTap(note);  // the finger goes by its object
   if (m_isPause) StartRoutine("UpdateGuildFingerShort", &note);
-  if (shortcount++ == 0) ShowGuide(kTapPage);
+  if (shortcount++ == 0) ShowGuide(Vos_Guide_Short);
 }
 
 void VosDanceController::TeachLong(LongNote& note) {
@@ -41,7 +41,7 @@ void VosDanceController::TeachLong(LongNote& note) {
   if (!StopsAt(note.startLine + slide, note.notestate)) return;
   UpdateLongNote(&note);
   StartRoutine(slide ? "UpdateGuildFingerMove" : "UpdateGuildFingerLong", &note);
-  if ((slide ? movecount : longcount)++ == 0) ShowGuide(slide ? kSlidePage : kHoldPage);
+  if ((slide ? movecount : longcount)++ == 0) ShowGuide(slide ? Vos_Guide_Move : Vos_Guide_Long);
 }
 
 void VosDanceController::EndTap() {
@@ -59,7 +59,7 @@ void VosDanceController::EndLong(const LongNote& note) {
     HideGuide();
     m_Game->PlayOnAll("yingdao_dance_02");
   } else if (!slide && longcount == kHoldsToLearn) {
-    if (auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>()) teacher->ShowGuide(kFinishPage);
+    if (auto* teacher = Qm::UIManager::GetWindow<DanceGuideWindow>()) teacher->ShowGuide(Vos_Guide_Finish);
     m_Game->PlayOnAll("yingdao_dance_01");
     m_Game->CallLater("DanceFinish", kFarewell);
   }

@@ -1,10 +1,11 @@
 #include "client/game/falling/music_dance_game.hpp"
 
+#include "client/game/falling/stage_lift.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
-#include "engine/widgets/sprite.hpp"
+#include "engine/widgets/widgets.hpp"
 
 class MusicDanceRecorder : public DanceRecorder {};
 CLASS(MusicDanceRecorder, DanceRecorder);
@@ -29,6 +30,10 @@ void MusicDanceGame::LoadGameData() {
   UseLesson(kLessonTempo, "GUIDE_VOS");
   Node* panel = ThreeDUI::Instance->Add3DUI(UINames::DanceNotesPanel);
   if (!panel) throw std::runtime_error("the notes panel did not load");
+  // Its camera goes by the screen's height: on a tablet the outer keys would be cut off.
+  panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
+  constexpr float kBelowSpeech = 0.6f;  // or the teacher's bubble would hide the dancers' heads
+  if (m_isGuide) panel->GetInChildren<StageLift>()->middle = kBelowSpeech;
   m_Controller = panel->GetInChildren<DanceController>();
   DanceGame::LoadGameData();
 }

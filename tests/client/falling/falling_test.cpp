@@ -1,6 +1,7 @@
 #include "client/game/falling/vos_dance_controller.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/game/tester/notes_test.hpp"
+#include "client/world/scene/camera_control.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
@@ -124,6 +125,13 @@ TEST_F(Falling, PlaysByItselfAndCelebratesEveryHundred) {
             panel().m_ComboNum / 100);
   panel().UpdateCombo(DS_Miss);
   EXPECT_EQ(background(), "mw_bg2");
+
+  Camera& stage = *CameraControl::Instance->MainCamera();
+  EXPECT_GT(stage.viewport.height, 1) << "the dancers stand beyond the lanes";
+  Open("EmptyWindow");
+  Frames(2);
+  EXPECT_EQ(stage.viewport.height, 1);
+  EXPECT_LT(stage.fieldOfView, 60);
 }
 
 TEST_F(Falling, TheLessonWaitsAtEveryNote) {

@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/graphics/camera.hpp"
+
+// While its object is shown, the stage's camera shows the dancers smaller and higher: beyond the end of the
+// lanes, not behind the notes. The camera's own moves go on as in every mode.
+class StageLift : public Component {
+ public:
+  float middle = 0.5f;  // where the middle of the view goes, as a share of the screen's height
+  float zoom = 1;
+  float seconds = 1;  // to get there
+
+  void OnEnable() override;
+  void Update() override;
+  void OnDisable() override { Lower(); }
+
+ private:
+  void Lift();
+  void Lower();
+
+  Ref<Camera> camera;
+  float share = 0;             // of the way there
+  float own = 0, widened = 0;  // the camera's field of view
+};
