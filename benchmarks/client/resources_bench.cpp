@@ -2,7 +2,6 @@
 #include <fstream>
 
 #include "benchmarks/bench.hpp"
-#include "client/app/application.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -11,7 +10,6 @@
 #include "engine/device/files.hpp"
 #include "engine/objects/world.hpp"
 #include "server/http/http_server.hpp"
-#include "tools/build/build.hpp"
 
 namespace {
 
@@ -121,19 +119,16 @@ BENCH(list_compare, "s") {
   });
 }
 
-// From the start of the program to the first window, with everything current.
+// A new process of the game, up to the picture of its first window, with everything current.
 BENCH(cold_start, "s") {
-  const char* package = "build/content/package.zip";
-  if (!fs::exists(package)) Build("content", "build/content").Run();
-  std::string home = (fs::temp_directory_path() / ("cold_start" + std::to_string(getpid()))).string();
+  const fs::path game = fs::read_symlink("/proc/self/exe").parent_path() / "game";
+  const fs::path home = fs::temp_directory_path() / ("cold_start" + std::to_string(getpid()));
+  const std::string command = "'" + game.string() + "' --until LaunchWindow --home '" + home.string() + "'";
   auto start = [&] {
-    Application::Start({.package = package, .home = home});
-    while (!World::Find("NormalUI/Camera/LaunchWindow")) Application::Frame(1.0 / 30);
+    if (std::system(command.c_str())) throw std::runtime_error("the game did not start");
   };
-  start();  // the first one installs
-  Application::Stop();
-  double seconds = SecondsOf(start, 1);
-  Application::Stop();
+  start();                               // the first one installs
+  double seconds = SecondsOf(start, 2);  // one more, and the guard against crashes would ask
   fs::remove_all(home);
   return seconds;
 }

@@ -22,6 +22,7 @@
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/ui_label.hpp"
+#include "client/world/avatar/dancing_editor_controller.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -72,6 +73,12 @@ void Connect() {
   Game::steps.chooseFont = GameFonts::Choose;  // for each language that scripts set
 }
 
+// What lies outside the managers and may hold a function of the scripts.
+void ForgetCallbacks() {
+  Room::TaskLeaveCallback = nullptr;
+  DancingEditorController::onStart = DancingEditorController::onDestroy = nullptr;
+}
+
 // New scripts get a new main scene: what stands in this one listens to managers that end here.
 void LetGo() {
   Qm::UIManager::CloseAllWindow();
@@ -80,6 +87,7 @@ void LetGo() {
       DestroyNow(node);
   World::Open("Restart", false);
   Singletons::Clear();
+  ForgetCallbacks();
 }
 
 }  // namespace
@@ -123,6 +131,7 @@ void Application::Stop() {
   Room::SetCurrentRoom(nullptr);
   World::Clear();
   Singletons::Clear();
+  ForgetCallbacks();
   HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();

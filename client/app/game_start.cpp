@@ -81,6 +81,8 @@ void GameStart::FixGameClient() {
 Routine GameStart::Steps() {
   CreateOnce<GameUpdater>("GameUpdater");
   CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
+  co_await GuardAgainstCrashes();  // first: reading the lists may be what ends the game
+  if (Device::quit) co_return;
   bool ready = false;
   for (int i = 1; !ready; ++i) {
     Guarded("starting the game", [&] { ready = Bring(); });
@@ -95,8 +97,6 @@ Routine GameStart::Steps() {
     }
     co_await NextFrame();
   }
-  co_await GuardAgainstCrashes();
-  if (Device::quit) co_return;
   if (!Game::Instance()) Common::SceneLoader::LoadScene("Game");
   co_await Until([] { return Game::Instance() != nullptr; });
   LuaManager::Instance().Start();
@@ -111,15 +111,14 @@ Routine GameStart::GuardAgainstCrashes() {
   Settings::SetInt("GAME_CLIENT_LAST_START_TIME", now);
   Settings::SetInt("GAME_CLIENT_RESTART_TIMES", restarts);
   Settings::Save();
-  if (restarts <= kRestarts) co_return;
+  if (restarts <= kRestarts || Settings::GetInt("FIX_GAME_CLIENT") == 1) co_return;
   auto yes = std::make_shared<bool>(false);
   co_await Dialog::Ask(kAgain, kRepair, "No", yes);
-  if (*yes) {
-    FixGameClient();
-    NativeFunctions::QuiteGame();
-  } else {
-    Settings::SetInt("GAME_CLIENT_RESTART_TIMES", 0);
-  }
+  Settings::SetInt("GAME_CLIENT_RESTART_TIMES", 0);
+  Settings::Save();
+  if (!*yes) co_return;
+  FixGameClient();
+  NativeFunctions::QuiteGame();
 }
 
 // One restart in repair mode; when that fails too, the player decides.

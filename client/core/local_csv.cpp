@@ -1,5 +1,7 @@
 #include "client/core/local_csv.hpp"
 
+#include <filesystem>
+
 #include "client/core/debugger.hpp"
 #include "engine/base/text.hpp"
 #include "engine/device/device.hpp"
@@ -7,7 +9,9 @@
 
 void ReadLocalCsv(const std::string& filename, std::size_t fields,
                   const std::function<void(const std::vector<std::string_view>&)>& read) {
-  auto bytes = Files::Read(Files::Join(Device::dataPath, filename));
+  std::filesystem::path folder = Device::dataPath;
+  if (Files::Exists(Device::dataPath)) folder = folder.parent_path();  // beside the package
+  auto bytes = Files::Read((folder / filename).string());
   if (!bytes) return;
   std::string text = FromGb2312(*bytes);
   auto lines = Split(text, '\n');

@@ -5,6 +5,8 @@
 #include "engine/data/lzma.hpp"
 #include "engine/data/rc4.hpp"
 #include "engine/data/zip.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/script/error_watch.hpp"
 #include "engine/script/script.hpp"
 
 CLASS(LuaManager, LuaObjectBase);
@@ -62,13 +64,20 @@ bool LuaManager::Init(std::string mainScript) {
 void LuaManager::Start() {
   SCRIPTED(LuaManager, Start);
   starting = true;
+  auto failed = [self = Ref<LuaManager>(this)] {
+    if (!self || !std::exchange(self->starting, false)) return;
+    World::Post([self] {  // once the error is in the log
+      if (self && startFailed) startFailed();
+    });
+  };
+  WatchScriptErrors(failed);
   try {
     auto start = Script::Global("StartLuaGame").To<std::shared_ptr<ScriptFunction>>();
     if (!start) throw std::runtime_error("the scripts have no StartLuaGame");
     (*start)();
   } catch (const std::exception& error) {
     Debugger::LogError("The scripts failed while the game started: " + std::string(error.what()));
-    if (starting && startFailed) startFailed();
+    failed();
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/core/debugger.hpp"
 #include "client/core/elsewhere.hpp"
+#include "client/core/singleton.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/phone.hpp"
@@ -23,6 +24,15 @@ int lastOperation = 1;
 std::map<int, Callback<void(bool)>> dialogs;
 int lastDialog = 0;
 
+// Those who wait for the phone end with the managers: their callbacks may belong to the scripts.
+struct Waits : Singleton<Waits> {
+  ~Waits() override {
+    waiting.clear();
+    dialogs.clear();
+    NativeFunctions::isShowingDialog = false;
+  }
+};
+
 }  // namespace
 
 void ExcuNativeInterface::ExcuNative(std::string cmd, NativeCallBack fun) {
@@ -30,6 +40,7 @@ void ExcuNativeInterface::ExcuNative(std::string cmd, NativeCallBack fun) {
   Json command = Json::Parse(cmd);
   if (!command.Is(Json::Kind::Object))
     throw std::runtime_error("a command of the phone must be a JSON object");
+  Waits::Instance();
   int operation = ++lastOperation;
   command.Set("opid", std::to_string(operation));
   if (fun) waiting[operation].callback = fun;

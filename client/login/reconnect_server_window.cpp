@@ -66,7 +66,8 @@ void ReconnectServerWindow::Refused(const std::string& why) {
 bool ReconnectServerWindow::OnUpdate(float seconds) {
   SCRIPTED(ReconnectServerWindow, OnUpdate, seconds);
   bool hasNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
-  bool isBack = hasNetwork && !std::exchange(hadNetwork, hasNetwork);
+  const bool isBack = !std::exchange(hadNetwork, hasNetwork) && hasNetwork;
+  if (isBack) pause = kFirstPause;  // also after a try that is under way and fails
   if (trying || refused) return false;
   wait -= seconds;
   if (isBack || (hasNetwork && wait <= 0))

@@ -26,9 +26,10 @@ class ReloginWindow : public UIWindow {
   static void Send(Mode mode, const std::string& username, const std::string& passwd,
                    const std::string& json);
 
+  static constexpr float kPatience = 15;  // seconds for each answer
+
  private:
   void Leave(Args answer);
-  static constexpr float kPatience = 15;  // seconds for each answer
   bool asked = false;
   float waited = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "client/config/client_configs.hpp"
 #include "client/core/helper.hpp"
+#include "client/login/relogin_window.hpp"
 #include "client/login/server_state.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
@@ -30,6 +31,7 @@ void StartWindow::OnInit() {
 void StartWindow::OnOpen(Args pars) {
   SCRIPTED(StartWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
+  waited.reset();
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
   AllowStart(true);
@@ -82,6 +84,19 @@ void StartWindow::OnStart() {
   if (!session.CheckIsConnect()) return;  // the new connection leads on into this server
   AllowStart(false);
   session.EnterGameReq(server);
+  waited = 0;
+  StartUpdate();
+}
+
+bool StartWindow::OnUpdate(float seconds) {
+  SCRIPTED(StartWindow, OnUpdate, seconds);
+  if (!waited) return true;
+  *waited += seconds;
+  if (Client::Instance().tcpClient->IsConnected() && *waited < ReloginWindow::kPatience) return false;
+  waited.reset();
+  TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
+  AllowStart(true);
+  return true;
 }
 
 void StartWindow::OnChoose() {
@@ -102,6 +117,7 @@ void StartWindow::OnSignOut() {
 
 void StartWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(StartWindow, EnterGameRes, stream);
+  waited.reset();
   auto reply = Message::Read<CS_PacketEnterGameRes>(stream);
   if (GameNetHandler::IsEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);

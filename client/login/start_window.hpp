@@ -8,6 +8,7 @@ class StartWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
   void ShowServer(int serverId);
   void OnStart();
   void OnChoose();
@@ -19,6 +20,7 @@ class StartWindow : public UIWindow {
  protected:
   void AllowStart(bool on);
   int server = 0;
+  std::optional<float> waited;  // seconds, for the answer to Start
 };
 
 // For game accounts. Opens with [the server to start on].

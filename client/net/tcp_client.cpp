@@ -1,6 +1,7 @@
 #include "client/net/tcp_client.hpp"
 
 #include "client/net/frames.hpp"
+#include "client/net/network_helper.hpp"
 #include "engine/objects/world.hpp"
 
 namespace Qm {
@@ -21,8 +22,11 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
       if (self && self->attempt == now) self->Finish(success);
     });
   };
+  std::string address;
+  int family = 0;  // the address tells it
+  NetworkHelper::GetIPType(ip, address, family);
   connection = std::make_unique<TcpConnection>(loop);
-  connection->Open(ip, port, kConnectSeconds,
+  connection->Open(address, port, kConnectSeconds,
                    {.opened = [tell] { tell(true); },
                     .received = [this](std::string_view bytes) { return Receive(bytes); },
                     .closed =

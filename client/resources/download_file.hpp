@@ -18,6 +18,9 @@ class DownloadFile : public Object {
   DownloadFile(std::string url, std::string url2, std::string savePath, int size, std::uint32_t crc,
                bool uncompress);
   void SetBigDownloadParam(std::string url, std::string url2, int startpos, int endpos, bool bigfile);
+  void EndsAt(int kib) {
+    mostBytes = (std::int64_t{kib > 0 ? kib : 0} + 1) * 1024;
+  }  // however it was rounded
 
   std::string url, url2;
   int size = 0;  // KiB; callers that do not know it say 1 or 100
@@ -28,6 +31,8 @@ class DownloadFile : public Object {
   std::string bigFileUrl, bigFileUrl2;  // the large server file that holds it, from startpos up to endpos
   int startpos = 0, endpos = 0;
   bool bigfile = false;
+  std::int64_t mostBytes = 512 << 20;  // a server that sends more has failed
+  double mostSeconds = 0;              // of one attempt; 0: as long as it gets on
 };
 
 }  // namespace Qm

@@ -109,13 +109,14 @@ void Downloader::StartDownload() {
   running.push_back(shared_from_this());
   for (auto& file : files) totalSize += std::max(0, file->size);
   std::erase_if(files, [&](auto& file) {
-    if (!file->crc || Crc32OfFile(file->savePath) != file->crc) return false;
+    if (state != State::Running || !file->crc || Crc32OfFile(file->savePath) != file->crc) return false;
     Finished(file, true);
     return true;
   });
+  if (state != State::Running) return;  // `onSingleFinish` has stopped it
   lastProgress = totalSize > 0 ? static_cast<float>(downloadSize) / static_cast<float>(totalSize) : 0;
-  Report(lastProgress);
   thread = std::thread([this] { Work(); });
+  Report(lastProgress);
   Routines::Start(this, UpdateProgress(shared_from_this()), "UpdateProgress");
 }
 
@@ -130,9 +131,7 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
     if (self->downloadfinish) {
       self->Report(1);
       co_await NextFrame();
-      if (self->state != State::Running) break;
-      Guarded("download finish", [&] { self->onFinish(self->tempArgs); });
-      self->Dispose();
+      self->End();
       break;
     }
     float kib = static_cast<float>(self->downloadSize);
@@ -148,8 +147,13 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
 
 void Downloader::StopDownload() {
   SCRIPTED(Downloader, StopDownload);
-  if (state == State::Disposed) return;
   LogInfo(Named("StopDownload : "));
+  End();
+}
+
+// Once, also when `onFinish` stops the download.
+void Downloader::End() {
+  if (state == State::Disposed || std::exchange(ended, true)) return;
   auto self = shared_from_this();
   Guarded("download finish", [&] { onFinish(tempArgs); });
   Dispose();
@@ -176,7 +180,7 @@ void Downloader::Dispose() {
     for (auto& transfer : transfers) transfer.abort();
     changed.notify_all();
   }
-  thread.join();
+  if (thread.joinable()) thread.join();
   --downloadingCnt;
   StartWaitingDownloads();
 }
@@ -350,6 +354,9 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
   Transfer::Order order{.target = file.savePath, .crc = file.crc, .md5 = file.md5, .unpack = file.uncompress};
   if (ranged) order.from = file.startpos, order.to = file.endpos;
   order.resume = ranged || file.crc || !file.md5.empty();  // a wrong beginning would be found out
+  order.flush = ispatch || !file.crc;                      // all others are checked again before each use
+  order.mostBytes = file.mostBytes;
+  order.mostSeconds = file.mostSeconds;
   for (int attempt = 0; attempt < kTries;) {
     if (!MayGoOn()) return false;
     const std::string& first = ranged ? file.bigFileUrl : file.url;

@@ -73,6 +73,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   static Routine UpdateProgress(std::shared_ptr<Downloader> self);
   void StartDownload();
   void Report(float progress);
+  void End();
   std::string Named(std::string_view text) const;
 
   // On threads of their own.
@@ -85,7 +86,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   bool MayGoOn();  // waits while it is paused; false once it is stopped
 
   int id = 0;
-  bool ispatch = false;
+  bool ispatch = false, ended = false;
   State state = State::Waiting;
   Common::ParamCallBack onFinish, onProgress, onSingleFinish;
   Args tempArgs;

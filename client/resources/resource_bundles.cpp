@@ -21,37 +21,8 @@ void LogFailure(const NewResourceData& entry, const char* how) {
   LogError("Resource path : " + entry.path);
 }
 
-}  // namespace
-
-std::shared_ptr<Bundle> ResourceManager::Loaded(const std::string& key) const {
-  auto found = loaded.find(key);
-  return found == loaded.end() ? nullptr : found->second;
-}
-
-std::shared_ptr<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root) {
-  SCRIPTED(ResourceManager, LoadAssetBundle, key, root);
-  std::vector<std::string> above;
-  return Open(key, above);
-}
-
-std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key, std::vector<std::string>& above) {
-  auto entry = GetResourceData(key);
-  if (!entry) return nullptr;
-  if (auto open = Loaded(key)) return open;
-  if (std::find(above.begin(), above.end(), key) != above.end()) return nullptr;  // it waits for itself
-  above.push_back(key);
-  for (auto& needed : entry->depends) Open(needed, above);
-  above.pop_back();
-  auto place = PlaceOf(*entry);
-  auto bundle = LoadAssetBundleFile(place.path, place.packaged);
-  if (bundle)
-    AddLoadedAssetBundle(key, bundle);
-  else
-    LogFailure(*entry, " fail!");
-  return bundle;
-}
-
-std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, bool packaged) {
+// On any thread, also when the manager has ended meanwhile.
+std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const std::string& packagedKey) {
   auto guarded = [&](auto open) -> std::shared_ptr<Bundle> {
     try {
       return open();
@@ -62,7 +33,7 @@ std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, b
   };
   if (packaged) {
     auto bundle = guarded([&]() -> std::shared_ptr<Bundle> {
-      std::string name = StreamingPath + path;
+      std::string name = ResourceManager::StreamingPath + path;
       bool expanded = ObbAssetLoad::Archive()->ExistsFile(name);
       auto archive = expanded ? ObbAssetLoad::Archive() : StreamingAssetLoad::Archive();
       if (!expanded) name = "assets/" + name;
@@ -88,77 +59,109 @@ std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, b
   return bundle;
 }
 
+}  // namespace
+
+std::shared_ptr<Bundle> ResourceManager::Loaded(const std::string& key) const {
+  auto found = loaded.find(key);
+  return found == loaded.end() ? nullptr : found->second;
+}
+
+std::shared_ptr<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root) {
+  SCRIPTED(ResourceManager, LoadAssetBundle, key, root);
+  return Open(key);
+}
+
+// Lists come from outside: their chains may be of any length, and may lead in circles.
+std::vector<ResourceTable::Entry> ResourceManager::Unopened(const std::string& key) {
+  struct Visit {
+    ResourceTable::Entry entry;
+    std::size_t next = 0;  // of its dependencies
+  };
+  std::vector<Visit> path;
+  std::unordered_set<std::string> seen;
+  auto enter = [&](const std::string& one) {
+    if (Loaded(one) || !seen.insert(one).second) return;
+    if (auto entry = GetResourceData(one)) path.push_back({entry});
+  };
+  std::vector<ResourceTable::Entry> order;
+  for (enter(key); !path.empty();) {
+    if (Visit& visit = path.back(); visit.next < visit.entry->depends.size()) {
+      enter(visit.entry->depends[visit.next++]);
+    } else {
+      order.push_back(visit.entry);
+      path.pop_back();
+    }
+  }
+  return order;
+}
+
+std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key) {
+  if (!GetResourceData(key)) return nullptr;
+  auto bundle = Loaded(key);
+  for (auto& entry : Unopened(key)) bundle = OpenAlone(*entry, " fail!");
+  return bundle;
+}
+
+std::shared_ptr<Bundle> ResourceManager::OpenAlone(const NewResourceData& entry, const char* failure) {
+  if (auto open = Loaded(entry.key)) return open;
+  auto place = PlaceOf(entry);
+  auto bundle = LoadAssetBundleFile(place.path, place.packaged);
+  if (bundle)
+    AddLoadedAssetBundle(entry.key, bundle);
+  else
+    LogFailure(entry, failure);
+  return bundle;
+}
+
+std::shared_ptr<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, bool packaged) {
+  return OpenFile(path, packaged, packagedKey);
+}
+
 std::future<std::shared_ptr<Bundle>> ResourceManager::LoadAssetBundleFileAsync(std::string path,
                                                                                bool packaged) {
-  return std::async(std::launch::async, [=, this] { return LoadAssetBundleFile(path, packaged); });
+  return std::async(std::launch::async, OpenFile, std::move(path), packaged, packagedKey);
 }
 
 Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
                                                std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
                                                std::string root) {
   SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync2, key, state, rate, root);
-  float start = state->progress;
-  auto entry = GetResourceData(key);
-  if (!entry) co_return;
-  if (auto open = Loaded(key)) {
-    state->assetBundle = open;
-    co_return;
+  if (!GetResourceData(key)) co_return;
+  const float start = state->progress;
+  const auto entries = Unopened(key);
+  float done = 0;
+  for (auto& entry : entries) {
+    if (!Loaded(entry->key)) {
+      auto place = PlaceOf(*entry);
+      auto opening = LoadAssetBundleFileAsync(place.path, place.packaged);
+      while (opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) co_await NextFrame();
+      if (auto bundle = opening.get())
+        AddLoadedAssetBundle(entry->key, bundle);
+      else
+        LogFailure(*entry, " fail! 2");
+    }
+    state->progress = start + rate * ++done / static_cast<float>(entries.size());
   }
-  auto& above = state->above;
-  if (std::find(above.begin(), above.end(), key) != above.end()) co_return;  // it waits for itself
-  above.push_back(key);
-  float share = rate / static_cast<float>(entry->depends.size() + 1);
-  int done = 0;
-  for (auto& needed : entry->depends) {
-    co_await LoadAssetBundleAsync2(needed, state, share, key);
-    state->progress = start + rate * share * static_cast<float>(++done);
-  }
-  above.pop_back();
-  if (auto open = Loaded(key)) {
-    state->assetBundle = open;
-    co_return;
-  }
-  auto place = PlaceOf(*entry);
-  auto opening = LoadAssetBundleFileAsync(place.path, place.packaged);
-  while (opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) co_await NextFrame();
-  if (auto bundle = opening.get()) {
-    AddLoadedAssetBundle(key, bundle);
-    state->assetBundle = bundle;
-  } else {
-    LogFailure(*entry, " fail! 2");
-  }
-  state->progress = start + rate;
+  state->assetBundle = Loaded(key);
 }
 
 Routine ResourceManager::LoadAssetBundleAsync(std::string key,
                                               std::shared_ptr<AssertBundleAsyncLoader> state) {
   SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync, key, state);
   state->progress = 0;
-  auto entry = GetResourceData(key);
-  if (!entry) co_return;
-  if (auto open = Loaded(key)) {
-    state->assetBundle = open;
-    co_return;
-  }
-  float share = 1 / static_cast<float>(entry->depends.size() + 1);
-  int done = 0;
-  for (auto& needed : entry->depends) {
-    LoadAssetBundle(needed, key);
-    state->progress = share * static_cast<float>(++done);
-    if (Time::Real() - state->lastUpdateTime > 0.3) {  // the loading screen moves on
+  if (!GetResourceData(key)) co_return;
+  const auto entries = Unopened(key);
+  float done = 0;
+  for (auto& entry : entries) {
+    const bool isLast = entry == entries.back();
+    OpenAlone(*entry, isLast ? " fail! 2" : " fail!");
+    state->progress = ++done / static_cast<float>(entries.size());
+    if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // the loading screen moves on
       state->lastUpdateTime = Time::Real();
       co_await NextFrame();
     }
   }
   state->assetBundle = Loaded(key);
-  if (state->assetBundle) co_return;
-  auto place = PlaceOf(*entry);
-  state->assetBundle = LoadAssetBundleFile(place.path, place.packaged);
-  if (state->assetBundle)
-    AddLoadedAssetBundle(key, state->assetBundle);
-  else
-    LogFailure(*entry, " fail! 2");
-  state->progress = 1;
 }
 
 void ResourceManager::AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle) {
@@ -173,8 +176,7 @@ std::optional<std::string> ResourceManager::ReadAsset(std::string_view path) {
     auto bytes = ResourceLoader::LoadUnpackageResBuffer(std::string(path));
     return bytes ? std::optional<std::string>(std::move(*bytes)) : std::nullopt;
   }
-  std::vector<std::string> above;
-  auto bundle = Open(entry->key, above);
+  auto bundle = Open(entry->key);
   return bundle ? bundle->Read(std::string(kAssetFolder) + std::string(path)) : std::nullopt;
 }
 

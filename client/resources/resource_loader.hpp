@@ -24,7 +24,6 @@ struct AssertBundleAsyncLoader {
   std::shared_ptr<Bundle> assetBundle;
   float progress = 0;
   double lastUpdateTime;
-  std::vector<std::string> above;  // the keys whose dependencies are being opened
 };
 
 // All assets and raw files of the game by their path. What is missing gives none; each callback is called

@@ -215,33 +215,30 @@ std::string ResourceManager::GetFilePath(std::string path) {
 std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::GetOptionalNeedDownladList(std::string key) {
   SCRIPTED(ResourceManager, GetOptionalNeedDownladList, key);
   std::vector<std::shared_ptr<Qm::DownloadFile>> files;
-  std::vector<std::string> above;
-  AddNeeded(key, above, files);
-  return files;
-}
-
-void ResourceManager::AddNeeded(const std::string& key, std::vector<std::string>& above,
-                                std::vector<std::shared_ptr<Qm::DownloadFile>>& files) {
-  auto entry = GetResourceData(key);
-  if (!entry || std::find(above.begin(), above.end(), key) != above.end()) return;  // it waits for itself
-  std::string name = GetResourceFileName(key, entry->suffix);
-  auto crc = Crc32OfFile(DataPath + name);
-  if (!crc && StreamingResourceList)
-    if (auto packaged = StreamingResourceList->Find(key); packaged && HasStreamingFile(name))
-      crc = packaged->crc;
-  if (crc != entry->crc) {
-    std::string file = key + NotEmpty(entry->suffix);
+  std::unordered_set<std::string> seen;
+  for (std::vector next{key}; !next.empty();) {
+    const std::string one = std::move(next.back());
+    next.pop_back();
+    auto entry = GetResourceData(one);
+    if (!entry || !seen.insert(one).second) continue;
+    next.insert(next.end(), entry->depends.rbegin(), entry->depends.rend());
+    std::string name = GetResourceFileName(one, entry->suffix);
+    auto crc = Crc32OfFile(DataPath + name);
+    if (!crc && StreamingResourceList)
+      if (auto packaged = StreamingResourceList->Find(one); packaged && HasStreamingFile(name))
+        crc = packaged->crc;
+    if (crc == entry->crc) continue;
+    std::string file = one + NotEmpty(entry->suffix);
     files.push_back(GetDownladFile(ResourceUrl + file, ResourceUrl2 + file, DataPath + name, entry));
   }
-  above.push_back(key);
-  for (auto& needed : entry->depends) AddNeeded(needed, above, files);
-  above.pop_back();
+  return files;
 }
 
 std::shared_ptr<Qm::DownloadFile> ResourceManager::GetDownladFile(std::string url, std::string url2,
                                                                   std::string savePath,
                                                                   std::shared_ptr<NewResourceData> entry) {
   auto file = std::make_shared<Qm::DownloadFile>(url, url2, savePath, entry->size, entry->crc, false);
+  file->EndsAt(entry->size);
   if (Qm::Downloader::downloadType && !entry->rootname.empty())
     file->SetBigDownloadParam(ResourceUrl + entry->rootname, ResourceUrl2 + entry->rootname, entry->startpos,
                               entry->endpos, entry->bigfile);

@@ -106,9 +106,10 @@ class ResourceManager : public Singleton<ResourceManager> {
   void DropOldCopies();
   Place PlaceOf(const NewResourceData& entry) const;
   std::shared_ptr<Bundle> Loaded(const std::string& key) const;
-  void AddNeeded(const std::string& key, std::vector<std::string>& above,
-                 std::vector<std::shared_ptr<Qm::DownloadFile>>& files);
-  std::shared_ptr<Bundle> Open(const std::string& key, std::vector<std::string>& above);
+  // What must be opened for this key, each once and after all that it depends on; its own entry is the last.
+  std::vector<ResourceTable::Entry> Unopened(const std::string& key);
+  std::shared_ptr<Bundle> Open(const std::string& key);
+  std::shared_ptr<Bundle> OpenAlone(const NewResourceData& entry, const char* failure);
   std::optional<std::string> ReadAsset(std::string_view path);
 
   bool repair = false;

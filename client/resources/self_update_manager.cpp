@@ -6,10 +6,10 @@
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
 #include "client/core/threads.hpp"
+#include "client/net/network_helper.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
-#include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 
 namespace Common {
@@ -63,7 +63,7 @@ void SelfUpdateManager::Traverse(std::size_t elements, std::function<void(std::s
   TraverseInThread(
       elements, kThreads, [held = traversing, action](std::size_t i) { action(i); },
       [self = Ref<SelfUpdateManager>(this), finish] {
-        if (self) finish();
+        if (self) self->Attempt(finish);
       });
 }
 
@@ -74,7 +74,9 @@ void SelfUpdateManager::Start(OnStep onShowUpdateStep, OnProgress onShowUpdatePr
   _onShowUpdateStep = onShowUpdateStep;
   _onShowUpdateProgress = onShowUpdateProgress;
   _onShowUpdateStepFail = onShowUpdateStepFail;
-  if (!FindNewPackage()) Go(UpdateState::CheckNetWork);
+  Attempt([this] {
+    if (!FindNewPackage()) Go(UpdateState::CheckNetWork);
+  });
 }
 
 void SelfUpdateManager::ChangeCurrentUpdateState(UpdateState state, bool autoexcute, Value arg) {
@@ -83,12 +85,16 @@ void SelfUpdateManager::ChangeCurrentUpdateState(UpdateState state, bool autoexc
   _currentStep->CallBack = VoidCallBack(this, &SelfUpdateManager::ExcuteCurrentUpdateState);
   _currentStep->showTip = !autoexcute;
   _currentStep->arg = arg;
-  if (_onShowUpdateStep) _onShowUpdateStep(_currentStep);
-  if (autoexcute) ExcuteCurrentUpdateState();
+  beginsAnew = false;
+  Attempt([&] {
+    if (_onShowUpdateStep) _onShowUpdateStep(_currentStep);
+    if (autoexcute) ExcuteCurrentUpdateState();
+  });
 }
 
 void SelfUpdateManager::ExcuteCurrentUpdateState() {
   SCRIPTED(SelfUpdateManager, ExcuteCurrentUpdateState);
+  if (beginsAnew) return Go(UpdateState::CheckNetWork);
   using State = void (SelfUpdateManager::*)();
   static constexpr State kStates[] = {
       &SelfUpdateManager::CheckNetWork,           &SelfUpdateManager::DownloadGateway,
@@ -101,20 +107,44 @@ void SelfUpdateManager::ExcuteCurrentUpdateState() {
       &SelfUpdateManager::InstallNewClient,       &SelfUpdateManager::RestartClient,
       &SelfUpdateManager::ReloadConfigs,          &SelfUpdateManager::UpdateFinish};
   auto state = static_cast<std::size_t>(_currentStep->State);
-  if (state < std::size(kStates)) (this->*kStates[state])();
+  if (state < std::size(kStates)) Attempt([&] { (this->*kStates[state])(); });
 }
 
 void SelfUpdateManager::Fail(int code) {
-  if (_onShowUpdateStepFail) _onShowUpdateStepFail(code);
+  if (_onShowUpdateStepFail) Guarded("the update's failure prompt", [&] { _onShowUpdateStepFail(code); });
 }
 
-void SelfUpdateManager::Fetch(std::string base, std::string mirror, const std::string& name,
-                              std::function<void()> then, std::uint32_t crc, bool uncompress) {
-  std::string target = InData(name);
-  auto file = std::make_shared<Qm::DownloadFile>(base + name, mirror.empty() ? "" : mirror + name, target,
-                                                 100, crc, uncompress);
-  Qm::Downloader::DownloadFiles({file}, [then](Value) { then(); });
+void SelfUpdateManager::Attempt(const std::function<void()>& step) {
+  try {
+    step();
+  } catch (const std::exception& error) {
+    LogError("The update failed in " + NameOf(_currentStep->State) + ": " + error.what());
+    if (auto download = std::exchange(_currentDownloader, nullptr)) download->Dispose();
+    SaveThreadEnds();
+    beginsAnew = true;
+    Fail(kError);
+  }
 }
+
+ParamCallBack SelfUpdateManager::Then(std::function<void()> step) {
+  return [self = Ref<SelfUpdateManager>(this), step](Value) {
+    if (self) self->Attempt(step);
+  };
+}
+
+void SelfUpdateManager::FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
+                                   std::function<void()> then) {
+  constexpr int kMostKiB = 1024, kMostSeconds = 10;
+  Files::Delete(InData(name));  // an old one must not pass for a new one
+  auto file = std::make_shared<Qm::DownloadFile>(url, mirror, InData(name), 100, 0, false);
+  file->EndsAt(kMostKiB);
+  file->mostSeconds = kMostSeconds;
+  Qm::Downloader::DownloadFiles({file}, Then(then));
+}
+
+bool SelfUpdateManager::IsRepair() { return Settings::GetInt("FIX_GAME_CLIENT") == 1; }
+
+void SelfUpdateManager::Finish() { Go(_needReload ? UpdateState::ReloadConfigs : UpdateState::UpdateFinish); }
 
 void SelfUpdateManager::ClearFixGameClientRecord() {
   SCRIPTED(SelfUpdateManager, ClearFixGameClientRecord);
@@ -130,7 +160,7 @@ float SelfUpdateManager::GetVersionValue(std::string version) {
 
 void SelfUpdateManager::CheckNetWork() {
   SCRIPTED(SelfUpdateManager, CheckNetWork);
-  if (Phone::Instance().GetNetworkType() != 0)
+  if (NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE)
     Go(UpdateState::DownloadGateway);
   else
     Fail(0);
@@ -144,11 +174,8 @@ void SelfUpdateManager::DownloadGateway() {
   LogInfo(configs.gateways);
   LogInfo(configs.gateways2);
   if (!AreTrusted({configs.gateways, configs.gateways2})) return Fail(0);
-  std::string target = InData("gateway.txt");
-  Files::Delete(target);  // an old one must not pass for a new one
-  auto file = std::make_shared<Qm::DownloadFile>(configs.gateways, configs.gateways2, target, 100, 0, false);
-  Qm::Downloader::DownloadFiles({file}, [this, target](Value) {
-    if (Files::Exists(target))
+  FetchSmall(configs.gateways, configs.gateways2, "gateway.txt", [this] {
+    if (Files::Exists(InData("gateway.txt")))
       Go(UpdateState::SetResourceUrl);
     else
       Fail(0);
@@ -157,6 +184,7 @@ void SelfUpdateManager::DownloadGateway() {
 
 void SelfUpdateManager::SetResourceUrl() {
   SCRIPTED(SelfUpdateManager, SetResourceUrl);
+  beginsAnew = true;  // the same gateway file would fail again
   if (HostCallLuaFunctions::SetClientConfigs(Format("{0:0.0}", ResourceManager::CodeVersion)) == "1")
     return Fail(1);
   auto& configs = ClientConfigs::Instance();
@@ -187,15 +215,17 @@ void SelfUpdateManager::SetResourceUrl() {
   Downloader::downloaderTaskLimit = Settings::GetInt("DOWNLOADER_TASK_LIMIT", 10);
 
   Files::Delete(InData("gateway.txt"));
-  Go(configs.isShenHe && !Game::BuildSettings.MiniBuild ? UpdateState::UpdateFinish
-                                                        : UpdateState::ComparServerVersion);
+  if (!configs.isShenHe || Game::BuildSettings.MiniBuild) return Go(UpdateState::ComparServerVersion);
+  if (!IsRepair()) return Go(UpdateState::UpdateFinish);
+  Files::Delete(InData("NewResourceList.ab"));  // of the server, whose files this edition does not take
+  Go(UpdateState::CheckLoacalResource);
 }
 
 void SelfUpdateManager::ComparServerVersion() {
   SCRIPTED(SelfUpdateManager, ComparServerVersion);
-  Files::Delete(InData("newversion.txt"));
-  Fetch(ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, "newversion.txt",
-        [this] { ReadVersionFile(); });
+  const std::string name = "newversion.txt";
+  FetchSmall(ResourceManager::ResourceUrl + name, ResourceManager::ResourceUrl2 + name, name,
+             [this] { ReadVersionFile(); });
 }
 
 void SelfUpdateManager::ReadVersionFile() {
@@ -204,7 +234,7 @@ void SelfUpdateManager::ReadVersionFile() {
   auto parts = Split(*text, ' ');
   if (parts.size() != 3) return Fail(1);
   auto version = ToNumber<double>(parts[0]);
-  if (!version) return Fail(2);
+  if (!version || !(std::abs(*version) < INT32_MAX)) return Fail(2);
   auto crc = ToNumber<std::uint32_t>(parts[1]);
   if (!crc) return Fail(3);
   versionStr = parts[2];
@@ -215,8 +245,8 @@ void SelfUpdateManager::ReadVersionFile() {
     _targetVersion = static_cast<int>(*version);
     return Go(UpdateState::DownloadNewVersionTip);
   }
-  if (Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab") == *crc)
-    return Go(UpdateState::UpdateFinish);
+  // A repair compares the files even when the lists agree.
+  if (!IsRepair() && Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab") == *crc) return Finish();
   _resourceCrc = *crc;
   _targetVersion = -1;
   Go(UpdateState::DownloadNewVersionTip);
@@ -241,7 +271,7 @@ void SelfUpdateManager::OpenNewClientUrl() {
 
 void SelfUpdateManager::RestartClient() {
   SCRIPTED(SelfUpdateManager, RestartClient);
-  if (Settings::GetInt("FIX_GAME_CLIENT") == 1) {
+  if (IsRepair()) {
     int times = Settings::GetInt("FIX_GAME_CLIENT_TIMES") + 1;
     if (times >= 3) {  // repairing does not help
       Settings::SetInt("FIX_GAME_CLIENT_TIMES", 0);
@@ -263,6 +293,7 @@ void SelfUpdateManager::RestartClient() {
 
 void SelfUpdateManager::ReloadConfigs() {
   SCRIPTED(SelfUpdateManager, ReloadConfigs);
+  _needReload = false;
   Go(UpdateState::UpdateFinish);
 }
 

@@ -41,6 +41,9 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   using OnStep = Callback<void(std::shared_ptr<UpdateStep>)>;
   using OnProgress = Callback<void(std::shared_ptr<UpdateProgress>)>;
 
+  // The failure of a step that has met an error. Trying again then begins with the network.
+  static constexpr int kError = 200;
+
   SelfUpdateManager();
   ~SelfUpdateManager() override;
 
@@ -80,8 +83,13 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   // States 0 to 4, 9, 15 to 17
   void Go(UpdateState state) { ChangeCurrentUpdateState(state, true); }
   void Fail(int code);
-  void Fetch(std::string base, std::string mirror, const std::string& name, std::function<void()> then,
-             std::uint32_t crc = 0, bool uncompress = false);
+  void Attempt(const std::function<void()>& step);         // an error in it ends in the failure prompt
+  Common::ParamCallBack Then(std::function<void()> step);  // attempts it at the end of a download
+  // A file of a few lines, into the game's folder.
+  void FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
+                  std::function<void()> then);
+  static bool IsRepair();
+  void Finish();
   void ReadVersionFile();
   // Side by side on threads, then `finish` on the main one. The manager does not end before the threads do.
   void Traverse(std::size_t elements, std::function<void(std::size_t)> action, std::function<void()> finish);
@@ -93,6 +101,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void FileDone(const std::shared_ptr<Qm::DownloadFile>& file);
   void FinishDownload();
   void TakeServerList();
+  void DropUnlistedCopies();
   void SaveThreadEnds();
 
   // 10 to 14
@@ -109,11 +118,14 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::shared_ptr<UpdateStep> _currentStep = std::make_shared<UpdateStep>();
   std::shared_ptr<UpdateProgress> _currentProgress = std::make_shared<UpdateProgress>();
 
+  bool beginsAnew = false;  // the next try does
+
   std::string _sdk, _platform, _source, _channelName, _versionUrl;
   bool _updateInGame = false;
   std::string _patchUrl, _patchUrl2, _patchFileUrl, _patchFileUrl2;
   int _targetVersion = 0;  // -1: resources only
   std::string _targetMd5;
+  int packageKiB = 0, patchKiB = 0;  // 0: unknown
   std::uint32_t _resourceCrc = 0;
 
   std::shared_ptr<ResourceTable> _newResources;

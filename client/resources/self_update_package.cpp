@@ -18,7 +18,7 @@ int AndroidInstallApk::patch(std::string oldPath, std::string newPath, std::stri
 
 int AndroidInstallApk::GreateNewApk(std::string newPath, std::string patchPath) {
   SCRIPTED_STATIC(AndroidInstallApk, GreateNewApk, newPath, patchPath);
-  return Phone::Instance().Patch(Device::dataPath, newPath, patchPath);
+  return patch(Device::dataPath, newPath, patchPath);
 }
 
 void AndroidInstallApk::InstallApk(std::string apkFile) {
@@ -35,6 +35,11 @@ constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the package that come
 constexpr std::string_view kName = "_game.apk";
 
 bool IsMini() { return Game::BuildSettings.MiniBuild; }
+
+bool ScriptsMakeThePackage() {
+  auto* info = reflect::ClassInfo::Find(typeid(AndroidInstallApk));
+  return info->FindMethod("GreateNewApk")->front()->replaced || info->FindMethod("patch")->front()->replaced;
+}
 
 }  // namespace
 
@@ -70,8 +75,10 @@ void SelfUpdateManager::DownloadPatchConfig() {
   SCRIPTED(SelfUpdateManager, DownloadPatchConfig);
   ClearFixGameClientRecord();
   _targetMd5.clear();
-  Files::Delete(Device::persistentPath + "/patchs.txt");
-  Fetch(_patchUrl, _patchUrl2, "patchs.txt", [this] { ReadPatchConfig(); });
+  packageKiB = patchKiB = 0;
+  const std::string name = "patchs.txt";
+  FetchSmall(_patchUrl + name, _patchUrl2.empty() ? "" : _patchUrl2 + name, name,
+             [this] { ReadPatchConfig(); });
 }
 
 void SelfUpdateManager::OfferPackage(UpdateState state, int size) {
@@ -97,7 +104,7 @@ void SelfUpdateManager::ReadPatchConfig() {
         (!channel->platform.empty() && channel->platform != _platform) ||
         (!channel->source.empty() && channel->source != _source))
       continue;
-    size = IsMini() ? channel->size_mini : channel->size_all;
+    size = packageKiB = IsMini() ? channel->size_mini : channel->size_all;
     _targetMd5 = IsMini() ? channel->md5_mini : channel->md5_all;
     if (!Files::IsMd5(_targetMd5)) _targetMd5.clear();  // it becomes part of a file's name
     for (auto& patch : channel->patchs) {
@@ -108,7 +115,8 @@ void SelfUpdateManager::ReadPatchConfig() {
       std::string name = IsMini() ? patch->patch_mini : patch->patch_all;
       _patchFileUrl = _patchUrl + name;
       _patchFileUrl2 = _patchUrl2.empty() ? "" : _patchUrl2 + name;
-      return OfferPackage(UpdateState::DownloadNewClientPatch, IsMini() ? patch->size_mini : patch->size_all);
+      patchKiB = IsMini() ? patch->size_mini : patch->size_all;
+      return OfferPackage(UpdateState::DownloadNewClientPatch, patchKiB);
     }
   }
   OfferPackage(UpdateState::DownloadNewClient, size);
@@ -129,14 +137,13 @@ void SelfUpdateManager::DownloadNewClientPatch() {
     return Go(UpdateState::DownloadNewClient);
   }
   auto file = std::make_shared<Qm::DownloadFile>(_patchFileUrl, _patchFileUrl2, PatchPath(), 100, 0, false);
-  _currentDownloader = Qm::Downloader::DownloadFiles(
-      {file},
-      [this](Value) {
-        if (!Files::Exists(PatchPath())) return Fail(0);
-        _currentDownloader = nullptr;
-        Go(UpdateState::GenerateNewClient);
-      },
-      ShowingProgress());
+  if (patchKiB > 0) file->EndsAt(patchKiB);
+  auto arrived = [this] {
+    if (!Files::Exists(PatchPath())) return Fail(0);
+    _currentDownloader = nullptr;
+    Go(UpdateState::GenerateNewClient);
+  };
+  _currentDownloader = Qm::Downloader::DownloadFiles({file}, Then(arrived), ShowingProgress());
 }
 
 void SelfUpdateManager::GenerateNewClient() {
@@ -151,10 +158,12 @@ void SelfUpdateManager::GenerateNewClient() {
   };
   auto result = std::make_shared<Result>();
   std::string made = PackagePath() + ".temp";
+  std::optional<int> byScripts;  // they run on this thread only
+  if (ScriptsMakeThePackage()) byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
   Traverse(
       1,
       [=, patch = PatchPath(), md5 = _targetMd5](std::size_t) {
-        int code = Phone::Instance().Patch(Device::dataPath, made, patch);
+        int code = byScripts ? *byScripts : Phone::Instance().Patch(Device::dataPath, made, patch);
         result->code = code ? code : Md5OfFile(made) == md5 ? 0 : 100;
       },
       [=, this] {
@@ -174,13 +183,12 @@ void SelfUpdateManager::DownloadNewClient() {
   auto file = std::make_shared<Qm::DownloadFile>(
       _patchUrl + name, _patchUrl2.empty() ? "" : _patchUrl2 + name, PackagePath(), 100, 0, false);
   file->md5 = _targetMd5;
+  if (packageKiB > 0) file->EndsAt(packageKiB);
   Files::Delete(PackagePath());
-  Qm::Downloader::DownloadFiles(
-      {file},
-      [this](Value) {
-        Go(Files::Exists(PackagePath()) ? UpdateState::InstallNewClient : UpdateState::OpenNewClientUrl);
-      },
-      ShowingProgress());
+  auto arrived = [this] {
+    Go(Files::Exists(PackagePath()) ? UpdateState::InstallNewClient : UpdateState::OpenNewClientUrl);
+  };
+  Qm::Downloader::DownloadFiles({file}, Then(arrived), ShowingProgress());
 }
 
 void SelfUpdateManager::InstallNewClient() {

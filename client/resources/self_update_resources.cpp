@@ -1,12 +1,13 @@
 // The self-update's states 5 to 8: which files have changed, and fetching them.
+#include <filesystem>
 #include <fstream>
 
 #include "client/core/game.hpp"
+#include "client/net/network_helper.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/resources/self_update_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
-#include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 
 namespace Common {
@@ -22,15 +23,18 @@ std::string ListPath() { return ResourceManager::DataPath + "NewResourceList.ab"
 
 void SelfUpdateManager::DownloadResourceList() {
   SCRIPTED(SelfUpdateManager, DownloadResourceList);
-  Fetch(
-      ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, "NewResourceList.ab",
-      [this] {
-        if (Crc32OfFile(StagingPath()) == _resourceCrc)
-          Go(UpdateState::ComparServerResource);
-        else
-          Fail(0);
-      },
-      _resourceCrc, true);
+  constexpr int kMostKiB = 32 * 1024, kMostSeconds = 60;  // a further attempt goes on where one has ended
+  const std::string name = "NewResourceList.ab";
+  auto file = std::make_shared<Qm::DownloadFile>(ResourceManager::ResourceUrl + name,
+                                                 ResourceManager::ResourceUrl2 + name, StagingPath(), 100,
+                                                 _resourceCrc, true);
+  file->EndsAt(kMostKiB);
+  file->mostSeconds = kMostSeconds;
+  auto arrived = [this] {
+    if (Crc32OfFile(StagingPath()) != _resourceCrc) return Fail(0);
+    Go(UpdateState::ComparServerResource);
+  };
+  Qm::Downloader::DownloadFiles({file}, Then(arrived));
 }
 
 void SelfUpdateManager::ComparServerResource() {
@@ -50,7 +54,7 @@ void SelfUpdateManager::CheckLoacalResource() {
 
 void SelfUpdateManager::NeedDownloadResource() {
   SCRIPTED(SelfUpdateManager, NeedDownloadResource);
-  bool repair = Settings::GetInt("FIX_GAME_CLIENT") == 1;
+  bool repair = IsRepair();
   LogInfo(std::string("isFixGameClitent : ") + (repair ? "True" : "False"));
   auto levels = static_cast<unsigned>(Settings::GetInt("RESOURCE_OPTIONAL_STATE"));
   _needUpdateResources.clear();
@@ -92,7 +96,21 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   total += std::max(0, entry->size);
 }
 
+void SelfUpdateManager::DropUnlistedCopies() {
+  constexpr std::size_t kKeyLength = 32;
+  std::error_code error;
+  for (auto& folder : std::filesystem::directory_iterator(ResourceManager::DataPath, error))
+    for (auto& name : Files::List(folder.path().string())) {
+      const std::string key = name.substr(0, kKeyLength),
+                        place = folder.path().filename().string() + "/" + name;
+      auto entry = _newResources->Find(key);
+      if (Files::IsMd5(key) && !(entry && place == ResourceManager::GetResourceFileName(key, entry->suffix)))
+        Files::Delete(ResourceManager::DataPath + place);
+    }
+}
+
 void SelfUpdateManager::FinishCompare() {
+  if (IsRepair() && !_currentDownloader) DropUnlistedCopies();
   LogInfo("need download cout : " + std::to_string(_needUpdateResources.size()));
   if (!_needUpdateResources.empty()) {
     _currentProgress->TotalSize = total;
@@ -101,10 +119,10 @@ void SelfUpdateManager::FinishCompare() {
         Args{static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)), Value()});
   }
   TakeServerList();
-  if (Settings::GetInt("FIX_GAME_CLIENT") == 1)
+  if (IsRepair())
     ChangeCurrentUpdateState(UpdateState::RestartClient, false);
   else
-    Go(UpdateState::UpdateFinish);
+    Finish();
 }
 
 // The server's list becomes the local one, in one step.
@@ -177,7 +195,7 @@ void SelfUpdateManager::StartDownload(Qm::Downloader::DownloadList files) {
   });
   downloading = true;
   auto download = Qm::Downloader::DownloadPatchFiles(
-      files, [this](Value) { FinishDownload(); }, ShowingProgress(),
+      files, Then([this] { FinishDownload(); }), ShowingProgress(),
       [this](Value file) { FileDone(file.To<std::shared_ptr<Qm::DownloadFile>>()); }, Args{});
   if (!download) return;
   _currentDownloader = download;
@@ -250,15 +268,14 @@ void SelfUpdateManager::FinishDownload() {
   TakeServerList();
   LogInfo(std::string("_needRestart: ") + (_needRestart ? "True" : "False"));
   LogInfo(std::string(" _needReload: ") + (_needReload ? "True" : "False"));
-  if (_needRestart || Settings::GetInt("FIX_GAME_CLIENT") == 1)
-    return ChangeCurrentUpdateState(UpdateState::RestartClient, false);
+  if (_needRestart || IsRepair()) return ChangeCurrentUpdateState(UpdateState::RestartClient, false);
   _newResources = nullptr;
-  Go(_needReload ? UpdateState::ReloadConfigs : UpdateState::UpdateFinish);
+  Finish();
 }
 
 Routine SelfUpdateManager::CheckDownloadingNetWork() {
   while (_currentDownloader) {
-    if (Phone::Instance().GetNetworkType() == 0) {
+    if (NetworkHelper::GetNetWorkType() == NetworkHelper::NT_NONE) {
       Fail(1);
       if (_currentDownloader) _currentDownloader->PauseDownload(true);
       co_return;

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 
 #include "engine/data/lzma.hpp"
@@ -20,10 +21,13 @@ constexpr std::uint64_t kMostUnpacked = 256 << 20;  // lists have some megabytes
   throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));
 }
 
-void Check(const Transfer::Order& order, const std::string& path, std::uint32_t crc) {
-  if ((!order.crc || crc == order.crc) && (order.md5.empty() || Md5OfFile(path) == order.md5)) return;
-  Files::Delete(path);
-  throw std::runtime_error("the downloaded file's crc not match!");
+void PutInPlace(const Transfer::Order& order, const std::string& path, std::uint32_t crc) {
+  if ((order.crc && crc != order.crc) || (!order.md5.empty() && Md5OfFile(path) != order.md5)) {
+    Files::Delete(path);
+    throw std::runtime_error("the downloaded file's crc not match!");
+  }
+  if (order.flush) return Files::Rename(path, order.target);
+  if (std::rename(path.c_str(), order.target.c_str()) != 0) Fail(order.target.c_str());
 }
 
 }  // namespace
@@ -70,7 +74,8 @@ std::shared_ptr<HttpLine> HttpLines::Take() {
           }};
 }
 
-std::unique_ptr<HttpStream> Transfer::Open(HttpRequest request) {
+std::unique_ptr<HttpStream> Transfer::Open(HttpRequest request, const Order& order) {
+  request.wholeSeconds = order.mostSeconds;
   if (!request.range) request.readSeconds = 10;  // parts of large files may pause for longer
   auto stream = std::make_unique<HttpStream>(std::move(request));
   std::lock_guard lock(mutex);
@@ -128,8 +133,7 @@ void Transfer::Run(const Order& order) {
     }
     Files::Rename(unpacked, temp);
   }
-  Check(order, temp, crc);
-  Files::Rename(temp, order.target);
+  PutInPlace(order, temp, crc);
 }
 
 // A small file comes whole before the disk is touched, and the connection is free for the next one meanwhile.
@@ -137,11 +141,11 @@ bool Transfer::ReceiveSmall(const Order& order) {
   received = total = 0;
   HttpRequest request = HttpRequest::Get(order.url);
   request.line = lines.Take();
-  auto stream = Open(std::move(request));
+  auto stream = Open(std::move(request), order);
   std::size_t size = 0;
   try {
     std::int64_t length = stream->Length();
-    if (length < 0 || length > kSmall) {
+    if (length < 0 || length > std::min(kSmall, order.mostBytes)) {
       begun = std::move(stream);
       return false;
     }
@@ -165,8 +169,7 @@ bool Transfer::ReceiveSmall(const Order& order) {
     Files::Delete(temp);
     throw;
   }
-  Check(order, temp, Crc32(bytes));
-  Files::Rename(temp, order.target);
+  PutInPlace(order, temp, Crc32(bytes));
   return true;
 }
 
@@ -187,7 +190,7 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
       request.range = {from, order.to};
     else
       request.line = line;
-    stream = Open(std::move(request));
+    stream = Open(std::move(request), order);
   }
   struct Closing {
     Transfer& transfer;
@@ -209,7 +212,15 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
     received = crc = 0;
   }
   std::int64_t coming = stream->Length();
-  if (length < 0 && coming >= 0) total = file.Length() + coming;
+  auto checkSize = [&](std::int64_t more) {
+    if (more <= order.mostBytes - file.Length()) return;
+    file.Clear();
+    throw HttpError(order.url + " is larger than expected");
+  };
+  if (length < 0 && coming >= 0) {
+    checkSize(coming);
+    total = file.Length() + coming;
+  }
   buffer.resize(kBlock);
   while (length < 0 || file.Length() < length) {
     std::size_t want = length < 0
@@ -217,6 +228,7 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
                            : static_cast<std::size_t>(std::min<std::int64_t>(kBlock, length - file.Length()));
     std::size_t got = stream->Read(buffer.data(), want);
     if (!got) break;
+    checkSize(static_cast<std::int64_t>(got));
     std::string_view bytes(buffer.data(), got);
     file.Add(bytes);
     crc = Crc32(bytes, crc);

@@ -52,6 +52,9 @@ class Transfer {
     std::string md5;                   // likewise; empty: not checked
     bool unpack = false;               // it comes in the LZMA framing
     bool resume = false;  // what an earlier attempt has left is used, and a failure leaves its own
+    bool flush = true;    // it is on the disk before it takes its place
+    std::int64_t mostBytes = INT64_MAX;
+    double mostSeconds = 0;  // 0: no limit
   };
   static constexpr std::int64_t kEnd = INT64_MAX;
 
@@ -65,7 +68,7 @@ class Transfer {
  private:
   bool ReceiveSmall(const Order& order);  // false when it is not: then its transfer has begun
   std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // sums up
-  std::unique_ptr<HttpStream> Open(HttpRequest request);
+  std::unique_ptr<HttpStream> Open(HttpRequest request, const Order& order);
   void Close(std::unique_ptr<HttpStream> stream);
 
   std::mutex mutex;

@@ -1,5 +1,6 @@
 #include "engine/device/files.hpp"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -28,6 +29,17 @@ void WriteAll(const std::string& path, std::string_view bytes, const char* mode)
   int error = errno;
   if (std::fclose(file) == 0 && written) return;
   errno = error ? error : errno;
+  Fail("cannot write", path);
+}
+
+// Else a loss of power may leave the new name with nothing in it.
+void Flush(const std::string& path) {
+  int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return;
+  int error = ::fdatasync(file) == 0 ? 0 : errno;
+  ::close(file);
+  if (!error || error == EINVAL) return;  // not every file system can
+  errno = error;
   Fail("cannot write", path);
 }
 
@@ -99,6 +111,7 @@ void Files::Copy(const std::string& from, const std::string& to) {
 }
 
 void Files::Rename(const std::string& from, const std::string& to) {
+  Flush(from);
   if (std::rename(from.c_str(), to.c_str()) != 0) Fail("cannot rename " + from + " to", to);
 }
 

@@ -20,6 +20,7 @@ using Clock =
     std::chrono::steady_clock;  // the network waits in real time, whatever a test does to the game's clock
 
 constexpr std::size_t kMostWaiting = 1 << 20;  // bytes that nobody has read yet
+constexpr long kTrickle = 100;                 // bytes a second; less than that is as good as silence
 
 void StartLibrary() {
   static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
@@ -151,6 +152,9 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_PROXY, "");
   if (!request.line) Set(CURLOPT_FORBID_REUSE, 1L);
   Set(CURLOPT_NOSIGNAL, 1L);
+  Set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.wholeSeconds * 1000));
+  Set(CURLOPT_LOW_SPEED_LIMIT, kTrickle);
+  Set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.responseSeconds + request.readSeconds) + 1);
   Set(CURLOPT_ERRORBUFFER, why);
   Set(CURLOPT_BUFFERSIZE,
       request.line ? 100L * 1024 : 512L * 1024);  // the larger one costs a mapping each time

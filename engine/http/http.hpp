@@ -45,6 +45,7 @@ struct HttpRequest {
   std::shared_ptr<HttpLine> line;  // none: a connection of its own, closed afterwards
   double responseSeconds = 10;     // without any progress until the answer begins
   double readSeconds = 30;         // without any data after that
+  double wholeSeconds = 0;         // for all of it; 0: as long as more than a trickle comes
   bool localFiles = false;         // also "file:///..."; never for addresses that come from outside
 
   static HttpRequest Get(std::string url) { return {.url = std::move(url)}; }

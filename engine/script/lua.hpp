@@ -93,6 +93,8 @@ struct Boxed {  // what a script holds of the client
 
 inline Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_checkudata(l, at, kValue)); }
 
+inline std::function<void()> tellError;
+
 inline int calling = 0;  // how many calls from scripts are under way
 
 // No exception of the client crosses the frames of Lua: it becomes an error of the script.

@@ -1,5 +1,6 @@
 #include "engine/script/script.hpp"
 
+#include "engine/script/error_watch.hpp"
 #include "engine/script/lua.hpp"
 
 using namespace lua;
@@ -69,6 +70,7 @@ void Script::Stop() {
   if (!L) return;
   for (auto& [method, all] : replacements) const_cast<Method*>(method)->replaced = false;
   replacements.clear();
+  tellError = nullptr;
   Component::ForgetReplacedSteps();
   lua::ForgetMembers();
   ++generation;
@@ -86,6 +88,8 @@ bool Script::Owns(const ScriptTable& table) { return IsAlive(table); }
 void Script::WatchOwnNames(std::function<void(const std::string&, const std::string&)> tell) {
   tellOwnName = std::move(tell);
 }
+
+void WatchScriptErrors(std::function<void()> tell) { tellError = std::move(tell); }
 
 Value Script::Run(std::string_view source, std::string_view name) {
   if (!L) throw ScriptError("there is no script environment");
@@ -199,8 +203,10 @@ struct Thread {  // the steps of a script that runs as a routine
   std::optional<Value> Resume() {
     int results = 0;
     int status = lua_resume(state, L, 0, &results);
-    if (status != LUA_OK && status != LUA_YIELD)
+    if (status != LUA_OK && status != LUA_YIELD) {
+      if (tellError) tellError();
       throw ScriptError(lua_tostring(state, -1) ? lua_tostring(state, -1) : "error");
+    }
     if (status == LUA_OK) return std::nullopt;
     Value waits = results ? Get(state, -results) : Value();
     lua_pop(state, results);

@@ -98,6 +98,7 @@ bool IsAlive(const ScriptTable& table) { return static_cast<const LuaTable&>(tab
 
 void Call(lua_State* l, int arguments, int results) {
   if (lua_pcall(l, arguments, results, 0) == LUA_OK) return;
+  if (tellError) tellError();
   const char* text = lua_tostring(l, -1);
   throw ScriptError(text ? text : "a script threw something that is no text");
 }

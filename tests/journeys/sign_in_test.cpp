@@ -70,6 +70,18 @@ class SignInJourney : public testing::Test {
                  [] { return Script::Global("opened").To<std::string>() == "CreateRoleWindow"; });
   }
 
+  void SignsInByName() {
+    server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
+    player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+    player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+    player.Tap("LoginWindow/Board/SignIn");
+    player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
+  }
+  static void KeepTips() { Script::Run("tip = '' function TopUI:ShowTip(text) tip = text end", "test"); }
+  void Reads(const std::string& tip) {
+    player.Until(tip, [&] { return Script::Global("tip").To<std::string>() == tip; });
+  }
+
   // PICTURES=folder keeps what the player sees.
   const char* pictures = std::getenv("PICTURES");
   Player player{pictures ? pictures : ""};
@@ -128,7 +140,10 @@ TEST_F(SignInJourney, ComesBackByItselfWhenServerAndNetworkDo) {
   server = nullptr;
   player.Until("a lost line", [] { return !GameNetHandler::Instance().CheckIsConnect(); });
   player.WaitFor("ReconnectServerWindow");
-  player.Seconds(3);
+  player.Until("a long pause", [&] {
+    return player.Text("ReconnectServerWindow/Board/Note") ==
+           Format(Helper::GetLanguage("reconnect_wait"), 8);
+  });
   player.Shot("reconnect");
   Device::network = 0;
   player.Until("that the device is offline", [&] {
@@ -136,6 +151,9 @@ TEST_F(SignInJourney, ComesBackByItselfWhenServerAndNetworkDo) {
   });
   StartServer(port);
   Device::network = 1;
+  player.Frames(1);
+  EXPECT_EQ(player.Text("ReconnectServerWindow/Board/Note"), Helper::GetLanguage("reconnect_calling"))
+      << "at once";
   player.Until("the game again", [&] { return !player.Sees("ReconnectServerWindow"); });
   EXPECT_TRUE(Client::Instance().tcpClient->IsConnected());
 }
@@ -155,15 +173,47 @@ TEST_F(SignInJourney, KeepsWhatWasTypedWhileNobodyAnswers) {
 }
 
 TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {
-  server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
-  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
-  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
-  player.Tap("LoginWindow/Board/SignIn");
-  player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
+  SignsInByName();
   server->CutLines();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
   player.Tap("FirstWindow/Start");
   MakesAnAvatar();
+}
+
+TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
+  SignsInByName();
+  server->Replace<CS_PacketEnterGameReq>(
+      [](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); });
+  for (bool lineBreaks : {false, true}) {
+    KeepTips();
+    player.Tap("FirstWindow/Start");
+    if (lineBreaks) server->CutLines();
+    Reads(Helper::GetLanguage("server_silent"));
+  }
+  server->Restore<CS_PacketEnterGameReq>();
+  player.Tap("FirstWindow/Start");
+  MakesAnAvatar();
+}
+
+TEST_F(SignInJourney, AServerUnderRepairStaysShut) {
+  SignsInByName();
+  KeepTips();
+  for (auto& [id, item] : ClientConfigs::Instance().serverList)
+    item->serverStatus = static_cast<int>(ServerStatus::ServerStatus_Maintenance);
+  player.Tap("FirstWindow/Start");
+  Reads(Helper::GetLanguage(9141));
+  EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty());
+}
+
+TEST_F(SignInJourney, PingsAndSendsAMinorHomeWhoHasPlayedTooLong) {
+  SignsInByName();
+  Client::Instance().Update(Client::kPingSeconds + 1);
+  player.Until("a ping", [&] { return !server->Received<CS_PacketLoginPingReq>().empty(); });
+  auto reply = Message::New<CS_PacketLoginLoginRes>();
+  reply->ontime = INT32_MAX;
+  GameNetHandler::Instance().LoginLoginRes(Bytes(reply->Encode()));
+  player.WaitFor("MessageBoxWindow2");
+  EXPECT_EQ(GameNetHandler::Instance().username, "");
 }
 
 TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
@@ -179,11 +229,7 @@ TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
 }
 
 TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
-  auto tip = [&](const std::string& text) {
-    player.Until(text, [&] { return Script::Global("tip").To<std::string>() == text; });
-  };
-  Script::Run("local show = body(TopUI, 'ShowTip') tip = '' function TopUI:ShowTip(text, ...) tip = text end",
-              "test");
+  KeepTips();
   server->Do([&] {
     auto& login = server->store.Get<Kept::Login>(server->accounts.Register("mika.hale", "jingle-jangle"));
     login.bannedUntil = Time::Utc() / 1000 + 3600;
@@ -194,15 +240,15 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
   player.Type("RegisterAccountWindow/Board/Password/Input", "drum-drum");
   player.Type("RegisterAccountWindow/Board/Again/Input", "drum");
   player.Tap("RegisterAccountWindow/Board/Create");
-  tip("The two passwords differ.");
+  Reads("The two passwords differ.");
   player.Type("RegisterAccountWindow/Board/Again/Input", "-drum");
   player.Tap("RegisterAccountWindow/Board/Create");
-  tip("Somebody already has this name.");
+  Reads("Somebody already has this name.");
 
   player.Tap("RegisterAccountWindow/Board/Back");
   player.Type("LoginWindow/Board/Password/Input", "drum-drum");
   player.Tap("LoginWindow/Board/SignIn");
-  tip("Name or password is wrong.");
+  Reads("Name or password is wrong.");
   player.Tap("LoginWindow/Board/Password/Input");
   Input::PostKey(Key::End);
   for (int i = 0; i < 9; ++i) Input::PostKey(Key::Backspace), player.Frames(1);

@@ -203,3 +203,57 @@ TEST_F(UpdateJourney, TestersChooseTheGameServer) {
   SignsIn();
   EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{17});
 }
+
+TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
+  ExpectErrors("Data.bin is damaged", "the new tables cannot be read");
+  server.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"resourceUrl =\nserver_ports = x"}; });
+  const std::string tables = std::exchange(assets[LuaManager::kTables], "no archive");
+  Release("18.1");
+  Start();
+  player.WaitFor("LaunchWindow/Prompt", 60);
+  player.Shot("unreadable");
+  ServeUpdates(server, (folder / "server").string(), 1);
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  player.WaitFor("LaunchWindow/Prompt", 60);
+  EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{1}) << "now it is the tables";
+  assets[LuaManager::kTables] = tables;
+  Release("18.1");
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  SignsIn();
+}
+
+TEST_F(UpdateJourney, StartsThatDieLeadToOneQuestionAndARepair) {
+  ExpectErrors("Run to fix");
+  int questions = 0;
+  phone->answerDialog = [&](auto&) { return ++questions; };
+  for (int start = 1; start <= 4; ++start) {
+    running = true;
+    Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = false});
+    player.Frames(start < 4 ? 1 : 10);
+    EXPECT_EQ(Device::quit, start == 4);
+    EXPECT_EQ(LuaManager::Exists(), start < 4) << "it asks before it reads what may be broken";
+    Stop();
+  }
+  Start();
+  EXPECT_EQ(questions, 1);
+  player.Until("the end of the repair", [&] { return restarts == 1; }, 60);
+  Stop();
+  Start();
+  SignsIn();
+}
+
+TEST_F(UpdateJourney, ScriptsThatFailAtTheStartAreRepairedOnce) {
+  ExpectErrors("sour note", "Run to fix");
+  auto startWith = [&](const std::string& body) {
+    Start();
+    Script::Run("function StartLuaGame() " + body + " end", "test");
+    player.Seconds(1);
+  };
+  startWith("TimerManager.Instance:AddFarmeTimer(2, function() error 'sour note' end, {})");
+  EXPECT_EQ(std::pair(restarts, Settings::GetInt("FIX_GAME_CLIENT")), std::pair(1, 1));
+  EXPECT_FALSE(Device::quit);
+  Stop();
+  startWith("error 'sour note'");
+  EXPECT_EQ(restarts, 1);
+  EXPECT_TRUE(Device::quit) << "the player has answered the dialog";
+}

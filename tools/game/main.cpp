@@ -1,5 +1,6 @@
-// The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES]. With a journey it plays
-// by itself, draws offscreen and keeps a picture of each screen.
+// The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES] [--until WINDOW]. With a
+// journey it plays by itself, draws offscreen and keeps a picture of each screen. With "until" it ends as
+// soon as it has drawn that window offscreen: for timing the start.
 #include <SDL.h>
 #include <unistd.h>
 
@@ -10,6 +11,7 @@
 #include "client/core/debugger.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/graphics/screen.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {
@@ -32,7 +34,7 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
 int main(int count, char** words) {
   Application::Options options{
       .package = "build/content/package.zip", .home = "build/home/player", .window = true};
-  std::string pictures;
+  std::string pictures, lastWindow;
   for (int i = 1; i + 1 < count; i += 2) {
     std::string name = words[i], value = words[i + 1];
     if (name == "--package")
@@ -43,10 +45,12 @@ int main(int count, char** words) {
       ClientConfigs::chosenGateway = value;
     else if (name == "--journey")
       pictures = value;
+    else if (name == "--until")
+      lastWindow = value;
     else
       return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
-  options.window = pictures.empty();
+  options.window = pictures.empty() && lastWindow.empty();
   auto phone = std::make_unique<DesktopPhone>();
   phone->restart = [words] {
     Settings::Save();
@@ -58,6 +62,12 @@ int main(int count, char** words) {
   Phone::Use(std::move(phone));
   try {
     Application::Start(options);
+    if (!lastWindow.empty()) {
+      Player().WaitFor(lastWindow);
+      Screen::Shot();
+      Settings::Save();
+      std::_Exit(0);
+    }
     if (!options.window) {
       Player player(pictures);
       PlayTheGame(player);

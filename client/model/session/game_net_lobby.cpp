@@ -79,7 +79,7 @@ void GameNetHandler::GetChannelListRes(const Bytes& stream) {
   auto planet = answer->planet.begin();
   int number = 0, position = 0;
   for (auto& channel : answer->channelinfo) {
-    totalchanneluser += channel->curuser;
+    totalchanneluser += std::clamp(channel->curuser, 0, INT32_MAX - totalchanneluser);
     if (position++ < answer->newerchannelcnt) roles.newerChannels.push_back(channel->channelno);
     if (answer->planet.empty() || channel->channelno < (*planet)->startchannelno) continue;
     roles.channelNames[channel->channelno] = Format("{0}{1}", (*planet)->name, ++number);

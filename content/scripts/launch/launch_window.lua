@@ -3,6 +3,7 @@
 
 local kSongs = 2 -- the optional level of the files below "Optional_2/"
 local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
+local kError = 200 -- the failure of a step that has met an error
 local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
 local function text(key, ...)
@@ -37,6 +38,7 @@ local questions = {
 }
 
 local function failure(state, code)
+  if code == kError or state == State.SetResourceUrl then return 'launch_fail_unreadable' end
   if state == State.CheckNetWork or (state == State.DownloadServerResource and code == 1) then return 'launch_fail_network' end
   if state == State.GenerateNewClient then return 'launch_fail_package' end
   return state == State.DownloadServerResource and 'launch_fail_files' or 'launch_fail_server'
@@ -100,7 +102,7 @@ function LaunchWindow:Show(step)
   local version = SelfUpdateManager.versionStr
   if version ~= '' then self:Label('Version').text = text('launch_version', version) end
   if step.State == State.ReloadConfigs then
-    LuaManager.Instance:LoadConfigBinFile()
+    assert(LuaManager.Instance:LoadConfigBinFile(), 'the new tables cannot be read')
     DataManager.Instance:Load()
   end
   if step.State == State.UpdateFinish then return self:Finish() end
@@ -167,5 +169,6 @@ end
 
 -- Where the way goes on once everything is up to date.
 function StartSignIn()
-  Qm.UIManager.OpenWindow(sdkhelper and sdkhelper.Issdklogin() and 'SdkFirstWindow' or 'LoginWindow', {})
+  local window = sdkhelper and sdkhelper.Issdklogin() and 'SdkFirstWindow' or 'LoginWindow'
+  assert(Qm.UIManager.OpenWindow(window, {}), 'the sign-in does not open')
 end

@@ -31,6 +31,7 @@ Texts.Add('en', {
   launch_fail_network = 'Your device is offline. Come back online, and the game goes on where it stopped.',
   launch_fail_server = 'The festival cannot be reached right now. What has already arrived is kept.',
   launch_fail_files = 'Some files did not arrive. What has already arrived is kept.',
+  launch_fail_unreadable = 'What the festival has sent cannot be read. Please try again in a while.',
   launch_fail_package = 'The new version did not come out right. It will be fetched whole.',
 
   launch_address = 'Address',

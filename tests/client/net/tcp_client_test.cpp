@@ -6,6 +6,7 @@
 #include "client/net/frames.hpp"
 #include "client/net/udp_client.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/script/script.hpp"
 #include "tests/errors.hpp"
 
 namespace {
@@ -149,6 +150,16 @@ TEST(TcpClient, SaysThatNobodyAnswers) {
   EXPECT_FALSE(*answer);
 }
 
+TEST(TcpClient, GoesWhereTheScriptsSayTheServerIs) {
+  Peer peer;
+  TCPClient client;
+  Script::Start(nullptr);
+  Script::Run("function NetworkHelper.GetIPType() return '127.0.0.1', 2 end", "test");
+  client.Connect("127.0.0.2", peer.Port(), [](bool) {});
+  Script::Stop();
+  EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));
+}
+
 TEST(UdpClient, TalksToOneAddressAndReportsFailures) {
   std::mutex mutex;
   std::vector<std::string> got, errors;
@@ -167,7 +178,14 @@ TEST(UdpClient, TalksToOneAddressAndReportsFailures) {
   });
   EXPECT_EQ(errors.size(), 1u);
   errors.clear();
-  client.StartReceive("127.0.0.1", 9, keep, fail);
+  SocketLoop loop;
+  UdpListener echo(loop, "127.0.0.1", 0, [&](auto& from, std::string_view bytes) { echo.Send(from, bytes); });
+  client.StartReceive("127.0.0.1", echo.Port(), keep, fail);
+  client.Send(Bytes("la la la"), 5);
+  EXPECT_TRUE(Soon([&] {
+    std::scoped_lock lock(mutex);
+    return got == std::vector<std::string>{"la la"};
+  }));
   client.StopReceive();
   client.Send(Bytes("x"), 1);
   EXPECT_EQ(errors, std::vector<std::string>{"send buffer fail!  The udpClient is null!"});

@@ -1,6 +1,7 @@
 #include "client/resources/downloader.hpp"
 
 #include "client/resources/file_downloader.hpp"
+#include "client/resources/web_downloader.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
 
@@ -156,6 +157,47 @@ TEST_F(Download, PausesStopsAndWaitsInLine) {
   Downloader::ClearDownloadingTask();
   ASSERT_TRUE(Installation::Until([&] { return Downloader::downloadingCnt == 0; }));
   EXPECT_EQ(finished, 3);
+}
+
+TEST_F(Download, MayBeStoppedFromItsOwnCallbacks) {
+  ExpectErrors("the transfer was aborted");
+  Downloader::downloaderTaskLimit = 1;
+  std::shared_ptr<Downloader> first, second;
+  first = Downloader::DownloadFiles({File("one", "1")}, [&](Value) { ++finished, first->StopDownload(); });
+  second = Downloader::DownloadFiles(
+      {File("two", "2")}, [&](Value) { ++finished; }, [&](Value) { second->StopDownload(); });
+  EXPECT_TRUE(Installation::Until([&] { return finished >= 2; }));
+  EXPECT_EQ(finished, 2);
+  EXPECT_EQ(Downloader::downloadingCnt, 0);
+}
+
+TEST_F(Download, GivesUpOnAServerThatDawdles) {
+  ExpectErrors("download file", "timed out");
+  auto file = File("slow", Noise(10000), false);
+  file->mostSeconds = 0.1;
+  game.server.faults.bytesPerSecond = 200;
+  Start({file});
+  ASSERT_TRUE(Finish());
+  EXPECT_TRUE(Files::List(Device::persistentPath + "/saved").empty());
+}
+
+TEST_F(Download, TakesAFileOutOfALargeOne) {
+  const std::string packed = Noise(9000), part = packed.substr(1000, 5000);
+  const std::string url = File("packed.bin", packed)->url;
+  auto file = File("part", part, false);
+  file->SetBigDownloadParam(url, "", 1000, 6000, true);
+  Downloader::downloadType = 2;
+  Start({file});
+  ASSERT_TRUE(Finish());
+  EXPECT_EQ(Asked(), std::vector<std::string>{"/files/packed.bin"});
+  EXPECT_TRUE(Files::Read(Saved("part")) == part);
+
+  Files::Write(Saved("again.temp"), part.substr(0, 700));
+  Common::SmallDownloader loader;
+  loader.DownloadFile(url, Saved("again"), 1000, 6000);
+  ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
+  EXPECT_EQ(game.server.Transfers().back().from, 1700);
+  EXPECT_TRUE(Files::Read(Saved("again")) == part);
 }
 
 TEST_F(Download, GroupsTheFilesOfALargeOne) {

@@ -1,5 +1,6 @@
 #include "client/resources/resource_manager.hpp"
 
+#include "client/core/local_csv.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/resources/seven_zip_helper.hpp"
 #include "tests/client/resources/installation.hpp"
@@ -136,6 +137,36 @@ TEST(ResourceManager, SaysWhatIsMissing) {
   EXPECT_EQ(Settings::GetInt("RESOURCE_OPTIONAL_STATE"), 5);
 }
 
+TEST(ResourceManager, VisitsEachEntryOfAListOnce) {
+  ExpectErrors("Load AssetBundle", "Resource path", "Read StreamingAssets", "no such file");
+  Installation game;
+  ASSERT_TRUE(Manager().Init());
+  auto before = SetLogSink([](LogLevel, std::string_view) {});
+  for (auto [levels, width] : {std::pair(40, 2), {20000, 1}}) {  // each needs all of the next level
+    auto key = [](int level, int i) { return Md5(Format("{0} {1}", level, i)); };
+    Common::NewResourceDatas list;
+    for (int level = 0; level < levels; ++level)
+      for (int i = 0; i < width; ++i) {
+        auto& entry = *list.resources.emplace_back(std::make_shared<Common::NewResourceData>());
+        entry.key = key(level, i);
+        for (int next = 0; next < width; ++next) entry.depends.push_back(key((level + 1) % levels, next));
+      }
+    Manager().ResourceList = std::make_shared<Common::ResourceTable>(list);
+    EXPECT_EQ(Manager().GetOptionalNeedDownladList(key(0, 0)).size(), list.resources.size());
+    EXPECT_EQ(Manager().LoadAssetBundle(key(0, 0)), nullptr);
+  }
+  SetLogSink(before);
+}
+
+TEST(LocalCsv, LiesBesideThePackage) {
+  Installation game;
+  Files::Write((game.folder / "Steps.csv").string(),
+               "three\nhead\nlines\nleft,1.5\r\nshort\nright,soon\nhop,2\n");
+  std::vector<float> times;
+  ReadLocalCsv("Steps.csv", 2, [&](auto& fields) { times.push_back(CsvNumber(fields[1])); });
+  EXPECT_EQ(times, (std::vector{1.5f, 2.f}));
+}
+
 TEST(ResourceManager, BundlesStayOpenWhileSomebodyUsesThem) {
   ExpectErrors("no asset None.txt");
   Installation game(
@@ -179,7 +210,7 @@ TEST(ResourceManager, WritesCheckedRecords) {
   ResourceManager::SaveProtoBin(path, record, false);
   auto bytes = Files::Read(path);
   ASSERT_TRUE(bytes && bytes->size() == 7);
-  EXPECT_EQ(bytes->substr(4), record->Encode());
+  EXPECT_EQ(*bytes, "\xab\x7a\x35\xe9" + record->Encode()) << "the CRC-32 first, its low byte in front";
   EXPECT_EQ(Files::List(Device::persistentPath + "/serverfiles").size(), 1u);
 }
 

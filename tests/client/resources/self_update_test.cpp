@@ -6,6 +6,7 @@
 #include "client/core/native.hpp"
 #include "engine/data/lzma.hpp"
 #include "engine/device/phone.hpp"
+#include "engine/script/script.hpp"
 #include "tests/client/client_settings.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
@@ -35,7 +36,7 @@ class SelfUpdate : public testing::Test {
       configs.resourceUrl = configs.resourceUrl2 = game.server.Url();
       configs.patchUrl = game.server.Url() + "patch/";
       configs.channelName = "festival";
-      configs.updateInGame = true;
+      configs.updateInGame = updatesInGame;
       return {};
     };
     Game::BuildSettings = {};
@@ -78,10 +79,10 @@ class SelfUpdate : public testing::Test {
   }
 
   Installation game{
-      {{"A.txt", "a"}, {"B.txt", "b"}, {"Optional/C.txt", "c"}, {"Install/Unpackage/Data/D.bin", "d"}}};
+      {{"A.txt", "a"}, {"B.txt", "b"}, {"Optional_3/C.txt", "c"}, {"Install/Unpackage/Data/D.bin", "d"}}};
   DesktopPhone* phone;
   int restarts = 0, failure = -1;
-  bool ended = false;
+  bool ended = false, updatesInGame = true;
   States states;
   VoidCallBack retry, waiting;
 };
@@ -119,10 +120,89 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   EXPECT_TRUE(Installation::Until([&] { return restarts == 1; }));
 
   // An optional file comes with its level, or when a copy is there already.
-  assets["Optional/C.txt"] = "another";
+  auto after = [&](std::string text) {
+    assets["Optional_3/C.txt"] = text;
+    game.Release(assets);
+    Run();
+    return Files::Exists(game.InData("Optional_3/C.txt")) ? Text("Optional_3/C.txt") : "not here";
+  };
+  ResourceManager::SetOptionalResourveLevel(2);
+  EXPECT_EQ(after("of another level"), "not here");
+  ResourceManager::SetOptionalResourveLevel(3);
+  EXPECT_EQ(after("of its level"), "of its level");
+  Settings::SetInt("RESOURCE_OPTIONAL_STATE", 0);
+  ResourceManager::Instance().ClearLoadedAssetBundles();
+  EXPECT_EQ(after("in place of the copy"), "in place of the copy");
+}
+
+TEST_F(SelfUpdate, KeepsWhatHasArrivedWhenTheRestDoesNot) {
+  ExpectErrors("download file", "404");
+  auto listed = [](const char* path) {
+    auto list = ResourceManager::LoadResourceDatas(ResourceManager::DataPath + "NewResourceList.ab");
+    return list->Find(Common::ResourceKey(path))->crc;
+  };
+  const auto oldB = listed("B.txt");
+  auto assets = game.released;
+  assets["A.txt"] = assets["B.txt"] = "changed";
   game.Release(assets);
+  std::filesystem::remove(game.folder / "server/Android" / (Common::ResourceKey("B.txt") + ".ab"));
   Run();
-  EXPECT_EQ(Files::Exists(game.InData("Optional/C.txt")), false);
+  EXPECT_EQ(failure, 0);
+  EXPECT_EQ(listed("A.txt"), Crc32OfFile(game.InData("A.txt")));
+  EXPECT_EQ(listed("B.txt"), oldB);
+}
+
+TEST_F(SelfUpdate, ARepairLeavesNoCopyThatTheListsDoNotKnow) {
+  ExpectErrors("Init fail", "Run to fix");
+  const std::string stray = ResourceManager::DataPath + ResourceManager::GetResourceFileName(Md5("gone"), "");
+  for (bool asksForVersions : {true, false}) {
+    ClientConfigs::Instance().isShenHe = !asksForVersions;
+    Files::Write(game.InData("Game.scene"), "of a release that the server has taken back");
+    Files::Write(stray, "likewise");
+    ASSERT_FALSE(ResourceManager::Instance().Init());
+    ASSERT_TRUE(ResourceManager::Instance().Init());
+    Run();
+    ASSERT_EQ(states.back(), 15);
+    retry();
+    EXPECT_TRUE(ResourceManager::Instance().Init()) << "the next start is no repair";
+    EXPECT_FALSE(Files::Exists(stray));
+  }
+}
+
+TEST_F(SelfUpdate, GivesUpAtTheThirdRepairInARow) {
+  for (int repair = 1; repair <= 3; ++repair) {
+    Settings::SetInt("FIX_GAME_CLIENT", 1);
+    SelfUpdateManager::Instance().RestartClient();
+    ASSERT_TRUE(Installation::Until([&] { return restarts == repair || Device::quit; }));
+    EXPECT_EQ(Device::quit, repair == 3);
+  }
+  EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT") + Settings::GetInt("FIX_GAME_CLIENT_TIMES"), 0);
+}
+
+TEST_F(SelfUpdate, AnErrorInAStepIsAFailureAndTheNextTryBeginsAnew) {
+  ExpectErrors("out of tune");
+  auto sound = std::exchange(HostCallLuaFunctions::SetClientConfigs,
+                             [](std::string) -> std::string { throw std::runtime_error("out of tune"); });
+  Run();
+  EXPECT_EQ(std::exchange(failure, -1), SelfUpdateManager::kError);
+  HostCallLuaFunctions::SetClientConfigs = sound;
+  retry();
+  EXPECT_TRUE(Wait());
+  EXPECT_EQ(states, States({0, 1, 2, 0, 1, 2, 3, 17}));
+}
+
+TEST_F(SelfUpdate, TakesNoMoreThanAFileMayHave) {
+  ExpectErrors("download file", "larger than expected");
+  auto assets = game.released;
+  assets["A.txt"] = "changed";
+  game.Release(assets);
+  const std::string flood(2 << 20, ' ');
+  for (auto [name, state] : {std::pair(Common::ResourceKey("A.txt") + ".ab", 8), {"newversion.txt", 3}}) {
+    Files::Write((game.folder / "server/Android" / name).string(), flood);
+    game.server.faults.bytesPerSecond = 100000;  // all of it would take longer than the test waits
+    Run();
+    EXPECT_EQ(std::pair(states.back(), failure), std::pair(state, 0)) << name;
+  }
 }
 
 TEST_F(SelfUpdate, RepairsWhatIsDamaged) {
@@ -306,4 +386,36 @@ TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 13, 14}));
   Run();
   EXPECT_EQ(states, States({14})) << "the checksum of an earlier package says nothing about this one";
+}
+
+TEST_F(SelfUpdate, SendsToTheStoreWhenItMayNotOrCannotInstall) {
+  ExpectErrors("not a web address", "download file", "crc not match");
+  auto made = game.folder / "new.apk";
+  game.Release(game.released, {.version = "19.0"});
+  game.packager->WritePackage(made);
+  Packager::WritePatches(game.folder / "server/patch", made, "19.0", "game", "festival", {});
+  Build::Write(game.folder / "server/patch/_game.apk", "another package");
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 13, 9}));
+  EXPECT_EQ(phone->installed, "");
+  updatesInGame = false;
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 9}));
+}
+
+TEST_F(SelfUpdate, AsksTheScriptsForTheNetworkAndThePatch) {
+  auto made = game.folder / "new.apk";
+  game.Release(game.released, {.version = "19.0"});
+  game.packager->WritePackage(made);
+  Packager::WritePatches(game.folder / "server/patch", made, "19.0", "game", "festival",
+                         {{"18.1", game.folder / "game.apk"}});
+  Device::network = 0;
+  Script::Start(nullptr);
+  Script::Run(
+      "function NetworkHelper.GetNetWorkType() return 1 end "
+      "function AndroidInstallApk.GreateNewApk() return 7 end",
+      "test");
+  Run();
+  EXPECT_EQ(failure, 7);
+  Script::Stop();
 }
