@@ -4,6 +4,7 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/login/server_state.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"

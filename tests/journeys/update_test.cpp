@@ -45,7 +45,8 @@ class UpdateJourney : public testing::Test {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
       if (entry.is_regular_file() &&
           (path.starts_with("UI/") || path.starts_with("Install/") || path.starts_with("Sound/") ||
-           path.starts_with("MusicBg/") || path.ends_with(".scene") || path == "setting.txt"))
+           path.starts_with("MusicBg/") || path.ends_with(".scene") || path.ends_with(".mixer") ||
+           path == "setting.txt"))
         assets[path] = Build::Read(entry.path());
     }
     assets[kNews] = "old";
@@ -56,6 +57,7 @@ class UpdateJourney : public testing::Test {
   void TearDown() override {
     Stop();
     Common::ResourceManager::CodeVersion = 18.1f;
+    ClientConfigs::chosenGateway.clear();
     Phone::Use(std::make_unique<DesktopPhone>());
     fs::remove_all(folder);
   }
@@ -223,7 +225,8 @@ TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
 }
 
 TEST_F(UpdateJourney, StartsThatDieLeadToOneQuestionAndARepair) {
-  ExpectErrors("Run to fix");
+  ExpectErrors("Run to fix", "the transfer was aborted");
+  ClientConfigs::chosenGateway = server.Url() + "gateway.txt";
   int questions = 0;
   phone->answerDialog = [&](auto&) { return ++questions; };
   for (int start = 1; start <= 4; ++start) {

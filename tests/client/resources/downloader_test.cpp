@@ -174,6 +174,7 @@ TEST_F(Download, MayBeStoppedFromItsOwnCallbacks) {
 TEST_F(Download, GivesUpOnAServerThatDawdles) {
   ExpectErrors("download file", "timed out");
   auto file = File("slow", Noise(10000), false);
+  file->url2 = file->url;
   file->mostSeconds = 0.1;
   game.server.faults.bytesPerSecond = 200;
   Start({file});

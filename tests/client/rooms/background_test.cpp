@@ -1,3 +1,4 @@
+#include "client/protocol/messages/voice.hpp"
 #include "engine/objects/world.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
