@@ -46,6 +46,10 @@ std::shared_ptr<AnimationClip> ReadXml(std::string_view text) {
   clip->length = root.attribute("length").as_float();
   clip->loop = root.attribute("loop").as_bool();
   for (auto element : root.children()) {
+    if (element.name() == std::string_view("event")) {  // <event at="0.5" method="Land"/>
+      clip->events.push_back({element.attribute("at").as_float(), element.attribute("method").value()});
+      continue;
+    }
     auto kind = std::find_if(std::begin(kKinds), std::end(kKinds),
                              [&](auto& known) { return known.first == element.name(); });
     if (kind == std::end(kKinds)) throw std::runtime_error(Format("clips have no {0}", element.name()));

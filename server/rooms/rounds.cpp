@@ -238,6 +238,10 @@ bool Rounds::Runs(Room& room) { return Serial(room) != 0; }
 int Rounds::Serial(Room& room) { return RoundOf(room).serial; }
 const ChartOutline& Rounds::Chart(Room& room) { return *RoundOf(room).chart; }
 
+void Rounds::EndNow(Room& room) {
+  if (Runs(room)) End(room);
+}
+
 void Rounds::GoOnWithout(Room& room, int usersn) {
   room.notes.Of<Missed>().by.erase(usersn);
   RoundOf(room).loaded.erase(usersn);

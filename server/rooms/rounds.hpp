@@ -10,6 +10,7 @@ bool Runs(Room& room);
 int Serial(Room& room);                     // tells one round of a server from the next; 0 between them
 const Qm::ChartOutline& Chart(Room& room);  // of the one that runs
 
+void EndNow(Room& room);  // with the scores so far, if one runs
 void GoOnWithout(Room& room, int usersn);
 void CatchUp(Session& player);  // sends what was missed without a line
 

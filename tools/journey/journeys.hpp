@@ -8,5 +8,6 @@ void PlayTheGame(Player& player);
 // Its parts.
 void MakeAnAvatar(Player& player);
 void WalkAboutTown(Player& player);          // sits down, changes clothes, looks around
-void OpenARoom(Player& player);              // from the square, with the Dance Hall in sight
+void EnterTheHall(Player& player);           // from the square, with the Dance Hall in sight
+void OpenARoom(Player& player);              // likewise
 void DanceARound(Player& player, int mode);  // as its master, until the results are shown

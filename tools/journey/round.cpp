@@ -33,9 +33,13 @@ std::function<void(double)> InRealTime() {
 
 }  // namespace
 
-void OpenARoom(Player& player) {
+void EnterTheHall(Player& player) {
   player.Tap(Vector2(Camera::Main()->WorldToScreen(player.WaitFor("board_dance_hall")->Position())));
   player.WaitFor("HallWindow");
+}
+
+void OpenARoom(Player& player) {
+  EnterTheHall(player);
   player.Seconds(1);
   player.Shot("lobby");
   player.Tap("HallWindow/BottomRight/Create");

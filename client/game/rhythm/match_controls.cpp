@@ -145,6 +145,7 @@ void DanceGame::RemoveNotesPanel() {
 void DanceGame::StopMatch() {
   SetEnabled(false);
   CancelCalls();
+  UIManager::CloseWindow("DanceGame1v1FightBegin");  // it would release the match
   if (m_Controller) {
     m_Controller->CancelCalls();
     m_Controller->StopMove();

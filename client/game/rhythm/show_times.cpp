@@ -1,8 +1,8 @@
 // Where the dancers of a match stand, and their show times: the stage goes dark and each dances what he
 // earned.
-#include "client/core/elsewhere.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/model/ladder/ladder_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/world/avatar/dance_animator.hpp"
@@ -76,7 +76,7 @@ int DanceGame::ShowMark(const Dancer& dancer) const {
 }
 
 int DanceGame::Fighter(int side) const {
-  auto slot = Elsewhere::Get<std::shared_ptr<Qm::PacketSlotUserInfo>>("LadderMgr.GetData", nullptr, {side});
+  auto slot = LadderMgr::Instance().GetData(side);
   return slot && slot->baseinfo ? slot->baseinfo->usersn : 0;
 }
 

@@ -15,7 +15,8 @@ local function findParts(window)
   window._selfgrid = part('Grid', 'SelfResult/Rewards')
   window._starRoot, window._infoTexts = node 'SelfResult/Stars', node 'SelfResult/Info'
   window._SingInfos, window._singInfoAnim = node 'Applause', part('Animator', 'Applause/anim')
-  window._labelHot, window._labelGift = part('Label', 'Applause/anim/Hot/Label'), part('Label', 'Applause/anim/Gifts/Label')
+  window._labelHot = part('Label', 'Applause/anim/Hot/Label')
+  window._labelGift = part('Label', 'Applause/anim/Gifts/Label')
   window._labelLike = part('Label', 'Applause/anim/Likes/Label')
   window._labelDislike = part('Label', 'Applause/anim/Dislikes/Label')
   window._buttons, window._buttonWidget = node 'Buttons', part('Widget', 'Buttons')
@@ -85,7 +86,7 @@ end
 
 -- The animation hides the place, which belongs to the grade; it comes back with that.
 function Results.Play(window)
-  window._grid:StartRoutine(DanceResultWindow.animation(window))
+  window._grid:StartRoutine(body(DanceResultWindow, 'animation')(window))
   window._myIndex.node:SetActive(true)
 end
 
@@ -99,6 +100,7 @@ function DanceResultWindow:OnOpen(pars)
   self._gifts, self._gaingcash = paid and paid.giftid or {}, paid and paid.base_gcash or 0
   self._selfhotgoals = self.own and self.own.hot or 0
 
+  TopUI.Instance:HideAll()
   findParts(self)
   self._saveBtn:SetActive(not isReplay and GameRecordManager.Instance:CurRecorder() ~= nil)
   self._shareBtn:SetActive(not isReplay and self.own ~= nil)
@@ -138,5 +140,5 @@ function DanceResultWindow:OnClickOK()
   end
   if room.RoomInfo.mastersn == RoleManager.Instance:UID() then People.Send 'CS_PacketRoomMasterCloseReq' end
   GameRecordManager.Instance:SetRecorder(nil)
-  if RoomKinds.Of(room).Scene then room:BackToWaiting() else Room.LeaveRoomReq(nil) end
+  room:BackToWaiting()
 end

@@ -54,7 +54,11 @@ function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   local scene = RoomKinds.Of(self).Scene
-  if scene then RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end) end
+  if scene then
+    RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end)
+  elseif self.isStaged then  -- its round was all
+    Room.LeaveRoomReq(nil)
+  end
 end
 
 function Room:EnterRoomSceneFinish()

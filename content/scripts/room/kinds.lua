@@ -28,7 +28,9 @@ RoomKinds = {
                           Scene = function() return 'social_square' end },
   [kind.ROOMKIND_ANCHOR] = { window = 'AnchorWaittingWindow', Scene = RoomScenes.Stage, voice = true },
   [kind.ROOMKIND_ANCHOR_SENIOR] = { window = 'AnchorWaittingWindow', Scene = RoomScenes.Stage, voice = true },
-  [kind.ROOMKIND_LADDER] = {},
+  [kind.ROOMKIND_LADDER] = { hall = 'LadderWindow', OpenRound = function(room) LadderFight.Open(room) end,
+                             ShowResults = function(room, records) LadderFight.ShowResults(room, records) end,
+                             Left = function() GameRecordManager.Instance:SetRecorder(nil) end },
   [kind.ROOMKIND_GUILDBATTLE] = {},
 }
 

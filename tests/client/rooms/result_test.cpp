@@ -103,6 +103,7 @@ TEST_F(ResultScreens, OfTeamsNameTheWinner) {
             red > blue   ? "win"
             : red < blue ? "lose"
                          : "draw");
+  EXPECT_TRUE(Sees("DanceResultTeamWindow/Buttons/Count"));
   Tap("DanceResultTeamWindow/Buttons/OK");
   WaitForRoom();
 }

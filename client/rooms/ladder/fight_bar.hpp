@@ -1,0 +1,34 @@
+#pragma once
+#include "client/model/ladder/ladder_mgr.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// Over a ladder fight: both fighters with their scores, and a bar on which red, the left one, tugs against
+// blue.
+class DanceGame1v1RealTimeFight : public UIWindow {
+ public:
+  Ref<Label> _leftscore, _rightscore, _musictime, _finishcutdown, _mirrormusictime, _mirrorfinishcutdown;
+  Ref<Sprite> _leftblock, _rightblock;
+  LadderMgr::Fighter _leftdata, _rightdata;
+  int m_RedScore = 0, m_BlueScore = 0;
+  int _minlen = 0, _maxlen = 0, _targetlen = 0;
+  float _movespeed = 100, _movetime = 1;
+
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
+
+  void HideOldUI();
+  void ShowContent();
+  void onScoreMsg(Args args);
+  Routine UpdateTeamScoreBar();
+  void CalcBlockMoveAction();
+
+  // Red's share of the bar. Both begin with `base` points, and `rate` times the other's would fill it; but
+  // whoever leads is seen to, and never has it all.
+  static float ShareOf(int red, int blue, int base, float rate);
+
+ private:
+  int WidthOf(float share) const;
+};

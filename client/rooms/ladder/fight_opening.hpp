@@ -1,0 +1,41 @@
+#pragma once
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/model/ladder/ladder_mgr.hpp"
+#include "client/ui/ui_window.hpp"
+#include "client/world/avatar/role.hpp"
+
+// The opening of a ladder fight. It holds the match back while the fighters come in one after the other and
+// face each other, and then releases it, also when something has gone wrong.
+class DanceGame1v1FightBegin : public UIWindow {
+ public:
+  Ref<Node> _mask, _panel, _fireEffect, _centerroot, _userheadlight;
+  Ref<Role> _leftrole, _rightrole;
+  std::shared_ptr<AnimationController> _leftanimctrl, _rightanimctrl;  // from before the opening
+  LadderMgr::Fighter _leftdata, _rightdata;
+  Ref<Component> _motor;
+  Ref<DanceGame> _game;
+  std::shared_ptr<Room> _curroom;
+
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+
+  void PauseGame();
+  void setContent();
+  void InitRole();
+  Routine Work();
+  Routine PlayMusic();
+  Routine ShowRole(Ref<Role> role);
+  void ContinueGame();
+  void AllFinish();
+  void BeginCg();
+  void onAnimFinish(Args args);
+  void OnRoleLeaveRoom(Args args);
+
+ private:
+  Routine Present(Ref<Role> role, int side, std::string clip);
+  void TakeStartingPlaces();
+  void FaceEachOther();
+  void EndPoses();
+  bool isCalledOff = false;
+};

@@ -1,0 +1,45 @@
+-- A fight as a kind of room: it has nowhere to wait, begins with its opening, and ends in the ladder's window.
+
+LadderFight = {}
+
+local earned -- the player's record of the latest fight, until he is back at the ladder
+
+function LadderFight.Open(room)
+  room:SelectDanceGameMode()
+  room.Game.node:GetComponent('DanceGameLadderHideUI'):Hide() -- what is tied to the screen's edge would stay in view
+  Qm.UIManager.OpenWindow('DanceGame1v1FightBegin', {})
+end
+
+function DanceGame1v1FightBegin:BeginCg() CameraControl.Instance:PlayLadderBeginning() end
+
+local function showFigure(window, side, fighter, record, rivals)
+  local looks = Results.LooksOf(fighter.baseinfo.usersn)
+  local figure = window:GetChildComponentLua('WindowFigure', 'middle/' .. side .. '/Figure')
+  if looks then figure:Show(looks, record.ladderpoint > rivals.ladderpoint and 'win' or 'lose') end
+end
+
+function LadderFight.ShowResults(room, records)
+  local recorder = not room.isReplay and GameRecordManager.Instance:Dance()
+  if recorder and room.Game then -- a rival who runs away cuts it short
+    recorder.baseInfo.gamelen = math.min(recorder.baseInfo.gamelen, math.max(room.Game.m_MusicTime, 0))
+  end
+  Qm.UIManager.OpenWindow('DanceGame1v1ResultWindow', { records })
+  local window = Qm.UIManager.GetWindow 'DanceGame1v1ResultWindow'
+  if not window._minePacketRecord then return end
+  earned = not room.isReplay and window._minePacketRecord or nil
+  showFigure(window, 'left', window._leftdata, window._leftPacketRecord, window._rightPacketRecord)
+  showFigure(window, 'right', window._rightdata, window._rightPacketRecord, window._leftPacketRecord)
+end
+
+-- What follows the results of other rounds. Tells whether there was a fight.
+function LadderFight.HandOutRewards()
+  local record, roles = earned, RoleManager.Instance
+  earned = nil
+  if not record then return false end
+  if roles.isLevelUp then
+    Qm.UIManager.OpenWindow('RoleLevelUpWindow', { roles:SelfData().Level, record.giftid, record.base_gcash })
+  elseif #record.giftid > 0 then
+    Qm.UIManager.OpenWindow('HeartGiftWindow', { record.giftid, record.base_gcash })
+  end
+  return true
+end

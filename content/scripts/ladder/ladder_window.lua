@@ -1,0 +1,103 @@
+-- The ladder's entry: the player's rung, the standings of two seasons, his own fights.
+
+LadderWindow = class(WindowScript)
+
+local HOUR, DAY = 60 * 60, 24 * 60 * 60
+local MEDALS, WINS_TO_CHEER = 3, 3
+local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
+
+local function text(key, ...) return Helper.GetLanguage(key):format(...) end
+local function label(node, path) return node:Find(path):GetComponent 'Label' end
+
+function LadderWindow:OnInit()
+  self.tab = 'Season'
+  self.list = TableView.ScrollList()
+  self.list:Init(self:Part('ScrollView', 'Page/List/View'), self:Part('Widget', 'Page/List/View/board'),
+    self:Part('Widget', 'Page/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
+  self.list:setProgressBar(self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  for tab in pairs(lists) do
+    local toggle = self:Part('Toggle', 'Page/' .. tab)
+    toggle:SetChange(function() if toggle.value then self:ShowList(tab) end end)
+  end
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Rewards', function() Qm.UIManager.OpenWindow('DanceGame1v1FightRankReward', {}) end)
+  self:On('Rules', function() Qm.UIManager.OpenWindow('MessageBoxWindow', { text 'ladder_rules' }) end)
+  self:On('Find', LadderSearch.Begin)
+  self:Listen('CS_PacketLadderInfoRes', function(info) self:Show(info) end)
+  self:Listen('CS_PacketLadderPPRes', LadderSearch.Answer)
+end
+
+function LadderWindow:OnOpen()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self:ShowRung(0)
+  self:ShowList(self.tab)
+  LadderMgr.Instance:SendLadderInfoReq()
+  self.fight = LadderFight.HandOutRewards()
+end
+
+function LadderWindow:OnClose() Qm.UIManager.CloseWindow('LadderOKMask', true) end
+
+function LadderWindow:Show(info)
+  self.info = info
+  self:Part('Label', 'TopLeft/Note').text = info.sec > 2 * DAY
+    and text('ladder_season_days', info.title, info.sec // DAY)
+    or text('ladder_season_hours', info.title, info.sec // HOUR + 1)
+  self:Part('Label', 'Mine/Plate/Place').text = info.myrank > 0 and tostring(info.myrank) or '-'
+  self:Part('Button', 'Find'):SetIsEnabled(info.isopen)
+  self:ShowRung(info.mypoint)
+  if not info.isopen then self:Part('Label', 'Hours').text = text 'ladder_closed' end
+  self:ShowList(self.tab)
+  if self.fight then self:CheerWins() end
+  self.fight = nil
+end
+
+function LadderWindow:ShowRung(points)
+  local rung = LadderMgr.Instance:GetLadderLevelInfoByExp(points)
+  if not rung then return end
+  local goal = rung.needpoint2 + 1
+  local isTop = LadderMgr.Instance:GetLadderLevelInfoByExp(goal).level == rung.level
+  self:Part('GameBadgeCell', 'Mine/Badge'):SetData(rung.level)
+  self:Part('Label', 'Mine/Ribbon/Rung').text = rung.name
+  self:Part('Label', 'Mine/Plate/Points').text = isTop and tostring(points) or points .. ' / ' .. goal
+  local climbed = (points - rung.needpoint1) / (goal - rung.needpoint1)
+  self:Part('ProgressBar', 'Mine/Plate/Bar').value = isTop and 1 or climbed
+  self:Part('Label', 'Hours').text = text('ladder_stakes', rung.pointincrease, rung.pointreduce)
+end
+
+-- Without a place it is a fight, whose points are a change.
+local function fill(row, entry, usersn, place)
+  local hasMedal = place and place >= 1 and place <= MEDALS
+  row:Find('Medal'):GetComponent('Sprite'):SetSprite(hasMedal and 'rank_' .. place or '')
+  label(row, 'Place').text = place and not hasMedal and (place > 0 and tostring(place) or '-') or ''
+  RoleData.GetHeadIcon(usersn, row:Find('Icon'):GetComponent 'Image', entry.icon, entry.head_url, entry.head_md5)
+  label(row, 'Name').text, label(row, 'Note').text = entry.nick, text('ladder_level', entry.level)
+  row:Find('Vip'):SetActive(entry.viplevel > 0)
+  row:Find('Badge'):SetActive(place ~= nil)
+  if place then row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(entry.point) end
+  label(row, 'Points').text = (not place and entry.point > 0 and '+' or '') .. entry.point
+end
+
+function LadderWindow:ShowList(tab)
+  self.tab = tab
+  local entries = self.info and self.info[lists[tab]] or {}
+  self.list:setData(#entries, { function(cell)
+    local entry, row = entries[cell.slot + 1], cell.root:Find 'Row/Standing'
+    if tab == 'Fights' then fill(row, entry, entry.othersn) else fill(row, entry, entry.usersn, cell.slot + 1) end
+  end })
+  self.window:GetChild('Page/Empty'):SetActive(self.info ~= nil and #entries == 0)
+  self:Part('Label', 'Page/Empty/Label').text = text('ladder_no_' .. tab)
+
+  local own, me = self.window:GetChild 'Page/Own', RoleManager.Instance:SelfData()
+  own:SetActive(self.info ~= nil and tab ~= 'LastSeason')
+  if not self.info then return end
+  fill(own, { nick = me.Name, level = me.Level, viplevel = me.VIPLevel, point = self.info.mypoint, icon = me.HeadIcon,
+              head_url = me.HeadIconUrl, head_md5 = me.HeadIconMd5 }, me.ID, self.info.myrank)
+end
+
+function LadderWindow:CheerWins()
+  local wins = 0
+  while wins < #self.info.ladderes and self.info.ladderes[wins + 1].point > 0 do wins = wins + 1 end
+  if wins < WINS_TO_CHEER then return end
+  Qm.UIManager.OpenWindow('LadderCrazykillingAnim', {})
+  label(Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root, 'Cheer/Label').text = text('ladder_streak', wins)
+end

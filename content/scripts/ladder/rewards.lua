@@ -1,0 +1,47 @@
+-- The list of the ladder's rewards. Its first row is a note.
+
+LadderRewards = {}
+
+function LadderRewards.All()
+  local all = {}
+  for _, reward in pairs(DataManager.Instance._ladderRewardlistDatas:GetUnits()) do table.insert(all, reward) end
+  table.sort(all, function(a, b) return a.id < b.id end)
+  return all
+end
+
+function LadderRewards.Item(reward)
+  local isBoy = RoleManager.Instance:SelfData().Gender == Gender.Boy
+  return ItemDataManager.Instance:GetItem(isBoy and reward.malerewardid or reward.femalerewardid)
+end
+
+local function label(node, path) return node:Find(path):GetComponent 'Label' end
+
+function DanceGame1v1FightRankReward:OnOpen()
+  local function part(kind, path) return self:GetChildComponentLua(kind, 'Board/' .. path) end
+  self.rewards = LadderRewards.All()
+  Listener.Get(self:GetChild 'Board/Close'):SetClick(function() self:onBackClick() end)
+
+  self._topcell, self._elementcell = part('Widget', 'TopCell'), part('Widget', 'List/View/board/element')
+  self._tableview:Init(part('ScrollView', 'List/View'), part('Widget', 'List/View/board'), self._elementcell,
+    ChatUpdateHelper.GetInstance(self.Root))
+  self._tableview:setProgressBar(part('ScrollBar', 'List/ScrollBar'))
+  self._tableview:setCellType(TableView.CellType.DiffHeight, function(slot) return self:getHeight(slot) end)
+  self._tableview:setData(#self.rewards + 1, { function(cell) self:setData(cell) end })
+end
+
+function DanceGame1v1FightRankReward:setData(cell)
+  local reward, row = self.rewards[cell.slot], cell.root:Find 'Row'
+  label(cell.root, 'Note').text = reward and '' or Helper.GetLanguage 'ladder_rewards_note'
+  row:SetActive(reward ~= nil)
+  if not reward then return end
+
+  local item = LadderRewards.Item(reward)
+  label(row, 'Goal').text, label(row, 'Thing').text = reward.desc, item.Name
+  Rewards.Draw(row:Find 'Item', item.ID, '')
+  Listener.Get(row:Find 'Item'):SetClick(function()
+    Qm.UIManager.OpenWindow('ItemTipCenter', { item.Name, item.Tip, false })
+  end)
+  row:Find('Place'):GetComponent('Sprite'):SetSprite(DanceResultWindow._rankName[reward.rank] or '')
+  row:Find('Badge'):SetActive(reward.rank == 0)
+  row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(reward.needpoint)
+end

@@ -1,0 +1,58 @@
+-- Looking for a rival, for as long as the mask is open. The server seats both, and tells them as of any other room.
+
+LadderSearch = {}
+
+local ASK_AGAIN = 5 -- seconds: the server forgets a search whose line has dropped
+local MODE_NAMES = 380
+local codes = Qm.ret_error_code
+
+local function mask() return Qm.UIManager.GetWindow 'LadderOKMask' end
+local function close() Qm.UIManager.CloseWindow('LadderOKMask', true) end
+
+function LadderSearch.Begin()
+  if Room.CurrentRoom() or not Qm.UIManager.OpenWindow('LadderOKMask', {}) then return end
+  local window = mask()
+  window.isLooking = true
+  Listener.Get(window:GetChild 'Board/Looking/Cancel'):SetClick(close)
+  window:GetChildComponentLua('Sprite', 'Board/Looking/Busy'):StartRoutine(function()
+    while true do
+      LadderMgr.Instance:SendLadderPPReq(true)
+      wait(ASK_AGAIN)
+    end
+  end)
+end
+
+function LadderOKMask:OnClose()
+  if self.isLooking then LadderMgr.Instance:SendLadderPPReq(false) end
+  self.isLooking = false
+  body(LadderOKMask, 'OnClose')(self)
+end
+
+function LadderSearch.Answer(answer)
+  if answer.res == codes.ERROR_LADDER_PP_NOTICE then
+    return LadderMgr.Instance:SetBattleData(answer, LadderMgr.Instance._lastladderinfo)
+  end
+  local window = mask()
+  if not (window and window.isLooking and answer.ready) or answer.res == codes.ERROR_LADDER_PP_ALREADY then return end
+  if Helper.CheckServerErrorCode(answer.res) then return end
+  window.isLooking = false
+  close()
+end
+
+-- Also when the player has just cancelled: that came too late.
+function LadderMgr:SetBattleData(rival)
+  Qm.UIManager.OpenWindow('LadderOKMask', {})
+  local window = mask()
+  local function part(kind, path) return window:GetChildComponentLua(kind, 'Board/Found/' .. path) end
+  window.isLooking = false
+  window:GetChild('Board/Looking'):SetActive(false)
+  window:GetChild('Board/Found'):SetActive(true)
+  RoleData.GetHeadIcon(rival.usersn, part('Image', 'Head/TextureIcon'), rival.icon, rival.head_url, rival.head_md5)
+  part('Label', 'Head/LabelLevel').text = 'Lv' .. rival.level
+  part('Label', 'Name').text = rival.nick
+  part('Label', 'Points').text = Helper.GetLanguage('ladder_n_points'):format(rival.ladderpoint)
+  part('GameBadgeCell', 'Badge'):SetExp(rival.ladderpoint)
+  local song = MusicManager.Instance:GetDanceSongData(rival.songid)
+  local mode = Helper.GetLanguage(MODE_NAMES + rival.gamemode % 100)
+  part('Label', 'Song').text = song and song:Name() .. ' - ' .. mode or mode
+end

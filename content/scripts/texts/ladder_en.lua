@@ -1,0 +1,39 @@
+-- The ladder.
+Texts.Add('en', {
+  ladder_title = 'Ladder',
+  ladder_season_days = '%s, %d days left',
+  ladder_season_hours = '%s, ends within %d h',
+  ladder_points = 'Ladder points',
+  ladder_place = 'My place',
+  ladder_this_season = 'This season',
+  ladder_last_season = 'Last season',
+  ladder_fights = 'My fights',
+  ladder_no_Season = 'Nobody is on the ladder yet.',
+  ladder_no_LastSeason = 'This is the first season.',
+  ladder_no_Fights = 'You have not fought yet. Find a rival!',
+  ladder_level = 'Lv. %d',
+  ladder_stakes = 'A win brings %d, a loss costs %d',
+  ladder_closed = 'The ladder is closed just now',
+  ladder_rules = 'You and a rival dance a song that is drawn for you. The higher score wins points, the lower loses '
+    .. 'some. Who leaves during the song has lost.',
+  ladder_find = 'Find a rival',
+  ladder_looking = 'Looking for a rival',
+  ladder_cancel = 'Cancel',
+  ladder_found = 'Your rival is',
+  ladder_n_points = '%d points',
+  ladder_escaped = 'Left before the end',
+  ladder_streak = '%d wins in a row!',
+  ladder_rung_up = 'From %s to %s',
+  ladder_rung_reward = 'Its reward is in your bag: %s',
+  ladder_rewards = 'Rewards',
+  ladder_rewards_note = 'A rung pays at once, once a season. Places pay at its end; then all points are halved.',
+  [4201] = 'Your rival has left. The fight is off, and costs you nothing.',
+  [4221] = 'Your rival has left.',
+})
+
+ResultCodes.Add {
+  ERROR_LADDER_PP_NOTTIME = 'The ladder opens later.',
+  ERROR_LADDER_PP_CLOSE = 'The ladder is closed.',
+  ERROR_LADDER_PP_FAILED = 'No rival was found. Please try again.',
+  ERROR_LADDER_PP_ALREADY = 'You are looking for a rival already.',
+}

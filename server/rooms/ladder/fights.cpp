@@ -1,0 +1,136 @@
+#include "server/rooms/ladder/fights.hpp"
+
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/ladder/standings.hpp"
+#include "server/rooms/rounds.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using Ladder::Outcome;
+
+namespace {
+
+// Seconds: to look at the rival who has been found; for a client to leave by itself when he has gone; an
+// inhabitant's stay after the result.
+constexpr double kUntilTheStart = 2.5, kToLeave = 1, kReadsTheResult = 15;
+constexpr int kRivalHasLeft = 1;  // a reason to be put out
+
+struct Fight {
+  std::array<int, 2> fighters{};
+  bool isOver = false;      // counted, or called off
+  bool isWalkOver = false;  // one has run away from the other
+  int RivalOf(int usersn) const { return fighters[fighters[0] == usersn]; }
+};
+
+Fight* FightIn(Room& room) {
+  return room.info.roomkind == ROOMKIND::ROOMKIND_LADDER ? &room.notes.Of<Fight>() : nullptr;
+}
+
+// The lower rung says how hard it is.
+PacketRoomInfo DrawSettings(GameServer& server, int points) {
+  constexpr int kLadderFamily = 3;
+  auto& modes = server.notes.Of<Ladder::Modes>().drawnFrom;
+  const int mode = modes.at(Choices::Draw(server, static_cast<int>(modes.size())));
+  const std::string diff = Ladder::Rung(server, points).diff;
+  PacketRoomInfo settings;
+  settings.roomkind = ROOMKIND::ROOMKIND_LADDER;
+  settings.gamemode = static_cast<GAMEMODE>(kLadderFamily * kModesInFamily + mode);
+  settings.musicid = Choices::DrawSong(server, mode);
+  settings.diff = diff == "easy" ? Choices::kEasy : diff == "hard" ? Choices::kHard : Choices::kEasy + 1;
+  settings.stageid = server.catalogue.Value("LADDER_STAGE");
+  Require(settings.musicid, ret_error_code::ERROR_LADDER_PP_FAILED);
+  return settings;
+}
+
+void Introduce(Room& room, Session& player, const PacketBaseInfo& rival) {
+  player.Send<CS_PacketLadderPPRes>([&](auto& push) {
+    push.ready = true;
+    push.res = ret_error_code::ERROR_LADDER_PP_NOTICE;
+    push.ismaster = room.info.mastersn == player.usersn;
+    push.usersn = rival.usersn;
+    push.nick = rival.nick;
+    push.icon = rival.icon;
+    push.head_url = rival.headurl;
+    push.head_md5 = rival.headmd5;
+    push.level = rival.level;
+    push.viplevel = rival.vip;
+    push.ladderpoint = rival.ladderpoint;
+    push.channelno = room.place.channel;
+    push.roomno = room.Number();
+    push.gamemode = room.info.gamemode;
+    push.songid = room.info.musicid;
+  });
+  player.Send<CS_PacketRoomEnterRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
+}
+
+// The room ends with its last player, so one at a time.
+void Clear(Room& room) {
+  auto slots = room.Dancers();
+  if (slots.size() > 1) room.After(0, Clear);
+  Rooms::PutOut(room, slots.back(), kRivalHasLeft);
+}
+
+void Start(Room& room) {
+  if (FightIn(room)->isOver) return;
+  try {
+    Rounds::Start(room);
+  } catch (const Refusal&) {
+    LogError(Format("The ladder has drawn song {0}, which lacks its chart", room.info.musicid));
+    FightIn(room)->isOver = true;
+    Clear(room);
+  }
+}
+
+void SendInhabitantsHome(Room& room) {
+  for (Session* player : room.sessions)
+    if (player && player->isInhabitant) player->Ask<CS_PacketRoomLeaveReq>(0);
+}
+
+// Before the music nothing is at stake. Afterwards he has lost, and the other need not dance on.
+void OneHasLeft(Room& room, int usersn) {
+  Fight* fight = FightIn(room);
+  if (!fight) return;
+  if (Session* player = room.server.FindPlayer(usersn); player && player->isInhabitant)
+    player->After(0, Inhabitants::Release);
+  if (fight->isOver) return SendInhabitantsHome(room);
+  if (room.info.state != FIELD_STATE::FIELD_STATE_PLAYING) {
+    fight->isOver = true;
+    return room.After(kToLeave, Clear);
+  }
+  Ladder::Count(room.server, usersn, fight->RivalOf(usersn), Outcome::Lost);
+  fight->isWalkOver = true;
+  room.After(0, Rounds::EndNow);
+}
+
+void CountPoints(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  Fight* fight = FightIn(room);
+  if (!fight || std::exchange(fight->isOver, true)) return;
+  const bool isEven = !fight->isWalkOver && records.front()->score == records.back()->score;
+  for (auto& record : records) {
+    const Outcome outcome = isEven ? Outcome::Even : record == records.front() ? Outcome::Won : Outcome::Lost;
+    record->ladderpoint = Ladder::Count(room.server, record->usersn, fight->RivalOf(record->usersn), outcome);
+  }
+  room.After(fight->isWalkOver ? 0 : kReadsTheResult, SendInhabitantsHome);
+}
+
+const RoomListener kFights{{.left = OneHasLeft, .roundEnds = CountPoints}};
+
+}  // namespace
+
+void Ladder::BeginFight(Session& master, Session& rival) {
+  GameServer& server = master.server;
+  const int lower = std::min(Points(server, master.usersn), Points(server, rival.usersn));
+  Room& room = Rooms::Open(server, Place::Of(master), DrawSettings(server, lower));
+  FightIn(room)->fighters = {master.usersn, rival.usersn};
+  Rooms::Seat(room, master, 0);
+  Rooms::Seat(room, rival, 1);
+  Introduce(room, master, Players::Base(server, rival.usersn));
+  Introduce(room, rival, Players::Base(server, master.usersn));
+  room.After(kUntilTheStart, Start);
+}
+
+}  // namespace Server

@@ -1,0 +1,144 @@
+#include "server/rooms/ladder/standings.hpp"
+
+#include "client/protocol/messages/matches.hpp"
+#include "server/rooms/ladder/ladder_kept.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60;
+constexpr std::size_t kListed = 50, kFightsKept = 20;
+
+template <class Entry>
+std::shared_ptr<Entry> EntryOf(GameServer& server, int usersn, int points) {
+  auto& player = Players::Base(server, usersn);
+  auto entry = std::make_shared<Entry>();
+  entry->nick = player.nick;
+  entry->icon = player.icon;
+  entry->head_url = player.headurl;
+  entry->head_md5 = player.headmd5;
+  entry->level = player.level;
+  entry->viplevel = player.vip;
+  entry->point = points;
+  return entry;
+}
+
+std::vector<std::shared_ptr<LadderInfo>> TheBest(GameServer& server, const Kept::Ladder& ladder) {
+  std::vector<std::shared_ptr<LadderInfo>> best;
+  for (auto& each : ladder.standings)
+    if (best.size() < kListed)
+      best.emplace_back(EntryOf<LadderInfo>(server, each->usersn, each->points))->usersn = each->usersn;
+  return best;
+}
+
+// Behind those who have had as many for longer.
+void Stand(GameServer& server, Kept::Ladder& ladder, int usersn, int points) {
+  Players::Base(server, usersn).ladderpoint = points;
+  auto& all = ladder.standings;
+  std::erase_if(all, [&](auto& each) { return each->usersn == usersn; });
+  auto place = std::ranges::find_if(all, [&](auto& each) { return each->points < points; });
+  auto& standing = **all.insert(place, std::make_shared<Kept::Standing>());
+  standing.usersn = usersn;
+  standing.points = points;
+}
+
+void Reward(GameServer& server, int usersn, const LadderRewardlist& reward) {
+  const bool isMale = Players::Base(server, usersn).gender == GENDER::GENDER_MALE;
+  const int code = isMale ? reward.malerewardid : reward.femalerewardid;
+  if (!server.catalogue.Item(code))
+    return LogError(Format("The ladder's reward {0} is no known thing", reward.id));
+  Bag::Reward(server, usersn, code, Bag::kForEver);
+}
+
+// Many on the low rungs and few on the high ones, so that everybody finds a rival.
+void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
+  auto& all = Inhabitants::All(server);
+  const double top = server.Rows<LadderLevellist>("ladderlevellist").back().needpoint2;
+  constexpr int kRoundTo = 5;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    const double height = std::pow(static_cast<double>(i + 1) / static_cast<double>(all.size() + 1), 3);
+    Stand(server, ladder, all[i]->usersn, static_cast<int>(top * height) / kRoundTo * kRoundTo);
+  }
+}
+
+void EndSeason(GameServer& server, Kept::Ladder& ladder) {
+  ladder.lastSeason = TheBest(server, ladder);
+  for (auto& reward : server.Rows<LadderRewardlist>("ladderreward"))
+    if (reward.rank > 0 && reward.rank <= std::ssize(ladder.standings))
+      Reward(server, ladder.standings[reward.rank - 1]->usersn, reward);
+  for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
+}
+
+// A season that is over ends when somebody next looks.
+Kept::Ladder& Current(GameServer& server) {
+  auto& ladder = server.store.Get<Kept::Ladder>();
+  if (ladder.ends > Now()) return ladder;
+  ladder.season++ ? EndSeason(server, ladder) : SeatInhabitants(server, ladder);
+  ladder.ends = (Now() / kDay + server.catalogue.Value("LADDER_SEASON_DAYS")) * kDay;
+  return ladder;
+}
+
+void RewardRungs(GameServer& server, int usersn, int season, int points) {
+  auto& fighter = server.store.Get<Kept::Fighter>(usersn);
+  if (std::exchange(fighter.season, season) != season) fighter.rewards.clear();
+  for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
+    if (reward.rank || points < reward.needpoint || std::ranges::count(fighter.rewards, reward.id)) continue;
+    fighter.rewards.push_back(reward.id);
+    Reward(server, usersn, reward);
+  }
+}
+
+void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadderInfoRes& answer) {
+  auto& ladder = Current(player.server);
+  answer.curladderinfo = TheBest(player.server, ladder);
+  answer.lastladderinfo = ladder.lastSeason;
+  answer.ladderes = player.My<Kept::Fighter>().fights;
+  if (auto own = std::ranges::find(ladder.standings, player.usersn, &Kept::Standing::usersn);
+      own != ladder.standings.end()) {
+    answer.mypoint = (*own)->points;
+    answer.myrank = static_cast<int>(own - ladder.standings.begin()) + 1;
+  }
+  answer.isopen = true;
+  answer.sec = ladder.ends - Now();
+  answer.title = Format("Season {0}", ladder.season);
+}
+
+const Handlers kStandings{Answer(TellStandings)};
+
+}  // namespace
+
+int Ladder::Points(GameServer& server, int usersn) {
+  Current(server);
+  return Players::Base(server, usersn).ladderpoint;
+}
+
+LadderLevellist Ladder::Rung(GameServer& server, int points) {
+  LadderLevellist reached;
+  for (auto& rung : server.Rows<LadderLevellist>("ladderlevellist"))
+    if (rung.needpoint1 <= points && rung.level > reached.level) reached = rung;
+  return reached;
+}
+
+int Ladder::Count(GameServer& server, int usersn, int rival, Outcome outcome) {
+  const int before = Points(server, usersn);
+  const auto rung = Rung(server, before);
+  const int change = outcome == Outcome::Won    ? rung.pointincrease
+                     : outcome == Outcome::Lost ? -std::min(rung.pointreduce, before)
+                                                : 0;
+  auto& ladder = Current(server);
+  Stand(server, ladder, usersn, before + change);
+  if (change > 0) RewardRungs(server, usersn, ladder.season, before + change);
+
+  auto& fights = server.store.Get<Kept::Fighter>(usersn).fights;
+  auto& fight = **fights.insert(fights.begin(), EntryOf<LadderRes>(server, rival, change));
+  fight.othersn = rival;
+  fight.sec = Now();
+  if (fights.size() > kFightsKept) fights.pop_back();
+  return change;
+}
+
+}  // namespace Server

@@ -1,0 +1,14 @@
+#pragma once
+// The ladder's points, seasons and rewards.
+#include "client/config/rows/rankings.hpp"
+#include "server/player/players.hpp"
+
+namespace Server::Ladder {
+
+int Points(GameServer& server, int usersn);
+Qm::LadderLevellist Rung(GameServer& server, int points);
+
+enum class Outcome { Lost, Even, Won };
+int Count(GameServer& server, int usersn, int rival, Outcome outcome);  // gives the change of his points
+
+}  // namespace Server::Ladder

@@ -1,0 +1,198 @@
+// Fights of the ladder, by taps from the square and back.
+#include "client/model/records/game_record_manager.hpp"
+#include "client/rooms/ladder/fight_bar.hpp"
+#include "client/rooms/ladder/fight_result.hpp"
+#include "server/rooms/ladder/fights.hpp"
+#include "server/rooms/ladder/standings.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/journeys.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+namespace {
+
+const std::string kLadder = "LadderWindow/", kOpening = "DanceGame1v1FightBegin/",
+                  kBar = "DanceGame1v1RealTimeFight/mask/top/", kResult = "DanceGame1v1ResultWindow/";
+
+struct LadderJourney : InRoom {
+  LadderJourney() { Draw(Server::kDrum); }
+  void Draw(int mode) {
+    server.Do([&] { server.notes.Of<Server::Ladder::Modes>().drawnFrom = {mode}; });
+  }
+  void HasWon(int fights) {
+    server.Do([&] {
+      for (int i = 0; i < fights; ++i)
+        Server::Ladder::Count(server, usersn, usersn, Server::Ladder::Outcome::Won);
+    });
+  }
+  void GoToTheLadder() {
+    Seconds(1);
+    EnterTheHall(*this);
+    Tap("HallWindow/Left/Elsewhere/LadderWindow");
+    WaitFor(kLadder + "Page/Own");
+  }
+  void Meet(Guest& guest) {  // who is the master, as he looked first
+    server.Do([&] {
+      auto &me = *server.FindPlayer(usersn), &he = *server.FindPlayer(guest.usersn);
+      he.gameServer = me.gameServer;
+      he.channel = me.channel;
+    });
+    GoToTheLadder();
+    guest.Send<Qm::CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
+    Tap(kLadder + "Find");
+    WaitFor("LadderOKMask/Board/Found");
+  }
+  void WaitForTheLadder() {
+    Until("the ladder", [&] { return !Room::CurrentRoom() && Sees(kLadder + "Page/Own"); });
+  }
+};
+
+}  // namespace
+
+TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
+  HasWon(3);
+  GoToTheLadder();
+  EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "90 / 100");
+  Shot("ladder");
+  PerfectPlayer hands;
+  Tap(kLadder + "Find");
+  WaitFor("LadderOKMask/Board/Found");
+  Shot("found");
+  WaitFor("DanceGame1v1FightBegin");
+  Seconds(2.6);
+  Shot("entrance");
+  Seconds(3.3);
+  Shot("rivals_entrance");
+  WaitFor(kOpening + "Panel");
+  Seconds(1.5);
+  Shot("versus");
+  EXPECT_EQ(Text(kOpening + "Panel/left/an/name"), "Juno");
+  EXPECT_TRUE(server.Received<Qm::CS_PacketGameSyncReq>().empty());
+  WaitFor(kBar + "red");
+  Seconds(30);
+  Shot("fight");
+  EXPECT_NE(Text(kBar + "rightscore"), "0");
+  EXPECT_GT(WaitFor(kBar + "red")->Get<Sprite>()->Width(),
+            WaitFor(kBar + "blue")->Get<Sprite>()->Width() / 2);
+
+  WaitFor("DanceGame1v1Upgrade", 200);
+  Seconds(0.5);
+  Shot("upgrade");
+  Tap("DanceGame1v1Upgrade/Ok");
+  WaitFor(kResult + "down/leftresult/win");
+  Seconds(1.5);
+  Shot("ladder_result");
+  EXPECT_EQ(Text(kResult + "up/top/totalscore"), "120");
+  Tap(kResult + "down/bottom/ButtonShare");
+  Tap(kResult + "down/bottom/ButtonOK");
+  WaitForTheLadder();
+  WaitFor("LadderCrazykillingAnim");
+  Seconds(0.5);
+  Shot("back_at_the_ladder");
+  Until("the end of the cheer", [&] { return !Sees("LadderCrazykillingAnim"); });
+  EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "120 / 300");
+  EXPECT_FALSE(GameRecordManager::Instance().CurRecorder());
+}
+
+TEST_F(LadderJourney, TheWindowShowsItsListsAndASearchCanBeCancelled) {
+  GoToTheLadder();
+  Shot("newcomer");
+  for (auto* tab : {"LastSeason", "Fights"}) {
+    Tap(kLadder + "Page/" + tab);
+    WaitFor(kLadder + "Page/Empty");
+  }
+  Shot("no_fights");
+  Tap(kLadder + "Rewards");
+  Seconds(0.5);
+  Shot("rewards");
+  Tap("DanceGame1v1FightRankReward/Board/Close");
+  Tap(kLadder + "Rules");
+  Seconds(0.5);
+  Shot("rules");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Tap(kLadder + "Find");
+  Seconds(0.5);
+  Shot("looking");
+  Tap("LadderOKMask/Board/Looking/Cancel");
+  Seconds(6);
+  EXPECT_FALSE(Room::CurrentRoom());
+  Tap(kLadder + "TopLeft/Back");
+  WaitFor("HallWindow");
+  Seconds(0.5);
+  Shot("hall");
+}
+
+TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
+  Guest ada(server, "Ada");
+  Meet(ada);
+  PerfectPlayer hands;
+  WaitFor("DanceGame1v1FightBegin");
+  ada.Send<Qm::CS_PacketGameSyncReq>();
+  Until("a score", [&] { return Sees(kBar + "rightscore") && Text(kBar + "rightscore") != "0"; }, 40);
+  ada.Send<Qm::CS_PacketRoomLeaveReq>();
+  WaitFor(kResult + "down/rightresult/win");
+  EXPECT_TRUE(Sees(kResult + "middle/leftescape"));
+  Seconds(2);
+  Shot("escaped");
+  Tap(kResult + "down/bottom/ButtonSave");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  WaitForTheLadder();  // by the count-down
+  EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "30 / 100");
+
+  Qm::UIManager::CloseAllHoverWindow();  // a gift, perhaps
+  Tap(kLadder + "Page/Fights");
+  Shot("fights");
+  Tap(kLadder + "TopLeft/Back");
+  Tap("CommunityWindow/BottomRight/Replays");
+  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  WaitFor(kBar + "red", 30);
+  Seconds(6);
+  Shot("playback");
+  WaitFor(kResult + "down/rightresult/win", 40);
+  EXPECT_FALSE(Sees(kResult + "down/bottom/ButtonSave"));
+  Tap(kResult + "down/bottom/ButtonOK");
+  Until("the list", [&] { return Reaches("RecordingsWindow/TopLeft/Back"); });
+}
+
+TEST_F(LadderJourney, ARivalWhoLeavesBeforeTheMusicCallsItOff) {
+  Guest ada(server, "Ada");
+  Meet(ada);
+  WaitFor("DanceGame1v1FightBegin");
+  Seconds(1);
+  ada.Send<Qm::CS_PacketRoomLeaveReq>();
+  WaitForTheLadder();
+  EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "0 / 100");
+
+  Tap(kLadder + "TopLeft/Back");
+  Meet(ada);
+  ada.Send<Qm::CS_PacketRoomLeaveReq>();  // before the stage
+  WaitForTheLadder();
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+}
+
+TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
+  ExpectErrors("the fighters' avatars", "opening fails at step 2");
+  Lua("function DanceGame1v1FightBegin:InitRole() error 'no avatars' end");
+  GoToTheLadder();
+  Tap(kLadder + "Find");
+  WaitFor(kBar + "red", 30);
+  Until("the music", [] { return room().Game->m_IsStart; });
+  room().Game->LeaveCallBack(true);
+  WaitForTheLadder();
+}
+
+TEST_F(LadderJourney, IsFoughtInEveryMode) {
+  GoToTheLadder();
+  for (auto& mode : PerfectPlayer::Modes()) {
+    if (mode.number == Server::kDrum) continue;
+    SCOPED_TRACE(mode.name);
+    Draw(mode.number);
+    PerfectPlayer hands;
+    Tap(kLadder + "Find");
+    WaitFor(kOpening + "Panel", 30);
+    Shot("versus_" + mode.name);
+    Until("a score", [&] { return Sees(kBar + "leftscore") && Text(kBar + "leftscore") != "0"; }, 60);
+    Shot("fight_" + mode.name);
+    room().Game->LeaveCallBack(true);
+    WaitForTheLadder();
+  }
+}

@@ -1,0 +1,147 @@
+#include "server/rooms/ladder/standings.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using enum ret_error_code;
+using Server::Ladder::Outcome;
+
+struct LadderRules : Hall {
+  ret_error_code Look(Guest& guest, bool ready = true) {
+    return guest
+        .Ask<CS_PacketLadderPPRes, CS_PacketLadderPPReq>([&](auto& request) { request.ready = ready; })
+        ->res;
+  }
+  auto Standings(Guest& guest) { return guest.Ask<CS_PacketLadderInfoRes, CS_PacketLadderInfoReq>(); }
+  void HasWon(Guest& guest, int fights) {
+    server.Do([&] {
+      for (int i = 0; i < fights; ++i) Server::Ladder::Count(server, guest.usersn, cleo.usersn, Outcome::Won);
+    });
+  }
+  void Pair() {
+    Look(ada);
+    Look(ben);
+    number = ada.Heard<CS_PacketRoomEnterRes>().at(0)->roominfo->roomno;
+  }
+  void BeginMusic() {
+    Seconds(3);
+    for (Guest* guest : {&ada, &ben}) guest->Send<CS_PacketGameSyncReq>();
+  }
+  void Hit(Guest& guest) {
+    guest.Send<CS_PacketGameInGameReq>([](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding = {PANJUNG::PERFECT};
+    });
+  }
+  void Finish() {
+    for (Guest* guest : {&ada, &ben, &ada})
+      guest->Send<CS_PacketGameEndReq>([](auto& request) { request.score = 100; });
+  }
+  void LoseLine(Guest& guest) {
+    server.Do([&] { server.Leave(*server.FindPlayer(guest.usersn)); });
+  }
+  int Points(Guest& guest) {
+    int points = 0;
+    server.Do([&] { points = Server::Ladder::Points(server, guest.usersn); });
+    return points;
+  }
+  int Owns(Guest& guest, int code) {
+    int count = 0;
+    server.Do([&] {
+      if (auto* item = Server::Bag::Find(server, guest.usersn, code)) count = item->itemcnt;
+    });
+    return count;
+  }
+};
+
+}  // namespace
+
+TEST_F(LadderRules, TwoWhoLookFightAndArePaidOnce) {
+  HasWon(ben, 4);
+  Pair();
+  EXPECT_EQ(Look(ada), ERROR_LADDER_PP_FAILED);
+  EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  EXPECT_EQ(Info().diff, 1);
+  BeginMusic();
+  Hit(ada);
+  Finish();
+  auto records = ada.Heard<CS_PacketGameEndRes>().at(0)->record;
+  EXPECT_EQ(records.at(0)->ladderpoint, 30);
+  EXPECT_EQ(records.at(1)->ladderpoint, -10);
+  Leave(ben);
+  Leave(ada);
+  Seconds(20);
+  EXPECT_EQ(Standings(ada)->mypoint, 30);
+  EXPECT_EQ(Standings(ada)->ladderes.at(0)->nick, "Ben");
+  EXPECT_EQ(Points(ben), 110);
+}
+
+TEST_F(LadderRules, EqualScoresChangeNothing) {
+  HasWon(ben, 1);
+  Pair();
+  BeginMusic();
+  Finish();
+  EXPECT_EQ(Points(ada), 0);
+  EXPECT_EQ(Points(ben), 30);
+}
+
+TEST_F(LadderRules, WhoGoesLosesOnlyOnceTheMusicPlays) {
+  enum Step { Found, Loading, Dancing };
+  for (bool byLine : {false, true})
+    for (Step step : {Found, Loading, Dancing}) {
+      SCOPED_TRACE(Format("step {0}, by the line: {1}", static_cast<int>(step), byLine));
+      Guest rival(server, Format("Rival{0}{1}", static_cast<int>(step), static_cast<int>(byLine)));
+      HasWon(rival, 1);
+      const int before = Points(ada);
+      Look(rival);
+      Look(ada);
+      number = ada.Heard<CS_PacketRoomEnterRes>().at(0)->roominfo->roomno;
+      if (step >= Loading) Seconds(3), ada.Send<CS_PacketGameSyncReq>();
+      if (step == Dancing) rival.Send<CS_PacketGameSyncReq>(), Hit(rival);
+      byLine ? LoseLine(rival) : Leave(rival);
+      Seconds(18);
+      EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().size(), step == Dancing);
+      EXPECT_EQ(ada.Heard<CS_PacketKickOutRoomRes>().size(), step != Dancing);
+      EXPECT_EQ(Points(ada), before + (step == Dancing ? 30 : 0));
+      EXPECT_EQ(Points(rival), step == Dancing ? 25 : 30);
+      Leave(ada);
+    }
+}
+
+TEST_F(LadderRules, AnInhabitantStepsInUnlessTheSearchIsOff) {
+  Look(ada);
+  EXPECT_EQ(Look(ada), ERROR_LADDER_PP_ALREADY);
+  Look(ada, false);
+  Seconds(11);
+  EXPECT_TRUE(ada.Heard<CS_PacketRoomEnterRes>().empty());
+
+  Look(ada);
+  Seconds(11);
+  auto found = ada.Heard<CS_PacketLadderPPRes>().at(0);
+  EXPECT_EQ(found->res, ERROR_LADDER_PP_NOTICE);
+  EXPECT_LT(found->ladderpoint, 100);
+  Leave(ada);
+  Seconds(2);
+  server.Do([&] { EXPECT_NE(server.FindPlayer(found->usersn)->room, found->roomno); });
+}
+
+TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
+  constexpr int kThrone = 23101;
+  auto suits = [&] { return Owns(ada, 20060) + Owns(ada, 20061); };
+  const int hadSuits = suits(), hadThrones = Owns(ada, kThrone);
+  HasWon(ada, 80);
+  EXPECT_EQ(suits(), hadSuits + 1);
+  auto first = Standings(ada);
+  EXPECT_EQ(first->myrank, 1);
+  EXPECT_TRUE(first->lastladderinfo.empty());
+  EXPECT_EQ(Owns(ada, kThrone), hadThrones);
+
+  Time::Turn(first->sec + 1);
+  Standings(ben);
+  auto second = Standings(ada);
+  EXPECT_EQ(second->lastladderinfo.at(0)->point, 2400);
+  EXPECT_EQ(second->mypoint, 1200);
+  EXPECT_EQ(Owns(ada, kThrone), hadThrones + 1);
+}
