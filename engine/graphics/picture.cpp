@@ -57,7 +57,10 @@ Picture Picture::Decode(std::string_view bytes) {
   SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
   Surface loaded(IMG_LoadTyped_RW(stream, 1, png ? "PNG" : "JPG"), SDL_FreeSurface);
   if (!loaded) throw std::runtime_error(std::string("a damaged picture: ") + SDL_GetError());
-  Surface surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0), SDL_FreeSurface);
+  Surface surface =
+      loaded->format->format == SDL_PIXELFORMAT_RGBA32
+          ? std::move(loaded)
+          : Surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0), SDL_FreeSurface);
   if (!surface) throw std::runtime_error(SDL_GetError());
   Picture picture(surface->w, surface->h);
   for (int y = 0; y < picture.height; ++y)

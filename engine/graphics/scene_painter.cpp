@@ -197,6 +197,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     entries.push_back({order, renderer, nullptr});
   }
   if (!paints) return;
+  const bool seesThings = !entries.empty();
   for (Batch* batch : Batch::All()) {
     Node* node = batch->node.get();
     if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty())
@@ -207,7 +208,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
 
   FrameBlock frame{};
   SetFrame(camera, frame);
-  if (HasShadows(camera)) {
+  if (seesThings && HasShadows(camera)) {
     Shadows::Update(camera, Light::Now(), frame);
     frame.hazeRange.w = Light::Now().shadowStrength;
   }

@@ -123,7 +123,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
 }
 
 void Shadows::Bind() {
-  MakeMaps();
+  if (generation != Screen::Generation()) return;  // nothing has cast one yet
   for (unsigned i = 0; i < 2; ++i) {
     glActiveTexture(GL_TEXTURE5 + i);
     glBindTexture(GL_TEXTURE_2D, maps[i].texture);

@@ -21,14 +21,10 @@ REFLECT_KEEP("scripted_classes") const reflect::ClassEntry* const textureFieldsE
 namespace {
 
 // Pictures carry plain colours; the graphics card wants them times alpha, so that edges filter cleanly.
-std::vector<std::uint8_t> Multiplied(const std::uint8_t* pixels, std::size_t count) {
-  std::vector<std::uint8_t> result(pixels, pixels + count * 4);
-  for (std::size_t i = 0; i < count; ++i) {
-    std::uint8_t* p = &result[i * 4];
+void Multiply(std::uint8_t* pixels, std::size_t count) {
+  for (std::uint8_t* p = pixels; p < pixels + count * 4; p += 4)
     if (p[3] != 255)
       for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
-  }
-  return result;
 }
 
 }  // namespace
@@ -87,11 +83,15 @@ unsigned Texture::Use() {
   if (pixels.empty()) pixels = Picture::Decode(source).pixels;
   std::size_t size = format == Format::Color ? 4 : 1;
   int first = fresh ? 0 : firstDirty, rows = fresh ? height : endDirty - firstDirty;
-  const std::uint8_t* from = &pixels[static_cast<std::size_t>(first) * width * size];
-  std::vector<std::uint8_t> multiplied;
+  std::uint8_t* from = &pixels[static_cast<std::size_t>(first) * width * size];
+  std::vector<std::uint8_t> copy;
   if (format == Format::Color) {
-    multiplied = Multiplied(from, static_cast<std::size_t>(rows) * width);
-    from = multiplied.data();
+    const std::size_t count = static_cast<std::size_t>(rows) * width;
+    if (source.empty()) {  // else the pixels are dropped below
+      copy.assign(from, from + count * size);
+      from = copy.data();
+    }
+    Multiply(from, count);
   }
   GLenum layout = format == Format::Color ? GL_RGBA : GL_RED;
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

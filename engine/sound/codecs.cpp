@@ -189,6 +189,7 @@ std::vector<std::int16_t> SoundReader::ReadAll() {
   std::vector<std::int16_t> samples;
   int rate = Rate();
   auto most = static_cast<std::size_t>(s.channels) * static_cast<std::size_t>(rate) * 60 * kLongestMinutes;
+  samples.reserve(static_cast<std::size_t>((Frames() + rate / 4) * s.channels));  // files tell it roughly
   auto take = [&] {
     while (avcodec_receive_frame(s.decoder.get(), frame.get()) == 0) {
       if (!s.resampler)  // the first frame knows best what the file holds
