@@ -131,7 +131,7 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
     if (self->downloadfinish) {
       self->Report(1);
       co_await NextFrame();
-      self->End();
+      self->TellTheEnd();
       break;
     }
     float kib = static_cast<float>(self->downloadSize);
@@ -148,11 +148,11 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
 void Downloader::StopDownload() {
   SCRIPTED(Downloader, StopDownload);
   LogInfo(Named("StopDownload : "));
-  End();
+  TellTheEnd();
 }
 
 // Once, also when `onFinish` stops the download.
-void Downloader::End() {
+void Downloader::TellTheEnd() {
   if (state == State::Disposed || std::exchange(ended, true)) return;
   auto self = shared_from_this();
   Guarded("download finish", [&] { onFinish(tempArgs); });

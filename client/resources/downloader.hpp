@@ -73,7 +73,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   static Routine UpdateProgress(std::shared_ptr<Downloader> self);
   void StartDownload();
   void Report(float progress);
-  void End();
+  void TellTheEnd();
   std::string Named(std::string_view text) const;
 
   // On threads of their own.

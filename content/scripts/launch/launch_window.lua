@@ -126,7 +126,9 @@ function LaunchWindow:Progress(progress)
 end
 
 function LaunchWindow:Fail(code)
-  self:Ask('launch_title_fail', text(failure(self.state, code)), 'launch_retry', self.retry)
+  local why = failure(self.state, code)
+  local title = why == 'launch_fail_unreadable' and 'launch_title_unreadable' or 'launch_title_fail'
+  self:Ask(title, text(why), 'launch_retry', self.retry)
 end
 
 function LaunchWindow:AskForRepair()

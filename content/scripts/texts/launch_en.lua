@@ -27,6 +27,7 @@ Texts.Add('en', {
   launch_no_address = 'Write an address and a port.',
   launch_restart = 'Start again',
   launch_title_fail = 'No connection',
+  launch_title_unreadable = 'Out of step',
   launch_retry = 'Try again',
   launch_fail_network = 'Your device is offline. Come back online, and the game goes on where it stopped.',
   launch_fail_server = 'The festival cannot be reached right now. What has already arrived is kept.',
