@@ -167,8 +167,9 @@ void TakeWindowEvent(const SDL_Event& event) {
     }
     case SDL_MOUSEMOTION: {
       Vector2 point = OnScreen(event.motion.windowID, event.motion.x, event.motion.y);
-      Input::Post({.kind = Kind::Mouse, .code = -1, .position = point});
-      if (event.motion.state & SDL_BUTTON_LMASK) Input::PostTouch(0, TouchPhase::Moved, point);
+      Input::Post({.kind = Kind::Mouse, .code = -1, .position = point, .time = time});
+      if (event.motion.state & SDL_BUTTON_LMASK)
+        Input::Post({.phase = TouchPhase::Moved, .position = point, .time = time});
       break;
     }
     case SDL_MOUSEBUTTONDOWN:

@@ -3,6 +3,7 @@
 
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/world/scene/effect_target.hpp"
+#include "engine/device/device.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -30,6 +31,11 @@ constexpr float kPickReach = 150, kReleaseReach = 100, kDriftReach = 100, kPoint
 constexpr float kLinesPerTick = 2;
 constexpr unsigned kComboStep = 50;
 
+// A desktop's window may have any size, and the bubbles grow with it: there the reaches do, too.
+float Distance(Vector2 finger, Vector2 target) {
+  return glm::distance(finger, target) * (Device::IsPhone() ? 1 : InterfaceRoot::PixelSize());
+}
+
 }  // namespace
 
 // Picking
@@ -49,7 +55,7 @@ Note* BubbleDanceController::Nearest(const std::vector<std::shared_ptr<Note>>& n
     if (ahead > Window()) break;
     // After a very long frame a note may be due before it has been shown.
     if (note->notestate != NOTESTATE_UNJUDGED || std::abs(ahead) >= Window() || !note->noteObj) continue;
-    if (const float far = glm::distance(point, OnScreen(note->noteObj)); far <= least) {
+    if (const float far = Distance(point, OnScreen(note->noteObj)); far <= least) {
       nearest = note.get();
       least = far;
     }
@@ -121,7 +127,7 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
   if (IsSlide(*note)) {
     if (auto& trail = m_ShowingLongMoveEffect[touchid]) trail->node->SetPosition(UnderFinger(x, y));
     FollowSlide(*note, {x, y});
-  } else if (glm::distance(Vector2(x, y), OnScreen(note->noteObj)) > kDriftReach &&
+  } else if (Distance({x, y}, OnScreen(note->noteObj)) > kDriftReach &&
              std::abs(Ahead(note->endLine)) > Window()) {
     LongNotesMissed(note);
     LetGo(*note);
@@ -133,7 +139,7 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
 void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
   const int next = note.judgeNum + 1, points = static_cast<int>(note.longPos.size());
   const Ref<Node> marker = next == points ? note.endObj : note.pointObjs.at(note.judgeNum);
-  if (glm::distance(point, OnScreen(marker)) > kPointReach) return;
+  if (Distance(point, OnScreen(marker)) > kPointReach) return;
   const float ahead = Ahead(note.startLine) + static_cast<float>(note.endLine - note.startLine) *
                                                   static_cast<float>(next) / static_cast<float>(points);
   if (std::abs(ahead) > Window()) {
@@ -156,7 +162,7 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
   LongNote* note = std::exchange(m_LongNote[touchid], nullptr).get();
   if (!note || note->notestate != NOTESTATE_INJUDGE) return false;
   const Ref<Node>& goal = IsSlide(*note) ? note->endObj : note->noteObj;
-  if (Ahead(note->endLine) > Window() || glm::distance(Vector2(x, y), OnScreen(goal)) > kReleaseReach) {
+  if (Ahead(note->endLine) > Window() || Distance({x, y}, OnScreen(goal)) > kReleaseReach) {
     LongNotesMissed(note);
   } else {
     note->notestate = NOTESTATE_JUDGED;

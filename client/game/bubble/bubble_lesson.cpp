@@ -2,7 +2,10 @@
 // what to do. Newcomers and the note tester get the fingers alone.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/game/rhythm/guide_finger.hpp"
 #include "engine/widgets/widgets.hpp"
+
+using GuideFinger::kQuick, GuideFinger::kSlow;
 
 namespace {
 
@@ -19,14 +22,7 @@ enum Page {
   Bubble_Guide_Finish
 };
 constexpr int kTapsToLearn = 3, kLongNotesToLearn = 2;
-constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
-constexpr double kQuick = 0.1, kSlow = 0.5, kFreezeSeconds = 3, kFarewellSeconds = 6;
-
-void Throb(Node* finger) {
-  Tween::Scale(finger, Vector3(kPressedScale), kSlow)
-      .With(Ease::Linear)
-      .Repeated(Tween::Repeat::BackAndForth);
-}
+constexpr double kFreezeSeconds = 3, kFarewellSeconds = 6;
 
 }  // namespace
 
@@ -134,7 +130,7 @@ bool BubbleDanceController::WantsFinger(const Ref<Node>& finger) const {
 }
 
 Vector3 BubbleDanceController::FingerOffset(const Ref<Node>& bubble) {
-  return {bubble->LocalPosition().x < 0 ? -50 : 50, -10, 0};
+  return GuideFinger::Aside(bubble->LocalPosition().x < 0);
 }
 
 Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {
@@ -149,11 +145,7 @@ Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {
 }
 
 void BubbleDanceController::SetFingerDown(const Ref<Node>& finger, bool down) {
-  if (!finger) return;
-  auto* picture = finger->Get<Sprite>();
-  picture->SetSprite(down ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
-  picture->MakePixelPerfect();
-  finger->SetLocalScale(Vector3(kFingerScale));
+  if (finger) GuideFinger::Pose(*finger->Get<Sprite>(), down);
 }
 
 Routine BubbleDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
@@ -169,7 +161,7 @@ Routine BubbleDanceController::UpdateGuildFingerHold(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(BubbleDanceController, UpdateGuildFingerHold, note);
   co_await Seconds(kQuick);
   SetFingerDown(note->fingerObj, true);
-  if (note->fingerObj) Throb(note->fingerObj.get());
+  if (note->fingerObj) GuideFinger::Throb(note->fingerObj.get());
 }
 
 Routine BubbleDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {

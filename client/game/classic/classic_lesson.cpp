@@ -1,6 +1,7 @@
 // A finger shows the next button. The lesson waits for it; a newcomer's first song goes on.
 #include "client/game/classic/classics_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/game/rhythm/guide_finger.hpp"
 #include "engine/widgets/widgets.hpp"
 
 namespace {
@@ -76,21 +77,17 @@ void ClassicsDanceController::HideFinger() {
 
 Routine ClassicsDanceController::UpdateGuildFinger(int key) {
   SCRIPTED_ROUTINE(ClassicsDanceController, UpdateGuildFinger, key);
-  constexpr float kAside = 50, kBelow = 10, kScale = 0.7f;
-  constexpr double kQuick = 0.1, kSlow = 0.5;
   Node* finger = m_Finger->node;
   Tween::Stop(finger);
   if (key >= std::ssize(m_ControlButtons)) co_return;
   const bool onBeat = key < 0;
   finger->SetPosition((onBeat ? m_ButtonBeat : m_ControlButtons[key])->node->Position());
-  finger->SetLocalPosition(finger->LocalPosition() + Vector3(onBeat ? -kAside : kAside, -kBelow, 0));
+  finger->SetLocalPosition(finger->LocalPosition() + GuideFinger::Aside(onBeat));
   m_Finger->SetFlip(onBeat ? Flip::Horizontally : Flip::Nothing);
   m_Finger->SetPivot(onBeat ? Pivot::TopLeft : Pivot::TopRight);
   finger->SetActive(true);
   for (int pose = 0;; ++pose) {
-    m_Finger->SetSprite(pose % 2 ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
-    m_Finger->MakePixelPerfect();
-    finger->SetLocalScale(Vector3(kScale));
-    co_await Seconds(pose == 0 ? kQuick : kSlow);
+    GuideFinger::Pose(*m_Finger, pose % 2 == 1);
+    co_await Seconds(pose == 0 ? GuideFinger::kQuick : GuideFinger::kSlow);
   }
 }

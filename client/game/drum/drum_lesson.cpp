@@ -1,13 +1,14 @@
 // The drum's lesson: it stops at every note, and fingers show what the hands should do.
 #include "client/game/drum/taigu_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/game/rhythm/guide_finger.hpp"
 #include "engine/widgets/widgets.hpp"
+
+using GuideFinger::kQuick, GuideFinger::kSlow;
 
 namespace {
 constexpr int kTapPage = 21, kHoldPage = 22, kRollPage = 23;
 constexpr int kNotesToLearn = 3;
-constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
-constexpr double kQuick = 0.1, kSlow = 0.5;
 }  // namespace
 
 bool TaiguDanceController::StopsAt(int line, NOTESTATE state) {
@@ -54,9 +55,7 @@ void TaiguDanceController::ShowFingers(int hands, int down) {
   for (auto [finger, hand] : {std::pair(m_LeftFinger, kLeft), std::pair(m_RightFinger, kRight)}) {
     Tween::Stop(finger->node);
     finger->node->SetActive(hands & hand);
-    finger->SetSprite(down & hand ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
-    finger->MakePixelPerfect();
-    finger->node->SetLocalScale(Vector3(kFingerScale));
+    GuideFinger::Pose(*finger, down & hand);
   }
 }
 
@@ -76,10 +75,7 @@ Routine TaiguDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
   co_await Seconds(kQuick);
   ShowFingers(note->noteNum, kBoth);
   for (auto& finger : {m_LeftFinger, m_RightFinger})
-    if (finger->IsActive())
-      Tween::Scale(finger->node, Vector3(kPressedScale), kSlow)
-          .With(Ease::Linear)
-          .Repeated(Tween::Repeat::BackAndForth);
+    if (finger->IsActive()) GuideFinger::Throb(finger->node);
 }
 
 Routine TaiguDanceController::UpdateGuildFingerMadly(Ref<LongNote> note) {

@@ -1,16 +1,18 @@
 // The lesson of the falling notes: it stops at every note, and a finger shows what to do.
 #include "client/game/falling/vos_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/game/rhythm/guide_finger.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/sprite.hpp"
+
+using GuideFinger::kQuick, GuideFinger::kSlow;
 
 namespace {
 
 enum Page { Vos_Guide_Short = 16, Vos_Guide_Move, Vos_Guide_Long, Vos_Guide_Finish };
 constexpr int kTapsToLearn = 3, kSlidesToLearn = 3, kHoldsToLearn = 2;
-constexpr float kFingerScale = 0.7f, kPressedScale = 0.6f;
-constexpr float kQuick = 0.1f, kSlow = 0.5f, kSlideShown = 0.3f, kFarewell = 5;  // seconds
+constexpr float kSlideShown = 0.3f, kFarewell = 5;  // seconds
 constexpr const char* kFingerRoutines[] = {"UpdateGuildFingerShort", "UpdateGuildFingerLong",
                                            "UpdateGuildFingerMove"};
 
@@ -73,15 +75,11 @@ void VosDanceController::HideFinger() {
   m_Finger->node->SetActive(false);
 }
 
-void VosDanceController::ShowFinger(bool down) {
-  m_Finger->SetSprite(down ? "pic_yingdao_shouzhi2" : "pic_yingdao_shouzhi");
-  m_Finger->MakePixelPerfect();
-  m_Finger->node->SetLocalScale(Vector3(kFingerScale));
-}
+void VosDanceController::ShowFinger(bool down) { GuideFinger::Pose(*m_Finger, down); }
 
 // The hand comes from the note's side.
 Vector3 VosDanceController::FingerPlace(Node* part, DanceKeyIndex key) const {
-  return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) + Vector3(IsLeft(key) ? -50 : 50, -10, 0);
+  return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) + GuideFinger::Aside(IsLeft(key));
 }
 
 void VosDanceController::PointAt(Node* head, DanceKeyIndex key) {
@@ -107,9 +105,7 @@ Routine VosDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
   PointAt(note->NoteObject(), note->keyIndex);
   co_await Seconds(kQuick);
   ShowFinger(true);
-  Tween::Scale(m_Finger->node, Vector3(kPressedScale), kSlow)
-      .With(Ease::Linear)
-      .Repeated(Tween::Repeat::BackAndForth);
+  GuideFinger::Throb(m_Finger->node);
 }
 
 Routine VosDanceController::UpdateGuildFingerMove(Ref<LongNote> note) {

@@ -1,6 +1,7 @@
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
@@ -33,7 +34,8 @@ struct Bubbles : Rehearsing {
     Step((line + 1) / bubbles().m_LinePerSecond - game->m_MusicTime);
   }
   Vector2 Pixel(Vector2 place) {
-    return Vector2(bubbles().GetNotesPos(place.x, place.y)) + Vector2(480, 320);
+    return (Vector2(bubbles().GetNotesPos(place.x, place.y)) + Vector2(480, 320)) /
+           InterfaceRoot::PixelSize();
   }
   void Play(const std::vector<Move>& moves) {
     for (auto& move : moves) {
@@ -93,6 +95,17 @@ TEST_F(Bubbles, JudgeByTimeAndPlace) {
     EXPECT_EQ(judged, each.judged);
     for (auto& note : bubbles().m_AllLongNotes[3]) EXPECT_EQ(note->notestate, NOTESTATE::NOTESTATE_OVER);
     Input::Reset();
+  }
+}
+
+TEST_F(Bubbles, AreAsEasyToReachInAWindowOfAnySize) {
+  for (int height : {320, 1920}) {
+    SCOPED_TRACE(height);
+    Screen::SetSize(height * 3 / 2, height);
+    Chart("256,192,16,1,0;" + kSlide);
+    Play({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // beside it, then near
+    Play({{32, Began, 64}, {40, Moved, 170}, {48, Moved, 340}, {56, Moved, 430}, {57, Ended, 430}});
+    EXPECT_EQ(judged, std::vector(5, DS_Perfect));
   }
 }
 
