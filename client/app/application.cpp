@@ -32,6 +32,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/sound/sound.hpp"
+#include "engine/widgets/interface.hpp"
 
 namespace {
 
@@ -100,9 +101,11 @@ void Application::Start(const Options& options) {
   Settings::Open(Files::Join(options.home, "settings.json"));
   ReadBuildSettings();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
+  constexpr const char* kWindowTitle = "Tamboree";
   Screen::Open(!options.draws   ? Screen::Kind::None
                : options.window ? Screen::Kind::Window
-                                : Screen::Kind::Offscreen);
+                                : Screen::Kind::Offscreen,
+               InterfaceRoot::kWidth, InterfaceRoot::kHeight, kWindowTitle);
   if (options.window) Sound::Open();
   static const bool once = [] {
     World::On(World::Phase::After, "saving the settings", Settings::Save);

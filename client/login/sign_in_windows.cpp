@@ -26,6 +26,12 @@ void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string
     UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""});
 }
 
+// Who has signed in here last; a guest has no name.
+void Remember(std::string_view account) {
+  Settings::SetInt("GUEST", account.empty());
+  if (!account.empty()) Settings::SetText("USERNAME", std::string(account));
+}
+
 }  // namespace
 
 std::pair<std::string, std::string> BanMessage(const CS_PacketLoginLoginRes& reply) {
@@ -43,6 +49,8 @@ void LoginWindow::OnInit() {
   OnTap("Board/SignIn", {this, &LoginWindow::OnSignIn});
   OnTap("Board/Register", {this, &LoginWindow::OnRegister});
   OnTap("Board/Guest", {this, &LoginWindow::OnGuest});
+  OnTap("Welcome/Continue", {this, &LoginWindow::OnGuest});
+  OnTap("Welcome/Other", {this, &LoginWindow::ShowForm});
   OnTap("Board/Password/Show", {this, &LoginWindow::ShowPassword});
   Field("Password")->onSubmit.Set({this, &LoginWindow::OnSignIn});
   Listen<Qm::CS_PacketLoginLoginRes>({this, &LoginWindow::LoginLoginRes});
@@ -55,6 +63,15 @@ void LoginWindow::OnOpen(Args pars) {
   asGuest = false;
   Field("Account")->SetValue(Settings::GetText("USERNAME"));
   Field("Password")->SetValue({});
+  const std::string guest = Settings::GetInt("GUEST") ? Settings::GetText("GUEST_NICK") : "";
+  GetChildComponent<Label>("Welcome/Name")->SetText(guest);
+  GetChild("Welcome")->SetActive(!guest.empty());
+  GetChild("Board")->SetActive(guest.empty());
+}
+
+void LoginWindow::ShowForm() {
+  GetChild("Welcome")->SetActive(false);
+  GetChild("Board")->SetActive(true);
 }
 
 InputField* LoginWindow::Field(const char* name) {
@@ -73,7 +90,6 @@ void LoginWindow::OnSignIn() {
   if (name.empty() || password.empty())
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
   asGuest = false;
-  Settings::SetText("USERNAME", name);
   SignIn(ReloginWindow::Mode::Login, name, password);
 }
 
@@ -92,6 +108,7 @@ void LoginWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(LoginWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (GameNetHandler::IsSignedIn(reply->res)) {
+    Remember(asGuest ? "" : GameNetHandler::Instance().username);
     if (asGuest)
       GameNetHandler::Instance().EnterGameReq(reply->lastgsid);
     else
@@ -133,7 +150,6 @@ void RegisterAccountWindow::OnCreate() {
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
   if (password != Written("Again"))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("passwords_differ"), 1.5f);
-  Settings::SetText("USERNAME", name);
   SignIn(ReloginWindow::Mode::Register, name, password);
 }
 
@@ -145,8 +161,10 @@ void RegisterAccountWindow::OnBack() {
 void RegisterAccountWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(RegisterAccountWindow, LoginLoginRes, stream);
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
-  if (GameNetHandler::IsSignedIn(reply->res))
+  if (GameNetHandler::IsSignedIn(reply->res)) {
+    Remember(GameNetHandler::Instance().username);
     UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
-  else if (reply->res != ret_error_code::ERROR_LOGIN_BANID)
+  } else if (reply->res != ret_error_code::ERROR_LOGIN_BANID) {
     Helper::CheckServerErrorCode(reply->res);
+  }
 }

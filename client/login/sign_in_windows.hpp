@@ -22,6 +22,7 @@ class LoginWindow : public UIWindow {
   void EnterGameRes(const Bytes& stream);
 
  private:
+  void ShowForm();  // in place of the welcome for a guest who has been here
   void ShowPassword();
   InputField* Field(const char* name);
   bool asGuest = false;

@@ -102,9 +102,13 @@ void Paint() {
   state.painted = true;
 }
 
-// Without a window a frame is painted when somebody looks: a test plays thousands and keeps a few.
+bool IsOnShow() {
+  return state.kind == Screen::Kind::Window && !(SDL_GetWindowFlags(state.window) & SDL_WINDOW_MINIMIZED);
+}
+
+// Without a window on show a frame is painted when somebody looks: a test plays thousands and keeps a few.
 void Draw() {
-  bool now = state.kind == Screen::Kind::Window;
+  bool now = IsOnShow();
   if (now)
     Paint();
   else
@@ -118,7 +122,7 @@ void Look() {
 }
 
 void Present() {
-  if (state.kind != Screen::Kind::Window) return;
+  if (!IsOnShow()) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[1]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,

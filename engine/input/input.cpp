@@ -130,6 +130,11 @@ int KeyOf(SDL_Keycode code) {
   return code < 256 ? code : 0;
 }
 
+bool Pastes(const SDL_Keysym& key) {
+  return (key.sym == SDLK_v && key.mod & (KMOD_CTRL | KMOD_GUI)) ||
+         (key.sym == SDLK_INSERT && key.mod & KMOD_SHIFT);
+}
+
 Vector2 OnScreen(Uint32 window, int x, int y) {
   int width = Screen::Width(), height = Screen::Height();
   if (SDL_Window* place = SDL_GetWindowFromID(window)) SDL_GetWindowSize(place, &width, &height);
@@ -191,6 +196,11 @@ void TakeWindowEvent(const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      if (event.type == SDL_KEYDOWN && Pastes(event.key.keysym)) {
+        const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
+        if (text) Input::Post({.kind = Kind::Text, .text = text.get()});
+        break;
+      }
       if (int key = KeyOf(event.key.keysym.sym))
         Input::Post({.kind = Kind::Key,
                      .code = key,

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 
+#include "engine/widgets/panel.hpp"
 #include "engine/widgets/sprite.hpp"
 
 CLASS(InputField, Component);
@@ -11,6 +12,20 @@ METHODS(InputField, Value, SetValue, CharacterLimit, SetCharacterLimit, HasFocus
         SetPlaceholder, Submit, AddChange, SetChange, AddSubmit);
 
 static Ref<InputField> current, focused;
+
+// The keys of a frame are read once, also when Tab hands them on to another field.
+static std::int64_t keysFrame = -1;
+static std::size_t keysRead = 0;
+
+// The field after or before this one on its panel, round and round.
+static InputField* Neighbour(InputField* field, bool before) {
+  auto* panel = field->node->GetInParents<Panel>();
+  if (!panel) return field;
+  auto fields = panel->node->AllInChildren<InputField>();
+  std::erase_if(fields, [](InputField* other) { return !other->node->IsActive(); });
+  const auto at = static_cast<std::size_t>(std::ranges::find(fields, field) - fields.begin());
+  return fields[(at + (before ? fields.size() - 1 : 1)) % fields.size()];
+}
 
 InputField* InputField::Current() { return current.get(); }
 InputField* InputField::Focused() { return focused.get(); }
@@ -28,6 +43,7 @@ void InputField::Start() { Show(); }
 std::string InputField::Allowed(std::string text) const {
   if (kind == InputKind::Number)
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
+  std::ranges::replace(text, '\t', ' ');
   return multiline ? text : Replace(Replace(std::move(text), "\r", ""), "\n", " ");
 }
 
@@ -96,7 +112,9 @@ void InputField::Update() {
       if (!pressed || !pressed->IsBelow(node)) return SetFocus(false);
     }
   int length = static_cast<int>(Units(value)), before = caret;
-  for (auto& event : Input::Events()) {
+  if (std::exchange(keysFrame, Time::Frames()) != Time::Frames()) keysRead = 0;
+  while (keysRead < Input::Events().size()) {
+    const InputEvent& event = Input::Events()[keysRead++];
     if (event.kind == InputEvent::Kind::Text) Write(event.text);
     if (event.kind != InputEvent::Kind::Key || !event.down) continue;
     auto at = static_cast<std::size_t>(caret);
@@ -128,6 +146,13 @@ void InputField::Update() {
       case Key::End:
         caret = length;
         break;
+      case Key::Tab: {
+        InputField* next = Neighbour(this, Input::KeyHeld(Key::Shift));
+        if (next == this) break;
+        next->caret = static_cast<int>(Units(next->value));
+        next->SetFocus(true);
+        return next->Update();
+      }
       case Key::Return:
         if (multiline) {
           Write("\n");

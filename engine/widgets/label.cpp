@@ -102,7 +102,8 @@ void Label::ProcessText(std::vector<int>* lineStarts) {
   UpdateWidgetText();
   bool fits = WidgetText::Wrap(text, processed, overflow != Overflow::ClampContent);
   if (overflow == Overflow::ShrinkContent && !fits) {
-    int smallest = std::min(fontSize, 8), largest = fontSize - 1;
+    constexpr int kReadable = 18;  // what is too long at this size ends in dots
+    int smallest = std::min(fontSize, kReadable), largest = fontSize - 1;
     while (smallest < largest) {  // the largest size that fits
       finalSize = (smallest + largest + 1) / 2;
       UpdateWidgetText();
@@ -113,12 +114,13 @@ void Label::ProcessText(std::vector<int>* lineStarts) {
     }
     finalSize = smallest;
     UpdateWidgetText();
-    WidgetText::Wrap(text, processed, true);
-  } else if (overflow == Overflow::ClampContent && !fits) {
-    EndInDots();
+    fits = WidgetText::Wrap(text, processed, true);
+    if (!fits) fits = WidgetText::Wrap(text, processed, false);
   }
+  const bool isCut = !fits && (overflow == Overflow::ClampContent || overflow == Overflow::ShrinkContent);
+  if (isCut) EndInDots();
   auto& layout = TextLayout::Scratch();
-  if (lineStarts || overflow == Overflow::ClampContent)
+  if (lineStarts || isCut || overflow == Overflow::ClampContent)
     printed = WidgetText::PrintedSize(processed, lineStarts);
   else
     printed = layout.Size();

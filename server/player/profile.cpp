@@ -1,4 +1,5 @@
 // The making of a character, what players say and ask about themselves, and the account's small questions.
+#include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "server/core/checks.hpp"
@@ -13,7 +14,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100, kMostGuides = 200;
-constexpr int kStarSigns = 12, kLastIcon = 99, kSkin = 330;
+constexpr int kStarSigns = 12, kSkin = 330;
 constexpr int kDay = 24 * 60 * 60;
 
 // A friend's code is a letter and the friend's number.
@@ -29,13 +30,14 @@ int Inviter(Session& player, std::string_view code) {
 
 // What the making of a character and a change of its profile share.
 template <class Request>
-void Describe(PacketBaseInfo& base, const Request& request) {
+void Describe(const Catalogue& catalogue, PacketBaseInfo& base, const Request& request) {
   // 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
   Require(request.birthday >= -kDay && request.birthday - kDay <= Now(), kNoBirthday);
   Require(request.constellation >= 0 && request.constellation <= kStarSigns, kNoBirthday);
   Require(IsPlainText(request.location, kLongestPlace) && IsPlainText(request.sign, kLongestSignature),
           kTextNotAllowed);
-  Require(request.icon >= 0 && request.icon <= kLastIcon, kLooksNotAllowed);
+  const int hair = Likeness::Of(request.icon).hair;
+  Require(request.icon >= 0 && (!hair || catalogue.Item(hair)), kLooksNotAllowed);
   base.icon = request.icon;
   base.birthday = request.birthday;
   base.costellation = request.constellation;
@@ -63,13 +65,13 @@ void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCre
   Require(!Players::Find(player.server, nick), ERROR_ITEM_CHANGE_NICK_ALREADY);
   auto& base = Players::Make(player, nick);
   ChooseLooks(player.server.catalogue, base, request);
-  Describe(base, request);
+  Describe(player.server.catalogue, base, request);
   if (!Trim(request.invitemask).empty())
     player.My<Kept::Character>().invitedBy = Inviter(player, request.invitemask);
 }
 
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
-  Describe(Players::Base(player.server, player.usersn), request);
+  Describe(player.server.catalogue, Players::Base(player.server, player.usersn), request);
 }
 
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {

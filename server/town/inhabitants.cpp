@@ -1,5 +1,6 @@
 #include "server/town/inhabitants.hpp"
 
+#include "client/protocol/head_icon.hpp"
 #include "server/player/players.hpp"
 #include "server/town/square.hpp"
 
@@ -11,13 +12,13 @@ namespace {
 
 constexpr int kFirstNumber = 900000001;  // far from those of accounts
 constexpr auto kBoy = GENDER::GENDER_MALE, kGirl = GENDER::GENDER_FEMALE;
-constexpr int kBoyIcon = 2, kGirlIcon = 4, kScooter = 23001, kDrum = 23002;
+constexpr int kScooter = 23001, kDrum = 23002;
 
 struct Person {
   const char* name;
   GENDER gender;
   int level, skin;
-  std::vector<int> looks;  // item codes
+  std::vector<int> looks;  // item codes, the hair first
   int ride = 0;
 };
 
@@ -92,7 +93,7 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   auto& base = Players::Make(me, person.name);
   base.gender = person.gender;
   base.level = person.level;
-  base.icon = person.gender == kBoy ? kBoyIcon : kGirlIcon;
+  base.icon = Likeness::IconOf(person.looks.front(), person.skin);
   base.defaultavatar = person.looks;
   base.defaultskin = person.skin;
   if (person.ride) Bag::Find(server, usersn, person.ride)->inuse = true;

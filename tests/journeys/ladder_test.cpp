@@ -142,7 +142,8 @@ TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
   Tap(kLadder + "Page/Fights");
   Shot("fights");
   Tap(kLadder + "TopLeft/Back");
-  Tap("CommunityWindow/BottomRight/Replays");
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Replays");
   Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
   WaitFor(kBar + "red", 30);
   Seconds(6);

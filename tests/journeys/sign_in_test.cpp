@@ -129,6 +129,20 @@ TEST_F(SignInJourney, RegistersSignsOutAndInChoosesAServerAndGetsItsTables) {
       EXPECT_EQ(Files::Read(file.path().string())->find("jingle-jangle"), std::string::npos) << file.path();
 }
 
+TEST_F(SignInJourney, TabLeadsToThePasswordAndARefusedNameIsNotKept) {
+  player.Type("LoginWindow/Board/Account/Input", "nobody");
+  Input::Post({.kind = InputEvent::Kind::Text, .text = ".here"});  // all within one frame
+  Input::PostKey(Key::Tab);
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "secret"});
+  player.Frames(2);
+  EXPECT_EQ(player.Text("LoginWindow/Board/Account/Input"), "nobody.here");
+  EXPECT_EQ(player.Text("LoginWindow/Board/Password/Input"), "●●●●●●");
+  player.Tap("LoginWindow/Board/SignIn");
+  player.Until("the attempt", [&] { return !server->Received<CS_PacketLoginLoginReq>().empty(); });
+  player.Seconds(1);
+  EXPECT_FALSE(Settings::Has("USERNAME"));
+}
+
 TEST_F(SignInJourney, LeadsAStrangerIntoTheGameWithOneTap) {
   player.Tap("LoginWindow/Board/Guest");
   MakesAnAvatar();
@@ -247,6 +261,7 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
   Reads("Somebody already has this name.");
 
   player.Tap("RegisterAccountWindow/Board/Back");
+  player.Type("LoginWindow/Board/Account/Input", "Mika.Hale");
   player.Type("LoginWindow/Board/Password/Input", "drum-drum");
   player.Tap("LoginWindow/Board/SignIn");
   Reads("Name or password is wrong.");

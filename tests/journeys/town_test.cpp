@@ -2,9 +2,36 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "engine/widgets/input_field.hpp"
 #include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
 #include "tools/journey/journeys.hpp"
+
+namespace {
+
+void TryWhatCannotBe(Player& player) {
+  const std::string page = "CreateRoleWindow/Right/Page/";
+  player.WaitFor(page + "Things/View/Grid/Choice2");
+  player.Tap(page + "Colours/Swatch7");
+  player.Type(page + "Name", "Sol\U0001F600");
+  EXPECT_EQ(player.Text(page + "Name"), "Sol");
+  for (auto* tab : {"Legs", "Shoes", "Face", "About"}) {
+    player.Tap(page + tab);
+    player.Seconds(0.3);
+    player.Shot(tab);
+  }
+  for (auto [field, number] : {std::pair("Day", "31"), std::pair("Month", "2"), std::pair("Year", "2001")})
+    player.Type(page + "AboutMe/" + field, number);
+  player.Tap(page + "Done");
+  player.Seconds(2);
+  EXPECT_TRUE(player.Sees(page + "Done"));
+  player.Shot("no_birthday");
+  for (auto* field : {"AboutMe/Day", "AboutMe/Month", "AboutMe/Year", "Name"})
+    player.WaitFor(page + field)->Get<InputField>()->SetValue("");
+  player.Tap(page + "Hair");
+}
+
+}  // namespace
 
 TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   const std::string home = "build/home/town_journey";
@@ -19,6 +46,10 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
   player.WaitFor("LoginWindow");
   player.Tap("LoginWindow/Board/Guest");
+  player.WaitFor("CreateRoleWindow/Right/Page/Things/View/Grid/Choice2");
+  player.Tap("CreateRoleWindow/TopLeft/Back");
+  player.Tap("LoginWindow/Board/Guest");
+  TryWhatCannotBe(player);
   MakeAnAvatar(player);
   WalkAboutTown(player);
 
@@ -33,7 +64,7 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   player.Tap("MessageBoxWindow2/Mask/Background/OKOne");
   player.WaitFor("LoginWindow");
   player.Shot("back_at_the_sign_in");
-  player.Tap("LoginWindow/Board/Guest");
+  player.Tap("LoginWindow/Welcome/Continue");
   player.Until("the town", [&] { return !player.Sees("LoginWindow") && player.Sees("CommunityWindow"); });
   player.Seconds(2);
   player.Shot("back_in_town");

@@ -14,12 +14,12 @@ void MakePackage(Build& build) {
   for (auto& entry : std::filesystem::recursive_directory_iterator(assets))
     if (entry.is_regular_file() && entry.path().extension() != ".new") files.push_back(entry.path());
   std::sort(files.begin() + 1, files.end());
-  if (!build.Changed("package", files) && std::filesystem::exists(package)) return;
+  if (!build.Changed("package", files, "2") && std::filesystem::exists(package)) return;
 
   Json settings = Json::Parse(Build::Read(files[0]));
   Packager::Settings release;
   release.version = Format("{0:0.0}", Common::ResourceManager::CodeVersion);
-  if (auto& version = settings["Version"]) release.versionText = version.Text();
+  release.versionText = settings["Version"] ? settings["Version"].Text() : release.version;
   Packager packager(release);
   for (std::size_t i = 1; i < files.size(); ++i)
     packager.Add(files[i].lexically_relative(assets).generic_string(), Build::Read(files[i]));

@@ -1,5 +1,7 @@
 #include "tools/journey/journeys.hpp"
 
+#include "tools/journey/guest.hpp"
+
 void PlayTheGame(Player& player) {
   player.WaitFor("LaunchWindow");
   player.Seconds(0.5);
@@ -8,7 +10,7 @@ void PlayTheGame(Player& player) {
   player.WaitFor("LoginWindow");
   player.Seconds(0.5);
   player.Shot("sign_in");
-  player.Tap("LoginWindow/Board/Guest");
+  SignInAsGuest(player);
 
   MakeAnAvatar(player);
   WalkAboutTown(player);

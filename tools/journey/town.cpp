@@ -17,20 +17,10 @@ Role& Me() {
   return *me;
 }
 
-void WaitForStillCamera(Player& player) {
-  Vector3 before{0};
-  int still = 0;
-  player.Until("a camera that stands still", [&] {
-    Vector3 now = Camera::Main()->node->Position();
-    still = std::exchange(before, now) == now ? still + 1 : 0;
-    return still == 30;
-  });
-}
-
 void OpenBag(Player& player) {
   player.Tap("CommunityWindow/BottomRight/BagWindow");
   player.WaitFor("BagWindow");
-  WaitForStillCamera(player);
+  player.Seconds(0.5);
 }
 
 }  // namespace
@@ -86,7 +76,6 @@ void WalkAboutTown(Player& player) {
   player.Tap("BagWindow/Right/Page/Rides");
   player.Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   player.Until("a ride", [] { return Me().MountID() != 0; });
-  WaitForStillCamera(player);
   player.Seconds(1);
   player.Shot("ride");
   player.Tap("BagWindow/TopLeft/Back");

@@ -8,6 +8,7 @@
 #include "engine/script/script.hpp"
 #include "server/http/update_service.hpp"
 #include "server/player/players.hpp"
+#include "tools/journey/guest.hpp"
 
 LiveGame::LiveGame(const Options& options)
     : Player(options.pictures), server({.tables = "build/content/server/tables"}) {
@@ -26,7 +27,7 @@ LiveGame::LiveGame(const Options& options)
   });
   constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
   WaitFor("LoginWindow", kLaunchSeconds);
-  Tap("LoginWindow/Board/Guest");
+  SignInAsGuest(*this);
   Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLaunchSeconds);
   if (options.window) return;
   eachFrame = [this](double seconds) {

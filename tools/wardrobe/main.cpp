@@ -2,6 +2,8 @@
 // toys, for shops, bags and the making of an avatar. Run it from the project's root after a part has changed:
 //
 //   build/play/wardrobe content/art/icons/ShopPreview
+//
+// A wearable is taken in the palette's first row; its dyes (client/model/items/item_picture.hpp) go to kDyes.
 #include <cstdio>
 
 #include "client/core/lua_manager.hpp"
@@ -19,6 +21,7 @@
 namespace {
 
 constexpr int kSize = 1024, kPicture = 160, kPropPicture = 108;
+constexpr const char* kDyes = "content/art/pictures/ShopPreviewDyes";
 
 struct View {  // of a figure that is 1.5 high
   float height, distance, turn;
@@ -27,7 +30,7 @@ View ViewOf(const std::string& part) {
   if (part == "Hair" || part == "Head" || part == "Glass") return {1.2f, 1.9f, 14};
   if (part == "Coat") return {0.7f, 1.5f, 14};
   if (part == "Pant") return {0.34f, 1.5f, 14};
-  if (part == "Shoes") return {0.1f, 0.85f, 30};
+  if (part == "Shoes") return {0.1f, 1.8f, 30};
   if (part == "Wing") return {0.78f, 2, 190};
   if (part == "HandTake") return {0.5f, 1.6f, 14};
   if (part == "Ring") return {0.5f, 1.1f, -40};
@@ -90,12 +93,12 @@ Picture Cut(const Picture& black, const Picture& white) {
   return cut;
 }
 
-// The square around what can be seen, with a little room.
-Picture Framed(const Picture& picture) {
+// The square around what can be seen in `outline`, with a little room.
+Picture Framed(const Picture& picture, const Picture& outline) {
   int left = picture.width, right = 0, top = picture.height, bottom = 0;
   for (int y = 0; y < picture.height; ++y)
     for (int x = 0; x < picture.width; ++x)
-      if (picture.At(x, y)[3] > 16) {
+      if (outline.At(x, y)[3] > 16) {
         left = std::min(left, x), right = std::max(right, x);
         top = std::min(top, y), bottom = std::max(bottom, y);
       }
@@ -117,7 +120,51 @@ Picture Shot(Camera& camera) {
     World::Frame(0);
     shots[white] = Screen::Shot();
   }
-  return Framed(Cut(shots[0], shots[1]));
+  return Cut(shots[0], shots[1]);
+}
+
+// A palette that is black but for some columns, which are alike in all rows.
+std::shared_ptr<Texture> Probe(const std::map<int, Vector3>& columns) {
+  constexpr int kColumns = 16, kFullDye = 128;  // leaves room for light that brightens
+  Picture row(kColumns, 1);
+  for (int x = 0; x < kColumns; ++x) row.At(x, 0)[3] = 255;
+  for (auto& [x, colour] : columns)
+    for (int c = 0; c < 3; ++c) row.At(x, 0)[c] = static_cast<std::uint8_t>(colour[c] * kFullDye);
+  auto probe = std::make_shared<Texture>(std::move(row));
+  probe->filter = Texture::Filter::Sharp;
+  return probe;
+}
+
+// At the left what the three colours of cloth add to each pixel, at the right hair and skin. The deep and
+// light columns are mixed from these (content/models/figure/source/palette.py).
+Picture Dyes(Camera& camera, Node& figure, const Picture& outline) {
+  auto paint = [&](std::shared_ptr<Texture> palette) {
+    for (auto* mesh : figure.AllInChildren<SkinnedMesh>())
+      if (mesh->node->name != "face") mesh->texture = palette;
+  };
+  camera.background = {0, 0, 0, 1};
+  auto shot = [&](const std::map<int, Vector3>& columns) {
+    paint(Probe(columns));
+    World::Frame(0);
+    Picture seen = Screen::Shot();
+    for (std::size_t i = 3; i < seen.pixels.size(); i += 4) seen.pixels[i] = outline.pixels[i];
+    return Framed(seen, outline).Scaled(kPicture);
+  };
+  const Vector3 red(1, 0, 0), green(0, 1, 0), blue(0, 0, 1);
+  const Picture none = shot({}),
+                halves[] = {
+                    shot({{0, red}, {1, green}, {2, blue}, {3, red * 0.68f}}),
+                    shot({{4, red}, {5, red * 0.7f}, {6, red * 0.75f}, {7, green}, {8, green * 0.72f}})};
+  paint(nullptr);
+  Picture dyes(2 * none.width, none.height);
+  for (int y = 0; y < dyes.height; ++y)
+    for (int x = 0; x < dyes.width; ++x) {
+      const auto *with = halves[x / none.width].At(x % none.width, y), *without = none.At(x % none.width, y);
+      for (int c = 0; c < 3; ++c)
+        dyes.At(x, y)[c] = static_cast<std::uint8_t>(std::max(0, with[c] - without[c]));
+      dyes.At(x, y)[3] = 255;
+    }
+  return dyes;
 }
 
 }  // namespace
@@ -150,7 +197,7 @@ int main(int count, char** words) try {
       local model, _, part = table.unpack(Wearables[i])
       local data = role.mRoleData
       for place = 1, 61 do data.Avatar[place], data.DefaultAvatar[place] = 0, 0 end
-      data.Avatar[ItemDataManager.Instance:GetItem(Wardrobe.CodeOf(model)).Site + 1] = Wardrobe.CodeOf(model)
+      data.Avatar[ItemDataManager.Instance:GetItem(Wardrobe.CodeOf(model)).Site + 1] = Wardrobe.CodeOf(model, 0)
       role:UpdateData(data)
       return part
     end
@@ -168,9 +215,10 @@ int main(int count, char** words) try {
               "wardrobe");
   auto wear = Script::Global("wear").To<std::shared_ptr<ScriptFunction>>();
   auto show = Script::Global("show").To<std::shared_ptr<ScriptFunction>>();
-  auto* light = (new Node("Light"))->Add<Light>();  // an even one, without haze
-  light->sunStrength = 1.35f;
-  light->above = light->below = {0.82f, 0.78f, 0.76f, 1};
+  auto* light = (new Node("Light"))->Add<Light>();  // an even, white one, without haze
+  light->sun = {1, 1, 1, 1};
+  light->sunStrength = 0.75f;
+  light->above = light->below = {0.9f, 0.9f, 0.9f, 1};
   light->hazeMost = light->shadowStrength = 0;
   auto isWanted = [&](const std::string& name) {
     if (Files::Read(Files::Join(words[1], name + ".svg"))) return false;  // somebody has drawn it
@@ -188,7 +236,9 @@ int main(int count, char** words) try {
     camera->node->SetPosition(
         {std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
     camera->node->LookAt({0, view.height, 0});
-    Shot(*camera).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
+    const Picture seen = Shot(*camera);
+    Framed(seen, seen).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
+    Dyes(*camera, *node, seen).Save(Files::Join(kDyes, model + ".png"));
   }
   role->node->SetActive(false);
   for (auto& prop : Props()) {
@@ -196,7 +246,8 @@ int main(int count, char** words) try {
     Node* shown = Stand(prop);
     camera->node->SetPosition(Vector3(2.6f, 1.9f, 4.6f) * prop.size);
     camera->node->LookAt({0, 0.4f * prop.size, 0});
-    Shot(*camera).Scaled(kPropPicture).Save(Files::Join(words[1], prop.name + ".png"));
+    const Picture seen = Shot(*camera);
+    Framed(seen, seen).Scaled(kPropPicture).Save(Files::Join(words[1], prop.name + ".png"));
     DestroyNow(shown);
   }
   std::printf("%d things\n", things);

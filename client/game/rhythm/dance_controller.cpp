@@ -3,6 +3,7 @@
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/player/sys_set_manger.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -388,7 +389,7 @@ void DanceController::UpdateScoreComboUI(DanceScore score) {
 
 void DanceController::Shake() {
   constexpr float kRest = 3;  // seconds between two vibrations
-  if (Settings::GetInt("RefuseShake") == 1 || GameRecordManager::Instance().IsReplay()) return;
+  if (SysSetManger::Ins().IsCloseShake() || GameRecordManager::Instance().IsReplay()) return;
   if (ThreeDUI::Instance && ThreeDUI::Instance->Camera3D)
     PlayAnew(ThreeDUI::Instance->Camera3D->node, "CameraShake");
   const auto now = static_cast<float>(Time::Real());

@@ -6,6 +6,7 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
@@ -71,14 +72,7 @@ void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> rew
   GetChildComponent<Label>("LabelItemNum")->SetText(Helper::GetItemNumStr(item, reward->num));
   const bool isFragment = item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_FRAG);
   GetChild("spr_fragment")->SetActive(isFragment);
-  if (!isFragment) {
-    auto picture = [&](const char* folder) {
-      return Common::ResourceLoader::Load<Texture>(
-          PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
-    };
-    GetChildComponent<Image>("Texture")->SetTexture(picture("ShopPreview/"));
-    GetChildComponent<Image>("Texture")->SetMask(picture("ShopPreviewAlpha/"));
-  }
+  if (!isFragment) ItemPicture::Show(GetChildComponent<Image>("Texture"), item);
 
   int nextId = 0;
   const int stars = MusicManager::Instance().GetModeSongStars(mode);

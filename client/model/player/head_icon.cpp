@@ -1,5 +1,7 @@
 // The pictures by which players are told apart in lists and windows.
+#include "client/protocol/head_icon.hpp"
 #include "client/core/path_manager.hpp"
+#include "client/model/items/item_picture.hpp"
 #include "client/model/player/player_photos.hpp"
 #include "client/model/player/role_data.hpp"
 #include "engine/device/files.hpp"
@@ -14,7 +16,8 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
     return Assets::Find<Texture>(
         PathManager::Instance().GetUIPrefabPath(Format("HeadPreview/{0}.png", number)));
   };
-  auto picture = load(icon);
+  const auto likeness = Likeness::Of(icon);
+  auto picture = likeness.hair ? ItemPicture::Portrait(likeness.hair, likeness.tone) : load(icon);
   return picture ? picture : load(kCommonIcon);
 }
 

@@ -4,11 +4,13 @@
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/friends/friend_roster.hpp"
+#include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -165,11 +167,14 @@ void GameNetHandler::CreateRoleReq(std::string name, int gender, int skin, std::
                                    std::string invitemask) {
   SCRIPTED(GameNetHandler, CreateRoleReq, name, gender, skin, items, birthday, constellation, location,
            invitemask);
-  constexpr int kBoy = 2, kGirl = 4;  // head icons
+  constexpr int kBoy = 2, kGirl = 4;  // head icons, for a figure without hair
   Client::Send<CS_PacketCreateCharReq>([&](auto& request) {
     request.nick = name;
     request.gender = static_cast<GENDER>(gender);
     request.icon = request.gender == GENDER::GENDER_MALE ? kBoy : kGirl;
+    for (int item : items)
+      if (item && ItemDataManager::Instance().GetItem(item)->Site == static_cast<int>(RolePart::Hair))
+        request.icon = Likeness::IconOf(item, skin);
     std::copy_if(items.begin(), items.end(), std::back_inserter(request.defaultavatar),
                  [](int item) { return item != 0; });
     request.birthday = birthday;

@@ -13,7 +13,9 @@ void Tip::Wake() {
 
 void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 function) {
   SCRIPTED(Tip, ShowTipMessage, message, duration, function);
-  messages.push_back({message, duration, function});
+  constexpr float kLettersASecond = 16, kLongestRead = 6;
+  const float toRead = std::min(static_cast<float>(Units(message)) / kLettersASecond, kLongestRead);
+  messages.push_back({message, std::max(duration, toRead), function});
   ShowNext();
 }
 
@@ -35,7 +37,7 @@ void Tip::ShowNext() {
 }
 
 Tip::CellPtr Tip::Create(const std::string& text) {
-  constexpr int kEnds = 36;  // of the plate beside its text
+  constexpr int kEnds = 36, kRims = 16;  // of the plate beside its text, above and below it
   auto cell = std::make_shared<Cell>();
   cell->root = PrefabManager::Instantiate(sprite->node);
   cell->root->SetActive(true);
@@ -45,8 +47,9 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   auto* label = Helper::GetElement<Label>(cell->root.get(), "Label");
   label->SetText(text);
   plate->SetWidth(static_cast<int>(label->PrintedSize().x) + 2 * kEnds);
+  plate->SetHeight(std::max(plate->Height(), static_cast<int>(label->PrintedSize().y) + 2 * kRims));
   cell->startY = cell->root->LocalPosition().y;
-  cell->height = static_cast<float>(plate->Height());
+  cell->height = static_cast<float>(sprite->Height());  // its rise frees no more, however many lines it has
   return cell;
 }
 

@@ -149,6 +149,7 @@ void UserNameBoard::UpdatePosition(Vector3 position) {
 void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;
   float distance = glm::length(roleNode->Position() - sceneCamera->node->Position());
+  if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the own name gives way to nobody's
   panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer avatars lie above farther ones
 }
 void UserNameBoard::GiveWay(bool isCovered) {

@@ -42,6 +42,15 @@ void Overlook::OnPress(bool isPressed) {
   SCRIPTED(Overlook, OnPress, isPressed);
   dragfinish = !isPressed;
 }
+void Overlook::Update() {
+  constexpr float kSpeedOfNotch = -4;
+  constexpr int kLayerOfTheScene = 8;  // what takes its taps, and the signs
+  if (Input::Wheel() == 0) return;
+  const Ref<Node> below = InterfaceCamera::TopMost(Input::MousePosition());
+  if (!below || below->layer != kLayerOfTheScene) return;
+  lastSpeed = {0, kSpeedOfNotch * Input::Wheel()};
+  dragfinish = true;
+}
 void Overlook::FixedUpdate() {
   if (!dragfinish) return;
   lastSpeed *= kCoasting;

@@ -27,6 +27,7 @@ class Overlook : public Component {
 
   void Wake() override;
   void Start() override;
+  void Update() override;  // the mouse wheel zooms
   void FixedUpdate() override;
 
  protected:

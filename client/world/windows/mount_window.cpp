@@ -5,6 +5,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
@@ -46,12 +47,8 @@ void MountWindowItemInfo::SetData(Args pars) {
   bagData = pars.Get<BagData>(0);
   item = ItemDataManager::Instance().GetItem(bagData.ID);
   GetChildComponent<Label>("Sprite/lab_name")->SetText(item->Name);
-  auto picture = [&](const char* folder) {
-    return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
-  };
   auto icon = GetChildComponent<Image>("tex_icon");
-  icon->SetTexture(picture("ShopPreview/"));
-  icon->SetMask(picture("ShopPreviewAlpha/"));
+  ItemPicture::Show(icon, item);
   icon->MakePixelPerfect();
   icon->node->SetLocalScale(Vector3(0.9f));
   static const char* const frames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink",

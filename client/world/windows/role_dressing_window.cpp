@@ -4,6 +4,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/objects/world.hpp"
@@ -44,12 +45,8 @@ RoleDressingItem::RoleDressingItem(Node* object) : ChildWindow(object) {}
 void RoleDressingItem::SetData(std::shared_ptr<Item> value) {
   SCRIPTED(RoleDressingItem, SetData, value);
   item = value;
-  auto picture = [&](const char* folder) {
-    return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(folder + item->Avatar + ".png"));
-  };
   auto image = GetChildComponent<Image>("tex_item");
-  image->SetTexture(picture("ShopPreview/"));
-  image->SetMask(picture("ShopPreviewAlpha/"));
+  ItemPicture::Show(image, item);
   image->MakePixelPerfect();
   image->node->SetLocalScale(Vector3(0.8f));
 }

@@ -3,7 +3,7 @@
 Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `current` is the match on the screen
 
 local FRAMES_PER_SECOND = 60
-local USUAL_OFFSET = 0.08
+USUAL_MUSIC_OFFSET = 0.08
 local LESSON, LESSON_MUSIC = 30000, 'MusicBg/101.mp3' -- a loop, since a lesson stops at every note
 local QUIET_WAIT = 1 -- seconds before the screen says that it waits; the server ends the wait
 
@@ -115,7 +115,7 @@ function DanceGame:Awake()
   local songs = MusicManager.Instance
   self.m_SongData = tester and songs:GetDanceSongDataOffline(tester.musicid)
     or songs:GetDanceSongData(room.RoomInfo.musicid)
-  self.m_MusicOffset = Settings.GetFloat('MusicOffset', USUAL_OFFSET)
+  self.m_MusicOffset = Settings.GetFloat('MusicOffset', USUAL_MUSIC_OFFSET)
   seatDancers(self, room)
   if room then room.Game = self end
   self:ListenToRoom()

@@ -126,18 +126,6 @@ function RoomAvatars.FollowPlayer(room)
   if RoomKinds.IsSocial(room) then CameraControl.Instance:ViewFrom(kTownView, kTownDistance) end
 end
 
--- While the player looks at himself in the bag, that has the camera, and the others are out of the way.
-function RoomAvatars.StepAside(room, on)
-  local me = room:GetMyRole()
-  CameraControl.Instance:SetEnabled(not on)
-  for index = 0, RoomSlots.avatars - 1 do
-    local role = room:RoleAt(index)
-    if role and role ~= me then role:Hide(on) end
-  end
-  if not me or me.seat then return end
-  if on then me.faced = me.node:Forward() elseif me.faced then me:SetDirection(me.faced) end
-end
-
 -- A crown before the master's name, a tick before the names of those who are ready.
 function RoomAvatars.UpdateMarks(room)
   if room.phase ~= 'waiting' then return end

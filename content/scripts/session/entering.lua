@@ -24,6 +24,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   local roles = RoleManager.Instance
   roles:SetSelf(info.baseinfo.usersn, self.username)
   roles:SetSelfData(roles:CheckRoleData(info))
+  if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome
   local bag = BagDataManager.Instance
   bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
   bag:ResetBag(info.iteminfo)

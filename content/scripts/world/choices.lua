@@ -40,26 +40,7 @@ function Choices.New(original, grid, draw, isOn, tap)
   return list
 end
 
-function Choices.Picture(image, model)
-  image:SetTexture(Common.ResourceLoader.Load('UI/LD/ShopPreview/' .. model .. '.png', 'Texture'))
-  image:SetMask(Common.ResourceLoader.Load('UI/LD/ShopPreviewAlpha/' .. model .. '.png', 'Texture'))
-end
-
 function Choices.Colour(hex)
   local function part(at) return tonumber(hex:sub(at, at + 1), 16) / 255 end
   return Color(part(1), part(3), part(5), 1)
-end
-
--- A dot in the colour of an item, for things whose picture is the same in all colours.
-function Choices.Dot(node, code)
-  local thing, row = Wardrobe.Find(code)
-  local colours = thing and Swatches[thing[4]]
-  node:SetActive(colours ~= nil)
-  if colours then node:GetComponent('Sprite').color = Choices.Colour(colours[row + 1]) end
-end
-
-local showItem = body(RoleDressingItem, 'SetData')
-function RoleDressingItem:SetData(item)
-  showItem(self, item)
-  Choices.Dot(self:GetChild 'Colour', item.ID)
 end

@@ -11,7 +11,7 @@ function Rewards.Draw(cell, code, count)
   local item = ItemDataManager.Instance:GetItem(code)
   cell:GetComponent('Sprite'):SetSprite(kFrames[item.Quality] or kFrames[1])
   cell:Find('Icon'):SetActive(item.Avatar ~= '')
-  if item.Avatar ~= '' then Choices.Picture(cell:Find('Icon'):GetComponent 'Image', item.Avatar) end
+  if item.Avatar ~= '' then ItemPicture.Show(cell:Find('Icon'):GetComponent 'Image', item) end
   cell:Find('Count'):GetComponent('Label').text = tostring(count)
 end
 

@@ -1,7 +1,16 @@
 -- The town square: what can be tapped there, who is there, and how the player comes in.
 
-local kRunSpeed = 2.4     -- units a second, on a square that is some twenty wide
-local kRoomScale = 2 / 3  -- of figures; on the square they have their own size
+local kRunSpeed = 3.2     -- units a second, on a square that is some twenty wide
+local kRoomScale = 2 / 3  -- of figures
+local kSquareScale = 1.6  -- larger than life, to be found from the camera's height
+local kOwnColour, kOwnOutline = Color(1, 0.75, 0.18, 1), Color(0.17, 0.07, 0.13, 1)
+
+-- The places that have a sign. What the menu leads to as well goes without: words would crowd the people out.
+local kSigns = {
+  dance_hall = 'place_dance_hall', karaoke = 'place_karaoke', guild_house = 'place_guild_house',
+  lovers_tree = 'place_lovers_tree', claw_corner = 'place_claw_corner', rankings = 'place_rankings',
+  my_house = 'place_my_house', wedding_bell = 'place_wedding_bell',
+}
 
 -- Houses open their windows, by the door and by the sign.
 local function entrances(scene)
@@ -12,7 +21,8 @@ local function entrances(scene)
       local notes = mark:GetComponent 'Notes'
       local window = notes:Get 'window'
       local function enter() Entrance.Open(window, {}) end
-      Signs.Add(mark, notes:Get 'label', window, enter)
+      local sign = kSigns[mark.name:sub(7)]
+      if sign then Signs.Add(mark, Helper.GetLanguage(sign), window, enter) end
       local door = scene:Find('m_Scene/touch_' .. mark.name:sub(7))
       if door then door:AddComponent('BuildingEntrance').window = window end
     end
@@ -56,6 +66,15 @@ function NewRole(data)
   return role
 end
 
+local function showAsOwn(me)
+  me:ShowName(true, false)
+  local board = me:NameBoard()
+  board.nameLabel:SetColor(kOwnColour)
+  board.nameLabel:SetEffectColor(kOwnOutline)
+  board.nameLabel:SetFontSize(22)
+  PrefabManager.Load('UI/world/OwnMark', board.panel.node)
+end
+
 local here = false
 
 local function enter()
@@ -64,7 +83,7 @@ local function enter()
   local scene = controller.m_Scene and controller.m_Scene:Parent() or controller.node
   scene:AddComponent 'Community'
   local roles = RoleManager.Instance
-  roles:RoleRoot():SetLocalScale(Vector3(1, 1, 1))
+  roles:RoleRoot():SetLocalScale(Vector3(kSquareScale, kSquareScale, kSquareScale))
   Scenery.Furnish(controller, true)
   entrances(scene)
   local data = roles:SelfData()
@@ -73,7 +92,8 @@ local function enter()
     local me, mark = NewRole(data), controller.positions[6]
     me:SetPosition(mark:Position())
     me:SetDirection(Vector3(0, 0, -1))
-    me:ShowName(true, false)
+    me.isNew = true  -- until the server has named a free spot
+    showAsOwn(me)
   end
   People.Enter()
 end

@@ -7,8 +7,19 @@ function CommunityWindow:OnInit()
     self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
   end
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
-  self:On('BottomRight/Replays', function() Entrance.Open('RecordingsWindow', {}) end)
-  self:On('BottomRight/Challenge', Challenge.Ask)
+  local drawer = self.window:GetChild 'Drawer'
+  self:On('BottomRight/More', function() drawer:SetActive(true) end)
+  self:On('Drawer', function() drawer:SetActive(false) end)
+  for name, open in pairs {
+    Challenge = Challenge.Ask,
+    Replays = function() Entrance.Open('RecordingsWindow', {}) end,
+    Settings = function() Entrance.Open('SysSet', {}) end,
+  } do
+    self:On('Drawer/Plate/' .. name, function()
+      drawer:SetActive(false)
+      open()
+    end)
+  end
 end
 
 function CommunityWindow:OnOpen()
@@ -16,6 +27,8 @@ function CommunityWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.MusicBox }
   TopUI.Instance:RefreshRiches()
   self:ShowPlayer()
+  self.window:GetChild('Drawer'):SetActive(false)
+  self.width = nil
   self.window:StartUpdate()
 end
 
@@ -32,7 +45,15 @@ function CommunityWindow:ShowPlayer()
   RoleData.GetHeadIcon(me.ID, self:Part('Image', 'TopLeft/Face/Icon'), me.HeadIcon, me.HeadIconUrl, me.HeadIconMd5)
 end
 
-function CommunityWindow:OnUpdate()  -- laid out by now
-  Signs.Refresh()
-  return true
+local kFramesToSettle = 3  -- for the corners, after a change of the screen's size
+
+function CommunityWindow:OnUpdate()
+  if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
+    self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle
+  end
+  if self.unsettled > 0 then
+    self.unsettled = self.unsettled - 1
+    Signs.Refresh()
+  end
+  return not self.window:IsOpen()
 end

@@ -2,7 +2,9 @@
 
 CreateRoleWindow = class(WindowScript)
 
-local kTabs = { Hair = { RolePart.Hair }, Clothes = { RolePart.Coat, RolePart.Pant, RolePart.Shoes }, Skin = { RolePart.Face } }
+local kTabs = { Hair = RolePart.Hair, Clothes = RolePart.Coat, Legs = RolePart.Pant, Shoes = RolePart.Shoes,
+                Face = RolePart.Face, About = false }
+local kFirstYear = 1970
 local kHairColours = { 0, 1, 2, 3, 4, 5, 6, 7, 8 }
 local kClothColours = { 0, 1, 2, 3, 5, 6, 7, 11, 13 }
 local kNames = { 'Mo', 'Lu', 'Ki', 'Sa', 'Ra', 'Ti', 'Ne', 'Jo', 'Pi', 'Ma' }
@@ -10,23 +12,37 @@ local kEnds = { 'la', 'ro', 'na', 'ki', 'mi', 'to', 'bel', 'ko', 'lin', 'ra' }
 local kZodiac = { { 1, 20 }, { 2, 19 }, { 3, 21 }, { 4, 20 }, { 5, 21 }, { 6, 21 }, { 7, 23 }, { 8, 23 }, { 9, 23 }, { 10, 23 }, { 11, 22 }, { 12, 22 } }
 
 local function draw(node, code)
-  local thing, row = Wardrobe.Find(code)
+  local thing = Wardrobe.Find(code)
   local image = node:Find('Icon'):GetComponent 'Image'
   if thing[4] == 'face' then
     image:SetTexture(Common.ResourceLoader.Load('models/figure/faces/' .. thing[1] .. '/neutral.png', 'Texture'))
     image:SetMask(nil)
   else
-    Choices.Picture(image, thing[1])
+    ItemPicture.Show(image, ItemDataManager.Instance:GetItem(code))
   end
 end
 
+-- The font has no emoji, and nobody could call them.
+local function withoutPictures(text)
+  local kept = {}
+  for _, code in utf8.codes(text) do
+    local isPicture = code > 0xffff or code >= 0x2600 and code <= 0x28ff or code >= 0xfe00 and code <= 0xfe0f
+    if not isPicture and code ~= 0x200d then kept[#kept + 1] = utf8.char(code) end
+  end
+  return table.concat(kept)
+end
+
 function CreateRoleWindow:OnInit()
+  for _, path in ipairs { 'Name', 'AboutMe/Place' } do
+    local field = self:Part('InputField', 'Right/Page/' .. path)
+    field:SetChange(function() field:SetValue(withoutPictures(field:Value())) end)
+  end
   self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
     function(code) return self:Wears(code) end, function(code) self:Choose(code) end)
   self.colours = Choices.New(self.window:GetChild 'Right/Page/Swatch', self.window:GetChild 'Right/Page/Colours',
     function(node, colour) node:Find('Colour'):GetComponent('Sprite').color = Choices.Colour(colour.hex) end,
     function(colour) return colour.isOn() end, function(colour) colour.choose() self:Refresh() end)
-  for tab in pairs { Hair = 1, Clothes = 1, Skin = 1, About = 1 } do
+  for tab in pairs(kTabs) do
     self:Part('Toggle', 'Right/Page/' .. tab):SetChange(function()
       if self:Part('Toggle', 'Right/Page/' .. tab).value then self:Open(tab) end
     end)
@@ -39,6 +55,7 @@ function CreateRoleWindow:OnInit()
   self:On('Right/Page/Again', function() self:Surprise() end)
   self:On('Right/Page/Done', function() self:Finish() end)
   self:On('TopLeft/Back', function() GameNetHandler.Instance:ReturnLoginUI() end)
+  self:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() self.role = nil end)  -- it goes with all avatars
   self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
   self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
   Listener.Get(self.window:GetChild 'Figure'):SetDrag(function(_, delta) self:Turn(-delta.x / 2) end)
@@ -46,6 +63,7 @@ end
 
 function CreateRoleWindow:OnOpen()
   TopUI.Instance:HideAll()
+  self:Part('Toggle', 'Right/Page/Hair'):SetValue(true)
   SceneManager.Instance:ChangeScene('make_avatar', function() self:Enter() end, 1)
 end
 
@@ -58,7 +76,7 @@ end
 
 function CreateRoleWindow:OnClose()
   if self.role then destroy(self.role.node) end
-  self.role = nil
+  self.role, self.data, self.place = nil, nil, nil
 end
 
 -- The figure
@@ -77,7 +95,6 @@ function CreateRoleWindow:Become(gender)
   self.role:SetData(self.data, false, false)
   self.role:SetPosition(self.place:Position())
   self.role:PlayAnimation('daiji001', 0, 0, 1, false)
-  self.latest = self.data.Avatar[RolePart.Coat + 1]
   self.window:GetChild('Right/Page/Girl/On'):SetActive(gender == Gender.Girl)
   self.window:GetChild('Right/Page/Boy/On'):SetActive(gender == Gender.Boy)
   if self.tab then self:Open(self.tab) end
@@ -107,7 +124,6 @@ function CreateRoleWindow:Wears(code)
 end
 
 function CreateRoleWindow:Choose(code)
-  self.latest = code
   self.data.Avatar[siteOf(code) + 1] = code
   self.role:ChangePart(siteOf(code), code)
   self.role:PlayAnimation(math.random(2) == 1 and 'cheer' or 'wave', 0.2, 0, 1, false)
@@ -117,10 +133,10 @@ function CreateRoleWindow:Choose(code)
   self:Refresh()
 end
 
--- The colours of what was chosen last.
+-- The colours of what is worn of the open tab.
 function CreateRoleWindow:Colours()
   local list = {}
-  if self.tab == 'Skin' then
+  if self.tab == 'Face' then
     for i = 1, Skins.count do
       local code = Skins.first + i - 1
       list[i] = { hex = Swatches.skin[i], isOn = function() return self.data:DefaultColor() == code end,
@@ -129,7 +145,7 @@ function CreateRoleWindow:Colours()
     return list
   end
   local hair = self.tab == 'Hair'
-  local worn = hair and self.data.Avatar[RolePart.Hair + 1] or self.latest
+  local worn = self.data.Avatar[kTabs[self.tab] + 1]
   local thing = Wardrobe.Find(worn)
   if not thing then return list end
   for i, row in ipairs(hair and thing[4] == 'hair' and kHairColours or kClothColours) do
@@ -150,13 +166,10 @@ function CreateRoleWindow:Open(tab)
   if aboutMe then return end
   local codes = {}
   for _, site in ipairs(RoleManager.Instance:GetInitialItems(self.data.Gender)) do
-    for _, wanted in ipairs(kTabs[tab]) do
-      if site.site == wanted then
-        for _, item in ipairs(site.items) do codes[#codes + 1] = item.Models[1] end
-      end
+    if site.site == kTabs[tab] then
+      for _, item in ipairs(site.items) do codes[#codes + 1] = item.Models[1] end
     end
   end
-  if tab == 'Clothes' and siteOf(self.latest) == RolePart.Hair then self.latest = self.data.Avatar[RolePart.Coat + 1] end
   self.things:Show(codes)
   self.colours:Show(self:Colours())
 end
@@ -186,12 +199,17 @@ local function zodiac(day, month)  -- 1: the sign that begins in January
   return day >= kZodiac[month][2] and month or (month + 10) % 12 + 1
 end
 
--- Seconds since 1970, or 0 when it's no day.
+-- Seconds since 1970 and the star sign: 0 when the fields are empty, none when they name no day up to today.
 function CreateRoleWindow:Birthday()
-  local function number(name) return tonumber(self:Part('InputField', 'Right/Page/AboutMe/' .. name):Value()) or 0 end
+  local function text(name) return self:Part('InputField', 'Right/Page/AboutMe/' .. name):Value() end
+  if text 'Day' .. text 'Month' .. text 'Year' == '' then return 0, 0 end
+  local function number(name) return math.tointeger(tonumber(text(name)) or 0) or 0 end
   local day, month, year = number 'Day', number 'Month', number 'Year'
-  if day < 1 or day > 31 or month < 1 or month > 12 or year < 1900 or year > 2100 then return 0, 0 end
-  return os.time { year = year, month = month, day = day, hour = 12 }, zodiac(day, month)
+  if year < kFirstYear then return end
+  local date = { year = year, month = month, day = day, hour = 12 }
+  local seconds = os.time(date)  -- makes the 31st of February a day in March
+  if date.day ~= day or date.month ~= month or seconds > Client.Instance:ServerTime() then return end
+  return seconds, zodiac(day, month)
 end
 
 function CreateRoleWindow:Finish()
@@ -200,6 +218,10 @@ function CreateRoleWindow:Finish()
   local name = text('Name'):match '^%s*(.-)%s*$'
   if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'world_needs_name', 0.8, nil) end
   local birthday, sign = self:Birthday()
+  if not birthday then
+    self:Part('Toggle', 'Right/Page/About'):SetValue(true)
+    return TopUI.Instance:ShowTip(Helper.GetLanguage 'avatar_no_birthday', 0.8, nil)
+  end
   GameNetHandler.Instance:CreateRoleReq(name, self.data.Gender, self.data:DefaultColor(), self.data.Avatar, birthday, sign,
     text 'AboutMe/Place', text 'AboutMe/Invitation')
 end

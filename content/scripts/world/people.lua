@@ -23,16 +23,23 @@ end
 
 local function arrive(detail)
   local id = detail.baseinfo and detail.baseinfo.usersn
-  if not id or People.known[id] ~= false then return end
+  if not id or People.known[id] == nil then return end
   local data = RoleData()
   data:UpdateUserInfoDetail(detail)
+  if People.known[id] then return People.known[id]:UpdateData(data) end
   local role = NewRole(data)
   role.isNew = true  -- stands at once where it is first heard of
   role:ShowName(true, false)
   People.known[id] = role
 end
 
+-- Whoever comes in once more looks different now.
+local function enters(id)
+  if People.known[id] then People.Send('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
+end
+
 local function sit(role, seat)
+  if role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return end
   if role.isNew then return role:UseObject(seat.spot, seat.point, seat.node:Position(), Vector3(0, 0, 0)) end
   role:MoveAndTryToUseObj(seat.node, seat.spot, seat.point, seat.node:Position(), 0)
 end
@@ -45,6 +52,26 @@ local function about(does)
     does(role, message)
     role.isNew = false
   end
+end
+
+local function placeOf(walk) return WalkGround.Instance:Nearest(Vector3(walk.posx, 0, walk.posz)) end
+
+local otherWalks = about(function(role, message)
+  if role.isNew then role:StandUp(placeOf(message), Vector3(0, 0, -1)) else WalkAlong(role, placeOf(message)) end
+end)
+
+-- The server offers a free spot. Who has chosen one already, or was here before the line broke, says so instead.
+local function takeSpot(message)
+  local me = RoleManager.Instance:Self()
+  if not me then return end
+  if me.isNew and not me.seat and not me:Controller().mMoving then
+    me:StandUp(placeOf(message), Vector3(0, 0, -1))
+  elseif me.seat then
+    People.Send('CS_PacketRoomEnterPosReq', { pos = me.seat.spot, point = me.seat.point })
+  elseif not me:Controller().mMoving then
+    People.TellPlace()
+  end
+  me.isNew = false
 end
 
 local heard = {
@@ -67,12 +94,11 @@ local heard = {
     end
   end,
   CS_PacketUserinfoDetailRes = arrive,
-  CS_PacketEnterUserRes = function(message) ask(message.baseinfo.usersn) end,
+  CS_PacketEnterUserRes = function(message) enters(message.baseinfo.usersn) end,
   CS_PacketLeaveUserRes = function(message) forget(message.usersn) end,
-  CS_PacketRoomWalkRes = about(function(role, message)
-    local place = WalkGround.Instance:Nearest(Vector3(message.posx, 0, message.posz))
-    if role.isNew then role:StandUp(place, Vector3(0, 0, -1)) else WalkAlong(role, place) end
-  end),
+  CS_PacketRoomWalkRes = function(message)
+    if message.usersn == RoleManager.Instance:UID() then takeSpot(message) else otherWalks(message) end
+  end,
   CS_PacketRoomEnterPosRes = about(function(role, message)
     local seat = FindSeat(message.pos, message.point)
     if seat then sit(role, seat) end
@@ -106,16 +132,6 @@ function People.Leave()
   People.known = {}
 end
 
--- The others, with their names and those of the houses, step aside for a look at the own avatar.
-function People.StepAside(on)
-  if Room.CurrentRoom() then return RoomAvatars.StepAside(Room.CurrentRoom(), on) end
-  CameraControl.Instance:SetEnabled(true)  -- the room may have ended meanwhile
-  for _, role in pairs(People.known) do
-    if role then role:Hide(on) end
-  end
-  Signs.Show(not on)
-end
-
 function People.Taken(seat)
   for _, role in pairs(People.known) do
     if role and role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return true end
@@ -123,10 +139,13 @@ function People.Taken(seat)
   return false
 end
 
+function People.TellPlace()
+  local place = RoleManager.Instance:Self():GetPosition()
+  People.Send('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, finalstep = true })
+end
+
 -- The own avatar stops on its way, and the others see it stay there.
 function People.Halt()
-  local me = RoleManager.Instance:Self()
-  me:EndMoving()
-  local place = me:GetPosition()
-  People.Send('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, finalstep = true })
+  RoleManager.Instance:Self():EndMoving()
+  People.TellPlace()
 end

@@ -29,6 +29,9 @@ local function giveWay(sign, covered)
       if wide < high then x = x + wide * inX else y = y + high * inY end
     end
   end
+  local edge = InterfaceRoot.Size().x / 2 - sign.width / 2  -- a sign is whole, or it is gone
+  x = math.max(-edge, math.min(edge, at.x + x)) - at.x
+  y = math.min(InterfaceRoot.Size().y / 2 - kHalfHeight, at.y + y) - at.y
   sign.node:SetLocalPosition(Vector3(at.x + x, at.y + y, at.z))
   local alpha = math.max(0, math.min(1, (kGivesWay - math.abs(x) - math.abs(y)) / 10))
   sign.panel:SetAlpha(alpha)
@@ -36,7 +39,8 @@ local function giveWay(sign, covered)
 end
 
 local function place()
-  local camera, board = CameraControl.Instance:MainCamera(), Signs.root:Parent():Find('Camera'):GetComponent('InterfaceCamera'):GetCamera()
+  local camera = CameraControl.Instance:MainCamera()
+  local board = Signs.root:Parent():Find('Camera'):GetComponent('InterfaceCamera'):GetCamera()
   local covered = covers()
   for _, sign in ipairs(Signs.all) do
     local point = camera:WorldToScreen(sign.mark:Position())
@@ -65,10 +69,6 @@ function Signs.Add(mark, name, window, tap)
   touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
   touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
   Signs.all[#Signs.all + 1] = { node = node, mark = mark, width = width, panel = node:Find('Board'):GetComponent 'Panel' }
-end
-
-function Signs.Show(on)
-  if Signs.root then Signs.root:SetActive(on) end
 end
 
 function Signs.Refresh()

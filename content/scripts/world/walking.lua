@@ -129,7 +129,7 @@ local uses = {
   [spots.POS_DOLL] = function(role, go, point) role:UseDoll(go, point) end,
   [spots.POS_HORSE] = function(role, go) role:UseHorse(go) end,
   [spots.POS_CHAIR] = function(role, go) role:UseChair(go) end,
-  [spots.POS_SWING] = function(role, go) role:UseSwing(go) role:PlayAnimation('sit', 0, 0, 1, false) end,
+  [spots.POS_SWING] = function(role, go) role:UseSwing(go) role:PlayAnimation('qiuqian_01', 0, 0, 1, false) end,
   [spots.POS_DECK] = function(role, go) role:UseTangyi(go) end,
   [spots.POS_SWIM] = function(role, go) role:UseSwimmingPool(go:Position(), go:Forward()) end,
   [spots.POS_CLAWTOY] = function(role) role:UseWawaji() end,
@@ -144,11 +144,25 @@ function FindSeat(pos, point)
   end
 end
 
+-- How high above its origin a figure rests on each kind of spot; in the pool, where the water stands.
+local kRestHeights = {
+  [spots.POS_CHAIR] = 0.3, [spots.POS_HORSE] = 0.36, [spots.POS_SWING] = 0.61, [spots.POS_DECK] = 0.08,
+  [spots.POS_SWIM] = 0.7,
+}
+
+-- Spots are made for figures of their own size, or of a room's. A larger one sinks until it rests on them.
+local function settle(role, pos)
+  local excess = math.max(0, RoleManager.Instance:RoleRoot().localScale.y - 1)
+  local place = role.node:Position()
+  role.node:SetPosition(Vector3(place.x, place.y - (kRestHeights[pos] or 0) * excess, place.z))
+end
+
 function Role:UseObject(pos, point, p, d)
   local seat, use = FindSeat(pos, point), uses[pos]
   if not seat or not use then return end
   local before = self.seat and self.seat.before or self:GetPosition()
   use(self, seat.node, point)
+  settle(self, pos)
   self.seat = { spot = pos, point = point, before = before }
 end
 

@@ -23,7 +23,8 @@ const std::string kWaiting = "DanceWaitingWindow/Container/", kChooser = "DanceS
 }  // namespace
 
 TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
-  Tap("CommunityWindow/BottomRight/Challenge");
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Challenge");
   WaitForRoom();
   Until("the opponent", [] { return room().RoleAt(1) != nullptr; });
   const std::string opponent = room().RoomInfo->npc->nick;
@@ -49,7 +50,8 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");  // what follows the results is tried
                                                                    // elsewhere
   Room::LeaveRoomReq(nullptr);
-  Tap("CommunityWindow/BottomRight/Replays");
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Replays");
   EXPECT_FALSE(ChallengeDaceMgr::Ins().IsChallenge);
 
   for (bool toTheEnd : {false, true}) {

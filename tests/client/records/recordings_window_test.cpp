@@ -9,7 +9,8 @@ const std::string kRow = "RecordingsWindow/Page/List/View/Grid/Row";
 
 TEST_F(Replays, AreListedAndADamagedOneIsRefusedAndThrownAway) {
   auto& records = GameRecordManager::Instance();
-  Tap("CommunityWindow/BottomRight/Replays");
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Replays");
   WaitFor("RecordingsWindow/Page/Empty");
   Shot("replays_empty");
   Tap("RecordingsWindow/TopLeft/Back");
@@ -20,7 +21,8 @@ TEST_F(Replays, AreListedAndADamagedOneIsRefusedAndThrownAway) {
   recorder.roomInfo->roominfo->musicid = 20025;
   ASSERT_TRUE(recorder.Save());
   Files::Write(records.savePath + "1.replay", "no recording");
-  Tap("CommunityWindow/BottomRight/Replays");
+  Tap("CommunityWindow/BottomRight/More");
+  Tap("CommunityWindow/Drawer/Plate/Replays");
   EXPECT_EQ(Text(kRow + "1/Song"), "Kites on the Roof");
   Tap(kRow + "2/Watch");
   Seconds(0.4);

@@ -1,9 +1,12 @@
 // What happens on the square, from the message or the tap to the screen.
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/player/sys_set_manger.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
@@ -12,6 +15,8 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/stick.hpp"
 #include "engine/animation/animator.hpp"
+#include "engine/device/settings.hpp"
+#include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/templates/template.hpp"
@@ -64,6 +69,83 @@ TEST_F(WorldSquare, OnlyAnArrivalSeats) {
     Shot(clip);
     Tap("BagWindow/TopLeft/Back");
   }
+}
+
+TEST_F(WorldSquare, EveryKindOfSpotCarriesItsFigure) {
+  Drag({100, 300}, {900, 300});
+  for (std::string kind : {"POS_CHAIR", "POS_SWING", "POS_DOLL", "POS_HORSE", "POS_DECK", "POS_SWIM"}) {
+    GoToSeat(kind);
+    Arrive();
+    EXPECT_TRUE(Lua("return RoleManager.Instance:Self().seat ~= nil").To<bool>()) << kind;
+    Node* camera = Camera::Main()->node;
+    camera->SetPosition(Me()->node->Position() + Me()->node->Forward() * 6.0f + Vector3(3, 5, 0));
+    camera->LookAt(Me()->node->Position() + Vector3(0, 1, 0));
+    Frames(2);
+    Shot(kind);
+  }
+}
+
+TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
+  constexpr int kScooter = 23001;
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>([](auto&) {});
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("the neighbour", her);
+  Seconds(1);
+  EXPECT_GT(glm::distance(her()->GetPosition(), Me()->GetPosition()), 0.8f);
+  EXPECT_LT(glm::distance(her()->GetPosition(), Me()->GetPosition()), 5);
+  ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
+  Until("her ride", [&] { return her()->MountID() == kScooter; });
+  Shot("neighbour");
+}
+
+TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
+  auto sign = [] { return Lua("return Signs.all[1].node.localPosition").To<Vector3>(); };
+  const Vector3 start = Camera::Main()->node->Position();
+  Input::Post({.kind = InputEvent::Kind::Mouse, .code = -1, .position = {480, 200}});
+  Input::Post({.kind = InputEvent::Kind::Wheel, .position = {0, 1}});
+  Seconds(1);
+  EXPECT_GT(Camera::Main()->node->Position().z, start.z + 1);
+
+  Screen::SetSize(1400, 600);
+  Seconds(0.5);
+  const Vector3 placed = sign();
+  Lua("Signs.Refresh()");
+  EXPECT_EQ(sign(), placed);
+  Shot("wide");
+  Screen::SetSize(960, 640);
+}
+
+TEST_F(WorldSquare, SettingsHoldAtOnceAndLeadBackToTheSignIn) {
+  auto open = [&] {
+    Tap("CommunityWindow/BottomRight/More");
+    Shot("more");
+    Tap("CommunityWindow/Drawer/Plate/Settings");
+  };
+  open();
+  for (std::string key : {"BgVolume", "MusicVolume", "MusicEffect", "MusicOffset"}) {
+    Tap("SysSet/Board/" + key);  // in its middle
+    EXPECT_NEAR(Settings::GetFloat(key, -1), key == "MusicOffset" ? 0.1f : 0.5f, 0.02f) << key;
+  }
+  for (std::string key : {"RefuseInvite", "RefuseOrder", "RefuseShake"}) Tap("SysSet/Board/" + key);
+  auto& switches = SysSetManger::Ins();
+  EXPECT_TRUE(switches.IsRefuseInvite() && switches.IsRefuseOrder() && switches.IsCloseShake());
+  EXPECT_FALSE(Reaches("Riches/Gold"));
+  Tap("SysSet/Board/Close");
+  Until("the currencies", [&] { return Reaches("Riches/Gold"); });
+  open();
+  Tap("SysSet/Board/RefuseShake");
+  EXPECT_FALSE(switches.IsCloseShake());
+  Seconds(0.3);
+  Shot("settings");
+
+  Tap("SysSet/Board/SignOut");
+  WaitFor("LoginWindow/Welcome");
+  EXPECT_EQ(Text("LoginWindow/Welcome/Name"), "Juno");
+  Seconds(0.5);
+  Shot("welcome");
+  Tap("LoginWindow/Welcome/Continue");
+  WaitFor("CommunityWindow");
 }
 
 TEST_F(WorldSquare, WhatTheServerTellsIsSeen) {

@@ -75,7 +75,11 @@ TEST_F(LabelTest, TextIsMeasuredInTheCallThatSetsIt) {
   EXPECT_LE(label->PrintedSize().x, 90);
   label->SetMaxLines(0);
   label->SetOverflow(Overflow::ShrinkContent);
-  EXPECT_EQ(label->ProcessedText().find("..."), std::string::npos);
+  EXPECT_TRUE(label->ProcessedText().ends_with("...")) << "smaller it could not be read";
+  EXPECT_LE(label->PrintedSize().x, 90);
+  label->SetFontSize(60);
+  label->SetText("A name");
+  EXPECT_EQ(label->ProcessedText(), "A name");
   EXPECT_LE(label->PrintedSize().x, 90);
   EXPECT_LE(label->PrintedSize().y, 20);
 }

@@ -1,0 +1,80 @@
+#include "client/model/items/item_picture.hpp"
+
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_parts.hpp"
+#include "engine/widgets/image.hpp"
+
+CLASS(ItemPicture, Object);
+
+namespace {
+
+constexpr int kCells = 16;                               // of the palette, each way
+constexpr int kColourStep = 20, kFirstWearable = 20000;  // a wearable's codes count the palette's rows
+// The palette's columns that the red, green and blue of the dyes' left half stand for, and those of the
+// right.
+constexpr int kColumns[2][3] = {{0, 1, 2}, {4, 7, -1}}, kSkinColumn = 7;
+constexpr int kFullDye = 128;
+
+std::shared_ptr<Texture> PictureOf(const char* folder, const Item& item) {
+  return Assets::Load<Texture>(Format("UI/LD/{0}/{1}.png", folder, item.Avatar));
+}
+
+// The picture was taken in the first row of the palette.
+std::optional<Picture> Dyed(const Item& item, int tone) {
+  if (item.ID < kFirstWearable) return {};
+  auto dyesFile = Assets::Find<Texture>(Format("UI/LD/ShopPreviewDyes/{0}.png", item.Avatar));
+  if (!dyesFile) return {};
+  const Picture dyes = dyesFile->Read(), palette = Assets::Load<Texture>("models/figure/palette.png")->Read();
+  auto colour = [&, cell = palette.width / kCells](int column, int row) {
+    const auto* pixel = palette.At(column * cell, row * cell);
+    return Vector3(pixel[0], pixel[1], pixel[2]);
+  };
+  const int row = (item.ID - kFirstWearable) % kColourStep % kCells;
+  Vector3 changes[2][3] = {};
+  for (int half : {0, 1})
+    for (int i : {0, 1, 2})
+      if (const int column = kColumns[half][i]; column >= 0)
+        changes[half][i] =
+            (colour(column, column == kSkinColumn ? tone : row) - colour(column, 0)) / float(kFullDye);
+
+  Picture picture = PictureOf("ShopPreview", item)->Read();
+  if (dyes.width != 2 * picture.width || dyes.height != picture.height)
+    throw std::runtime_error("the dyes of " + item.Avatar + " do not fit its picture");
+  for (int y = 0; y < picture.height; ++y)
+    for (int x = 0; x < picture.width; ++x) {
+      auto* pixel = picture.At(x, y);
+      Vector3 dyed(pixel[0], pixel[1], pixel[2]);
+      for (int half : {0, 1})
+        for (int i : {0, 1, 2}) dyed += changes[half][i] * float(dyes.At(x + half * picture.width, y)[i]);
+      for (int i : {0, 1, 2}) pixel[i] = static_cast<std::uint8_t>(std::clamp(dyed[i], 0.0f, 255.0f));
+    }
+  return picture;
+}
+
+}  // namespace
+
+void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
+  SCRIPTED_STATIC(ItemPicture, Show, image, item);
+  auto dyed = Dyed(*item, 0);
+  image->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
+  image->SetMask(PictureOf("ShopPreviewAlpha", *item));
+}
+
+std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {
+  constexpr Vector3 kBehind(248, 228, 196);
+  if (hair <= 0) return nullptr;
+  const auto item = ItemDataManager::Instance().GetItem(hair);
+  auto picture = item->Site == static_cast<int>(RolePart::Hair) ? Dyed(*item, tone) : std::nullopt;
+  if (!picture) return nullptr;
+  const Picture opacity = PictureOf("ShopPreviewAlpha", *item)->Read();
+  const float radius = static_cast<float>(picture->width) / 2;
+  for (int y = 0; y < picture->height; ++y)
+    for (int x = 0; x < picture->width; ++x) {
+      auto* pixel = picture->At(x, y);
+      for (int i : {0, 1, 2})
+        pixel[i] = static_cast<std::uint8_t>(Lerp(kBehind[i], float(pixel[i]), opacity.At(x, y)[3] / 255.0f));
+      pixel[3] =
+          static_cast<std::uint8_t>(255 * Clamp01(radius - glm::length(Vector2(x, y) + 0.5f - radius)));
+    }
+  return std::make_shared<Texture>(std::move(*picture));
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "engine/common.hpp"
+
+// The player's switches, as the device remembers them. The window "SysSet" writes them.
+class SysSetManger : public Object {
+ public:
+  static SysSetManger& Ins();
+  bool IsRefuseInvite() const;
+  bool IsRefuseOrder() const;
+  bool IsCloseShake() const;
+};

@@ -1,0 +1,33 @@
+// The overlay lies above every window, so the shade behind a dialog cannot reach it. These two make up for
+// that.
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/panel.hpp"
+
+namespace {
+
+// On the shade behind a dialog.
+class DialogShade : public Component {
+ public:
+  static inline std::set<int> shown;
+  void OnEnable() override { shown.insert(Id()); }
+  void OnDisable() override { shown.erase(Id()); }
+};
+
+// On a panel of the overlay: while a shade is shown it is away, since even pale it would lie over the dialog.
+class BehindDialogs : public Component {
+ public:
+  void Update() override {
+    if (isBehind == !DialogShade::shown.empty()) return;
+    isBehind = !isBehind;
+    node->Get<Panel>()->SetAlpha(isBehind ? 0 : 1);
+    for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
+  }
+
+ private:
+  bool isBehind = false;
+};
+
+}  // namespace
+
+CLASS(DialogShade, Component);
+CLASS(BehindDialogs, Component);
