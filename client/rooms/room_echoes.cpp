@@ -6,9 +6,9 @@
 
 using namespace Qm;
 
-namespace {
 FIELDS(Room, Game);
 
+namespace {
 bool IsOther(int usersn) { return usersn != RoleManager::Instance().UID(); }
 }  // namespace
 

@@ -35,7 +35,8 @@ bool Choices::IsDanceMode(GAMEMODE mode) {
   return family <= kCouples && dance >= kClassic && dance <= kBubble;
 }
 
-bool Choices::MayUseStage(Session& player, int stage) {
+bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
+  if (kind != ROOMKIND::ROOMKIND_KTV && stage == player.server.catalogue.Value("KARAOKE_STAGE")) return false;
   for (auto& scene : player.server.Rows<SceneInfo>("scene"))
     if (scene.id == stage)
       return scene.jurisdiction < kFirstForCouples &&

@@ -10,7 +10,7 @@ constexpr int kEasy = 1, kHard = 3;
 bool IsName(const std::string& name);
 bool IsPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // alone, in teams or as couples
-bool MayUseStage(Session& player, int stage);
+bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
 int SocialStage(GameServer& server);
 
 const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode

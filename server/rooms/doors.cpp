@@ -21,6 +21,10 @@ struct LostLines {
   std::map<int, int> count;  // by player: tells one absence from the next
 };
 
+bool IsPrivate(const Room& room) {
+  return room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE;
+}
+
 void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
   int mode = static_cast<int>(request.gamemode) % kModesInFamily;
   Require(request.teammode >= kNoTeams && request.teammode <= kCouples, ERROR_OPERATE_FAILED);
@@ -33,7 +37,7 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
   settings.randmusic = request.randmusic;
   settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
   settings.wutai = request.wutai ? request.wutai : settings.stageid;
-  Require(Choices::MayUseStage(player, settings.wutai), ERROR_OPERATE_FAILED);
+  Require(Choices::MayUseStage(player, request.roomkind, settings.wutai), ERROR_OPERATE_FAILED);
 }
 
 // The other kinds are opened by their features, for those who have the right.
@@ -46,7 +50,8 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   settings.roomkind = request.roomkind;
   settings.stageid = request.stage ? request.stage : kFirstStage;
   settings.randstage = request.randstage;
-  Require(Choices::MayUseStage(player, settings.stageid) && (isVip || !request.bigktv), ERROR_OPERATE_FAILED);
+  Require(Choices::MayUseStage(player, request.roomkind, settings.stageid), ERROR_OPERATE_FAILED);
+  Require(isVip || !request.bigktv, ERROR_OPERATE_FAILED);
   switch (request.roomkind) {
     case ROOMKIND_NORMAL:
     case ROOMKIND_CHALLENGE:
@@ -76,11 +81,12 @@ void ComeBack(Room& room, Session& player) {
 
 void ComeIn(Room& room, Session& player, const std::string& password) {
   const bool isInvited = room.invited.contains(player.usersn);
-  const bool isPrivate = room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE;
+  // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
+  const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
   Players::Base(player.server, player.usersn);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
-  Require(isInvited || !isPrivate, ERROR_ROOMENTER_FIELD_NOT_EXIST);
-  Require(isInvited || room.password.empty() || password == room.password, ERROR_ROOMENTER_PASSWORD_ERROR);
+  Require(isInvited || !IsPrivate(room), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(!Rounds::Runs(room), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = room.FreeSeat() ? room.FreeSeat() : room.FreeWatcherSlot();
@@ -108,6 +114,7 @@ void LoseLine(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   const int usersn = player.usersn, slot = room->SlotOf(usersn);
+  if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back
   if (!Rounds::Runs(*room)) return Rooms::Unseat(*room, slot);
   room->sessions[slot] = nullptr;
   player.room = 0;
@@ -134,7 +141,8 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
 
 void Invite(Session& player, const CS_PacketInviteReq& request) {
   Room* room = Rooms::Of(player);
-  if (!room || room->info.roomkind == ROOMKIND_LADDER || room->info.roomkind == ROOMKIND_CHALLENGE) return;
+  if (!room || IsPrivate(*room)) return;
+  if (!room->password.empty() && room->info.mastersn != player.usersn) return;  // it opens the lock
   std::set<int> told;
   for (int usersn : request.targetsn) {
     Session* guest = player.server.FindPlayer(usersn);

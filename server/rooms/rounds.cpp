@@ -121,12 +121,14 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq&) {
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
           ERROR_OPERATE_FAILED);
-  Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER, ERROR_OPERATE_FAILED);
+  Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER && room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
+          ERROR_OPERATE_FAILED);
   Rounds::Start(room);
 }
 
 void HasLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
-  if (!Rounds::Runs(room) || !RoundOf(room).loaded.insert(player.usersn).second) return;
+  if (!Rounds::Runs(room)) return;
+  RoundOf(room).loaded.insert(player.usersn);  // again after a lost line
   if (room.info.state == FIELD_STATE_PLAYING) return player.Send<CS_PacketGameSyncRes>();
   GoOn(room);
 }

@@ -45,7 +45,7 @@ void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& requ
 
 void ChooseStage(Room& room, Session& player, const CS_PacketChangeStageReq& request) {
   RequireMaster(room, player);
-  const bool may = Choices::MayUseStage(player, request.stageid);
+  const bool may = Choices::MayUseStage(player, room.info.roomkind, request.stageid);
   Require((may || request.isrand) && room.info.roomkind != ROOMKIND::ROOMKIND_SNS, ERROR_OPERATE_FAILED);
   if (may) room.info.stageid = request.stageid;
   room.info.randstage = request.isrand;
@@ -87,7 +87,7 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
   room.info.roomname = request.name;
   if (request.passwd != kLocked && request.passwd != room.password) {
     Rooms::Lock(room, request.passwd);
-    room.invited.clear();
+    if (!room.password.empty()) room.invited.clear();
   }
   room.Tell<CS_PacketRoomModifyRes>([&](auto& push) {
     push.name = room.info.roomname;

@@ -43,7 +43,7 @@ template <class F>
 std::vector<int> ScenesWhere(F jurisdiction) {
   std::vector<int> ids;
   for (auto [id, scene] : DataManager::Instance()._sceneDatas->GetUnits())
-    if (jurisdiction(scene->jurisdiction)) ids.push_back(scene->id);
+    if (jurisdiction(scene->jurisdiction) && Room::IsForDancing(scene->id)) ids.push_back(scene->id);
   return ids;
 }
 

@@ -5,6 +5,7 @@
 #include "client/protocol/records/rooms.hpp"
 #include "client/protocol/records/singing.hpp"
 
+class Component;
 class DanceGame;
 class MicRecord;
 class ReceiveAudioBuffer;
@@ -12,7 +13,6 @@ class Role;
 class RoomAudioController;
 class SceneController;
 class SingGame;
-class SingRoomPosition;
 namespace Qm {
 class UDPClient;
 }
@@ -41,9 +41,9 @@ class Room : public Object {
   std::shared_ptr<Qm::PacketRoomInfo> RoomInfo;
   std::vector<std::shared_ptr<Slot>> Players;  // by slot number
   Ref<SceneController> Scene;
-  std::array<Ref<Role>, kAvatars> _roles;
-  std::array<Ref<SingRoomPosition>, kSeats> _positions;  // markers of the karaoke seats
-  std::vector<int> Singers, Songs;                       // the queue, entry by entry; the first is being sung
+  std::vector<Ref<Role>> _roles = std::vector<Ref<Role>>(kAvatars);              // by slot number
+  std::vector<Ref<Component>> _positions = std::vector<Ref<Component>>(kSeats);  // markers of karaoke seats
+  std::vector<int> Singers, Songs;  // the queue, entry by entry; the first is being sung
   int TumblerRandSeed = 0;
   std::vector<int> TumblersUsnLst;  // players who hold a tumbler
   std::map<int, std::vector<Vector3>> rolePos,
@@ -138,6 +138,7 @@ class Room : public Object {
   static void ChangeStageReq(int stageid, bool rand);
   static void ChangeModeReq(int gamemode, bool rand);
   static void RandMusicReq(int mode);
+  static bool IsForDancing(int stageid);
   static void RandStageReq();
   static int RandModeReq();
   static void SetRoomRandomType();  // the master draws what is left to chance

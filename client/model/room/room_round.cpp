@@ -64,11 +64,16 @@ void Room::RandMusicReq(int mode) {
   if (song) ChangeMusicReq(song, room.diff, room.speed, true);  // else the old one stays
 }
 
+bool Room::IsForDancing(int stageid) {
+  SCRIPTED_STATIC(Room, IsForDancing, stageid);
+  return stageid != Helper::GetGlobalConfig("KARAOKE_STAGE");
+}
+
 void Room::RandStageReq() {
   SCRIPTED_STATIC(Room, RandStageReq);
   std::vector<int> free;
   for (auto [id, stage] : DataManager::Instance()._sceneDatas->GetUnits())
-    if (stage->jurisdiction == 0) free.push_back(stage->id);
+    if (stage->jurisdiction == 0 && IsForDancing(stage->id)) free.push_back(stage->id);
   if (!free.empty()) ChangeStageReq(free[Random(0, static_cast<int>(free.size()))], true);
 }
 

@@ -9,9 +9,7 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/voice.hpp"
 
-namespace {
 FIELDS(Room, _udpClient);
-}  // namespace
 
 namespace {
 constexpr float kAskAgainSeconds = 1, kKeepAliveSeconds = 0.5f;
@@ -24,9 +22,7 @@ void Room::OpenVoiceLink() {
   GetUdpAddrReq();
 }
 
-namespace {
 METHODS(Room, CloseVoiceLink);  // the destructor calls it, so no script may replace it
-}  // namespace
 void Room::CloseVoiceLink() {
   if (auto socket = std::exchange(_udpClient, nullptr)) socket->StopReceive();
 }

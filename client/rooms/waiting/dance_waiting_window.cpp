@@ -14,8 +14,10 @@
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/work_lead.hpp"
 #include "engine/base/time.hpp"
+#include "engine/graphics/camera.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(DanceWaitingWindow, RoomWindow);
@@ -55,10 +57,32 @@ void DanceWaitingWindow::OnOpen(Args pars) {
   SCRIPTED(DanceWaitingWindow, OnOpen, pars);
   _isStart = false;
   RoomWindow::OnOpen(pars);
+  StartUpdate();
   ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {WorkLead::Step::Enter_NormalWaitRoom});
 }
 
 // Drawing the room
+
+// A plate stands over each pad that can still be taken, wherever the camera goes.
+bool DanceWaitingWindow::OnUpdate(float seconds) {
+  SCRIPTED(DanceWaitingWindow, OnUpdate, seconds);
+  const Vector3 kAbovePad(0, 0.25f, 0);
+  const auto& room = Room::CurrentRoom();
+  if (!room || !room->Scene) return false;
+  const bool isOpen = room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_NORMAL;
+  Camera* eye = InterfaceCamera::For(Root.get())->GetCamera();
+  for (int slot = 0; slot < Room::kDancers; ++slot) {
+    const bool isFree = isOpen && slot < std::ssize(room->Players) &&
+                        room->Players[slot]->slotstate == Qm::SLOT_STATE::STATE_EMPTY;
+    const Vector3 point =
+        Camera::Main()->WorldToScreen(room->Scene->positions.at(slot)->Position() + kAbovePad);
+    Node* plate = GetChild("FreePads")->Child(slot);
+    plate->SetActive(isFree && point.z > 0);
+    if (plate->IsActive())
+      plate->SetPosition(Vector3(Vector2(eye->ScreenToWorld(point)), Root->Position().z));
+  }
+  return false;
+}
 
 void DanceWaitingWindow::UpdateUI() {
   SCRIPTED(DanceWaitingWindow, UpdateUI);

@@ -9,6 +9,7 @@ class DanceWaitingWindow : public RoomWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
   void UpdateUI() override;
 
   void OnBegin();

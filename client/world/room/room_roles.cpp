@@ -11,11 +11,9 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 
-namespace {
-FIELDS(Room, Scene);
+FIELDS(Room, Scene, _roles, _positions, rolePos, roleAngles);
 METHODS(Room, RoleAt, SetRoleAt);
 METHODS(Role, Run);
-}  // namespace
 
 namespace {
 constexpr const char* kFlying = "flying";  // on the move; RoleMotion::FLY hovers
@@ -52,7 +50,9 @@ std::vector<int> Room::GetShowingRoleIds() {
   return ids;
 }
 
-Role* Room::RoleAt(int index) { return index >= 0 && index < kAvatars ? _roles[index].get() : nullptr; }
+Role* Room::RoleAt(int index) {
+  return index >= 0 && index < std::ssize(_roles) ? _roles[index].get() : nullptr;
+}
 void Room::SetRoleAt(int index, Role* role) { _roles.at(index) = role; }
 
 // Making and removing them. Who stands where is for the scripts to say.
@@ -90,7 +90,7 @@ void Room::CreateRoles() {
 
 bool Room::TryCreateNpcRole(int index, int slot) {
   SCRIPTED(Room, TryCreateNpcRole, index, slot);
-  if (index < 0 || index >= kDancers || _roles[index] || !Is(Qm::ROOMKIND::ROOMKIND_CHALLENGE)) return false;
+  if (index < 0 || index >= kDancers || RoleAt(index) || !Is(Qm::ROOMKIND::ROOMKIND_CHALLENGE)) return false;
   auto data = ChallengeDaceMgr::Ins().TryCreateNpcRole();
   if (!data) return false;
   Role* role =
@@ -98,7 +98,7 @@ bool Room::TryCreateNpcRole(int index, int slot) {
   role->SetData(data, false, false);
   Elsewhere::Call("WaitingRoomChatBubble.ShowBubble", {role});
   role->ShowName(true, false);
-  _roles[index] = role;
+  SetRoleAt(index, role);
   return true;
 }
 

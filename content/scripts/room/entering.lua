@@ -3,9 +3,9 @@
 RoomFlow = {}
 
 local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
+local kExpected = '*'  -- in place of a password: the room knows the player
 
-local password = ''  -- the last one that the player typed: the server never tells it back
-local trip           -- the change of scene whose end a room waits for
+local trip  -- the change of scene whose end a room waits for
 
 function RoomFlow.Changed() ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Room, MsgAction.MA_Refresh, {}) end
 
@@ -13,7 +13,6 @@ function RoomFlow.Changed() ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_R
 -- room and asks the player: only the server knows the password.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if type(known) == 'boolean' then return Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
-  password = typed
   People.Send('CS_PacketRoomEtnerReq', { roomno = number, passwd = typed })
 end
 
@@ -118,7 +117,7 @@ function Room:OnReconnect(pars)
   if not pars[2] then return Room.GetRoomSlotReq(false) end
   if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end
   self.isReturning = true
-  GameNetHandler.EnterRoomReq(self.RoomInfo.roomno, password)
+  GameNetHandler.EnterRoomReq(self.RoomInfo.roomno, kExpected)
 end
 
 function RoomFlow.Returned(room, info)
@@ -130,7 +129,8 @@ function RoomFlow.Returned(room, info)
   room.RoomInfo = info
   Room.iswaitingenterposres = false
   Room.GetRoomSlotReq(false)
-  if room.phase == 'waiting' then room:BackToWaiting() end  -- everybody has moved since
+  if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
+  RoomRound.AskForSignalAgain(room)
 end
 
 -- Leaving

@@ -42,6 +42,7 @@ GlobalConfig.Add {
   -- to answer; the pause after a no.
   ROOM_START_TIME_1 = 10, ROOM_START_TIME_2 = 10, ROOM_START_TIME_3 = 10,
   ROOM_START_TIME_4 = 15, ROOM_START_TIME_5 = 40,
+  KARAOKE_STAGE = 3,  -- built for singing: it has no marks and camera moves for a dance
   MOUNT_INVITATION_DISTANCE = 20,  -- fifths of a figure's height
   REFUSE_INVITE_MOUNTS_CD = 60, KICK_MOUNTS_RIDE_CD = 60,
   SOCIAL_ROOM_EXP = 5, SOCIAL_ROOM_EXP_SEC = 60,  -- for staying in company

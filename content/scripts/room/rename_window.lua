@@ -27,7 +27,10 @@ function ModifyRoomName:OnClickOK()
   local info, name = Room.CurrentRoom().RoomInfo, self._roomName:Value():match '^%s*(.-)%s*$'
   if info.mastersn ~= RoleManager.Instance:UID() then return self:OnClickCancel(self.Root) end  -- no longer
   if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_name_missing', 1, nil) end
-  if Helper.ValidateText(name, false) ~= name then return TopUI.Instance:ShowTip(Helper.GetLanguage(2386), 1, nil) end
+  if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
+    return TopUI.Instance:ShowTip(Helper.GetLanguage(2386), 1, nil)
+  end
   if self._teamMode ~= self._lastTeamMode then RoomRound.SendMode(info.gamemode, self._teamMode, info.randmode) end
-  Room.RoomModifyReq(name, self._roomPwd:Value())
+  local password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place
+  Room.RoomModifyReq(name, info.passwdstr ~= '' and password:match '^%*(.+)' or password)
 end

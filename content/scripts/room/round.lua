@@ -63,6 +63,18 @@ function Room:EnterDanceGameFinish()
   RoomFlow.NextFrame(function() open(self) end)  -- the avatars have filled this one
 end
 
+local sendSync = body(Room, 'SendGameSyncReq')
+function Room.SendGameSyncReq()
+  local room = Room.CurrentRoom()
+  if room and room.Game then room.Game.hasLoaded = true end
+  sendSync()
+end
+
+-- His word that he has loaded, or the signal to begin, may have gone down with the line.
+function RoomRound.AskForSignalAgain(room)
+  if room.Game and room.Game.hasLoaded and not room.Game.isSynced then sendSync() end
+end
+
 function Room:GetGameSyncRes()
   if not self.Game or self.Game.isSynced then return end
   self.RoomInfo.state, self.Game.isSynced = states.FIELD_STATE_PLAYING, true
@@ -82,6 +94,7 @@ function Room:GameEndRes(stream)
   for _, slot in ipairs(self.Players) do slot.ready = false end
   Room.GetRoomSlotReq(false)  -- levels have changed
   if self.phase ~= 'round' or self.serverMsgGameEnd or not self.Game then return end
+  if #records == 0 and RoomKinds.Of(self).window then return end  -- nobody danced to the end: back to waiting
   self.serverMsgGameEnd = true
   self.Game:OnGameEnd(records)
 end

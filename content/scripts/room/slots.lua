@@ -8,8 +8,16 @@ local function tell(handle, action, what) ClientMsgDispatcher.Instance:Dispatch(
 function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Players[index + 1] or nil end
 function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
 
+local function hasTeam(slot, message)
+  if slot.teamidx >= Qm.TEAMIDX.TEAM_SINGLE and slot.teamidx < Qm.TEAMIDX.TEAM_MAX then return true end
+  Debugger.LogError(('%s is dropped: there is no team %d'):format(message, slot.teamidx))
+end
+
 function Room:GetRoomSlotlistRes(stream)
   local answer = Messages.Read('CS_PacketRoomSlotlistRes', stream)
+  for _, slot in ipairs(answer.userinfo) do
+    if not hasTeam(slot, 'GetRoomSlotlistRes') then return end
+  end
   local before = {}
   for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
   self.Players, self.TumblersUsnLst, self.TumblerRandSeed = answer.userinfo, answer.budaoweng_sn, answer.randseed
@@ -35,6 +43,7 @@ function Room:EnterRoomNoticeRes(stream)
   local notice = Messages.Read('CS_PacketEnterRoomNoticeRes', stream)
   local player = notice.userinfo and notice.userinfo.baseinfo
   if not player or not self:IsSlot(notice.slotidx, 'EnterRoomNoticeRes') then return end
+  if not hasTeam(notice.userinfo, 'EnterRoomNoticeRes') then return end
   self.Players[notice.slotidx + 1] = notice.userinfo
   self:UpdateRoles()
   tell(MsgHandle.MH_Room, MsgAction.MA_EnterRoom, player.usersn)

@@ -13,6 +13,7 @@ Texts.Add('en', {
   room_act = 'Act',
   room_bag = 'Bag',
   room_setup = 'Setup',
+  room_free = 'Free',
   room_fly = 'Fly',
   [215] = 'Watching',
   [1015] = 'Watch',

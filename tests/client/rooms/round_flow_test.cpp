@@ -59,6 +59,45 @@ TEST_F(RoundFlow, ARoundOutlastsALostLineAndEndsInTheRoom) {
   EXPECT_EQ(room().GetDancePlayerNum(), 4);
 }
 
+TEST_F(RoundFlow, ALineThatDropsWhileLoadingLosesNoRound) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Until("Ada", [] { return room().AllPlayerReady(); });
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Until("the start", [] { return Room::IsGaming(); });
+  server.CutLines();
+  ada.Send<CS_PacketGameSyncReq>();
+  Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
+}
+
+TEST_F(RoundFlow, AWatcherWhoseDancersAllLeaveBecomesTheMaster) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  Tap("DanceWaitingWindow/Container/BottomRight/Watch");
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Enter");
+  ada.Send<CS_PacketGameStartReq>();
+  ada.Send<CS_PacketGameSyncReq>();
+  WaitFor("TaiguDanceWindow");
+  Seconds(7);
+  Shot("watched_round");
+  ada.Send<CS_PacketRoomLeaveReq>();
+  WaitFor("DanceWaitingWindow/Container/BottomRight/Begin", 5);  // without an empty page of results
+}
+
+TEST_F(RoundFlow, NoDanceIsDrawnOrChosenIntoTheKaraokeRoom) {
+  constexpr int kKaraokeRoom = 3, kDraws = 20;
+  Create({.password = "sesame"});
+  for (int i = 0; i < kDraws; ++i) Room::RandStageReq(), Frames(2);
+  Room::ChangeStageReq(kKaraokeRoom, false);
+  Seconds(0.5);
+  const auto asked = server.Received<CS_PacketChangeStageReq>();
+  EXPECT_EQ(std::ranges::count(asked, kKaraokeRoom, &CS_PacketChangeStageReq::stageid), 1);
+  EXPECT_NE(room().RoomInfo->stageid, kKaraokeRoom);
+}
+
 TEST_F(RoundFlow, TheMasterDrawsWhatIsLeftToChance) {
   server.Replace<CS_PacketGameStartReq>([](Session&, auto&) {});
   Create({.mode = 4, .teams = 0, .password = "sesame"});

@@ -2,6 +2,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/widgets/toggle.hpp"
+#include "server/rooms/rooms.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -32,9 +33,12 @@ struct WaitingRoom : InRoom {
 
 TEST_F(WaitingRoom, TheMasterChangesTeamsNameAndCompanyAndLeaves) {
   Create({.teams = 1});
+  Frames(2);
   Shot("alone");
+  EXPECT_TRUE(Sees("DanceWaitingWindow/FreePads/Pad3") && !Sees("DanceWaitingWindow/FreePads/Pad0"));
   WaitForCompany();
   Seconds(0.5);
+  EXPECT_FALSE(Sees("DanceWaitingWindow/FreePads/Pad3"));
   Shot("full");
   EXPECT_TRUE(Sees(kButtons + "Begin") && !Sees(kButtons + "Ready"));
   EXPECT_TRUE(room().PlayerTeamOk());
@@ -140,6 +144,10 @@ TEST_F(WaitingRoom, NumbersThatMakeNoSenseDropTheMessage) {
     Hear<CS_PacketOperateSlotRes>([&](auto& push) { push.slot = slot, push.operate = 2; });
     Hear<CS_PacketRoomLeaveNoticeRes>([&](auto& push) { push.slot = slot; });
     Hear<CS_PacketEnterAudienceSlotRes>([&](auto& push) { push.oldslot = 0, push.newslot = slot; });
+    Hear<CS_PacketEnterRoomNoticeRes>([&](auto& push) {
+      push.userinfo = Message::Copy(*room().Players[0]);
+      push.userinfo->teamidx = static_cast<TEAMIDX>(slot);
+    });
     Hear<CS_PacketChangeTeamRes>([&](auto& push) { push.team = static_cast<TEAMIDX>(slot); });
   }
   Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 3; });  // empty
@@ -177,6 +185,43 @@ TEST_F(WaitingRoom, WhoComesBackFindsTheRoomAsItIsNow) {
   WaitFor(kButtons + "Begin");
   server.CutLines();  // and the room ends with her
   WaitForSquare();
+}
+
+TEST_F(WaitingRoom, TheMakerOfALockedRoomComesBackToItButNotToAStrangeOneOfItsNumber) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  const int number = room().RoomInfo->roomno;
+  server.CutLines();
+  WaitFor(kButtons + "Ready");  // Ada has taken over
+
+  server.CutLines();
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  auto open = [](auto& request) { request.roomname = "Another"; };
+  ASSERT_EQ((ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno), number);
+  WaitForSquare();
+}
+
+TEST_F(WaitingRoom, WhomTheServerPutsOutReadsSoInTheHall) {
+  Create({.password = "sesame"});
+  Tap(kButtons + "Grid/Setting");
+  server.Do([&] { Server::Rooms::PutOut(*Server::Rooms::Holding(server, usersn), 0); });
+  WaitFor("HallWindow");
+  Seconds(1);
+  Shot("put_out");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Tap("HallWindow/BottomRight/Create");
+}
+
+TEST_F(WaitingRoom, ScriptsReachItsAvatars) {
+  Create({.password = "sesame"});
+  EXPECT_TRUE(Lua(R"(local room = Room.CurrentRoom()
+    local me = room._roles[1]
+    room._positions[2] = me
+    room:SetInteractivePos(me, me)
+    return me == room:GetMyRole() and not room._roles[2] and room.rolePos ~= nil and room.roleAngles ~= nil)")
+                  .To<bool>());
+  EXPECT_TRUE(room()._positions[1]);
 }
 
 TEST_F(WaitingRoom, TheWayBackToTheSignInEndsIt) {

@@ -18,6 +18,8 @@ TEST_F(Hall, APasswordIsCheckedHereAndNeverLeaves) {
   Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, ben.usersn, 77}; });
   EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 1u);
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  Say<CS_PacketInviteReq>(ben, [&](auto& request) { request.targetsn = {cleo.usersn}; });
+  EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "only the master opens the lock";
   Say<CS_PacketRoomModifyReq>(
       ada, [](auto& request) { request.name = "Yours", request.passwd = Server::kLocked; });
   EXPECT_EQ(ben.Heard<CS_PacketRoomModifyRes>().at(0)->name, "Yours");

@@ -1,4 +1,5 @@
 #include "client/protocol/messages/lobby.hpp"
+#include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/friends/friend_roster.hpp"
 #include "client/model/room/room.hpp"
@@ -258,6 +259,29 @@ TEST_F(Lobby, LeadsToTheSocialRooms) {
   Tap("CreateCarnivalRoomWindow/Cancel");
   Tap("CarnivalHallWindow/Mask/FastJoin");
   EXPECT_EQ(Arrive().roomkind, ROOMKIND::ROOMKIND_SNS);
+
+  Tap("SocialRoomWindow/Container/TopLeft/Return");
+  Tap("CarnivalHallWindow/Mask/CreateRoom");
+  Tap("CreateCarnivalRoomWindow/Ensure");
+  EXPECT_EQ(Arrive().mastersn, usersn);
+  Shot("own_social_room");
+  Tap("SocialRoomWindow/Container/TopLeft/Return");
+  Tap("CarnivalHallWindow/Mask/ButtonClose");
+  WaitFor("CommunityWindow");
+}
+
+TEST_F(Lobby, AStageForVipsAsksInsteadOfOpeningARoom) {
+  DataManager::Instance()._sceneWaitingRooms->GetUnit(1)->jurisdiction = 2;
+  OpenHall();
+  Tap(kHall + "BottomRight/Create");
+  Tap("CreateDanceRoomWindow/Ensure");
+  Seconds(0.5);
+  Shot("create_room_vip");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+  Tap("CreateDanceRoomWindow/Ensure");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the form has gone", [&] { return !Sees("CreateDanceRoomWindow"); });
+  EXPECT_TRUE(server.Received<CS_PacketRoomCreateReq>().empty());
 }
 
 TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
