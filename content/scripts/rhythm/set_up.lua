@@ -95,7 +95,7 @@ local function prepare(game)
   SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip
   game.prepared = true
 
-  if game.called or not game:IsLive() then game:OnAllPlayerReady() end
+  if game.called or not game:IsLive() and not game.isLadder then game:OnAllPlayerReady() end -- else its opening does
   if not game:IsLive() then return end
   waitForAll(game)
   MatchLine.Mind(game)
