@@ -18,6 +18,8 @@ struct State {
   // The frame is drawn here, with smooth edges, and then resolved into a plain picture that can be read.
   int samples = 4, bufferWidth = 0, bufferHeight = 0;
   GLuint frames[2] = {0, 0}, surfaces[3] = {0, 0, 0};
+  std::vector<SDL_Event> events;  // for the next frame
+  Uint32 fetchedAt = 0;
   int drawCalls = 0, lastDrawCalls = 0;
   bool wantsToQuit = false, drawn = false, painted = false;
 };
@@ -53,9 +55,20 @@ void MakeBuffers() {
   surface(2, GL_RGBA8, GL_COLOR_ATTACHMENT0, 0);
 }
 
+// An event bears the time at which it is fetched. It came at some moment since the fetch before, which a slow
+// frame makes long ago: the middle is never further off than half of that, and is not always late.
+void FetchEvents() {
+  const Uint32 now = SDL_GetTicks(), before = std::exchange(state.fetchedAt, now);
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+    if (before != 0) event.common.timestamp -= (now - before) / 2;
+    state.events.push_back(event);
+  }
+}
+
 void HandleEvents() {
   if (!state.window) return;
-  for (SDL_Event event; SDL_PollEvent(&event);) {
+  FetchEvents();
+  for (const SDL_Event& event : std::exchange(state.events, {})) {
     switch (event.type) {
       case SDL_QUIT:
         state.wantsToQuit = true;
@@ -243,6 +256,6 @@ void Screen::RestUntil(double time) {
   for (double rest; (rest = time - Time::Real()) > 0;) {
     std::this_thread::sleep_for(std::chrono::duration<double>(state.window ? std::min(rest, kNap) : rest));
     if (!state.window) return;
-    SDL_PumpEvents();
+    FetchEvents();
   }
 }

@@ -103,3 +103,15 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanStandForThem) {
   EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Ended);
   EXPECT_FALSE(Input::KeyHeld(Key('D')));
 }
+
+TEST_F(InputTest, WhatCameDuringASlowFrameIsDatedToItsMiddle) {
+  SDL_Delay(100);
+  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
+  Push(SDL_MOUSEMOTION, [](SDL_Event& event) { event.motion.state = SDL_BUTTON_LMASK; });
+  const double end = Time::Real();
+  World::Frame(0);
+  EXPECT_LT(Input::GetTouch(0).time, end - 0.04);
+  World::Frame(0);
+  EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Moved);
+  EXPECT_LT(Input::GetTouch(0).time, end - 0.04);
+}
