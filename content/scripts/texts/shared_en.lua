@@ -35,7 +35,7 @@ Texts.Add('en', {
   [4010] = 'Add as friend',
   [4011] = 'Whisper',
 
-  [268] = 'Leave the festival?',
+  [268] = 'Do you want to leave?',  -- a round, or the game
 
   back = 'Back',
   done = 'Done',
