@@ -14,6 +14,7 @@
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
+#include "client/core/prefab_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/resources/packaged_files.hpp"
@@ -57,6 +58,7 @@ void Connect() {
   Game::steps.made = [](Game&) {
     GameNetHandler::Instance();  // hears the server before all others
     Elsewhere::Call("sdkhelper.Init");
+    PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
   };
   Game::steps.paused = [](bool paused, float secondsAway) {
     constexpr float kTimeToChangeSettings = 10;

@@ -200,11 +200,23 @@ void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) 
   });
 }
 
+bool AnotherPersonDances(Room& room, int usersn) {
+  return std::ranges::any_of(RoundOf(room).dancers, [&](auto& each) {
+    Session* player = room.sessions[room.SlotOf(each.first)];
+    return each.first != usersn && !each.second.finished && !(player && player->isInhabitant);
+  });
+}
+
+// A score of 0 gives up. Before the music it says that he cannot dance this song: inhabitants then do not
+// keep him waiting for its length.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
-  auto& dancers = RoundOf(room).dancers;
-  const bool givesUpAlone = request.score == 0 && dancers.size() == 1 && dancers.contains(player.usersn);
-  if (givesUpAlone) return Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
-  Dancing(room, player).finished = true;
+  Round& round = RoundOf(room);
+  const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
+  const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
+  if ((givesUp && round.dancers.size() == 1) || (standsDown && !AnotherPersonDances(room, player.usersn)))
+    return Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
+  if (standsDown) round.loaded.insert(player.usersn);
+  (standsDown ? round.dancers.at(player.usersn) : Dancing(room, player)).finished = true;
   GoOn(room);
 }
 

@@ -78,9 +78,8 @@ void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<Da
       m_StepCoupleDance.push_back(step->Dance);
     }
   } catch (const std::exception& fault) {
-    LogError(Format("name:{0} id:{1} diff:{2}", songdata->Name(), songdata->ID(),
-                    NameOf(static_cast<BpmCoefficient>(diff))));
-    LogError(fault.what());
+    throw DamagedChart(Format("name:{0} id:{1} diff:{2}: {3}", songdata->Name(), songdata->ID(),
+                              NameOf(static_cast<BpmCoefficient>(diff)), fault.what()));
   }
 }
 
@@ -95,11 +94,12 @@ ClassicsDanceRecoder::Steps ClassicsDanceController::ReadSteps(const DanceSongDa
   auto file = Common::ResourceLoader::Exists(path) ? Common::ResourceLoader::Load<TextAsset>(path) : nullptr;
   if (!file) throw DamagedChart("There is no step file " + path);
   auto table = std::make_shared<QmUtils::DataVector<Qm::DanceStep>>();
-  table->Load(Bytes(file->text));
+  if (!table->Load(Bytes(file->text))) throw DamagedChart(Format("The step file {0} is damaged", path));
   for (auto step : table->GetUnits()) {
     steps.push_back(step);
     if (auto recorder = Recording()) recorder->AddDanceStep(step);
   }
+  if (steps.empty()) throw DamagedChart(Format("The step file {0} has no steps", path));
   return steps;
 }
 

@@ -39,7 +39,7 @@ FIELDS(DanceGame, m_Spirt3, m_Spirt2, m_Spirt1, m_Ready, m_Go, m_Back, m_SongInf
        lastShowTime, showtimenum, playershowtime, teamshowtime, playerJudgedOk, teamJudgedOk,
        m_CurrentCouplePart, m_CurrentCoupleStep, opentime);
 FIELDS(DanceGame, m_LastMissTimes);
-METHODS(DanceGame, IsAlone, IsLive, Dances, DancerOf);
+METHODS(DanceGame, IsAlone, IsLive, Dances, DancerOf, IsDecodingSong, HasSong);
 
 using enum Qm::GAMEMODE;
 
@@ -87,6 +87,12 @@ DanceAnimator* DanceGame::DancerOf(int player) const {
   auto found = m_Roles.find(player);
   return found != m_Roles.end() && found->second ? found->second->DanceAnimator() : nullptr;
 }
+
+bool DanceGame::IsDecodingSong() const {
+  return m_AudioClip && m_AudioClip->GetState() == AudioClip::State::Loading;
+}
+
+bool DanceGame::HasSong() const { return m_AudioClip && m_AudioClip->IsLoaded(); }
 
 void DanceGame::PlayOnAll(const std::string& animation) {
   for (auto& [id, role] : m_Roles)

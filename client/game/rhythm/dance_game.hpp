@@ -185,6 +185,8 @@ class DanceGame : public LuaBehaviour {
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
   bool Dances() const;                        // the player has a dancer's slot
   DanceAnimator* DancerOf(int player) const;  // none without an avatar
+  bool IsDecodingSong() const;
+  bool HasSong() const;  // decoded to its end
   void PlayOnAll(const std::string& animation);
 
   struct TestChoice {

@@ -1,13 +1,28 @@
 #include "client/world/avatar/name_board_controller.hpp"
 
 CLASS(NameBoardController, LuaBehaviour);
-FIELDS(NameBoardController, Instance);
+FIELDS(NameBoardController, Instance, keptClear);
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
 void NameBoards::ShowAll(bool on) {
   for (auto& [object, board] : boards)
     if (board) board->SetActive(on);
+}
+
+// By degrees as it rises, so that it does not jump when the camera moves.
+void NameBoards::StepAside(UserNameBoard& board) const {
+  constexpr float kHalfOfCombo = 52, kEasesOver = 40;
+  Node* panel = board.panel->node;
+  Vector3 place = panel->LocalPosition();
+  const float before = std::exchange(place.x, 0.0f);
+  if (keptClear && keptClear->IsActive()) {
+    const Rect clear = keptClear->BoundsIn(node), name = board.nameLabel->BoundsIn(node);
+    const float left = name.x - before + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
+    const float behind = Clamp01((name.y + name.height - clear.y) / kEasesOver + 1);
+    if (name.x - before + name.width > clear.x) place.x = std::max(clear.x + clear.width - left, 0.0f) * behind;
+  }
+  if (place.x != before) panel->SetLocalPosition(place);
 }
 
 void NameBoards::LateUpdate() {
@@ -20,6 +35,7 @@ void NameBoards::LateUpdate() {
   });
   std::vector<Rect> names;
   for (UserNameBoard* board : shown) {
+    StepAside(*board);
     Rect name = board->nameLabel->BoundsIn(node);
     bool isCovered = std::any_of(names.begin(), names.end(), [&](const Rect& nearer) {
       return name.x < nearer.x + nearer.width && nearer.x < name.x + name.width &&

@@ -25,12 +25,16 @@ class NameBoards : public LuaBehaviour {
   void ShowAll(bool on);
   void LateUpdate() override;  // of names that lie over each other the nearest avatar's stays
 
+  Ref<Widget> keptClear;  // boards that would lie behind it stand to its right
+
  protected:
   explicit NameBoards(int layer) : layer(layer) {}
   static constexpr const char *kUserBoard = "UI/LD/Element/UserNameBoard",
                               *kBabyBoard = "UI/LD/Element/BabyNameBoard";
 
  private:
+  void StepAside(UserNameBoard& board) const;
+
   int layer;
   std::map<int, Ref<Node>> boards;  // by the id of whom they follow
 };

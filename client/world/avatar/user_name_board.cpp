@@ -22,6 +22,7 @@ namespace {
 
 constexpr Vector3 kOutOfSight(-10000);
 constexpr int kBadgeSize = 104;
+constexpr int kWidestBanner = 200;  // so that those of neighbours stay apart
 constexpr float kBadgeScale = 0.25f, kGuildLift = 30, kShowSeconds = 3;
 constexpr float kDepthOfUnit = 10000;
 
@@ -195,6 +196,8 @@ void UserNameBoard::OnCombo(int num, bool type) {
   if (auto* banner = m_Perfect->Get<Sprite>()) {
     banner->SetSprite(type ? "pic_notes_perfect_ju" : "pic_notes_combo");
     banner->MakePixelPerfect();
+    if (const int width = banner->Width(); width > kWidestBanner)
+      banner->SetSize(kWidestBanner, banner->Height() * kWidestBanner / width);
   }
   Restart("HideCombo");
 }

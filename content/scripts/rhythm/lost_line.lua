@@ -28,6 +28,12 @@ function MatchLine.ShowCallers(layer)
   end
 end
 
+-- Whoever leaves needs the line now, and must see what keeps him.
+function DanceGame:LeaveCallBack(yes)
+  if yes then MatchLine.ShowCallers(self.node.layer) end
+  body(DanceGame, 'LeaveCallBack')(self, yes)
+end
+
 -- Runs in the match's routine, from the signal to begin.
 function MatchLine.Mind(game)
   local notice = game.node:Find 'Hud/Top/Offline'

@@ -14,6 +14,13 @@ local function placeOf(game, team)
   return game.m_RankGridTeamBlue, game.m_TeamRankItemBlue, game.m_RankListTeamBlue
 end
 
+-- Of the names and combos over the dancers' heads.
+local function keepClear(game)
+  local area = game.node:Find('Hud/Left/Area'):GetComponent 'Widget'
+  if game:IsAlone() then area.height = math.max(#game.ranking, 1) * game.m_RankGridSingle.cellHeight end
+  NameBoardController.Instance.keptClear = area
+end
+
 function MatchRanking.Open(game)
   game.m_RankGridSingle.node:SetActive(game:IsAlone() and not game.isLadder) -- the ladder shows its own
   game.m_RankTeam:SetActive(game.m_TeamMode == Match.TEAMS)
@@ -30,6 +37,7 @@ function MatchRanking.Open(game)
       table.insert(game.ranking, { data = data, team = data.mTeamIdx, slot = slot, row = row, grid = grid })
     end
   end
+  if not game.isLadder then keepClear(game) end
   game:UpdateUI()
 end
 

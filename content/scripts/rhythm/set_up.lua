@@ -44,13 +44,12 @@ end
 
 -- Back to the room, whose round goes on without this dancer.
 local function giveUp(game, text)
-  TopUI.Instance:ShowTip(Helper.GetLanguage(text), 2)
+  TopUI.Instance:ShowTip(Helper.GetLanguage(text), 3)
   if not game:IsLive() then return game:OnBack() end
   Room.WaitingRoomAutoReady()
   game.mRoom.Game = nil
   GameRecordManager.Instance:SetRecorder(nil)
-  game:GetReady() -- nobody shall wait for him
-  Room.GameEndReq(0)
+  Room.GameEndReq(0) -- nobody shall wait for him
   Room.GetRoomSlotReq(true)
 end
 
@@ -78,8 +77,8 @@ local function prepare(game)
   game:OnAwake()
   local loaded, fault = pcall(game.LoadGameData, game)
   if not loaded then
-    giveUp(game, 814002)
-    error(fault, 0) -- for the log
+    Debugger.LogError(fault)
+    return giveUp(game, 814002)
   end
   local song = game.m_SongData
   game.m_LeftTime = song:Time()
@@ -90,7 +89,8 @@ local function prepare(game)
   game:SetAnimation()
 
   game.m_AudioClip = fetchSong(song:ID())
-  if not game.m_AudioClip then return giveUp(game, 814003) end
+  while game:IsDecodingSong() do wait() end -- else it would begin late, and stay behind the notes
+  if not game:HasSong() then return giveUp(game, 814003) end
   SoundController.Instance:StopSong()
   SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip
   game.prepared = true

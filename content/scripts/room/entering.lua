@@ -128,6 +128,7 @@ function RoomFlow.Returned(room, info)
   end
   room.RoomInfo = info
   Room.iswaitingenterposres = false
+  RoomRound.SayAgain(room)
   Room.GetRoomSlotReq(false)
   if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
   RoomRound.AskForSignalAgain(room)
@@ -147,6 +148,7 @@ function Room.ReturnToSquare(arrived)
   Room.sLastRoomOwner = room.RoomInfo.mastersn == RoleManager.Instance:UID()
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
+  if room.phase ~= 'waiting' then SoundController.PlayIfSilent() end  -- a match has stopped the music
   clearScreen(room.isPutOut)
   Room.SetCurrentRoom(nil)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)

@@ -56,11 +56,21 @@ function Room:StartGame(isReplay)
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function() self:EnterDanceGameFinish() end)
 end
 
+-- An avatar fills a frame, so the dancers come one by one. Tells whether there was another.
+local function bringDancer(room)
+  for index = 0, RoomSlots.dancers - 1 do
+    local isChallenger = index == 1 and room.RoomInfo.roomkind == Qm.ROOMKIND.ROOMKIND_CHALLENGE
+    if not isChallenger and room:TryCreateRole(index, index) then return true end
+  end
+end
+
 function Room:EnterDanceGameFinish()
+  self.Scene = SceneManager.Instance:CurrentController()
+  if bringDancer(self) then return RoomFlow.NextFrame(function() self:EnterDanceGameFinish() end) end
   self.isStaged = true
   self:CreateRoles()
   local open = RoomKinds.Of(self).OpenRound or Room.SelectDanceGameMode
-  RoomFlow.NextFrame(function() open(self) end)  -- the avatars have filled this one
+  RoomFlow.NextFrame(function() open(self) end)
 end
 
 local sendSync = body(Room, 'SendGameSyncReq')
@@ -113,8 +123,15 @@ function Room.WaitingRoomAutoReady()
   if room then room.quitsRound = true end
 end
 
+-- On a new line: what the round waits for may have been lost with the old one.
+function RoomRound.SayAgain(room)
+  if room.phase ~= 'round' or room.RoomInfo.state == states.FIELD_STATE_WAIT then return end
+  if room.quitsRound then return Room.GameEndReq(0) end
+  if room.Game and room.Game.prepared and not room.Game.isSynced then Room.SendGameSyncReq() end
+end
+
 -- He is on the stage, but no results will come: he gave up, or the round ended without him.
 function RoomRound.HasDroppedOut(room)
-  if room.phase ~= 'round' or room.serverMsgGameEnd or Room.sIsLeave then return false end
-  return room.quitsRound or room.RoomInfo.state == states.FIELD_STATE_WAIT
+  if room.phase ~= 'round' or Room.sIsLeave then return false end
+  return room.quitsRound or not room.serverMsgGameEnd and room.RoomInfo.state == states.FIELD_STATE_WAIT
 end

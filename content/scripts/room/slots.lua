@@ -31,6 +31,7 @@ function Room:GetRoomSlotlistRes(stream)
   end
   if RoomRound.HasDroppedOut(self) then
     self.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_WAIT
+    SoundController.PlayIfSilent()
     return self:BackToWaiting()
   end
   self:UpdateRoles()

@@ -262,11 +262,3 @@ TEST_F(Classic, ForeignStepsAndRecordingsDoNoHarm) {
   play({8});
   EXPECT_EQ(notes().m_CurNoteNum, 3) << "the tap of a step that is over";
 }
-
-TEST_F(Classic, WithoutItsStepFileAMatchRunsOnWithoutKeys) {
-  ExpectErrors("id:20024 diff:", "There is no step file");
-  Begin({.mode = 1, .diff = 4});
-  DanceTo(20, 0.2);
-  Strike(Key::Space);
-  EXPECT_TRUE(judged.empty());
-}

@@ -2,6 +2,7 @@
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -43,6 +44,12 @@ TEST_F(Match, TheRankingFollowsTheScoresAndTheStripTellsMore) {
   EXPECT_EQ(Text(Hud("Left/Single/1/Name")), "Ravi");
   EXPECT_EQ(Text(Hud("Left/Single/1/Score")), "2,500,000");
   EXPECT_TRUE(Sees(Hud("Left/Single/2/Own")));
+  for (auto& [id, role] : game->m_Roles) game->ShowCombo(id, 150);
+  Seconds(0.5);
+  Shot("combos");
+  EXPECT_GT(PointOf(game->m_Roles[usersn]->NameBoard()->nameLabel->node).x,
+            PointOf(World::Find(Hud("Left/Single/1/Score"))).x + 40)
+      << "the first dancer's name lies behind the ranking";
   Tap(Hud("Top/Song"));
   EXPECT_EQ(Text("DanceGameInfoTip/mask/Top/LabelSceneName"), "Roof Terrace");
   Tap(Hud("Right/Live/Pads/FixCamera"));
@@ -148,14 +155,4 @@ TEST_F(Match, NoticesOfTheScriptsPlayOneAfterTheOther) {
   Shot("notice");
   Seconds(0.7);
   EXPECT_EQ(Text("EffectWindow/lab_count_eff"), "x3");
-}
-
-TEST_F(Match, ADamagedChartLeadsBackToTheRoom) {
-  ExpectErrors("chart");
-  Create({.password = "alone"});
-  Lua("function DanceSongData:GetNotesText() return '#BPM none\\n#00116:0x' end");
-  Room::StartGameReq(0);
-  Until("the stage", [&] { return !Sees("DanceWaitingWindow"); });
-  WaitForRoom();
-  EXPECT_FALSE(room().Game);
 }

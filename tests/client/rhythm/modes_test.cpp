@@ -4,7 +4,6 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -90,7 +89,7 @@ TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
   ::Settings::SetFloat("MusicOffset", kOffset);
   Rehearse({.mode = mode});
   PerfectPlayer hands;
-  game->m_AudioClip->LoadNow();
+  ASSERT_TRUE(game->m_AudioClip->IsLoaded()) << "the song would begin late";
   auto pause = [&] {
     World::Pause(true);
     Time::Turn(10);
@@ -129,15 +128,17 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   ASSERT_GT(Count(DS_Miss), 0);
   ASSERT_EQ(recorder->baseInfo->results.size(), 4u);
   for (auto& result : recorder->baseInfo->results) EXPECT_EQ(scores.at(result->usersn), result->score);
-  Until("the match's end", [&] { return !game; });
+  Tap("DanceResultWindow/Buttons/Save");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  RoleManager::Instance().isLevelUp = false;  // what follows the results is tried elsewhere
+  Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");
   Room::LeaveRoomReq();
   Until(
       "the square", [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); },
       60);
 
-  const std::string file = Files::Join(Device::persistentPath, "round.replay");
-  ASSERT_TRUE(recorder->Save(file));
-  GameRecordManager::Instance().ReplayGame(file);
+  Open("RecordingsWindow");
+  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
   Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Watch(Room::Replay->Game.get());
   DanceTo(26);
@@ -146,8 +147,8 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   EXPECT_EQ(judged, danced);
   EXPECT_EQ(game->m_RoleScores, scores);
   EXPECT_EQ(game->m_Controller->m_ComboNum, combo);
-  game->OnBack();
-  Until("the square", [&] { return !game && (Sees("CommunityWindow") || Sees("HallWindow")); }, 60);
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the list", [&] { return !game && Reaches("RecordingsWindow/TopLeft/Back"); }, 60);
 }
 
 TEST_P(EveryMode, ALineThatDropsForThreeSecondsCostsNoNote) {

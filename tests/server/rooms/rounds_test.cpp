@@ -92,6 +92,14 @@ TEST_F(Rounds, WhenTheMasterLeavesWhileLoadingTheOtherGoesOnAndMayGiveUp) {
   EXPECT_TRUE(ben.Heard<CS_PacketGameEndRes>().empty()) << "the time-out of the first round is void";
 }
 
+TEST_F(Rounds, NobodyWaitsForOneWhoCannotDanceTheSong) {
+  Finish(ada, 0);
+  Load(ben);
+  EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
+  Finish(ben);
+  EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
 TEST_F(Rounds, ALineMayDropForAWhile) {
   Load(ada);
   DropLine(ada);

@@ -1,0 +1,101 @@
+// Rounds that go wrong: charts that cannot be played, lines that are lost, leaving at a bad moment.
+#include "client/model/records/game_record_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "tests/client/rhythm/rehearsing.hpp"
+
+namespace {
+
+const std::string kBegin = "DanceWaitingWindow/Container/BottomRight/Begin";
+
+struct Mishap : Rehearsing {
+  void Begin() {
+    Tap(kBegin);
+    Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
+    game = room().Game;
+  }
+  void CutUntil(const std::string& expected, const std::function<bool()>& test) {
+    Until(expected, [&] { return server.CutLines(), test(); });
+  }
+};
+
+}  // namespace
+
+TEST_F(Mishap, AChartThatCannotBeReadLeadsBackToTheRoomAndTheNextRoundBegins) {
+  ExpectErrors("the tempo is no number", "There is no step file", "is damaged");
+  const std::pair<int, const char*> damages[] = {
+      {3, "class, name, damaged = DanceSongData, 'GetNotesText', function() return '#BPM none' end"},
+      {1, R"(class, name = ClassicsDanceController, 'PrepareDatas'
+             damaged = function(self, mode, song, _, ...) body(class, name)(self, mode, song, 4, ...) end)"},
+      {1, R"(class, name = Common.ResourceLoader, 'Load'
+             damaged = function(path, ...)
+               return body(class, name)(path:gsub('Classic/(.*)%.bytes', 'Taigu/%1.txt'), ...)
+             end)"},
+  };
+  Create({});
+  for (auto [mode, damage] : damages) {
+    SCOPED_TRACE(damage);
+    Room::ChangeModeReq(mode, false);
+    Until("the mode", [&] { return static_cast<int>(room().RoomInfo->gamemode) == mode; });
+    WaitForCompany();
+    Lua(Format("local class, name, damaged\n{0}\nclass[name] = damaged\n"
+               "function mend() class[name] = nil end",
+               damage));
+    Tap(kBegin);
+    Until("the stage", [&] { return !Sees("DanceWaitingWindow"); });
+    WaitForRoom();
+    Shot("back_in_the_room");
+    EXPECT_FALSE(room().Game);
+    Until("the room's music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
+    Lua("mend()");
+  }
+  WaitForCompany();
+  Begin();
+}
+
+TEST_F(Mishap, ARecordingWithADamagedChartLeadsBackToTheList) {
+  ExpectErrors("the tempo is no number");
+  DanceRecorder recorder;
+  auto& info = *(recorder.roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>());
+  info.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
+  info.musicid = 20025;
+  recorder.SetRecordNotesText("#BPM none");
+  ASSERT_TRUE(recorder.Save());
+  Open("RecordingsWindow");
+  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  ASSERT_TRUE(GameRecordManager::Instance().IsReplay());
+  Until("the list", [&] { return !Room::Replay && Reaches("RecordingsWindow/TopLeft/Back"); });
+}
+
+TEST_F(Mishap, WhoLeavesWhenTheResultsHaveComeIsBackInTheRoom) {
+  Create({.password = "alone"});
+  Begin();
+  game->m_LeftTime = 1;
+  Until("the round's end", [] { return room().serverMsgGameEnd; });
+  game->LeaveCallBack(true);
+  WaitForRoom();
+}
+
+TEST_F(Mishap, WhoLosesHisSeatComesOutWhereTheMusicPlays) {
+  Create({.password = "alone"});
+  Begin();
+  CutUntil("a long time", [&] { return game->m_MusicTime > 15; });
+  Until("the music", [] { return !Room::CurrentRoom() && SoundController::Instance->BgAudio()->IsPlaying(); }, 60);
+}
+
+TEST_F(Mishap, ALineThatIsLostWhileTheSongLoadsDoesNotCostTheRound) {
+  Create({.password = "alone"});
+  Tap(kBegin);
+  Until("the stage", [&] { return !Sees("DanceWaitingWindow"); });
+  CutUntil("the song", [] { return Lua("return Match.current ~= nil and Match.current.prepared == true").To<bool>(); });
+  Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
+}
+
+TEST_F(Mishap, WhoLeavesWithoutALineSeesWhatKeepsHimAndMayBeginAgain) {
+  Create({.password = "alone"});
+  Begin();
+  CutUntil("the notice", [&] { return Sees("TaiguDanceWindow/Hud/Top/Offline"); });
+  game->LeaveCallBack(true);
+  CutUntil("the way to sign in", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
+  WaitForRoom();
+  Begin();
+}
