@@ -110,8 +110,8 @@ function DanceGame:Awake()
   local room = self.m_IsReplay and Room.Replay or Room.CurrentRoom()
   local kind = room and room.RoomInfo.gamemode // 100 or 0
   self.mRoom = room
-  self.isLadder = kind == Match.LADDER
-  self.m_TeamMode = self.isLadder and 0 or kind
+  self.isLadder = room ~= nil and room.RoomInfo.roomkind == Qm.ROOMKIND.ROOMKIND_LADDER
+  self.m_TeamMode = kind == Match.LADDER and 0 or kind
   local songs = MusicManager.Instance
   self.m_SongData = tester and songs:GetDanceSongDataOffline(tester.musicid)
     or songs:GetDanceSongData(room.RoomInfo.musicid)
