@@ -20,7 +20,8 @@ void NameBoards::StepAside(UserNameBoard& board) const {
     const Rect clear = keptClear->BoundsIn(node), name = board.nameLabel->BoundsIn(node);
     const float left = name.x - before + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
     const float behind = Clamp01((name.y + name.height - clear.y) / kEasesOver + 1);
-    if (name.x - before + name.width > clear.x) place.x = std::max(clear.x + clear.width - left, 0.0f) * behind;
+    if (name.x - before + name.width > clear.x)
+      place.x = std::max(clear.x + clear.width - left, 0.0f) * behind;
   }
   if (place.x != before) panel->SetLocalPosition(place);
 }

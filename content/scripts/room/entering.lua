@@ -128,10 +128,9 @@ function RoomFlow.Returned(room, info)
   end
   room.RoomInfo = info
   Room.iswaitingenterposres = false
-  RoomRound.SayAgain(room)
   Room.GetRoomSlotReq(false)
   if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
-  RoomRound.AskForSignalAgain(room)
+  RoomRound.SayAgain(room)
 end
 
 -- Leaving

@@ -80,8 +80,9 @@ function Room.SendGameSyncReq()
   sendSync()
 end
 
--- His word that he has loaded, or the signal to begin, may have gone down with the line.
-function RoomRound.AskForSignalAgain(room)
+-- His word that he has loaded or gives up, or the signal to begin, may have gone down with the line.
+function RoomRound.SayAgain(room)
+  if room.quitsRound then return Room.GameEndReq(0) end
   if room.Game and room.Game.hasLoaded and not room.Game.isSynced then sendSync() end
 end
 
@@ -121,13 +122,6 @@ end
 function Room.WaitingRoomAutoReady()
   local room = Room.CurrentRoom()
   if room then room.quitsRound = true end
-end
-
--- On a new line: what the round waits for may have been lost with the old one.
-function RoomRound.SayAgain(room)
-  if room.phase ~= 'round' or room.RoomInfo.state == states.FIELD_STATE_WAIT then return end
-  if room.quitsRound then return Room.GameEndReq(0) end
-  if room.Game and room.Game.prepared and not room.Game.isSynced then Room.SendGameSyncReq() end
 end
 
 -- He is on the stage, but no results will come: he gave up, or the round ended without him.

@@ -156,3 +156,8 @@ TEST_F(Match, NoticesOfTheScriptsPlayOneAfterTheOther) {
   Seconds(0.7);
   EXPECT_EQ(Text("EffectWindow/lab_count_eff"), "x3");
 }
+
+TEST_F(Match, ScriptsFindTheShadersThatTheStartKeeps) {
+  EXPECT_TRUE(World::Find("Shaders"));
+  EXPECT_TRUE(Lua("return RetainShader.mShadersDic.glow ~= nil").To<bool>());
+}

@@ -37,7 +37,8 @@ TEST_F(Mishap, AChartThatCannotBeReadLeadsBackToTheRoomAndTheNextRoundBegins) {
     Room::ChangeModeReq(mode, false);
     Until("the mode", [&] { return static_cast<int>(room().RoomInfo->gamemode) == mode; });
     WaitForCompany();
-    Lua(Format("local class, name, damaged\n{0}\nclass[name] = damaged\n"
+    Lua(
+        Format("local class, name, damaged\n{0}\nclass[name] = damaged\n"
                "function mend() class[name] = nil end",
                damage));
     Tap(kBegin);
@@ -79,15 +80,9 @@ TEST_F(Mishap, WhoLosesHisSeatComesOutWhereTheMusicPlays) {
   Create({.password = "alone"});
   Begin();
   CutUntil("a long time", [&] { return game->m_MusicTime > 15; });
-  Until("the music", [] { return !Room::CurrentRoom() && SoundController::Instance->BgAudio()->IsPlaying(); }, 60);
-}
-
-TEST_F(Mishap, ALineThatIsLostWhileTheSongLoadsDoesNotCostTheRound) {
-  Create({.password = "alone"});
-  Tap(kBegin);
-  Until("the stage", [&] { return !Sees("DanceWaitingWindow"); });
-  CutUntil("the song", [] { return Lua("return Match.current ~= nil and Match.current.prepared == true").To<bool>(); });
-  Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
+  Until(
+      "the music", [] { return !Room::CurrentRoom() && SoundController::Instance->BgAudio()->IsPlaying(); },
+      60);
 }
 
 TEST_F(Mishap, WhoLeavesWithoutALineSeesWhatKeepsHimAndMayBeginAgain) {

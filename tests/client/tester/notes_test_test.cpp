@@ -45,6 +45,17 @@ TEST_F(NoteTester, OffersEveryChartWithoutAServer) {
   Shot("note_tester_match");
   game->OnBack();
   Until("the picker again", [&] { return Reaches(kPicker + "Bottom/OK"); });
+
+  for (int steps : {2, 3, 0}) {  // from the falling notes: to bubbles, to classic, and these themselves
+    for (int i = 0; i < steps; ++i) Tap(kPicker + "Left/SelectModel/Right");
+    Tap(kPicker + "Bottom/OK");
+    Until("the music",
+          [&] { return Lua("return Match.current ~= nil and Match.current.m_IsStart").To<bool>(); });
+    Seconds(8);
+    Shot("note_tester_match");
+    Lua("Match.current.m_LeftTime = 1");
+    Until("the picker after the song", [&] { return Reaches(kPicker + "Bottom/OK"); });
+  }
   Lua("function Game.RestartGame() restarts = true end");
   Tap(kPicker + "ButtonClose");
   EXPECT_TRUE(Lua("return restarts").To<bool>());
