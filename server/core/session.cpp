@@ -10,7 +10,25 @@ namespace Server {
 
 namespace {
 constexpr int kRequestsInTurn = 16;  // of one line, before the others are served
-}
+
+// How much each player has made others hear of late. It goes by account, so that a new line changes nothing.
+class Noise {
+ public:
+  // For how many seconds that player has to be quiet now.
+  double Add(int usersn, int messages) {
+    const double now = Time::Real();
+    std::erase_if(fadesAt, [&](auto& each) { return each.second <= now; });
+    double& end = fadesAt.try_emplace(usersn, now).first->second;
+    end += messages / kPerSecond;
+    return end - now - kAtOnce / kPerSecond;
+  }
+
+ private:
+  static constexpr double kPerSecond = 20, kAtOnce = 100;  // messages to any one client
+  std::map<int, double> fadesAt;
+};
+
+}  // namespace
 
 Session::Session(GameServer& server, std::shared_ptr<TcpConnection> line)
     : server(server), line(std::move(line)), key(Rc4::BuiltInKey()) {}
@@ -168,7 +186,20 @@ bool Session::Open(std::string body) {
   } catch (const std::exception&) {
     return false;
   }
-  server.Job([&] { server.Handle(*this, body); });
+  // Whatever the feature: the next request of somebody who floods other clients waits.
+  int most = 0;
+  server.Job([&] {
+    server.Handle(*this, body);
+    std::map<const Session*, int> told;
+    for (auto& step : server.outbox)
+      if (step.to && step.to != this && step.to->line) most = std::max(most, ++told[step.to]);
+  });
+  const double quiet = most && !waits ? server.notes.Of<Noise>().Add(usersn, most) : 0;
+  if (quiet <= 0) return true;
+  waits = true;
+  server.timers.emplace(Time::Real() + quiet, [weak = weak_from_this()] {
+    if (auto self = weak.lock()) self->ServeLater();
+  });
   return true;
 }
 

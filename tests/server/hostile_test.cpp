@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/base/log_watch.hpp"
 #include "server/core/results.hpp"
 #include "tests/server/guest.hpp"
@@ -125,6 +126,28 @@ TEST_F(Hostile, WhatIsFullRefuses) {
   EXPECT_EQ(line.Hear<CS_PacketChannelenterRes>()->channelno, 2);
   auto first = [](auto& request) { request.channelno = 1; };
   EXPECT_EQ((line.Ask<CS_PacketChannelenterRes, CS_PacketChannelenterReq>(first)->res), kChannelFull);
+}
+
+TEST_F(Hostile, WhoFloodsOthersHasToWait) {
+  Line victim(server.Port());
+  victim.EnterAsGuest(1, "the victim's device");
+  line.EnterAsGuest();
+  int sent = 0;
+  server.Replace<CS_PacketInviteReq>([&](Session& player, const auto&) {  // a feature that has no limit
+    player.server.FindPlayer(player.usersn - 1)->Send<CS_PacketInviteRes>();
+    ++sent;
+  });
+  auto heard = [&](int count) {
+    for (int i = 0; i < count; ++i) victim.Hear<CS_PacketInviteRes>();
+    for (int i = 0; i < 10; ++i) victim.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+    server.Do([&] { count = sent; });
+    return count;
+  };
+  line.Say<CS_PacketInviteReq>(nullptr, 6000);
+  const int atOnce = heard(100);
+  EXPECT_LE(atOnce, 101);
+  Time::Turn(1);
+  EXPECT_NEAR(heard(19), atOnce + 20, 1);
 }
 
 TEST_F(Hostile, ALineThatNeverSignsInIsClosed) {
