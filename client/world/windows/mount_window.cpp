@@ -100,6 +100,7 @@ MountWindowItemInfo* MountWindow::AddItem(Node* cell, BagData data) {
 void MountWindow::showWin() {
   SCRIPTED(MountWindow, showWin);
   Root->SetActive(true);
+  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // it was sliding away
   TimerManager::Instance().AddFarmeTimer(1, {this, &MountWindow::callbackWinTwn}, {0});
 }
 void MountWindow::onBtnCloseClicked() {
@@ -109,6 +110,8 @@ void MountWindow::onBtnCloseClicked() {
 }
 void MountWindow::closeWin() {
   SCRIPTED(MountWindow, closeWin);
+  TimerManager::Instance().DelTimer({this, &MountWindow::callbackWinTwn});
+  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // of a second tap
   Qm::UIManager::CloseWindow(Name(), true);
 }
 void MountWindow::OnBtnSettingClicked() {

@@ -93,6 +93,9 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   Tap("MountSetting/Mask/BtnClose");
   EXPECT_TRUE(RoleManager::Instance().SelfData()->RefuseMountRequire);
   Tap("MountWindow/Board/BtnClose");
+  Lua("Qm.UIManager.GetWindow('MountWindow'):showWin()");  // as a room's button does, while it slides away
+  Seconds(1);
+  Tap("MountWindow/Board/BtnClose");
   ExpectOnlyTheSquare("MountWindow");
 }
 
