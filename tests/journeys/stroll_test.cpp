@@ -43,16 +43,17 @@ TEST_F(Strolling, FindsNothingWrong) {
   for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());
 }
 
-// Each trap lies behind the first tap, whichever that is.
+// Each trap covers the square: only what floats above it, such as the music box, can be tried before it.
 TEST_P(StrollTraps, AreFound) {
   Lua(Format(R"(
-    local trap = Qm.UIManager.GetWindow('CommunityWindow'):GetChild 'BottomRight/BagWindow'
+    local window = Qm.UIManager.GetWindow 'CommunityWindow'
+    local trap, outside = window:GetChild 'BottomRight/BagWindow', window.Root:Parent()
     trap:SetLocalScale(Vector3(100, 100, 1))
     trap:AddComponent('Panel').depth = 50
     Listener.Get(trap):SetClick(function() {0} end))",
              GetParam().script));
   stroll.longestWait = stroll.longestRound = 5;
-  const std::string fault = Walk(2);
+  const std::string fault = Walk(20);
   EXPECT_NE(fault.find(GetParam().told), fault.npos) << fault;
   EXPECT_NE(fault.find("tap CommunityWindow/BottomRight/BagWindow"), fault.npos) << fault;
   ExpectErrors("on purpose");
@@ -60,10 +61,11 @@ TEST_P(StrollTraps, AreFound) {
 
 INSTANTIATE_TEST_SUITE_P(
     , StrollTraps,
-    testing::Values(Trap{"AnError", "error 'on purpose'", "on purpose"},
-                    Trap{"ADeadEnd", "Qm.UIManager.OpenWindow('EmptyWindow', {})", "no way leads back"},
-                    Trap{
-                        "AnEndlessWait",
-                        "ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Show, {1})",
-                        "the end of a wait"}),
+    testing::Values(
+        Trap{"AnError", "error 'on purpose'", "on purpose"},
+        Trap{"ADeadEnd",  // the trap stays, or the houses' signs would lead back
+             "trap:SetParent(outside, true) Qm.UIManager.OpenWindow('EmptyWindow', {})", "no way leads back"},
+        Trap{"AnEndlessWait",
+             "ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Show, {1})",
+             "the end of a wait"}),
     [](auto& info) { return info.param.name; });
