@@ -367,11 +367,11 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
       transfer.Run(order);
       return true;
     } catch (const std::exception& error) {
+      std::lock_guard lock(mutex);
+      if (stopped) return false;  // as was wished: no error
       LogError(std::string("Error:") + error.what());
+      if (!paused) ++attempt;  // without a network no attempt counts
     }
-    std::lock_guard lock(mutex);
-    if (stopped) return false;
-    if (!paused) ++attempt;  // without a network no attempt counts
   }
   LogError(Named("download file : " + file.url + " fail!"));
   if (!order.resume) Files::Delete(file.savePath + ".temp");

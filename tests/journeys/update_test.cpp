@@ -45,7 +45,7 @@ class UpdateJourney : public testing::Test {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
       if (entry.is_regular_file() &&
           (path.starts_with("UI/") || path.starts_with("Install/") || path.starts_with("Sound/") ||
-           path.starts_with("MusicBg/") || path.ends_with(".scene") || path.ends_with(".mixer") ||
+           path.find("MusicBg/") != path.npos || path.ends_with(".scene") || path.ends_with(".mixer") ||
            path == "setting.txt"))
         assets[path] = Build::Read(entry.path());
     }

@@ -9,7 +9,7 @@ static void PutSongs(Build& build) {
   all.insert(all.end(), sounds.begin(), sounds.end());
   const auto mixer = build.content / "sounds/AudioMixer.mixer";
   all.push_back(mixer);
-  if (!build.Changed("songs", all, "with accompaniments")) return;
+  if (!build.Changed("songs", all, "with optional accompaniments")) return;
   build.WriteAsset("AudioMixer.mixer", Build::Read(mixer));
 
   std::set<std::string> sung;  // those with a pitch chart are for karaoke too
@@ -27,7 +27,7 @@ static void PutSongs(Build& build) {
     else if (whole)
       build.WriteAsset("Optional_2/music/" + stem + ".mp3", bytes);
     else if (stem.ends_with("-inst"))  // among the background music as the end of its number: 20021 is 21
-      build.WriteAsset(Format("MusicBg/{0}.mp3", std::stoi(id) % 100), bytes);
+      build.WriteAsset(Format("Optional/MusicBg/{0}.mp3", std::stoi(id) % 100), bytes);
     if (sung.contains(id) && (whole || stem.ends_with("-inst")))
       build.WriteAsset("Optional/SingSongs/" + stem + ".mp3", bytes);
   }

@@ -4,6 +4,7 @@
 #include "client/core/debugger.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/resources/optional_files.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/world/sound/audio_centers.hpp"
@@ -21,14 +22,24 @@ METHODS(SoundController, IsPlayingAccompany, Clip, MusicClip, CurrentAudio, Curr
 
 namespace {
 constexpr int kOwnSongs = 10000;  // songs of matches have higher numbers than background music
+constexpr int kInstalled = 100;   // the accompaniments in the playlist have lower ones, and are fetched
 
 bool IsLoading(const std::shared_ptr<AudioClip>& clip) {
   return clip && clip->GetState() == AudioClip::State::Loading;
 }
 
-std::shared_ptr<AudioClip> LoadTrack(int id) {
-  return Common::ResourceLoader::Load<AudioClip>(
-      Format(id > kOwnSongs ? "Optional_2/music/{0}.mp3" : "MusicBg/{0}.mp3", id));
+std::string TrackPath(int id) {
+  const char* folder = id > kOwnSongs ? "Optional_2/music" : id < kInstalled ? "Optional/MusicBg" : "MusicBg";
+  return Format("{0}/{1}.mp3", folder, id);
+}
+
+// It holds a value once the answer is there: an empty one when the track cannot be had.
+std::shared_ptr<std::optional<std::shared_ptr<AudioClip>>> FetchTrack(Node* owner, int id) {
+  auto track = std::make_shared<std::optional<std::shared_ptr<AudioClip>>>();
+  OptionalFiles::Fetch(owner, TrackPath(id), [track, id](bool isHere) {
+    *track = isHere ? Common::ResourceLoader::Load<AudioClip>(TrackPath(id)) : nullptr;
+  });
+  return track;
 }
 
 std::shared_ptr<AudioClip> LoadEffect(std::uint32_t id) {
@@ -140,7 +151,10 @@ void SoundController::PlayRandomBackground(float delay) {
   SCRIPTED(SoundController, PlayRandomBackground, delay);
   if (IsSwitchedOff()) return;
   mBGPause = false;
-  if (!mBgMusics.empty()) mBgIndex = Random(0, static_cast<int>(mBgMusics.size()));
+  std::vector<int> atHand;  // the first one shall not wait for the network
+  for (int i = 0; i < std::ssize(mBgMusics); ++i)
+    if (OptionalFiles::AreHere(TrackPath(mBgMusics[i]))) atHand.push_back(i);
+  if (!atHand.empty()) mBgIndex = atHand[Random(0, static_cast<int>(atHand.size()))];
   StartBackground(delay);
 }
 
@@ -161,12 +175,17 @@ void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
 
 Routine SoundController::StartBgMusic(float delay) {
   SCRIPTED_ROUTINE(SoundController, StartBgMusic, delay);
-  constexpr double kProgressEvery = 1, kLoadsAhead = 5;  // seconds
+  constexpr double kProgressEvery = 1, kLoadsAhead = 20;  // seconds
   const int count = static_cast<int>(mBgMusics.size());
-  auto load = [&](int index) { return LoadTrack(mBgMusics.at(static_cast<std::size_t>(index % count))); };
+  auto fetch = [&](int index) {
+    return FetchTrack(node, mBgMusics.at(static_cast<std::size_t>(index % count)));
+  };
   // The playlist goes on without a track that does not load, for one lap at most.
   for (int lost = 0;; mBgIndex = (mBgIndex + 1) % count) {
-    auto clip = mBgAudio->clip = load(mBgIndex);
+    auto track = fetch(mBgIndex);
+    mBgAudio->clip = nullptr;
+    while (!track->has_value()) co_await NextFrame();
+    auto clip = mBgAudio->clip = **track;
     nextTrack = nullptr;
     if (delay > 0) co_await Seconds(std::exchange(delay, 0.0f));
     while (IsLoading(clip)) co_await NextFrame();
@@ -179,14 +198,15 @@ Routine SoundController::StartBgMusic(float delay) {
   PlayBgAudio();
 
   // The end is looked for in each frame, with the next track at hand: there shall be no hole between them.
-  bool looksAhead = true;
+  decltype(fetch(0)) next;
   for (double shownAt = -kProgressEvery; mBgAudio->clip;) {
     if (!mBgAudio->IsPlaying() && !mBGPause) {
       PlayBackground(1, true, 0);
       co_return;
     }
     const double time = mBgAudio->Time(), length = mBgAudio->clip->Length();
-    if (length - time < kLoadsAhead && std::exchange(looksAhead, false)) nextTrack = load(mBgIndex + 1);
+    if (length - time < kLoadsAhead && !next) next = fetch(mBgIndex + 1);
+    if (next) nextTrack = next->value_or(nullptr);
     if (MusicBox::Instance && std::abs(time - shownAt) >= kProgressEvery) {
       shownAt = time;
       MusicBox::Instance->UpdateProgress(static_cast<float>(time / length));

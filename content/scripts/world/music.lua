@@ -1,4 +1,4 @@
--- What plays where nobody dances: the festival's two tunes, and the songs without their lead, which are installed under
+-- What plays where nobody dances: the festival's two tunes, and the songs without their lead, which are fetched under
 -- the last two digits of their numbers.
 
 local kPlaylist = {

@@ -128,7 +128,6 @@ TEST_F(Download, SurvivesABadLine) {
 }
 
 TEST_F(Download, PausesStopsAndWaitsInLine) {
-  ExpectErrors("the transfer was aborted");
   Downloader::downloaderTaskLimit = 1;
   game.server.faults.bytesPerSecond = 200000;
   auto first = Start({File("one", Noise(100000)), File("two", Noise(100000, 2))});

@@ -73,7 +73,7 @@ TEST_F(GameSound, ThePlaylistHasNoHolesAndGoesOnWithoutALostTrack) {
   Until([&] { return sound->BgAudio()->IsPlaying(); });
   sound->SetBackgroundProgress(0.99f);
   World::Frame(0.02);
-  Common::ResourceLoader::Load<AudioClip>("MusicBg/21.mp3")->LoadNow();
+  Common::ResourceLoader::Load<AudioClip>("Optional/MusicBg/21.mp3")->LoadNow();
   Sound::RenderSeconds(1);
   for (int i = 0; i < 2; ++i) World::Frame(0.02);
   EXPECT_EQ(sound->CurrBgMusicID(), "second");
