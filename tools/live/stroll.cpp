@@ -76,6 +76,9 @@ void Stroll::Look() {
   Known& known = screens[sight.Name()];
   // What has gone untried, such as a cell that has scrolled away, draws nobody back here.
   std::erase_if(known, [](auto& move) { return move.second.times == 0; });
+  // Nor does a way lead through what was here once and is not now.
+  for (auto& [name, tried] : known)
+    if (!std::ranges::count(sight.moves, name, &Move::name)) tried.ledTo.clear();
   for (auto& move : sight.moves) known[move.name];
 }
 
