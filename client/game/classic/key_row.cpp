@@ -50,6 +50,8 @@ void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   keys.resize(std::min(keys.size(), m_NotesList.size()));
   m_TargetKeys = std::move(keys);
   ResetRow();
+  const bool shared = !std::ranges::all_of(m_TargetKeys, [&](int key) { return IsOwn(key); });
+  m_NotesBackground->node->Find("Partner")->SetActive(shared && !m_Rules->Active());  // they have one place
   const float further = static_cast<float>(m_TargetKeys.size()) - 1;
   m_NotesBackground->SetWidth(static_cast<int>(m_BackgroundMinWidth + m_GridWidth * std::max(further, 0.0f)));
   m_NotesBackCover->SetWidth(m_NotesBackground->Width());
