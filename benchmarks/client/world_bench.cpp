@@ -1,7 +1,5 @@
 #include "benchmarks/bench.hpp"
 #include "client/app/application.hpp"
-#include "client/model/player/role_manager.hpp"
-#include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
@@ -40,29 +38,6 @@ struct Square {
 };
 
 }  // namespace
-
-BENCH(community_frame, "ms") {  // with 20 dressed avatars and their boards
-  Square square;
-  square.Enter("Community");
-  Script::Run(R"(
-    for i = 1, 20 do
-      local data = RoleData()
-      data.ID, data.Name, data.Gender = 100 + i, 'Dancer ' .. i, i % 2 + 1
-      for _, site in ipairs(RoleManager.Instance:GetInitialItems(data.Gender)) do
-        data.Avatar[site.site + 1] = site.items[i % #site.items + 1].Models[1]
-      end
-      local role = NewRole(data)
-      role:SetPosition(Vector3(i % 5 - 2, 0, i // 5 - 8))
-      role:ShowName(true, false)
-      role:PlayAnimation(i % 3 == 0 and 'walk' or 'dance_0' .. i % 9 + 1, 0, 0, 1, false)
-    end)",
-              "bench");
-  for (int i = 0; i < 30; ++i) World::Frame(kFrame);
-  return SecondsOf([] {
-           for (int i = 0; i < 30; ++i) World::Frame(kFrame);
-         }) /
-         30 * 1000;
-}
 
 BENCH(scene_change_longest_step, "ms") {
   Square square;

@@ -55,7 +55,7 @@ BENCH(lzma_against_xz, "x") {
                  });
 }
 
-// A part of a large file, from the same server into a file.
+// A part of a large file from the same server. Both write it to nowhere: a disk would take longer than they.
 BENCH(download_against_curl, "x") {
   Folder folder;
   {
@@ -63,6 +63,7 @@ BENCH(download_against_curl, "x") {
     std::string block(1 << 20, 'x');
     for (int i = 0; i < 400; ++i) file << block;
   }
+  for (auto* name : {"theirs", "ours"}) std::filesystem::create_symlink("/dev/null", folder.File(name));
   HttpServer server;
   server.Serve("/", folder.path.string());
   std::string address = server.Url() + "big";

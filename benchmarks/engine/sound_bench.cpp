@@ -3,28 +3,46 @@
 
 #include "benchmarks/bench.hpp"
 #include "engine/sound/audio_source.hpp"
+#include "engine/sound/stand_in_card.hpp"
 
-// Where a song says that it is, against the samples that really came out: the largest difference in four
-// minutes of uneven frames, with a pause and a standstill of 200 ms. Each frame of the clip tells its own
-// number.
+// Where a song says that it is, against the sample that the card plays at that moment: the largest difference
+// in four minutes of uneven frames, with a pause and a frame of 200 ms. The card plays evenly, but asks for
+// each block up to 4 ms early or late. Each frame of the clip tells its own number.
 BENCH(music_position_error, "ms") {
-  constexpr int kFrames = 5 * 60 * Sound::kRate;
+  constexpr int kFrames = 5 * 60 * Sound::kRate, kBlock = 512, kPauseAt = 3000, kGoOnAt = 3300,
+                kStallAt = 5000;
+  constexpr double kUneven = 0.004, kBlockSeconds = double(kBlock) / Sound::kRate;
+  constexpr float kWhole = 1 << 24;
   auto clip = AudioClip::Create("counted", kFrames, 1, Sound::kRate);
   std::vector<float> numbers(kFrames);
-  for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i] = static_cast<float>(i + 1) / (1 << 24);
+  for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i] = static_cast<float>(i + 1) / kWhole;
   clip->Write(0, numbers);
+  StandInCard card;
   auto* song = (new Node("Song"))->Add<AudioSource>();
   song->clip = clip;
   song->Play();
+
   std::mt19937 chance(1);
-  double worst = 0;
-  for (int step = 0; song->Time() < 4 * 60; ++step) {
-    if (step == 3000) song->Pause(), Sound::RenderSeconds(10), song->Play();
-    double seconds = step == 5000 ? 0.2 : std::uniform_real_distribution(0.025, 0.045)(chance);
-    auto heard = Sound::RenderSeconds(seconds);
-    double last = heard[heard.size() - 2] * (1 << 24);
-    worst = std::max(worst, std::abs(song->Time() - last / Sound::kRate) * 1000);
+  auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(chance); };
+  std::vector<float> played;
+  std::vector<std::pair<double, double>> claims;  // when, and where the song said it was
+  double frame = 0, asks = 0;
+  for (int step = 0, blocks = 0; song->Time() < 4 * 60; ++step) {
+    frame += step == kStallAt ? 0.2 : between(0.025, 0.045);
+    for (; asks < frame; asks = ++blocks * kBlockSeconds + between(-kUneven, kUneven)) {
+      card.now = asks;
+      const auto block = card.Ask(kBlock);
+      for (std::size_t i = 0; i < block.size(); i += 2) played.push_back(block[i]);
+    }
+    card.now = frame;
+    if (step == kPauseAt) song->Pause();
+    if (step == kGoOnAt) song->Play();
+    if (song->IsPlaying()) claims.emplace_back(frame, song->Time());
   }
+  double worst = 0;
+  for (auto [when, position] : claims)
+    if (auto at = static_cast<std::size_t>(when * Sound::kRate); at < played.size() && played[at] > 0)
+      worst = std::max(worst, std::abs(position - played[at] * kWhole / Sound::kRate) * 1000);
   DestroyNow(song->node);
   FinishDestroyed();
   return worst;

@@ -1,6 +1,7 @@
 // The interface without the drawing itself: what a frame costs the processor.
 #include "engine/widgets/widgets.hpp"
 #include "benchmarks/bench.hpp"
+#include "benchmarks/drawing.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 
@@ -87,4 +88,42 @@ BENCH(coming_widgets, "ms") {
     nodes.push_back(Make<HoleMask>(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18)->node);
   return FrameMilliseconds(
       [&](int frame) { nodes[static_cast<std::size_t>(frame / 2 % 1000)]->SetActive(frame % 2); });
+}
+
+// 5,000 moving sprites and 2,000 letters in one batch, drawn without a graphics card.
+BENCH(widgets_software_frame, "ms") {
+  constexpr int kSprites = 5000, kSide = 16, kLines = 25, kLetters = 80;
+  Interface interface;
+  const SoftwareWindow window;
+  Picture picture(kSide, kSide);
+  std::ranges::fill(picture.pixels, 200);
+  const auto texture = std::make_shared<Texture>(std::move(picture));
+  std::vector<Node*> nodes;
+  for (int i = 0; i < kSprites; ++i) {
+    auto* image = Make<Image>(interface.camera, {i % 100 * 9 - 450, i / 100 * 12 - 300}, kSide, kSide);
+    image->SetTexture(texture);
+    nodes.push_back(image->node);
+  }
+  for (int line = 0; line < kLines; ++line) {
+    auto* label = Make<Label>(interface.camera, {0, line * 24 - 300}, 940, 24);
+    label->SetText(std::string(kLetters, static_cast<char>('a' + line)));
+  }
+  float step = 3;
+  return window.FrameMilliseconds([&] {
+    step = -step;
+    for (auto* node : nodes) node->SetLocalPosition(node->LocalPosition() + Vector3(step, 0, 0));
+    World::Frame(1.0 / 60);
+  });
+}
+
+// The slower of two texts that a chat may be sent: 60,000 bytes of links that never end, and of brackets.
+BENCH(hostile_markup, "ms") {
+  constexpr std::size_t kBytes = 60000;
+  Interface interface;
+  auto* label = Make<Label>(interface.camera, {0, 0}, 600, 20);
+  label->SetOverflow(Overflow::ResizeHeight);
+  std::string links;
+  while (links.size() < kBytes) links += "[url=";
+  return 1000 * std::max(SecondsOf([&] { label->SetText(links += "a"); }),
+                         SecondsOf([] { WithoutMarkup(std::string(kBytes, '[')); }));
 }

@@ -30,6 +30,18 @@ void BindQuads(std::size_t quads) {
                GL_STATIC_DRAW);
 }
 
+// Names and signs of what is out of sight. Large batches are not worth the look.
+bool LiesBesideTheScreen(const std::vector<PaintVertex>& vertices, const Matrix& toScreen) {
+  constexpr std::size_t kMostCorners = 256;
+  if (vertices.size() > kMostCorners) return false;
+  int beyond = 0b1111;  // the sides beyond which all corners lie
+  for (std::size_t i = 0; beyond && i < vertices.size(); ++i) {
+    const Vector4 p = toScreen * Vector4(vertices[i].position, 1);
+    beyond &= (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3;
+  }
+  return beyond;
+}
+
 }  // namespace
 
 Batch::Batch(Node* node) : node(node) { Batches().push_back(this); }
@@ -115,7 +127,10 @@ void BatchPainter::Prepare(const Material* material, const std::array<std::share
                            const Matrix& viewProjection) {
   static const Shader* plain = FindShader("widget");
   const Shader* shader = material ? material->shader : plain;
-  const Program& program = Program::Use(shader, FormOf(clips));
+  const unsigned pages = textures[2] || textures[3] ? Program::FourPages
+                         : textures[1]              ? Program::TwoPages
+                                                    : Program::Plain;
+  const Program& program = Program::Use(shader, FormOf(clips) | pages);
   Matrix toScreen = viewProjection * toWorld;
   glUniformMatrix4fv(program.world, 1, GL_FALSE, &toScreen[0][0]);
   Color tint = material ? material->color : Color();
@@ -133,7 +148,7 @@ void BatchPainter::Prepare(const Material* material, const std::array<std::share
 }
 
 void BatchPainter::Draw(Batch& batch, const Matrix& viewProjection) {
-  if (batch.vertices.empty()) return;
+  if (LiesBesideTheScreen(batch.vertices, viewProjection * batch.node->World())) return;
   if (batch.changed || batch.buffer.Lost()) batch.buffer.Send(batch.vertices, batch.indices);
   batch.changed = false;
   Prepare(batch.material.get(), batch.textures, batch.clips, batch.node->World(), viewProjection);

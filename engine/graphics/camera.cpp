@@ -23,7 +23,8 @@ void Camera::OnDisable() { std::erase(active, this); }
 Camera* Camera::Main() { return mainCamera.get(); }
 
 const std::vector<Camera*>& Camera::Active() {
-  std::stable_sort(active.begin(), active.end(), [](Camera* a, Camera* b) { return a->order < b->order; });
+  if (!std::ranges::is_sorted(active, {}, &Camera::order))
+    std::ranges::stable_sort(active, {}, &Camera::order);
   return active;
 }
 

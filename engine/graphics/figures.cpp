@@ -1,14 +1,27 @@
 #include "engine/graphics/figures.hpp"
 
-#include "engine/base/time.hpp"
+#include "engine/graphics/coarse_mesh.hpp"
+#include "engine/graphics/gl.hpp"
 
 namespace {
 
-using Group = std::vector<SkinnedMesh*>;
+constexpr float kErrors[] = {0.005f, 0.0075f, 0.011f, 0.016f, 0.024f, 0.036f};  // a figure is 1.5 high
+
+struct Member {
+  std::uint32_t skeleton;  // its first bone
+  const Material* material;
+  int id;
+  SkinnedMesh* part;
+  auto operator<=>(const Member&) const = default;
+};
+using Group = std::span<const Member>;
 
 struct Figure {
-  std::unique_ptr<SkinnedMesh> whole;
+  SkinnedMesh whole;
+  std::shared_ptr<Mesh> fine;
+  std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // to be seen, and for shadows; made when needed
   std::vector<std::shared_ptr<Mesh>> made;  // of these; kept, so that no other mesh takes their address
+  std::vector<std::size_t> apart;           // members of the group that rest in another pose
   std::int64_t used = 0;
 };
 std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by the first bone and what hangs there
@@ -16,76 +29,88 @@ std::map<std::pair<std::uint32_t, std::size_t>, Figure> figures;  // by the firs
 // None when it has to be drawn by itself.
 SkinnedMesh* Part(Renderer* renderer) {
   auto* skin = dynamic_cast<SkinnedMesh*>(renderer);
-  if (!skin || !skin->mesh || skin->mesh->parts.size() != 1 || skin->bones.empty() || skin->texture)
+  if (!skin || !skin->mesh || skin->mesh->parts.size() != 1 || skin->bones.empty() || skin->texture ||
+      skin->mesh->weights.empty())
     return nullptr;
   const Color& tint = skin->tint;
   return tint.r == 1 && tint.g == 1 && tint.b == 1 && tint.a == 1 && skin->materials.empty() ? skin : nullptr;
 }
 
-bool Fits(const SkinnedMesh& part, const SkinnedMesh& first) {
-  if (part.bones != first.bones || part.mesh->joints.size() != first.mesh->joints.size()) return false;
-  return std::equal(part.mesh->joints.begin(), part.mesh->joints.end(), first.mesh->joints.begin(),
-                    [](auto& a, auto& b) { return a.toJoint == b.toJoint; });
+bool RestsAlike(const Mesh& one, const Mesh& other) {
+  return std::ranges::equal(one.joints, other.joints, {}, &Mesh::Joint::toJoint, &Mesh::Joint::toJoint);
 }
 
-std::shared_ptr<Mesh> Join(const Group& group) {
-  auto whole = std::make_shared<Mesh>();
-  whole->joints = group[0]->mesh->joints;
-  for (auto* part : group) {
-    const Mesh& mesh = *part->mesh;
-    auto first = static_cast<std::uint32_t>(whole->vertices.size());
-    for (auto vertex : mesh.vertices) {
-      vertex.uv += part->textureOffset;
-      whole->vertices.push_back(vertex);
+void Dress(Figure& figure, Group group) {
+  const Mesh& first = *group[0].part->mesh;
+  Mesh& whole = *(figure.fine = std::make_shared<Mesh>());
+  whole.joints = first.joints;
+  for (std::size_t i = 0; i < group.size(); ++i) {
+    const Mesh& mesh = *figure.made.emplace_back(group[i].part->mesh);
+    if (!RestsAlike(mesh, first)) {
+      figure.apart.push_back(i);
+      continue;
     }
-    whole->weights.insert(whole->weights.end(), mesh.weights.begin(), mesh.weights.end());
-    for (auto index : mesh.indices) whole->indices.push_back(first + index);
+    auto shift = static_cast<std::uint32_t>(whole.vertices.size());
+    for (auto vertex : mesh.vertices) {
+      vertex.uv += group[i].part->textureOffset;
+      whole.vertices.push_back(vertex);
+    }
+    whole.weights.insert(whole.weights.end(), mesh.weights.begin(), mesh.weights.end());
+    for (auto index : mesh.indices) whole.indices.push_back(shift + index);
   }
-  whole->parts = {{0, static_cast<std::uint32_t>(whole->indices.size()), group[0]->mesh->parts[0].material}};
-  whole->Measure();
-  return whole;
+  whole.parts = {{0, static_cast<std::uint32_t>(whole.indices.size()), first.parts[0].material}};
+  whole.Measure();
 }
 
-SkinnedMesh* Whole(const Group& group) {
+void Coarsen(Figure& figure, const Grain& grain) {
+  SkinnedMesh& whole = figure.whole;
+  whole.mesh = figure.fine;
+  const float scale = glm::length(Vector3(whole.Pose()[0]));
+  const float allowed = grain.anywhere + grain.perUnit * glm::distance(grain.eye, whole.Bounds().center);
+  const auto steps = std::ranges::count_if(kErrors, [&](float error) { return error * scale <= allowed; });
+  if (!steps) return;
+  auto& mesh = figure.coarse[grain.isShadow][steps - 1];
+  if (!mesh) mesh = CoarseMesh(*figure.fine, kErrors[steps - 1], grain.isShadow);
+  whole.mesh = mesh;
+}
+
+void AddWhole(Group group, const Grain& grain, std::vector<Renderer*>& renderers) {
   std::size_t parts = 0;
-  for (auto* part : group)
-    parts = parts * 1000003 + std::hash<const void*>()(part->mesh.get()) +
-            std::hash<float>()(part->textureOffset.y);
-  Figure& figure = figures[{group[0]->bones[0].handle().id, parts}];
+  for (auto& member : group) parts = Stamped(parts, member.part->mesh.get(), member.part->textureOffset.y);
+  Figure& figure = figures[{group[0].skeleton, parts}];
   figure.used = Time::Frames();
-  if (!figure.whole) {  // dressed anew
-    for (auto* part : group) figure.made.push_back(part->mesh);
-    figure.whole = std::make_unique<SkinnedMesh>();
-    figure.whole->mesh = Join(group);
-  }
-  figure.whole->node = group[0]->node;
-  figure.whole->bones = group[0]->bones;
-  return figure.whole.get();
+  if (!figure.fine) Dress(figure, group);
+  figure.whole.node = group[0].part->node;
+  figure.whole.bones = group[0].part->bones;
+  Coarsen(figure, grain);
+  renderers.push_back(&figure.whole);
+  for (std::size_t i : figure.apart) renderers.push_back(group[i].part);
 }
 
 }  // namespace
 
-std::vector<Renderer*> MergeFigures(const std::vector<Renderer*>& renderers) {
-  std::vector<Renderer*> result;
-  std::map<std::pair<std::uint32_t, const Material*>, Group> groups;
-  for (auto* renderer : renderers) {
+void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
+  static std::vector<Member> members;
+  members.clear();
+  std::erase_if(renderers, [](Renderer* renderer) {
     SkinnedMesh* part = Part(renderer);
-    if (!part) {
-      result.push_back(renderer);
-      continue;
-    }
-    auto& group = groups[{part->bones[0].handle().id, part->MaterialOf(0)}];
-    if (group.empty() || Fits(*part, *group[0]))
-      group.push_back(part);
+    if (part) members.push_back({part->bones[0].handle().id, part->MaterialOf(0), part->Id(), part});
+    return part;
+  });
+  std::ranges::sort(members);
+  for (auto first = members.begin(); first != members.end();) {
+    const auto end = std::find_if(first + 1, members.end(), [&](const Member& next) {
+      return next.material != first->material || next.part->bones != first->part->bones;
+    });
+    if (end - first == 1)
+      renderers.push_back(first->part);
     else
-      result.push_back(part);
+      AddWhole({first, end}, grain, renderers);
+    first = end;
   }
-  for (auto& [key, group] : groups)
-    if (group.size() == 1)
-      result.push_back(group[0]);
-    else
-      result.push_back(Whole(group));
-  constexpr int kKept = 60;  // frames: who leaves the picture may come back
+}
+
+void ForgetUnseenFigures() {
+  constexpr int kKept = 300;  // frames: who leaves the picture may come back
   std::erase_if(figures, [](auto& entry) { return entry.second.used + kKept < Time::Frames(); });
-  return result;
 }

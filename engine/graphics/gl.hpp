@@ -2,6 +2,8 @@
 // For the sources that talk to the graphics card.
 #include <epoxy/gl.h>
 
+#include <span>
+
 #include "engine/graphics/batch.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/light.hpp"
@@ -21,7 +23,16 @@ struct FrameBlock {
 // A program for one shader in one of its forms, compiled when it is first used.
 class Program {
  public:
-  enum Form : unsigned { Plain = 0, Skinned = 1, OneClip = 2, ThreeClips = 4, Caster = 8, Masked = 16 };
+  enum Form : unsigned {
+    Plain = 0,
+    Skinned = 1,
+    OneClip = 2,
+    ThreeClips = 4,
+    Caster = 8,
+    Masked = 16,
+    TwoPages = 32,
+    FourPages = 64
+  };
   unsigned name = 0;
   int world = -1, surface = -1, tint = -1, texture = -1, bones = -1, clip = -1, clipRegion = -1,
       clipSoftness = -1;
@@ -38,6 +49,13 @@ void SetBlending(Blending blending);
 void CountDrawCall();
 void BindFrame();  // what the screen's picture is drawn into
 
+// A number that changes with any of the things: what was made of them is then made anew.
+template <class... Things>
+std::size_t Stamped(std::size_t stamp, const Things&... things) {
+  ((stamp = stamp * 1000003 + std::hash<Things>()(things)), ...);
+  return stamp;
+}
+
 // Draws widget geometry and particles.
 class BatchPainter {
  public:
@@ -50,7 +68,8 @@ class BatchPainter {
 
 class MeshPainter {
  public:
-  static void Bind(Mesh& mesh);  // sends it first when the card does not have it
+  static void Bind(Mesh& mesh);         // sends it first when the card does not have it
+  static void SendIndices(Mesh& mesh);  // after they have changed
 };
 
 // Draws what a camera sees: renderers, and batches among or above them.

@@ -119,6 +119,7 @@ const Program& Program::Use(const Shader* shader, unsigned form) {
   if (!program.name) {
     int clips = form & ThreeClips ? 3 : form & OneClip ? 1 : 0;
     std::string defines = Format("#define CLIPS {0}\n", clips) + std::string(shader->defines);
+    defines += Format("#define PAGES {0}\n", form & FourPages ? 4 : form & TwoPages ? 2 : 1);
     if (form & Masked) defines += "#define MASK\n";
     if (form & Skinned) defines += "#define SKINNED\n";
     bool sky = shader->name == "sky";

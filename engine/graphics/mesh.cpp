@@ -127,3 +127,9 @@ void MeshPainter::Bind(Mesh& mesh) {
   }
   send(GL_ELEMENT_ARRAY_BUFFER, mesh.buffers[2], mesh.indices);
 }
+
+void MeshPainter::SendIndices(Mesh& mesh) {
+  Bind(mesh);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.indices.size() * 4), mesh.indices.data(),
+               GL_DYNAMIC_DRAW);
+}

@@ -1,6 +1,7 @@
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/particles.hpp"
+#include "engine/graphics/scenery.hpp"
 #include "engine/graphics/shadows.hpp"
 
 namespace {
@@ -17,6 +18,7 @@ struct Item {
 // What stands at one place between the widgets.
 struct Entry {
   DrawOrder order;
+  std::size_t turn;  // among those of the same order
   Renderer* renderer;
   Batch* batch;
 };
@@ -60,13 +62,19 @@ bool StandsInTheWay(const Renderer& renderer, const Renderer::Ball& ball, const 
          glm::distance(ball.center, camera.node->Position()) < ball.radius * 0.7f;
 }
 
-// Small pictures in picture (portraits, previews) go without shadows.
-bool HasShadows(const Camera& camera) {
-  return !camera.layered && !camera.orthographic && Light::Now().shadowStrength > 0 &&
-         camera.viewport.width * camera.viewport.height > 0.4f;
+// Small pictures in picture (portraits, previews) go without shadows and merged scenery.
+bool ShowsThePlace(const Camera& camera) {
+  return !camera.layered && !camera.orthographic && camera.viewport.width * camera.viewport.height > 0.4f;
 }
 
-void Clear(const Camera& camera, const FrameBlock& frame) {
+Grain GrainOf(const Camera& camera) {
+  constexpr float kUnseenPixels = 0.6f;
+  const float share = kUnseenPixels * 2 / std::max(camera.PixelRect().height, 1.0f);
+  if (camera.orthographic) return {.anywhere = share * camera.size};
+  return {.perUnit = share * std::tan(glm::radians(camera.fieldOfView) / 2), .eye = camera.node->Position()};
+}
+
+void Clear(const Camera& camera) {
   Rect area = camera.PixelRect();
   auto pixel = [](float v) { return static_cast<GLint>(std::lround(v)); };
   glViewport(pixel(area.x), pixel(area.y), pixel(area.width), pixel(area.height));
@@ -80,13 +88,17 @@ void Clear(const Camera& camera, const FrameBlock& frame) {
   if (camera.clear == CameraClear::Color || camera.clear == CameraClear::Black) what |= GL_COLOR_BUFFER_BIT;
   if (camera.clear != CameraClear::Nothing && camera.clear != CameraClear::Black) what |= GL_DEPTH_BUFFER_BIT;
   if (what) glClear(what);
-  if (camera.clear != CameraClear::Sky) return;
+}
+
+// Wherever nothing solid has been drawn.
+void DrawSky(const FrameBlock& frame) {
   static const Shader* sky = FindShader("sky");
   const Program& program = Program::Use(sky, Program::Plain);
   Matrix back = glm::inverse(frame.viewProjection);
   glUniformMatrix4fv(program.world, 1, GL_FALSE, &back[0][0]);
   SetBlending(Blending::None);
-  glDisable(GL_DEPTH_TEST);
+  glEnable(GL_DEPTH_TEST);
+  glDepthFunc(GL_LEQUAL);
   glDepthMask(GL_FALSE);
   glBindVertexArray(0);
   glDrawArrays(GL_TRIANGLES, 0, 3);
@@ -114,15 +126,21 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   BlendingOf(m.shader) == Blending::None ? glEnable(GL_CULL_FACE) : glDisable(GL_CULL_FACE);
   SetBlending(item.blended || !clips.empty() ? std::max(BlendingOf(m.shader), Blending::Mix)
                                              : Blending::None);
-  DrawMesh(*item.renderer, program, item.part);
+  DrawMesh(*item.renderer, program, mesh.parts[item.part].first, mesh.parts[item.part].count);
 }
 
-// Meshes at one place: solid ones first, then what can be seen through from far to near.
-void DrawRun(const Camera& camera, const std::vector<Renderer*>& run, const FrameBlock& frame) {
+// Solid ones first, then what can be seen through from far to near.
+const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& run) {
   static const Shader* hidden = FindShader("hidden");
   static const Material cloud("haze");
-  std::vector<Item> items;
-  for (Renderer* renderer : MergeFigures(run)) {
+  static std::vector<Item> items;
+  items.clear();
+  Renderer* scenery = ShowsThePlace(camera) ? Scenery::SeenBy(camera) : nullptr;
+  for (std::size_t part = 0; scenery && part < (*scenery->Shape())->parts.size(); ++part)
+    items.push_back(
+        {scenery, part, scenery->MaterialOf(part), camera.farClip + static_cast<float>(part), false});
+  MergeFigures(run, GrainOf(camera));
+  for (Renderer* renderer : run) {
     auto ball = renderer->Bounds();
     float distance = glm::dot(ball.center - camera.node->Position(), camera.node->Forward()),
           reach = ball.radius;
@@ -130,7 +148,8 @@ void DrawRun(const Camera& camera, const std::vector<Renderer*>& run, const Fram
     std::size_t parts = shape ? (*shape)->parts.size() : 1;
     for (std::size_t part = 0; part < parts; ++part) {
       const Material* material = shape ? renderer->MaterialOf(part) : &cloud;
-      if (!material || material->shader == hidden) continue;
+      if (!material || material->shader == hidden || (scenery && Scenery::Holds(*renderer, *material)))
+        continue;
       bool blended =
           BlendingOf(material->shader) != Blending::None || renderer->tint.a * material->color.a < 1;
       items.push_back({renderer, part, material, blended ? distance : distance + reach, blended});
@@ -141,14 +160,21 @@ void DrawRun(const Camera& camera, const std::vector<Renderer*>& run, const Fram
     if (a.blended) return a.distance > b.distance;
     return a.distance < b.distance;  // what lies behind needs no colour
   });
+  return items;
+}
+
+// Meshes at one place. The sky comes between the solid ones and the others.
+void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock& frame, bool withSky) {
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
   static const std::vector<Clip> none;
-  for (auto& item : items) {
+  for (auto& item : ItemsOf(camera, run)) {
+    if (item.blended && std::exchange(withSky, false)) DrawSky(frame);
     const DrawPlace* place = camera.layered ? item.renderer->PlaceAbove() : nullptr;
     auto* clips = place ? place->ClipsOfContent() : nullptr;
     DrawItem(item, clips ? *clips : none, frame);
   }
+  if (withSky) DrawSky(frame);
 }
 
 }  // namespace
@@ -165,24 +191,26 @@ void SendFrame(const FrameBlock& frame) {
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, buffer);
 }
 
-void DrawMesh(const Renderer& renderer, const Program& program, std::size_t part) {
+void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t first, std::uint32_t count) {
+  if (!count) return;
   Mesh& mesh = **renderer.Shape();
   MeshPainter::Bind(mesh);
   if (auto* skinned = dynamic_cast<const SkinnedMesh*>(&renderer); skinned && !mesh.weights.empty()) {
     auto& pose = skinned->Pose();
     glUniform4fv(program.bones, static_cast<GLsizei>(pose.size()), &pose[0][0]);
   } else {
-    glUniformMatrix4fv(program.world, 1, GL_FALSE, &renderer.node->World()[0][0]);
+    const Matrix world = renderer.node ? renderer.node->World() : Matrix(1);
+    glUniformMatrix4fv(program.world, 1, GL_FALSE, &world[0][0]);
   }
-  const auto& range = mesh.parts[part];
-  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(range.count), GL_UNSIGNED_INT,
-                 reinterpret_cast<const void*>(std::size_t(range.first) * 4));
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
+                 reinterpret_cast<const void*>(std::size_t(first) * 4));
   CountDrawCall();
 }
 
 void ScenePainter::Draw(const Camera& camera, bool paints) {
   // What it sees, in order. A scene camera draws the whole scene first and widgets upon it.
-  std::vector<Entry> entries;
+  static std::vector<Entry> entries;
+  entries.clear();
   for (Renderer* renderer : Renderer::All()) {
     auto* shape = renderer->Shape();
     if (!camera.Sees(renderer->node->layer) || (shape && !*shape) || renderer->tint.a <= 0) continue;
@@ -194,35 +222,38 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
       order = renderer->order;
       if (const DrawPlace* place = order ? nullptr : renderer->PlaceAbove()) order = place->OrderOfContent();
     }
-    entries.push_back({order, renderer, nullptr});
+    entries.push_back({order, entries.size(), renderer, nullptr});
   }
   if (!paints) return;
   const bool seesThings = !entries.empty();
   for (Batch* batch : Batch::All()) {
     Node* node = batch->node.get();
     if (node && batch->shown && node->IsActive() && camera.Sees(node->layer) && !batch->vertices.empty())
-      entries.push_back({batch->order, nullptr, batch});
+      entries.push_back({batch->order, entries.size(), nullptr, batch});
   }
-  std::stable_sort(entries.begin(), entries.end(),
-                   [](const Entry& a, const Entry& b) { return a.order < b.order; });
+  std::ranges::sort(entries, {}, [](const Entry& entry) { return std::pair(entry.order, entry.turn); });
 
   FrameBlock frame{};
   SetFrame(camera, frame);
-  if (seesThings && HasShadows(camera)) {
+  if (seesThings && ShowsThePlace(camera) && Light::Now().shadowStrength > 0) {
     Shadows::Update(camera, Light::Now(), frame);
     frame.hazeRange.w = Light::Now().shadowStrength;
   }
   SendFrame(frame);
   Shadows::Bind();
   BindFrame();
-  Clear(camera, frame);
+  Clear(camera);
   glEnable(GL_CULL_FACE);
   glFrontFace(GL_CCW);
+  const bool hasSky = camera.clear == CameraClear::Sky;
+  const bool beginsWithMeshes = !entries.empty() && entries[0].renderer;
+  if (hasSky && !beginsWithMeshes) DrawSky(frame);
 
   int runs = 0, run = 0;
   for (std::size_t i = 0; i < entries.size(); ++i)
     runs += entries[i].renderer && (i == 0 || entries[i - 1].batch);
-  std::vector<Renderer*> together;
+  static std::vector<Renderer*> together;
+  together.clear();
   for (std::size_t i = 0; i < entries.size(); ++i) {
     if (Renderer* renderer = entries[i].renderer) {
       together.push_back(renderer);
@@ -232,7 +263,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
       glEnable(GL_CULL_FACE);
       glDepthRangef(1 - static_cast<float>(run) / static_cast<float>(runs),
                     1 - static_cast<float>(run - 1) / static_cast<float>(runs));
-      DrawRun(camera, together, frame);
+      DrawRun(camera, together, frame, hasSky && beginsWithMeshes && run == 1);
       together.clear();
     } else {
       Batch& batch = *entries[i].batch;
@@ -248,6 +279,8 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
 }
 
 void ScenePainter::EndFrame() {
+  ForgetUnseenFigures();
+  Scenery::EndFrame();
   std::vector<std::pair<Ref<Component>, bool>> changed;
   for (Renderer* renderer : Renderer::All()) {
     bool now = std::exchange(renderer->seenNow, false);

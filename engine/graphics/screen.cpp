@@ -104,8 +104,7 @@ void Paint() {
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   state.drawCalls = 0;
-  for (Camera* camera : Camera::Active())
-    Guarded(camera->Place("drawing"), [&] { ScenePainter::Draw(*camera, true); });
+  for (Camera* camera : Camera::Active()) Guarded("drawing", [&] { ScenePainter::Draw(*camera, true); });
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);

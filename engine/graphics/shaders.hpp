@@ -194,11 +194,15 @@ flat in uint atPage;
 uniform sampler2D picture, picture1, picture2, picture3, mask;
 out vec4 result;
 void main() {
-  vec4 texel;
-  if (atPage == 0u) texel = texture(picture, atUv);
-  else if (atPage == 1u) texel = texture(picture1, atUv);
-  else if (atPage == 2u) texel = texture(picture2, atUv);
-  else texel = texture(picture3, atUv);
+  // Without a graphics card a pixel pays for every page, whichever it takes.
+  vec4 texel = texture(picture, atUv);
+#if PAGES > 1
+  if (atPage == 1u) texel = texture(picture1, atUv);
+#endif
+#if PAGES > 2
+  if (atPage == 2u) texel = texture(picture2, atUv);
+  if (atPage == 3u) texel = texture(picture3, atUv);
+#endif
   texel *= atColor * Clipped();
 #ifdef MASKED
   texel *= texture(mask, atMask).a;

@@ -1,6 +1,7 @@
 #include "engine/graphics/shadows.hpp"
 
 #include "engine/graphics/figures.hpp"
+#include "engine/graphics/scenery.hpp"
 
 namespace {
 
@@ -12,6 +13,30 @@ struct Map {
 Map maps[2] = {{3072}, {1024}};
 unsigned generation = 0;
 std::size_t sceneryStamp = 0;
+
+// What some things take up, as the sun sees them.
+struct Extent {
+  Vector3 low{1e9f}, high{-1e9f};
+  void Add(const Vector3& point, float radius) {
+    low = glm::min(low, point - radius), high = glm::max(high, point + radius);
+  }
+  Vector3 Middle() const { return (low + high) / 2.0f; }
+  Vector3 Half() const { return glm::max(high - low, Vector3(0)) / 2.0f; }
+  float HalfSide() const { return std::max(Half().x, Half().y); }
+};
+
+bool Casts(const Renderer& renderer, std::size_t part) {
+  auto* material = renderer.MaterialOf(part);
+  return material && CastsShadow(material->shader);
+}
+
+bool Casts(const Renderer& renderer) {
+  auto* shape = renderer.Shape();
+  if (!renderer.castsShadow || !shape || !*shape || renderer.tint.a < 0.5f) return false;
+  for (std::size_t part = 0; part < (*shape)->parts.size(); ++part)
+    if (Casts(renderer, part)) return true;
+  return false;
+}
 
 void MakeMaps() {
   if (generation == Screen::Generation()) return;
@@ -57,9 +82,16 @@ void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
     const Mesh& mesh = **caster->Shape();
     const Program& program =
         Program::Use(paint, Program::Caster | (mesh.weights.empty() ? 0 : Program::Skinned));
-    for (std::size_t part = 0; part < mesh.parts.size(); ++part)
-      if (auto* material = caster->MaterialOf(part); material && CastsShadow(material->shader))
-        DrawMesh(*caster, program, part);
+    std::uint32_t first = 0, end = 0;  // parts that follow each other take one call
+    for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
+      if (!Casts(*caster, part)) continue;
+      if (mesh.parts[part].first != end) {
+        DrawMesh(*caster, program, first, end - first);
+        first = mesh.parts[part].first;
+      }
+      end = mesh.parts[part].first + mesh.parts[part].count;
+    }
+    DrawMesh(*caster, program, first, end - first);
   }
   glDisable(GL_POLYGON_OFFSET_FILL);
 }
@@ -74,52 +106,76 @@ Matrix FromSun(const Quaternion& sun, Vector3 center, float half, float depth, i
          glm::mat4_cast(glm::conjugate(sun));
 }
 
+Extent ExtentOf(const std::vector<Renderer*>& scenery, const Quaternion& sun) {
+  Extent extent;
+  for (Renderer* renderer : scenery) {
+    const Mesh& mesh = **renderer->Shape();
+    const Matrix toSun = glm::mat4_cast(glm::conjugate(sun)) * renderer->node->World();
+    for (std::size_t part = 0; part < mesh.parts.size(); ++part)
+      if (Casts(*renderer, part))
+        for (auto index : std::span(mesh.indices).subspan(mesh.parts[part].first, mesh.parts[part].count))
+          extent.Add(Vector3(toSun * Vector4(mesh.vertices[index].position, 1)), 0);
+  }
+  return extent;
+}
+
+// One map holds the whole place. Only where that is far larger than shadows reach, the map follows the view,
+// in steps.
+void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun, Vector3 view, float reach) {
+  constexpr float kMostStretch = 1.5f;
+  static Extent extent;
+  static std::size_t measured = 0;
+  std::size_t stamp = Stamped(1, sun.x, sun.y, sun.z, reach);
+  for (Renderer* renderer : scenery) stamp = Stamped(stamp, renderer->Id(), renderer->node->Moves());
+  if (std::exchange(measured, stamp) != stamp) extent = ExtentOf(scenery, sun);
+  const bool fits = extent.HalfSide() <= reach * kMostStretch;
+  const Vector3 middle = fits ? sun * extent.Middle() : glm::round(view / (reach / 4)) * (reach / 4);
+  stamp = Stamped(stamp, middle.x, middle.y, middle.z) | 1;
+  if (std::exchange(sceneryStamp, stamp) == stamp) return;
+  const float half = fits ? std::max(extent.HalfSide(), reach) : reach;
+  maps[0].space = FromSun(sun, middle, half, reach * 3, maps[0].side);
+  DrawMap(maps[0], scenery);
+}
+
+void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Quaternion& sun, float reach) {
+  const float half = std::clamp(std::ceil(extent.HalfSide() * 2) / 2, 1.0f, reach);
+  Map& map = maps[1];
+  map.space = FromSun(sun, sun * extent.Middle(), half, std::max(extent.Half().z, half) + reach, map.side);
+  const float texel = 2 * half / static_cast<float>(map.side);
+  MergeFigures(moving, {.anywhere = texel * 0.75f, .isShadow = true});
+  DrawMap(map, moving);
+}
+
 }  // namespace
 
 void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame) {
   MakeMaps();
-  float reach = light.shadowDistance;
-  Quaternion sun = LookRotation(-Vector3(frame.sunFrom));
-  const Node& eye = *camera.node;
-  // The view's middle, moving in steps so that the scenery's map can stay.
-  Vector3 middle = eye.Position() + eye.Forward() * reach * 0.7f;
-  middle = glm::round(middle / (reach / 4)) * (reach / 4);
+  const float reach = light.shadowDistance;
+  const Quaternion sun = LookRotation(-Vector3(frame.sunFrom));
+  const Vector3 view = camera.node->Position() + camera.node->Forward() * reach * 0.7f;
 
-  std::vector<Renderer*> scenery, moving;
-  std::size_t stamp = std::hash<float>()(middle.x + middle.y * 31 + middle.z * 1009 + reach * 7);
-  for (float part : {frame.sunFrom.x, frame.sunFrom.y, frame.sunFrom.z})
-    stamp = stamp * 31 + std::hash<float>()(part);
-  Vector3 low(1e9f), high(-1e9f);
+  static std::vector<Renderer*> scenery, moving;
+  scenery.clear(), moving.clear();
+  Extent extent;
   for (Renderer* renderer : Renderer::All()) {
-    auto* shape = renderer->Shape();
-    if (!renderer->castsShadow || !shape || !*shape || renderer->tint.a < 0.5f ||
-        !camera.Sees(renderer->node->layer))
-      continue;
-    auto ball = renderer->Bounds();
-    if (glm::distance(ball.center, middle) > ball.radius + reach * 1.3f) continue;
-    if (renderer->fixed) {
+    if (!camera.Sees(renderer->node->layer) || !Casts(*renderer)) continue;
+    if (Scenery::Stands(*renderer)) {
       scenery.push_back(renderer);
-      stamp = stamp * 31 + static_cast<std::size_t>(renderer->Id()) * 7 + renderer->node->Moves();
-    } else if (camera.Sees(ball.center, ball.radius * 2)) {
-      moving.push_back(renderer);
-      Vector3 seen = glm::conjugate(sun) * ball.center;
-      low = glm::min(low, seen - ball.radius);
-      high = glm::max(high, seen + ball.radius);
+      continue;
     }
+    auto ball = renderer->Bounds();
+    if (glm::distance(ball.center, view) > ball.radius + reach * 1.3f ||
+        !camera.Sees(ball.center, ball.radius * 2))
+      continue;
+    moving.push_back(renderer);
+    extent.Add(glm::conjugate(sun) * ball.center, ball.radius);
   }
-  stamp |= 1;
-  if (stamp != sceneryStamp) {
-    sceneryStamp = stamp;
-    maps[0].space = FromSun(sun, middle, reach, reach * 3, maps[0].side);
-    DrawMap(maps[0], scenery);
-  }
-  if (moving.empty()) low = high = Vector3(0);
-  Vector3 extent = (high - low) / 2.0f;
-  float half = std::clamp(std::ceil(std::max(extent.x, extent.y) * 2) / 2, 1.0f, reach);
-  maps[1].space =
-      FromSun(sun, sun * ((low + high) / 2.0f), half, std::max(extent.z, half) + reach, maps[1].side);
-  DrawMap(maps[1], MergeFigures(moving));
-  for (int i = 0; i < 2; ++i) frame.shadow[i] = maps[i].space;
+  // A camera without scenery, as the one of previews, leaves the map to the place's.
+  if (!scenery.empty()) UpdateScenery(scenery, sun, view, reach);
+  UpdateMoving(moving, extent, sun, reach);
+  const Matrix offTheMap(Vector4(0), Vector4(0), Vector4(0), Vector4(2));
+  frame.shadow[0] = scenery.empty() ? offTheMap : maps[0].space;
+  frame.shadow[1] = maps[1].space;
 }
 
 void Shadows::Bind() {

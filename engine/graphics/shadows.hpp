@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/graphics/gl.hpp"
 
-// The sun's two shadow maps: one for scenery, drawn again only when something there changes or the view moves
-// on, and a close-fitting one for what moves.
+// The sun's two shadow maps: one for scenery, drawn again only when something there changes, and a
+// close-fitting one for what moves.
 class Shadows {
  public:
   // Draws the maps for what the camera looks at, and gives their places to the shaders.
@@ -10,6 +10,6 @@ class Shadows {
   static void Bind();
 };
 
-// Draws one part of a renderer's mesh; the program is in use and the frame's block is set.
-void DrawMesh(const Renderer& renderer, const Program& program, std::size_t part);
+// Draws `count` indices of a renderer's mesh; the program is in use and the frame's block is set.
+void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t first, std::uint32_t count);
 void SendFrame(const FrameBlock& frame);

@@ -20,6 +20,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/sound/filters.hpp"
 #include "engine/sound/heard_clock.hpp"
+#include "engine/sound/stand_in_card.hpp"
 
 // The mixer library makes sound when it is asked for it: by the sound card, by each frame of the world, or by
 // a test. Everything that touches it happens there, under one lock. Clips are handed to it in small pieces
@@ -81,6 +82,8 @@ struct Library {
   std::int64_t made = 0;  // frames
   HeardClock heard;
   SDL_AudioDeviceID card = 0;
+  const StandInCard* standIn = nullptr;
+  bool HasCard() const { return card || standIn; }
   bool isPaused = false;
 
   const MixerParameters* reverbOf = nullptr;
@@ -94,6 +97,7 @@ Library& Lib() {
 }
 
 double Now() {  // a sound card keeps real time, whatever a test does to the game's
+  if (Lib().standIn) return Lib().standIn->now;
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
@@ -203,7 +207,7 @@ const bool joined = [] {
     static double owed = 0;  // frames
     auto& lib = Lib();
     std::scoped_lock lock(lib.mutex);
-    if (lib.card || lib.isPaused) return;
+    if (lib.HasCard() || lib.isPaused) return;
     owed += Time::FrameUnscaled() * Sound::kRate;
     for (float unheard[2 * kBlock]; owed >= 1;) {
       int count = std::min(kBlock, static_cast<int>(owed));
@@ -216,7 +220,7 @@ const bool joined = [] {
 
 // Seconds of sound that are made but not heard yet.
 double Ahead(Library& lib) {
-  return lib.card ? static_cast<double>(lib.made) / Sound::kRate - lib.heard.At(Now()) : 0;
+  return lib.HasCard() ? static_cast<double>(lib.made) / Sound::kRate - lib.heard.At(Now()) : 0;
 }
 
 }  // namespace
@@ -498,6 +502,24 @@ std::vector<float> Sound::Render(int frames) {
   std::scoped_lock lock(lib.mutex);
   std::vector<float> out(2 * static_cast<std::size_t>(frames));
   lib.Make(out.data(), frames);
+  return out;
+}
+
+StandInCard::StandInCard() {
+  auto& lib = Lib();
+  std::scoped_lock lock(lib.mutex);
+  lib.standIn = this;
+  lib.heard.Block(now, static_cast<double>(lib.made) / Sound::kRate, 0);
+}
+
+StandInCard::~StandInCard() {
+  std::scoped_lock lock(Lib().mutex);
+  Lib().standIn = nullptr;
+}
+
+std::vector<float> StandInCard::Ask(int frames) {
+  std::vector<float> out(2 * static_cast<std::size_t>(frames));
+  ::Ask(nullptr, reinterpret_cast<Uint8*>(out.data()), static_cast<int>(out.size() * sizeof(float)));
   return out;
 }
 

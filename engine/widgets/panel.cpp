@@ -17,6 +17,8 @@ bool unranked = true;
 // Widgets outside the clip by more than this draw nothing; shadows and outlines reach beyond the widget
 // itself.
 constexpr float kMargin = 16;
+// So many corners of one picture are worth a call of their own: each further picture makes all pixels dearer.
+constexpr std::size_t kLongRun = 1024;
 
 }  // namespace
 
@@ -72,7 +74,10 @@ void Panel::SetAlpha(float value) {
   if (value == alpha) return;
   alpha = value;
   if (!node) return;
-  for (auto* widget : node->AllInChildren<Widget>()) widget->spot.fadeChanged = true;
+  node->Visit([](const Node& below) {
+    for (auto* component : below.Components())
+      if (auto* widget = dynamic_cast<Widget*>(component)) widget->spot.fadeChanged = true;
+  });
 }
 
 // Clipping
@@ -135,28 +140,38 @@ void Panel::UpdateClips() {
 // that stand in the same one are ordered by depth, then as they stand in the tree.
 void Panel::RankAll() {
   if (!std::exchange(unranked, false)) return;
-  std::vector<std::pair<std::vector<int>, Panel*>> sorted;
+  struct Standing {
+    std::ptrdiff_t first, end;  // of `steps`: the way from the root down to the panel
+    Panel* panel;
+  };
+  static std::vector<int> steps;  // kept, as walking people's names change their depth in every frame
+  static std::vector<Standing> sorted;
+  steps.clear(), sorted.clear();
   for (auto* panel : panels) {
-    std::vector<int> standing;
+    const auto first = std::ssize(steps);
     for (const Panel* level = panel; level;) {
-      std::vector<int> way{-1};
+      steps.push_back(-1);
       const Node* above = level->node;
       const Panel* next = nullptr;
       do {
-        way.push_back(above->SiblingIndex());
+        steps.push_back(above->SiblingIndex());
         above = above->Parent();
         next = above ? above->Get<Panel>() : nullptr;
       } while (above && !(next && next->IsActive()));
       int start = level->startAt;
-      way.push_back(start < 0 ? level->depth : start < 3000 ? start - (1 << 30) : start + (1 << 30));
-      standing.insert(standing.begin(), way.rbegin(), way.rend());
+      steps.push_back(start < 0 ? level->depth : start < 3000 ? start - (1 << 30) : start + (1 << 30));
       level = next;
     }
-    sorted.emplace_back(std::move(standing), panel);
+    std::reverse(steps.begin() + first, steps.end());
+    sorted.push_back({first, std::ssize(steps), panel});
   }
-  std::sort(sorted.begin(), sorted.end());
+  std::ranges::sort(sorted, [way = steps.begin()](const Standing& a, const Standing& b) {
+    auto order =
+        std::lexicographical_compare_three_way(way + a.first, way + a.end, way + b.first, way + b.end);
+    return order == 0 ? a.first < b.first : order < 0;
+  });
   for (std::size_t i = 0; i < sorted.size(); ++i) {
-    Panel* panel = sorted[i].second;
+    Panel* panel = sorted[i].panel;
     int next = static_cast<int>(i) + 1;
     if (panel->rank != next) panel->dirty = true;
     panel->rank = next;
@@ -274,8 +289,10 @@ void Panel::Build() {
                  candidate.textures.end();
         });
       };
-      if (!batch || batch->material != widget->material ||
-          missing(*batch) > std::count(batch->textures.begin(), batch->textures.end(), nullptr)) {
+      auto room = [](const Batch& candidate) {
+        return candidate.vertices.size() >= kLongRun ? 0 : std::ranges::count(candidate.textures, nullptr);
+      };
+      if (!batch || batch->material != widget->material || missing(*batch) > room(*batch)) {
         if (used == batches.size()) {
           batches.push_back(std::make_unique<Batch>(node));
           batches.back()->clips = clips;

@@ -67,8 +67,8 @@ std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Styl
     return 6;
   }
   if (rest.starts_with(U"[url=")) {
-    std::size_t end = rest.find(U']');
-    if (end == rest.npos || rest.find(U"[/url]", end) == rest.npos) return 0;  // unfinished: plain text
+    if (at >= linksUntil) return 0;  // unfinished: plain text
+    const std::size_t end = rest.find(U']');
     now.link = static_cast<int>(links.size());
     links.push_back(Encode(rest.substr(5, end - 5)));
     return end + 1;
@@ -80,6 +80,8 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
   text = Decode(source);
   items.clear(), lines.clear(), styles.clear(), links.clear(), symbols.clear();
   brokeWord = false;
+  const std::size_t lastEnd = text.rfind(U"[/url]");
+  linksUntil = lastEnd == text.npos ? 0 : text.rfind(U']', lastEnd) + 1;
   if (!WidgetText::font) WidgetText::font = Font::Default();
   const Font& font = *WidgetText::font;
   const int size = WidgetText::fontSize;

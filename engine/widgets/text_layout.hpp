@@ -42,5 +42,6 @@ class TextLayout {
   static TextLayout& Scratch();  // laid out anew by each user
 
  private:
+  std::size_t linksUntil = 0;  // a link that begins before this place has its "]" and its "[/url]"
   std::size_t TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // its length, or 0
 };

@@ -27,14 +27,13 @@ void NameBoards::StepAside(UserNameBoard& board) const {
 }
 
 void NameBoards::LateUpdate() {
-  std::vector<UserNameBoard*> shown;
+  static std::vector<UserNameBoard*> shown;  // kept, so that a frame allocates nothing
+  static std::vector<Rect> names;
+  shown.clear(), names.clear();
   for (auto& [object, board] : boards)
     if (auto* user = board && board->IsActive() ? board->GetInChildren<UserNameBoard>() : nullptr)
       shown.push_back(user);
-  std::stable_sort(shown.begin(), shown.end(), [](const UserNameBoard* a, const UserNameBoard* b) {
-    return a->panel->Depth() > b->panel->Depth();
-  });
-  std::vector<Rect> names;
+  std::ranges::sort(shown, {}, [](auto* board) { return std::pair(-board->panel->Depth(), board->Id()); });
   for (UserNameBoard* board : shown) {
     StepAside(*board);
     Rect name = board->nameLabel->BoundsIn(node);

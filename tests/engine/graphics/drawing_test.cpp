@@ -79,6 +79,47 @@ TEST_F(DrawingTest, MeshesStandBetweenWidgetsByOrder) {
   EXPECT_TRUE(ball->IsVisible());
 }
 
+TEST_F(DrawingTest, MergedSceneryLooksAsItsPiecesDoAndItsShadowIsDrawnOnce) {
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  camera->mask = 1;
+  auto* preview = (new Node("Preview"))->Add<Camera>();
+  preview->mask = 2;
+  preview->clear = CameraClear::Depth;
+  auto paint = std::make_shared<Material>("paint");
+  auto ballAt = [&](Vector3 place) {
+    auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
+    ball->mesh = Ball(1, paint);
+    ball->castsShadow = false;
+    ball->node->SetLocalPosition(place);
+    return ball;
+  };
+  auto* model = ballAt({0, 2, 9});
+  model->node->layer = 1;
+  const std::array balls{ballAt({-2, 0, 8}), ballAt({2, 0, 8}), ballAt({0, 0, -8})};
+  auto pixels = [&](bool fixed) {
+    for (auto* ball : balls) ball->fixed = fixed;
+    World::Frame(0.1);
+    return std::array{PixelAt(29, 33), PixelAt(50, 33), PixelAt(68, 33)};
+  };
+  const std::function<void()> changes[] = {
+      [] {},
+      [&] { camera->node->SetLocalAngles({0, 180, 0}); },
+      [&] { camera->node->SetLocalAngles({0, 0, 0}), balls[0]->node->SetActive(false); },
+      [&] { balls[1]->node->SetLocalPosition({0, 0, 8}); },
+  };
+  for (auto& change : changes) {
+    change();
+    const auto merged = pixels(true);
+    EXPECT_EQ(merged, pixels(false));
+  }
+
+  balls[2]->castsShadow = true;
+  pixels(true);
+  const int first = Screen::DrawCalls();
+  pixels(true);
+  EXPECT_EQ(Screen::DrawCalls(), first - 1);
+}
+
 TEST_F(DrawingTest, ClipsFollowTheirSpace) {
   InterfaceCamera();
   auto batch = Board({-40, -30, 80, 60}, 0xffffffff, 1);

@@ -1,0 +1,104 @@
+// The square as a player sees it after signing in, with its menus and its walking people.
+#include <random>
+
+#include "benchmarks/bench.hpp"
+#include "benchmarks/drawing.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "server/player/players.hpp"
+#include "server/town/square.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+constexpr double kFrame = 1.0 / 30, kSettlingSeconds = 5;
+constexpr int kFrames = 600;
+
+std::string FreshHome() {
+  std::filesystem::remove_all("build/home/square_bench");
+  return "build/home/square_bench";
+}
+
+struct ClockByHand {  // the game turns it; whoever measures next needs the real one
+  ~ClockByHand() { Time::Release(); }
+};
+
+void Wander(Server::Session& player) {
+  static std::mt19937 chance(1);
+  auto between = [](float low, float high) { return std::uniform_real_distribution(low, high)(chance); };
+  auto walk = Message::New<Qm::CS_PacketRoomWalkReq>();
+  walk->posx = between(-18, 18);
+  walk->posz = between(-13, -4);
+  player.Ask(0, *walk);
+  player.After(between(5, 20), Wander);
+}
+
+struct Square : ClockByHand, LiveGame {
+  explicit Square(bool draws = true) : LiveGame({.home = FreshHome(), .draws = draws}) {
+    Seconds(kSettlingSeconds);
+  }
+
+  void FillChannel() {
+    constexpr int kPlayers = 200, kFirstNumber = 800000001;
+    for (int i = 1; i < kPlayers; ++i)
+      server.Do([&] {
+        auto& player = server.Admit(kFirstNumber + i);
+        Server::Players::Make(player, Format("Dancer {0}", i));
+        Server::Square::Arrive(player, true);
+        Wander(player);
+      });
+    const double end = Time::Real() + 4 * kSettlingSeconds;
+    Until("the crowd", [&] { return Time::Real() > end; }, 5 * kSettlingSeconds);
+  }
+
+  struct Figures {
+    double milliseconds = 0, allocations = 0;  // of the mean frame
+    double calls = 0, triangles = 0;           // the most
+  };
+  Figures Measure() {
+    Screen::Shot();  // shaders are compiled and the scenery's shadow is drawn
+    const IdleCard card;
+    Figures figures;
+    for (int frame = 0; frame < kFrames; ++frame) {
+      eachFrame(kFrame);
+      IdleCard::triangles = 0;
+      const std::size_t before = Allocations();
+      figures.milliseconds += ThreadMilliseconds([&] {
+        World::Frame(kFrame);
+        figures.calls = std::max<double>(figures.calls, Screen::DrawCalls());  // which paints
+      });
+      figures.allocations += static_cast<double>(Allocations() - before);
+      figures.triangles = std::max(figures.triangles, static_cast<double>(IdleCard::triangles));
+    }
+    figures.milliseconds /= kFrames;
+    figures.allocations /= kFrames;
+    return figures;
+  }
+};
+
+const Square::Figures& Usual() {
+  static const auto figures = Square().Measure();
+  return figures;
+}
+
+}  // namespace
+
+BENCH(square_calls, "calls") { return Usual().calls; }
+BENCH(square_triangles, "triangles") { return Usual().triangles; }
+BENCH(square_allocations, "allocations") { return Usual().allocations; }
+BENCH(community_frame, "ms") { return Usual().milliseconds; }
+
+BENCH(crowded_frame, "ms") {
+  Square square;
+  square.FillChannel();
+  return square.Measure().milliseconds;
+}
+
+BENCH(square_software_frame, "ms") {
+  Square square(false);
+  const SoftwareWindow window;
+  const double milliseconds = window.FrameMilliseconds([&] { square.Frames(1); });
+  if (const char* folder = std::getenv("PICTURES")) Screen::Shot().Save(Format("{0}/square.png", folder));
+  return milliseconds;
+}

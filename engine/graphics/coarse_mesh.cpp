@@ -1,0 +1,53 @@
+#include "engine/graphics/coarse_mesh.hpp"
+
+#include <meshoptimizer.h>
+
+namespace {
+
+// At rest an elbow is a straight tube, and would lose its rings. So each joint's share is pushed a way of its
+// own before the mesh is judged.
+std::vector<Vector3> Bent(const Mesh& mesh) {
+  constexpr float kPush = 0.04f, kGoldenAngle = 2.4f;
+  std::vector<Vector3> pushes, positions;
+  for (float turn = 0; pushes.size() < mesh.joints.size(); turn += kGoldenAngle)
+    pushes.push_back(Vector3(std::cos(turn), std::sin(turn / 2), std::sin(turn)) * (kPush / 255));
+  for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
+    Vector3& position = positions.emplace_back(mesh.vertices[i].position);
+    for (int k = 0; k < 4; ++k)
+      position += pushes[mesh.weights[i].joints[k]] * static_cast<float>(mesh.weights[i].weights[k]);
+  }
+  return positions;
+}
+
+}  // namespace
+
+std::shared_ptr<Mesh> CoarseMesh(const Mesh& mesh, float error, bool isShadow) {
+  const std::vector<Vector3> bent = Bent(mesh);
+  const std::size_t count = bent.size();
+  constexpr std::size_t kStride = sizeof(Vector3);
+  auto coarse = std::make_shared<Mesh>();
+  auto& indices = coarse->indices = mesh.indices;
+  if (isShadow)
+    meshopt_generateShadowIndexBuffer(indices.data(), mesh.indices.data(), indices.size(), bent.data(), count,
+                                      kStride, kStride);
+  // Open ends stay as they are: there a sleeve meets an arm.
+  indices.resize(meshopt_simplify(indices.data(), indices.data(), indices.size(), &bent[0].x, count, kStride,
+                                  0, error / meshopt_simplifyScale(&bent[0].x, count, kStride),
+                                  isShadow ? 0 : meshopt_SimplifyLockBorder));
+
+  constexpr auto kUnused = ~std::uint32_t();
+  std::vector<std::uint32_t> places(count, kUnused);
+  for (auto& index : indices) {
+    if (places[index] == kUnused) {
+      places[index] = static_cast<std::uint32_t>(coarse->vertices.size());
+      coarse->vertices.push_back(mesh.vertices[index]);
+      coarse->weights.push_back(mesh.weights[index]);
+    }
+    index = places[index];
+  }
+  coarse->parts = {{0, static_cast<std::uint32_t>(indices.size()), mesh.parts[0].material}};
+  coarse->joints = mesh.joints;
+  coarse->center = mesh.center;
+  coarse->radius = mesh.radius;
+  return coarse;
+}
