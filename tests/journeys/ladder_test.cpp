@@ -73,6 +73,8 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   EXPECT_NE(Text(kBar + "rightscore"), "0");
   EXPECT_GT(WaitFor(kBar + "red")->Get<Sprite>()->Width(),
             WaitFor(kBar + "blue")->Get<Sprite>()->Width() / 2);
+  EXPECT_TRUE(Lua("local bar = Qm.UIManager.GetWindow 'DanceGame1v1RealTimeFight'; bar:CalcBlockMoveAction()\n"
+                  "return bar._targetlen > bar._maxlen / 2").To<bool>());
 
   WaitFor("DanceGame1v1Upgrade", 200);
   Seconds(0.5);
@@ -146,6 +148,7 @@ TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
   Tap("CommunityWindow/Drawer/Plate/Replays");
   Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
   WaitFor(kBar + "red", 30);
+  EXPECT_FALSE(Room::Replay->Game->m_IsStart);  // the opening has held it back
   Seconds(6);
   Shot("playback");
   WaitFor(kResult + "down/rightresult/win", 40);
@@ -178,6 +181,20 @@ TEST_F(LadderJourney, AnOpeningThatFailsStillReleasesTheFight) {
   WaitFor(kBar + "red", 30);
   Until("the music", [] { return room().Game->m_IsStart; });
   room().Game->LeaveCallBack(true);
+  WaitForTheLadder();
+}
+
+TEST_F(LadderJourney, ALostLineEndsNeitherTheSearchNorTheFight) {
+  GoToTheLadder();
+  Tap(kLadder + "Find");
+  server.CutLines();
+  WaitFor(kOpening + "Panel", 60);
+  Seconds(3.2);
+  server.CutLines();  // as the opening says that it is over
+  Until("the music", [] { return room().Game->m_IsStart; });
+  Time::Turn(300);  // the server ends it
+  WaitFor(kResult + "down/bottom/ButtonOK");
+  server.CutLines();
   WaitForTheLadder();
 }
 

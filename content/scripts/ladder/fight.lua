@@ -10,6 +10,8 @@ function LadderFight.Open(room)
   Qm.UIManager.OpenWindow('DanceGame1v1FightBegin', {})
 end
 
+function LadderFight.IsOpening() return Qm.UIManager.GetWindow 'DanceGame1v1FightBegin' ~= nil end
+
 function DanceGame1v1FightBegin:BeginCg() CameraControl.Instance:PlayLadderBeginning() end
 
 local function showFigure(window, side, fighter, record, rivals)

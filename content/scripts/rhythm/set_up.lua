@@ -66,7 +66,8 @@ local function waitForAll(game)
   if not game.called and not game.isLadder then game:GetReady() end -- the ladder's opening says it by itself
   local since = Time.Game()
   while not game.called do
-    game.node:Find('Hud/Loading'):SetActive(not game.isLadder and Time.Game() > since + QUIET_WAIT)
+    if LadderFight.IsOpening() then since = Time.Game() end
+    game.node:Find('Hud/Loading'):SetActive(Time.Game() > since + QUIET_WAIT)
     wait()
   end
 end
@@ -95,7 +96,7 @@ local function prepare(game)
   SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip
   game.prepared = true
 
-  if game.called or not game:IsLive() and not game.isLadder then game:OnAllPlayerReady() end -- else its opening does
+  if game.called or not (game:IsLive() or game.isLadder) then game:OnAllPlayerReady() end
   if not game:IsLive() then return end
   waitForAll(game)
   MatchLine.Mind(game)

@@ -129,8 +129,9 @@ function RoomFlow.Returned(room, info)
   room.RoomInfo = info
   Room.iswaitingenterposres = false
   Room.GetRoomSlotReq(false)
-  if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
-  RoomRound.SayAgain(room)
+  local game = room.Game  -- whose word that it is ready may have been lost
+  if game and game.prepared and not game.called and not LadderFight.IsOpening() then Room.SendGameSyncReq() end
+  if room.phase == 'waiting' then room:BackToWaiting() end  -- everybody has moved since
 end
 
 -- Leaving

@@ -1,4 +1,5 @@
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -85,6 +86,25 @@ TEST_F(ResultScreens, AWatchersCloseWithTheMasters) {
   EXPECT_FALSE(Sees(kResults + "Buttons/Share"));
   Hear<Qm::CS_PacketRoomMasterCloseRes>();
   EXPECT_FALSE(Qm::UIManager::GetWindow("DanceResultWindow"));
+}
+
+TEST_F(ResultScreens, OfKaraokeAreSavedWithTheUsualMix) {
+  Create({.password = "alone"});
+  room().RoomInfo->roomkind = Qm::ROOMKIND::ROOMKIND_KTV;
+  auto recorder = std::make_shared<SingGameRecorder>();
+  GameRecordManager::Instance().SetRecorder(recorder);
+  auto records = Ranking();
+  records[0]->hot = 120;
+  room().ShowResults(records);
+  WaitFor(kResults + "Buttons/Save");
+  Seconds(1);
+  Shot("result_of_karaoke");
+  EXPECT_EQ(Text(kResults + "Applause/anim/Hot"), "120");
+  Tap(kResults + "Buttons/Save");
+  WaitFor("MessageBoxWindow");
+  EXPECT_EQ(recorder->getHotGoals(), 120);
+  EXPECT_FLOAT_EQ(recorder->ktvGameRecord->reverbNum, 0.65f);
+  EXPECT_TRUE(recorder->ktvGameRecord->embellish);
 }
 
 TEST_F(ResultScreens, OfTeamsNameTheWinner) {
