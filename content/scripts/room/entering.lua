@@ -129,9 +129,8 @@ function RoomFlow.Returned(room, info)
   room.RoomInfo = info
   Room.iswaitingenterposres = false
   Room.GetRoomSlotReq(false)
-  local game = room.Game  -- whose word that it is ready may have been lost
-  if game and game.prepared and not game.called and not LadderFight.IsOpening() then Room.SendGameSyncReq() end
-  if room.phase == 'waiting' then room:BackToWaiting() end  -- everybody has moved since
+  if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
+  RoomRound.SayAgain(room)
 end
 
 -- Leaving

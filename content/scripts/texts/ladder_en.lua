@@ -32,6 +32,7 @@ Texts.Add('en', {
 })
 
 ResultCodes.Add {
+  ERROR_LADDER_PP_NOTICE = 'A rival is found.',
   ERROR_LADDER_PP_NOTTIME = 'The ladder opens later.',
   ERROR_LADDER_PP_CLOSE = 'The ladder is closed.',
   ERROR_LADDER_PP_FAILED = 'No rival was found. Please try again.',
