@@ -27,16 +27,13 @@ target_precompile_headers(engine_test_sources REUSE_FROM engine)
 target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<engine/widgets/widgets.hpp>"
   "<client/net/client.hpp>" "<gtest/gtest.h>")
 
-# ctest runs each program in parts, side by side.
+# ctest runs each test in a process of its own, side by side: some take a hundred times as long as others.
 enable_testing()
-cmake_host_system_information(RESULT cores QUERY NUMBER_OF_LOGICAL_CORES)
+include(GoogleTest)
 foreach(tests engine_tests client_tests)
-  math(EXPR last "${cores} - 1")
-  foreach(part RANGE ${last})
-    add_test(NAME ${tests}_${part} COMMAND ${tests} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${tests}_${part} PROPERTIES TIMEOUT 600
-      ENVIRONMENT "GTEST_TOTAL_SHARDS=${cores};GTEST_SHARD_INDEX=${part};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt")
-  endforeach()
+  gtest_discover_tests(${tests} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    NO_PRETTY_VALUES
+    PROPERTIES TIMEOUT 900 ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt")
 endforeach()
 
 program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)

@@ -24,6 +24,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/ui_label.hpp"
 #include "client/world/avatar/dancing_editor_controller.hpp"
+#include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -90,6 +91,7 @@ void LetGo() {
       DestroyNow(node);
   World::Open("Restart", false);
   Singletons::Clear();
+  StopAllRoutines();
   ForgetCallbacks();
 }
 

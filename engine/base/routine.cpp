@@ -1,6 +1,7 @@
 #include "engine/base/routine.hpp"
 
 #include "engine/base/log.hpp"
+#include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
 
 namespace {
@@ -54,6 +55,11 @@ void Routines::Stop(Object* owner, std::string_view name) {
   auto routines = found->second;
   for (auto& routine : routines)
     if (name.empty() || name == routine->name) Stop(routine);
+}
+
+void StopAllRoutines() {
+  for (auto all = byOwner; auto& [owner, routines] : all)
+    for (auto& routine : routines) Routines::Stop(routine);
 }
 
 bool Routines::IsRunning(Object* owner, std::string_view name) {

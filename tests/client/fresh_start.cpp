@@ -3,6 +3,7 @@
 #include "client/core/lua_manager.hpp"
 #include "client/core/singleton.hpp"
 #include "client/resources/packaged_files.hpp"
+#include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -28,6 +29,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     Device::quit = false;
     LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
   }
+  void OnTestEnd(const testing::TestInfo&) override { StopAllRoutines(); }
   void OnTestProgramEnd(const testing::UnitTest&) override { std::filesystem::remove_all(folder); }
   const std::filesystem::path folder =
       std::filesystem::temp_directory_path() / Format("client_tests_{0}", getpid());

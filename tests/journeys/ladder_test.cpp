@@ -73,8 +73,10 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   EXPECT_NE(Text(kBar + "rightscore"), "0");
   EXPECT_GT(WaitFor(kBar + "red")->Get<Sprite>()->Width(),
             WaitFor(kBar + "blue")->Get<Sprite>()->Width() / 2);
-  EXPECT_TRUE(Lua("local bar = Qm.UIManager.GetWindow 'DanceGame1v1RealTimeFight'; bar:CalcBlockMoveAction()\n"
-                  "return bar._targetlen > bar._maxlen / 2").To<bool>());
+  EXPECT_TRUE(
+      Lua("local bar = Qm.UIManager.GetWindow 'DanceGame1v1RealTimeFight'; bar:CalcBlockMoveAction()\n"
+          "return bar._targetlen > bar._maxlen / 2")
+          .To<bool>());
 
   WaitFor("DanceGame1v1Upgrade", 200);
   Seconds(0.5);
