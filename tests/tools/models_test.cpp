@@ -9,17 +9,13 @@
 #include "engine/physics/physics.hpp"
 #include "engine/templates/template.hpp"
 #include "tests/pictures.hpp"
-#include "tools/build/build.hpp"
 
 namespace {
 
 // The game's own models, built as for a player.
 class ModelsTest : public testing::Test {
  protected:
-  static void SetUpTestSuite() {
-    Build("content", "build/test-models").Run("models");
-    Assets::AddSource("test models", Assets::Folder("build/test-models/assets"));
-  }
+  static void SetUpTestSuite() { Assets::AddSource("test models", Assets::Folder("build/content/assets")); }
   static void TearDownTestSuite() { Assets::RemoveSource("test models"); }
   void TearDown() override {
     World::Clear();

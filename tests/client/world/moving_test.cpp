@@ -42,7 +42,7 @@ TEST_F(WorldMoving, ThePictureStaysWithinThePlace) {
   node->tag = "MainCamera";
   node->Add<Camera>();
   auto* overlook = node->Add<Overlook>();
-  World::Frame(0.02);
+  for (int i = 0; i < 2; ++i) World::Frame(0.02);  // a program's first frame takes no time
   Overlook::EnterWorld();
   Overlook::CamParam community;
   auto pulled = [&](Vector2 pull) {

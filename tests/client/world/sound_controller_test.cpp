@@ -6,6 +6,7 @@
 #include "client/resources/resource_loader.hpp"
 #include "client/world/sound/singing_mixers.hpp"
 #include "client/world/sound/sound_effect.hpp"
+#include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
 #include "tests/client/world/town.hpp"
 #include "tests/errors.hpp"
@@ -15,7 +16,7 @@ namespace {
 class GameSound : public testing::Test {
  protected:
   GameSound() {
-    Settings::Open(testing::TempDir() + "sound_settings.json");
+    Settings::Open(Device::persistentPath + "/sound_settings.json");
     for (auto* key : {"BgVolume", "MusicVolume", "MusicEffect"}) Settings::Delete(key);
     auto* managers = new Node("Managers");
     managers->tag = "Managers";
