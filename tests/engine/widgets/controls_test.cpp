@@ -56,6 +56,7 @@ TEST_F(Controls, AValueWrittenInItsHandlerSettles) {
 }
 
 TEST_F(Controls, PicturesRunOnceAndThenRoundAgain) {
+  Frame();  // a program's first frame takes no time
   auto atlas = std::make_shared<Atlas>();
   for (const char* name : {"step_10", "step_1", "step_2", "stop"})
     atlas->Add({.name = name, .width = 8, .height = 8});
