@@ -71,6 +71,9 @@ add_dependencies(game_server protocol_headers)
 # What threads share, built by the preset of the same name: the ground and a few tests, without the rest.
 floor(thread_test_sources FOLDERS engine/base engine/script engine/objects engine/assets engine/data engine/device engine/http engine/sound
   tests/threads)
+get_target_property(sources thread_test_sources SOURCES)
+list(FILTER sources EXCLUDE REGEX "/engine_calls\\.cpp$") # it offers the rest of the engine to scripts
+set_target_properties(thread_test_sources PROPERTIES SOURCES "${sources}")
 target_sources(thread_test_sources PRIVATE client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
   client/core/timer_manager.cpp client/core/threads.cpp)
 target_precompile_headers(thread_test_sources PRIVATE "<engine/common.hpp>")
