@@ -2,7 +2,7 @@
 Texts.Add('en', {
   [820000] = 'Z',
   [820001] = 'X',
-  [820002] = 'or click, at the mouse',
+  [820002] = 'or a click',
   [820003] = 'Fill the bar to earn your show!',
   [820004] = 'Round',
 })
