@@ -1,4 +1,7 @@
-floor(client FOLDERS client)
+# The client is two floors, so that all above its ground can read the ground's headers precompiled.
+set(ground client/config client/core client/net client/protocol client/resources client/ui)
+floor(client FOLDERS ${ground})
+floor(features FOLDERS client EXCEPT ${ground})
 floor(serving FOLDERS server)
 floor(building FOLDERS tools/art tools/build tools/bundles tools/gallery tools/models tools/scripts tools/tables tools/world)
 floor(journey FOLDERS tools/journey)
@@ -6,6 +9,7 @@ floor(live FOLDERS tools/live)
 foreach(floor client building journey live)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
+target_precompile_headers(features PRIVATE "<engine/common.hpp>" "<client/common.hpp>")
 target_precompile_headers(serving PRIVATE "<server/common.hpp>")
 
 set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")
@@ -17,15 +21,16 @@ set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib)
-program(client_tests FLOORS engine client serving building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
+program(client_tests FLOORS engine client features serving building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
   protobuf) # judges our messages
 foreach(tests engine_test_sources client_test_sources)
   target_sources(${tests} PRIVATE tests/errors.cpp)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
 endforeach()
 target_precompile_headers(engine_test_sources REUSE_FROM engine)
-target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<engine/widgets/widgets.hpp>"
-  "<client/net/client.hpp>" "<gtest/gtest.h>")
+target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<client/common.hpp>"
+  "<client/model/player/role_manager.hpp>" "<server/http/http_server.hpp>" "<gtest/gtest.h>")
+target_compile_options(client_test_sources PRIVATE -O0) # their time goes into the game, which stays optimised
 
 # ctest runs each test in a process of its own, side by side: some take a hundred times as long as others.
 enable_testing()
@@ -36,9 +41,9 @@ foreach(tests engine_tests client_tests)
     PROPERTIES TIMEOUT 900 ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt")
 endforeach()
 
-program(content_builder FLOORS engine client building SOURCES tools/build/main.cpp)
+program(content_builder FLOORS engine client features building SOURCES tools/build/main.cpp)
 program(view FLOORS engine SOURCES tools/view/main.cpp)
-program(gallery FLOORS engine client serving journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
+program(gallery FLOORS engine client features serving journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
 foreach(tool content_builder view gallery)
   target_precompile_headers(${tool} REUSE_FROM engine)
 endforeach()
@@ -53,7 +58,7 @@ add_custom_target(content ALL DEPENDS ${stamp})
 
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
-program(benchmarks FLOORS engine client serving building journey live bench_sources)
+program(benchmarks FLOORS engine client features serving building journey live bench_sources)
 
 include(cmake/protocol.cmake)
 
@@ -61,11 +66,11 @@ include(cmake/protocol.cmake)
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
 
-program(game FLOORS engine client journey SOURCES tools/game/main.cpp)
-program(wardrobe FLOORS engine client SOURCES tools/wardrobe/main.cpp)
+program(game FLOORS engine client features journey SOURCES tools/game/main.cpp)
+program(wardrobe FLOORS engine client features SOURCES tools/wardrobe/main.cpp)
 target_precompile_headers(game REUSE_FROM engine)
 target_precompile_headers(wardrobe REUSE_FROM engine)
-program(game_server FLOORS engine client serving SOURCES tools/server/main.cpp)
+program(game_server FLOORS engine client features serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 
 # What threads share, built by the preset of the same name: the ground and a few tests, without the rest.

@@ -1,0 +1,23 @@
+#pragma once
+// Compiled once for the managers, the world and the features: what nearly every window reads. A change to one
+// of these compiles them all again, so headers of a feature do not belong here.
+#include <condition_variable>
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/core/singleton.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/player/role_data.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/login.hpp"
+#include "client/protocol/records/rooms.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/animation/animator.hpp"
+#include "engine/animation/tween.hpp"
+#include "engine/graphics/renderer.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/audio_source.hpp"
+#include "engine/widgets/widgets.hpp"
