@@ -127,8 +127,11 @@ void DanceGame1v1ResultWindow::ShowSide(const std::string& side, const LadderMgr
   FightCards::ShowFighter(*this, "middle/" + side + "/an", *fighter, PointsOf(fighter) + gain);
   GetChildComponent<Label>("middle/" + side + "/Label")->SetText("0");
   GetChild("down/" + side + "result/win")->SetActive(isMine && gain > rivalsGain);
-  GetChild("down/" + side + "result/fail")
-      ->SetActive(isMine && (gain < rivalsGain || (!gain && !rivalsGain)));
+  auto fail = GetChildComponent<Sprite>("down/" + side + "result/fail");
+  const bool isUndecided = !gain && !rivalsGain;
+  fail->node->SetActive(isMine && (gain < rivalsGain || isUndecided));
+  fail->SetSprite(isUndecided && own->score == rivals->score ? "draw" : "lose");
+  fail->MakePixelPerfect();
   GetChild("middle/" + side)->SetActive(!hasEscaped);
   GetChild("middle/" + side + "escape")->SetActive(hasEscaped);
 }
@@ -173,9 +176,9 @@ Routine DanceGame1v1ResultWindow::TopNumWalk(Ref<Label> lab, int from, int to) {
 void DanceGame1v1ResultWindow::LabScrollEnd(Label* lab) {
   SCRIPTED(DanceGame1v1ResultWindow, LabScrollEnd, lab);
   if (lab == leftScore.get() || lab == rightScore.get()) ++_scoreScrollStep;
-  const bool isCounted = _scoreScrollStep > 1 || _leftescape || _rightescape;
   const bool isDecided = _leftPacketRecord->ladderpoint || _rightPacketRecord->ladderpoint;
-  if (!isCounted || !isDecided || (_leftescape && _rightescape)) return;
+  const bool isWalkOver = isDecided && _leftescape != _rightescape;
+  if (_scoreScrollStep < 2 && !isWalkOver) return;
   GetChild("down/leftresult")->SetActive(!_leftescape);
   GetChild("down/rightresult")->SetActive(!_rightescape);
   TimerManager::Instance().AddTimer(kUntilTheShake, {this, &DanceGame1v1ResultWindow::Shake});

@@ -24,7 +24,7 @@ Texts.Add('en', {
   ladder_escaped = 'Left before the end',
   ladder_streak = '%d wins in a row!',
   ladder_rung_up = 'From %s to %s',
-  ladder_rung_reward = 'Its reward is in your bag: %s',
+  ladder_rung_reward = 'Its reward, once a season: %s',
   ladder_rewards = 'Rewards',
   ladder_rewards_note = 'A rung pays at once, once a season. Places pay at its end; then all points are halved.',
   [4201] = 'Your rival has left. The fight is off, and costs you nothing.',

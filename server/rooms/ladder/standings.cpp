@@ -54,13 +54,15 @@ void Reward(GameServer& server, int usersn, const LadderRewardlist& reward) {
   Bag::Reward(server, usersn, code, Bag::kForEver);
 }
 
-// Many on the low rungs and few on the high ones, so that everybody finds a rival.
+// Many on the low rungs and few on the high ones, so that everybody finds a rival. Rooms take
+// inhabitants in a row, so neighbours stand far apart: else whole rungs would be busy.
 void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   auto& all = Inhabitants::All(server);
   const double top = server.Rows<LadderLevellist>("ladderlevellist").back().needpoint2;
   constexpr int kRoundTo = 5;
+  constexpr double kStride = 0.618034;  // spreads any stretch of the row evenly
   for (std::size_t i = 0; i < all.size(); ++i) {
-    const double height = std::pow(static_cast<double>(i + 1) / static_cast<double>(all.size() + 1), 3);
+    const double height = std::pow(std::fmod(static_cast<double>(i) * kStride, 1), 3);
     Stand(server, ladder, all[i]->usersn, static_cast<int>(top * height) / kRoundTo * kRoundTo);
   }
 }

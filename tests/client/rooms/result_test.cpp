@@ -107,6 +107,17 @@ TEST_F(ResultScreens, OfKaraokeAreSavedWithTheUsualMix) {
   EXPECT_TRUE(recorder->ktvGameRecord->embellish);
 }
 
+TEST_F(ResultScreens, OfCouplesCountOneWhoHasLeftSince) {
+  Create({.teams = 2});
+  WaitForCompany();
+  auto records = Ranking();
+  for (auto& record : records) record->score = 100;
+  Hear<Qm::CS_PacketRoomLeaveNoticeRes>([](auto& notice) { notice.slot = 1; });
+  room().ShowResults(records);
+  EXPECT_TRUE(Sees("DanceResultTeamWindow/TeamRed/Couple"));
+  EXPECT_EQ(WaitFor("DanceResultTeamWindow/TeamBlue/SpriteWin")->Get<Sprite>()->SpriteName(), "draw");
+}
+
 TEST_F(ResultScreens, OfTeamsNameTheWinner) {
   Create({.teams = 1});
   WaitForCompany();
