@@ -1,5 +1,6 @@
 #include "client/app/application.hpp"
 
+#include <future>
 #include <thread>
 
 #include "client/app/game_start.hpp"
@@ -103,13 +104,14 @@ void Application::Start(const Options& options) {
   Device::quit = false;
   Files::MakeFolder(options.home);
   Settings::Open(Files::Join(options.home, "settings.json"));
-  ReadBuildSettings();
-  Debugger::Start(options.home, Game::BuildSettings.Debug);
+  auto reading = std::async(std::launch::async, ReadBuildSettings);  // opening the package takes a while, too
   constexpr const char* kWindowTitle = "Tamboree";
   Screen::Open(!options.draws   ? Screen::Kind::None
                : options.window ? Screen::Kind::Window
                                 : Screen::Kind::Offscreen,
                InterfaceRoot::kWidth, InterfaceRoot::kHeight, kWindowTitle);
+  reading.get();
+  Debugger::Start(options.home, Game::BuildSettings.Debug);
   if (options.window) Sound::Open();
   static const bool once = [] {
     World::On(World::Phase::After, "saving the settings", Settings::Save);

@@ -1,6 +1,7 @@
 #include "engine/graphics/picture.hpp"
 
 #include <SDL2/SDL_image.h>
+#include <png.h>
 
 #include <cstring>
 #include <fstream>
@@ -49,18 +50,32 @@ std::string Encode(const Picture& picture, const std::function<int(SDL_Surface*,
   return std::move(target.bytes);
 }
 
+// Straight into the picture: a backdrop has 20 MB, and a second copy of it costs as much as decoding.
+Picture DecodePng(std::string_view bytes) {
+  constexpr png_uint_32 kLargestSide = 16384;
+  png_image file{.version = PNG_IMAGE_VERSION};
+  std::unique_ptr<png_image, decltype(&png_image_free)> closing(&file, png_image_free);
+  auto require = [&](int done) {
+    if (!done) throw std::runtime_error(std::string("a damaged picture: ") + file.message);
+  };
+  require(png_image_begin_read_from_memory(&file, bytes.data(), bytes.size()));
+  if (std::max(file.width, file.height) > kLargestSide) throw std::runtime_error("the picture is too large");
+  file.format = PNG_FORMAT_RGBA;
+  file.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
+  Picture picture(static_cast<int>(file.width), static_cast<int>(file.height));
+  require(png_image_finish_read(&file, nullptr, picture.pixels.data(), 0, nullptr));
+  return picture;
+}
+
 }  // namespace
 
 Picture Picture::Decode(std::string_view bytes) {
-  bool png = bytes.starts_with("\x89PNG"), jpeg = bytes.starts_with("\xff\xd8");
-  if (!png && !jpeg) throw std::runtime_error("neither a PNG nor a JPEG picture");
+  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
+  if (!bytes.starts_with("\xff\xd8")) throw std::runtime_error("neither a PNG nor a JPEG picture");
   SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
-  Surface loaded(IMG_LoadTyped_RW(stream, 1, png ? "PNG" : "JPG"), SDL_FreeSurface);
+  Surface loaded(IMG_LoadTyped_RW(stream, 1, "JPG"), SDL_FreeSurface);
   if (!loaded) throw std::runtime_error(std::string("a damaged picture: ") + SDL_GetError());
-  Surface surface =
-      loaded->format->format == SDL_PIXELFORMAT_RGBA32
-          ? std::move(loaded)
-          : Surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0), SDL_FreeSurface);
+  Surface surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0), SDL_FreeSurface);
   if (!surface) throw std::runtime_error(SDL_GetError());
   Picture picture(surface->w, surface->h);
   for (int y = 0; y < picture.height; ++y)

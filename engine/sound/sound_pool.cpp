@@ -2,15 +2,52 @@
 
 #include <fstream>
 
-int SoundPool::Keep(std::shared_ptr<AudioClip> clip) {
-  if (!clip || !clip->LoadNow()) return 0;
+#include "engine/base/background.hpp"
+#include "engine/sound/codecs.hpp"
+
+// One thread for all that waits, for as long as something does.
+class SoundPool::Decoder : public std::enable_shared_from_this<Decoder> {
+ public:
+  void Add(Clip clip) {
+    std::scoped_lock lock(mutex);
+    waiting.push(std::move(clip));
+    if (std::exchange(running, true)) return;
+    RunInBackground([self = shared_from_this()] {
+      while (auto next = self->Next()) next->wait();
+    });
+  }
+
+ private:
+  std::optional<Clip> Next() {
+    std::scoped_lock lock(mutex);
+    running = !waiting.empty();
+    if (!running) return std::nullopt;
+    Clip next = std::move(waiting.front());
+    waiting.pop();
+    return next;
+  }
+  std::mutex mutex;
+  std::queue<Clip> waiting;
+  bool running = false;
+};
+
+int SoundPool::Keep(std::function<std::shared_ptr<AudioClip>()> load) {
+  Clip clip = std::async(std::launch::deferred, [load = std::move(load)] {
+    std::shared_ptr<AudioClip> loaded;
+    Guarded("the sound pool", [&] { loaded = load(); });
+    return loaded && loaded->LoadNow() ? loaded : nullptr;
+  });
+  if (!decoder) decoder = std::make_shared<Decoder>();
+  decoder->Add(clip);
   clips[++last] = std::move(clip);
   return last;
 }
 
 int SoundPool::LoadAsset(const std::string& path) {
   int id = 0;
-  Guarded("the sound pool", [&] { id = Keep(Assets::Load<AudioClip>(path)); });
+  Guarded("the sound pool", [&] {
+    if (auto clip = Assets::Load<AudioClip>(path)) id = Keep([clip] { return clip; });
+  });
   return id;
 }
 
@@ -21,20 +58,24 @@ int SoundPool::LoadFile(const std::string& path) {
 
 int SoundPool::Load(const std::string& name, std::string bytes) {
   int id = 0;
-  if (!bytes.empty())
-    Guarded("the sound pool", [&] { id = Keep(AudioClip::FromBytes(name, std::move(bytes))); });
+  if (bytes.empty()) return id;
+  Guarded("the sound pool", [&] {
+    SoundReader{bytes};  // throws for what is no sound, so that the caller can try another file
+    id = Keep(
+        [name, bytes = std::move(bytes)]() mutable { return AudioClip::FromBytes(name, std::move(bytes)); });
+  });
   return id;
 }
 
 void SoundPool::Play(int id, float volume) {
   auto clip = clips.find(id);
-  if (clip == clips.end()) return;
+  if (clip == clips.end() || !clip->second.get()) return;
   std::erase_if(playing, [](const Voice& voice) { return !voice.IsPlaying(); });
   if (playing.size() >= static_cast<std::size_t>(streams)) playing.erase(playing.begin());
   volume = Clamp01(volume);
   Playback how;
   how.left = how.right = volume;
-  playing.emplace_back().Play(clip->second, 0, how);
+  playing.emplace_back().Play(clip->second.get(), 0, how);
 }
 
 void SoundPool::Unload(int id) { clips.erase(id); }

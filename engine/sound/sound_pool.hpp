@@ -1,4 +1,5 @@
 #pragma once
+#include <future>
 #include <map>
 #include <string>
 #include <vector>
@@ -6,7 +7,7 @@
 #include "engine/sound/sound.hpp"
 
 // Short sounds that must come at once: they are kept decoded, and at most so many play side by side; one more
-// ends the oldest.
+// ends the oldest. They are decoded in the background; one that is played before its turn is decoded then.
 class SoundPool {
  public:
   explicit SoundPool(int streams) : streams(streams) {}
@@ -18,8 +19,11 @@ class SoundPool {
   void Unload(int id);
 
  private:
-  int Keep(std::shared_ptr<AudioClip> clip);
+  using Clip = std::shared_future<std::shared_ptr<AudioClip>>;  // none when it turns out to be damaged
+  class Decoder;
+  int Keep(std::function<std::shared_ptr<AudioClip>()> load);
+  std::shared_ptr<Decoder> decoder;
   int streams, last = 0;
-  std::map<int, std::shared_ptr<AudioClip>> clips;
+  std::map<int, Clip> clips;
   std::vector<Voice> playing;  // the oldest first
 };

@@ -9,6 +9,7 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/debugger.hpp"
+#include "engine/device/memory.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
@@ -32,6 +33,7 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
 }  // namespace
 
 int main(int count, char** words) {
+  PreferLargePages();
   Application::Options options{
       .package = "build/content/package.zip", .home = "build/home/player", .window = true};
   std::string pictures, lastWindow;

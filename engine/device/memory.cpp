@@ -1,0 +1,29 @@
+#include "engine/device/memory.hpp"
+
+#include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <cstdlib>
+
+#include "engine/base/background.hpp"
+
+void PreferLargePages() {
+  constexpr int kRoom = 256 << 20;         // addresses only, until they are used
+  constexpr int kLargestBlock = 32 << 20;  // larger ones come from the system, and go back to it
+  constexpr std::uintptr_t kPage = 2 << 20;
+  constexpr std::uintptr_t kStart = 96 << 20;  // what the first window needs in any case
+  mallopt(M_MMAP_THRESHOLD, kLargestBlock);
+  mallopt(M_TRIM_THRESHOLD, kRoom);
+  mallopt(M_TOP_PAD, kRoom);
+  const auto from = (reinterpret_cast<std::uintptr_t>(sbrk(0)) + kPage - 1) & ~(kPage - 1);
+  void* volatile block = std::malloc(kPage);  // makes the heap grow now
+  std::free(block);
+  const auto to = reinterpret_cast<std::uintptr_t>(sbrk(0));
+  if (to < from + kStart || madvise(reinterpret_cast<void*>(from), to - from, MADV_HUGEPAGE) != 0) return;
+  RunInBackground([from] {  // page by page: while the system clears one, no library can be loaded
+    for (auto page = from; page < from + kStart; page += kPage)
+      madvise(reinterpret_cast<void*>(page), kPage, MADV_POPULATE_WRITE);
+  });
+}
