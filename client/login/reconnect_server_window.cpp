@@ -47,10 +47,12 @@ void ReconnectServerWindow::Try() {
 
 void ReconnectServerWindow::OnAnswer(Args answer) {
   SCRIPTED(ReconnectServerWindow, OnAnswer, answer);
+  if (answer.Get<bool>(0))  // the platform's sign-in window is still open, and entering is left to the caller
+    GameNetHandler::Instance().EnterGameReq(Settings::GetInt("SERVERID"));
   trying = false;
   wait = pause;
   pause = std::min(2 * pause, kLongestPause);
-  if (answer.size() < 2) return;
+  if (answer.Get<bool>(0) || answer.size() < 2) return;
   auto reply = answer.Get<std::shared_ptr<CS_PacketLoginLoginRes>>(1);
   Refused(reply->res == ret_error_code::ERROR_LOGIN_BANID ? BanMessage(*reply).second
                                                           : Helper::GetLanguage("reconnect_refused"));

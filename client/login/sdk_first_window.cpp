@@ -45,6 +45,7 @@ void SdkFirstWindow::OnDestroy() {
 void SdkFirstWindow::OnOpen(Args pars) {
   SCRIPTED(SdkFirstWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
+  isSignedIn = false;
   AllowStart(false);
   ShowServer(Settings::GetInt("SERVERID"));
   Routines::Start(this, LoadSwitches(), "LoadSwitches");
@@ -57,7 +58,8 @@ Routine SdkFirstWindow::LoadSwitches() {
   auto& configs = ClientConfigs::Instance();
   std::vector<int> switches{0, 0};
   if (!configs.globalSwitchUrl.empty()) {
-    auto call = HttpCall::Start(HttpRequest::Get(configs.globalSwitchUrl));
+    constexpr double kMostSeconds = 10;
+    auto call = HttpCall::Start({.url = configs.globalSwitchUrl, .wholeSeconds = kMostSeconds});
     co_await call->Wait();
     Guarded("the list of switches", [&] {
       std::vector<int> read;
@@ -66,8 +68,8 @@ Routine SdkFirstWindow::LoadSwitches() {
     });
   }
   configs.globalSwitch = switches;
-  Elsewhere::Call("GlobalSwitchManager.SetGameObjActiveSelf",
-                  {"taiguo,english", 0, GetChild("TopRight/Contact")});
+  if (Node* contact = FindChild("TopRight/Contact"))  // only some editions' templates have it
+    Elsewhere::Call("GlobalSwitchManager.SetGameObjActiveSelf", {"taiguo,english", 0, contact});
   MethodCallback1 goOnWithTheMusic = [] {
     if (SoundController::Instance) SoundController::Instance->PlayBackground(0, false, 0);
   };
@@ -85,6 +87,12 @@ void SdkFirstWindow::SignIn() {
     UIManager::OpenWindow("ReloginWindow", {1, 0, "", kNoPassword, callback, kind});
 }
 
+void SdkFirstWindow::OnStart() {
+  SCRIPTED(SdkFirstWindow, OnStart);
+  if (isSignedIn && Client::Instance().tcpClient->IsConnected()) return StartWindow::OnStart();
+  SignIn();
+}
+
 void SdkFirstWindow::ShowStartEffect(bool on) {
   SCRIPTED(SdkFirstWindow, ShowStartEffect, on);
   GetChild("Start")->SetActive(on);
@@ -93,10 +101,11 @@ void SdkFirstWindow::ShowStartEffect(bool on) {
 void SdkFirstWindow::LoginCallback(Args answer) {
   SCRIPTED(SdkFirstWindow, LoginCallback, answer);
   constexpr int kNoAnswer = 2503;
-  if (answer.Get<bool>(0)) {
+  isSignedIn = answer.Get<bool>(0);
+  AllowStart(true);
+  if (isSignedIn) {
     Elsewhere::Call("sdkhelper.LoginOK");
     ShowServer(answer.Get<int>(1));
-    AllowStart(true);
     GameNetHandler::Instance().GsListReq();
     UIManager::CloseWindow("yybLoginWindow");
     return;

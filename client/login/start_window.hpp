@@ -10,7 +10,7 @@ class StartWindow : public UIWindow {
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;
   void ShowServer(int serverId);
-  void OnStart();
+  virtual void OnStart();
   void OnChoose();
   void OnChosen(int serverId);  // in the choice of servers
   virtual void OnSignOut();
@@ -34,10 +34,14 @@ class SdkFirstWindow : public StartWindow {
   void OnOpen(Args pars) override;
   Routine LoadSwitches();
   void SignIn();
+  void OnStart() override;  // signs in again when that has failed, or the line is gone
   void LoginCallback(Args answer);
   void ShowStartEffect(bool on);
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
   void OnSelfUserInfo(const Bytes& stream);
+
+ private:
+  bool isSignedIn = false;
 };

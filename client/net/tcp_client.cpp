@@ -1,5 +1,6 @@
 #include "client/net/tcp_client.hpp"
 
+#include "client/core/replaced.hpp"
 #include "client/net/frames.hpp"
 #include "client/net/network_helper.hpp"
 #include "engine/objects/world.hpp"
@@ -22,9 +23,11 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
       if (self && self->attempt == now) self->Finish(success);
     });
   };
-  std::string address;
+  // Looking a name up may take seconds. Unless the scripts have a say, the connection does it aside, and tries
+  // every address of the answer.
+  std::string address = ip;
   int family = 0;  // the address tells it
-  NetworkHelper::GetIPType(ip, address, family);
+  if (ScriptsReplace<NetworkHelper>("GetIPType", "GetIPv6")) NetworkHelper::GetIPType(ip, address, family);
   connection = std::make_unique<TcpConnection>(loop);
   connection->Open(address, port, kConnectSeconds,
                    {.opened = [tell] { tell(true); },

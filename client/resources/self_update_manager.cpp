@@ -223,6 +223,7 @@ void SelfUpdateManager::SetResourceUrl() {
 
 void SelfUpdateManager::ComparServerVersion() {
   SCRIPTED(SelfUpdateManager, ComparServerVersion);
+  beginsAnew = true;  // the gateway file may have named a wrong address
   const std::string name = "newversion.txt";
   FetchSmall(ResourceManager::ResourceUrl + name, ResourceManager::ResourceUrl2 + name, name,
              [this] { ReadVersionFile(); });

@@ -1,5 +1,6 @@
 // The self-update's states 10 to 14: a new version of the client itself.
 #include "client/core/game.hpp"
+#include "client/core/replaced.hpp"
 #include "client/resources/install_package.hpp"
 #include "client/resources/patch_configs.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -35,11 +36,6 @@ constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // of the package that come
 constexpr std::string_view kName = "_game.apk";
 
 bool IsMini() { return Game::BuildSettings.MiniBuild; }
-
-bool ScriptsMakeThePackage() {
-  auto* info = reflect::ClassInfo::Find(typeid(AndroidInstallApk));
-  return info->FindMethod("GreateNewApk")->front()->replaced || info->FindMethod("patch")->front()->replaced;
-}
 
 }  // namespace
 
@@ -159,7 +155,7 @@ void SelfUpdateManager::GenerateNewClient() {
   auto result = std::make_shared<Result>();
   std::string made = PackagePath() + ".temp";
   std::optional<int> byScripts;  // they run on this thread only
-  if (ScriptsMakeThePackage()) byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
+  if (ScriptsReplace<AndroidInstallApk>("GreateNewApk", "patch")) byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
   Traverse(
       1,
       [=, patch = PatchPath(), md5 = _targetMd5](std::size_t) {

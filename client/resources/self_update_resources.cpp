@@ -24,6 +24,7 @@ std::string ListPath() { return ResourceManager::DataPath + "NewResourceList.ab"
 void SelfUpdateManager::DownloadResourceList() {
   SCRIPTED(SelfUpdateManager, DownloadResourceList);
   constexpr int kMostKiB = 32 * 1024, kMostSeconds = 60;  // a further attempt goes on where one has ended
+  beginsAnew = true;  // after a further release no list has this checksum any more
   const std::string name = "NewResourceList.ab";
   auto file = std::make_shared<Qm::DownloadFile>(ResourceManager::ResourceUrl + name,
                                                  ResourceManager::ResourceUrl2 + name, StagingPath(), 100,
@@ -40,6 +41,7 @@ void SelfUpdateManager::DownloadResourceList() {
 void SelfUpdateManager::ComparServerResource() {
   SCRIPTED(SelfUpdateManager, ComparServerResource);
   _newResources = ResourceManager::LoadResourceDatas(StagingPath());
+  beginsAnew = true;  // the same list would fail again
   if (!_newResources || !_newResources->Count()) return Fail(0);
   LogInfo("new resource count : " + std::to_string(_newResources->Count()));
   NeedDownloadResource();
@@ -261,6 +263,7 @@ void SelfUpdateManager::FinishDownload() {
       downloading = false;
       ResourceManager::Instance().LoadResourceList();
     }
+    beginsAnew = true;  // the server may have gone on to other files
     return Fail(0);
   }
   _currentResourclist = nullptr;

@@ -5,6 +5,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/login/server_state.hpp"
+#include "client/login/start_window.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -206,6 +207,26 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
     Reads(Helper::GetLanguage("server_silent"));
   }
   server->Restore<CS_PacketEnterGameReq>();
+  player.Tap("FirstWindow/Start");
+  MakesAnAvatar();
+}
+
+TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
+  SignsInByName();
+  Script::Run("function ReloginWindow:OnOpen() end", "test");  // the test speaks for the platform
+  auto answers = [&](Args answer) {
+    player.WaitFor("ReloginWindow");
+    UIManager::CloseWindow("ReloginWindow");
+    static_cast<SdkFirstWindow*>(UIManager::GetWindow("SdkFirstWindow"))->LoginCallback(answer);
+  };
+  UIManager::OpenWindow("SdkFirstWindow");
+  answers({false});
+  player.WaitFor("MessageBoxWindow");
+  player.Shot("platform_silent");
+  UIManager::CloseWindow("MessageBoxWindow");
+  player.Tap("FirstWindow/Start");
+  answers({true, ClientConfigs::Instance().serverList.begin()->first});
+  player.Shot("platform_start");
   player.Tap("FirstWindow/Start");
   MakesAnAvatar();
 }

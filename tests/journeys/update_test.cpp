@@ -4,6 +4,7 @@
 #include "client/app/game_updater.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/config/data_manager.hpp"
+#include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -220,6 +221,46 @@ TEST_F(UpdateJourney, WhatCannotBeReadCanBeTriedAgain) {
   EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{1}) << "now it is the tables";
   assets[LuaManager::kTables] = tables;
   Release("18.1");
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  SignsIn();
+}
+
+TEST_F(UpdateJourney, TheRepairButtonWaitsForTheUpdateAndTheUpdateForItsAnswer) {
+  assets[kNews] = "new";
+  Release("18.1");
+  Start();
+  SignsIn();
+  const std::string copy = Common::ResourceManager::GetFilePath(kNews);
+  Stop();
+  Files::Write(copy, "damaged");
+  Start();
+  Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");  // it takes its time
+  player.Tap("LaunchWindow/Repair");
+  player.WaitFor("LaunchWindow/Prompt");
+  Script::Run("Common.SelfUpdateManager.Instance:ChangeCurrentUpdateState(1, true, nil)", "test");
+  player.Until("the update's end", [&] {
+    return player.Text("LaunchWindow/Progress/Title") == Helper::GetLanguage("launch_done");
+  });
+  player.Shot("repair");
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  player.Until("the end of the repair", [&] { return restarts == 1; }, 60);
+  Stop();
+  Start();
+  SignsIn();
+}
+
+TEST_F(UpdateJourney, UnpackingLeavesTheLaunchScreenFitForUse) {
+  Start();
+  Device::network = 0;
+  player.WaitFor("LaunchWindow/Prompt");
+  Script::Run("UpdateWindow.Instance:ShowDecompress(0.999)", "test");
+  EXPECT_EQ(player.Text("LaunchWindow/Progress/Percent"), "99%");
+  player.Shot("unpacks");
+  Script::Run("UpdateWindow.Instance:DecompressFinish()", "test");
+  EXPECT_FALSE(player.Sees("LaunchWindow/Progress"));
+  Script::Run("Common.SelfUpdateManager.Instance:ChangeCurrentUpdateState(0, true, nil)", "test");
+  EXPECT_TRUE(player.Sees("LaunchWindow/Progress/Bar"));
+  Device::network = 1;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();
 }

@@ -70,14 +70,19 @@ function LaunchWindow:OnOpen()
 end
 
 function LaunchWindow:OnUpdate(seconds)
-  local later = self.later
-  if later then
-    self.later = nil
-    later()
-  end
   self.clock = self.clock + seconds
   self.angle = (self.angle - seconds * 360 / 1.6) % 360
   self.emblem:SetLocalAngles(Vector3(0, 0, self.angle))
+  local later = self.later -- last: it may close this window
+  if later and not self.prompt:IsActive() then
+    self.later = nil
+    local isDone, why = pcall(later)
+    if not isDone then
+      Debugger.LogError('{0}', why)
+      self.retry = function() self:OnOpen() end
+      self:Fail(kError)
+    end
+  end
   return false
 end
 
@@ -86,6 +91,7 @@ function LaunchWindow:Ask(title, question, yes, action, no)
   self:Label('Prompt/Board/Text').text = question
   self:Label('Prompt/Board/Yes/Face/Label').text = text(yes)
   self.window:GetChild('Prompt/Board/No'):SetActive(no ~= nil)
+  self.window:GetChild('Prompt/Board/Yes'):SetActive(true) -- unpacking hides it
   self.window:GetChild('Prompt/Board/Yes'):SetLocalPosition(Vector3(no and 104 or 0, -74, 0))
   self.window:GetChildComponentLua('Button', 'Prompt/Board/Yes'):SetClick(function()
     self.prompt:SetActive(false)
@@ -97,6 +103,8 @@ end
 
 function LaunchWindow:Show(step)
   self.state, self.retry = step.State, step.CallBack
+  self.window:GetChild('Progress'):SetActive(true) -- and these at its end
+  self.window:GetChild('Progress/Bar'):SetActive(true)
   self.title.text = text(titles[step.State] or 'launch_checking')
   self.amount.text = ''
   local version = SelfUpdateManager.versionStr
@@ -105,7 +113,10 @@ function LaunchWindow:Show(step)
     assert(LuaManager.Instance:LoadConfigBinFile(), 'the new tables cannot be read')
     DataManager.Instance:Load()
   end
-  if step.State == State.UpdateFinish then return self:Finish() end
+  if step.State == State.UpdateFinish then -- once that state has run, and no question is open
+    self.later = function() self:Finish() end
+    return
+  end
   if not step.showTip then return end
   if step.State == State.RestartClient then return step.CallBack() end -- it asks by itself
   local kib = step.arg and step.arg[1] or 0
@@ -126,32 +137,36 @@ function LaunchWindow:Progress(progress)
 end
 
 function LaunchWindow:Fail(code)
+  self.hasFetchedSongs = false -- the next try may begin anew, and pass them by
   local why = failure(self.state, code)
   local title = why == 'launch_fail_unreadable' and 'launch_title_unreadable' or 'launch_title_fail'
   self:Ask(title, text(why), 'launch_retry', self.retry)
 end
 
+-- The update that is under way ends first: both work on the same lists and files.
 function LaunchWindow:AskForRepair()
-  self:Ask('launch_repair', text 'launch_repair_ask', 'launch_repair', function()
-    Settings.SetInt('FIX_GAME_CLIENT', 1) -- every file is read and compared
-    SelfUpdateManager.Instance:ChangeCurrentUpdateState(State.CheckLoacalResource, true, nil)
-  end, true)
+  self:Ask('launch_repair', text 'launch_repair_ask', 'launch_repair', function() self.repairs = true end, true)
+end
+
+function LaunchWindow:CheckFiles()
+  SelfUpdateManager.Instance:ChangeCurrentUpdateState(State.CheckLoacalResource, true, nil)
 end
 
 function LaunchWindow:Finish()
-  if Settings.GetInt('SONGS_ARE_HERE', 0) == 1 then
-    self.bar.value = 1
-    if Game.BuildSettings.SelectIp then return self:AskForServer() end
-    return StartSignIn()
+  if self.repairs then
+    self.repairs = false
+    Settings.SetInt('FIX_GAME_CLIENT', 1) -- every file is read and compared
+    return self:CheckFiles()
   end
-  -- The package leaves the songs to the first start.
-  if self.hasFetchedSongs then
-    Settings.SetInt('SONGS_ARE_HERE', 1)
-    return self:Finish()
+  if self.hasFetchedSongs then Settings.SetInt('SONGS_ARE_HERE', 1) end
+  if Settings.GetInt('SONGS_ARE_HERE', 0) == 0 then -- the package leaves them to the first start
+    self.hasFetchedSongs = true
+    Common.ResourceManager.SetOptionalResourveLevel(kSongs)
+    return self:CheckFiles()
   end
-  self.hasFetchedSongs = true
-  Common.ResourceManager.SetOptionalResourveLevel(kSongs)
-  self.later = function() SelfUpdateManager.Instance:ChangeCurrentUpdateState(State.CheckLoacalResource, true, nil) end
+  self.bar.value = 1
+  if Game.BuildSettings.SelectIp then return self:AskForServer() end
+  StartSignIn()
 end
 
 -- Testers go where they like.

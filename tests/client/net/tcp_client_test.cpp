@@ -150,6 +150,13 @@ TEST(TcpClient, SaysThatNobodyAnswers) {
   EXPECT_FALSE(*answer);
 }
 
+TEST(TcpClient, FindsAServerByItsName) {
+  Peer peer;  // on one of the name's addresses only
+  TCPClient client;
+  client.Connect("localhost", peer.Port(), [](bool) {});
+  EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));
+}
+
 TEST(TcpClient, GoesWhereTheScriptsSayTheServerIs) {
   Peer peer;
   TCPClient client;

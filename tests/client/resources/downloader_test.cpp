@@ -200,6 +200,29 @@ TEST_F(Download, TakesAFileOutOfALargeOne) {
   EXPECT_TRUE(Files::Read(Saved("again")) == part);
 }
 
+TEST_F(Download, OneWholeFileAfterAnother) {
+  const std::string bytes = Noise(9000), url = File("whole", bytes)->url;
+  Common::WebDownloader loader;
+  auto failure = [&] {
+    EXPECT_TRUE(Installation::Until([&] { return loader.finish(); }));
+    return loader.error();
+  };
+  loader.DownloadFile(url + ".not", Saved("whole"), 0, 0);
+  EXPECT_NE(failure().find("404"), std::string::npos);
+
+  Files::Write(Saved("whole.temp"), "left by another");
+  loader.DownloadFile(url, Saved("whole"), 1000, 2000);
+  EXPECT_EQ(failure(), "");
+  EXPECT_EQ(loader.process(), 1);
+  EXPECT_TRUE(Files::Read(Saved("whole")) == bytes);
+
+  std::string given;
+  loader.DownloadData(url, Saved("data"), [&](Args answer) { given = answer.Get<Bytes>(0); }, 0, 0);
+  EXPECT_EQ(failure(), "");
+  EXPECT_TRUE(given == bytes);
+  EXPECT_EQ(Files::List(Device::persistentPath + "/saved"), std::vector<std::string>{"whole"});
+}
+
 TEST_F(Download, GroupsTheFilesOfALargeOne) {
   ExpectErrors("CRC NOT MATCH");
   Downloader::downloadType = 1;

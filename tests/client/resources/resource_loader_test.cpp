@@ -6,6 +6,7 @@
 #include "engine/data/zip.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/script/script.hpp"
+#include "client/core/local_texture_cache.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
 
@@ -156,4 +157,24 @@ TEST(PatchConfigs, KeepWhatCouldBeRead) {
       R"({"channels": [{"name": "a", "url": "u"}, {"name": "a"}, {"name": "b", "url": "v"}]})");
   EXPECT_EQ(pages->GetChannelUpdateUrl("a"), "u");
   EXPECT_EQ(pages->GetChannelUpdateUrl("b"), "");
+}
+
+TEST(LocalTextureCache, KeepsWhatItCouldReadUntilItIsCleaned) {
+  Installation game({{"UI/LD/HeadPreview/2.png", Picture(2, 2).Png()}});
+  ASSERT_TRUE(Common::ResourceManager::Instance().Init());
+  auto& cache = LocalTextureCache::Instance();
+  EXPECT_TRUE(cache.LoadDefaultHeadIcon(2));
+  EXPECT_FALSE(cache.LoadDefaultHeadIcon(3));
+
+  const std::string file = Device::persistentPath + "/head";
+  EXPECT_FALSE(cache.LoadLocalImage(file, "sum"));
+  Files::Write(file, "half a picture");
+  EXPECT_FALSE(cache.LoadLocalImage(file, "sum"));
+  Files::Write(file, Picture(4, 4).Png());
+  auto head = cache.LoadLocalImage(file, "sum");
+  ASSERT_TRUE(head);
+  Files::Delete(file);
+  EXPECT_EQ(cache.LoadLocalImage(file, "sum"), head);
+  cache.CleanAllImage();
+  EXPECT_FALSE(cache.GetTextureByMd5("sum"));
 }

@@ -68,6 +68,7 @@ class SelfUpdate : public testing::Test {
   void Shown(std::shared_ptr<Common::UpdateStep> step) {
     bool again = !states.empty() && states.back() == static_cast<int>(step->State);
     if (!again) states.push_back(static_cast<int>(step->State));
+    if (overtakes) overtakes(step->State);
     retry = step->CallBack;
     ended = step->State == UpdateFinish || again;
     ended = ended || step->State == RestartClient;
@@ -85,6 +86,7 @@ class SelfUpdate : public testing::Test {
   bool ended = false, updatesInGame = true;
   States states;
   VoidCallBack retry, waiting;
+  std::function<void(UpdateState)> overtakes;  // what happens on the server before a state runs
 };
 
 }  // namespace
@@ -189,6 +191,27 @@ TEST_F(SelfUpdate, AnErrorInAStepIsAFailureAndTheNextTryBeginsAnew) {
   retry();
   EXPECT_TRUE(Wait());
   EXPECT_EQ(states, States({0, 1, 2, 0, 1, 2, 3, 17}));
+}
+
+TEST_F(SelfUpdate, TheNextTryTakesWhatWasReleasedMeanwhile) {
+  ExpectErrors("download file", "crc not match");
+  auto release = [&](const std::string& text) {
+    auto assets = game.released;
+    assets["A.txt"] = text;
+    game.Release(assets);
+  };
+  for (auto state : {DownloadResourceList, DownloadServerResource}) {
+    release("early");
+    overtakes = [&, state](UpdateState shown) {
+      if (shown == state) release(NameOf(state));
+    };
+    Run();
+    EXPECT_EQ(std::exchange(failure, -1), 0);
+    overtakes = nullptr;
+    retry();
+    EXPECT_TRUE(Wait());
+    EXPECT_EQ(std::pair(states.back(), failure), std::pair(17, -1)) << NameOf(state);
+  }
 }
 
 TEST_F(SelfUpdate, TakesNoMoreThanAFileMayHave) {
