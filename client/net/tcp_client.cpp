@@ -23,8 +23,8 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
       if (self && self->attempt == now) self->Finish(success);
     });
   };
-  // Looking a name up may take seconds. Unless the scripts have a say, the connection does it aside, and tries
-  // every address of the answer.
+  // Looking a name up may take seconds. Unless the scripts have a say, the connection does it aside, and
+  // tries every address of the answer.
   std::string address = ip;
   int family = 0;  // the address tells it
   if (ScriptsReplace<NetworkHelper>("GetIPType", "GetIPv6")) NetworkHelper::GetIPType(ip, address, family);

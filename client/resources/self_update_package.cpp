@@ -155,7 +155,8 @@ void SelfUpdateManager::GenerateNewClient() {
   auto result = std::make_shared<Result>();
   std::string made = PackagePath() + ".temp";
   std::optional<int> byScripts;  // they run on this thread only
-  if (ScriptsReplace<AndroidInstallApk>("GreateNewApk", "patch")) byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
+  if (ScriptsReplace<AndroidInstallApk>("GreateNewApk", "patch"))
+    byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
   Traverse(
       1,
       [=, patch = PatchPath(), md5 = _targetMd5](std::size_t) {

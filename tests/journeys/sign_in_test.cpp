@@ -222,7 +222,6 @@ TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {
   UIManager::OpenWindow("SdkFirstWindow");
   answers({false});
   player.WaitFor("MessageBoxWindow");
-  player.Shot("platform_silent");
   UIManager::CloseWindow("MessageBoxWindow");
   player.Tap("FirstWindow/Start");
   answers({true, ClientConfigs::Instance().serverList.begin()->first});

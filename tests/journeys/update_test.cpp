@@ -145,6 +145,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   Start();
   player.WaitFor("LaunchWindow/Prompt", 60);
   player.Shot("no_server");
+  EXPECT_FALSE(player.Reaches("LaunchWindow/Repair")) << "its question would take the place of this one";
   server.faults.failEvery = 0;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
   SignsIn();

@@ -1,12 +1,12 @@
 #include "client/resources/resource_loader.hpp"
 
+#include "client/core/local_texture_cache.hpp"
 #include "client/resources/copy_streaming_assets.hpp"
 #include "client/resources/patch_configs.hpp"
 #include "client/resources/scene_loader.hpp"
 #include "engine/data/zip.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/script/script.hpp"
-#include "client/core/local_texture_cache.hpp"
 #include "tests/client/resources/installation.hpp"
 #include "tests/errors.hpp"
 
