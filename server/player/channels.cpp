@@ -59,9 +59,6 @@ const Handlers kChannels{
 
     On<CS_PacketSystemNoticeReq>(
         [](Session& player, const auto&) { player.Send<CS_PacketSystemNoticeRes>(); }),
-
-    On<CS_PacketRoomKindInfoReq>(
-        [](Session& player, const auto&) { player.Send<CS_PacketRoomKindInfoRes>(); }),
 };
 
 }  // namespace

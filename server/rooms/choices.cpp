@@ -2,7 +2,9 @@
 
 #include <random>
 
+#include "client/protocol/messages/lobby.hpp"
 #include "server/core/checks.hpp"
+#include "server/rooms/choices_kept.hpp"
 
 namespace Server {
 
@@ -13,6 +15,7 @@ namespace {
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
 constexpr int kLesson = 3;                                   // a song's `bq`
 constexpr int kFirstForCouples = 100, kNobodyChooses = 200;  // a scene's `jurisdiction`; below: a VIP level
+constexpr int kGarden = 101, kNightGarden = 102;
 
 struct Dice {
   std::mt19937 generator{std::random_device{}()};
@@ -21,6 +24,17 @@ struct Dice {
 bool HasChart(const DanceSongInfo& song, int mode) {
   return ("#" + song.model + "#").find(Format("#{0}#", mode)) != std::string::npos;
 }
+
+bool HasGarden(Session& player, int stage) {
+  const auto kind = stage == kGarden ? ROOMKIND::ROOMKIND_WEDDING : stage == kNightGarden ? ROOMKIND::ROOMKIND_VIP_WEDDING : ROOMKIND::ROOMKIND_ALL;
+  return std::ranges::count(player.My<Kept::Gardens>().kinds, static_cast<int>(kind));
+}
+
+void ListGardens(Session& player, const CS_PacketRoomKindInfoReq&, CS_PacketRoomKindInfoRes& answer) {
+  for (int kind : player.My<Kept::Gardens>().kinds) answer.roomkind.push_back(static_cast<ROOMKIND>(kind));
+}
+
+const Handlers kChoices{Answer(ListGardens)};
 
 }  // namespace
 
@@ -39,8 +53,8 @@ bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
   if (kind != ROOMKIND::ROOMKIND_KTV && stage == player.server.catalogue.Value("KARAOKE_STAGE")) return false;
   for (auto& scene : player.server.Rows<SceneInfo>("scene"))
     if (scene.id == stage)
-      return scene.jurisdiction < kFirstForCouples &&
-             scene.jurisdiction <= Players::Base(player.server, player.usersn).vip;
+      return scene.jurisdiction < kFirstForCouples ? scene.jurisdiction <= Players::Base(player.server, player.usersn).vip
+        : scene.jurisdiction < kNobodyChooses && HasGarden(player, stage);
   return false;
 }
 

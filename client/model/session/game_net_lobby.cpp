@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/head_icon.hpp"
@@ -285,11 +286,10 @@ void GameNetHandler::InviteRes(const Bytes& stream) {
   if (!invitation->roominfo || Settings::GetInt("RefuseInvite") == 1 ||
       Elsewhere::Get("SocialSystemMgr.IsBlack", false, {invitation->roominfo->mastersn}))
     return;
-  constexpr int kInvitation = 3;  // kind of notice
   bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() ||
                 !Elsewhere::Get("LoversTreeMgr.UserIsFree", true);
   if (isBusy)
-    Elsewhere::Call("NoticeMsgMgr.add", {kInvitation, Args{static_cast<float>(Time::Real()), invitation}});
+    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes, Args{static_cast<float>(Time::Real()), invitation});
   else
     UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
 }

@@ -5,6 +5,7 @@
 #include "client/model/room/room.hpp"
 #include "client/world/avatar/role_controller.hpp"
 #include "client/world/scene/overlook.hpp"
+#include "client/world/scene/sight_lines.hpp"
 #include "engine/animation/tween.hpp"
 #include "engine/base/random.hpp"
 #include "engine/base/time.hpp"
@@ -70,8 +71,10 @@ void CameraControl::Update() {
 }
 
 void CameraControl::Follow() {
-  Vector3 place = target->Position() - offset;
-  if (IsSwimming()) place.y += 0.5f;
+  Vector3 figure = target->Position();
+  if (IsSwimming()) figure.y += 0.5f;
+  const float share = SightLines::Instance ? SightLines::Instance->CameraShare(figure, figure - offset) : 1;
+  const Vector3 place = figure - offset * share;
   if (place != node->Position()) {
     node->SetPosition(place);
     onCameraMove.Run("CameraControl.onCameraMove");

@@ -14,5 +14,6 @@ function Playback.End()
     Qm.UIManager.OpenWindow('CommunityWindow', {})
     Qm.UIManager.OpenWindow('RecordingsWindow', {})
     SoundController.PlayIfSilent()
+    NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes)
   end, kSquarePicture)
 end

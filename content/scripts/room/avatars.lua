@@ -36,9 +36,10 @@ end
 
 local function markOf(room, index)
   local scene, seat = room.Scene, room:GetKtvIndex(index)
-  local dancesInTeams = room.phase ~= 'waiting' and room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and
-                        room.RoomInfo.teammode > 0
-  return seat >= 0 and scene.singPositions[seat + 1] or dancesInTeams and scene.positionsTeam[index + 1] or
+  local isGarden = #scene.weddingPositions > 0  -- its own places are in the aisle
+  local onTeamMarks = room.phase ~= 'waiting' and
+                      (isGarden or room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and room.RoomInfo.teammode > 0)
+  return seat >= 0 and scene.singPositions[seat + 1] or onTeamMarks and scene.positionsTeam[index + 1] or
          scene.positions[index + 1]
 end
 

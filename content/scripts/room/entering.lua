@@ -64,7 +64,10 @@ function Room:EnterRoomSceneFinish()
   self.isStaged, self.enterRoomFinish = true, true
   Scenery.Furnish(SceneManager.Instance:CurrentController(), RoomKinds.IsSocial(self))
   self:CreateRoles()
-  if RoomKinds.IsSocial(self) then RoomSpots.StartRides(self) end
+  if RoomKinds.IsSocial(self) then
+    self.Scene.node:AddComponent 'SightLines'
+    RoomSpots.StartRides(self)
+  end
   if RoomKinds.Of(self).voice then RoomSeats.PlaceMarkers(self) end
   local window = RoomKinds.Of(self).window
   if window then Qm.UIManager.OpenWindow(window, {}) end
@@ -157,4 +160,5 @@ function Room.LeaveRoomeSceneFinish()
   Qm.UIManager.OpenWindow('CommunityWindow', {})
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
   if hall and Entrance.IsBuilt(hall) then Qm.UIManager.OpenWindow(hall, {}) end
+  NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes)
 end

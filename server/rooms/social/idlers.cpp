@@ -71,7 +71,7 @@ void DoSomething(Room& room, Session& me) {
 void KeepBusy(Room& room, int usersn) {
   room.After(Random(kShortestRest, kLongestRest), [usersn](Room& room) {
     if (room.SlotOf(usersn) < 0) return;
-    DoSomething(room, *room.sessions[room.SlotOf(usersn)]);
+    if (!InRooms::Interacts(room, usersn)) DoSomething(room, *room.sessions[room.SlotOf(usersn)]);
     KeepBusy(room, usersn);
   });
 }

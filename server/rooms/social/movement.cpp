@@ -95,24 +95,25 @@ void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& re
   });
 }
 
+struct Busy {                   // with an interaction
+  std::map<int, double> until;  // by player
+};
+
 // Two play an interaction item. One that the player has is used up; the plain ones belong to everybody.
 void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
   constexpr double kValuePerSecond = 10000;
-  struct Busy {
-    std::map<int, double> until;  // by player
-  };
   auto* item = room.server.catalogue.Item(request.itemcode);
   Require(item && item->subType == kInteraction && room.Waits(), ERROR_OPERATE_FAILED);
   Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
           ERROR_ROOM_ACTION_NOBODY);
-  auto& busy = room.notes.Of<Busy>().until;
   for (int usersn : {player.usersn, request.targetsn}) {
     auto& slot = SlotOf(room, usersn);
     Require(slot.pos == POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
-    Require(!busy.contains(usersn) || busy[usersn] <= Time::Real(), ERROR_ROOM_ACTION_CD);
+    Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
   }
   if (item->id > room.server.catalogue.Value("LAST_FREE_INTERACTION"))
     Bag::Take(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
+  auto& busy = room.notes.Of<Busy>().until;
   busy[player.usersn] = busy[request.targetsn] = Time::Real() + item->value / kValuePerSecond;
   room.Tell<CS_PacketRoomActionRes>([&](auto& push) {
     push.sourcesn = player.usersn;
@@ -134,7 +135,7 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
 void RewardStay(Room& room) {
   const Catalogue& values = room.server.catalogue;
   for (Session* player : room.sessions) {
-    if (!player || room.Dancers().size() < 2) continue;
+    if (!player || player->isInhabitant || room.Dancers().size() < 2) continue;
     const int points = values.Value("SOCIAL_ROOM_EXP"),
               level = Experience::Give(room.server, player->usersn, points);
     room.Tell<CS_PacketRoomAddExpRes>(
@@ -164,6 +165,11 @@ const RoomListener kStays{{.entered = BeginRewards,
                            .roundEnds = BackOntoThePads}};
 
 }  // namespace
+
+bool InRooms::Interacts(Room& room, int usersn) {
+  auto& busy = room.notes.Of<Busy>().until;
+  return busy.contains(usersn) && busy[usersn] > Time::Real();
+}
 
 void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& request) {
   auto& slot = SlotOf(room, player.usersn);

@@ -1,5 +1,7 @@
 // Riding along: a player whose mount has seats takes others with him, by his invitation or at their wish.
 #include "server/rooms/social/movement.hpp"
+#include "server/rooms/social/rides_kept.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -11,9 +13,6 @@ namespace {
 
 constexpr double kOfferHolds = 60;  // seconds
 
-struct Wishes {  // of a player
-  bool takesOffers = true, takesOnlyInvited = false;
-};
 struct Offers {                                 // of a room
   std::map<std::pair<int, int>, double> until;  // by driver and passenger
 };
@@ -36,7 +35,7 @@ ret_error_code Obstacle(Room& room, int driversn, int walkersn, Reasons reasons)
   if (driversn == walkersn || !room.Dances(driversn) || !room.Dances(walkersn)) return reasons.gone;
   auto &driver = SlotOf(room, driversn), &walker = SlotOf(room, walkersn);
   if (!room.Waits() || driver.driversn || InRooms::SharesARide(walker) ||
-      driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE)
+      driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE || InRooms::Interacts(room, driversn) || InRooms::Interacts(room, walkersn))
     return reasons.busy;
   return std::ssize(driver.passengersn) < Seats(room.server, driver) ? ERROR_NONE : reasons.full;
 }
@@ -84,7 +83,7 @@ void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request
   Require(obstacle == ERROR_NONE, obstacle);
   Session* guest = room.sessions[room.SlotOf(request.walkersn)];
   Require(guest, ERROR_INVITE_HIDEME_OFFLINE);
-  Require(guest->notes.Of<Wishes>().takesOffers, ERROR_INVITE_HIDEME_REJECT);
+  Require(!guest->My<Kept::RideWishes>().refusesOffers, ERROR_INVITE_HIDEME_REJECT);
   Require(player.Allows("offer a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   room.notes.Of<Offers>().until[{player.usersn, guest->usersn}] = Time::Real() + kOfferHolds;
   guest->Send<CS_PacketInviteHidemeRes>([&](auto& push) {
@@ -118,7 +117,7 @@ void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) 
                                  {ERROR_HIDE_APP_OFFLINE, ERROR_HIDE_APP_FULL, ERROR_HIDE_APP_NOT_AVAIL});
   Require(obstacle == ERROR_NONE, obstacle);
   Session* driver = room.sessions[room.SlotOf(request.driversn)];
-  Require(driver && !driver->notes.Of<Wishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
+  Require(driver && !driver->My<Kept::RideWishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
   Require(player.Allows("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   GetOn(room, request.driversn, player.usersn);
   player.Send<CS_PacketHideAppRes>(
@@ -147,9 +146,21 @@ void LetOff(Room& room, Session& player, const CS_PacketHideKickReq& request) {
 
 void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
                CS_PacketHideInviteSettingRes& answer) {
-  player.notes.Of<Wishes>() = {request.accept_invite_hide, request.need_invite_tohide};
+  auto& wishes = player.My<Kept::RideWishes>();
+  wishes.refusesOffers = !request.accept_invite_hide;
+  wishes.takesOnlyInvited = request.need_invite_tohide;
   answer.accept_invite_hide = request.accept_invite_hide;
   answer.need_invite_tohide = request.need_invite_tohide;
+}
+
+// The client has no request for them.
+void RecallWishes(Session& player, const Square::Arrived&) {
+  auto& wishes = player.My<Kept::RideWishes>();
+  if (!wishes.refusesOffers && !wishes.takesOnlyInvited) return;
+  player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {
+    push.accept_invite_hide = !wishes.refusesOffers;
+    push.need_invite_tohide = wishes.takesOnlyInvited;
+  });
 }
 
 // He may have got off his mount, or onto a smaller one.
@@ -172,7 +183,7 @@ const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
                       InRoom<CS_PacketHideOffRes>(HopOff),
                       InRoom<CS_PacketHideKickRes>(LetOff),
                       Answer(SetWishes),
-                      When(CountSeats)};
+                      When(RecallWishes), When(CountSeats)};
 const RoomListener kRideEnds{{.moves = EndRides, .left = EndRides, .roundEnds = EndAllRides}};
 
 }  // namespace

@@ -114,7 +114,7 @@ TEST_F(Match, CouplesStandInPairsUnderTheirHearts) {
 }
 
 TEST_F(Match, AnyPlaceThatCanBeChosenServesAsAStage) {
-  for (auto* stage : {"karaoke_room", "wutai_010"}) {
+  for (auto* stage : {"karaoke_room", "wutai_010", "wutai_011"}) {
     Rehearse({.mode = 103, .stage = stage});
     DanceTo(1, 0.1);
     Shot(stage);

@@ -3,6 +3,8 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/sight_lines.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
@@ -110,6 +112,26 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
   Shot("pool");
   GetUp();
   EXPECT_NEAR(me().GetPosition().y, 0, 0.1);
+}
+
+TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
+  auto distance = [&] { return glm::distance(CameraControl::Instance->node->Position(), me().Controller()->Position()); };
+  const Vector3 start = me().GetPosition();
+  const float usual = distance();
+  int places = 0;
+  for (float x = -12; x < 12 && places < 8; x += 1.5f)
+    for (float z = -6; z < 8 && places < 8; z += 1.5f) {
+      const Vector3 chest(x, 0.5f, z);
+      const float free = SightLines::Instance->FreeShare(chest, chest + Vector3(0, 0.67f, -2.5f));
+      if (free > 0.9f || !WalkGround::Instance->IsFree(chest)) continue;
+      me().SetPosition({x, 0, z});
+      Seconds(1);
+      Shot(Format("behind_{0}", places++));
+      std::cout << x << " " << z << " " << free << " " << distance() << "\n";
+    }
+  me().SetPosition(start);
+  Seconds(3);
+  EXPECT_NEAR(distance(), usual, 0.02);
 }
 
 TEST_F(SocialRoom, AHugEndsWhereItBegan) {

@@ -1,5 +1,6 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/town/square.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -45,6 +46,19 @@ TEST_F(Rides, ADriverWhoWantsItTakesOnlyThoseHeHasInvited) {
   Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
   EXPECT_EQ(Accept(ben), ERROR_NONE);
   EXPECT_EQ(Slots(ben)[0]->passengersn, std::vector{ben.usersn});
+}
+
+TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
+  Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
+  server.Do([&] { Server::Raise(*server.FindPlayer(cleo.usersn), Server::Square::Arrived{}); });
+  auto told = cleo.Heard<CS_PacketHideInviteSettingRes>();
+  ASSERT_EQ(told.size(), 2u);
+  EXPECT_FALSE(told.back()->accept_invite_hide);
+
+  Say<CS_PacketRoomActionReq>(ben, [&](auto& request) { request.itemcode = 23501, request.targetsn = cleo.usersn; });
+  EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_NOT_AVAIL);
+  Seconds(10);
+  EXPECT_EQ(AskToRide(ben), ERROR_NONE);
 }
 
 TEST_F(Rides, AFloodOfStepsReachesTheOthersAsAFewAndNonsenseNotAtAll) {

@@ -1,3 +1,4 @@
+#include "server/rooms/choices_kept.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;
@@ -90,4 +91,38 @@ TEST_F(Hall, ARoomAlwaysHasAMasterWhoDancesAndEndsWithItsLastPlayer) {
   const int first = number;
   Create(ada);
   EXPECT_EQ(cleo.Heard<CS_PacketDeleteRoomRes>().at(0)->roomno, first);
+}
+
+TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
+  server.Do([&] { server.store.Get<Kept::Gardens>(ada.usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)}; });
+  auto granted = ada.Ask<CS_PacketRoomKindInfoRes, CS_PacketRoomKindInfoReq>();
+  EXPECT_EQ(granted->roomkind, std::vector{ROOMKIND::ROOMKIND_WEDDING});
+  Create(ada);
+  for (int stage : {101, 102, 200}) Say<CS_PacketChangeStageReq>(ada, [&](auto& request) { request.stageid = stage; });
+  EXPECT_EQ(Info().stageid, 101);
+}
+
+TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
+  using enum ROOMKIND;
+  const std::tuple<ROOMKIND, std::size_t, bool> kinds[] = {  // slots; has singers' seats
+      {ROOMKIND_NORMAL, 10, false}, {ROOMKIND_KTV, 10, true}, {ROOMKIND_WEDDING, 20, false}, {ROOMKIND_VIP_WEDDING, 20, false},
+      {ROOMKIND_SNS, 20, false}, {ROOMKIND_ANCHOR, 20, true}, {ROOMKIND_ANCHOR_SENIOR, 20, true}, {ROOMKIND_GUILDBATTLE, 10, false}};
+  for (auto [kind, slots, sings] : kinds) {
+    SCOPED_TRACE(static_cast<int>(kind));
+    server.Do([&] {
+      auto& master = *server.FindPlayer(ada.usersn);
+      PacketRoomInfo settings;
+      settings.roomkind = kind;
+      auto& room = Server::Rooms::Open(server, Server::Place::Of(master), settings);
+      Server::Rooms::Lock(room, kPassword);
+      Server::Rooms::Seat(room, master, 0);
+      number = room.Number();
+    });
+    ASSERT_EQ(Enter(ben), ERROR_NONE);
+    EXPECT_EQ(Slots(ben).size(), slots);
+    Leave(ada);
+    EXPECT_EQ(Info().mastersn, ben.usersn);
+    EXPECT_EQ(Info().ktvpos, (sings ? std::vector{1, 255, 255, 255} : std::vector<int>{}));
+    Leave(ben);
+  }
 }

@@ -9,6 +9,7 @@
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/graphics/renderer.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/playing.hpp"
@@ -40,12 +41,15 @@ struct Lobby : Playing {
     return guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno;
   }
   void Invite(Guest& guest) {
+    SendInvitation(guest);
+    WaitFor("RoomAcceptInviteWindow");
+  }
+  void SendInvitation(Guest& guest) {
     server.Do([&] {
       server.FindPlayer(guest.usersn)->Ask<CS_PacketInviteReq>(0, [&](auto& request) {
         request.targetsn = {usersn};
       });
     });
-    WaitFor("RoomAcceptInviteWindow");
   }
   void TapPlayer(const std::string& grid, const std::string& nick) {
     std::string row;
@@ -183,9 +187,6 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   const std::string form = "CreateDanceRoomWindow/";
   Tap(kHall + "BottomRight/Create");
   Tap(form + "SelectScene/Left");
-  Tap(form + "Ensure");
-  Until("the tip", [&] { return Tips(Helper::GetLanguage(416)); });
-  for (int i = 0; i < 2; ++i) Tap(form + "SelectScene/Right");
   Type(form + "Password", "sesame");
   Tap(form + "TeamMode/Border");
   Shot("create_room_teams");
@@ -225,6 +226,45 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   Tap("RoomAcceptInviteWindow/Ensure");
   EXPECT_EQ(Arrive().roomno, number);
   EXPECT_EQ(RoleManager::Instance().Channel, 3);
+}
+
+TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Create(ada, "sesame");
+  const int bens = Create(ben, "sesame");
+  for (int stays : {30, 1}) {
+    GameNetHandler::EnterRoomReq(bens, "sesame");
+    Arrive();
+    SendInvitation(ada);
+    Seconds(stays);
+    EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
+    Room::LeaveRoomReq({});
+    WaitFor("HallWindow");
+    Seconds(0.5);
+    EXPECT_EQ(Sees("RoomAcceptInviteWindow"), stays == 1);
+  }
+  Shot("kept_invitation");
+  Tap("RoomAcceptInviteWindow/Ensure");
+  EXPECT_EQ(Arrive().mastersn, ada.usersn);
+}
+
+TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
+  Guest ada(server, "Ada");
+  auto anchor = std::make_shared<AnchorInfo>();
+  anchor->roomno = Create(ada, "", 3);
+  UIManager::OpenWindow("EnterAnchorRoomWindow", {std::shared_ptr<AnchorInfo>()});
+  Until("the tip", [&] { return Tips(Helper::GetLanguage(473)) && !Sees("EnterAnchorRoomWindow"); });
+  anchor->channelno = 9999;
+  UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
+  Seconds(0.5);
+  Shot("anchor_refused");
+  UIManager::CloseWindow("MessageBoxWindow");
+  Tap(PointOf(FindBone(WaitFor("EnterAnchorRoomWindow"), "Cancel")));
+  Until("it has gone", [&] { return !Sees("EnterAnchorRoomWindow"); });
+  anchor->channelno = 3;
+  UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
+  EXPECT_EQ(Arrive().roomno, anchor->roomno);
+  EXPECT_FALSE(Sees("EnterAnchorRoomWindow"));
 }
 
 TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
@@ -313,4 +353,6 @@ TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
   Tap("CreateKTVRoomWindow/ToggleVIP");
   Shot("create_karaoke_room");
   EXPECT_EQ(Text("CreateKTVRoomWindow/SelectScene/LabelSceneName"), "Lantern Garden by Night");
+  Tap("CreateKTVRoomWindow/Ensure");
+  Until("the tip", [&] { return Tips(Helper::GetLanguage(416)); });
 }

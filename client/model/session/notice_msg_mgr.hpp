@@ -1,0 +1,20 @@
+#pragma once
+#include <map>
+
+#include "client/core/singleton.hpp"
+
+ENUM(NoticeClassName, CS_PacketCoupleConfessionRes, CS_PacketCoupleReplynRes, CS_PacketCoupleMarriageRes,
+     CS_PacketInviteRes, CS_PacketGuildInviteRes, CS_PacketCoupleCreateRoomRes, CS_PacketCoupleSeprateRes);
+
+// Keeps the news that must not interrupt a busy player, the newest of each kind, until the scripts ask for it.
+class NoticeMsgMgr : public Singleton<NoticeMsgMgr> {
+ public:
+  static NoticeMsgMgr& Ins() { return Instance(); }
+
+  void add(NoticeClassName kind, Value notice);  // of an invitation: its arrival time and the message
+  void ExcuteMsg(NoticeClassName key);           // does what the news would have done, and forgets it
+  void RemoveMsgByKey(NoticeClassName key);
+
+ private:
+  std::map<NoticeClassName, Value> noticeMsgDic;
+};
