@@ -26,7 +26,9 @@ bool HasChart(const DanceSongInfo& song, int mode) {
 }
 
 bool HasGarden(Session& player, int stage) {
-  const auto kind = stage == kGarden ? ROOMKIND::ROOMKIND_WEDDING : stage == kNightGarden ? ROOMKIND::ROOMKIND_VIP_WEDDING : ROOMKIND::ROOMKIND_ALL;
+  const auto kind = stage == kGarden        ? ROOMKIND::ROOMKIND_WEDDING
+                    : stage == kNightGarden ? ROOMKIND::ROOMKIND_VIP_WEDDING
+                                            : ROOMKIND::ROOMKIND_ALL;
   return std::ranges::count(player.My<Kept::Gardens>().kinds, static_cast<int>(kind));
 }
 
@@ -53,8 +55,9 @@ bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
   if (kind != ROOMKIND::ROOMKIND_KTV && stage == player.server.catalogue.Value("KARAOKE_STAGE")) return false;
   for (auto& scene : player.server.Rows<SceneInfo>("scene"))
     if (scene.id == stage)
-      return scene.jurisdiction < kFirstForCouples ? scene.jurisdiction <= Players::Base(player.server, player.usersn).vip
-        : scene.jurisdiction < kNobodyChooses && HasGarden(player, stage);
+      return scene.jurisdiction < kFirstForCouples
+                 ? scene.jurisdiction <= Players::Base(player.server, player.usersn).vip
+                 : scene.jurisdiction < kNobodyChooses && HasGarden(player, stage);
   return false;
 }
 

@@ -70,11 +70,17 @@ struct Town {
   bool isAwake = false;
 };
 
+const CS_PacketRoomWalkReq* AsWalk(const Stop& stop) {
+  const bool isWalk = &stop.request->Members() == &CS_PacketRoomWalkReq::Table();
+  return isWalk ? static_cast<const CS_PacketRoomWalkReq*>(stop.request.get()) : nullptr;
+}
+
 void LiveOn(Session& me, const Day& day, std::size_t now) {
   const Stop& stop = day.stops[now % day.stops.size()];
   if (Inhabitants::IsFree(me)) {
     if (!Square::Has(me)) Square::Arrive(me, true);
-    me.Ask(0, *stop.request);
+    auto* walk = AsWalk(stop);
+    if (!walk || !Square::IsTaken(me, walk->posx, walk->posz)) me.Ask(0, *stop.request);
   }
   me.After(stop.seconds, [&day, now](Session& me) { LiveOn(me, day, now + 1); });
 }
@@ -84,9 +90,7 @@ void TakePlaces(GameServer& server) {
   for (auto& day : kDays) {
     Session& me = Inhabitants::Named(server, day.who);
     Square::Arrive(me, true);
-    auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), [](auto& stop) {
-      return &stop.request->Members() == &CS_PacketRoomWalkReq::Table();
-    });
+    auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), AsWalk);
     me.Ask(0, *walk->request);
     me.Ask(0, *day.stops[0].request);
   }

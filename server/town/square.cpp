@@ -51,6 +51,15 @@ std::vector<Session*> Neighbours(Session& player) {
   return others;
 }
 
+bool StandsAt(const std::vector<Session*>& others, Spot spot) {
+  constexpr float kBodyWidth = 0.6f;
+  return std::ranges::any_of(others, [&](Session* other) {
+    auto& visit = VisitOf(*other);
+    return visit.seat == SOCIAL_ROOM_POS::POS_NONE &&
+           std::hypot(visit.spot.x - spot.x, visit.spot.z - spot.z) < kBodyWidth;
+  });
+}
+
 // Newcomers stand round the middle of the plaza, each on the first spot that is free: at the front, then to
 // both sides, then in a wider ring.
 Spot FreeSpot(const std::vector<Session*>& others) {
@@ -64,10 +73,7 @@ Spot FreeSpot(const std::vector<Session*>& others) {
     return Spot{kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
   };
   for (int number = 0; number < kSpots; ++number)
-    if (std::ranges::none_of(others, [spot = spotOf(number)](Session* other) {
-          return std::hypot(VisitOf(*other).spot.x - spot.x, VisitOf(*other).spot.z - spot.z) < kApart / 2;
-        }))
-      return spotOf(number);
+    if (!StandsAt(others, spotOf(number))) return spotOf(number);
   return spotOf(static_cast<int>(others.size()) % kSpots);
 }
 
@@ -204,6 +210,8 @@ const Handlers kSquare{
 }  // namespace
 
 bool Square::Has(Session& player) { return VisitOf(player).isOn; }
+
+bool Square::IsTaken(Session& player, float x, float z) { return StandsAt(Neighbours(player), {x, z}); }
 
 void Square::Arrive(Session& player, bool inEveryChannel) {
   auto& visit = VisitOf(player) = {.isOn = true, .inEveryChannel = inEveryChannel};

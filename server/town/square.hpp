@@ -8,6 +8,7 @@ namespace Server::Square {
 void Arrive(Session& player, bool inEveryChannel = false);
 void Leave(Session& player);  // for a room or any other place; the others see them go
 bool Has(Session& player);
+bool IsTaken(Session& player, float x, float z);  // somebody else stands there
 
 struct Arrived {};  // raised for whoever comes
 

@@ -289,7 +289,8 @@ void GameNetHandler::InviteRes(const Bytes& stream) {
   bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() ||
                 !Elsewhere::Get("LoversTreeMgr.UserIsFree", true);
   if (isBusy)
-    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes, Args{static_cast<float>(Time::Real()), invitation});
+    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes,
+                            Args{static_cast<float>(Time::Real()), invitation});
   else
     UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});
 }

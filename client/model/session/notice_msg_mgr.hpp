@@ -6,7 +6,8 @@
 ENUM(NoticeClassName, CS_PacketCoupleConfessionRes, CS_PacketCoupleReplynRes, CS_PacketCoupleMarriageRes,
      CS_PacketInviteRes, CS_PacketGuildInviteRes, CS_PacketCoupleCreateRoomRes, CS_PacketCoupleSeprateRes);
 
-// Keeps the news that must not interrupt a busy player, the newest of each kind, until the scripts ask for it.
+// Keeps the news that must not interrupt a busy player, the newest of each kind, until the scripts ask for
+// it.
 class NoticeMsgMgr : public Singleton<NoticeMsgMgr> {
  public:
   static NoticeMsgMgr& Ins() { return Instance(); }

@@ -8,11 +8,11 @@ CLASS(SightLines, Component);
 namespace {
 
 constexpr float kCell = 0.5f;
-constexpr float kLowest = 0.4f, kHighest = 3;      // the heights between a figure and its camera
-constexpr float kWidest = 12;                      // beyond that it is the sky or the sea
-constexpr float kShoulder = 0.15f;                 // a post that is slimmer than a figure does not hide it
+constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
+constexpr float kWidest = 12;                        // beyond that it is the sky or the sea
+constexpr float kShoulder = 0.15f;                   // a post that is slimmer than a figure does not hide it
 constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from what is in the way; from the figure
-constexpr float kComesIn = 12, kGoesOut = 2.5f;    // shares of the rest of the way, a second
+constexpr float kComesIn = 12, kGoesOut = 2.5f;      // shares of the rest of the way, a second
 
 template <class Visit>
 void ForCells(const Vector3& low, const Vector3& high, Visit visit) {

@@ -35,7 +35,8 @@ ret_error_code Obstacle(Room& room, int driversn, int walkersn, Reasons reasons)
   if (driversn == walkersn || !room.Dances(driversn) || !room.Dances(walkersn)) return reasons.gone;
   auto &driver = SlotOf(room, driversn), &walker = SlotOf(room, walkersn);
   if (!room.Waits() || driver.driversn || InRooms::SharesARide(walker) ||
-      driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE || InRooms::Interacts(room, driversn) || InRooms::Interacts(room, walkersn))
+      driver.pos != SOCIAL_ROOM_POS::POS_NONE || walker.pos != SOCIAL_ROOM_POS::POS_NONE ||
+      InRooms::Interacts(room, driversn) || InRooms::Interacts(room, walkersn))
     return reasons.busy;
   return std::ssize(driver.passengersn) < Seats(room.server, driver) ? ERROR_NONE : reasons.full;
 }
@@ -183,7 +184,8 @@ const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
                       InRoom<CS_PacketHideOffRes>(HopOff),
                       InRoom<CS_PacketHideKickRes>(LetOff),
                       Answer(SetWishes),
-                      When(RecallWishes), When(CountSeats)};
+                      When(RecallWishes),
+                      When(CountSeats)};
 const RoomListener kRideEnds{{.moves = EndRides, .left = EndRides, .roundEnds = EndAllRides}};
 
 }  // namespace

@@ -80,7 +80,8 @@ void Rehearsing::Rehearse(const Round& round) {
       for _, site in ipairs(RoleManager.Instance:GetInitialItems(data.Gender)) do
         data.Avatar[site.site + 1] = site.items[index % #site.items + 1].Models[1]
       end
-      local role, mark = NewRole(data), room.Scene.positions[index + 1]
+      local marks = #room.Scene.weddingPositions > 0 and room.Scene.positionsTeam or room.Scene.positions
+      local role, mark = NewRole(data), marks[index + 1] or room.Scene.positions[index + 1]
       role:SetPosition(mark:Position())
       role:SetDirection(mark:Forward())
       role:ShowName(true, false)

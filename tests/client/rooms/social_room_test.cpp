@@ -4,7 +4,6 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/sight_lines.hpp"
-#include "client/world/scene/walk_ground.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
@@ -115,22 +114,20 @@ TEST_F(SocialRoom, ThePoolIsForSwimwearAndWingsFly) {
 }
 
 TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
-  auto distance = [&] { return glm::distance(CameraControl::Instance->node->Position(), me().Controller()->Position()); };
+  auto distance = [&] {
+    return glm::distance(CameraControl::Instance->node->Position(), me().Controller()->Position());
+  };
   const Vector3 start = me().GetPosition();
   const float usual = distance();
-  int places = 0;
-  for (float x = -12; x < 12 && places < 8; x += 1.5f)
-    for (float z = -6; z < 8 && places < 8; z += 1.5f) {
-      const Vector3 chest(x, 0.5f, z);
-      const float free = SightLines::Instance->FreeShare(chest, chest + Vector3(0, 0.67f, -2.5f));
-      if (free > 0.9f || !WalkGround::Instance->IsFree(chest)) continue;
-      me().SetPosition({x, 0, z});
-      Seconds(1);
-      Shot(Format("behind_{0}", places++));
-      std::cout << x << " " << z << " " << free << " " << distance() << "\n";
-    }
+  me().SetPosition({0, 0, 4.5f});  // by the water, behind the houses
+  Seconds(0.5);
+  Shot("behind_a_house");
+  EXPECT_LT(distance(), usual - 0.3f);
+  EXPECT_EQ(SightLines::Instance->FreeShare(me().Controller()->Position(),
+                                            CameraControl::Instance->node->Position()),
+            1);
   me().SetPosition(start);
-  Seconds(3);
+  Seconds(2);
   EXPECT_NEAR(distance(), usual, 0.02);
 }
 

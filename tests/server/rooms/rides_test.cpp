@@ -55,7 +55,8 @@ TEST_F(Rides, WishesAreRecalledAndNobodyGetsOnInTheMiddleOfAHug) {
   ASSERT_EQ(told.size(), 2u);
   EXPECT_FALSE(told.back()->accept_invite_hide);
 
-  Say<CS_PacketRoomActionReq>(ben, [&](auto& request) { request.itemcode = 23501, request.targetsn = cleo.usersn; });
+  Say<CS_PacketRoomActionReq>(
+      ben, [&](auto& request) { request.itemcode = 23501, request.targetsn = cleo.usersn; });
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_NOT_AVAIL);
   Seconds(10);
   EXPECT_EQ(AskToRide(ben), ERROR_NONE);

@@ -94,19 +94,24 @@ TEST_F(Hall, ARoomAlwaysHasAMasterWhoDancesAndEndsWithItsLastPlayer) {
 }
 
 TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
-  server.Do([&] { server.store.Get<Kept::Gardens>(ada.usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)}; });
+  server.Do([&] {
+    server.store.Get<Kept::Gardens>(ada.usersn).kinds = {static_cast<int>(ROOMKIND::ROOMKIND_WEDDING)};
+  });
   auto granted = ada.Ask<CS_PacketRoomKindInfoRes, CS_PacketRoomKindInfoReq>();
   EXPECT_EQ(granted->roomkind, std::vector{ROOMKIND::ROOMKIND_WEDDING});
   Create(ada);
-  for (int stage : {101, 102, 200}) Say<CS_PacketChangeStageReq>(ada, [&](auto& request) { request.stageid = stage; });
+  for (int stage : {101, 102, 200})
+    Say<CS_PacketChangeStageReq>(ada, [&](auto& request) { request.stageid = stage; });
   EXPECT_EQ(Info().stageid, 101);
 }
 
 TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   using enum ROOMKIND;
-  const std::tuple<ROOMKIND, std::size_t, bool> kinds[] = {  // slots; has singers' seats
-      {ROOMKIND_NORMAL, 10, false}, {ROOMKIND_KTV, 10, true}, {ROOMKIND_WEDDING, 20, false}, {ROOMKIND_VIP_WEDDING, 20, false},
-      {ROOMKIND_SNS, 20, false}, {ROOMKIND_ANCHOR, 20, true}, {ROOMKIND_ANCHOR_SENIOR, 20, true}, {ROOMKIND_GUILDBATTLE, 10, false}};
+  const std::tuple<ROOMKIND, std::size_t, bool> kinds[] = {
+      // slots; has singers' seats
+      {ROOMKIND_NORMAL, 10, false},       {ROOMKIND_KTV, 10, true},         {ROOMKIND_WEDDING, 20, false},
+      {ROOMKIND_VIP_WEDDING, 20, false},  {ROOMKIND_SNS, 20, false},        {ROOMKIND_ANCHOR, 20, true},
+      {ROOMKIND_ANCHOR_SENIOR, 20, true}, {ROOMKIND_GUILDBATTLE, 10, false}};
   for (auto [kind, slots, sings] : kinds) {
     SCOPED_TRACE(static_cast<int>(kind));
     server.Do([&] {

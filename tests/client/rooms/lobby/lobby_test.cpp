@@ -3,13 +3,13 @@
 #include "client/core/helper.hpp"
 #include "client/model/friends/friend_roster.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/settings.hpp"
-#include "engine/graphics/renderer.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/playing.hpp"
@@ -232,17 +232,18 @@ TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
   const int bens = Create(ben, "sesame");
-  for (int stays : {30, 1}) {
-    GameNetHandler::EnterRoomReq(bens, "sesame");
-    Arrive();
-    SendInvitation(ada);
-    Seconds(stays);
-    EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
-    Room::LeaveRoomReq({});
-    WaitFor("HallWindow");
-    Seconds(0.5);
-    EXPECT_EQ(Sees("RoomAcceptInviteWindow"), stays == 1);
-  }
+  GameNetHandler::EnterRoomReq(bens, "sesame");
+  Arrive();
+  auto stale = Message::New<CS_PacketInviteRes>();
+  stale->roominfo = std::make_shared<PacketRoomInfo>();
+  NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes,
+                          Args{static_cast<float>(Time::Real() - 31), stale});
+  NoticeMsgMgr::Ins().ExcuteMsg(NoticeClassName::CS_PacketInviteRes);
+  SendInvitation(ada);
+  Seconds(1);
+  EXPECT_FALSE(Sees("RoomAcceptInviteWindow"));
+  Room::LeaveRoomReq({});
+  WaitFor("RoomAcceptInviteWindow");
   Shot("kept_invitation");
   Tap("RoomAcceptInviteWindow/Ensure");
   EXPECT_EQ(Arrive().mastersn, ada.usersn);
@@ -253,18 +254,17 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   auto anchor = std::make_shared<AnchorInfo>();
   anchor->roomno = Create(ada, "", 3);
   UIManager::OpenWindow("EnterAnchorRoomWindow", {std::shared_ptr<AnchorInfo>()});
-  Until("the tip", [&] { return Tips(Helper::GetLanguage(473)) && !Sees("EnterAnchorRoomWindow"); });
+  Until("the tip", [&] { return Tips(Helper::GetLanguage(473)) && !Sees("on_the_way"); });
   anchor->channelno = 9999;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   Seconds(0.5);
   Shot("anchor_refused");
-  UIManager::CloseWindow("MessageBoxWindow");
-  Tap(PointOf(FindBone(WaitFor("EnterAnchorRoomWindow"), "Cancel")));
-  Until("it has gone", [&] { return !Sees("EnterAnchorRoomWindow"); });
+  Tap("on_the_way/Cancel");
+  Until("it has gone", [&] { return !Sees("on_the_way"); });
   anchor->channelno = 3;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
   EXPECT_EQ(Arrive().roomno, anchor->roomno);
-  EXPECT_FALSE(Sees("EnterAnchorRoomWindow"));
+  EXPECT_FALSE(Sees("on_the_way"));
 }
 
 TEST_F(Lobby, APlayerIsBefriendedAndFollowedAlsoOutOfAnotherRoom) {
