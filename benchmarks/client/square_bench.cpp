@@ -34,13 +34,22 @@ void Wander(Server::Session& player) {
   player.After(between(5, 20), Wander);
 }
 
+void Keep(const char* name) {
+  if (const char* folder = std::getenv("PICTURES")) Screen::Shot().Save(Format("{0}/{1}.png", folder, name));
+}
+
 struct Square : ClockByHand, LiveGame {
   explicit Square(bool draws = true) : LiveGame({.home = FreshHome(), .draws = draws}) {
     Seconds(kSettlingSeconds);
   }
 
+  static constexpr int kPlayers = 200, kFirstNumber = 800000001;
+  static int Placed() {  // of whom the client knows where they are
+    return Lua("local n = 0 for _, person in pairs(People.known) do n = n + (person.goal and 1 or 0) end return n")
+        .To<int>();
+  }
+
   void FillChannel() {
-    constexpr int kPlayers = 200, kFirstNumber = 800000001;
     for (int i = 1; i < kPlayers; ++i)
       server.Do([&] {
         auto& player = server.Admit(kFirstNumber + i);
@@ -48,8 +57,19 @@ struct Square : ClockByHand, LiveGame {
         Server::Square::Arrive(player, true);
         Wander(player);
       });
-    const double end = Time::Real() + 4 * kSettlingSeconds;
-    Until("the crowd", [&] { return Time::Real() > end; }, 5 * kSettlingSeconds);
+    constexpr double kPatience = 120;
+    Until("the crowd", [] { return Placed() >= kPlayers; }, kPatience);
+    Seconds(kSettlingSeconds);
+  }
+
+  // A frame with nobody in it would be fast, too.
+  void CheckCrowd() {
+    const int wanted = Lua("return Crowd.kMostShown").To<int>();
+    const int built = Lua("local n = 0 for id in pairs(People.known) do "
+                          "n = n + (RoleManager.Instance:GetRole(id) and 1 or 0) end return n")
+                          .To<int>();
+    if (built != wanted || Placed() < kPlayers)
+      throw std::runtime_error(Format("{0} of {1} people are built, not {2}", built, Placed(), wanted));
   }
 
   struct Figures {
@@ -92,13 +112,17 @@ BENCH(community_frame, "ms") { return Usual().milliseconds; }
 BENCH(crowded_frame, "ms") {
   Square square;
   square.FillChannel();
-  return square.Measure().milliseconds;
+  const double milliseconds = square.Measure().milliseconds;
+  square.Frames(1);
+  Keep("crowd");
+  square.CheckCrowd();
+  return milliseconds;
 }
 
 BENCH(square_software_frame, "ms") {
   Square square(false);
   const SoftwareWindow window;
   const double milliseconds = window.FrameMilliseconds([&] { square.Frames(1); });
-  if (const char* folder = std::getenv("PICTURES")) Screen::Shot().Save(Format("{0}/square.png", folder));
+  Keep("square");
   return milliseconds;
 }

@@ -1,5 +1,6 @@
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/gl.hpp"
+#include "engine/graphics/moving_parts.hpp"
 #include "engine/graphics/particles.hpp"
 #include "engine/graphics/scenery.hpp"
 #include "engine/graphics/shadows.hpp"
@@ -140,6 +141,7 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
     items.push_back(
         {scenery, part, scenery->MaterialOf(part), camera.farClip + static_cast<float>(part), false});
   MergeFigures(run, GrainOf(camera));
+  if (ShowsThePlace(camera)) MergeMovingParts(run);
   for (Renderer* renderer : run) {
     auto ball = renderer->Bounds();
     float distance = glm::dot(ball.center - camera.node->Position(), camera.node->Forward()),
@@ -280,6 +282,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
 
 void ScenePainter::EndFrame() {
   ForgetUnseenFigures();
+  ForgetUnseenMovingParts();
   Scenery::EndFrame();
   std::vector<std::pair<Ref<Component>, bool>> changed;
   for (Renderer* renderer : Renderer::All()) {

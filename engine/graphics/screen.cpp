@@ -95,6 +95,9 @@ void HandleEvents() {
   }
 }
 
+// Without smooth edges there is nothing to resolve.
+GLuint Finished() { return state.frames[state.samples ? 1 : 0]; }
+
 void Paint() {
   MakeBuffers();
   glBindFramebuffer(GL_FRAMEBUFFER, state.frames[0]);
@@ -107,11 +110,12 @@ void Paint() {
   for (Camera* camera : Camera::Active()) Guarded("drawing", [&] { ScenePainter::Draw(*camera, true); });
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
+  state.painted = true;
+  if (!state.samples) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
                     GL_NEAREST);
-  state.painted = true;
 }
 
 bool IsOnShow() {
@@ -135,7 +139,7 @@ void Look() {
 
 void Present() {
   if (!IsOnShow()) return;
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[1]);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
                     GL_NEAREST);
@@ -219,7 +223,7 @@ Picture Screen::Shot() {
       state.bufferHeight != state.height)
     return picture;
   std::vector<std::uint8_t> rows(picture.pixels.size());
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[1]);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, Finished());
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glReadPixels(0, 0, state.width, state.height, GL_RGBA, GL_UNSIGNED_BYTE, rows.data());
   std::size_t row = static_cast<std::size_t>(state.width) * 4;

@@ -52,6 +52,7 @@ float Clipped() { return 1.0; }
 #endif
 )";
 
+// Without a graphics card each uniform that a pixel reads is dear, so the corners work out all they can.
 inline constexpr char kSurfaceVertex[] = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;
@@ -64,10 +65,15 @@ uniform vec4 surface;  // scale and offset of the texture
 #ifdef SKINNED
 uniform vec4 bones[192];  // three rows each
 #endif
-out vec3 atWorld, atNormal;
+uniform vec4 tint;
 out vec2 atUv;
 out vec4 atColor;
+#ifdef LIT
+out vec3 atNormal, atEye, atAmbient, atShadow[2];
+out float atFacing;
+#endif
 void main() {
+  vec3 place, n;
 #ifdef SKINNED
   vec4 x = vec4(0), y = vec4(0), z = vec4(0);
   for (int i = 0; i < 4; ++i) {
@@ -77,43 +83,46 @@ void main() {
     z += bones[bone + 2] * weights[i];
   }
   vec4 p = vec4(position, 1);
-  atWorld = vec3(dot(x, p), dot(y, p), dot(z, p));
-  atNormal = vec3(dot(x.xyz, normal), dot(y.xyz, normal), dot(z.xyz, normal));
+  place = vec3(dot(x, p), dot(y, p), dot(z, p));
+  n = vec3(dot(x.xyz, normal), dot(y.xyz, normal), dot(z.xyz, normal));
 #else
-  atWorld = (world * vec4(position, 1)).xyz;
-  atNormal = mat3(world) * normal;
+  place = (world * vec4(position, 1)).xyz;
+  n = mat3(world) * normal;
 #endif
   atUv = uv * surface.xy + surface.zw;
-  atColor = color;
-  Clip(vec4(atWorld, 1));
-  gl_Position = viewProjection * vec4(atWorld, 1);
+  atColor = color * tint;
+#ifdef LIT
+  atNormal = n = normalize(n);
+  atEye = eye.xyz - place * eye.w;
+  atAmbient = mix(below.rgb, above.rgb, n.y * 0.5 + 0.5);
+  atFacing = dot(n, sunFrom.xyz);
+  vec4 lifted = vec4(place + n * (0.012 + 0.03 * (1.0 - max(atFacing, 0.0))), 1);  // or it shades itself
+  for (int i = 0; i < 2; ++i) atShadow[i] = (shadowSpace[i] * lifted).xyz * 0.5 + 0.5;
+#endif
+  Clip(vec4(place, 1));
+  gl_Position = viewProjection * vec4(place, 1);
 }
 )";
 
 inline constexpr char kSurfaceFragment[] = R"(
-in vec3 atWorld, atNormal;
 in vec2 atUv;
 in vec4 atColor;
-uniform vec4 tint;
 uniform sampler2D picture, mask;
 out vec4 result;
 #ifdef LIT
+in vec3 atNormal, atEye, atAmbient, atShadow[2];
+in float atFacing;
 uniform sampler2DShadow shadows[2];
-float Shadow(sampler2DShadow map, mat4 space, vec3 p) {
-  vec3 at = (space * vec4(p, 1)).xyz * 0.5 + 0.5;
-  if (any(lessThan(at, vec3(0))) || any(greaterThan(at, vec3(1)))) return 1.0;
-  vec2 texel = 1.0 / vec2(textureSize(map, 0));
-  float lit = 0.0;
-  lit += texture(map, vec3(at.xy + texel * vec2(-0.5, -1.4), at.z));
-  lit += texture(map, vec3(at.xy + texel * vec2(1.4, -0.5), at.z));
-  lit += texture(map, vec3(at.xy + texel * vec2(0.5, 1.4), at.z));
-  lit += texture(map, vec3(at.xy + texel * vec2(-1.4, 0.5), at.z));
-  return lit * 0.25;
+float Shadow(sampler2DShadow map, vec3 at) {
+  vec3 texel = vec3(1.0 / vec2(textureSize(map, 0)), 0), off = abs(at - 0.5);
+  float lit = texture(map, at + texel * vec3(1.2, 0.3, 0)) + texture(map, at + texel * vec3(-0.86, 0.89, 0)) +
+              texture(map, at + texel * vec3(-0.34, -1.19, 0));
+  return max(off.x, max(off.y, off.z)) > 0.5 ? 1.0 : lit / 3.0;
 }
 #endif
 void main() {
   vec4 texel = texture(picture, atUv);
-  float alpha = texel.a * atColor.a * tint.a * Clipped();
+  float alpha = texel.a * atColor.a * Clipped();
 #ifdef MASK
   alpha *= texture(mask, atUv).a;
 #endif
@@ -121,20 +130,14 @@ void main() {
   if (alpha < 0.004) discard;
   texel.rgb /= max(texel.a, 0.004);
 #endif
-  vec3 color = texel.rgb * atColor.rgb * tint.rgb;
+  vec3 color = texel.rgb * atColor.rgb;
 #ifdef LIT
   vec3 n = normalize(atNormal);
-  vec3 toEye = eye.xyz - atWorld * eye.w;
-  float far = length(toEye);
-  toEye /= far;
-  float facing = dot(n, sunFrom.xyz);
-  float light = max(facing, 0.0);
-  if (light > 0.0 && hazeRange.w > 0.0) {
-    vec3 p = atWorld + n * (0.012 + 0.03 * (1.0 - light));
-    light *= 1.0 - hazeRange.w * (1.0 - min(Shadow(shadows[0], shadowSpace[0], p), Shadow(shadows[1], shadowSpace[1], p)));
-  }
-  vec3 base = ToLinear(color);
-  color = base * (sun.rgb * light + mix(below.rgb, above.rgb, n.y * 0.5 + 0.5));
+  float far = length(atEye);
+  vec3 toEye = atEye / far;
+  float lit = min(Shadow(shadows[0], atShadow[0]), Shadow(shadows[1], atShadow[1]));
+  float light = max(atFacing, 0.0) * (1.0 - hazeRange.w * (1.0 - lit));
+  color = ToLinear(color) * (sun.rgb * light + atAmbient);
 #ifdef BRASS
   vec3 mirrored = reflect(-toEye, n);
   float shine = pow(max(dot(mirrored, sunFrom.xyz), 0.0), 12.0);

@@ -1,6 +1,7 @@
 #include "engine/graphics/shadows.hpp"
 
 #include "engine/graphics/figures.hpp"
+#include "engine/graphics/moving_parts.hpp"
 #include "engine/graphics/scenery.hpp"
 
 namespace {
@@ -143,6 +144,7 @@ void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Qu
   map.space = FromSun(sun, sun * extent.Middle(), half, std::max(extent.Half().z, half) + reach, map.side);
   const float texel = 2 * half / static_cast<float>(map.side);
   MergeFigures(moving, {.anywhere = texel * 0.75f, .isShadow = true});
+  MergeMovingParts(moving);
   DrawMap(map, moving);
 }
 

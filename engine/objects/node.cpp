@@ -107,7 +107,9 @@ Node* Node::Find(std::string_view path) const {
   const Node* node = this;
   while (path.ends_with('/')) path.remove_suffix(1);
   if (path.empty()) return nullptr;
-  for (auto part : Split(path, '/')) {
+  while (!path.empty()) {
+    const std::string_view part = path.substr(0, path.find('/'));
+    path.remove_prefix(std::min(part.size() + 1, path.size()));
     auto found = std::find_if(node->children.begin(), node->children.end(),
                               [&](Node* child) { return child->name == part; });
     if (found == node->children.end()) return nullptr;

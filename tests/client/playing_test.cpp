@@ -36,7 +36,7 @@ TEST_F(Playing, ANewcomerStandsNearbyAtOnce) {
   Seconds(1);
   Shot("newcomer");
   const auto apart = Script::Run(Format(R"(
-    local a, b = People.known[{0}].node:Position(), RoleManager.Instance:Self().node:Position()
+    local a, b = People.known[{0}].role.node:Position(), RoleManager.Instance:Self().node:Position()
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2))",
                                         ada.usersn),
                                  "test")

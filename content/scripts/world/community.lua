@@ -1,6 +1,5 @@
 -- The town square: what can be tapped there, who is there, and how the player comes in.
 
-local kRunSpeed = 3.2     -- units a second, on a square that is some twenty wide
 local kRoomScale = 2 / 3  -- of figures
 local kSquareScale = 1.6  -- larger than life, to be found from the camera's height
 local kOwnColour, kOwnOutline = Color(1, 0.75, 0.18, 1), Color(0.17, 0.07, 0.13, 1)
@@ -61,7 +60,7 @@ function NewRole(data)
   local role = node:AddComponent 'Role'
   role:SetData(data, false, false)
   role:PlayAnimation('daiji001', 0, 0, 1, false)
-  role:Controller().mSpeed = kRunSpeed
+  role:Controller().mSpeed = Crowd.kRunSpeed
   RoleManager.Instance:AddRole(data.ID, role)
   return role
 end

@@ -1,6 +1,7 @@
 -- Who else is on the square, and what they do there, as the server tells it.
 
-People = { known = {} }  -- by user number: false while asked for, then the avatar
+-- By user number: { id, data once it has been told, and what Crowd keeps }. Only the nearest have a `role`.
+People = { known = {} }
 
 local client = function() return Client.Instance.tcpClient.Channel end
 
@@ -11,54 +12,45 @@ function People.Send(name, fields)
 end
 
 local function ask(id)
-  if id == RoleManager.Instance:UID() or People.known[id] ~= nil then return end
-  People.known[id] = false
+  if id == RoleManager.Instance:UID() or People.known[id] then return end
+  People.known[id] = { id = id }
   People.Send('CS_PacketUserinfoDetailReq', { targetsn = id })
 end
 
 local function forget(id)
-  RoleManager.Instance:DestroyRole(id)
+  if People.known[id] then Crowd.Hide(People.known[id]) end
   People.known[id] = nil
 end
 
+local function forgetAll()
+  for id in pairs(People.known) do forget(id) end
+end
+
 local function arrive(detail)
-  local id = detail.baseinfo and detail.baseinfo.usersn
-  if not id or People.known[id] == nil then return end
-  local data = RoleData()
-  data:UpdateUserInfoDetail(detail)
-  if People.known[id] then return People.known[id]:UpdateData(data) end
-  local role = NewRole(data)
-  role.isNew = true  -- stands at once where it is first heard of
-  role:ShowName(true, false)
-  People.known[id] = role
+  local person = detail.baseinfo and People.known[detail.baseinfo.usersn]
+  if not person then return end
+  person.data = RoleData()
+  person.data:UpdateUserInfoDetail(detail)
+  if person.role then person.role:UpdateData(person.data) end
 end
 
 -- Whoever comes in once more looks different now.
 local function enters(id)
-  if People.known[id] then People.Send('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
-end
-
-local function sit(role, seat)
-  if role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return end
-  if role.isNew then return role:UseObject(seat.spot, seat.point, seat.node:Position(), Vector3(0, 0, 0)) end
-  role:MoveAndTryToUseObj(seat.node, seat.spot, seat.point, seat.node:Position(), 0)
+  local person = People.known[id]
+  if person and person.data then People.Send('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
 end
 
 -- Messages tell of one player each.
 local function about(does)
   return function(message)
-    local role = People.known[message.usersn]
-    if not role then return end
-    does(role, message)
-    role.isNew = false
+    local person = People.known[message.usersn]
+    if person and person.data then does(person, message) end
   end
 end
 
 local function placeOf(walk) return WalkGround.Instance:Nearest(Vector3(walk.posx, 0, walk.posz)) end
 
-local otherWalks = about(function(role, message)
-  if role.isNew then role:StandUp(placeOf(message), Vector3(0, 0, -1)) else WalkAlong(role, placeOf(message)) end
-end)
+local otherWalks = about(function(person, message) Crowd.Send(person, placeOf(message)) end)
 
 -- The server offers a free spot. Who has chosen one already, or was here before the line broke, says so instead.
 local function takeSpot(message)
@@ -76,8 +68,8 @@ end
 
 local heard = {
   CS_PacketChannelenterRes = function()  -- another channel, or the line is back
-    for id, role in pairs(People.known) do
-      if not role then People.known[id] = nil end
+    for id, person in pairs(People.known) do
+      if not person.data then People.known[id] = nil end
     end
     People.Send 'CS_PacketUserlistReq'
   end,
@@ -99,18 +91,15 @@ local heard = {
   CS_PacketRoomWalkRes = function(message)
     if message.usersn == RoleManager.Instance:UID() then takeSpot(message) else otherWalks(message) end
   end,
-  CS_PacketRoomEnterPosRes = about(function(role, message)
+  CS_PacketRoomEnterPosRes = about(function(person, message)
     local seat = FindSeat(message.pos, message.point)
-    if seat then sit(role, seat) end
+    if seat then Crowd.Send(person, seat.node:Position(), seat) end
   end),
-  CS_PacketRoomSnsActionRes = about(function(role, message) role:TakeAction(message.action) end),
+  CS_PacketRoomSnsActionRes = about(function(person, message) Crowd.Act(person, message.action) end),
 }
 
 function People.Enter()
-  for id, role in pairs(People.known) do
-    if role then RoleManager.Instance:DestroyRole(id) end
-  end
-  People.known = {}
+  forgetAll()
   if not People.hears then
     People.hears = true
     for name, handler in pairs(heard) do
@@ -121,20 +110,19 @@ function People.Enter()
     end
   end
   People.here = true
+  Crowd.Watch(People.known)
   People.Send 'CS_PacketUserlistReq'
 end
 
 function People.Leave()
   People.here = false
-  for id, role in pairs(People.known) do
-    if role then RoleManager.Instance:DestroyRole(id) end
-  end
-  People.known = {}
+  Crowd.Rest()
+  forgetAll()
 end
 
 function People.Taken(seat)
-  for _, role in pairs(People.known) do
-    if role and role.seat and role.seat.spot == seat.spot and role.seat.point == seat.point then return true end
+  for _, person in pairs(People.known) do
+    if person.seat == seat then return true end
   end
   return false
 end

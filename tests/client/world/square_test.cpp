@@ -99,6 +99,37 @@ TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
   Shot("neighbour");
 }
 
+TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
+  constexpr int kMost = 4, kScooter = 23001;
+  Lua(Format("Crowd.kMostShown = {0} People.Enter()", kMost));
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>([](auto&) {});
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  auto send = [&](Vector3 to) {
+    ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = to.x, walk.posz = to.z; });
+  };
+  const Vector3 beside = Me()->GetPosition() + Vector3(0.3f, 0, 0), far(-18, 0, -6);
+  send(beside);
+  Until("her avatar", her);
+  send(far);
+  Until("somebody nearer in her place", [&] { return !her(); });
+  ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
+  for (int frame = 0; frame < 150; ++frame) {
+    Frames(1);
+    ASSERT_FALSE(her());
+    ASSERT_EQ(Me()->node->Parent()->AllInChildren<Role>().size(), kMost + 1u);
+  }
+
+  for (int i = 0; i < 3; ++i) Drag({100, 300}, {900, 300});
+  Until("her avatar where one looks", her);
+  for (int i = 0; i < 3; ++i) Drag({900, 300}, {100, 300});
+  Until("her going", [&] { return !her(); });
+  Lua(Format("WalkGround.Instance:WalkTo(Vector3({0}, 0, {1}))", far.x, far.z));
+  Until("her avatar where one walks", her);
+  EXPECT_LT(glm::distance(her()->GetPosition(), far), 1.5f);
+  EXPECT_EQ(her()->MountID(), kScooter);  // taken while she had none
+}
+
 TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   auto sign = [] { return Lua("return Signs.all[1].node.localPosition").To<Vector3>(); };
   const Vector3 start = Camera::Main()->node->Position();

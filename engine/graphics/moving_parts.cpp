@@ -1,0 +1,105 @@
+#include "engine/graphics/moving_parts.hpp"
+
+#include "engine/graphics/gl.hpp"
+#include "engine/graphics/scenery.hpp"
+
+namespace {
+
+constexpr std::ptrdiff_t kMostBones = 64;  // of the shader
+constexpr std::size_t kMostCorners = 6000;  // a larger mesh is worth its own calls
+
+struct Member {
+  std::uint32_t owner;
+  int id;
+  MeshRenderer* part;
+  auto operator<=>(const Member&) const = default;
+};
+using Group = std::span<const Member>;
+
+struct Thing {
+  SkinnedMesh whole;
+  std::vector<std::shared_ptr<Mesh>> made;  // of these; kept, so that no other mesh takes their address
+  std::int64_t used = 0;
+};
+std::map<std::pair<std::uint32_t, std::size_t>, Thing> things;  // by the owner and what is seen of its parts
+
+bool IsSolid(const Mesh::Part& part) {
+  return part.material && BlendingOf(part.material->shader) == Blending::None && part.material->color.a == 1;
+}
+
+// None when it has to be drawn by itself.
+MeshRenderer* Part(Renderer* renderer) {
+  auto* part = dynamic_cast<MeshRenderer*>(renderer);
+  if (!part || !part->mesh || part->mesh->indices.size() > kMostCorners || Scenery::Stands(*part)) return nullptr;
+  const bool isPlain = part->materials.empty() && !part->texture && part->tint == Color() &&
+                       part->textureOffset == Vector2(0);
+  return isPlain && part->mesh->weights.empty() && std::ranges::all_of(part->mesh->parts, IsSolid) ? part : nullptr;
+}
+
+// What stands right below a root: an avatar with its ride, a place with its boats.
+std::uint32_t OwnerOf(Node* node) {
+  while (node->Parent() && node->Parent()->Parent()) node = node->Parent();
+  return Ref<Node>(node).handle().id;
+}
+
+void Assemble(Thing& thing, Group group) {
+  Mesh& whole = *(thing.whole.mesh = std::make_shared<Mesh>());
+  std::vector<std::uint32_t> shifts;
+  for (auto& member : group) {
+    const Mesh& mesh = *thing.made.emplace_back(member.part->mesh);
+    shifts.push_back(static_cast<std::uint32_t>(whole.vertices.size()));
+    whole.vertices.insert(whole.vertices.end(), mesh.vertices.begin(), mesh.vertices.end());
+    whole.weights.resize(whole.vertices.size(), {.joints = {static_cast<std::uint8_t>(whole.joints.size())}});
+    whole.joints.emplace_back();
+    thing.whole.bones.emplace_back(member.part->node);
+    for (auto& part : mesh.parts)
+      if (!std::ranges::count(whole.parts, part.material, &Mesh::Part::material))
+        whole.parts.push_back({0, 0, part.material});
+  }
+  // Those with a shadow follow each other, so that it takes one call.
+  std::ranges::stable_partition(whole.parts, [](auto& part) { return CastsShadow(part.material->shader); });
+  for (auto& merged : whole.parts) {
+    merged.first = static_cast<std::uint32_t>(whole.indices.size());
+    for (std::size_t i = 0; i < group.size(); ++i)
+      for (auto& part : thing.made[i]->parts)
+        if (part.material == merged.material)
+          for (auto index : std::span(thing.made[i]->indices).subspan(part.first, part.count))
+            whole.indices.push_back(shifts[i] + index);
+    merged.count = static_cast<std::uint32_t>(whole.indices.size()) - merged.first;
+  }
+  whole.Measure();
+  thing.whole.node = group[0].part->node;
+}
+
+Renderer* Whole(Group group) {
+  std::size_t parts = 0;
+  for (auto& member : group) parts = Stamped(parts, member.id, member.part->mesh.get());
+  Thing& thing = things[{group[0].owner, parts}];
+  thing.used = Time::Frames();
+  if (!thing.whole.mesh) Assemble(thing, group);
+  return &thing.whole;
+}
+
+}  // namespace
+
+void MergeMovingParts(std::vector<Renderer*>& renderers) {
+  static std::vector<Member> members;
+  members.clear();
+  std::erase_if(renderers, [](Renderer* renderer) {
+    MeshRenderer* part = Part(renderer);
+    if (part) members.push_back({OwnerOf(part->node), part->Id(), part});
+    return part;
+  });
+  std::ranges::sort(members);
+  for (auto first = members.begin(); first != members.end();) {
+    const auto end = std::find_if(first + 1, first + std::min(kMostBones, members.end() - first),
+                                  [&](const Member& next) { return next.owner != first->owner; });
+    renderers.push_back(end - first == 1 ? first->part : Whole({first, end}));
+    first = end;
+  }
+}
+
+void ForgetUnseenMovingParts() {
+  constexpr int kKept = 300;  // frames: what leaves the picture may come back
+  std::erase_if(things, [](auto& entry) { return entry.second.used + kKept < Time::Frames(); });
+}
