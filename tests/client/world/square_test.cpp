@@ -108,7 +108,7 @@ TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
   auto send = [&](Vector3 to) {
     ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = to.x, walk.posz = to.z; });
   };
-  const Vector3 beside = Me()->GetPosition() + Vector3(0.3f, 0, 0), far(-18, 0, -6);
+  const Vector3 beside = Me()->GetPosition() + Vector3(0.3f, 0, 0), far(-12, 0, -7);
   send(beside);
   Until("her avatar", her);
   send(far);
