@@ -45,7 +45,8 @@ struct Square : ClockByHand, LiveGame {
 
   static constexpr int kPlayers = 200, kFirstNumber = 800000001;
   static int Placed() {  // of whom the client knows where they are
-    return Lua("local n = 0 for _, person in pairs(People.known) do n = n + (person.goal and 1 or 0) end return n")
+    return Lua("local n = 0 for _, person in pairs(People.known) do n = n + (person.goal and 1 or 0) end "
+               "return n")
         .To<int>();
   }
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::ptrdiff_t kMostBones = 64;  // of the shader
+constexpr std::ptrdiff_t kMostBones = 64;   // of the shader
 constexpr std::size_t kMostCorners = 6000;  // a larger mesh is worth its own calls
 
 struct Member {
@@ -30,10 +30,12 @@ bool IsSolid(const Mesh::Part& part) {
 // None when it has to be drawn by itself.
 MeshRenderer* Part(Renderer* renderer) {
   auto* part = dynamic_cast<MeshRenderer*>(renderer);
-  if (!part || !part->mesh || part->mesh->indices.size() > kMostCorners || Scenery::Stands(*part)) return nullptr;
-  const bool isPlain = part->materials.empty() && !part->texture && part->tint == Color() &&
-                       part->textureOffset == Vector2(0);
-  return isPlain && part->mesh->weights.empty() && std::ranges::all_of(part->mesh->parts, IsSolid) ? part : nullptr;
+  if (!part || !part->mesh || part->mesh->indices.size() > kMostCorners || Scenery::Stands(*part))
+    return nullptr;
+  const bool isPlain =
+      part->materials.empty() && !part->texture && part->tint == Color() && part->textureOffset == Vector2(0);
+  return isPlain && part->mesh->weights.empty() && std::ranges::all_of(part->mesh->parts, IsSolid) ? part
+                                                                                                   : nullptr;
 }
 
 // What stands right below a root: an avatar with its ride, a place with its boats.

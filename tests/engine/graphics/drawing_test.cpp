@@ -120,6 +120,32 @@ TEST_F(DrawingTest, MergedSceneryLooksAsItsPiecesDoAndItsShadowIsDrawnOnce) {
   EXPECT_EQ(Screen::DrawCalls(), first - 1);
 }
 
+TEST_F(DrawingTest, TheMovingPartsOfOneOwnerLookAsTheyDoApart) {
+  (new Node("Camera"))->Add<Camera>();
+  Node* ride = new Node("Ride", new Node("Place"));
+  auto paint = std::make_shared<Material>("paint"), glow = std::make_shared<Material>("glow");
+  std::vector<Node*> parts;
+  for (auto& material : {paint, glow, paint}) {
+    Node* part = parts.emplace_back(new Node("Part"));
+    part->Add<MeshRenderer>()->mesh = Ball(1, material);
+    part->SetLocalPosition({2.0f * static_cast<float>(parts.size()) - 4, 0, 8});
+  }
+  auto pixelsBelow = [&](Node* owner) {
+    for (Node* part : parts) part->SetParent(owner, true);
+    World::Frame(0.1);
+    return std::array{PixelAt(29, 33), PixelAt(50, 33), PixelAt(68, 33)};
+  };
+  const auto apart = pixelsBelow(nullptr);
+  const int calls = Screen::DrawCalls();
+  EXPECT_EQ(pixelsBelow(ride), apart);
+  EXPECT_EQ(Screen::DrawCalls(), calls - 2);  // one in the picture, one in the shadow
+
+  parts[0]->SetLocalPosition({-2, 3, 8});
+  const auto moved = pixelsBelow(ride);
+  EXPECT_NE(moved, apart);
+  EXPECT_EQ(moved, pixelsBelow(nullptr));
+}
+
 TEST_F(DrawingTest, ClipsFollowTheirSpace) {
   InterfaceCamera();
   auto batch = Board({-40, -30, 80, 60}, 0xffffffff, 1);
