@@ -216,7 +216,7 @@ void ListTable::Clear() {
 
 bool ListTable::OnGetUnit(Value row) {
   SCRIPTED(ListTable, OnGetUnit, row);
-  units->push_back(row);
+  units->push_back(Checked(row));
   return true;
 }
 

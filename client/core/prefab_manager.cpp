@@ -32,7 +32,7 @@ Node* PrefabManager::Load(std::string name, std::string path, Node* parent) {
 
 Node* PrefabManager::Instantiate(Node* original, Node* parent) {
   SCRIPTED_STATIC(PrefabManager, Instantiate, original, parent);
-  return original->Copy(parent);
+  return Ref<Node>(original)->Copy(parent);
 }
 
 Node* PrefabManager::CreateEmptyObject(std::string name, Vector3 position) {

@@ -4,7 +4,7 @@
 
 namespace Qm {
 
-CLASS(UDPClient, Object);
+RECORD(UDPClient);
 METHODS(UDPClient, Send);  // from any thread
 
 UDPClient::~UDPClient() { StopReceive(); }

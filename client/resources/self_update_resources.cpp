@@ -56,6 +56,7 @@ void SelfUpdateManager::CheckLoacalResource() {
 
 void SelfUpdateManager::NeedDownloadResource() {
   SCRIPTED(SelfUpdateManager, NeedDownloadResource);
+  if (!_newResources) throw std::runtime_error("no resource list has been read");
   bool repair = IsRepair();
   LogInfo(std::string("isFixGameClitent : ") + (repair ? "True" : "False"));
   auto levels = static_cast<unsigned>(Settings::GetInt("RESOURCE_OPTIONAL_STATE"));

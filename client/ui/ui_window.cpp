@@ -20,7 +20,10 @@ CLASS(EmptyWindowForReOpen, UIWindow);
 class MaskWindow : public UIWindow {};
 CLASS(MaskWindow, UIWindow);
 
-const std::string& UIWindow::Name() const { return ConfigData->winName; }
+const std::string& UIWindow::Name() const {
+  if (!ConfigData) throw std::runtime_error("this window was not made by the window manager");
+  return ConfigData->winName;
+}
 
 // The scripts get the window's life when its row says so.
 bool UIWindow::HandsOver() const { return ConfigData && ConfigData->useInLua && Script::IsRunning(); }

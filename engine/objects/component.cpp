@@ -23,10 +23,12 @@ struct DelayedCall {
   std::string method;
   double at, every;
   std::uint64_t order;
+  std::uint64_t round;  // in which it was asked for
   bool cancelled = false;
 };
 std::vector<std::shared_ptr<DelayedCall>> calls;  // a heap, the next call first
-std::uint64_t lastOrder = 0;
+std::uint64_t lastOrder = 0, thisRound = 0;
+constexpr double kShortestRepeat = 0.001;
 
 bool Later(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedCall>& b) {
   return a->at != b->at ? a->at > b->at : a->order > b->order;
@@ -35,7 +37,8 @@ bool Later(const std::shared_ptr<DelayedCall>& a, const std::shared_ptr<DelayedC
 }  // namespace
 
 void RunDelayedCalls() {
-  while (!calls.empty() && calls.front()->at <= Time::Game()) {
+  ++thisRound;  // a call that asks for itself at once comes with the next frame, or this one would never end
+  while (!calls.empty() && calls.front()->at <= Time::Game() && calls.front()->round != thisRound) {
     std::pop_heap(calls.begin(), calls.end(), Later);
     auto call = std::move(calls.back());
     calls.pop_back();
@@ -43,7 +46,7 @@ void RunDelayedCalls() {
     if (!component || call->cancelled) continue;
     if (call->every > 0) {
       auto next = std::make_shared<DelayedCall>(*call);
-      next->at += call->every;
+      next->at += std::max(call->every, kShortestRepeat);
       next->order = ++lastOrder;
       calls.push_back(std::move(next));
       std::push_heap(calls.begin(), calls.end(), Later);
@@ -54,7 +57,7 @@ void RunDelayedCalls() {
 
 void Component::CallLater(std::string_view method, double seconds, double every) {
   calls.push_back(std::make_shared<DelayedCall>(
-      DelayedCall{this, std::string(method), Time::Game() + std::max(seconds, 0.0), every, ++lastOrder}));
+      DelayedCall{this, std::string(method), Time::Game() + std::max(0.0, seconds), every, ++lastOrder, thisRound}));
   std::push_heap(calls.begin(), calls.end(), Later);
 }
 
@@ -111,9 +114,12 @@ void Component::Refresh(bool active) {
 }
 
 void Component::End() {
-  if (woken) {
-    Refresh(false);
+  static std::vector<Component*> leaving;  // their last steps may destroy their node, and so them, again
+  if (woken) Refresh(false);
+  if (woken && Handle::Find(handle) && !std::ranges::count(leaving, this)) {
+    leaving.push_back(this);
     TakeStep(LifeStep::OnDestroy);
+    leaving.pop_back();
   }
   if (node) std::erase(node->components, this);
 }

@@ -96,6 +96,7 @@ int Node::SiblingIndex() const {
 }
 
 void Node::SetSiblingIndex(int index) {
+  if (!parent && !scene) return;  // a prototype has no siblings
   ++World::parentChanges;
   auto& all = parent ? parent->children : scene->roots;
   std::erase(all, this);

@@ -1,4 +1,6 @@
 // Methods, fields and classes of the client, as scripts call, read, write and replace them.
+#include <unordered_set>
+
 #include "engine/script/lua.hpp"
 
 using reflect::ClassInfo;
@@ -19,6 +21,7 @@ struct ClassCache {
   int readers = LUA_NOREF, writers = LUA_NOREF;  // tables from a member's name to what serves it
 };
 std::unordered_map<const ClassInfo*, ClassCache> caches;
+std::unordered_set<int> madeByScripts;  // objects that nobody of the client owns
 
 struct Arguments {  // of a call from a script, without a heap for the usual ones
   Value few[8];
@@ -163,7 +166,7 @@ int Index(lua_State* l) {
       Push(l, type.map->at(boxed.value.Place(), Get(l, 2)));
       return 1;
     }
-    lua_getmetatable(l, 1);  // Add, Remove
+    luaL_getmetafield(l, 1, "__metatable");  // Add, Remove
     lua_pushvalue(l, 2);
     lua_rawget(l, -2);
     return 1;
@@ -422,6 +425,8 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
 // X(1, 2) calls the constructor, or else fills the fields in order; X{ id = 1 } fills them by name.
 int ClassCreate(lua_State* l) {
   auto& info = ToClass(l, 1);
+  if (info.Is(ClassInfo::Find(typeid(Component))))
+    throw std::runtime_error(info.name + " needs a node: use AddComponent");
   const bool byFields = lua_gettop(l) == 1 || (lua_gettop(l) == 2 && lua_istable(l, 2));
   if (auto constructors = info.methods.find(reflect::kConstructor);
       constructors != info.methods.end() && !(byFields && info.create))
@@ -439,6 +444,7 @@ int ClassCreate(lua_State* l) {
     else
       throw std::runtime_error(info.name + " cannot be created");
   }
+  if (created.type->kind == Kind::Object) madeByScripts.insert(reflect::ToObject(created)->Id());
   Push(l, created);
   void* object = PlaceOf(ToBoxed(l, -1));
   int count = lua_gettop(l) - 2;
@@ -459,10 +465,13 @@ int ClassCreate(lua_State* l) {
 }
 
 int EndObject(lua_State* l) {  // destroy(object)
-  Value object = Get(l, 1);
-  if (object.type && object.type->kind == Kind::Record)
-    throw std::runtime_error("a record ends with its last holder");
-  DestroyNow(reflect::ToObject(object));
+  const Value value = Get(l, 1);
+  if (value.IsNone()) return 0;
+  if (value.type->kind == Kind::Record) throw std::runtime_error("a record ends with its last holder");
+  Object* object = reflect::ToObject(value);
+  if (!value.Is<Node*>() && !value.Is<Component*>() && !madeByScripts.erase(object->Id()))
+    throw std::runtime_error(value.Text() + " is the client's and cannot be destroyed");
+  DestroyNow(object);
   return 0;
 }
 
@@ -544,12 +553,15 @@ void DefineMembers() {
                 {"__call", Safe<CallValue>},
                 {"__add", Safe<Reckon<LUA_OPADD>>},
                 {"__sub", Safe<Reckon<LUA_OPSUB>>},
-                {"Add", Safe<AddToList>},
-                {"Remove", Safe<RemoveFromList>},
                 {"__gc", [](lua_State* l) {
                    static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
+                   lua_pushnil(l);  // a script's own finalizer may still hold it
+                   lua_setmetatable(l, 1);
                    return 0;
                  }}});
+  lua_newtable(L);  // all that scripts see of it
+  SetFunctions({{"Add", Safe<AddToList>}, {"Remove", Safe<RemoveFromList>}});
+  lua_setfield(L, -2, "__metatable");
   lua_pop(L, 1);
 
   lua_register(L, "body", Safe<Body>);
@@ -557,6 +569,9 @@ void DefineMembers() {
   DefineClasses();
 }
 
-void ForgetMembers() { caches.clear(); }
+void ForgetMembers() {
+  caches.clear();
+  madeByScripts.clear();
+}
 
 }  // namespace lua

@@ -103,14 +103,19 @@ Value Script::Run(std::string_view source, std::string_view name) {
 Value Script::Global(std::string_view name) {
   if (!L) return {};
   StackGuard guard(L);
-  lua_getglobal(L, std::string(name).c_str());
+  lua_pushglobaltable(L);
+  lua_pushlstring(L, name.data(), name.size());
+  ReadEntry(L);
   return Get(L, -1);
 }
 
 void Script::SetGlobal(std::string_view name, const Value& value) {
   if (!L) throw ScriptError("there is no script environment");
+  StackGuard guard(L);
+  lua_pushglobaltable(L);
+  lua_pushlstring(L, name.data(), name.size());
   Push(L, value);
-  lua_setglobal(L, std::string(name).c_str());
+  WriteEntry(L);
 }
 
 void Script::Collect() {
@@ -149,7 +154,7 @@ void RunOwnBody(Method& method, Object* self, const void* const* arguments, void
 
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
   auto* object = static_cast<Object*>(const_cast<void*>(self));
-  auto* function = ReplacementFor(*this, object);
+  auto* function = IsHome() ? ReplacementFor(*this, object) : nullptr;
   if (!function) return RunOwnBody(*this, object, arguments, result);
   StackGuard guard(L);
   luaL_checkstack(L, count + 8, nullptr);
@@ -164,11 +169,15 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   auto isChangedInPlace = [](const reflect::Type& type) {
     return type.kind == Kind::List || type.kind == Kind::Map;
   };
+  std::optional<Object> lender;  // of the caller's lists: a script that keeps one finds it gone
   for (int i = 0; i < count; ++i) {
     const reflect::Type& type = *types[i + 1];
     void* place = const_cast<void*>(arguments[i]);
     if (type.out && isChangedInPlace(type) && !type.target) {
-      Push(L, reflect::FromBox(&type, std::shared_ptr<void>(std::shared_ptr<void>(), place)));
+      if (!lender) lender.emplace();
+      Value list = reflect::FromBox(&type, std::shared_ptr<void>(std::shared_ptr<void>(), place));
+      list.owner = lender->handle;
+      Push(L, list);
     } else {
       Push(L, type.load(place));
       results += type.out;  // a changed argument is an extra result

@@ -18,7 +18,7 @@ class LuaTable : public ScriptTable {
     StackGuard guard(L);
     reference.PushTo(L);
     Push(L, key);
-    lua_gettable(L, -2);
+    ReadEntry(L);
     return lua::Get(L, -1);
   }
   void Set(const Value& key, const Value& value) override {
@@ -26,7 +26,7 @@ class LuaTable : public ScriptTable {
     reference.PushTo(L);
     Push(L, key);
     Push(L, value);
-    lua_settable(L, -3);
+    WriteEntry(L);
   }
   std::size_t Size() const override {
     StackGuard guard(L);
@@ -101,6 +101,20 @@ void Call(lua_State* l, int arguments, int results) {
   if (tellError) tellError();
   const char* text = lua_tostring(l, -1);
   throw ScriptError(text ? text : "a script threw something that is no text");
+}
+
+void ReadEntry(lua_State* l) {
+  if (!lua_getmetatable(l, -2)) return static_cast<void>(lua_rawget(l, -2));
+  lua_pop(l, 1);
+  lua_pushcclosure(l, [](lua_State* l) { return lua_gettable(l, 1), 1; }, 0);
+  lua_insert(l, -3);
+  Call(l, 2, 1);
+}
+
+void WriteEntry(lua_State* l) {
+  lua_pushcclosure(l, [](lua_State* l) { return lua_settable(l, 1), 0; }, 0);
+  lua_insert(l, -4);
+  Call(l, 3, 0);
 }
 
 LuaFunction::~LuaFunction() {

@@ -16,6 +16,8 @@ function cases.missingObjectsAndRecords()
   refuses('is nil', PrefabManager.Instantiate, nil)
   refuses('is nil', Listener.Get, nil)
   refuses('needs its object', Role.HideWing, Game.Instance)
+  refuses('entry 1 of', Qm.Downloader.DownloadFiles, { nil, Qm.DownloadFile {} })
+  refuses('cannot be destroyed', destroy, RoleManager.Instance)
   assert(PrefabManager.Instantiate(newNode(), nil))
 end
 
@@ -93,7 +95,27 @@ function cases.enumerations()
   assert(arrived)
 end
 
+function cases.stepChecks()
+  local done, brick = '', WorkLead.Brick()
+  local function step(name) return function() done = done .. name end end
+  local function check(answer) return WorkLead.StepIsFinish(function() return answer end) end
+  WorkLead.WorkLeadPack.AddWorkLead { step 'a', check(1), step 'b', check(-1), step 'c' }
+  brick:SetStepCheck(function() return 0 end)
+  assert(done == 'ab' and brick:GetStepCheck() == 0)
+  destroy(brick)
+end
+
+function cases.voiceSocket()
+  local room, failure = Room(), nil
+  room._udpClient = Qm.UDPClient()
+  room._udpClient:StartReceive('127.0.0.1', 0, function() end, function(why) failure = why end)
+  room._udpClient:Send('abc', 3)
+  assert(failure:find 'send buffer fail')
+end
+
 function cases.resources()
+  assert(Manager.LoadResourceDatas(Manager.DataPath .. 'NewResourceList.ab'):Count() > 0)
+  assert(Manager.LoadResourceDatas(home .. '/no list') == nil)
   assert(Manager.ResourceList:Count() > 0 and Manager.StreamingResourceList:Count() > 0)
   assert(#Common.NewResourceDatas().Resources == 0 and Manager:GetResourceKey 'nothing' == nil)
   local key, template, all = Manager:GetResourceKey(pet)
@@ -116,7 +138,7 @@ function cases.smallHelpers()
   assert(Helper.GetItemNumStr(Item { BagType = 1 }, 3) == '3')
   assert(LocalConfigFile('none.csv'):GetCfg() and LocalDanceMovieConfigFile('none.csv'):GetCfg())
   assert(LuaManager.Instance:LoadConfigFile 'Throne' and LuaManager.Instance:Init "'Lua.Main'")
-  assert(Game.currentFont == GameFonts.currentFont and Qm.UDPClient.Send)
+  assert(Game.currentFont == GameFonts.currentFont)
   assert(TrottingHorseLamp.Ins and TrottingHorseLamp.Ins == TrottingHorseLamp.Instance)
   assert(Client.Instance.tcpClient:IsConnected())
   assert(ResultCodes.Text(-77):find '-77' and ResultCodes.Text(1):find 'password')

@@ -44,17 +44,17 @@ void ClassicsDanceBeatBar::Beat() {
 
 void ClassicsDanceBeatBar::Miss() {
   SCRIPTED(ClassicsDanceBeatBar, Miss);
-  node->Get<Widget>()->SetAlpha(0.5f);
+  Ref<Widget>(node->Get<Widget>())->SetAlpha(0.5f);
 }
 
 void ClassicsDanceBeatBar::StartBeat() {
   SCRIPTED(ClassicsDanceBeatBar, StartBeat);
-  node->Get<Widget>()->SetAlpha(1);
+  Ref<Widget>(node->Get<Widget>())->SetAlpha(1);
 }
 
 void ClassicsDanceBeatBar::ShowTime() {
   SCRIPTED(ClassicsDanceBeatBar, ShowTime);
-  node->Get<Widget>()->SetAlpha(0);
+  Ref<Widget>(node->Get<Widget>())->SetAlpha(0);
 }
 
 void ClassicsDanceBeatBar::Hide(bool h) {

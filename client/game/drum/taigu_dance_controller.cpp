@@ -263,6 +263,7 @@ void TaiguDanceController::OnPressKey(Node* go, bool b) {
 }
 
 void TaiguDanceController::SetHand(Node* button, bool down) {
+  if (!button) return;
   OnPressKey(button, down);
   button->Get<Button>()->OnPress(down);
 }

@@ -68,6 +68,7 @@ void RoleManager::AddRoleData(std::shared_ptr<RoleData> role) {
 
 std::shared_ptr<RoleData> RoleManager::CheckRoleData(std::shared_ptr<Qm::PacketUserInfo> pkt) {
   SCRIPTED(RoleManager, CheckRoleData, pkt);
+  if (!pkt->baseinfo) throw std::runtime_error("a player's record has no baseinfo");
   auto& record = records[pkt->baseinfo->usersn];
   if (record)
     record->UpdateUserInfo(pkt);

@@ -60,7 +60,7 @@ bool Room::IsSlot(int slot, std::string message) const {
 }
 
 bool Room::IsSeat(int seat, std::string message) const {
-  if (seat >= 0 && seat < std::ssize(RoomInfo->ktvpos)) return true;
+  if (RoomInfo && seat >= 0 && seat < std::ssize(RoomInfo->ktvpos)) return true;
   LogError(Format("{0} is dropped: there is no seat {1}", message, seat));
   return false;
 }

@@ -183,7 +183,7 @@ void Room::SelectDanceGameMode() {
   SCRIPTED(Room, SelectDanceGameMode);
   constexpr const char* kWindows[] = {"ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow",
                                       "BubbleDanceWindow"};
-  const int mode = InputMode(*RoomInfo);
+  const int mode = RoomInfo ? InputMode(*RoomInfo) : 0;
   if (mode < 1 || mode > std::ssize(kWindows)) return LogError("TODO:");
   UIManager::OpenWindow(kWindows[mode - 1]);
 }

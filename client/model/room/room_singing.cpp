@@ -56,6 +56,7 @@ void Room::SetRoomPosRes(const Bytes& ms) {
 
 void Room::ResetSingRoom() {
   SCRIPTED(Room, ResetSingRoom);
+  if (!RoomInfo) return;
   GetRoomSongListReq();
   TryRemoveRole(0);
   RoomInfo->state = FIELD_STATE::FIELD_STATE_WAIT;
@@ -186,6 +187,7 @@ void Room::AnchorInviteShow(int id) {
 
 void Room::AnchorClickShow(int index) {
   SCRIPTED(Room, AnchorClickShow, index);
+  if (!IsSeat(index, "AnchorClickShow")) return;
   const int slot = RoomInfo->ktvpos.at(index);
   if (slot != KTV_POS_EMPTY && slot != KTV_POS_CLOSE)
     AnchorSetShowReq(slot, static_cast<int>(EPOS::E_OBSERVE));

@@ -84,7 +84,7 @@ void Popup::Show(Vector2 location) {
   const float unit = InterfaceRoot::PixelSize();
   node->SetLocalPosition({location * unit, 0});
   node->SetActive(true);
-  auto* box = node->Get<BoxCollider>();
+  Ref<BoxCollider> box = node->Get<BoxCollider>();
   const Vector2 screen = InterfaceRoot::Size();  // the box covers it all around the panel
   box->SetSize({screen, 1});
   box->SetCenter({screen * 0.5f - location * unit, 0});

@@ -120,7 +120,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
 
 void UserNameBoard::UpdateGuild() {
   SCRIPTED(UserNameBoard, UpdateGuild);
-  auto guild = Owner()->Data() ? Owner()->Data()->GuildInfo : nullptr;
+  auto guild = Owner() && Owner()->Data() ? Owner()->Data()->GuildInfo : nullptr;
   bool hasEmblem = guild && guild->guildid != 0 && guild->icon > 0;
   guildGO->SetActive(hasEmblem);
   Vector3 place = panel->node->LocalPosition();

@@ -14,6 +14,15 @@ CLASS(WaitMsg, Brick);
 CLASS(WaitTime, Brick);
 CLASS(WorkLeadPack, LuaBehaviour);
 
+namespace {
+// A plain function among the steps is called; WorkLead.StepIsFinish(function) is the check of the step before.
+struct ScriptSteps {
+  static WorkLead::StepIsFinish StepIsFinish(WorkLead::StepIsFinish check) { return check; }
+};
+KNOWN_AS(ScriptSteps, "WorkLead");
+METHODS(ScriptSteps, StepIsFinish);
+}  // namespace
+
 void Brick::addRecord(std::string key, Value value) { workLeadPack->addRecord(key, value); }
 
 void Brick::finish() {

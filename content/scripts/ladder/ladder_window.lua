@@ -27,6 +27,8 @@ function LadderWindow:OnInit()
   self:Listen('CS_PacketLadderPPRes', LadderSearch.Answer)
 end
 
+function LadderWindow:OnDestroy() destroy(self.list) end
+
 function LadderWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowRung(0)

@@ -34,6 +34,8 @@ function DynamicActivityWindow:OnInit()
   self.list:setProgressBar(part('ScrollBar', 'News/ScrollBar'))
 end
 
+function DynamicActivityWindow:OnDestroy() destroy(self.list) end
+
 -- What is new keeps its dot until the window closes; the server hears of it at once.
 function DynamicActivityWindow:OnOpen()
   local news, unread, latest = DynamicActivityMgr.Instance:GetMsg(types), {}, {}

@@ -72,6 +72,8 @@ function WindowGallery:FillLists()
   end)
 end
 
+function WindowGallery:OnDestroy() destroy(self.list) end
+
 function WindowGallery:FillTexts()
   local part = function(kind, path) return self:Part(kind, 'Pages/Texts/' .. path) end
   local talk = part('MyUILabel', 'Talk/Label')

@@ -6,6 +6,7 @@
 #include "engine/base/reflect.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
+#include "tests/errors.hpp"
 
 struct ScriptTestRow {
   int id = 1;
@@ -30,6 +31,8 @@ class ScriptTestWindow : public Component {
   int Ask(Callback<bool(int, std::string)> done, std::vector<std::string> names);
   virtual int Level(int& rest);
   static std::string Text(int id);
+  static void Fill(std::vector<int>& list);
+  void Tick();
   Routine Steps();
   void SetTitle(std::string text) { title = text + "!"; }
   static inline int made = 0;
@@ -57,6 +60,11 @@ std::string ScriptTestWindow::Text(int id) {
   SCRIPTED_STATIC(ScriptTestWindow, Text, id);
   return "client " + std::to_string(id);
 }
+void ScriptTestWindow::Fill(std::vector<int>& list) {
+  SCRIPTED_STATIC(ScriptTestWindow, Fill, list);
+  list.push_back(1);
+}
+void ScriptTestWindow::Tick() { SCRIPTED(ScriptTestWindow, Tick); }
 Routine ScriptTestWindow::Steps() {
   SCRIPTED_ROUTINE(ScriptTestWindow, Steps);
   n = 100;
@@ -168,6 +176,44 @@ TEST_F(ScriptTest, ErrorsNameTheirPlace) {
   EXPECT_NE(message("Node.SetActive = function() end").find("cannot be replaced"), std::string::npos);
   DestroyNow(window->node);
   EXPECT_EQ(message("window.n = 2"), "test:1: the object is gone");
+}
+
+TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"ScriptTestWindow()", "needs a node"},
+      {"window.ids:__gc()", "__gc"},
+      {"local kept function ScriptTestWindow.Fill(list) kept = list end ScriptTestWindow.Fill {} kept:Add(1)",
+       "the object is gone"},
+      {"local late setmetatable({}, { __gc = function(t) late = t.ids end }).ids = window.ids "
+       "collectgarbage() late:Add(1)",
+       "attempt to index"}};
+  for (auto [source, words] : cases) {
+    std::string message = Script::Run(std::string("return select(2, pcall(function() ") + source + " end))", "test").Text();
+    EXPECT_NE(message.find(words), std::string::npos) << source << ": " << message;
+  }
+  ExpectErrors("nest too deep");
+  Do("local function again() window:StartRoutine(again) end again()");
+  Do("setmetatable(_G, { __index = function() error 'undeclared' end, __newindex = function() error 'no' end })");
+  EXPECT_ANY_THROW(Script::Global("nobody"));
+  EXPECT_ANY_THROW(Script::SetGlobal("nobody", 1));
+}
+
+TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
+  Do("ends = 0 function ScriptTestWindow:OnDestroy() ends = ends + 1 destroy(self.node) end destroy(window)");
+  EXPECT_EQ(Script::Global("ends").To<int>(), 1);
+}
+
+TEST_F(ScriptTest, ADelayedCallThatAsksForItselfComesOnceAFrame) {
+  Do(R"(function ScriptTestWindow:Tick() self.n = self.n + 1 self:CallLater('Tick', 0, 0) end
+        window:Tick())");
+  World::Frame(0.1);
+  EXPECT_EQ(window->n, 3);
+}
+
+TEST_F(ScriptTest, OtherThreadsRunTheClientsOwnBody) {
+  Do("function ScriptTestWindow.Text() return 'script' end");
+  std::thread([] { EXPECT_EQ(ScriptTestWindow::Text(5), "client 5"); }).join();
+  EXPECT_EQ(ScriptTestWindow::Text(5), "script");
 }
 
 TEST(Script, OtherThreadsAreHeardWithTheNextFrame) {
