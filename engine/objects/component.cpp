@@ -56,8 +56,8 @@ void RunDelayedCalls() {
 }
 
 void Component::CallLater(std::string_view method, double seconds, double every) {
-  calls.push_back(std::make_shared<DelayedCall>(
-      DelayedCall{this, std::string(method), Time::Game() + std::max(0.0, seconds), every, ++lastOrder, thisRound}));
+  calls.push_back(std::make_shared<DelayedCall>(DelayedCall{
+      this, std::string(method), Time::Game() + std::max(0.0, seconds), every, ++lastOrder, thisRound}));
   std::push_heap(calls.begin(), calls.end(), Later);
 }
 

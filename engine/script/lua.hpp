@@ -80,7 +80,8 @@ class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<L
 // Values
 void Push(lua_State* l, const Value& v);
 Value Get(lua_State* l, int at);
-// `table[key]` and `table[key] = value`, taken off the stack. A metamethod's error would else end the program.
+// `table[key]` and `table[key] = value`, taken off the stack. A metamethod's error would else end the
+// program.
 void ReadEntry(lua_State* l);
 void WriteEntry(lua_State* l);
 bool IsAlive(const ScriptTable& table);
@@ -98,7 +99,7 @@ inline Boxed& ToBoxed(lua_State* l, int at) { return *static_cast<Boxed*>(luaL_c
 
 inline std::function<void()> tellError;
 
-inline int calling = 0;  // how many calls from scripts are under way
+inline int calling = 0;             // how many calls from scripts are under way
 constexpr int kDeepestCalls = 100;  // Lua's own limit does not count through routines that start routines
 
 // No exception of the client crosses the frames of Lua: it becomes an error of the script.

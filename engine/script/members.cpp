@@ -422,6 +422,20 @@ int ClassNewIndex(lua_State* l) {  // a static field, or a method's replacement
   return 0;
 }
 
+// The heir of a record is a record too: the client takes it as a shared one.
+Value Create(const ClassInfo& info) {
+  Value created = info.create ? info.create() : Value();
+  if (!created.type || created.type->kind != Kind::Object) return created;
+  Object* object = reflect::ToObject(created);
+  const ClassInfo* root = &info;
+  while (root->base) root = root->base;
+  if (!root->isObject || *root->id == typeid(Object)) return madeByScripts.insert(object->Id()), created;
+  static std::unordered_map<const ClassInfo*, reflect::Type> types;
+  auto& type = types[&info] = reflect::TypeOf<std::shared_ptr<Object>>::type;
+  type.target = info.id;
+  return reflect::FromBox(&type, std::shared_ptr<Object>(object));
+}
+
 // X(1, 2) calls the constructor, or else fills the fields in order; X{ id = 1 } fills them by name.
 int ClassCreate(lua_State* l) {
   auto& info = ToClass(l, 1);
@@ -431,7 +445,7 @@ int ClassCreate(lua_State* l) {
   if (auto constructors = info.methods.find(reflect::kConstructor);
       constructors != info.methods.end() && !(byFields && info.create))
     return Invoke(l, constructors->second, nullptr, 2, false);
-  Value created = info.create ? info.create() : Value();
+  Value created = Create(info);
   if (created.IsNone()) {
     if (*info.id == typeid(Vector2))
       created = Value(Vector2(0));
@@ -444,7 +458,6 @@ int ClassCreate(lua_State* l) {
     else
       throw std::runtime_error(info.name + " cannot be created");
   }
-  if (created.type->kind == Kind::Object) madeByScripts.insert(reflect::ToObject(created)->Id());
   Push(l, created);
   void* object = PlaceOf(ToBoxed(l, -1));
   int count = lua_gettop(l) - 2;

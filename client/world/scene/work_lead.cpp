@@ -15,7 +15,8 @@ CLASS(WaitTime, Brick);
 CLASS(WorkLeadPack, LuaBehaviour);
 
 namespace {
-// A plain function among the steps is called; WorkLead.StepIsFinish(function) is the check of the step before.
+// A plain function among the steps is called; WorkLead.StepIsFinish(function) is the check of the step
+// before.
 struct ScriptSteps {
   static WorkLead::StepIsFinish StepIsFinish(WorkLead::StepIsFinish check) { return check; }
 };

@@ -24,6 +24,8 @@ std::string ScriptTestRecord::Name() {
   SCRIPTED(ScriptTestRecord, Name);
   return "my " + name;
 }
+struct ScriptTestHeir : ScriptTestRecord {};
+CLASS(ScriptTestHeir, ScriptTestRecord);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
 
 class ScriptTestWindow : public Component {
@@ -137,6 +139,9 @@ TEST_F(ScriptTest, MakesSharedRecordsWithMethods) {
   Do("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
   auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
   EXPECT_EQ(record->name, "hat");
+  Do("record = ScriptTestHeir{ name = 'cap' }");
+  EXPECT_EQ(Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>()->Name(), "my cap");
+  EXPECT_TRUE(Script::Global("record").To<std::shared_ptr<ScriptTestHeir>>());
 }
 
 TEST_F(ScriptTest, AFunctionRunsAsARoutineAndIsOneCallbackWhereverItGoes) {
@@ -188,12 +193,14 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
        "collectgarbage() late:Add(1)",
        "attempt to index"}};
   for (auto [source, words] : cases) {
-    std::string message = Script::Run(std::string("return select(2, pcall(function() ") + source + " end))", "test").Text();
+    std::string message =
+        Script::Run(std::string("return select(2, pcall(function() ") + source + " end))", "test").Text();
     EXPECT_NE(message.find(words), std::string::npos) << source << ": " << message;
   }
   ExpectErrors("nest too deep");
   Do("local function again() window:StartRoutine(again) end again()");
-  Do("setmetatable(_G, { __index = function() error 'undeclared' end, __newindex = function() error 'no' end })");
+  Do("setmetatable(_G, { __index = function() error 'undeclared' end, __newindex = function() error 'no' end "
+     "})");
   EXPECT_ANY_THROW(Script::Global("nobody"));
   EXPECT_ANY_THROW(Script::SetGlobal("nobody", 1));
 }
