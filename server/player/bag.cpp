@@ -94,9 +94,16 @@ bool Put(GameServer& server, int usersn, int code, int count) {
   return true;
 }
 
+// An outfit takes the places of coat and trousers too.
+bool Covers(int site, int other) {
+  constexpr int kOutfit = 0, kCoat = 2, kTrousers = 3;
+  return site == other || (site == kOutfit && (other == kCoat || other == kTrousers));
+}
+
 bool ShareAPlace(const CatalogueItem& one, const CatalogueItem& other) {
-  return one.type == other.type &&
-         (TypeOf(one) == BIGTYPE_AVATAR ? one.site == other.site : one.subType == other.subType);
+  if (one.type != other.type) return false;
+  if (TypeOf(one) != BIGTYPE_AVATAR) return one.subType == other.subType;
+  return Covers(one.site, other.site) || Covers(other.site, one.site);
 }
 
 void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemEquipRes& answer) {

@@ -134,10 +134,17 @@ void Walk(Session& player, const CS_PacketRoomWalkReq& request) {
 
 void Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   if (Room* room = Rooms::Of(player)) return InRooms::TakeSpot(*room, player, request);
+  auto refuse = [&](ret_error_code why) {
+    player.Send<CS_PacketRoomEnterPosRes>([&](auto& answer) { answer.res = why; });
+  };
   if (request.pos < SOCIAL_ROOM_POS::POS_NONE || request.pos > SOCIAL_ROOM_POS::POS_CLAWTOY ||
       request.point < 0 || request.point > kLastSeat)
-    return player.Send<CS_PacketRoomEnterPosRes>(
-        [](auto& answer) { answer.res = ret_error_code::ERROR_OPERATE_FAILED; });
+    return refuse(ret_error_code::ERROR_OPERATE_FAILED);
+  auto hasIt = [&](Session* other) {  // or is on the way there
+    return VisitOf(*other).seat == request.pos && VisitOf(*other).point == request.point;
+  };
+  if (request.pos != SOCIAL_ROOM_POS::POS_NONE && std::ranges::any_of(Neighbours(player), hasIt))
+    return refuse(ret_error_code::ERROR_HOUSE_POS_FULL);
   MoveTo(player, request.pos, request.point);
 }
 

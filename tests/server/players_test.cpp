@@ -100,6 +100,15 @@ TEST_F(ServerPlayers, ARefusedRequestChangesNothingAndTellsNobody) {
   });
 }
 
+TEST_F(ServerPlayers, AnOutfitAndWhatItCoversTakeEachOtherOff) {
+  constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
+  for (int code : {kSneakers, kJoggers, kDress}) Wear(code);
+  EXPECT_FALSE(Owned(kJoggers)->inuse);
+  for (int code : {kTee, kJoggers}) Wear(code);
+  EXPECT_FALSE(Owned(kDress)->inuse);
+  for (int code : {kTee, kJoggers, kSneakers}) EXPECT_TRUE(Owned(code)->inuse) << code;
+}
+
 TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
   for (auto [code, count] : {std::pair(kGold, -5),
                              {kGold, -1},

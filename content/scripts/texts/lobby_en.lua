@@ -34,7 +34,7 @@ Texts.Add('en', {
   lobby_room_for = 'For %d players',
   [217] = 'Come and dance!',
   [1161] = 'Come and sing!',
-  [8041] = 'Come and stay a while!',
+  [8041] = 'Stay a while!',
   [371] = 'This place opens at VIP {0}. Would you like to top up?',
   [8120] = 'No teams',
   [8121] = 'Red and blue',

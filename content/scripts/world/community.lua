@@ -45,7 +45,8 @@ function SceneSeat:Use()
   if not me then return end
   for _, seat in ipairs(Seats) do
     if seat.node == self.node and Room.CurrentRoom() then return RoomSpots.Use(Room.CurrentRoom(), seat) end
-    if seat.node == self.node and not People.Taken(seat) then
+    if seat.node == self.node then
+      if People.Taken(seat) then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_HOUSE_POS_FULL) end
       me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, self.node:Position(), 0)
       People.Send('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
       return

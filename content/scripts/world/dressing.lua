@@ -99,6 +99,7 @@ local function refresh(role)
     end
   end
   role.shown = shown
+  if role.seat then role:HideWing() end
   cover(role, shown)
   standOn(role, shown[Shoes])
   local eyes = Wardrobe.Find(shown[Face] or ItemDataManager.GetDefulatFace(data.Gender))
@@ -132,8 +133,10 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
   if ignoreGravity then self:Controller():IgnoreGravity(true) end
   refresh(self)
   self:ChangeColor(data:Color() ~= 0 and data:Color() or data:DefaultColor())
-  self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
-  self:ChangeMount(data:MountID(), false)
+  if not self.seat then  -- else they come back on standing up
+    self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
+    self:ChangeMount(data:MountID(), false)
+  end
   self:ChangeBaozuo(showBaozuo and data:BaozuoID() or 0)
 end
 

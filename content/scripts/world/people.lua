@@ -66,6 +66,19 @@ local function takeSpot(message)
   me.isNew = false
 end
 
+local otherSits = about(function(person, message)
+  local seat = FindSeat(message.pos, message.point)
+  if seat then Crowd.Send(person, seat.node:Position(), seat) end
+end)
+
+-- The avatar has set out without waiting for the answer, and somebody else was quicker.
+local function loseSeat()
+  local me = RoleManager.Instance:Self()
+  if not me then return end
+  if me.seat then me:StandUp(me.seat.before, Vector3(0, 0, 0)) end
+  People.Halt()
+end
+
 local heard = {
   CS_PacketChannelenterRes = function()  -- another channel, or the line is back
     for id, person in pairs(People.known) do
@@ -91,10 +104,9 @@ local heard = {
   CS_PacketRoomWalkRes = function(message)
     if message.usersn == RoleManager.Instance:UID() then takeSpot(message) else otherWalks(message) end
   end,
-  CS_PacketRoomEnterPosRes = about(function(person, message)
-    local seat = FindSeat(message.pos, message.point)
-    if seat then Crowd.Send(person, seat.node:Position(), seat) end
-  end),
+  CS_PacketRoomEnterPosRes = function(message)
+    if Helper.CheckServerErrorCode(message.res) then otherSits(message) else loseSeat() end
+  end,
   CS_PacketRoomSnsActionRes = about(function(person, message) Crowd.Act(person, message.action) end),
 }
 

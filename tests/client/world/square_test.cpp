@@ -130,6 +130,28 @@ TEST_F(WorldSquare, OnlyTheNearestAreBuiltAndNobodyFlickers) {
   EXPECT_EQ(her()->MountID(), kScooter);  // taken while she had none
 }
 
+TEST_F(WorldSquare, ASeatIsForWhoeverSetsOutFirstAndHerRideWaits) {
+  constexpr int kScooter = 23001, kFreeLounger = 0;
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>([](auto&) {});
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("the neighbour", her);
+  Seconds(1);
+  ada.Send<CS_PacketRoomEnterPosReq>(
+      [](auto& request) { request.pos = SOCIAL_ROOM_POS::POS_DECK, request.point = kFreeLounger; });
+  Lua(Format("FindSeat(Qm.SOCIAL_ROOM_POS.POS_DECK, {0}).node:GetComponent('SceneSeat'):Use()",
+             kFreeLounger));
+  Arrive();
+  EXPECT_FALSE(Sits());
+
+  Until("her rest", [&] { return her()->IsPlayingAnim(RoleMotion::TANGYI1); });
+  ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
+  Until("the news", [&] { return her()->Data()->MountID() == kScooter; });
+  EXPECT_EQ(her()->MountID(), 0);
+  ada.Send<CS_PacketRoomWalkReq>([](auto& request) { request.posz = -8; });
+  Until("her ride", [&] { return her()->MountID() == kScooter; });
+}
+
 TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   auto sign = [] { return Lua("return Signs.all[1].node.localPosition").To<Vector3>(); };
   const Vector3 start = Camera::Main()->node->Position();
