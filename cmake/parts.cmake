@@ -61,6 +61,7 @@ target_precompile_headers(bench_sources REUSE_FROM engine)
 program(benchmarks FLOORS engine client features serving building journey live bench_sources)
 
 include(cmake/protocol.cmake)
+include(cmake/start_texts.cmake)
 
 # The first key of every connection and that of the installed archives: the same in client, server and content tools.
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")

@@ -4,6 +4,7 @@
 #include "engine/device/device.hpp"
 #include "engine/script/script.hpp"
 #include "tools/build/build.hpp"
+#include "engine/assets/assets.hpp"
 
 namespace {
 
@@ -15,10 +16,11 @@ struct BuiltTables {
     Build build("content", folder);
     for (auto* step : {"scripts", "tables"}) build.Run(step);
     Device::persistentPath = (folder / "game").string();
-    LuaManager::readInstalled = [this](std::string path) { return Build::Read(folder / "assets" / path); };
+    Assets::AddSource("built tables", Assets::Folder((folder / "assets").string()));
     LuaManager::Instance().Init("'Lua.Main'");
   }
   ~BuiltTables() {
+    Assets::RemoveSource("built tables");
     Singletons::Clear();
     HostCallLuaFunctions::Release();
     Script::Stop();

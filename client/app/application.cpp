@@ -8,22 +8,13 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
-#include "client/core/dir_container.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/game.hpp"
-#include "client/core/helper.hpp"
-#include "client/core/local_texture_cache.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/model/session/game_net_handler.hpp"
 #include "client/resources/packaged_files.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/resources/resource_manager.hpp"
-#include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/ui/widgets/ui_label.hpp"
 #include "client/world/avatar/dancing_editor_controller.hpp"
 #include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
@@ -44,38 +35,6 @@ void ReadBuildSettings() {
   if (!file) return LogError("The package has no build settings.");
   Guarded("reading the build settings",
           [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
-}
-
-// Where a lower room needs something of a higher one, it says so with a callback; here they meet.
-void Connect() {
-  LuaManager::readInstalled = [](std::string path) -> std::optional<std::string> {
-    return Common::ResourceLoader::LoadUnpackageResBuffer(path);
-  };
-  Helper::bundleFile = [](std::string path) {
-    auto entry = Common::ResourceManager::Instance().GetResourceData(
-        Common::ResourceManager::Instance().GetResourceKey(path).value_or(""));
-    return entry ? "files/" + Common::ResourceManager::GetResourceFileName(entry->key, entry->suffix) : path;
-  };
-  LocalTextureCache::unloadUnused = [] { Common::ResourceManager::UnloadUnusedAssets(); };
-  Game::steps.made = [](Game&) {
-    GameNetHandler::Instance();  // hears the server before all others
-    Elsewhere::Call("sdkhelper.Init");
-    PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
-  };
-  Game::steps.paused = [](bool paused, float secondsAway) {
-    constexpr float kTimeToChangeSettings = 10;
-    GameNetHandler::Instance().QieHouTai(paused);
-    if (secondsAway > kTimeToChangeSettings) Elsewhere::Call("RecordPermission.reTestAuth", {Value()});
-  };
-  Game::steps.ended = [](Game&) { Room::SetCurrentRoom(nullptr); };
-  Game::steps.started = [](Game&) {  // all that came with it stays as long
-    if (Scene* first = World::FindScene("Game"))
-      for (Node* node : std::vector(first->Roots())) World::Keep(node);
-    MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
-    Elsewhere::Call("RecordPermission.Auth", {Value()});
-    DirContainer::Instance().clear();
-  };
-  Game::steps.chooseFont = GameFonts::Choose;  // for each language that scripts set
 }
 
 // What lies outside the managers and may hold a function of the scripts.
@@ -119,7 +78,6 @@ void Application::Start(const Options& options) {
     return true;
   }();
   static_cast<void>(once);
-  Connect();
   (new Node("GameStart"))->Add<GameStart>();
 }
 

@@ -11,6 +11,7 @@
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
+#include "client/app/start_texts.hpp"
 
 CLASS(GameStart, LuaBehaviour);
 
@@ -18,20 +19,10 @@ namespace {
 constexpr int kTries = 5;
 constexpr int kRestarts = 2, kRestartSeconds = 300;
 
-// These may come before any text of the scripts.
-constexpr const char* kTitle = "The game cannot start";
-constexpr const char* kBroken =
-    "Some of its files are damaged. It can repair itself the next time you open it.";
-constexpr const char* kNoRoom =
-    "It cannot write its files here. Please make some room on this device and open it again.";
-constexpr const char* kLeave = "Quit";
-constexpr const char* kAgain = "The game has stopped several times in a row. Shall it repair itself?";
-constexpr const char* kRepair = "Quit and repair";
-
 struct Dialog {  // shown until it is answered
   static Routine Ask(std::string message, std::string ok, std::string cancel, std::shared_ptr<bool> yes) {
     auto answered = std::make_shared<bool>(false);
-    NativeFunctions::ShowNativeDialog(kTitle, message, ok, cancel, [=](bool answer) {
+    NativeFunctions::ShowNativeDialog(StartText("start_title"), message, ok, cancel, [=](bool answer) {
       *yes = answer;
       *answered = true;
     });
@@ -65,10 +56,7 @@ void GameStart::Wake() {
   World::Keep(node);
   Device::keepAwake = true;
   Device::framesPerSecond = 30;
-  LuaManager::showLaunchObject = [self = Ref<GameStart>(this)](bool shown) {
-    if (self) self->node->SetActive(shown);
-  };
-  LuaManager::startFailed = ScriptsFailed;
+  instance = this;
 }
 
 void GameStart::OnEnable() { Run(Steps(), "Steps"); }
@@ -89,7 +77,7 @@ Routine GameStart::Steps() {
     if (ready) break;
     if (i == kTries) {
       bool canWrite = CanWrite();
-      co_await Dialog::Ask(canWrite ? kBroken : kNoRoom, canWrite ? kRepair : kLeave, "",
+      co_await Dialog::Ask(canWrite ? StartText("start_broken") : StartText("start_no_room"), canWrite ? StartText("start_repair") : StartText("start_quit"), "",
                            std::make_shared<bool>());
       if (canWrite) FixGameClient();
       NativeFunctions::QuiteGame();
@@ -113,7 +101,7 @@ Routine GameStart::GuardAgainstCrashes() {
   Settings::Save();
   if (restarts <= kRestarts || Settings::GetInt("FIX_GAME_CLIENT") == 1) co_return;
   auto yes = std::make_shared<bool>(false);
-  co_await Dialog::Ask(kAgain, kRepair, "No", yes);
+  co_await Dialog::Ask(StartText("start_stops"), StartText("start_repair"), StartText("start_no"), yes);
   Settings::SetInt("GAME_CLIENT_RESTART_TIMES", 0);
   Settings::Save();
   if (!*yes) co_return;
@@ -127,7 +115,7 @@ void GameStart::ScriptsFailed() {
     FixGameClient();
     return Game::RestartGame();
   }
-  NativeFunctions::ShowNativeDialog(kTitle, kBroken, kRepair, [](bool) {
+  NativeFunctions::ShowNativeDialog(StartText("start_title"), StartText("start_broken"), StartText("start_repair"), [](bool) {
     FixGameClient();
     NativeFunctions::QuiteGame();
   });

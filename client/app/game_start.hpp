@@ -6,12 +6,14 @@
 // restarted.
 class GameStart : public LuaBehaviour {
  public:
+  static GameStart* Instance() { return instance.get(); }
   void Wake() override;
   void OnEnable() override;
   static void FixGameClient();  // the next start repairs the installation
+  static void ScriptsFailed();
 
  private:
   Routine Steps();
   Routine GuardAgainstCrashes();
-  static void ScriptsFailed();
+  static inline Ref<GameStart> instance;
 };

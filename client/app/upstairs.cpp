@@ -10,6 +10,64 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/work_lead.hpp"
+#include "client/app/game_start.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/widgets/ui_label.hpp"
+#include "engine/objects/world.hpp"
+
+namespace {
+// Tools and tests also use the scripts and the main object alone.
+bool IsWholeGame() { return GameStart::Instance() != nullptr; }
+}  // namespace
+
+void Upstairs::ScriptsFailed() {
+  if (IsWholeGame()) GameStart::ScriptsFailed();
+}
+
+void Upstairs::ShowLaunchObject(bool shown) {
+  if (IsWholeGame()) GameStart::Instance()->node->SetActive(shown);
+}
+
+void Upstairs::GameMade() {
+  if (!IsWholeGame()) return;
+  GameNetHandler::Instance();  // hears the server before all others
+  Elsewhere::Call("sdkhelper.Init");
+  PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
+}
+
+void Upstairs::GameStarted() {
+  if (!IsWholeGame()) return;
+  if (Scene* first = World::FindScene("Game"))  // all that came with it stays as long
+    for (Node* node : std::vector(first->Roots())) World::Keep(node);
+  MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
+  Elsewhere::Call("RecordPermission.Auth", {Value()});
+  DirContainer::Instance().clear();
+}
+
+void Upstairs::GamePaused(bool paused, float secondsAway) {
+  constexpr float kTimeToChangeSettings = 10;
+  if (!IsWholeGame()) return;
+  GameNetHandler::Instance().QieHouTai(paused);
+  if (secondsAway > kTimeToChangeSettings) Elsewhere::Call("RecordPermission.reTestAuth", {Value()});
+}
+
+void Upstairs::GameEnded() { Room::SetCurrentRoom(nullptr); }
+
+std::string Upstairs::BundleFile(const std::string& path) {
+  auto& resources = Common::ResourceManager::Instance();
+  auto entry = resources.GetResourceData(resources.GetResourceKey(path).value_or(""));
+  return entry ? "files/" + resources.GetResourceFileName(entry->key, entry->suffix) : path;
+}
+
+void Upstairs::UnloadUnusedAssets() { Common::ResourceManager::UnloadUnusedAssets(); }
+
+void Upstairs::ChooseFont(const std::string& language) {
+  if (IsWholeGame()) GameFonts::Choose(language);
+}
 
 void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
   if (auto self = RoleManager::Instance().SelfData())
@@ -53,6 +111,8 @@ void Upstairs::ReportGain(const std::string& source, const std::vector<int>& ite
                           const std::vector<int>& counts) {
   Elsewhere::Call("AliCollection.gainItems", {source, items, counts});
 }
+
+bool Upstairs::IsGuiding() { return Elsewhere::Get("GuideManager.IsGuiding", false); }
 
 bool Upstairs::MayOpenWindow(const std::string& window, std::string&) {
   return Elsewhere::Get("GuideManager.CheckCanOpenWindow", true, {window});

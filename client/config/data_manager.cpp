@@ -1,7 +1,6 @@
 #include "client/config/data_manager.hpp"
 
 #include "client/core/debugger.hpp"
-#include "client/core/lua_call_host_functions.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/device/device.hpp"
@@ -43,26 +42,6 @@ bool LoadAlone(QmUtils::ConfigLoaderBase& table, F load) {
   table.Clear();
   Debugger::LogError(Format("The table {0} stays empty: {1}", table.getTypeName(), reason));
   return false;
-}
-
-// A table file without the version before its rows.
-std::optional<Bytes> RowsOf(std::optional<std::string> file) {
-  if (!file || file->size() < 4) return std::nullopt;
-  return Bytes(file->substr(4));
-}
-
-// The scripts read table files too. Their names come from the server: they lead nowhere else.
-void LetScriptsReadFiles(const std::string& serverFolder) {
-  LuaCallHostFunctions::readServerConfig = [serverFolder](const std::string& name) -> std::optional<Bytes> {
-    return Files::IsBareName(name) ? RowsOf(Files::Read(serverFolder + name)) : std::nullopt;
-  };
-  LuaCallHostFunctions::readClientConfig = [](const std::string& path) -> std::optional<Bytes> {
-    std::string asset = "Install/Data/" + path;
-    if (path.find("..") == std::string::npos)
-      if (auto rows = RowsOf(Assets::Bytes(asset))) return rows;
-    Debugger::LogError("open " + asset + "failed!");
-    return std::nullopt;
-  };
 }
 
 }  // namespace
@@ -142,7 +121,6 @@ DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/server
   served("pictask", _pinTuTaskInfo, "puznum", "id");
   served("rankreward", _rankRewardInfo, "rank1");  // one file fills both
 
-  LetScriptsReadFiles(_ServerConfigPath);
   Files::MakeFolder(_ServerConfigPath);
   Load();
 }

@@ -6,6 +6,7 @@
 #include "client/core/native.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
+#include "client/core/upstairs.hpp"
 
 CLASS(Game, LuaBehaviour);
 FIELDS(Game, versionStr, VERSION_LANGUAGE, BuildSettings);
@@ -15,15 +16,15 @@ void Game::Wake() {
   instance = this;
   LuaBehaviour::Wake();
   World::Keep(node);
-  if (steps.made) steps.made(*this);
+  Upstairs::GameMade();
 }
 
 void Game::Start() {
-  if (steps.started) steps.started(*this);
+  Upstairs::GameStarted();
 }
 
 void Game::OnDestroy() {
-  if (steps.ended) steps.ended(*this);
+  Upstairs::GameEnded();
 }
 
 void Game::DelayFrames(int frames, MethodCallback3 function, Args parameters) {
@@ -61,18 +62,17 @@ void Game::StartGetGPS() {
 void Game::SetVERSION_LANGUAGE(std::string language) {
   SCRIPTED(Game, SetVERSION_LANGUAGE, language);
   VERSION_LANGUAGE = language;
-  if (steps.chooseFont) steps.chooseFont(std::move(language));
+  Upstairs::ChooseFont(language);
 }
 
 void Game::OnPause(bool paused) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Refresh, {paused});
   float away = paused ? 0 : static_cast<float>(Time::Real() - pausedAt);
   if (paused) pausedAt = Time::Real();
-  if (steps.paused) steps.paused(paused, away);
+  Upstairs::GamePaused(paused, away);
   if (!paused) ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {away});
 }
 
 void Game::OnFocus(bool gained) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Focus, {gained});
-  if (steps.focus) steps.focus(gained);
 }

@@ -20,15 +20,6 @@ class Game : public LuaBehaviour {
   static inline std::string VERSION_LANGUAGE = "en";
   void SetVERSION_LANGUAGE(std::string language);  // also chooses the font
 
-  // Set by higher rooms before the main scene is loaded.
-  struct Steps {
-    std::function<void(Game&)> made, started, ended;
-    std::function<void(bool paused, float secondsAway)> paused;
-    std::function<void(bool gained)> focus;
-    std::function<void(std::string language)> chooseFont;
-  };
-  static inline Steps steps;
-
   void Wake() override;
   void Start() override;
   void OnDestroy() override;

@@ -9,6 +9,7 @@
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/sprite.hpp"
+#include "client/core/upstairs.hpp"
 
 CLASS(Helper, Object);
 FIELDS(Helper, isTraceing);
@@ -174,7 +175,7 @@ void Helper::SetShopItemQuality(Sprite* sprite, int quality) {
 
 bool Helper::CheckLocalFileExists(std::string filename, bool bundle) {
   SCRIPTED_STATIC(Helper, CheckLocalFileExists, filename, bundle);
-  if (bundle && bundleFile) filename = bundleFile(filename);
+  if (bundle) filename = Upstairs::BundleFile(filename);
   return Files::Exists(Files::Join(Device::persistentPath, filename));
 }
 bool Helper::CheckLocalFileExists(std::vector<std::string> files) {

@@ -65,8 +65,6 @@ class Helper : public Object {
   // Files of the game's own folder
   static bool CheckLocalFileExists(std::string filename,
                                    bool bundle = false);  // or of the bundle that holds it
-  static inline std::function<std::string(std::string path)>
-      bundleFile;  // its place there; set by the resources
   static bool CheckLocalFileExists(std::vector<std::string> files);
   static std::string GetFileMd5(std::string path);
   static bool AdjustImageMaxSize(int maxSize, std::string path);

@@ -3,6 +3,7 @@
 #include "client/core/debugger.hpp"
 #include "client/core/path_manager.hpp"
 #include "engine/device/files.hpp"
+#include "client/core/upstairs.hpp"
 
 CLASS(LocalTextureCache, LuaObjectBase);
 
@@ -40,7 +41,7 @@ void LocalTextureCache::CacheTexture(std::string md5, std::shared_ptr<Texture> t
   constexpr int kBetweenCleanings = 30;
   if (++counted <= kBetweenCleanings) return;
   counted = 0;
-  if (unloadUnused) unloadUnused();
+  Upstairs::UnloadUnusedAssets();
 }
 
 void LocalTextureCache::CleanAllImage() {

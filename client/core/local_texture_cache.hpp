@@ -15,8 +15,6 @@ class LocalTextureCache : public Singleton<LocalTextureCache> {
                     std::shared_ptr<Texture> texture);  // only counts; frees unused assets at times
   void CleanAllImage();
 
-  static inline std::function<void()> unloadUnused;
-
  private:
   std::unordered_map<std::string, std::shared_ptr<Texture>> textures;
   int counted = 0;

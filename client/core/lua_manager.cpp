@@ -8,6 +8,8 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/error_watch.hpp"
 #include "engine/script/script.hpp"
+#include "client/core/upstairs.hpp"
+#include "engine/assets/assets.hpp"
 
 CLASS(LuaManager, LuaObjectBase);
 METHODS(LuaManager, Init, Restart);  // they end the scripts, and a replacement with them
@@ -21,7 +23,7 @@ std::vector<std::function<void()>>& LettingGo() {
 }
 
 std::shared_ptr<ZipArchive> OpenInstalled(const char* path) {
-  auto bytes = LuaManager::readInstalled ? LuaManager::readInstalled(path) : std::nullopt;
+  auto bytes = Assets::Bytes(path);
   if (!bytes) throw std::runtime_error(std::string(path) + " is missing");
   try {
     return OpenPackedArchive(std::move(*bytes));
@@ -67,7 +69,7 @@ void LuaManager::Start() {
   auto failed = [self = Ref<LuaManager>(this)] {
     if (!self || !std::exchange(self->starting, false)) return;
     World::Post([self] {  // once the error is in the log
-      if (self && startFailed) startFailed();
+      if (self) Upstairs::ScriptsFailed();
     });
   };
   WatchScriptErrors(failed);
@@ -108,11 +110,11 @@ std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
 
 Routine LuaManager::Restart() {
   co_await NextFrame();
-  if (showLaunchObject) showLaunchObject(false);
+  Upstairs::ShowLaunchObject(false);
   for (auto& step : LettingGo()) Guarded("letting go of the scripts", step);
   HostCallLuaFunctions::Release();
   Script::Stop();
-  if (showLaunchObject) showLaunchObject(true);
+  Upstairs::ShowLaunchObject(true);
 }
 
 void HostCallLuaFunctions::Init() {

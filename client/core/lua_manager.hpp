@@ -10,14 +10,12 @@
 
 class ZipArchive;
 
-// The scripts of the game: their archive, their start, and their end.
+// The scripts of the game: their archive, which is an asset, their start, and their end.
 class LuaManager : public Singleton<LuaManager> {
  public:
   static constexpr const char* kScripts = "Install/Unpackage/Lua.bin";
   static constexpr const char* kTables = "Install/Unpackage/Data.bin";
 
-  // Gives an installed file by its path. Set by the start of the game, before Init.
-  static inline std::function<std::optional<std::string>(std::string path)> readInstalled;
   // What must let go of the scripts before they end: handlers, timers, open windows.
   static void BeforeRestart(std::function<void()> step);
 
@@ -31,10 +29,6 @@ class LuaManager : public Singleton<LuaManager> {
 
   // A fresh script environment in the same run.
   Routine Restart();
-  static inline std::function<void(bool shown)> showLaunchObject;
-
-  // Scripts that fail while the game starts: repair once, then ask.
-  static inline std::function<void()> startFailed;
 
  private:
   std::shared_ptr<ZipArchive> scripts, tables;

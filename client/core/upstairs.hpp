@@ -9,6 +9,19 @@
 
 namespace Upstairs {
 
+// The run of the program
+void ScriptsFailed();  // while the game starts
+void ShowLaunchObject(bool shown);
+void GameMade();
+void GameStarted();
+void GamePaused(bool paused, float secondsAway);
+void GameEnded();
+
+// Resources
+std::string BundleFile(const std::string& path);  // its place in the game's own folder
+void UnloadUnusedAssets();
+void ChooseFont(const std::string& language);
+
 // The player
 void SelfRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
@@ -30,6 +43,7 @@ void ClearRoomChat();
 bool PetLevelUp();       // its window is still to come
 bool TakePetReminder();  // the pet is hungry; told once
 void ReportGain(const std::string& source, const std::vector<int>& items, const std::vector<int>& counts);
+bool IsGuiding();
 // Whether the novice guide lets a window open now; if not, a text for the player.
 bool MayOpenWindow(const std::string& window, std::string& tip);
 

@@ -1,44 +1,11 @@
 #include "client/net/client.hpp"
 
 #include "client/core/elsewhere.hpp"
-#include "client/core/lua_call_host_functions.hpp"
 
 CLASS(Client, LuaObjectBase);
 FIELDS(Client, tcpClient, gslist);
 
-namespace {
-
-// Handlers of the scripts, which take the message as a value.
-struct ScriptHandler {
-  int id1, id2;
-  Callback<void(Value)> own;
-  Qm::HandleMsgCallback registered;
-};
-
-void LetScriptsIn() {
-  auto handlers = std::make_shared<std::vector<ScriptHandler>>();
-  LuaCallHostFunctions::registerMessage = [handlers](int id1, int id2, Callback<void(Value)> own) {
-    Qm::HandleMsgCallback handler = [own](const Bytes& stream) { own(stream); };
-    Client::Dispatcher().Register(static_cast<Qm::PacketID>(id1), static_cast<Qm::PacketID2>(id2), handler);
-    handlers->push_back({id1, id2, std::move(own), std::move(handler)});
-  };
-  LuaCallHostFunctions::unregisterMessage = [handlers](int id1, int id2, const Callback<void(Value)>& own) {
-    auto found = std::find_if(handlers->begin(), handlers->end(), [&](const ScriptHandler& handler) {
-      return handler.id1 == id1 && handler.id2 == id2 && handler.own == own;
-    });
-    if (found == handlers->end()) return;
-    Client::Dispatcher().Unregister(static_cast<Qm::PacketID>(id1), static_cast<Qm::PacketID2>(id2),
-                                    found->registered);
-    handlers->erase(found);
-  };
-  LuaCallHostFunctions::sendBuffer = [](const Bytes& message) {
-    return Client::Channel().SendBuffer(message);
-  };
-}
-
-}  // namespace
-
-Client::Client() : tcpClient(new Qm::TCPClient) { LetScriptsIn(); }
+Client::Client() : tcpClient(new Qm::TCPClient) {}
 
 Client::~Client() {
   if (!tcpClient) return;

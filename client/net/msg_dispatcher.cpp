@@ -36,7 +36,7 @@ void MsgDispatcher::Unregister(PacketID id1, PacketID2 id2, HandleMsgCallback ha
 
 void MsgDispatcher::Dispatch(PacketID id1, PacketID2 id2, const Bytes& stream) {
   SCRIPTED(MsgDispatcher, Dispatch, id1, id2, stream);
-  if (GuideTrigger::isGuiding)
+  if (GuideTrigger::IsGuiding())
     GuideTrigger::Tell(GuideTriggerType::GTT_GetServerMsg,
                        Format("{0}|{1}", static_cast<int>(id1), static_cast<int>(id2)));
   auto found = lists.find(Key(id1, id2));

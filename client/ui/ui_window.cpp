@@ -126,7 +126,7 @@ bool UIWindow::Open(Args pars) {
       return true;  // it has closed itself, or opened again, in its own hook
   }
   const float clip = ConfigData->openEffect ? Play("winopen1") : 0;
-  if (first && GuideTrigger::isGuiding && GuideTrigger::isGuiding()) {
+  if (first && GuideTrigger::IsGuiding()) {
     TimerFinish tell{this, &UIWindow::WaiteOpen};
     if (ConfigData->openEffect)
       TimerManager::Instance().AddTimer(clip, tell);

@@ -3,8 +3,10 @@
 #include "client/net/client.hpp"
 #include "engine/widgets/interface.hpp"
 
+Listener* WindowBase::ListenerOf(const std::string& path) { return Listener::Get(&Child(path)); }
+
 void WindowBase::OnTap(const std::string& path, Callback<void(Node*)> handler) {
-  Listener::Get(&Child(path))->onClick.Set(std::move(handler));
+  ListenerOf(path)->onClick.Set(std::move(handler));
 }
 
 void WindowBase::OnTap(const std::string& path, Callback<void()> handler) {

@@ -3,12 +3,15 @@
 #include "client/core/lua_object_base.hpp"
 #include "client/net/msg_dispatcher.hpp"
 
+class Listener;
+
 // What windows and their cells share: taps, messages and events, each in one line and for as long as they
 // live.
 class WindowBase : public LuaObjectBase {
  public:
   void OnTap(const std::string& path, Callback<void(Node*)> handler);  // in place of the former one
   void OnTap(const std::string& path, Callback<void()> handler);
+  Listener* ListenerOf(const std::string& path);  // for presses and drags
   template <class Reply>
   void Listen(Qm::HandleMsgCallback handler) {
     Listen(Reply::kFamily, Reply::kMessage, std::move(handler));

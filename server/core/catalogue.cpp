@@ -7,6 +7,7 @@ Catalogue::Catalogue(std::string_view bytes) {
   for (auto& item : all->items) items[item->id] = item;
   for (auto& offer : all->offers) offers[offer->shopID] = offer;
   for (auto& value : all->values) values[value->name] = value->value;
+  for (auto& text : all->texts) texts[text->name] = text->text;
   starters = all->starters;
 }
 
@@ -23,6 +24,12 @@ const Qm::CatalogueOffer* Catalogue::Offer(int shopID) const {
 int Catalogue::Value(const std::string& name) const {
   auto found = values.find(name);
   if (found == values.end()) throw std::runtime_error("there is no global value " + name);
+  return found->second;
+}
+
+const std::string& Catalogue::Wording(const std::string& name) const {
+  auto found = texts.find(name);
+  if (found == texts.end()) throw std::runtime_error("there is no text " + name);
   return found->second;
 }
 

@@ -2,10 +2,11 @@
 #include <unordered_map>
 
 #include "client/config/rows/catalogue.hpp"
+#include "engine/base/text.hpp"
 
 namespace Server {
 
-// Things, prices and tuning values: what the scripts tell the client, as the content builder wrote it down.
+// Things, prices, tuning values and texts: what stands in the scripts, as the content builder wrote it down.
 class Catalogue {
  public:
   explicit Catalogue(std::string_view bytes);
@@ -14,11 +15,19 @@ class Catalogue {
   const Qm::CatalogueOffer* Offer(int shopID) const;  // likewise
   int Value(const std::string& name) const;           // of GlobalConfig; throws when it has none
   bool IsStarter(int code) const;                     // whether a new character may choose it
+  // A text whose name begins with "server_", with its {0} and {1} filled in; throws when there is none.
+  template <class... T>
+  std::string Text(const std::string& name, const T&... arguments) const {
+    return Format(Wording(name), arguments...);
+  }
 
  private:
+  const std::string& Wording(const std::string& name) const;
+
   std::unordered_map<int, std::shared_ptr<Qm::CatalogueItem>> items;
   std::unordered_map<int, std::shared_ptr<Qm::CatalogueOffer>> offers;
   std::unordered_map<std::string, int> values;
+  std::unordered_map<std::string, std::string> texts;
   std::vector<int> starters;
 };
 

@@ -153,7 +153,7 @@ void Bag::Reward(GameServer& server, int usersn, int code, int count) {
   head.pid = {code};
   head.pidcnt = {count};
   head.isitem = {true};
-  Mail::Send(server, usersn, head, "Your bag was full, so this has waited here for you.");
+  Mail::Send(server, usersn, head, server.catalogue.Text("server_bag_was_full"));
 }
 
 void Bag::Take(Session& player, int code, int count, ret_error_code tooFew) {

@@ -14,7 +14,7 @@ struct Planet {  // a group of channels
   const char* name;
   int first, last;
 };
-constexpr Planet kPlanets[] = {{"Beginners ", 1, 2}, {"Market ", 3, 6}, {"Harbour ", 7, 10}};
+constexpr Planet kPlanets[] = {{"server_channels_beginners", 1, 2}, {"server_channels_market", 3, 6}, {"server_channels_harbour", 7, 10}};
 constexpr int kLastChannel = 10, kMostPlayers = 200, kBeginnersLevel = 5;
 
 int PlayersIn(GameServer& server, int gameServer, int channel) {
@@ -47,7 +47,7 @@ const Handlers kChannels{
         }
         for (auto& [name, first, last] : kPlanets) {
           auto planet = std::make_shared<PacketPlanetInfo>();
-          planet->name = name;
+          planet->name = player.server.catalogue.Text(name);
           planet->startchannelno = first;
           planet->endchannelno = last;
           answer.planet.push_back(planet);

@@ -10,7 +10,7 @@ namespace {
 
 auto& Entries(Session& player) {
   auto& entries = player.My<Kept::News>().entries;
-  auto add = [&](int id, MessageType type, const char* nick, const char* content) {
+  auto add = [&](int id, MessageType type, const char* nick, const std::string& content) {
     auto& entry = *entries.emplace_back(std::make_shared<MessageBoxInfo>());
     entry.id = id;
     entry.type = type;
@@ -21,7 +21,7 @@ auto& Entries(Session& player) {
   if (!entries.empty()) return entries;
   add(3, MessageType::MessageType_Zan, "Noor", "");
   add(2, MessageType::MessageType_Flower, "Kofi", "");
-  add(1, MessageType::MessageType_System, "", "Welcome to the festival!");
+  add(1, MessageType::MessageType_System, "", player.server.catalogue.Text("server_welcome"));
   return entries;
 }
 

@@ -20,18 +20,18 @@ struct World {
   bool isNew;
 };
 constexpr World kWorlds[] = {
-    {1, "Lantern Quay", "Here the evening begins.", Quiet, false},
-    {2, "Copper Lane", "Small rooms, loud songs.", Busy, false},
-    {3, "Harbour Steps", "Dance where the boats lie.", Quiet, true},
-    {4, "Marigold Roof", "The whole town at your feet.", Quiet, true},
-    {5, "Drum Market", "Everybody is here.", Full, false},
-    {6, "Ferry Nine", "", Repairs, false},
-    {7, "Saffron Gate", "Opens next week", NotYetOpen, false},
-    {8, "Tin Whistle", "For those who sing.", Quiet, false},
+    {1, "server_world_lantern", "server_world_lantern_tip", Quiet, false},
+    {2, "server_world_copper", "server_world_copper_tip", Busy, false},
+    {3, "server_world_harbour", "server_world_harbour_tip", Quiet, true},
+    {4, "server_world_marigold", "server_world_marigold_tip", Quiet, true},
+    {5, "server_world_drum", "server_world_drum_tip", Full, false},
+    {6, "server_world_ferry", "server_world_ferry_tip", Repairs, false},
+    {7, "server_world_saffron", "server_world_saffron_tip", NotYetOpen, false},
+    {8, "server_world_tin", "server_world_tin_tip", Quiet, false},
 };
 
 // The client takes every blank out of the list; these stay.
-std::string WithFirmBlanks(const char* text) { return Replace(text, " ", "\u00a0"); }
+std::string WithFirmBlanks(const std::string& text) { return Replace(text, " ", "\u00a0"); }
 
 const World* FindWorld(int id) {
   auto found =
@@ -45,8 +45,8 @@ void List(Session& session, const CS_PacketGsListReq&, CS_PacketGsListRes& answe
     if (world.status != Repairs) answer.gsid.push_back(world.id);
     const Status status = Channels::WithRoom(session.server, world.id) ? world.status : Full;
     list.push_back(Json::Object({{"serverid", world.id},
-                                 {"servername", WithFirmBlanks(world.name)},
-                                 {"tips", WithFirmBlanks(world.tips)},
+                                 {"servername", WithFirmBlanks(session.server.catalogue.Text(world.name))},
+                                 {"tips", WithFirmBlanks(session.server.catalogue.Text(world.tips))},
                                  {"serverstatus", static_cast<int>(status)},
                                  {"isnew", world.isNew}}));
   }

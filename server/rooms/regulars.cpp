@@ -23,14 +23,14 @@ struct Programme {
   ROOMKIND kind = ROOMKIND_NORMAL;
 };
 constexpr Programme kProgrammes[] = {
-    {"Easy steps for all", kClassic, 1, 1, 3},
-    {"Raining notes", kFalling, 1, 2, 3},
-    {"Drums on the quay", kDrum, 1, 1, 2},
-    {"Bubbles at sundown", kBubble, 1, 2, 2},
-    {"Red against blue", kDrum, 2, 1, 2, kTeams},
-    {"Two hearts", kClassic, 2, 2, 2, kCouples},
-    {"Fast fingers only", kFalling, 3, 1, 4},
-    {"Lanterns and swings", kClassic, 1, 1, 2, kNoTeams, ROOMKIND_SNS},
+    {"server_room_easy", kClassic, 1, 1, 3},
+    {"server_room_falling", kFalling, 1, 2, 3},
+    {"server_room_drum", kDrum, 1, 1, 2},
+    {"server_room_bubbles", kBubble, 1, 2, 2},
+    {"server_room_teams", kDrum, 2, 1, 2, kTeams},
+    {"server_room_couples", kClassic, 2, 2, 2, kCouples},
+    {"server_room_fast", kFalling, 3, 1, 4},
+    {"server_room_social", kClassic, 1, 1, 2, kNoTeams, ROOMKIND_SNS},
 };
 
 // Seconds.
@@ -101,7 +101,7 @@ void Host(GameServer& server, Place place, const Programme& programme) {
   for (Session* me : Inhabitants::Take(server, 1)) {
     Send(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
-      request.roomname = programme.name;
+      request.roomname = server.catalogue.Text(programme.name);
       request.roomkind = programme.kind;
       request.gamemode = static_cast<GAMEMODE>(programme.mode);
       request.teammode = programme.teams;

@@ -9,6 +9,7 @@
 #include "engine/device/files.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/assets/assets.hpp"
 
 namespace {
 
@@ -27,7 +28,11 @@ class FreshStart : public testing::EmptyTestEventListener {
     Device::persistentPath = folder.string();
     Device::network = 1;
     Device::quit = false;
-    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
+    Assets::RemoveSource("built archives");
+    Assets::AddSource("built archives", [](std::string_view path) -> std::optional<std::string> {
+      if (path != LuaManager::kScripts && path != LuaManager::kTables) return std::nullopt;
+      return Files::Read("build/content/assets/" + std::string(path));
+    });
   }
   void OnTestEnd(const testing::TestInfo&) override { StopAllRoutines(); }
   void OnTestProgramEnd(const testing::UnitTest&) override { std::filesystem::remove_all(folder); }

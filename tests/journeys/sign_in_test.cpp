@@ -36,7 +36,6 @@ class SignInJourney : public testing::Test {
     Settings::Open(home + "/settings.json");
     Screen::Open(pictures ? Screen::Kind::Offscreen : Screen::Kind::None, 960, 640);
     Assets::AddSource("journey", Assets::Folder(kContent));
-    LuaManager::readInstalled = [](std::string path) { return Files::Read(Files::Join(kContent, path)); };
     for (const char* name : {"NormalUI", "TopUI"})
       Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate()->name = name;
     World::Keep(new Node("GameUpdater"));
@@ -60,7 +59,6 @@ class SignInJourney : public testing::Test {
     scripts.reset();
     World::Clear();
     Assets::RemoveSource("journey");
-    LuaManager::readInstalled = nullptr;
     std::filesystem::remove_all(home);
   }
   void StartServer(int port) {

@@ -72,7 +72,6 @@ void ShowTemplate(const Wish& wish) {
   Assets::AddSource("built content", Assets::Folder(folder));
   Screen::Open(wish.picture.empty() ? Screen::Kind::Window : Screen::Kind::Offscreen, wish.width, wish.height,
                wish.path);
-  LuaManager::readInstalled = [=](std::string path) { return Files::Read(Files::Join(folder, path)); };
   LuaManager::Instance().Init("'Lua.Main'");  // for the texts
 
   auto load = [](const std::string& name) {

@@ -6,6 +6,7 @@
 #include "engine/script/script.hpp"
 #include "tools/build/build.hpp"
 #include "tools/tables/table_text.hpp"
+#include "engine/assets/assets.hpp"
 
 namespace {
 
@@ -22,7 +23,7 @@ void WriteCatalogue(Build& build) {
   auto sources = build.Files("scripts", ".lua");
   sources.push_back(starters);
   if (!build.Changed("catalogue", sources)) return;
-  LuaManager::readInstalled = [&](std::string path) { return Build::Read(build.output / "assets" / path); };
+  Assets::AddSource("catalogue", Assets::Folder((build.output / "assets").string()));
   if (!LuaManager::Instance().Init("'Lua.Main'")) throw std::runtime_error("the scripts do not start");
   auto catalogue =
       Message::Read<Qm::Catalogue>(Script::Run("return CatalogueForServer()", "catalogue").To<Bytes>());
@@ -31,7 +32,7 @@ void WriteCatalogue(Build& build) {
   HostCallLuaFunctions::Release();
   Singletons::Clear();
   Script::Stop();
-  LuaManager::readInstalled = nullptr;
+  Assets::RemoveSource("catalogue");
 }
 
 const bool added = Build::AddStep(Build::Stage::Check, "catalogue", WriteCatalogue);

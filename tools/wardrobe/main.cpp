@@ -173,7 +173,6 @@ int main(int count, char** words) try {
   if (count < 2) return std::fprintf(stderr, "usage: wardrobe FOLDER [MODEL...]\n"), 2;
   Assets::AddSource("content", Assets::Folder("build/content/assets"));
   Screen::Open(Screen::Kind::Offscreen, kSize, kSize);
-  LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
   if (!LuaManager::Instance().Init("'Lua.Main'")) return 1;
   Script::SetGlobal(
       "assets",

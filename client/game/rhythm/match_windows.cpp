@@ -85,7 +85,7 @@ void DanceGameInfoTip::setTime() {
 void DanceGuideWindow::OnOpen(Args pars) {
   SCRIPTED(DanceGuideWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  _listen = Listener::Get(GetChild("bg"));
+  _listen = ListenerOf("bg");
   _talkprab = GetChild("bg/talk");
   _talkprab->SetActive(false);
   _content = GetChildComponent<Label>("bg/talk/content");

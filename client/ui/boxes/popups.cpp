@@ -30,9 +30,8 @@ void PopupMenuWindow::OnInit() {
   _buttonPfb = GetChild("Container/BL/BG/Grid/Button");
   _buttonPfb->SetActive(false);
   _bgHeight = _background->Height();
-  auto* beside = Listener::Get(GetChild("Container"));
-  beside->onClick.Set({this, &PopupMenuWindow::OnBeside});
-  beside->onPress.Set({this, &PopupMenuWindow::OnBesidePress});
+  OnTap("Container", {this, &PopupMenuWindow::OnBeside});
+  ListenerOf("Container")->onPress.Set({this, &PopupMenuWindow::OnBesidePress});
 }
 
 void PopupMenuWindow::OnBeside(Node*) { Qm::UIManager::CloseWindow(Name(), true); }

@@ -13,15 +13,16 @@ local function ring(mode, time, at)
 end
 
 Config['Qm.DanceMovie'] = {
-  talk('dance', 1, 'Tap the pads in the order of the arrows.'),
+  texts = { 'ext' },
+  talk('dance', 1, 'lesson_film_pads'),
   finger('dance', 5, '180_520', '300_520'),
   ring('dance', 8, '780_520'),
-  talk('dance', 8, 'And clap when the ball reaches the jingle!'),
-  talk('music', 1, 'Notes fall on their line. Touch it as they land.'),
+  talk('dance', 8, 'lesson_film_clap'),
+  talk('music', 1, 'lesson_film_falling'),
   finger('music', 5, '240_420', '240_520'),
-  talk('taigu', 1, 'Red is the skin of the drum, blue is its rim.'),
+  talk('taigu', 1, 'lesson_film_drum'),
   ring('taigu', 5, '700_500'),
-  talk('paopao', 1, 'Pop each bubble as its ring closes.'),
+  talk('paopao', 1, 'lesson_film_bubbles'),
   finger('paopao', 5, '420_300', '560_360'),
-  talk('result', 1, 'That was your first round. Look at you!'),
+  talk('result', 1, 'lesson_film_result'),
 }

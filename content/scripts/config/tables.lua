@@ -1,9 +1,9 @@
 -- The scripts' part in the configuration tables. The client reads the files of tables; rows that no file brings stand
 -- here, by the name of their type, in their order:
 --
---   Config['Qm.RankRewardInfo'] = { key = 'id', { id = 1, rankName = 'Charm' } }
+--   Config['Qm.RankRewardInfo'] = { key = 'id', texts = { 'rankName' }, { id = 1, rankName = 'ranking_charm' } }
 --
--- The client asks for them when it misses a row.
+-- The members that `texts` lists hold the name of a text. The client asks for the rows when it misses one.
 
 Config = Config or {}
 
@@ -13,7 +13,16 @@ local function classOf(name)
   return found
 end
 
-local function toRow(typeName, fields) return classOf(typeName)(fields) end
+local function inWords(typeName, fields)
+  local row = {}
+  for member, value in pairs(fields) do row[member] = value end
+  for _, member in ipairs(Config[typeName].texts or {}) do
+    row[member] = row[member] and Helper.GetLanguage(row[member])
+  end
+  return row
+end
+
+local function toRow(typeName, fields) return classOf(typeName)(inWords(typeName, fields)) end
 
 function LoadConfigFromBuffer(bytes, typeName, rows)
   if bytes then QmUtils.RowReader.Read(bytes, typeName, rows) end
@@ -22,13 +31,13 @@ end
 function GetLuaConfig(typeName, key)
   local rows = Config[typeName]
   for _, fields in ipairs(rows or {}) do
-    if fields[rows.key] == key then return fields end
+    if fields[rows.key] == key then return inWords(typeName, fields) end
   end
 end
 
 function LuaHashConfigToCS(typeName, key)
   local fields = GetLuaConfig(typeName, key)
-  return fields and toRow(typeName, fields)
+  return fields and classOf(typeName)(fields)
 end
 
 function LuaVectorConfigToCS(typeName, index)

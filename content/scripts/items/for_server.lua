@@ -8,5 +8,8 @@ function CatalogueForServer()
       subItems = item.SubItems, subItemNums = item.SubItemNums })
   end
   for name, value in pairs(GlobalConfig.values) do all.values:Add(Qm.CatalogueValue { name = name, value = value }) end
+  for name, text in pairs(Texts.languages.en) do
+    if tostring(name):find '^server_' then all.texts:Add(Qm.CatalogueText { name = name, text = text }) end
+  end
   return Messages.Write(all)
 end

@@ -5,7 +5,6 @@ local kModeTexts = { [0] = 312, 381, 382, 383, 384 }
 
 function FastJoinWindow:OnOpen()
   local function part(kind, path) return self:GetChildComponentLua(kind, path) end
-  local function on(path, step) Listener.Get(self:GetChild(path)):SetClick(function(go) step(self, go) end) end
   self.mSelectRoot, self.mWaiteRoot = self:GetChild 'Select', self:GetChild 'Wait'
   self.mGrid, self.mModlePfb = part('Grid', 'Select/Grid'), self:GetChild 'Select/Grid/Mode'
   self.mLabelLeftTime = part('Label', 'Wait/Board/Seconds')
@@ -21,9 +20,9 @@ function FastJoinWindow:OnOpen()
   self._spriteTeamMode = part('Sprite', 'Select/TeamMode/SpriteTeamMode')
   self.popUpList:SetChange(function() self:OnSelectTeamMode() end)
   TeamModeChoice.Fill(self.popUpList)
-  on('Select/Ensure', self.OnClickSelectOk)
-  on('Select/Cancel', self.OnClickSelectCancel)
-  on('Wait/Board/Cancel', self.OnClickWaiteCancel)
+  self:On('Select/Ensure', function(go) self:OnClickSelectOk(go) end)
+  self:On('Select/Cancel', function(go) self:OnClickSelectCancel(go) end)
+  self:On('Wait/Board/Cancel', function(go) self:OnClickWaiteCancel(go) end)
 end
 
 function FastJoinWindow:SetModleToggle(card, mode)

@@ -22,19 +22,18 @@ local function bindList(self, part)
 end
 
 local function bindButtons(self)
-  local function on(path, step) Listener.Get(self:GetChild(path)):SetClick(function() step(self) end) end
   for path, step in pairs {
     ['TopLeft/Back'] = self.OnClickRetrun, ['TopRight/Menu'] = self.OnClickMenu,
     ['TopRight/Lessons'] = self.OnClickDanceMovie, ['Left/Singing/MyRoom'] = self.OnClickMyRoom,
     ['Page/Corner/Top'] = self.OnRoomTopClicked, ['BottomLeft/Players'] = self.OnClickPlayers,
     ['BottomRight/Search'] = self.OnClickSearch, ['BottomRight/FastJoin'] = self.OnClickFastJoin,
     ['BottomRight/Create'] = self.OnClickCreate,
-  } do on(path, step) end
+  } do self:On(path, function() step(self) end) end
   -- The ways to other halls are named after their windows.
   local ways = self:GetChild 'Left/Elsewhere'
   for i = 0, ways:ChildCount() - 1 do
     local window = ways:Child(i).name
-    on('Left/Elsewhere/' .. window, function() Entrance.Open(window, {}) end)
+    self:On('Left/Elsewhere/' .. window, function() Entrance.Open(window, {}) end)
   end
 end
 

@@ -1,14 +1,10 @@
 -- What plays where nobody dances: the festival's two tunes, and the songs without their lead, which are fetched under
 -- the last two digits of their numbers.
 
-local kPlaylist = {
-  { 101, 'Lanterns at Six' }, { 21, 'Paper Boats' }, { 23, 'Last Tram Home' }, { 25, 'Kites on the Roof' },
-  { 22, 'Glass Harbour' }, { 102, 'Try It On' }, { 28, 'Crooked Parasol' }, { 27, 'Copper Sun' },
-  { 24, 'Spice and Thunder' }, { 26, 'Nine Bells Running' },
-}
+local kPlaylist = { 101, 21, 23, 25, 22, 102, 28, 27, 24, 26 }
 
 function SoundController:SetBgList()
   local ids, names = {}, {}
-  for i, track in ipairs(kPlaylist) do ids[i], names[i] = track[1], track[2] end
+  for i, track in ipairs(kPlaylist) do ids[i], names[i] = track, Helper.GetLanguage('playlist_' .. track) end
   self.mBgMusics, self.mBgNames = ids, names
 end

@@ -1,11 +1,9 @@
 -- The player's rides: listed when the window opens, and again when it is shown once more.
 
-local function on(window, path, step) Listener.Get(window:GetChild(path)):SetClick(step) end
-
 function MountWindow:OnInit()
-  on(self, 'Board/BtnClose', function() self:onBtnCloseClicked() end)
-  on(self, 'Board/BtnSetting', function() self:OnBtnSettingClicked() end)
-  on(self, 'Board/BtnShop', function() self:OnBtnGoShopClicked() end)
+  self:On('Board/BtnClose', function() self:onBtnCloseClicked() end)
+  self:On('Board/BtnSetting', function() self:OnBtnSettingClicked() end)
+  self:On('Board/BtnShop', function() self:OnBtnGoShopClicked() end)
 end
 
 function MountWindow:OnDestroy() end

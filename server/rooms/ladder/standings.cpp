@@ -106,7 +106,7 @@ void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadd
   }
   answer.isopen = true;
   answer.sec = ladder.ends - Now();
-  answer.title = Format("Season {0}", ladder.season);
+  answer.title = player.server.catalogue.Text("server_season", ladder.season);
 }
 
 const Handlers kStandings{Answer(TellStandings)};

@@ -9,6 +9,7 @@
 #include "tests/client/game_scripts.hpp"
 #include "tests/errors.hpp"
 #include "tools/build/build.hpp"
+#include "engine/assets/assets.hpp"
 
 namespace fs = std::filesystem;
 
@@ -24,14 +25,14 @@ class TableRegistry : public testing::Test {
 
   TableRegistry() {
     Device::persistentPath = (folder / "game").string();
-    LuaManager::readInstalled = [](std::string path) { return Build::Read(folder / "build/assets" / path); };
+    Assets::AddSource("built tables", Assets::Folder((folder / "build/assets").string()));
     fs::create_directories(folder / "game/serverfiles");
     for (auto& file : fs::directory_iterator(folder / "build/server/tables"))
       Build::Write(folder / "game/serverfiles" / file.path().filename(), "crc!" + Build::Read(file.path()));
   }
   ~TableRegistry() override {
     Singletons::Clear();
-    LuaManager::readInstalled = nullptr;
+    Assets::RemoveSource("built tables");
     Device::persistentPath = before;
     fs::remove_all(folder / "game");
   }

@@ -16,6 +16,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "tests/errors.hpp"
+#include "engine/assets/assets.hpp"
 
 namespace {
 
@@ -165,7 +166,8 @@ TEST_F(CoreTest, ADamagedOrMissingArchiveIsAClearMessage) {
   std::vector<std::string> lines;
   SetLogSink([&](LogLevel, std::string_view line) { lines.emplace_back(line); });
   std::optional<std::string> bytes;
-  LuaManager::readInstalled = [&](std::string) { return bytes; };
+  Assets::RemoveSource("built archives");
+  Assets::AddSource("archive", [&](std::string_view) { return bytes; });
   auto& scripts = LuaManager::Instance();
   EXPECT_FALSE(scripts.Init("'Lua.Main'"));
   ZipWriter zip;
@@ -183,7 +185,7 @@ TEST_F(CoreTest, ADamagedOrMissingArchiveIsAClearMessage) {
   scripts.Start();
   EXPECT_TRUE(Script::Global("started").To<bool>());
   EXPECT_EQ(scripts.LoadConfigFile("NoTable"), std::nullopt);
-  LuaManager::readInstalled = nullptr;
+  Assets::RemoveSource("archive");
   Script::Stop();
   SetLogSink(nullptr);
 }

@@ -77,7 +77,7 @@ TEST_F(Overlay, WindowsAndTipsAreHeard) {
 // What a guide waits for: a window counts as open when its clip has ended.
 TEST_F(Overlay, GuidesHearOfWindows) {
   std::string heard;
-  GuideTrigger::isGuiding = [] { return true; };
+  Script::Run("function GuideTrigger.IsGuiding() return true end", "guide");
   Listening guide(MH_Guide, MA_GuideTrigger, [&](Args pars) {
     heard += NameOf(pars.Get<GuideTriggerType>(0)) + " " + pars.Get<std::string>(1) + ", ";
   });
@@ -94,7 +94,6 @@ TEST_F(Overlay, GuidesHearOfWindows) {
   EXPECT_TRUE(IsShown("MessagePersonalTip"));
   EXPECT_EQ(TextOf("MessagePersonalTip/LabelContent"), "Again");
   EXPECT_EQ(heard, "GTT_OpenWindow MessagePersonalTip, ");
-  GuideTrigger::isGuiding = nullptr;
 }
 
 }  // namespace

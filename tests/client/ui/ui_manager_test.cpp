@@ -106,9 +106,8 @@ class UIManagerTest : public testing::Test {
  protected:
   UIManagerTest() {
     Time::Turn(0);
-    LuaManager::readInstalled = [](std::string path) { return Files::Read("build/content/assets/" + path); };
     Assets::AddSource("test", [](std::string_view path) -> std::optional<std::string> {
-      if (path == "UI/Missing.tmpl") return std::nullopt;
+      if (path == "UI/Missing.tmpl" || !path.starts_with("UI/")) return std::nullopt;
       return "<object name='Window'><object name='Page'/></object>";
     });
     new Node("Camera", new Node("NormalUI"));
@@ -134,7 +133,6 @@ class UIManagerTest : public testing::Test {
     Singletons::Clear();
     World::Clear();
     Assets::RemoveSource("test");
-    LuaManager::readInstalled = nullptr;
     WindowRows().clear();
   }
 };
