@@ -4,25 +4,37 @@
 #include "engine/data/json.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
+#include "tools/bundles/stand_ins.hpp"
+#include "client/resources/fetched_pictures.hpp"
 
 namespace {
 
 void MakePackage(Build& build) {
   auto assets = build.output / "assets", package = build.output / "package.zip",
        server = build.output / "server";
-  std::vector<Build::Path> files{build.content / "settings.json"};
+  std::vector<Build::Path> files;
   for (auto& entry : std::filesystem::recursive_directory_iterator(assets))
     if (entry.is_regular_file() && entry.path().extension() != ".new") files.push_back(entry.path());
-  std::sort(files.begin() + 1, files.end());
-  if (!build.Changed("package", files, "2") && std::filesystem::exists(package)) return;
+  std::sort(files.begin(), files.end());
+  const auto settingsFile = build.content / "settings.json", installed = build.content / "art/installed.txt";
+  auto sources = files;
+  sources.insert(sources.end(), {settingsFile, installed});
+  if (!build.Changed("package", sources, "3") && std::filesystem::exists(package)) return;
 
-  Json settings = Json::Parse(Build::Read(files[0]));
+  Json settings = Json::Parse(Build::Read(settingsFile));
   Packager::Settings release;
   release.version = Format("{0:0.0}", Common::ResourceManager::CodeVersion);
   release.versionText = settings["Version"] ? settings["Version"].Text() : release.version;
   Packager packager(release);
-  for (std::size_t i = 1; i < files.size(); ++i)
-    packager.Add(files[i].lexically_relative(assets).generic_string(), Build::Read(files[i]));
+  StandIns standIns(Build::Read(installed), assets);
+  for (auto& file : files) {
+    std::string path = file.lexically_relative(assets).generic_string(), bytes = Build::Read(file);
+    if (auto* clear = standIns.For(path, bytes)) {
+      packager.Add(path, *clear);
+      path = FetchedPictures::OptionalPath(path);
+    }
+    packager.Add(path, std::move(bytes));
+  }
   packager.WritePackage(package);
   packager.WriteServer(server);
   Packager::WritePatches(server / "patch", package, release.version, settings["DownloadName"].Text(),

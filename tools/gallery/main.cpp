@@ -21,6 +21,7 @@
 #include "engine/templates/template.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tools/live/live_game.hpp"
+#include "client/resources/fetched_pictures.hpp"
 
 namespace {
 
@@ -62,6 +63,8 @@ void ClickThrough(Player& player, Ref<Node> window, const Wish& wish) {
   }
   if (wish.picture.empty()) return;
   player.Seconds(kArrivalSeconds);
+  player.Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
+  player.Frames(1);
   Screen::Shot().Save(wish.picture);
   std::printf("%d draw calls\n", Screen::DrawCalls());
 }

@@ -8,6 +8,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
+#include "client/resources/fetched_pictures.hpp"
 
 namespace {
 constexpr double kFrame = 1.0 / 30;
@@ -117,6 +118,7 @@ std::string Player::Text(const std::string& path) {
 void Player::Shot(const std::string& name) {
   if (pictures.empty() || !Screen::Draws()) return;
   Frames(1);
+  Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
   Files::MakeFolder(pictures);
   Screen::Shot().Save(Files::Join(pictures, Format("{0:00}_{1}.png", ++shots, name)));
 }

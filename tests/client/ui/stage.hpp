@@ -29,9 +29,9 @@ struct Stage : testing::Test {
     Time::Turn(0);
     Input::Reset();
     Screen::Open(Screen::Kind::None, 960, 640);
-    Assets::AddSource("stage", Assets::Folder("build/content/assets"));
     Device::dataPath = "build/content/package.zip";
     Common::ResourceManager::Instance().Init();
+    Assets::AddSource("stage", Assets::Folder("build/content/assets"));  // nothing has to be fetched
     scripts.emplace();
     (new Node("MobileMessageAcceptor"))->Add<MobileMessageAcceptor>();
     Scenes::Load("Game");

@@ -1,0 +1,63 @@
+#include "client/resources/fetched_pictures.hpp"
+
+#include "client/resources/downloader.hpp"
+#include "client/resources/optional_files.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/graphics/texture.hpp"
+
+using Common::ResourceManager;
+
+namespace {
+
+constexpr int kTries = 4;  // then it waits until somebody loads it anew
+constexpr float kSecondsBetweenTries = 20;
+
+void Fill(const std::string& path) {
+  auto texture = Assets::Find<Texture>(path);
+  auto bytes = Assets::Bytes(path);
+  if (!texture || !bytes) return;
+  const Picture picture = Picture::Decode(*bytes);
+  texture->Write(0, 0, picture.width, picture.height, picture.pixels.data());
+}
+
+}  // namespace
+
+std::string FetchedPictures::Choose(std::string_view path) {
+  std::string own(path), real = OptionalPath(path);
+  auto& list = ResourceManager::Instance().ResourceList;
+  if (!Lower(own).ends_with(".png") || !list || !list->Find(Common::ResourceKey(real))) return own;
+  if (OptionalFiles::AreHere(real)) return real;
+  auto& pictures = Instance();
+  pictures.wanted[own] = kTries;
+  if (!Routines::IsRunning(&pictures, "Fetch")) Routines::Start(&pictures, pictures.Fetch(), "Fetch");
+  return own;
+}
+
+bool FetchedPictures::AreOnTheirWay() { return Exists() && Instance().isDownloading; }
+
+Routine FetchedPictures::Fetch() {
+  while (!wanted.empty()) {
+    co_await NextFrame();  // all that a window asks for comes in one download
+    if (ResourceManager::ResourceUrl.empty()) continue;
+    std::vector<std::string> paths, files;
+    for (auto& [path, tries] : wanted) {
+      paths.push_back(path);
+      files.push_back(OptionalPath(path));
+    }
+    isDownloading = true;
+    // The download holds `ended` for as long as it lives, so one that is dropped ends the wait too.
+    auto ended = std::make_shared<bool>(false);
+    Qm::Downloader::DownloadFiles(ResourceManager::NeedDownloadFiles(files), [ended](Value) { *ended = true; });
+    while (!*ended && ended.use_count() > 1) co_await NextFrame();
+    isDownloading = false;
+
+    bool allCame = true;
+    for (auto& path : paths) {
+      const bool came = OptionalFiles::AreHere(OptionalPath(path));
+      allCame &= came;
+      if (came || --wanted[path] <= 0) wanted.erase(path);
+      if (came) Guarded("the picture " + path, [&] { Fill(path); });
+    }
+    if (!allCame) co_await Seconds(kSecondsBetweenTries);
+  }
+}
