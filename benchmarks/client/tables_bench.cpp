@@ -1,10 +1,10 @@
 #include "benchmarks/bench.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/lua_manager.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/device/device.hpp"
 #include "engine/script/script.hpp"
 #include "tools/build/build.hpp"
-#include "engine/assets/assets.hpp"
 
 namespace {
 

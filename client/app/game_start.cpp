@@ -1,6 +1,7 @@
 #include "client/app/game_start.hpp"
 
 #include "client/app/game_updater.hpp"
+#include "client/app/start_texts.hpp"
 #include "client/core/game.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
@@ -11,7 +12,6 @@
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
-#include "client/app/start_texts.hpp"
 
 CLASS(GameStart, LuaBehaviour);
 
@@ -77,7 +77,8 @@ Routine GameStart::Steps() {
     if (ready) break;
     if (i == kTries) {
       bool canWrite = CanWrite();
-      co_await Dialog::Ask(canWrite ? StartText("start_broken") : StartText("start_no_room"), canWrite ? StartText("start_repair") : StartText("start_quit"), "",
+      co_await Dialog::Ask(canWrite ? StartText("start_broken") : StartText("start_no_room"),
+                           canWrite ? StartText("start_repair") : StartText("start_quit"), "",
                            std::make_shared<bool>());
       if (canWrite) FixGameClient();
       NativeFunctions::QuiteGame();
@@ -115,8 +116,9 @@ void GameStart::ScriptsFailed() {
     FixGameClient();
     return Game::RestartGame();
   }
-  NativeFunctions::ShowNativeDialog(StartText("start_title"), StartText("start_broken"), StartText("start_repair"), [](bool) {
-    FixGameClient();
-    NativeFunctions::QuiteGame();
-  });
+  NativeFunctions::ShowNativeDialog(StartText("start_title"), StartText("start_broken"),
+                                    StartText("start_repair"), [](bool) {
+                                      FixGameClient();
+                                      NativeFunctions::QuiteGame();
+                                    });
 }

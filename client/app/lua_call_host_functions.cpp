@@ -1,8 +1,8 @@
 #include "client/app/lua_call_host_functions.hpp"
 
-#include "client/core/lua_manager.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
+#include "client/core/lua_manager.hpp"
 #include "client/net/client.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/device/files.hpp"
@@ -39,7 +39,8 @@ bool LuaCallHostFunctions::LoadConfigBinFile() {
 // The names of these files come from the server: they lead nowhere else.
 Value LuaCallHostFunctions::LoadServerConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadServerConfigFile, path);
-  return Files::IsBareName(path) ? RowsOf(Files::Read(DataManager::Instance()._ServerConfigPath + path)) : Value();
+  return Files::IsBareName(path) ? RowsOf(Files::Read(DataManager::Instance()._ServerConfigPath + path))
+                                 : Value();
 }
 Value LuaCallHostFunctions::LoadClientConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadClientConfigFile, path);
@@ -58,9 +59,11 @@ void LuaCallHostFunctions::UnregisterMessage(int id1, int id2, Callback<void(Val
   SCRIPTED_STATIC(LuaCallHostFunctions, UnregisterMessage, id1, id2, handler);
   if (!ScriptHandlers::Exists()) return;
   auto& all = ScriptHandlers::Instance().all;
-  auto found = std::ranges::find_if(all, [&](auto& one) { return one.id1 == id1 && one.id2 == id2 && one.own == handler; });
+  auto found = std::ranges::find_if(
+      all, [&](auto& one) { return one.id1 == id1 && one.id2 == id2 && one.own == handler; });
   if (found == all.end()) return;
-  Client::Dispatcher().Unregister(static_cast<Qm::PacketID>(id1), static_cast<Qm::PacketID2>(id2), found->registered);
+  Client::Dispatcher().Unregister(static_cast<Qm::PacketID>(id1), static_cast<Qm::PacketID2>(id2),
+                                  found->registered);
   all.erase(found);
 }
 bool LuaCallHostFunctions::SendBuffer(Bytes message) {

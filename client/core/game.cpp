@@ -4,9 +4,9 @@
 #include "client/core/debugger.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/native.hpp"
+#include "client/core/upstairs.hpp"
 #include "engine/base/time.hpp"
 #include "engine/objects/world.hpp"
-#include "client/core/upstairs.hpp"
 
 CLASS(Game, LuaBehaviour);
 FIELDS(Game, versionStr, VERSION_LANGUAGE, BuildSettings);
@@ -19,13 +19,9 @@ void Game::Wake() {
   Upstairs::GameMade();
 }
 
-void Game::Start() {
-  Upstairs::GameStarted();
-}
+void Game::Start() { Upstairs::GameStarted(); }
 
-void Game::OnDestroy() {
-  Upstairs::GameEnded();
-}
+void Game::OnDestroy() { Upstairs::GameEnded(); }
 
 void Game::DelayFrames(int frames, MethodCallback3 function, Args parameters) {
   SCRIPTED(Game, DelayFrames, frames, function, parameters);
@@ -73,6 +69,4 @@ void Game::OnPause(bool paused) {
   if (!paused) ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {away});
 }
 
-void Game::OnFocus(bool gained) {
-  ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Focus, {gained});
-}
+void Game::OnFocus(bool gained) { ClientMsgDispatcher::Instance().Dispatch(MH_Activity, MA_Focus, {gained}); }

@@ -1,6 +1,7 @@
 #include "client/core/helper.hpp"
 
 #include "client/core/debugger.hpp"
+#include "client/core/upstairs.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
@@ -9,7 +10,6 @@
 #include "engine/input/input.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/sprite.hpp"
-#include "client/core/upstairs.hpp"
 
 CLASS(Helper, Object);
 FIELDS(Helper, isTraceing);

@@ -2,8 +2,8 @@
 
 #include "client/core/debugger.hpp"
 #include "client/core/path_manager.hpp"
-#include "engine/device/files.hpp"
 #include "client/core/upstairs.hpp"
+#include "engine/device/files.hpp"
 
 CLASS(LocalTextureCache, LuaObjectBase);
 

@@ -2,14 +2,14 @@
 
 #include "client/core/debugger.hpp"
 #include "client/core/rc4.hpp"
+#include "client/core/upstairs.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/data/lzma.hpp"
 #include "engine/data/rc4.hpp"
 #include "engine/data/zip.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/error_watch.hpp"
 #include "engine/script/script.hpp"
-#include "client/core/upstairs.hpp"
-#include "engine/assets/assets.hpp"
 
 CLASS(LuaManager, LuaObjectBase);
 METHODS(LuaManager, Init, Restart);  // they end the scripts, and a replacement with them

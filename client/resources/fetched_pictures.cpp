@@ -47,7 +47,8 @@ Routine FetchedPictures::Fetch() {
     isDownloading = true;
     // The download holds `ended` for as long as it lives, so one that is dropped ends the wait too.
     auto ended = std::make_shared<bool>(false);
-    Qm::Downloader::DownloadFiles(ResourceManager::NeedDownloadFiles(files), [ended](Value) { *ended = true; });
+    Qm::Downloader::DownloadFiles(ResourceManager::NeedDownloadFiles(files),
+                                  [ended](Value) { *ended = true; });
     while (!*ended && ended.use_count() > 1) co_await NextFrame();
     isDownloading = false;
 

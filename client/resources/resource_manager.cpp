@@ -4,12 +4,12 @@
 
 #include "client/core/lua_manager.hpp"
 #include "client/resources/downloader.hpp"
+#include "client/resources/fetched_pictures.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
-#include "client/resources/fetched_pictures.hpp"
 
 namespace Common {
 
@@ -43,7 +43,8 @@ ResourceManager::ResourceManager() {
   if (std::ifstream file("GameResources/info.dat", std::ios::binary); file)  // the layout of a desktop
     packagedKey.assign(std::istreambuf_iterator<char>(file), {});
   // What a template names comes from the same bundles as the template itself.
-  Assets::AddSource("bundles", [this](std::string_view path) { return ReadAsset(FetchedPictures::Choose(path)); });
+  Assets::AddSource("bundles",
+                    [this](std::string_view path) { return ReadAsset(FetchedPictures::Choose(path)); });
   Assets::WhenLoaded([this](const std::shared_ptr<Asset>& asset) {
     if (std::string key = ResourceKey(asset->path); loaded.contains(key)) AddResourceReference(key, asset);
   });

@@ -3,13 +3,13 @@
 #include "client/core/lua_manager.hpp"
 #include "client/core/singleton.hpp"
 #include "client/resources/packaged_files.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
-#include "engine/assets/assets.hpp"
 
 namespace {
 

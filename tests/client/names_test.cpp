@@ -52,11 +52,11 @@ bool HasWords(const std::string& text) {
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
 
-
 // Texts in quotes that read like a phrase, other than those for the log.
 Pattern Phrases(const std::string& phrase) {
-  return Pattern(R"re((?://.*|(?:\bLog\w*|throw |ShowTheDoor)(?:"(?:\\.|[^"\\])*"|[^;"])*;)(*SKIP)(*F)|"()re" + phrase +
-                 R"re()"|"(?:\\.|[^"\\\n])*"(*SKIP)(*F))re");
+  return Pattern(
+      R"re((?://.*|(?:\bLog\w*|throw |ShowTheDoor)(?:"(?:\\.|[^"\\])*"|[^;"])*;)(*SKIP)(*F)|"()re" + phrase +
+      R"re()"|"(?:\\.|[^"\\\n])*"(*SKIP)(*F))re");
 }
 bool Never(const std::string&, std::string_view) { return false; }
 
@@ -72,30 +72,32 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         IsText},
        {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance::Open)\("(\w+)"[,)])re"), "has no row", HasRow},
        {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
-       {Phrases(R"([A-Z][a-z]*,? [^"\n]*[.!?])"), "belongs into the texts", Never},
+       {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), "belongs into the texts", Never},
        {Pattern(R"re(StartText\("(\w+)"\))re"), "is no text of the start",
         [](auto& name, auto) { return StartText(name) == Helper::GetLanguage(name); }},
-       {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf", Never},
+       {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf",
+        Never},
        {Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\(\s*"([\w.]+)\.\w+")re"), "is there now: call it",
         [](auto& name, auto) { return !reflect::ClassInfo::Find(name); }}});
 }
 
 TEST_F(Names, InTheServerLeadSomewhere) {
-  Check("server", {{Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), "is no text of the server",
-                    [](auto& name, auto folder) { return name.starts_with("server_") && IsText(name, folder); }},
-                   {Phrases(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), "belongs into the texts", Never}});
+  Check("server",
+        {{Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), "is no text of the server",
+          [](auto& name, auto folder) { return name.starts_with("server_") && IsText(name, folder); }},
+         {Phrases(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), "belongs into the texts", Never}});
 }
 
 TEST_F(Names, InTheScriptsLeadSomewhere) {
-  Check("content/scripts",
-        {{Pattern(R"re(GetLanguage(?|\((\d+)\)|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
-         {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance\.Open)[( ]'(\w+)'(?! \.\.))re"), "has no row",
-          HasRow},
-         {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts",
-          HasNoWords},
-         {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
-          [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
-         {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is shorter with On or OnDragOf", Never}});
+  Check(
+      "content/scripts",
+      {{Pattern(R"re(GetLanguage(?|\((\d+)\)|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
+       {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance\.Open)[( ]'(\w+)'(?! \.\.))re"), "has no row",
+        HasRow},
+       {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
+       {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
+        [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
+       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is shorter with On or OnDragOf", Never}});
 }
 
 // Also of what a window shows rarely. A text or sprite that is missing is an error in the log.

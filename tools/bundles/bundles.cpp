@@ -1,11 +1,11 @@
 // The last stage: all built assets become the installed package, `package.zip`, and what the update server
 // gives out, `server/Android/` and `server/patch/`.
+#include "client/resources/fetched_pictures.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/data/json.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
 #include "tools/bundles/stand_ins.hpp"
-#include "client/resources/fetched_pictures.hpp"
 
 namespace {
 

@@ -13,6 +13,7 @@
 
 #include "client/app/application.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/resources/fetched_pictures.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
@@ -21,7 +22,6 @@
 #include "engine/templates/template.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "tools/live/live_game.hpp"
-#include "client/resources/fetched_pictures.hpp"
 
 namespace {
 

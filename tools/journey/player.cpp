@@ -1,5 +1,6 @@
 #include "tools/journey/player.hpp"
 
+#include "client/resources/fetched_pictures.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -8,7 +9,6 @@
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
-#include "client/resources/fetched_pictures.hpp"
 
 namespace {
 constexpr double kFrame = 1.0 / 30;

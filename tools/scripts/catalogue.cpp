@@ -3,10 +3,10 @@
 
 #include "client/config/rows/presentation.hpp"
 #include "client/core/lua_manager.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/script/script.hpp"
 #include "tools/build/build.hpp"
 #include "tools/tables/table_text.hpp"
-#include "engine/assets/assets.hpp"
 
 namespace {
 

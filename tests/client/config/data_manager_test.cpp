@@ -5,11 +5,11 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/protocol/members.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/device/device.hpp"
 #include "tests/client/game_scripts.hpp"
 #include "tests/errors.hpp"
 #include "tools/build/build.hpp"
-#include "engine/assets/assets.hpp"
 
 namespace fs = std::filesystem;
 

@@ -9,6 +9,7 @@
 #include "client/core/threads.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/core/waits.hpp"
+#include "engine/assets/assets.hpp"
 #include "engine/base/time.hpp"
 #include "engine/data/zip.hpp"
 #include "engine/device/files.hpp"
@@ -16,7 +17,6 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "tests/errors.hpp"
-#include "engine/assets/assets.hpp"
 
 namespace {
 
