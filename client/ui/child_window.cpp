@@ -1,6 +1,6 @@
 #include "client/ui/child_window.hpp"
 
-CLASS(ChildWindow, LuaObjectBase);
+CLASS(ChildWindow, WindowBase);
 FIELDS(ChildWindow, m_Root);
 
 void ChildWindow::Destroy() { SCRIPTED(ChildWindow, Destroy); }

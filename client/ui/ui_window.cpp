@@ -9,7 +9,7 @@
 #include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
 
-CLASS(UIWindow, LuaObjectBase);
+CLASS(UIWindow, WindowBase);
 FIELDS(UIWindow, Root, ConfigData, param);
 
 // Windows that are nothing but their template and their row.

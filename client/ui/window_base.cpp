@@ -3,9 +3,15 @@
 #include "client/net/client.hpp"
 #include "engine/widgets/interface.hpp"
 
-Listener* WindowBase::ListenerOf(const std::string& path) { return Listener::Get(&Child(path)); }
+CLASS(WindowBase, LuaObjectBase);
+
+Listener* WindowBase::ListenerOf(const std::string& path) {
+  SCRIPTED(WindowBase, ListenerOf, path);
+  return Listener::Get(&Child(path));
+}
 
 void WindowBase::OnTap(const std::string& path, Callback<void(Node*)> handler) {
+  SCRIPTED(WindowBase, OnTap, path, handler);
   ListenerOf(path)->onClick.Set(std::move(handler));
 }
 

@@ -1,4 +1,5 @@
 // What the compiler cannot check: the floors, and names that the sources write as texts or numbers.
+#include "client/app/start_texts.hpp"
 #include "client/core/helper.hpp"
 #include "client/ui/window_rows.hpp"
 #include "engine/data/pattern.hpp"
@@ -66,7 +67,6 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
   Check(
       "client",
       {{Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor",
-#include "client/app/start_texts.hpp"
         [](auto& name, auto folder) { return FloorOf(name) <= FloorOf(folder); }},
        {Pattern(R"re((?|(?:GetLanguage|ShowTip)\((\d+)[,)]|GetLanguage\("(\w+)"\)))re"), "is no text",
         IsText},
@@ -97,7 +97,7 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
         [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
-       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is shorter with On or OnDragOf", Never}});
+       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is On, OnTap or ListenerOf", Never}});
 }
 
 // Also of what a window shows rarely. A text or sprite that is missing is an error in the log.

@@ -40,14 +40,9 @@ function LuaWindowOnUpdate(object, seconds)
   return not (object and object.OnUpdate) or object:OnUpdate(seconds) == true
 end
 
--- Taps and drags on a child, also in the script bodies of the client's own windows.
-function UIWindow:On(path, step) Listener.Get(self:GetChild(path)):SetClick(step) end
-function UIWindow:OnDragOf(path, step) Listener.Get(self:GetChild(path)):SetDrag(step) end
-
 -- What most windows need: self:On('Page/Save', function() ... end), self:Part('Label', 'Page/Title').text = 'Shop'
 WindowScript = class()
-function WindowScript:On(path, step) self.window:On(path, step) end
-function WindowScript:OnDragOf(path, step) self.window:OnDragOf(path, step) end
+function WindowScript:On(path, step) self.window:OnTap(path, step) end
 function WindowScript:Part(kind, path) return self.window:GetChildComponentLua(kind, path) end
 
 -- A message of the server, or a local event, for as long as the window lives:

@@ -19,7 +19,7 @@ local function label(node, path) return node:Find(path):GetComponent 'Label' end
 function DanceGame1v1FightRankReward:OnOpen()
   local function part(kind, path) return self:GetChildComponentLua(kind, 'Board/' .. path) end
   self.rewards = LadderRewards.All()
-  self:On('Board/Close', function() self:onBackClick() end)
+  self:OnTap('Board/Close', function() self:onBackClick() end)
 
   self._topcell, self._elementcell = part('Widget', 'TopCell'), part('Widget', 'List/View/board/element')
   self._tableview:Init(part('ScrollView', 'List/View'), part('Widget', 'List/View/board'), self._elementcell,

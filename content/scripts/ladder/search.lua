@@ -13,7 +13,7 @@ function LadderSearch.Begin()
   if Room.CurrentRoom() or not Qm.UIManager.OpenWindow('LadderOKMask', {}) then return end
   local window = mask()
   window.isLooking = true
-  window:On('Board/Looking/Cancel', close)
+  window:OnTap('Board/Looking/Cancel', close)
   window:GetChildComponentLua('Sprite', 'Board/Looking/Busy'):StartRoutine(function()
     while true do
       LadderMgr.Instance:SendLadderPPReq(true)

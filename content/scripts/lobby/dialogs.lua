@@ -20,9 +20,9 @@ function FastJoinWindow:OnOpen()
   self._spriteTeamMode = part('Sprite', 'Select/TeamMode/SpriteTeamMode')
   self.popUpList:SetChange(function() self:OnSelectTeamMode() end)
   TeamModeChoice.Fill(self.popUpList)
-  self:On('Select/Ensure', function(go) self:OnClickSelectOk(go) end)
-  self:On('Select/Cancel', function(go) self:OnClickSelectCancel(go) end)
-  self:On('Wait/Board/Cancel', function(go) self:OnClickWaiteCancel(go) end)
+  self:OnTap('Select/Ensure', function(go) self:OnClickSelectOk(go) end)
+  self:OnTap('Select/Cancel', function(go) self:OnClickSelectCancel(go) end)
+  self:OnTap('Wait/Board/Cancel', function(go) self:OnClickWaiteCancel(go) end)
 end
 
 function FastJoinWindow:SetModleToggle(card, mode)

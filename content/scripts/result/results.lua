@@ -106,7 +106,7 @@ function DanceResultWindow:OnOpen(pars)
   self._shareBtn:SetActive(not isReplay and self.own ~= nil)
   Listener.Get(self._saveBtn):SetClick(function(button) self:OnClickSave(button) end)
   Listener.Get(self._shareBtn):SetClick(function(button) self:OnClickShare(button) end)
-  self:On('Buttons/OK', function(button) self:OnClickOK(button) end)
+  self:OnTap('Buttons/OK', function(button) self:OnClickOK(button) end)
   self:setGameModeTipLabel()
   self:UpdateUI()
 end

@@ -25,7 +25,7 @@ function BagWindow:OnInit()
     toggle:SetChange(function() if toggle.value then self:Show(tab) end end)
   end
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
-  self:OnDragOf('Figure', function(_, delta)
+  self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
     local node = self.double.node
     node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
   end)

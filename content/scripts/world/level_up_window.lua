@@ -34,7 +34,7 @@ function RoleLevelUpWindow:OnOpen(pars)
   for i, cell in ipairs(shown) do
     cell:SetLocalPosition(Vector3((i - (#shown + 1) / 2) * kBetween, cell.localPosition.y, 0))
   end
-  self:On('Board/Ok', function() self:onBtnOkClicked() end)
+  self:OnTap('Board/Ok', function() self:onBtnOkClicked() end)
 end
 
 function RoleLevelUpWindow:onTwnPosFinished() end

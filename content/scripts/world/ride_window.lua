@@ -1,9 +1,9 @@
 -- The player's rides: listed when the window opens, and again when it is shown once more.
 
 function MountWindow:OnInit()
-  self:On('Board/BtnClose', function() self:onBtnCloseClicked() end)
-  self:On('Board/BtnSetting', function() self:OnBtnSettingClicked() end)
-  self:On('Board/BtnShop', function() self:OnBtnGoShopClicked() end)
+  self:OnTap('Board/BtnClose', function() self:onBtnCloseClicked() end)
+  self:OnTap('Board/BtnSetting', function() self:OnBtnSettingClicked() end)
+  self:OnTap('Board/BtnShop', function() self:OnBtnGoShopClicked() end)
 end
 
 function MountWindow:OnDestroy() end
