@@ -113,11 +113,16 @@ out vec4 result;
 in vec3 atNormal, atEye, atAmbient, atShadow[2];
 in float atFacing;
 uniform sampler2DShadow shadows[2];
-float Shadow(sampler2DShadow map, vec3 at) {
-  vec3 texel = vec3(1.0 / vec2(textureSize(map, 0)), 0), off = abs(at - 0.5);
-  float lit = texture(map, at + texel * vec3(1.2, 0.3, 0)) + texture(map, at + texel * vec3(-0.86, 0.89, 0)) +
-              texture(map, at + texel * vec3(-0.34, -1.19, 0));
-  return max(off.x, max(off.y, off.z)) > 0.5 ? 1.0 : lit / 3.0;
+float Tap(sampler2DShadow map, vec3 at, vec2 texels) {
+  return texture(map, at + vec3(texels / vec2(textureSize(map, 0)), 0));
+}
+float OnMap(vec3 at, float lit) { return any(greaterThan(abs(at - 0.5), vec3(0.5))) ? 1.0 : lit; }
+// Taps are the dearest part of a pixel. The edge of a shadow that moves needs one more, or it crawls.
+float Lit(vec3 still, vec3 moving) {
+  float scenery = Tap(shadows[0], still, vec2(0.5, 0.5)) + Tap(shadows[0], still, vec2(-0.5, -0.5));
+  float figures = Tap(shadows[1], moving, vec2(1.2, 0.3)) + Tap(shadows[1], moving, vec2(-0.86, 0.89)) +
+                  Tap(shadows[1], moving, vec2(-0.34, -1.19));
+  return min(OnMap(still, scenery / 2.0), OnMap(moving, figures / 3.0));
 }
 #endif
 void main() {
@@ -135,8 +140,7 @@ void main() {
   vec3 n = normalize(atNormal);
   float far = length(atEye);
   vec3 toEye = atEye / far;
-  float lit = min(Shadow(shadows[0], atShadow[0]), Shadow(shadows[1], atShadow[1]));
-  float light = max(atFacing, 0.0) * (1.0 - hazeRange.w * (1.0 - lit));
+  float light = max(atFacing, 0.0) * (1.0 - hazeRange.w * (1.0 - Lit(atShadow[0], atShadow[1])));
   color = ToLinear(color) * (sun.rgb * light + atAmbient);
 #ifdef BRASS
   vec3 mirrored = reflect(-toEye, n);
