@@ -5,15 +5,20 @@
 #include "engine/base/background.hpp"
 #include "engine/sound/codecs.hpp"
 
-// One thread for all that waits, for as long as something does.
+// One thread for all that waits, for as long as something does. What waits ends with the pool, so that the
+// program's end neither waits for it nor takes things down under it.
 class SoundPool::Decoder : public std::enable_shared_from_this<Decoder> {
  public:
   void Add(Clip clip) {
     std::scoped_lock lock(mutex);
     waiting.push(std::move(clip));
     if (std::exchange(running, true)) return;
-    RunInBackground([self = shared_from_this()] {
-      while (auto next = self->Next()) next->wait();
+    RunInBackground([weak = weak_from_this()] {
+      auto next = [&] {
+        auto self = weak.lock();
+        return self ? self->Next() : std::nullopt;
+      };
+      while (auto clip = next()) clip->wait();
     });
   }
 

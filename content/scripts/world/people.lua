@@ -1,6 +1,7 @@
 -- Who else is on the square, and what they do there, as the server tells it.
 
--- By user number: { id, data once it has been told, and what Crowd keeps }. Only the nearest have a `role`.
+-- By user number: { id, data once it has been told, missedNews after a lost line, and what Crowd keeps }.
+-- Only the nearest have a `role`.
 People = { known = {} }
 
 local client = function() return Client.Instance.tcpClient.Channel end
@@ -29,7 +30,7 @@ end
 local function arrive(detail)
   local person = detail.baseinfo and People.known[detail.baseinfo.usersn]
   if not person then return end
-  person.data = RoleData()
+  person.data, person.missedNews = RoleData(), nil
   person.data:UpdateUserInfoDetail(detail)
   if person.role then person.role:UpdateData(person.data) end
 end
@@ -82,7 +83,7 @@ end
 local heard = {
   CS_PacketChannelenterRes = function()  -- another channel, or the line is back
     for id, person in pairs(People.known) do
-      if not person.data then People.known[id] = nil end
+      if person.data then person.missedNews = true else People.known[id] = nil end
     end
     People.Send 'CS_PacketUserlistReq'
   end,
@@ -91,7 +92,8 @@ local heard = {
     for _, info in ipairs(message.userinfo) do
       if info.location == Qm.LOCATION.LOBBY then
         here[info.usersn] = true
-        ask(info.usersn)
+        local person = People.known[info.usersn]
+        if not person or person.missedNews then enters(info.usersn) end
       end
     end
     for id in pairs(People.known) do

@@ -152,6 +152,43 @@ TEST_F(WorldSquare, ASeatIsForWhoeverSetsOutFirstAndHerRideWaits) {
   Until("her ride", [&] { return her()->MountID() == kScooter; });
 }
 
+TEST_F(WorldSquare, WhatOthersDidWhileTheLineWasLostIsSeenAfterwards) {
+  constexpr int kScooter = 23001;
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>();
+  auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
+  Until("her avatar", her);
+  Seconds(1);
+  const Vector3 goal = her()->GetPosition() + Vector3(0, 0, 2);
+  server.CutLines();
+  ada.Send<CS_PacketRoomWalkReq>([&](auto& walk) { walk.posx = goal.x, walk.posz = goal.z; });
+  ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
+  Time::Turn(1);  // her news goes out before the line is back
+  server.Do([] {});
+  Until("her new place", [&] { return her() && glm::distance(her()->GetPosition(), goal) < 0.5f; });
+  Until("her ride", [&] { return her()->MountID() == kScooter; });
+}
+
+TEST_F(WorldSquare, WhoSatDownWithoutAnAvatarHoldsTheSeatAndIsBuiltOnIt) {
+  Lua("Crowd.kMostShown = 0 People.Enter()");
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketUserlistReq>();
+  Seconds(1);
+  const int point = Lua("for _, seat in ipairs(Seats) do if seat.spot == Qm.SOCIAL_ROOM_POS.POS_CHAIR and "
+                        "not People.Taken(seat) then return seat.point end end")
+                        .To<int>();
+  ada.Send<CS_PacketRoomEnterPosReq>(
+      [&](auto& sit) { sit.pos = SOCIAL_ROOM_POS::POS_CHAIR, sit.point = point; });
+  Until("the taken seat", [&] {
+    return Lua(Format("return People.Taken(FindSeat(Qm.SOCIAL_ROOM_POS.POS_CHAIR, {0}))", point)).To<bool>();
+  });
+  Lua("Crowd.kMostShown = 30");
+  Until("her sitting", [&] {
+    Role* her = RoleManager::Instance().GetRole(ada.usersn);
+    return her && her->Controller()->Animator()->State() == RoleMotion::SIT1;
+  });
+}
+
 TEST_F(WorldSquare, TheWheelZoomsAndSignsFollowTheScreen) {
   auto sign = [] { return Lua("return Signs.all[1].node.localPosition").To<Vector3>(); };
   const Vector3 start = Camera::Main()->node->Position();

@@ -309,6 +309,18 @@ TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
   EXPECT_GT(*std::max_element(heard.begin(), heard.end()), 0.01f);
 }
 
+TEST(SoundPool, PlaysOutOfTurnAndMayEndWhileItDecodes) {
+  const std::string bytes = ReadFile("content/sounds/2000.mp3");
+  SoundPool pool(2);
+  const int first = pool.Load("first", bytes);
+  int last = 0;
+  for (int i = 0; i < 50; ++i) last = pool.Load("another", bytes);
+  pool.Unload(first);
+  pool.Play(first, 1);
+  pool.Play(last, 1);
+  EXPECT_GT(std::ranges::max(Sound::RenderSeconds(0.2)), 0.01f);
+}
+
 TEST(AudioClip, SongsBeginOnTheSample) {
   ExpectErrors("nothing.mp3");
   auto clip = AudioClip::FromBytes("song", ReadFile("content/songs/music/20021.mp3"));
