@@ -3,14 +3,15 @@
 #include "client/resources/downloader.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "engine/base/time.hpp"
 #include "engine/graphics/texture.hpp"
 
 using Common::ResourceManager;
 
 namespace {
 
-constexpr int kTries = 4;  // then it waits until somebody loads it anew
-constexpr float kSecondsBetweenTries = 20;
+// Between tries; it doubles with each that fails.
+constexpr double kFirstPause = 5, kLongestPause = 120;
 
 void Fill(const std::string& path) {
   auto texture = Assets::Find<Texture>(path);
@@ -20,6 +21,8 @@ void Fill(const std::string& path) {
   texture->Write(0, 0, picture.width, picture.height, picture.pixels.data());
 }
 
+bool IsHeld(const std::string& path) { return Assets::Find<Texture>(path).use_count() > 1; }
+
 }  // namespace
 
 std::string FetchedPictures::Choose(std::string_view path) {
@@ -28,7 +31,7 @@ std::string FetchedPictures::Choose(std::string_view path) {
   if (!Lower(own).ends_with(".png") || !list || !list->Find(Common::ResourceKey(real))) return own;
   if (OptionalFiles::AreHere(real)) return real;
   auto& pictures = Instance();
-  pictures.wanted[own] = kTries;
+  pictures.wanted.insert(own);
   if (!Routines::IsRunning(&pictures, "Fetch")) Routines::Start(&pictures, pictures.Fetch(), "Fetch");
   return own;
 }
@@ -36,11 +39,12 @@ std::string FetchedPictures::Choose(std::string_view path) {
 bool FetchedPictures::AreOnTheirWay() { return Exists() && Instance().isDownloading; }
 
 Routine FetchedPictures::Fetch() {
+  double pause = kFirstPause;
   while (!wanted.empty()) {
     co_await NextFrame();  // all that a window asks for comes in one download
     if (ResourceManager::ResourceUrl.empty()) continue;
     std::vector<std::string> paths, files;
-    for (auto& [path, tries] : wanted) {
+    for (auto& path : wanted) {
       paths.push_back(path);
       files.push_back(OptionalPath(path));
     }
@@ -52,13 +56,19 @@ Routine FetchedPictures::Fetch() {
     while (!*ended && ended.use_count() > 1) co_await NextFrame();
     isDownloading = false;
 
-    bool allCame = true;
+    // Who holds a clear picture never asks again, so it is tried for as long as somebody does.
+    std::size_t failed = 0;
     for (auto& path : paths) {
       const bool came = OptionalFiles::AreHere(OptionalPath(path));
-      allCame &= came;
-      if (came || --wanted[path] <= 0) wanted.erase(path);
       if (came) Guarded("the picture " + path, [&] { Fill(path); });
+      if (!came && IsHeld(path))
+        ++failed;
+      else
+        wanted.erase(path);
     }
-    if (!allCame) co_await Seconds(kSecondsBetweenTries);
+    // A picture that is newly asked for ends the pause.
+    const double next = Time::Game() + pause;
+    while (failed && wanted.size() == failed && Time::Game() < next) co_await NextFrame();
+    pause = failed ? std::min(pause * 2, kLongestPause) : kFirstPause;
   }
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include <map>
+#include <set>
 #include <string>
 
 #include "client/core/singleton.hpp"
@@ -16,6 +16,6 @@ class FetchedPictures : public Singleton<FetchedPictures> {
 
  private:
   Routine Fetch();
-  std::map<std::string, int> wanted;  // with the tries that are left
+  std::set<std::string> wanted;
   bool isDownloading = false;
 };

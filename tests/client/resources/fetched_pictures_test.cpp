@@ -1,5 +1,12 @@
+#include "client/resources/fetched_pictures.hpp"
+
+#include <filesystem>
+
+#include "client/resources/downloader.hpp"
 #include "client/resources/optional_files.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "engine/graphics/texture.hpp"
+#include "engine/objects/world.hpp"
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, APictureThatThePackageLacksFillsWhenItHasCome) {
@@ -14,4 +21,21 @@ TEST_F(Playing, APictureThatThePackageLacksFillsWhenItHasCome) {
 
   texture.reset();  // the next one is whole at once
   EXPECT_TRUE(Assets::Load<Texture>(path)->Read().pixels == real.pixels);
+}
+
+TEST_F(Playing, APictureThatCannotBeFetchedIsTriedForAsLongAsItIsHeld) {
+  ExpectErrors("Error:", "retry download file", "fail!");
+  const std::string path = "UI/LD/claw_machine.png";
+  const std::string obstacle =
+      Common::ResourceManager::NeedDownloadFiles({"Optional/" + path}).at(0)->savePath + ".temp";
+  std::filesystem::create_directories(obstacle + "/in the way");
+  auto texture = Assets::Load<Texture>(path);
+  for (int tries = 0; tries < 5; ++tries) {
+    for (int i = 0; i < 100 && !FetchedPictures::AreOnTheirWay(); ++i) World::Frame(2);
+    ASSERT_TRUE(FetchedPictures::AreOnTheirWay()) << tries;
+    Until("the end of the try", [] { return !FetchedPictures::AreOnTheirWay(); });
+    ASSERT_EQ(OptionalFiles::AreHere("Optional/" + path), tries == 4);
+    if (tries == 3) std::filesystem::remove_all(obstacle);
+  }
+  EXPECT_TRUE(texture->Read().pixels == Picture::Load("build/content/assets/" + path).pixels);
 }
