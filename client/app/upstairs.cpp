@@ -9,6 +9,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/voice/record_permission.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -44,7 +45,7 @@ void Upstairs::GameStarted() {
   if (Scene* first = World::FindScene("Game"))  // all that came with it stays as long
     for (Node* node : std::vector(first->Roots())) World::Keep(node);
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
-  Elsewhere::Call("RecordPermission.Auth", {Value()});
+  RecordPermission::Instance().Auth(nullptr);
   DirContainer::Instance().clear();
 }
 
@@ -52,7 +53,7 @@ void Upstairs::GamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10;
   if (!IsWholeGame()) return;
   GameNetHandler::Instance().QieHouTai(paused);
-  if (secondsAway > kTimeToChangeSettings) Elsewhere::Call("RecordPermission.reTestAuth", {Value()});
+  if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }
 
 void Upstairs::GameEnded() { Room::SetCurrentRoom(nullptr); }

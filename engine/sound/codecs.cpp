@@ -225,7 +225,8 @@ namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
 constexpr int kVoiceBits = 64000;
-constexpr std::size_t kPriming = 1024;  // samples that the encoder puts in front
+constexpr std::size_t kMostVoice = 1 << 21;  // samples of one decoding: a few bytes can claim minutes
+constexpr std::size_t kPriming = 1024;       // samples that the encoder puts in front
 
 void PutNumber(std::string& to, std::size_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) to += static_cast<char>(value >> (8 * i));
@@ -293,6 +294,7 @@ void VoiceCodec::State::DecodeBlock(std::string_view body, std::vector<std::int1
     avcodec_send_packet(decoder.get(), packet.get());
     av_packet_unref(packet.get());
     while (avcodec_receive_frame(decoder.get(), frame.get()) == 0) {
+      if (samples.size() > kMostVoice) throw std::runtime_error("too much voice at once");
       if (frame->format != AV_SAMPLE_FMT_FLTP || frame->ch_layout.nb_channels != channels)
         throw std::runtime_error("a block of voice of another kind");
       for (auto i = std::exchange(skip, 0); i < static_cast<std::size_t>(frame->nb_samples); ++i)

@@ -54,7 +54,7 @@ class Room : public Object {
   std::string _udpServerIp;
   int _udpServerPort = 0, _udpTryTimes = 0;
   std::shared_ptr<ReceiveAudioBuffer> _receiveAudioBuffer;
-  std::shared_ptr<MicRecord> _micRecord;
+  Ref<MicRecord> _micRecord;
   bool iswedding = false;  // the ceremony is under way
   bool enterRoomFinish = false, gameHasStart = false;
   std::shared_ptr<Qm::AnchorInfo> anchorInfo;

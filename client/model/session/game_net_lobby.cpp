@@ -10,6 +10,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/voice/audio_tool.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
@@ -114,8 +115,8 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   Elsewhere::Call("SocialSystemMgr.SendBlackFriendListReq");
   Elsewhere::Call("ChatManager.SendChatLeaveMsgReq");
   Elsewhere::Call("SocialSystemMgr.SendSetPosReq");
-  Elsewhere::Set("AudioTool.Log", OnStringChange(this, &GameNetHandler::AudioToolLog));
-  Elsewhere::Call("AudioTool.Init");
+  AudioTool::Log = {this, &GameNetHandler::AudioToolLog};
+  AudioTool::Init();
   RedDotManager::Instance().GetAllRedPoint();
   MusicManager::Instance().GetStarInfoReq();
   Elsewhere::Call("LoversTreeMgr.Init");

@@ -1,8 +1,8 @@
 #include "client/model/songs/sing_song_data.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/songs/bms_data.hpp"
+#include "client/model/songs/lyric.hpp"
 #include "client/model/songs/music_manager.hpp"
 
 CLASS(SingSongData, SongData);
@@ -38,5 +38,5 @@ void SingSongData::SetBmsData(Bytes data) {
 
 void SingSongData::SetLyricData(Bytes data) {
   SCRIPTED(SingSongData, SetLyricData, data);
-  mLyric = Elsewhere::Call("Lyric.Parse", {Repaired(data)});
+  mLyric = Lyric::Parse(Repaired(data));
 }

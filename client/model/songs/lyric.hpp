@@ -1,0 +1,36 @@
+#pragma once
+#include "engine/base/object.hpp"
+
+// The words of a karaoke song: "[00:12.5][sun-shine] day". Outside brackets each character is sung on a note
+// of its own, inside them each syllable; word k of the song belongs to note k of its chart. "_" is a space,
+// "---" a hyphen that is shown, and what stands in parentheses is left out.
+class Lyric : public Object {
+ public:
+  using Items = std::vector<std::string>;  // of a line: its words, and the spaces and hyphens between them
+
+  static std::shared_ptr<Lyric> Parse(std::string text);  // lines that make no sense are skipped
+  static std::string CheckWords(std::string content, Items& words, int& count);  // gives what is shown
+  static bool IsIgnoredChar(std::string ch);
+
+  int Line() const { return static_cast<int>(mLyrics.size()); }
+  std::string Item(int index) const;                             // empty beyond the last
+  const std::vector<int>& StartIndex() const { return mStart; }  // each line's first word
+  const std::vector<int>& WordLength() const { return mLength; }
+  const std::vector<Items>& Words() const { return mWords; }
+  int WordsCount() const { return mWordsCount; }
+  bool Mean() const { return !mLyrics.empty(); }
+
+  // A cursor over the times at which lines begin
+  bool RemainsLyric() const { return !mTempTimes.empty(); }
+  bool CheckTime(float time);
+  void Begin2Check(int current);
+  int CheckCurrentLyric(float time);
+  bool BeforeFirst(float time);
+  int CheckCountDownIndex(float time, float delta, int total);
+
+  std::vector<int> mStart, mLength;
+  std::vector<float> mTimes, mTempTimes;
+  std::vector<std::string> mLyrics;
+  std::vector<Items> mWords;
+  int mWordsCount = 0;
+};

@@ -1,0 +1,132 @@
+#include "client/model/voice/mic_record.hpp"
+
+#include "client/model/voice/audio_tool.hpp"
+#include "engine/base/time.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/microphone.hpp"
+
+CLASS(MicRecord, LuaBehaviour);
+FIELDS(MicRecord, mMicArray, mbReady, mbStartRecord, msOnceTime, msRescaleFactor, RECORD_TIME);
+METHODS(MicRecord, IsOpen, StopAndSettle);
+
+namespace {
+constexpr int kClipSamples = MicRecord::RECORD_TIME * AudioTool::kRate, kReadsInABlock = 2;
+constexpr float kLoudnessScale = 0.03f;
+}  // namespace
+
+MicRecord* MicRecord::Init() {
+  SCRIPTED_STATIC(MicRecord, Init);
+  auto devices = Microphone::Devices();
+  for (auto& name : devices) AudioTool::Say("device name = " + name);
+  if (devices.empty()) return AudioTool::Say("no mic device"), nullptr;
+  auto* object = new Node("__MicRecrodObj__");
+  World::Keep(object);
+  auto* source = object->Add<AudioSource>();
+  auto* recorder = object->Add<MicRecord>();
+  recorder->mAudioSource = source;
+  recorder->mMicArray = std::move(devices);
+  recorder->mbReady = true;
+  recorder->recordSamples.resize(kClipSamples);
+  recorder->audioBuffer.resize(2 * kClipSamples);
+  AudioTool::Say("Init mic >Succeed");
+  return recorder;
+}
+
+bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, OnEncodeBuffer onEncode) {
+  SCRIPTED(MicRecord, StartRecord, onMicStart, onGetVolume, onEncode);
+  AudioTool::Say("MicRecord::StartRecord");
+  if (!mbReady || IsOpen()) return false;
+  mEncodeTool.Join();  // the last run's block goes to the last run's callback
+  mOnMicStart = onMicStart;
+  mOnGetVolume = onGetVolume;
+  mOnEncode = onEncode;
+  mAudioSource->Stop();
+  mAudioSource->loop = mAudioSource->mute = true;
+  mAudioSource->volume = 1;
+  mAudioSource->clip = Microphone::Start(mMicArray.at(0), true, RECORD_TIME, AudioTool::kRate);
+  if (!mAudioSource->clip) return false;
+  mAudioSource->Play();
+  if (auto routine = Run(CheckIfBegin()); routine && !routine->IsDone()) beginning = routine;
+  return true;
+}
+
+Routine MicRecord::CheckIfBegin() {
+  SCRIPTED_ROUTINE(MicRecord, CheckIfBegin);
+  while (!Microphone::IsRecording(mMicArray.at(0))) co_await NextFrame();
+  beginning = nullptr;
+  mbRecordFinish = false;
+  mEncodeTool.mMaxWaiteDataTimes = kReadsInABlock;
+  mEncodeTool.Start({this, &MicRecord::EncodeCallBack}, {this, &MicRecord::EncodeFinishCallBack});
+  mTotalPcmSize = 0;
+  mLastRecordPos = Microphone::Position(mMicArray[0]);
+  AudioTool::Say(Format("mLastRecordPos:{0}", mLastRecordPos));
+  mLastRecordTime = Time::Real();
+  mbStartRecord = true;
+  mOnMicStart();
+}
+
+void MicRecord::StopRecord() {
+  SCRIPTED(MicRecord, StopRecord);
+  AudioTool::Say("MicRecord::StopRecord");
+  if (!mbReady || !IsOpen()) return;
+  if (beginning) Routines::Stop(std::exchange(beginning, nullptr));
+  Microphone::Stop(mMicArray.at(0));
+  if (mAudioSource) mAudioSource->Stop();
+  mbStartRecord = false;
+  mEncodeTool.Close();
+}
+
+void MicRecord::StopAndSettle() {
+  StopRecord();
+  mEncodeTool.Join();
+}
+
+void MicRecord::OnDestroy() { StopAndSettle(); }
+
+void MicRecord::Update() {
+  if (!mbStartRecord || Time::Real() - mLastRecordTime < msOnceTime) return;
+  const int position = Microphone::Position(mMicArray.at(0));
+  if (position == mLastRecordPos) return;
+  mLastRecordTime = Time::Real();
+  mAudioSource->clip->Read(0, recordSamples);
+
+  const int from = std::exchange(mLastRecordPos, position);
+  const bool hasWrapped = position < from;
+  int count = (hasWrapped ? kClipSamples : position) - from;
+  float volume = 0;
+  GetClipData(recordSamples, from, count, audioBuffer, 0, volume);
+  if (hasWrapped && position > 0) {
+    GetClipData(recordSamples, 0, position, audioBuffer, count, volume);
+    count += position;
+  }
+  const int begin = std::exchange(mTotalPcmSize, mTotalPcmSize + count);
+  mOnGetVolume(volume);
+  mEncodeTool.AppendData(audioBuffer, 2 * count, 2 * begin, begin, mTotalPcmSize);
+}
+
+int MicRecord::GetClipData(const std::vector<float>& samples, int pos, int length, Bytes& outData, int outPos,
+                           float& volume) {
+  SCRIPTED_STATIC(MicRecord, GetClipData, samples, pos, length, outData, outPos, volume);
+  if (pos < 0 || length < 1 || outPos < 0 || std::ssize(samples) - pos < length ||
+      std::ssize(outData) / 2 - outPos < length)
+    return -1;
+  float sum = 0;
+  char* out = outData.data() + 2 * outPos;
+  for (float sample : std::span(samples.begin() + pos, static_cast<std::size_t>(length))) {
+    sum += std::abs(sample);
+    const auto value = static_cast<int>(std::clamp(sample, -1.0f, 1.0f) * msRescaleFactor);
+    *out++ = static_cast<char>(value);
+    *out++ = static_cast<char>(value >> 8);
+  }
+  volume = static_cast<float>(AudioTool::kRate / length) * kLoudnessScale * sum;
+  return 2 * (outPos + length);
+}
+
+void MicRecord::EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime) {
+  mOnEncode(buff, length, pos, beginTime, endTime);
+}
+
+void MicRecord::EncodeFinishCallBack() {
+  mbRecordFinish = true;
+  AudioTool::Say("encode finish!");
+}
