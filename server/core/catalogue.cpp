@@ -6,6 +6,7 @@ Catalogue::Catalogue(std::string_view bytes) {
   auto all = Message::Read<Qm::Catalogue>(bytes);
   for (auto& item : all->items) items[item->id] = item;
   for (auto& offer : all->offers) offers[offer->shopID] = offer;
+  for (auto& offer : all->offers) firstOffers.try_emplace(offer->item, offer);
   for (auto& value : all->values) values[value->name] = value->value;
   for (auto& text : all->texts) texts[text->name] = text->text;
   starters = all->starters;
@@ -19,6 +20,19 @@ const Qm::CatalogueItem* Catalogue::Item(int code) const {
 const Qm::CatalogueOffer* Catalogue::Offer(int shopID) const {
   auto found = offers.find(shopID);
   return found == offers.end() ? nullptr : found->second.get();
+}
+
+const Qm::CatalogueOffer* Catalogue::OfferOf(int code) const {
+  auto found = firstOffers.find(code);
+  return found == firstOffers.end() ? nullptr : found->second.get();
+}
+
+std::vector<const Qm::CatalogueItem*> Catalogue::Items(int type) const {
+  std::vector<const Qm::CatalogueItem*> found;
+  for (auto& [code, item] : items)
+    if (item->type == type) found.push_back(item.get());
+  std::ranges::sort(found, {}, &Qm::CatalogueItem::id);
+  return found;
 }
 
 int Catalogue::Value(const std::string& name) const {

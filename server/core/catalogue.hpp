@@ -13,6 +13,8 @@ class Catalogue {
 
   const Qm::CatalogueItem* Item(int code) const;      // none when there is no such thing
   const Qm::CatalogueOffer* Offer(int shopID) const;  // likewise
+  const Qm::CatalogueOffer* OfferOf(int code) const;  // the first one that sells it
+  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by their codes
   int Value(const std::string& name) const;           // of GlobalConfig; throws when it has none
   bool IsStarter(int code) const;                     // whether a new character may choose it
   // A text whose name begins with "server_", with its {0} and {1} filled in; throws when there is none.
@@ -25,7 +27,7 @@ class Catalogue {
   const std::string& Wording(const std::string& name) const;
 
   std::unordered_map<int, std::shared_ptr<Qm::CatalogueItem>> items;
-  std::unordered_map<int, std::shared_ptr<Qm::CatalogueOffer>> offers;
+  std::unordered_map<int, std::shared_ptr<Qm::CatalogueOffer>> offers, firstOffers;
   std::unordered_map<std::string, int> values;
   std::unordered_map<std::string, std::string> texts;
   std::vector<int> starters;

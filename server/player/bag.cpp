@@ -84,6 +84,8 @@ bool Put(GameServer& server, int usersn, int code, int count) {
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {
+    if (thing.charm && count == Bag::kForEver && item->expireddate != kNever)
+      Experience::GiveCharm(server, usersn, thing.charm);
     Prolong(*item, count);
   } else {
     const int pieces = count == Bag::kForEver ? 1 : count;
@@ -125,6 +127,9 @@ const Handlers kBag{Answer(Equip)};
 
 Bag::List& Bag::Items(GameServer& server, int usersn) {
   auto& items = server.store.Get<Kept::Bag>(usersn).items;
+  for (auto& item : items)  // a timed thing that was put in without a date is theirs to keep
+    if (auto* thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode); thing && thing->isTimed)
+      Prolong(*item, kForEver);
   std::erase_if(items, [now = Now()](auto& item) {
     return item->expireddate && std::cmp_less_equal(item->expireddate, now);
   });

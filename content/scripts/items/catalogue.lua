@@ -1,11 +1,13 @@
 -- Fills the item catalogue. Wearables have a code for each colour: the first one of a thing, and from there the row of
 -- the palette. Whoever dresses an avatar finds the thing again with Wardrobe.Find(code).
 
+require 'Lua.items.goods'
+require 'Lua.items.wearable_labels'
 require 'Lua.items.wearables'
 
 Wardrobe = { first = 20000, step = 20, things = {} }
 
-local ids = ItemDataManager.Instance
+local add = Goods.Add
 local subTypes = { One = 0, Hair = 1, Coat = 2, Pant = 3, Shoes = 4, Face = 5, Wing = 201, Head = 202, HandTake = 203,
                    Ring = 207, Glass = 209 }
 
@@ -25,21 +27,26 @@ function Wardrobe.Find(code)
   if known then return known[1], known[2] end
 end
 
-local function add(fields)
-  local item = Item(fields)
-  ids:AddItem(item)
-  return item
-end
+-- In gold, for ever, of the plainest quality. The finest things cost diamonds.
+local prices = { One = 2000, Hair = 1200, Coat = 1000, Pant = 800, Shoes = 700, Wing = 2500, Head = 800, HandTake = 500,
+                 Glass = 600, Ring = 1500 }
+local kDearer, kCharm, kFinest, kGoldForADiamond = { 1, 2, 4, 5 }, { 5, 10, 20, 40 }, 4, 100
 
 for i, thing in ipairs(Wearables) do
   local model, name, part, range, own = table.unpack(thing)
-  local first = Wardrobe.first + (i - 1) * Wardrobe.step
-  for row, colour in ipairs(Colourways[range]) do
-    local code = first + row - 1
+  local first, label, colours = Wardrobe.first + (i - 1) * Wardrobe.step, WearableLabels[model], Colourways[range]
+  local quality, tag = label[1], label.new and SaleStatus.New or label.hot and SaleStatus.Hot or nil
+  local price = prices[part] * kDearer[quality]
+  for row, colour in ipairs(colours) do
+    local code, isOwn = first + row - 1, row - 1 == own
     Wardrobe.things[code] = { thing, row - 1 }
     add { ID = code, Type = 0, SubType = subTypes[part], Name = colour .. ' ' .. name, Avatar = model, Site = place(part),
-          Gender = Gender.Both, BagType = BagType.NUM, Quality = row - 1 == own and 2 or 1, Group = i,
-          SwimSuit = swimwear[model] and 1 or 0, CanFly = part == 'Wing' and model:find 'wings' ~= nil }
+          BagType = BagType.TIME, Quality = quality, Charm = kCharm[quality], Tip = label[2], Group = i,
+          SwimSuit = swimwear[model] and 1 or 0, CanFly = part == 'Wing' and model:find 'wings' ~= nil,
+          IsLoverCoat = isOwn and label.pair ~= nil, LoverCoat = label.pair,
+          gold = quality < kFinest and price or nil, diamonds = quality == kFinest and price // kGoldForADiamond or nil,
+          -- A page shows each thing once before it shows any in a second colour.
+          status = isOwn and tag or nil, order = #colours - (row - 1 - own) % #colours }
   end
 end
 
@@ -50,36 +57,37 @@ for i, eyes in ipairs(Eyes) do
     local set = Eyes[(i - 1 + start) % #Eyes + 1]
     Wardrobe.things[first + i - 1] = { { set, 'Eyes', 'Face', 'face' }, 0 }
     add { ID = first + i - 1, Type = 0, SubType = subTypes.Face, Name = set:gsub('_', ' '), Avatar = set, Site = RolePart.Face,
-          Gender = Gender.Both, BagType = BagType.NUM, Quality = 1 }
+          Quality = 1 }
   end
 end
 
 -- Skin tones, from light to dark; worn at the place Skin.
 Skins = { first = 22001, count = 5 }
+local tones = { 'Ivory', 'Peach', 'Honey', 'Chestnut', 'Cocoa' }
 for i = 0, Skins.count - 1 do
-  add { ID = Skins.first + i, Type = 1, SubType = 330, Name = 'Skin ' .. i + 1, Site = place 'Skin', Gender = Gender.Both,
-        BagType = BagType.NUM, Quality = 1 }
+  add { ID = Skins.first + i, Type = 1, SubType = 330, Name = tones[i + 1] .. ' Skin', Avatar = 'skin_' .. i + 1,
+        Site = place 'Skin', Quality = 1, Tip = 'Use it to change the tone of your skin.', gold = 200 }
 end
 
 -- Microphones that everybody has.
 for _, code in ipairs { 169, 170 } do
   Wardrobe.things[code] = { Wearables[(Wardrobe.CodeOf 'microphone' - Wardrobe.first) // Wardrobe.step + 1], code - 169 }
   add { ID = code, Type = 0, SubType = subTypes.HandTake, Name = 'Microphone', Avatar = 'microphone', Site = place 'HandTake',
-        Gender = Gender.Both, BagType = BagType.NUM, Quality = 1 }
+        Quality = 1 }
 end
 
 -- Rides and thrones: `Value` counts the seats, the rider's own included.
 add { ID = 23001, Type = 13, SubType = 911, Name = 'Kettle Scooter', Avatar = 'scooter', Site = place 'Mount', Value = 2, Value2 = 2,
-      Gender = Gender.Both, BagType = BagType.NUM, Quality = 3, Tip = 'It hums along.' }
+      BagType = BagType.TIME, Quality = 3, Charm = 40, Tip = 'It hums along.', gold = 12000, order = 10 }
 add { ID = 23002, Type = 13, SubType = 911, Name = 'Flying Drum', Avatar = 'flying_drum', Site = place 'Mount', Value = 2, Value2 = 3,
-      Gender = Gender.Both, BagType = BagType.NUM, Quality = 4, Tip = 'Lands on the beat.' }
+      BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Lands on the beat.', diamonds = 200, order = 10 }
 add { ID = 23101, Type = 13, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
-      Gender = Gender.Both, BagType = BagType.NUM, Quality = 4, Tip = 'Reserved for you.' }:SetBinding('parent', '')
+      BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Reserved for you.', diamonds = 240, order = 10 }:SetBinding('parent', '')
 
 -- What reward lists show beside things. The server knows by their type where they go.
 add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 'diamond',
-      BagType = BagType.NUM, Quality = 4, Tip = 'For the finest things in the shop.' }
+      Quality = 4, Tip = 'For the finest things in the shop.' }
 add { ID = 700001, Type = Qm.BIGTYPE.BIGTYPE_GCASH, Name = 'Gold', Avatar = 'gold',
-      BagType = BagType.NUM, Quality = 2, Tip = 'Every round brings some.' }
+      Quality = 2, Tip = 'Every round brings some.' }
 add { ID = 700005, Type = Qm.BIGTYPE.BIGTYPE_REDHEART, Name = 'Hearts', Avatar = 'two_hearts',
-      BagType = BagType.NUM, Quality = 1, Tip = 'They grow back by themselves.' }
+      Quality = 1, Tip = 'They grow back by themselves.' }

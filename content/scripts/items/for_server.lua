@@ -5,7 +5,14 @@ function CatalogueForServer()
   for _, item in ipairs(ItemDataManager.Instance:All()) do
     all.items:Add(Qm.CatalogueItem { id = item.ID, type = item.Type, subType = item.SubType, site = item.Site,
       isTimed = item.BagType == BagType.TIME, value = item.Value, group = item.Group, gender = item.Gender,
-      subItems = item.SubItems, subItemNums = item.SubItemNums })
+      subItems = item.SubItems, subItemNums = item.SubItemNums, value2 = item.Value2, name = item.Name,
+      charm = item.Charm })
+    for _, entry in ipairs(ShopDataManager.Instance:GetItemShops(item.ID)) do
+      if entry.Sale then
+        all.offers:Add(Qm.CatalogueOffer { shopID = entry.ShopID, item = entry.ID, cost = entry.Cost,
+          costType = entry.CostType, times = entry.Times, needVipLv = entry.NeedVipLv })
+      end
+    end
   end
   for name, value in pairs(GlobalConfig.values) do all.values:Add(Qm.CatalogueValue { name = name, value = value }) end
   for name, text in pairs(Texts.languages.en) do

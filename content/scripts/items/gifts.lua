@@ -1,31 +1,34 @@
 -- Presents that players send each other, the toys of the claw machine, and pets.
 
-local function add(fields)
-  fields.Gender, fields.BagType = Gender.Both, BagType.NUM
-  ItemDataManager.Instance:AddItem(Item(fields))
-end
+require 'Lua.items.goods'
 
--- Name, picture, the effect that shows it, popularity for who gets it, quality.
-local kFirstPresent = 25001
+local add = Goods.Add
+
+-- Name, picture, the effect that shows it, popularity for who gets it, quality, sentence. The finest fill the screen.
+local kFirstPresent, kRoomPresent, kGrandPresent = 25001, 602, 605
+local kGoldForAPoint, kPointsForADiamond, kFinest, kFirstGrandEffect = 10, 10, 4, 310
 local presents = {
-  { 'Rose', 'rose', 301, 1, 1 },
-  { 'Lollipop', 'present_lollipop', 303, 2, 1 },
-  { 'Lemonade', 'lemonade', 313, 3, 1 },
-  { 'Ice Cream', 'ice_cream', 304, 5, 1 },
-  { 'Chocolate', 'chocolate', 312, 8, 2 },
-  { 'Balloons', 'balloons', 307, 10, 2 },
-  { 'Bouquet', 'bouquet', 302, 20, 2 },
-  { 'Cake', 'cake', 305, 30, 3 },
-  { 'Surprise Box', 'present_plum', 306, 50, 3 },
-  { 'Teddy', 'plush_bear', 308, 80, 3 },
-  { 'Crown', 'present_crown', 309, 200, 4 },
-  { 'Rocket', 'fireworks', 310, 500, 4 },
-  { 'Hot-air Balloon', 'present_balloon', 311, 1000, 4 },
+  { 'Rose', 'rose', 301, 1, 1, 'One is enough to be noticed.' },
+  { 'Lollipop', 'present_lollipop', 303, 2, 1, 'For a sweet round.' },
+  { 'Lemonade', 'lemonade', 313, 3, 1, 'Dancing is thirsty work.' },
+  { 'Ice Cream', 'ice_cream', 304, 5, 1, 'Give it before it melts.' },
+  { 'Chocolate', 'chocolate', 312, 8, 2, 'Says thank you, or sorry.' },
+  { 'Balloons', 'balloons', 307, 10, 2, 'For somebody who lifts the room.' },
+  { 'Bouquet', 'bouquet', 302, 20, 2, 'What the star gets after the show.' },
+  { 'Cake', 'cake', 305, 30, 3, 'There is always something to celebrate.' },
+  { 'Surprise Box', 'present_plum', 306, 50, 3, 'The fun is in the opening.' },
+  { 'Teddy', 'plush_bear', 308, 80, 3, 'A hug that stays.' },
+  { 'Crown', 'present_crown', 309, 200, 4, 'For the best dancer in the room.' },
+  { 'Rocket', 'fireworks', 310, 500, 4, 'Lights up the whole room for them.' },
+  { 'Hot-air Balloon', 'present_balloon', 311, 1000, 4, 'The grandest way to say bravo.' },
 }
 for i, present in ipairs(presents) do
-  local name, picture, effect, popularity, quality = table.unpack(present)
-  add { ID = kFirstPresent + i - 1, Type = Qm.BIGTYPE.BIGTYPE_LIWU, Name = name, Avatar = picture, EffectItem = effect,
-        Value = popularity, Quality = quality }
+  local name, picture, effect, popularity, quality, tip = table.unpack(present)
+  local isGrand = quality == kFinest and effect >= kFirstGrandEffect
+  add { ID = kFirstPresent + i - 1, Type = Qm.BIGTYPE.BIGTYPE_LIWU, SubType = isGrand and kGrandPresent or kRoomPresent,
+        Name = name, Avatar = picture, EffectItem = effect, Value = popularity, Quality = quality, Tip = tip,
+        gold = quality < kFinest and popularity * kGoldForAPoint or nil,
+        diamonds = quality == kFinest and popularity // kPointsForADiamond or nil }
 end
 
 -- Each has its model in wawaji/<code>.prefab.
@@ -36,7 +39,8 @@ local toys = {
   { 'Plush Octopus', 'plush_octopus' }, { 'Plush Star', 'plush_star' },
 }
 for i, toy in ipairs(toys) do
-  add { ID = kFirstToy + i - 1, Type = Qm.BIGTYPE.BIGTYPE_WAWA, Name = toy[1], Avatar = toy[2], Quality = 2 }
+  add { ID = kFirstToy + i - 1, Type = Qm.BIGTYPE.BIGTYPE_WAWA, Name = toy[1], Avatar = toy[2], Quality = 2,
+        Tip = 'Won at the claw machine.' }
 end
 
 -- The codes of petinfo.table: ten for each kind, the last digit is the stage.
@@ -48,6 +52,6 @@ local pets = {
 for kind, pet in ipairs(pets) do
   for stage = 1, kStages do
     add { ID = kFirstPet + (kind - 1) * 10 + stage, Type = Qm.BIGTYPE.BIGTYPE_AVPET, Name = pet[2],
-          Avatar = pet[1] .. '_' .. stage, Quality = stage + 1 }
+          Avatar = pet[1] .. '_' .. stage, Quality = stage + 1, Tip = 'It follows you wherever you go.' }
   end
 end

@@ -37,7 +37,7 @@ function DanceGame1v1FightRankReward:setData(cell)
 
   local item = LadderRewards.Item(reward)
   label(row, 'Goal').text, label(row, 'Thing').text = reward.desc, item.Name
-  Rewards.Draw(row:Find 'Item', item.ID, '')
+  ItemCell.Show(row:Find 'Item', item.ID, '')
   Listener.Get(row:Find 'Item'):SetClick(function()
     Qm.UIManager.OpenWindow('ItemTipCenter', { item.Name, item.Tip, false })
   end)

@@ -27,7 +27,7 @@ function RoleLevelUpWindow:OnOpen(pars)
     cell:SetActive(reward[2] > 0)
     if reward[2] > 0 then
       shown[#shown + 1] = cell
-      Rewards.Draw(cell, reward[1], reward[2])
+      ItemCell.Show(cell, reward[1], reward[2])
       Listener.Get(cell):SetClick(function() self['onBtn' .. i - 1 .. 'Clicked'](self) end)
     end
   end

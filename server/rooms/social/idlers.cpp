@@ -85,7 +85,7 @@ void Arrive(Room& room, Session& me) {
   if (!me.isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_SNS) return;
   KeepBusy(room, me.usersn);
   if (int& driver = room.notes.Of<Driver>().usersn; !driver) {
-    if (!Bag::Find(me.server, me.usersn, kScooter)) Bag::Give(me.server, me.usersn, kScooter, 1);
+    if (!Bag::Find(me.server, me.usersn, kScooter)) Bag::Give(me.server, me.usersn, kScooter, Bag::kForEver);
     Ride(me, true);
     driver = me.usersn;
   }

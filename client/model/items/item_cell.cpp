@@ -1,0 +1,47 @@
+#include "client/model/items/item_cell.hpp"
+
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+
+CLASS(ItemCell, Object);
+
+namespace {
+constexpr int kForEverText = 123;
+constexpr std::int64_t kFiveYears = 157'680'000;
+
+bool IsTimed(const Item& item) { return item.BagType == static_cast<unsigned>(BagType::TIME); }
+
+std::string Amount(const Item& item, std::int64_t count) {
+  if (!count) return {};
+  if (!IsTimed(item)) return std::to_string(std::max<std::int64_t>(count, 1));
+  return count < 0 ? Helper::GetLanguage(kForEverText) : Format(Helper::GetLanguage("item_days"), count);
+}
+}  // namespace
+
+void ItemCell::Show(Node* cell, int code, std::int64_t count) {
+  SCRIPTED_STATIC(ItemCell, Show, cell, code, count);
+  auto item = ItemDataManager::Instance().GetItem(code);
+  Helper::SetCommomItemQuality(cell->Get<Sprite>(), std::clamp(item->Quality, 1, 4));
+  Node* icon = cell->Find("Icon");
+  icon->SetActive(!item->Avatar.empty());
+  if (!item->Avatar.empty()) ItemPicture::Show(icon->Get<Image>(), item);
+  cell->Find("Count")->Get<Label>()->SetText(Amount(*item, count));
+}
+
+void ItemCell::ShowTip(int code) {
+  SCRIPTED_STATIC(ItemCell, ShowTip, code);
+  auto item = ItemDataManager::Instance().GetItem(code);
+  Qm::UIManager::OpenWindow("ItemTipCenter", {item->Name, item->Tip, false, Value()});
+}
+
+bool ItemCell::LastsForEver(std::int64_t expiry) {
+  SCRIPTED_STATIC(ItemCell, LastsForEver, expiry);
+  return expiry == -1 || expiry >= Client::Instance().ServerTime() + kFiveYears;
+}
+
+bool ItemCell::IsOwnedForGood(int code) {
+  SCRIPTED_STATIC(ItemCell, IsOwnedForGood, code);
+  return IsTimed(*ItemDataManager::Instance().GetItem(code)) &&
+         LastsForEver(BagDataManager::Instance().GetBagItem(code).Number);
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/model/player/role_parts.hpp"
+#include "client/model/shop/shop_item.hpp"
+
+namespace Qm {
+struct ZhekouShopItem;
+}
+
+// What is on sale, in which order it is listed, and the totals of the cart. The scripts hold the entries and
+// answer the look-ups (content/scripts/items/shop_catalogue.lua).
+class ShopDataManager : public Singleton<ShopDataManager> {
+ public:
+  using Entry = std::shared_ptr<ShopItem>;
+  using Entries = std::vector<Entry>;
+  using Offer = std::shared_ptr<Qm::ZhekouShopItem>;
+
+  int GoldCutoffCost = 0, GermCutoffCost = 0;  // the cart's totals in gold and in diamonds
+  std::map<int, unsigned> SelectShopItemNums;  // quantities in the cart, by shop id
+  bool HasShowCutOffTips = false;
+
+  Entry GetItem(int shopID);  // never absent: an unknown one has the ID 0
+  Entry GetItemByItemId(int itemId);
+  Entries GetItemShops(int itemId);  // one for each quantity or duration
+  // The first entry of each item. moneytype: 1 gold, 2 diamonds; ordertype: 1 cheap first, 2 dear first;
+  // tagtype: a SaleStatus; 0 leaves each of them out.
+  Entries GetClassifications(int shoptype, Gender gender, ShopClassification sc, bool isSelfGender,
+                             int moneytype, int ordertype, int tagtype, std::string searchkey);
+  Offer GetZhekouItem(int id);  // none when the sale has no such offer
+  void Clear();
+
+  // -1: the left one goes first; 1: the right one; 0: either.
+  int Comepare(Entry left, Entry right);
+  int ComepareNosale(Entry left, Entry right);
+  int ComepareLovers(Entry left, Entry right);
+  int ComepareZheKou(Offer left, Offer right);
+  int GetSortValueBySubType(int subType);
+
+  // Tells why a purchase failed, whoever asked for it, and puts on a board that its picker has bought.
+  void onShopBuyRes(const Bytes& ms);
+  static void Buy(int shopID, int count);
+};

@@ -1,0 +1,32 @@
+-- How a thing gets into the catalogue, with its price. Client and server both know it from here.
+--
+--   Goods.Add { ID = 100004, Type = Qm.BIGTYPE.BIGTYPE_ITEM, SubType = 301, Name = 'Horn', Avatar = 'horn_big',
+--               Quality = 2, Tip = 'All of the town hears it.', gold = 200 }
+--
+-- Fields in capitals are those of an Item; it suits anybody and is counted unless they say otherwise. The others:
+--
+--   gold, diamonds   the price of one, or of a timed thing for ever, which is also lent for a week and for a month;
+--                    without either it is not for sale
+--   vip              the level that its buyer needs
+--   status, order    its SaleStatus, and its weight on a page: a greater one stands earlier
+--   class, shop      its ShopClassification and its shop, where its kind does not tell
+--   unlisted         it is sold where it is needed, and on no page
+--
+-- A round brings 100 to 250 gold, and a diamond is worth 100.
+
+Goods = { terms = {}, listed = {} }  -- by item code; in the order in which they came
+
+local kTerms = { 'gold', 'diamonds', 'vip', 'status', 'order', 'class', 'shop', 'unlisted' }
+
+function Goods.Add(fields)
+  local terms = {}
+  for _, key in ipairs(kTerms) do terms[key], fields[key] = fields[key], nil end
+  fields.Gender, fields.BagType = fields.Gender or Gender.Both, fields.BagType or BagType.NUM
+  local item = Item(fields)
+  ItemDataManager.Instance:AddItem(item)
+  if terms.gold or terms.diamonds then
+    terms.item, Goods.terms[fields.ID] = fields, terms
+    if not terms.unlisted then Goods.listed[#Goods.listed + 1] = terms end
+  end
+  return item
+end

@@ -1,0 +1,118 @@
+-- The shop's entries, made from the terms of goods.lua when somebody first asks. A shop id is the item's code with one
+-- more digit, which counts its durations from 1.
+
+require 'Lua.items.goods'
+
+local kDurations = { { days = 7, percent = 20 }, { days = 30, percent = 50 }, { days = -1, percent = 100 } }
+local kOnePiece = { { days = 1, percent = 100 } }
+local kNormalShop, kFinest, kGoldForADiamond = 1, 4, 100
+local kOnlyGold, kOnlyDiamonds, kCheapFirst = 1, 2, 1
+
+local entries, pages = {}, {}
+
+local function entryOf(terms, choice)
+  local item = terms.item
+  local duration = (item.BagType == BagType.TIME and kDurations or kOnePiece)[choice]
+  if not duration then return end
+  local id = item.ID * 10 + choice
+  entries[id] = entries[id] or ShopItem {
+    ID = item.ID, ShopID = id, Name = item.Name, Times = duration.days, Sale = true, IsShow = not terms.unlisted,
+    Cost = ((terms.gold or terms.diamonds) * duration.percent + 99) // 100,
+    CostType = terms.gold and CostType.Gold or CostType.Diamond, NeedVipLv = terms.vip or 0,
+    Status = terms.status or SaleStatus.Common, Order = terms.order or 0, ShopType = terms.shop or kNormalShop }
+  return entries[id]
+end
+
+function ShopDataManager:GetItem(shopID)
+  local terms = Goods.terms[shopID // 10]
+  return terms and entryOf(terms, shopID % 10) or ShopItem {}
+end
+
+function ShopDataManager:GetItemByItemId(code) return self:GetItem(code * 10 + 1) end
+
+function ShopDataManager:GetItemShops(code)
+  local terms, found = Goods.terms[code], {}
+  for choice = 1, terms and #kDurations or 0 do found[choice] = entryOf(terms, choice) end
+  return found
+end
+
+function ShopDataManager:Clear() entries, pages = {}, {} end
+
+local sc, big = ShopClassification, Qm.BIGTYPE
+local classOfSubType = {
+  [0] = sc.SC_Suit, sc.SC_Hair, sc.SC_Coat, sc.SC_Pant, sc.SC_Shoes, sc.SC_Face,
+  [201] = sc.SC_Wing, [207] = sc.SC_Ring, [209] = sc.SC_Face, [323] = sc.SC_Interact, [330] = sc.SC_SKINCOLOR,
+  [336] = sc.SC_PersonalBoard, [602] = sc.SC_Room_Present, [603] = sc.SC_Other_Present, [605] = sc.SC_Bapin_Present,
+  [911] = sc.SC_Mounts, [912] = sc.SC_Baozuo,
+}
+local classOfType = { [big.BIGTYPE_BOX] = sc.SC_Package, [big.BIGTYPE_RANDOM] = sc.SC_Package,
+                      [big.BIGTYPE_FRAG] = sc.SC_Package }
+
+local function classOf(terms)
+  local item = terms.item
+  local isWorn = (item.Type or 0) == big.BIGTYPE_AVATAR
+  return terms.class or classOfType[item.Type] or (isWorn or item.SubType ~= 0) and classOfSubType[item.SubType] or
+    isWorn and sc.SC_Body or sc.SC_Function
+end
+
+-- Pages that show other classes beside their own.
+local gathers = {
+  [sc.SC_Cloth] = { sc.SC_Hair, sc.SC_Coat, sc.SC_Pant, sc.SC_Suit, sc.SC_Shoes },
+  [sc.SC_Decorations] = { sc.SC_Wing, sc.SC_Body, sc.SC_Face, sc.SC_Ring },
+  [sc.SC_Gift] = { sc.SC_Room_Present, sc.SC_Other_Present, sc.SC_Bapin_Present },
+  [sc.SC_Function] = { sc.SC_Mounts, sc.SC_Baozuo },
+  [sc.SC_Body] = { sc.SC_Ring },
+}
+
+local function standsOn(page, terms)
+  if page == sc.SC_Fine then return terms.item.Quality == kFinest end
+  if page == sc.SC_Lovers then return terms.item.IsLoverCoat end
+  local class = classOf(terms)
+  for _, gathered in ipairs(gathers[page] or {}) do
+    if class == gathered then return true end
+  end
+  return class == page
+end
+
+-- Sorted once; while a newcomer is led the order is another one.
+local function pageOf(manager, class)
+  local key = class * 2 + (GuideManager and GuideManager.Instance:IsForceGuiding() and 1 or 0)
+  if pages[key] then return pages[key] end
+  local page, compare = {}, class == sc.SC_Lovers and manager.ComepareLovers or manager.Comepare
+  for _, terms in ipairs(Goods.listed) do
+    if standsOn(class, terms) then page[#page + 1] = { terms = terms, entry = entryOf(terms, 1) } end
+  end
+  table.sort(page, function(left, right)
+    local order = compare(manager, left.entry, right.entry)
+    return order < 0 or order == 0 and left.terms.item.ID < right.terms.item.ID
+  end)
+  pages[key] = page
+  return page
+end
+
+local function worth(entry) return entry.Cost * (entry.CostType == CostType.Diamond and kGoldForADiamond or 1) end
+
+function ShopDataManager:GetClassifications(shop, gender, class, _, money, order, tag, search)
+  local found, word = {}, search:lower()
+  for _, line in ipairs(pageOf(self, class)) do
+    local terms, item = line.terms, line.terms.item
+    if (terms.shop or kNormalShop) == shop and (item.Gender == Gender.Both or item.Gender == gender) and
+        (money ~= kOnlyGold or terms.gold) and (money ~= kOnlyDiamonds or terms.diamonds) and
+        (tag == 0 or tag == terms.status) and (word == '' or item.Name:lower():find(word, 1, true)) then
+      found[#found + 1] = line.entry
+    end
+  end
+  if order ~= 0 then
+    table.sort(found, function(left, right)
+      local dearer = worth(left) - worth(right)
+      if dearer == 0 then return left.ID < right.ID end
+      return (dearer < 0) == (order == kCheapFirst)
+    end)
+  end
+  return found
+end
+
+function HearOfPurchases()
+  local ids = Messages.New 'CS_PacketItemShopBuyRes'
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream) ShopDataManager.Instance:onShopBuyRes(stream) end)
+end

@@ -1,0 +1,104 @@
+#include "server/shop/till.hpp"
+
+#include "client/protocol/messages/shop.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kCoupon = 304, kInDiamonds = 1;
+
+bool Suits(const CatalogueItem& thing, GENDER gender) {
+  return thing.gender == static_cast<int>(gender) || thing.gender == static_cast<int>(GENDER::GENDER_BOTH) ||
+         thing.gender == static_cast<int>(GENDER::GENDER_NONE);
+}
+
+void Buy(Session& player, const CS_PacketItemShopBuyReq& request, CS_PacketItemShopBuyRes& answer) {
+  // A refusal names the basket too, so that each window knows its own answer.
+  if (request.shopbatch && request.shopbatch->shopid.size() <= Till::kMostLines &&
+      request.shopbatch->buycnt.size() <= Till::kMostLines)
+    answer.shopbatch = request.shopbatch;
+  auto& server = player.server;
+  auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_BUY_NO_ITEM);
+  for (auto& line : bill.goods)
+    Require(Suits(*server.catalogue.Item(line.code), Players::Base(server, player.usersn).gender),
+            ERROR_SHOP_BUY_WRONG_GENDER);
+  Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_BUY_CANNOT_USECARD);
+  Till::Deliver(server, player.usersn, bill);
+  Till::Pay(player, bill, ERROR_SHOP_BUY_NO_MONEY);
+}
+
+const Handlers kTill{Answer(Buy)};
+
+}  // namespace
+
+Till::Bill Till::Price(GameServer& server, const ShopBatch* batch, ret_error_code notForSale) {
+  Require(batch && !batch->shopid.empty() && batch->shopid.size() <= kMostLines &&
+              batch->shopid.size() == batch->buycnt.size(),
+          notForSale);
+  Bill bill;
+  for (std::size_t i = 0; i < batch->shopid.size(); ++i) {
+    auto* offer = server.catalogue.Offer(batch->shopid[i]);
+    const int count = batch->buycnt[i];
+    Require(offer && count > 0 && count <= (offer->times == Bag::kForEver ? 1 : kMostPieces), notForSale);
+    bill.goods.push_back({offer->item, offer->times * count});
+    (offer->costType == kInDiamonds ? bill.diamonds : bill.gold) += std::int64_t{offer->cost} * count;
+  }
+  return bill;
+}
+
+Till::Bill Till::PriceFor(Session& buyer, const ShopBatch* batch, ret_error_code notForSale) {
+  Bill bill = Price(buyer.server, batch, notForSale);
+  for (int shopID : batch->shopid)
+    Require(buyer.server.catalogue.Offer(shopID)->needVipLv <= Players::Base(buyer.server, buyer.usersn).vip,
+            notForSale);
+  return bill;
+}
+
+void Till::Redeem(Session& payer, Bill& bill, int coupon, ret_error_code doesNotApply) {
+  if (!coupon) return;
+  auto* thing = payer.server.catalogue.Item(coupon);
+  Require(thing && thing->subType == kCoupon && bill.diamonds > 0 && bill.diamonds >= thing->value2, doesNotApply);
+  Bag::Take(payer, coupon, 1, doesNotApply);
+  bill.diamonds = std::max<std::int64_t>(0, bill.diamonds - thing->value);
+}
+
+void Till::Pay(Session& payer, const Bill& bill, ret_error_code tooLittle) {
+  Wallet::Pay(payer, MONEYTYPE::GCASH, bill.gold, tooLittle);
+  Wallet::Pay(payer, MONEYTYPE::MCASH, bill.diamonds, tooLittle);
+  const std::int64_t points = bill.diamonds * payer.server.catalogue.Value("WEALTHEXP_EXCHANGE1");
+  if (points)
+    Experience::GiveSpending(payer.server, payer.usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
+  Raise(payer, Paid{bill});
+}
+
+bool Till::OwnsForGood(GameServer& server, int usersn, int code) {
+  auto* owned = Bag::Find(server, usersn, code);
+  return owned && owned->expireddate == UINT32_MAX;
+}
+
+void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {
+  for (auto& line : bill.goods) {
+    Require(!OwnsForGood(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+    Bag::Give(server, usersn, line.code, line.count);
+  }
+}
+
+void Till::Spend(Session& player, int code, int count, ret_error_code cannot) {
+  Require(count > 0 && count <= kMostPieces, cannot);
+  auto* owned = Bag::Find(player.server, player.usersn, code);
+  const int fromBag = owned ? std::min(count, owned->itemcnt) : 0;
+  if (fromBag) Bag::Take(player, code, fromBag, cannot);
+  if (fromBag == count) return;
+  auto* offer = player.server.catalogue.OfferOf(code);
+  Require(offer && offer->times == 1, cannot);
+  ShopBatch rest;
+  rest.shopid = {offer->shopID};
+  rest.buycnt = {count - fromBag};
+  Pay(player, PriceFor(player, &rest, cannot), cannot);
+}
+
+}  // namespace Server
