@@ -11,12 +11,12 @@ class Catalogue {
  public:
   explicit Catalogue(std::string_view bytes);
 
-  const Qm::CatalogueItem* Item(int code) const;      // none when there is no such thing
-  const Qm::CatalogueOffer* Offer(int shopID) const;  // likewise
-  const Qm::CatalogueOffer* OfferOf(int code) const;  // the first one that sells it
+  const Qm::CatalogueItem* Item(int code) const;                // none when there is no such thing
+  const Qm::CatalogueOffer* Offer(int shopID) const;            // likewise
+  const Qm::CatalogueOffer* OfferOf(int code) const;            // the first one that sells it
   std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, by their codes
-  int Value(const std::string& name) const;           // of GlobalConfig; throws when it has none
-  bool IsStarter(int code) const;                     // whether a new character may choose it
+  int Value(const std::string& name) const;                     // of GlobalConfig; throws when it has none
+  bool IsStarter(int code) const;                               // whether a new character may choose it
   // A text whose name begins with "server_", with its {0} and {1} filled in; throws when there is none.
   template <class... T>
   std::string Text(const std::string& name, const T&... arguments) const {

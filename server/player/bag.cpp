@@ -128,7 +128,8 @@ const Handlers kBag{Answer(Equip)};
 Bag::List& Bag::Items(GameServer& server, int usersn) {
   auto& items = server.store.Get<Kept::Bag>(usersn).items;
   for (auto& item : items)  // a timed thing that was put in without a date is theirs to keep
-    if (auto* thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode); thing && thing->isTimed)
+    if (auto* thing = item->expireddate ? nullptr : server.catalogue.Item(item->itemcode);
+        thing && thing->isTimed)
       Prolong(*item, kForEver);
   std::erase_if(items, [now = Now()](auto& item) {
     return item->expireddate && std::cmp_less_equal(item->expireddate, now);

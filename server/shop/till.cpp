@@ -61,7 +61,8 @@ Till::Bill Till::PriceFor(Session& buyer, const ShopBatch* batch, ret_error_code
 void Till::Redeem(Session& payer, Bill& bill, int coupon, ret_error_code doesNotApply) {
   if (!coupon) return;
   auto* thing = payer.server.catalogue.Item(coupon);
-  Require(thing && thing->subType == kCoupon && bill.diamonds > 0 && bill.diamonds >= thing->value2, doesNotApply);
+  Require(thing && thing->subType == kCoupon && bill.diamonds > 0 && bill.diamonds >= thing->value2,
+          doesNotApply);
   Bag::Take(payer, coupon, 1, doesNotApply);
   bill.diamonds = std::max<std::int64_t>(0, bill.diamonds - thing->value);
 }
@@ -71,7 +72,8 @@ void Till::Pay(Session& payer, const Bill& bill, ret_error_code tooLittle) {
   Wallet::Pay(payer, MONEYTYPE::MCASH, bill.diamonds, tooLittle);
   const std::int64_t points = bill.diamonds * payer.server.catalogue.Value("WEALTHEXP_EXCHANGE1");
   if (points)
-    Experience::GiveSpending(payer.server, payer.usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
+    Experience::GiveSpending(payer.server, payer.usersn,
+                             static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
   Raise(payer, Paid{bill});
 }
 

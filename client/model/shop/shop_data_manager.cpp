@@ -28,7 +28,11 @@ int SmallerFirst(const Key& left, const Key& right) {
 std::int64_t GuidedRank(const ShopItem& entry) {
   using enum SaleStatus;
   const auto tag = entry.Status;
-  return (tag == NewUser ? 1 << 28 : tag == New || tag == Hot ? 1 << 24 : tag == Effect ? 1 << 20 : 0) - entry.ID;
+  return (tag == NewUser             ? 1 << 28
+          : tag == New || tag == Hot ? 1 << 24
+          : tag == Effect            ? 1 << 20
+                                     : 0) -
+         entry.ID;
 }
 
 std::int64_t Rank(const ShopItem& entry) {
@@ -64,11 +68,12 @@ ShopDataManager::Entries ShopDataManager::GetItemShops(int itemId) {
   return {};
 }
 
-ShopDataManager::Entries ShopDataManager::GetClassifications(int shoptype, Gender gender, ShopClassification sc,
-                                                             bool isSelfGender, int moneytype, int ordertype,
-                                                             int tagtype, std::string searchkey) {
-  SCRIPTED(ShopDataManager, GetClassifications, shoptype, gender, sc, isSelfGender, moneytype, ordertype, tagtype,
-           searchkey);
+ShopDataManager::Entries ShopDataManager::GetClassifications(int shoptype, Gender gender,
+                                                             ShopClassification sc, bool isSelfGender,
+                                                             int moneytype, int ordertype, int tagtype,
+                                                             std::string searchkey) {
+  SCRIPTED(ShopDataManager, GetClassifications, shoptype, gender, sc, isSelfGender, moneytype, ordertype,
+           tagtype, searchkey);
   return {};
 }
 

@@ -23,8 +23,6 @@ card { ID = code.ITEMCODE_ROOMTOPCODE2, SubType = 312, Name = 'Golden Spotlight'
        Value = kHour, Tip = 'Your room leads the list for an hour.', diamonds = 10, order = 8 }
 card { ID = code.ITEMCODE_ROOMTOPCODE1, SubType = 312, Name = 'Spotlight', Avatar = 'card_room_top', Quality = 2,
        Value = kHour, Tip = 'Your room stands near the top for an hour.', gold = 300, order = 8 }
-card { ID = ItemID.ChangeNameCard, SubType = 313, Name = 'Name Card', Avatar = 'card_rename', Quality = 3,
-       Tip = 'Be known by a new name.', gold = 3000 }
 
 -- `Value` diamonds off a cart of at least `Value2`.
 card { ID = code.ITEMCODE_50MCASH_DIYONG_ID, SubType = 304, Name = 'Coupon 50', Avatar = 'coupon_50', Quality = 2,
