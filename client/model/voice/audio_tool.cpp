@@ -15,24 +15,25 @@ std::string_view Head(const Bytes& bytes, int size) {
 }
 }  // namespace
 
-void AudioTool::Say(std::string text) {
+void AudioTool::LogLine(std::string text) {
   World::Post([text = std::move(text)] { Log(text); });
 }
 
 bool AudioTool::Init() {
   SCRIPTED_STATIC(AudioTool, Init);
-  Say("Begin init aac...");
+  LogLine("Begin init aac...");
   if (!InitAAC(kRate, 1)) return false;
-  Say("Init finish!");
+  LogLine("Init finish!");
   return true;
 }
 
 int AudioTool::EncodeAudio(const Bytes& pcmData, int& pcmSize, Bytes& destData) {
   const auto samples = Head(pcmData, pcmSize);
-  if (samples.size() > msMaxBufferLength) return Say(Format("Buffer size notenuge>{0}", samples.size())), 0;
+  if (samples.size() > msMaxBufferLength)
+    return LogLine(Format("Buffer size notenuge>{0}", samples.size())), 0;
   const std::string block = EncodeAAC(samples);
   if (block.empty()) return pcmSize = 0;
-  if (block.size() > destData.size()) return Say("Dest buffer size not nenugth"), 0;
+  if (block.size() > destData.size()) return LogLine("Dest buffer size not nenugth"), 0;
   block.copy(destData.data(), block.size());
   pcmSize = static_cast<int>(samples.size());
   return static_cast<int>(block.size());
@@ -43,7 +44,7 @@ std::optional<Bytes> AudioTool::DecodeAudio(const Bytes& aacData, int& aacSize, 
   auto samples = DecodeAAC(blocks);
   resultPcmSize = 0;
   if (!samples || samples->size() > kMostDecoded) {
-    Say(Format("Result audio data size too more >{0}", samples ? std::ssize(*samples) : -1));
+    LogLine(Format("Result audio data size too more >{0}", samples ? std::ssize(*samples) : -1));
     return std::nullopt;
   }
   aacSize = static_cast<int>(blocks.size());

@@ -19,5 +19,5 @@ class AudioTool : public Object {
   static std::optional<Bytes> DecodeAudio(const Bytes& aacData, int& aacSize, int& resultPcmSize);
 
   static inline ToolLog Log;
-  static void Say(std::string text);  // reaches Log on the main thread, because that may be a script's
+  static void LogLine(std::string text);  // reaches Log on the main thread, because that may be a script's
 };

@@ -17,8 +17,8 @@ constexpr float kLoudnessScale = 0.03f;
 MicRecord* MicRecord::Init() {
   SCRIPTED_STATIC(MicRecord, Init);
   auto devices = Microphone::Devices();
-  for (auto& name : devices) AudioTool::Say("device name = " + name);
-  if (devices.empty()) return AudioTool::Say("no mic device"), nullptr;
+  for (auto& name : devices) AudioTool::LogLine("device name = " + name);
+  if (devices.empty()) return AudioTool::LogLine("no mic device"), nullptr;
   auto* object = new Node("__MicRecrodObj__");
   World::Keep(object);
   auto* source = object->Add<AudioSource>();
@@ -28,13 +28,13 @@ MicRecord* MicRecord::Init() {
   recorder->mbReady = true;
   recorder->recordSamples.resize(kClipSamples);
   recorder->audioBuffer.resize(2 * kClipSamples);
-  AudioTool::Say("Init mic >Succeed");
+  AudioTool::LogLine("Init mic >Succeed");
   return recorder;
 }
 
 bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, OnEncodeBuffer onEncode) {
   SCRIPTED(MicRecord, StartRecord, onMicStart, onGetVolume, onEncode);
-  AudioTool::Say("MicRecord::StartRecord");
+  AudioTool::LogLine("MicRecord::StartRecord");
   if (!mbReady || IsOpen()) return false;
   mEncodeTool.Join();  // the last run's block goes to the last run's callback
   mOnMicStart = onMicStart;
@@ -59,7 +59,7 @@ Routine MicRecord::CheckIfBegin() {
   mEncodeTool.Start({this, &MicRecord::EncodeCallBack}, {this, &MicRecord::EncodeFinishCallBack});
   mTotalPcmSize = 0;
   mLastRecordPos = Microphone::Position(mMicArray[0]);
-  AudioTool::Say(Format("mLastRecordPos:{0}", mLastRecordPos));
+  AudioTool::LogLine(Format("mLastRecordPos:{0}", mLastRecordPos));
   mLastRecordTime = Time::Real();
   mbStartRecord = true;
   mOnMicStart();
@@ -67,7 +67,7 @@ Routine MicRecord::CheckIfBegin() {
 
 void MicRecord::StopRecord() {
   SCRIPTED(MicRecord, StopRecord);
-  AudioTool::Say("MicRecord::StopRecord");
+  AudioTool::LogLine("MicRecord::StopRecord");
   if (!mbReady || !IsOpen()) return;
   if (beginning) Routines::Stop(std::exchange(beginning, nullptr));
   Microphone::Stop(mMicArray.at(0));
@@ -128,5 +128,5 @@ void MicRecord::EncodeCallBack(const Bytes& buff, int length, int pos, int begin
 
 void MicRecord::EncodeFinishCallBack() {
   mbRecordFinish = true;
-  AudioTool::Say("encode finish!");
+  AudioTool::LogLine("encode finish!");
 }
