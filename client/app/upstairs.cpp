@@ -5,12 +5,15 @@
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/rooms/lobby/follow_windows.hpp"
+#include "client/social/page/social_system_menu.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/ui_label.hpp"
@@ -77,6 +80,16 @@ void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
 
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
 bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
+
+Routine Upstairs::WatchPosition() { return SocialSystemMgr::Ins().StartGPS(); }
+void Upstairs::FollowIntoRoom(int usersn) { QuicklyEnterRoom::EnterRoom(usersn); }
+
+bool Upstairs::ShowCardOnMenu(std::shared_ptr<RoleData> data) {
+  auto* menu = Qm::UIManager::GetWindow<SocialSystemMenu>();
+  if (!menu || !menu->IsOpen()) return false;
+  menu->ShowInfo(data->PersonalBoardID, data, true);
+  return true;
+}
 
 void Upstairs::ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture) {
   SceneManager::Instance().ChangeScene(scene, arrived, loadingPicture);

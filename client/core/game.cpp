@@ -2,7 +2,6 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/native.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/base/time.hpp"
@@ -51,8 +50,7 @@ void Game::RestartGame() {
 
 void Game::StartGetGPS() {
   SCRIPTED(Game, StartGetGPS);
-  if (!Routines::IsRunning(this, "StartGPS"))
-    Run(Elsewhere::Call("SocialSystemMgr.StartGPS").To<Routine>(), "StartGPS");
+  if (!Routines::IsRunning(this, "StartGPS")) Run(Upstairs::WatchPosition(), "StartGPS");
 }
 
 void Game::SetVERSION_LANGUAGE(std::string language) {

@@ -7,6 +7,9 @@
 
 #include "client/core/callbacks.hpp"
 
+class RoleData;
+class Routine;
+
 namespace Upstairs {
 
 // The run of the program
@@ -26,6 +29,11 @@ void ChooseFont(const std::string& language);
 void SelfRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
+
+// Other players
+Routine WatchPosition();
+void FollowIntoRoom(int usersn);
+bool ShowCardOnMenu(std::shared_ptr<RoleData> data);  // false while no personal page is open
 
 // Places
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);

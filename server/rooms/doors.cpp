@@ -5,6 +5,7 @@
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
+#include "server/social/relations.hpp"
 
 namespace Server {
 
@@ -148,6 +149,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     Session* guest = player.server.FindPlayer(usersn);
     if (!guest || room->SlotOf(usersn) >= 0 || !told.insert(usersn).second) continue;
     if (told.size() > kMostInvited) break;
+    if (Relations::HasBlocked(player.server, usersn, player.usersn)) continue;
     room->invited.insert(usersn);
     guest->Send<CS_PacketInviteRes>([&](auto& push) {
       push.channelno = room->place.channel;

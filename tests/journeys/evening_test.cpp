@@ -1,5 +1,5 @@
 // From the Dance Hall through two rounds with an invited friend, and back.
-#include "client/model/friends/friend_roster.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
@@ -59,7 +59,7 @@ struct Evening : InRoom {
 }  // namespace
 
 TEST_F(Evening, TwoRoundsWithAnInvitedFriend) {
-  FriendRoster::Instance().AddFriend(ada.usersn);
+  SocialSystemMgr::Ins().AddFriend(ada.usersn);
   Open("DanceHallWindow");
   Tap("HallWindow/BottomRight/Create");
   Type(kForm + "Password", "sesame");

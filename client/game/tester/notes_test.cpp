@@ -3,6 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -55,7 +56,7 @@ void NotesTest::OnDestroy() {
 
 void NotesTest::StartGetGPS() {
   SCRIPTED(NotesTest, StartGetGPS);
-  if (Value steps = Elsewhere::Call("SocialSystemMgr.StartGPS"); !steps.IsNone()) Run(steps.To<Routine>());
+  Run(SocialSystemMgr::Ins().StartGPS());
 }
 
 void NotesTest::DelayFrames(int delayFrames, MethodCallback3 function, Args parameters) {

@@ -3,7 +3,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
-#include "client/model/friends/friend_roster.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -110,11 +110,11 @@ void GameNetHandler::RequestAccountInfos() {
 void GameNetHandler::EnterToLobby(bool changeScene) {
   SCRIPTED(GameNetHandler, EnterToLobby, changeScene);
   isInGame = true;
-  Elsewhere::Set("SocialSystemMgr.isentergame", true);
-  FriendRoster::Instance().SendFriendListReq();
-  Elsewhere::Call("SocialSystemMgr.SendBlackFriendListReq");
+  SocialSystemMgr::Ins().isentergame = true;
+  SocialSystemMgr::Ins().SendFriendListReq();
+  SocialSystemMgr::Ins().SendBlackFriendListReq();
   Elsewhere::Call("ChatManager.SendChatLeaveMsgReq");
-  Elsewhere::Call("SocialSystemMgr.SendSetPosReq");
+  SocialSystemMgr::Ins().SendSetPosReq();
   AudioTool::Log = {this, &GameNetHandler::AudioToolLog};
   AudioTool::Init();
   RedDotManager::Instance().GetAllRedPoint();
@@ -285,7 +285,7 @@ void GameNetHandler::InviteRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, InviteRes, stream);
   auto invitation = Message::Read<CS_PacketInviteRes>(stream);
   if (!invitation->roominfo || Settings::GetInt("RefuseInvite") == 1 ||
-      Elsewhere::Get("SocialSystemMgr.IsBlack", false, {invitation->roominfo->mastersn}))
+      SocialSystemMgr::Ins().IsBlack(invitation->roominfo->mastersn))
     return;
   bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() ||
                 !Elsewhere::Get("LoversTreeMgr.UserIsFree", true);

@@ -1,6 +1,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 
 #include "client/core/elsewhere.hpp"
+#include "client/model/friends/boards.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -16,7 +17,7 @@ FIELDS(ShopDataManager, GoldCutoffCost, GermCutoffCost, SelectShopItemNums, HasS
 
 namespace {
 
-constexpr int kPersonalBoard = 336, kBoughtText = 1146;
+constexpr int kPersonalBoard = 336;
 constexpr std::int64_t kOrderStep = 16;
 
 template <class Key>
@@ -123,16 +124,7 @@ void ShopDataManager::onShopBuyRes(const Bytes& ms) {
   for (int shopID : answer->shopbatch->shopid) {
     const int code = GetItem(shopID)->ID;
     if (!code || ItemDataManager::Instance().GetItem(code)->SubType != kPersonalBoard) continue;
-    if (!Elsewhere::Get("PersonalBoardSelect.needsave", false)) {
-      TopUI::Instance().ShowTip(kBoughtText);
-      continue;
-    }
-    RoleManager::Instance().SelfData()->PersonalBoardID = code;
-    Client::Send<CS_PacketItemEquipReq>([&](auto& request) {
-      request.itemcode = code;
-      request.inuse = true;
-    });
-    UIManager::CloseWindow("PersonalBoardSelect", true);
+    Boards::Bought(code);
   }
 }
 

@@ -4,13 +4,12 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
-#include "client/model/friends/friend_roster.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(HallPlayerItem, PlayerCell);
@@ -37,22 +36,19 @@ bool MayInviteIntoGuild() {
          DataManager::Instance()._guildRightDatas->GetUnit(static_cast<int>(guild->guildduty))->Invite;
 }
 
-// By the friends' manager, once there are profiles and whispers.
-bool HandOver(const char* action, int usersn) {
-  if (!Entrance::IsBuilt("SocialSystemWindow")) return Entrance::ComingSoon(), false;
-  Elsewhere::Call(action, {usersn});
-  UIManager::CloseWindow("HallPlayersWindow");
-  return true;
-}
-
 std::vector<MenuButton> MenuFor(int usersn, bool isFriend, bool hasGuild) {
   std::vector<MenuButton> menu;
   auto add = [&](std::string text, auto action) { menu.push_back({text, [=](Value) { action(); }}); };
-  add(Helper::GetLanguage(1153), [=] { HandOver("SocialSystemMgr.GoLookPlayer", usersn); });
-  add(Helper::GetLanguage(4011), [=] {
-    if (HandOver("SocialSystemMgr.PrivateChatPlayer", usersn)) HallWindow::playerlistopen = false;
+  add(Helper::GetLanguage(1153), [=] {
+    SocialSystemMgr::Ins().GoLookPlayer(usersn);
+    UIManager::CloseWindow("HallPlayersWindow");
   });
-  if (!isFriend) add(Helper::GetLanguage(4010), [=] { FriendRoster::Instance().AddFriend(usersn); });
+  add(Helper::GetLanguage(4011), [=] {
+    SocialSystemMgr::Ins().PrivateChatPlayer(usersn);
+    UIManager::CloseWindow("HallPlayersWindow");
+    HallWindow::playerlistopen = false;
+  });
+  if (!isFriend) add(Helper::GetLanguage(4010), [=] { SocialSystemMgr::Ins().AddFriend(usersn); });
   if (!hasGuild && MayInviteIntoGuild())
     add(Helper::GetLanguage(1048), [=] { Elsewhere::Call("GuildManager.inviteUserReq", {usersn}); });
   add(Helper::GetLanguage(4012), [=] {
@@ -83,7 +79,7 @@ void HallPlayerItem::SetInfo(std::shared_ptr<FriendInfo> info) { SCRIPTED(HallPl
 void HallPlayerItem::OnClickItem(Node* go) {
   SCRIPTED(HallPlayerItem, OnClickItem, go);
   if (Vector2 finger; Helper::TryGetClickButtonPosition(go, finger)) {
-    const bool isFriend = _isFriend || FriendRoster::Instance().IsFriend(Usersn());
+    const bool isFriend = _isFriend || SocialSystemMgr::Ins().IsFriend(Usersn());
     const int guild = _isFriend ? _friendInfo->guildid : _userInfo->guildid;
     UIManager::OpenWindow("PopupMenuWindow", {finger, MenuFor(Usersn(), isFriend, guild != 0)});
   }
@@ -112,7 +108,7 @@ void HallPlayersWindow::OnOpen(Args pars) {
   OnTap("Container", {this, &HallPlayersWindow::OnClickClose});
   OnTap(kBoard + "/Close", {this, &HallPlayersWindow::OnClickClose});
   GameNetHandler::Instance().GetUserListReq();
-  FriendRoster::Instance().SendFriendListReq();
+  SocialSystemMgr::Ins().SendFriendListReq();
   tableScrollView = NewPlayerList<HallPlayerItem>(*this, kBoard);
   restores = showonline || showfriend;
   if (restores) {
@@ -125,7 +121,7 @@ void HallPlayersWindow::OnOpen(Args pars) {
 
 void HallPlayersWindow::Fill() {
   auto players = _userInfos;
-  auto friends = FriendRoster::Instance().FriendList;
+  auto friends = SocialSystemMgr::Ins().FriendList();
   std::erase_if(players, [](auto& each) { return each->usersn == RoleManager::Instance().UID(); });
   std::erase_if(friends, [](auto& each) { return each->status == USER_STATUS::USER_STATUS_OFFLINE; });
   const auto rows = _showPlayers ? players.size() : friends.size();

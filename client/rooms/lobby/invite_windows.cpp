@@ -3,7 +3,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
-#include "client/model/friends/friend_roster.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -119,7 +119,7 @@ void RoomInviteWindow::OnOpen(Args pars) {
   OnTap("Ensure", {this, &RoomInviteWindow::OnClickOK});
   OnTap("Cancel", {this, &RoomInviteWindow::OnClickCancel});
   GameNetHandler::Instance().GetUserListReq();
-  FriendRoster::Instance().SendRecentlyUserStatusReq();
+  SocialSystemMgr::Ins().SendRecentlyUserStatusReq();
   tableScrollView = NewPlayerList<RoomInvitePlayerItem>(*this, "Board");
 }
 
@@ -153,7 +153,7 @@ void RoomInviteWindow::UpdateUI() {
     std::erase_if(players, [](auto& each) { return each->location == LOCATION::ROOM; });
     Show(players);
   } else {
-    auto& all = FriendRoster::Instance().FriendList;
+    auto& all = SocialSystemMgr::Ins().FriendList();
     std::ranges::stable_sort(all, {}, [](auto& each) {
       return std::tuple(each->status == USER_STATUS_OFFLINE, IsDancing(*each), each->usersn);
     });

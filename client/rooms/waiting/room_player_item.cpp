@@ -3,7 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
-#include "client/model/friends/friend_roster.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -131,14 +131,14 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
       (kind == ROOMKIND_KTV || (kind == ROOMKIND_NORMAL && room->PlayerInSofa(usersn))))
     menu.push_back(Entry(2328, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
   if (_canClick) {
-    menu.push_back(EntryOf(1153, "SocialSystemMgr", "GoLookPlayer", usersn));
-    menu.push_back(EntryOf(4011, "SocialSystemMgr", "PrivateChatPlayer", usersn));
+    menu.push_back(Entry(1153, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
+    menu.push_back(Entry(4011, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
   } else {
     menu.push_back(Entry(1153, [=](Room&) { Entrance::Open("PersonalBriefWindow", {usersn}); }));
     menu.push_back(Entry(4011, [](Room&) { TopUI::Instance().ShowTip(2329); }));
   }
-  if (!FriendRoster::Instance().IsFriend(usersn))
-    menu.push_back(Entry(4010, [=](Room&) { FriendRoster::Instance().AddFriend(usersn); }));
+  if (!SocialSystemMgr::Ins().IsFriend(usersn))
+    menu.push_back(Entry(4010, [=](Room&) { SocialSystemMgr::Ins().AddFriend(usersn); }));
   if (kind == ROOMKIND_NORMAL || kind == ROOMKIND_SNS)
     AddRiding(menu, *room, *room->Players[room->IDSlot(usersn)]);
   if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))

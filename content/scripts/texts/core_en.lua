@@ -8,5 +8,4 @@ Texts.Add('en', {
 ResultCodes.Add {
   ERROR_OPERATE_FAILED = 'That did not work. Please try again.',
   ERROR_NOTE_FETCH_NOMAIL = 'This letter is no longer there.',
-  ERROR_SOCIAL_FRIEND_ALREADY = 'You follow this player already.',
 }

@@ -66,7 +66,6 @@ Texts.Add('en', {
   lobby_in_town = 'In town',
   lobby_in_room = 'Room %03d',
   lobby_in_a_room = 'In a room',
-  friend_added = 'You have a new friend.',
   [4012] = 'Go to their room',
 
   -- Invitations: {0} the host, {1} the seconds that are left
@@ -98,7 +97,4 @@ ResultCodes.Add {
   ERROR_ENTER_AUDIENCESLOT_FULL = 'There is no place left to watch from.',
   ERROR_ENTER_AUDIENCESLOT_ALREADY = 'You are watching already.',
   ERROR_ENTER_AUDIENCESLOT_ONLYONE = 'Somebody has to dance.',
-  ERROR_SOCIAL_USER_NOEXIST = 'There is no such player.',
-  ERROR_SOCIAL_FRIEND_ALREADY = 'You are friends already.',
-  ERROR_SOCIAL_FRIEND_LIMIT = 'Your list of friends is full.',
 }

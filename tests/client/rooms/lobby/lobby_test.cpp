@@ -1,7 +1,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
-#include "client/model/friends/friend_roster.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/karaoke.hpp"
@@ -182,7 +182,7 @@ TEST_F(Lobby, QuickJoinGivesUpOrFindsTheMode) {
 
 TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   Guest ada(server, "Ada");
-  FriendRoster::Instance().AddFriend(ada.usersn);
+  SocialSystemMgr::Ins().AddFriend(ada.usersn);
   OpenHall();
   const std::string form = "CreateDanceRoomWindow/";
   Tap(kHall + "BottomRight/Create");

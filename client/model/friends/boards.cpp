@@ -1,0 +1,42 @@
+#include "client/model/friends/boards.hpp"
+
+#include "client/model/player/role_manager.hpp"
+#include "client/net/add_temp_msg_handle.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+namespace {
+
+void Show(int board) {
+  auto self = RoleManager::Instance().SelfData();
+  if (!self) return;
+  self->PersonalBoardID = board == Boards::kPlain ? 0 : board;
+  ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, MA_SwitchPersonalBoard, {board});
+}
+
+}  // namespace
+
+int Boards::Worn() {
+  const int board = RoleManager::Instance().SelfData()->PersonalBoardID;
+  return board ? board : kPlain;
+}
+
+void Boards::Wear(int board) {
+  const int before = Worn();
+  auto request = Message::New<CS_PacketItemEquipReq>();
+  request->inuse = board != kPlain;
+  request->itemcode = request->inuse ? board : before;
+  Show(board);
+  AddTempMsgHandle::AddMsg(request, [before](Value stream) {
+    if (stream.IsNone() || Message::Read<CS_PacketItemEquipRes>(stream.To<Bytes>())->res != ret_error_code{})
+      Show(before);
+  });
+}
+
+void Boards::Bought(int board) {
+  if (!needsave) return TopUI::Instance().ShowTip(1146, 0.5f);
+  Wear(board);
+  UIManager::CloseWindow("PersonalBoardSelect");
+}

@@ -1,0 +1,132 @@
+// Looking at a player, whispering to him, going to his room, and remembering whom one has met.
+#include "client/core/upstairs.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/net/add_temp_msg_handle.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/ui/entrance.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kPrivateChannel = 1;
+
+SocialSystemMgr::Entry EntryOf(const RoleData& data) {
+  auto entry = std::make_shared<FriendInfo>();
+  const int gender = static_cast<int>(data.Gender);
+  entry->usersn = data.ID;
+  entry->name = data.Name;
+  entry->level = data.Level;
+  entry->gender = gender >= 0 && gender <= static_cast<int>(GENDER::GENDER_BOTH) ? static_cast<GENDER>(gender)
+                                                                                 : GENDER::GENDER_MALE;
+  entry->headicon = data.HeadIcon;
+  entry->headiconurl = data.HeadIconUrl;
+  entry->md5 = data.HeadIconMd5;
+  entry->viplevel = data.VIPLevel;
+  return entry;
+}
+
+SocialSystemMgr::Entry EntryOf(const PacketBaseInfo& base) {
+  auto entry = std::make_shared<FriendInfo>();
+  entry->usersn = base.usersn;
+  entry->name = base.nick;
+  entry->level = base.level;
+  entry->gender = base.gender;
+  entry->headicon = base.icon;
+  entry->headiconurl = base.headurl;
+  entry->md5 = base.headmd5;
+  entry->viplevel = base.vip;
+  entry->medias = base.medias;
+  entry->photos = base.photos;
+  return entry;
+}
+
+void IntroduceToChat(const FriendInfo&) {}
+
+void OpenChatWith(int usersn) { Entrance::Open("ChatWindow", {kPrivateChannel, usersn}); }
+
+// On the personal page, when that is open already.
+bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {
+  if (!Upstairs::ShowCardOnMenu(data)) return false;
+  ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, MA_ShowInfo, {true});
+  return true;
+}
+
+void OpenChatWhenFound(int usersn) {
+  auto request = Message::New<CS_PacketGetUserStatusReq>();
+  request->usersn = {usersn};
+  AddTempMsgHandle::AddMsg(request, [usersn](Value stream) {
+    if (stream.IsNone()) return;
+    auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream.To<Bytes>());
+    if (answer->res == ret_error_code{} && std::ranges::count(answer->info, usersn, &UserStatusInfo::usersn))
+      OpenChatWith(usersn);
+  });
+}
+
+}  // namespace
+
+void SocialSystemMgr::GoLookPlayer(int usersn) {
+  SCRIPTED(SocialSystemMgr, GoLookPlayer, usersn);
+  auto& roles = RoleManager::Instance();
+  if (usersn == roles.UID()) {
+    pipelineGoLookPlayerUserSn = 0;
+    if (!ShowOnOpenPage(roles.SelfData())) Entrance::Open("PersonalWindow");
+    return;
+  }
+  Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = usersn; });
+  pipelineGoLookPlayerUserSn = usersn;
+}
+
+// The square asks for many cards; only one that is awaited is worth a record.
+void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
+  SCRIPTED(SocialSystemMgr, onUserInfoRes, stream);
+  if (!pipelineGoLookPlayerUserSn && !pipelinePrivateChatPlayerUserSn) return;
+  auto data = std::make_shared<RoleData>();
+  data->UpdateUserInfoDetail(Message::Read<CS_PacketUserinfoDetailRes>(stream));
+  if (data->ID == 0) return;
+  if (data->ID == pipelineGoLookPlayerUserSn) {
+    pipelineGoLookPlayerUserSn = 0;
+    if (!ShowOnOpenPage(data)) Entrance::Open("PersonalWindow", {data});
+  }
+  if (data->ID == pipelinePrivateChatPlayerUserSn) {
+    pipelinePrivateChatPlayerUserSn = 0;
+    IntroduceToChat(*EntryOf(*data));
+    OpenChatWith(data->ID);
+  }
+}
+
+void SocialSystemMgr::PrivateChatPlayer(int usersn) {
+  SCRIPTED(SocialSystemMgr, PrivateChatPlayer, usersn);
+  AddTempMsgHandle::AddUserInfoMsg(usersn, [usersn](Value stream) {
+    if (stream.IsNone()) return;
+    auto answer = Message::Read<CS_PacketUserinfoDetailRes>(stream.To<Bytes>());
+    if (!answer->baseinfo) return;
+    IntroduceToChat(*EntryOf(*answer->baseinfo));
+    OpenChatWhenFound(usersn);
+  });
+}
+
+void SocialSystemMgr::FollowHim(int usersn) {
+  SCRIPTED(SocialSystemMgr, FollowHim, usersn);
+  Upstairs::FollowIntoRoom(usersn);
+}
+
+void SocialSystemMgr::AddRecentlyUser(std::shared_ptr<RoleData> data) {
+  SCRIPTED(SocialSystemMgr, AddRecentlyUser, data);
+  if (data) Remember(EntryOf(*data));
+}
+
+void SocialSystemMgr::AddRecentlyUser(std::shared_ptr<PacketBaseInfo> data) {
+  SCRIPTED(SocialSystemMgr, AddRecentlyUser, data);
+  if (data) Remember(EntryOf(*data));
+}
+
+void SocialSystemMgr::Remember(Entry contact) {
+  if (contact->usersn == RoleManager::Instance().UID()) return;
+  contact->status = USER_STATUS::USER_STATUS_GAME;
+  DelUserInfoInList(recentlyList, contact->usersn);
+  if (auto known = FindUserInfo(contact->usersn)) contact->xpos = known->xpos, contact->ypos = known->ypos;
+  recentlyList.insert(recentlyList.begin(), std::move(contact));
+  if (recentlyList.size() > kMostRecent) recentlyList.resize(kMostRecent);
+}

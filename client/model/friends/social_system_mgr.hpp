@@ -1,0 +1,106 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/records/friends.hpp"
+#include "client/protocol/records/players.hpp"
+
+class RoleData;
+
+// The player's relations: whom he follows ("friends"), has blocked, met lately, looked for, and who is near.
+// Any window looks at a player or whispers to him through it. With MH_SOCIAL it raises MA_Refresh when a list
+// has changed, MA_Fans when a count has, and MA_ShowInfo when the open personal page is to show another card.
+class SocialSystemMgr : public Singleton<SocialSystemMgr> {
+ public:
+  using Entry = std::shared_ptr<Qm::FriendInfo>;
+  using List = std::vector<Entry>;
+  static constexpr std::size_t kMostRecent = 20;
+
+  SocialSystemMgr();
+  static SocialSystemMgr& Ins() { return Instance(); }
+
+  List& FriendList() { return friendList; }  // these three are the lists themselves
+  List& BlackList() { return blackList; }
+  List& SearchList() { return searchList; }
+  List NearByList();  // these two are copies, without blocked players
+  List RecentlyList();
+  bool IsFriend(int usersn);
+  bool IsBlack(int usersn);
+  Entry FindUserInList(const List& list, int usersn);
+  bool DelUserInfoInList(List& list, int usersn);
+  Entry FindUserInfo(int usersn);  // in any list
+  std::string getStateDscByType(Qm::USER_STATUS status);
+  int PreOpenType() const { return preOpenType; }
+  void SetPreOpenType(int page) { preOpenType = page; }
+  int myFans() const;
+  void SetmyFans(int count);
+  int myGod() const;  // how many he follows
+  void SetmyGod(int count);
+
+  void AddFriend(int usersn);  // lets him off the black list first
+  void GoLookPlayer(int usersn);
+  void PrivateChatPlayer(int usersn);
+  void FollowHim(int usersn);  // into his room
+  void AddRecentlyUser(std::shared_ptr<RoleData> data);
+  void AddRecentlyUser(std::shared_ptr<Qm::PacketBaseInfo> data);
+
+  void SendFriendListReq();
+  void SendBlackFriendListReq();
+  void SendAddFriendtReq(int usersn);
+  void SendDelFriendtReq(int usersn);
+  void SendAddBlackListtReq(int usersn);  // asks the player first
+  void SendDelBlackListtReq(int usersn);
+  void SendSearchUserReq(int usersn);
+  void SendRecentlyUserStatusReq();  // of recent contacts and friends
+
+  void onFriendListRes(const Bytes& stream);
+  void onBlackFriendListRes(const Bytes& stream);
+  void onAddFriendRes(const Bytes& stream);
+  void onAddBlackListRes(const Bytes& stream);
+  void onDelBlackListRes(const Bytes& stream);
+  void onSearchUserRes(const Bytes& stream);
+  void onDelFriendRes(const Bytes& stream);
+  void onUserStatusGetRes(const Bytes& stream);
+  void onUserInfoRes(const Bytes& stream);
+  void onAddFriendNotice(const Bytes& stream);
+  void OnUserListRes(const Bytes& stream);
+  void ParsePacketFriendList(List list);
+  void ParsePacketBlackList(List list);
+  void reDispatchMsg(std::shared_ptr<Message> message);  // for the scripts
+  void Clear();
+  void AppReset(Args pars);
+
+  // Where the device is (nearby.cpp): x is the longitude, y the latitude.
+  float Posx() const;  // a fixed point while none is known
+  float Posy() const;
+  void SetPosx(float x) { posx = x; }
+  void SetPosy(float y) { posy = y; }
+  Routine StartGPS();                                     // never ends
+  void SendSetPosReq();                                   // when he has moved far enough
+  static double CalcDistanceByPos(Vector2 a, Vector2 b);  // metres
+  static double rad(float degrees);
+  void AddPositionRefrashHandle(MethodCallback1 callback);
+  void DelPositionRefrashHandle(MethodCallback1 callback);
+  void SendNearByListReq(int page);
+  void onNearByListRes(const Bytes& stream);  // the page that shows them hands it the answer
+  void ParsePacketNearByList(List list);
+
+  bool isentergame = false;
+  CallbackList<> positionRefresh;
+  List friendList, nearByList, blackList, recentlyList, searchList;
+  float sendPosX = 0, sendPosY = 0, posx = 0, posy = 0;  // not numbers while unknown
+  std::string gps_info;
+  int flash_num = 1;
+  int preOpenType = 1;  // the page on which the friends' window opens next
+  // For whom an answer is awaited; 0: nobody
+  int pipelineAddFriendUserSn = 0, pipelineGoLookPlayerUserSn = 0, pipelinePrivateChatPlayerUserSn = 0;
+
+ private:
+  List WithoutBlocked(List list);
+  List EntriesOf(int usersn);  // his first in each list
+  void Remember(Entry contact);
+  bool TakeFix();
+  std::vector<Qm::MsgListening> messages;
+  Listening reset;
+};
