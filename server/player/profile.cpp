@@ -105,11 +105,9 @@ void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_Pac
   guides.push_back(request.intro);
 }
 
-void IsAnchor(Session&, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhuboRes&) {}
-
 const Handlers kProfile{Answer(Create),      Answer(Modify),    On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
                         Answer(TellCode),    Answer(CheckCode), Answer(ListGuides),
-                        Answer(FinishGuide), Answer(IsAnchor)};
+                        Answer(FinishGuide)};
 
 }  // namespace
 

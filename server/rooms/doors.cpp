@@ -2,6 +2,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/results.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
@@ -44,6 +45,10 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
 // The other kinds are opened by their features, for those who have the right.
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
   constexpr int kFirstStage = 1;
+  if (request.roomkind == ROOMKIND_ANCHOR) {
+    answer.roominfo = Rooms::Info(Anchors::OpenRoom(player));
+    return;
+  }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
   Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
   PacketRoomInfo settings;
@@ -60,6 +65,7 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
       break;
     case ROOMKIND_KTV:
       settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
+      settings.diff = Choices::kEasy;
       break;
     case ROOMKIND_SNS:
       settings.stageid = Choices::SocialStage(player.server);
@@ -88,7 +94,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   Require(isInvited || !IsPrivate(room), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
-  Require(!Rounds::Runs(room), ERROR_ROOMENTER_NOT_STATE);
+  Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = room.FreeSeat() ? room.FreeSeat() : room.FreeWatcherSlot();
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
@@ -96,7 +102,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {
-  Room* room = Rooms::Find(player.server, request.roomno);
+  Room* room = request.roomno == Anchors::kOwnRoom ? &Anchors::OpenRoom(player) : Rooms::Find(player.server, request.roomno);
   Require(room && room->place.gameServer == player.gameServer, ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (room->SlotOf(player.usersn) >= 0)
     ComeBack(*room, player);
@@ -116,7 +122,7 @@ void LoseLine(Session& player) {
   if (!room) return;
   const int usersn = player.usersn, slot = room->SlotOf(usersn);
   if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back
-  if (!Rounds::Runs(*room)) return Rooms::Unseat(*room, slot);
+  if (room->Waits()) return Rooms::Unseat(*room, slot);
   room->sessions[slot] = nullptr;
   player.room = 0;
   room->After(kSeatIsKept, [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {

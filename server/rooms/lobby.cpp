@@ -4,7 +4,6 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
-#include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
 
 namespace Server {
@@ -44,8 +43,6 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     player.Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = *rest; });
 }
 
-void ListAnchors(Session&, const CS_PacketAchorInfoReq&, CS_PacketAchorInfoRes&) {}  // nobody is one here
-
 void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
                  CS_PacketGetUserStatusRes& answer) {
   constexpr std::size_t kMost = 300;
@@ -53,7 +50,7 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
     answer.info.push_back(Lobby::StatusOf(player, usersn));
 }
 
-const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(ListAnchors), Answer(FindPlayers),
+const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers),
                       Leaves(LookAway)};
 
 }  // namespace

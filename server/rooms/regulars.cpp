@@ -4,6 +4,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -23,6 +24,7 @@ struct Programme {
   ROOMKIND kind = ROOMKIND_NORMAL;
 };
 constexpr Programme kProgrammes[] = {
+    {"server_room_anchor", kClassic, 1, 3, 1, kNoTeams, ROOMKIND_ANCHOR},
     {"server_room_easy", kClassic, 1, 1, 3},
     {"server_room_falling", kFalling, 1, 2, 3},
     {"server_room_drum", kDrum, 1, 1, 2},
@@ -31,13 +33,14 @@ constexpr Programme kProgrammes[] = {
     {"server_room_couples", kClassic, 2, 2, 2, kCouples},
     {"server_room_fast", kFalling, 3, 1, 4},
     {"server_room_social", kClassic, 1, 1, 2, kNoTeams, ROOMKIND_SNS},
+    {"server_room_karaoke", kClassic, 1, 3, 2, kNoTeams, ROOMKIND_KTV},
 };
 
 // Seconds.
 constexpr double kLooksEvery = 1, kReadsResults = 8, kSulks = 20, kWaitsForReturn = 10,
                  kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5;
-constexpr int kSocialCompany = 4;
+constexpr int kSocialCompany = 4, kSingingCompany = 2;
 
 struct Errand {  // of an inhabitant who is taken from the pool
   const Programme* hosts = nullptr;
@@ -98,7 +101,12 @@ void Visit(Session& me, Room& room, double seconds) {
 void Host(GameServer& server, Place place, const Programme& programme) {
   for (auto& [host, errand] : Errands(server))
     if (errand.hosts == &programme && Place::Of(*host) == place) return;
-  for (Session* me : Inhabitants::Take(server, 1)) {
+  // The last of them is the anchor, and hosts nothing else.
+  auto fits = [&](Session& me) {
+    return (&me == Inhabitants::All(server).back()) == (programme.kind == ROOMKIND_ANCHOR);
+  };
+  for (Session* me : Inhabitants::Take(server, 1, fits)) {
+    if (programme.kind == ROOMKIND_ANCHOR) Anchors::Appoint(server, me->usersn);
     Send(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
       request.roomname = server.catalogue.Text(programme.name);
@@ -122,6 +130,7 @@ void CallOneMore(Room& room) {
 int WantedDancers(Room& room, const Company& company) {
   if (company.people.empty()) return company.programme->company;
   if (room.info.roomkind == ROOMKIND_SNS) return static_cast<int>(company.people.size()) + kSocialCompany;
+  if (room.IsForSinging()) return static_cast<int>(company.people.size()) + kSingingCompany;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
 
@@ -183,14 +192,14 @@ void LookAt(Room& room, bool peopleAreNear) {
       if (me) me->Ask<CS_PacketRoomLeaveReq>(0);
     return;
   }
-  if (Rounds::Runs(room)) {
+  if (!room.Waits()) {
     mood.danced = Time::Real();
     mood.hasResults = true;
   }
   if (Since(mood.danced) < kReadsResults) return;
 
   const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks &&
-                      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS);
+                      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS || room.IsForSinging());
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
     CallOneMore(room);
   EvenOutTeams(room, company);

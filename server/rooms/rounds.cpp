@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "client/protocol/messages/matches.hpp"
+#include "server/karaoke/karaoke.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rewards.hpp"
 #include "server/rooms/tally.hpp"
@@ -69,16 +70,6 @@ void SendSurely(Room& room, int usersn, std::shared_ptr<Message> push) {
   room.notes.Of<Missed>().by[usersn].push_back(std::move(push));
 }
 
-void Close(Room& room, std::shared_ptr<CS_PacketGameEndRes> results, int except = 0) {
-  RoundOf(room) = {};
-  room.info.state = FIELD_STATE_WAIT;
-  for (auto& slot : room.slots) {
-    slot->ready = false;
-    if (slot->baseinfo && slot->baseinfo->usersn != except) SendSurely(room, slot->baseinfo->usersn, results);
-  }
-  Rooms::Announce(room);
-}
-
 void End(Room& room) {
   auto results = Message::New<CS_PacketGameEndRes>();
   auto& records = results->record;
@@ -91,7 +82,7 @@ void End(Room& room) {
   std::ranges::stable_sort(records, std::greater(), &PacketRecord::score);
   PayRewards(room, records);
   RoomListener::Call(&RoomHooks::roundEnds, room, records);
-  Close(room, results);
+  Rounds::Close(room, results);
 }
 
 void Begin(Room& room) {
@@ -119,6 +110,7 @@ Dancer& Dancing(Room& room, Session& player) {
 
 void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq&) {
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
+  if (room.IsForSinging()) return Karaoke::Start(room, player);
   Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
           ERROR_OPERATE_FAILED);
   Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER && room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
@@ -160,8 +152,9 @@ void MindHeart(Room& room, int usersn) {
 
 void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
   constexpr std::size_t kMostAtOnce = 2000;
-  Dancer& dancer = Dancing(room, player);
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
+  if (room.IsForSinging()) return Karaoke::Report(room, player, *request.echo);
+  Dancer& dancer = Dancing(room, player);
   auto& judgements = request.echo->panding;
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
   TellScore(room, player, dancer.tally, *request.echo);
@@ -210,11 +203,12 @@ bool AnotherPersonDances(Room& room, int usersn) {
 // A score of 0 gives up. Before the music it says that he cannot dance this song: inhabitants then do not
 // keep him waiting for its length.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
+  if (room.IsForSinging()) return Karaoke::Finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
   const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
   const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
   if ((givesUp && round.dancers.size() == 1) || (standsDown && !AnotherPersonDances(room, player.usersn)))
-    return Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
+    return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
   if (standsDown) round.loaded.insert(player.usersn);
   (standsDown ? round.dancers.at(player.usersn) : Dancing(room, player)).finished = true;
   GoOn(room);
@@ -251,6 +245,16 @@ void Rounds::Start(Room& room) {
 bool Rounds::Runs(Room& room) { return Serial(room) != 0; }
 int Rounds::Serial(Room& room) { return RoundOf(room).serial; }
 const ChartOutline& Rounds::Chart(Room& room) { return *RoundOf(room).chart; }
+
+void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
+  RoundOf(room) = {};
+  room.info.state = FIELD_STATE_WAIT;
+  for (auto& slot : room.slots) {
+    slot->ready = false;
+    if (slot->baseinfo && slot->baseinfo->usersn != except) SendSurely(room, slot->baseinfo->usersn, results);
+  }
+  Rooms::Announce(room);
+}
 
 void Rounds::EndNow(Room& room) {
   if (Runs(room)) End(room);

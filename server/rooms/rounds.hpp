@@ -10,6 +10,8 @@ bool Runs(Room& room);
 int Serial(Room& room);                     // tells one round of a server from the next; 0 between them
 const Qm::ChartOutline& Chart(Room& room);  // of the one that runs
 
+// Back to waiting; everybody hears the results, also who has no line just now.
+void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // with the scores so far, if one runs
 void GoOnWithout(Room& room, int usersn);
 void CatchUp(Session& player);  // sends what was missed without a line

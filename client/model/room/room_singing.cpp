@@ -196,6 +196,7 @@ void Room::AnchorClickShow(int index) {
 void Room::GetAnchorSongListRes(const Bytes& ms) {
   SCRIPTED(Room, GetAnchorSongListRes, ms);
   anchorSongList = Message::Read<CS_PacketAchorSonglistRes>(ms)->songlist;
+  Refresh();
   CheckDownloadSong();
 }
 
@@ -208,6 +209,7 @@ void Room::GetAnchorRoomInfoRes(const Bytes& ms) {
     anchorSingTimes[answer->musicid[i]] = answer->cnt[i];
   anchorPhoto_url = answer->photo_url;
   anchorPhoto_md5 = answer->photo_md5;
+  Refresh();
 }
 
 void Room::AnchorSelectSongRes(const Bytes& ms) {
@@ -242,6 +244,7 @@ void Room::AnchorSetPriceRes(const Bytes& ms) {
       !Helper::CheckServerErrorCode(answer->res))
     return;
   if (anchorInfo) anchorInfo->mcash = answer->mcash;
+  Refresh();
 }
 
 void Room::AnchorSetShowRes(const Bytes& ms) {

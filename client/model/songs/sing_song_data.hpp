@@ -1,6 +1,7 @@
 #pragma once
 #include "client/config/rows/songs.hpp"
 #include "client/model/player/role_parts.hpp"
+#include "client/model/songs/dancing_manager.hpp"
 #include "client/model/songs/song_data.hpp"
 
 class BmsData;
@@ -12,15 +13,25 @@ ENUM(BpmCoefficient, Easy = 1, Normal, Hard);
 class SingSongData : public SongData {
  public:
   static std::shared_ptr<SingSongData> Create(std::shared_ptr<Qm::KSongInfo> song);
+  static std::shared_ptr<SingSongData> Create(std::uint32_t id, std::string name, std::string artist,
+                                              std::uint32_t time);
+  // Chart, lyrics, the track with the voice and the accompaniment: optional resources.
+  static std::vector<std::string> Files(int id);
 
   void SetLocalStatus(bool local);
   bool Local();  // all of its files lie in the game's own folder
   void SetBmsData(Bytes data);
   void SetLyricData(Bytes data);
+  void UpdateSize(int index, int size);  // of one of its files
+  void Select();                         // by the scripts
+  std::optional<MotionData> CheckMotion(float time);  // takes away all that are due, and gives the latest
+  bool HasMotions() const { return mMotions && !mMotions->empty(); }
 
   ::Gender Gender() const { return mGender; }
   BpmLevel Difficulty() const { return mDifficulty; }
   float Unit() const { return mUnit; }  // seconds of a sixteenth
+  std::vector<int> Size() const { return mSize; }
+  int TotalSize() const { return mTotalSize; }
   int IsNew() const { return misnew; }
   std::shared_ptr<BmsData> BMS() const { return mBMS; }
   Value Lyrics() const { return mLyric; }
@@ -32,4 +43,7 @@ class SingSongData : public SongData {
   ::Gender mGender = ::Gender::None;
   BpmLevel mDifficulty = BpmLevel::Easy;
   int misnew = 0;
+  std::vector<int> mSize;
+  int mTotalSize = 0;
+  std::shared_ptr<Timeline> mMotions;  // of the singer, by their begin; most songs have none
 };

@@ -20,6 +20,7 @@ FIELDS(HallWindow, _title, _labChanel, _labelTopTime, _toggleModle, _toggleWaiti
 FIELDS(HallWindow, _roomkind, _gamemode, _roomInfoDatas, _roomInfos, _waitRefesh, _needRefesh,
        playerlistopen);
 CLASS(DanceHallWindow, HallWindow);
+CLASS(SingHallWindow, HallWindow);
 CLASS(CarnivalHallWindow, HallWindow);
 
 using namespace Qm;
@@ -344,6 +345,12 @@ void HallWindow::OnSelectAnchorToggle() {
 void DanceHallWindow::OnInit() {
   SCRIPTED(DanceHallWindow, OnInit);
   _roomkind = ROOMKIND_NORMAL;
+  HallWindow::OnInit();
+}
+
+void SingHallWindow::OnInit() {
+  SCRIPTED(SingHallWindow, OnInit);
+  _roomkind = ROOMKIND_KTV;
   HallWindow::OnInit();
 }
 

@@ -76,6 +76,11 @@ class HallWindow : public UIWindow {
   bool fills = false;
 };
 
+class SingHallWindow : public HallWindow {
+ public:
+  void OnInit() override;
+};
+
 class DanceHallWindow : public HallWindow {
  public:
   void OnInit() override;

@@ -20,7 +20,7 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomWindow, UIWindow);
-FIELDS(RoomWindow, effWindow, leftGO, topRightGO, bottomRightGO, btnMenu, presentTargetSn, presentTargetName,
+FIELDS(RoomWindow, effWindow, leftGO, topRightGO, bottomRightGO, btnMenu, doubleredDot, presentTargetSn, presentTargetName,
        _inSofa, _needRepos, _isExit);
 METHODS(RoomWindow, getPresentTargetSn, getPresentTargetName, setPresentTargetSn, setPresentTargetName);
 
@@ -37,12 +37,6 @@ bool RidesAlong(Room& room) {
   return me && me->driversn != 0;
 }
 
-// In a room only the hearts matter, and the song needs the space.
-void ShowMoney(bool shown) {
-  for (const char* money : {"Riches/Riches/Gold", "Riches/Riches/Diamond"})
-    if (Node* counter = TopUI::Instance().node->Find(money)) counter->SetActive(shown);
-}
-
 }  // namespace
 
 Room& RoomWindow::Here() {
@@ -52,26 +46,37 @@ Room& RoomWindow::Here() {
 
 bool RoomWindow::IsMaster() { return Here().RoomInfo->mastersn == Self(); }
 
+// In a room only the hearts matter, and the song needs the space.
+void RoomWindow::ShowMoney(bool shown) {
+  for (const char* money : {"Riches/Riches/Gold", "Riches/Riches/Diamond"})
+    if (Node* counter = TopUI::Instance().node->Find(money)) counter->SetActive(shown);
+}
+
 // Its life
 
 void RoomWindow::OnInit() {
   SCRIPTED(RoomWindow, OnInit);
+  InitCorners();
   leftGO = GetChild("Container/Left");
-  topRightGO = GetChild("Container/TopRight");
-  bottomRightGO = GetChild("Container/BottomRight");
-  btnMenu = GetChild("Container/TopLeft/ButtonMenu");
+  doubleredDot = GetChild("Container/TopLeft/ButtonItems/RedDot");
   GetChild(kList + "/Grid/PlayerItem")->SetActive(false);
   OnTap("Container/TopLeft/Return", {this, &RoomWindow::OnReturn});
   OnTap("Container/TopLeft/ButtonMenu", {this, &RoomWindow::OnMenu});
   OnTap("Container/TopLeft/ButtonItems", {this, &RoomWindow::OnRoomItem});
-  OnTap("Container/TopLeft/BG", {this, &RoomWindow::OnRoomSet});
   OnTap("Container/TopRight/ButtonPlayers", {this, &RoomWindow::OnSwitchRoleList});
-  OnTap("Container/TopRight/ButtonMount", {this, &RoomWindow::onBtnMountClicked});
-  OnTap("Container/TopRight/ButtonFly", {this, &RoomWindow::onBtnFlyClicked});
   OnTap("Container/BottomRight/Grid/Invite", {this, &RoomWindow::OnInvite});
   OnTap("Container/BottomRight/Grid/Gift", {this, &RoomWindow::OnGift});
   OnTap("Container/BottomRight/Grid/Item", {this, &RoomWindow::OnItem});
   OnTap("Container/BottomRight/Grid/Interact", {this, &RoomWindow::OnInteract});
+}
+
+void RoomWindow::InitCorners() {
+  topRightGO = GetChild("Container/TopRight");
+  bottomRightGO = GetChild("Container/BottomRight");
+  btnMenu = GetChild("Container/TopLeft/ButtonMenu");
+  OnTap("Container/TopLeft/BG", {this, &RoomWindow::OnRoomSet});
+  OnTap("Container/TopRight/ButtonMount", {this, &RoomWindow::onBtnMountClicked});
+  OnTap("Container/TopRight/ButtonFly", {this, &RoomWindow::onBtnFlyClicked});
   Listen(MH_Room, MA_Refresh, {this, &RoomWindow::UpdateRoomUI});
   Listen<Qm::CS_PacketItemSendPresentRes>({this, &RoomWindow::onItemSendRes});
   Listen<Qm::CS_PacketRoomActionRes>({this, &RoomWindow::onInteractSendRes});
@@ -101,6 +106,7 @@ void RoomWindow::OnClose() {
   SCRIPTED(RoomWindow, OnClose);
   _isExit = true;
   ShowMoney(true);
+  if (!leftGO) return;
   // The stick goes from under the finger, and will not tell of its release.
   if (Role* me = GetChildComponent<Stick>("Container/Left/Controller")->GetRole(); me && me->isMoving)
     me->EndMoving();
@@ -129,6 +135,11 @@ void RoomWindow::UpdateUI() {
   GetChildComponent<Grid>("Container/BottomRight/Grid")->Reposition();
   GetChildComponent<Stick>("Container/Left/Controller")->SetRole(_inSofa ? room.GetRole(Self()) : nullptr);
   if (GetChild(kPeople)->IsActive()) UpdateMemberList();
+  ShowFlying();
+}
+
+void RoomWindow::ShowFlying() {
+  Room& room = Here();
   GetChild("Container/TopRight/ButtonFly")->SetActive(room.RoleHasWing(Self()));
   GetChild("Container/TopRight/ButtonFly/spr_not_fly")->SetActive(!room.IsPlayerFly(Self()));
   GetChildComponent<Label>("Container/TopRight/ButtonMount/Label_zi")
@@ -164,7 +175,7 @@ void RoomWindow::CheckPropRedState() {
     ownsOne = true;
     usesOne |= RoleManager::Instance().SelfData()->GetItemUsedStates(prop->ID);
   }
-  GetChild("Container/TopLeft/ButtonItems/RedDot")->SetActive(ownsOne && !usesOne);
+  doubleredDot->SetActive(ownsOne && !usesOne);
 }
 
 // Buttons

@@ -42,7 +42,7 @@ class RoomWindow : public UIWindow {
   void onInteractSendRes(const Bytes& stream);
 
   Ref<UIWindow> effWindow;
-  Ref<Node> leftGO, topRightGO, bottomRightGO, btnMenu;
+  Ref<Node> leftGO, topRightGO, bottomRightGO, btnMenu, doubleredDot;
   int presentTargetSn = 0;
   std::string presentTargetName;
   bool _inSofa = false, _needRepos = false;
@@ -52,6 +52,9 @@ class RoomWindow : public UIWindow {
   virtual bool Lists(int /*slot*/) { return true; }
   static Room& Here();  // throws outside rooms
   static bool IsMaster();
+  static void ShowMoney(bool shown);
+  void InitCorners();  // all that a window with a list, props and toys of its own still shares
+  void ShowFlying();
 
  private:
   std::vector<std::unique_ptr<RoomPlayerItem>> _MemberList;  // by slot

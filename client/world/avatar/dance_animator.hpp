@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_parts.hpp"
-#include "client/world/avatar/dancing_manager.hpp"
+#include "client/model/songs/dancing_manager.hpp"
 #include "engine/animation/animator.hpp"
 
 // Dances an avatar through the choreography of a song, by a clock of its own, and through the special clips

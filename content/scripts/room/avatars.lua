@@ -111,6 +111,7 @@ function Room:UpdateRoles()
   end
   if self.phase ~= 'waiting' then return end
   RoomRides.SeatPassengers(self)
+  RoomSeats.UpdateMarkers(self)
   RoomAvatars.UpdateMarks(self)
   RoomAvatars.FollowPlayer(self)
 end
@@ -118,7 +119,7 @@ end
 -- The camera goes with the player while he may walk; a watcher pans it himself.
 function RoomAvatars.FollowPlayer(room)
   local me = room:PlayerInSofa(RoleManager.Instance:UID()) and room:GetMyRole()
-  if not me or me.isFollowed then return end
+  if not me or me.isFollowed or RoomKinds.Of(room).voice then return end
   me.isFollowed = true
   local stood = me:GetPosition()
   me:SetPosition(markOf(room, room:SelfSlot()):Position())  -- the scene's view is made for that place

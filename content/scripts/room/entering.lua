@@ -52,6 +52,7 @@ end
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
+  if RoomKinds.Of(self).Waits then RoomKinds.Of(self).Waits(self) end
   local scene = RoomKinds.Of(self).Scene
   if scene then
     RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end)

@@ -4,6 +4,7 @@
 --   hall                where the player comes out when he leaves
 --   Scene(info)         the name of the scene to wait in; none stays where the player is
 --   voice               the room has a link to the voice relay
+--   Waits(room)         each time that it begins to wait, before the scene is there
 --   Entered(room)       once, when the scene is there and the slots are known
 --   Left(room)          when the player goes back to the square
 --   OpenRound(room)     on the stage, in place of the mode's match window
@@ -15,19 +16,28 @@ RoomScenes = {}
 function RoomScenes.Waiting(info) return sceneOf(DataManager.Instance._sceneWaitingRooms, info.wutai) end
 function RoomScenes.Stage(info) return sceneOf(DataManager.Instance._sceneDatas, info.stageid) end
 
+-- The player may have come by an invitation, without knowing whose room it is.
+local function askAboutAnchor(room)
+  Room.anchorsn = room.RoomInfo.mastersn
+  Room.GetAnchorRoomInfoReq()
+  Room.GetAnchorSongListReq()
+end
+
 local kind = Qm.ROOMKIND
 RoomKinds = {
   [kind.ROOMKIND_NORMAL] = { window = 'DanceWaitingWindow', hall = 'DanceHallWindow', Scene = RoomScenes.Waiting },
   [kind.ROOMKIND_KTV] = { window = 'SingWattingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage,
-                          voice = true },
+                          voice = true, Waits = function() Room.GetRoomSongListReq() end },
   [kind.ROOMKIND_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
   [kind.ROOMKIND_VIP_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
   [kind.ROOMKIND_CHALLENGE] = { window = 'DanceWaitingWindow', Scene = RoomScenes.Waiting,
                                 Left = function() ChallengeDaceMgr.Instance.IsChallenge = false end },
   [kind.ROOMKIND_SNS] = { window = 'SocialRoomWindow', hall = 'CarnivalHallWindow',
                           Scene = function() return 'social_square' end },
-  [kind.ROOMKIND_ANCHOR] = { window = 'AnchorWaittingWindow', Scene = RoomScenes.Stage, voice = true },
-  [kind.ROOMKIND_ANCHOR_SENIOR] = { window = 'AnchorWaittingWindow', Scene = RoomScenes.Stage, voice = true },
+  [kind.ROOMKIND_ANCHOR] = { window = 'AnchorWaittingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage,
+                             voice = true, Waits = askAboutAnchor },
+  [kind.ROOMKIND_ANCHOR_SENIOR] = { window = 'AnchorWaittingWindow', hall = 'SingHallWindow',
+                                    Scene = RoomScenes.Stage, voice = true, Waits = askAboutAnchor },
   [kind.ROOMKIND_LADDER] = { hall = 'LadderWindow', OpenRound = function(room) LadderFight.Open(room) end,
                              ShowResults = function(room, records) LadderFight.ShowResults(room, records) end,
                              Left = function() GameRecordManager.Instance:SetRecorder(nil) end },

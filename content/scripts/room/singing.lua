@@ -2,21 +2,44 @@
 
 RoomSeats = {}
 
--- Markers come with the karaoke's own windows.
+-- How a seat's marker looks; those of others, and all in an anchor's room, take no touch.
+local kClosed, kOthers, kFree, kOwn, kOnShow, kUnseen = 0, 1, 2, 3, 4, 7
+
+local function isAnchors(room) return room.RoomInfo.roomkind ~= Qm.ROOMKIND.ROOMKIND_KTV end
+local function isMaster(room) return room.RoomInfo.mastersn == RoleManager.Instance:UID() end
+
+local function stateOf(room, seat)
+  local holder = room.RoomInfo.ktvpos[seat + 1]
+  if holder == Room.KTV_POS_EMPTY then return isAnchors(room) and kUnseen or kFree end
+  if holder == Room.KTV_POS_CLOSE then return kClosed end
+  if holder == room:SelfSlot() then return kOwn end
+  return isAnchors(room) and isMaster(room) and kOnShow or kOthers
+end
+
+function RoomSeats.UpdateMarkers(room)
+  for seat = 1, #room.RoomInfo.ktvpos do
+    local marker = room._positions[seat]
+    if marker then marker:SetState(stateOf(room, seat - 1)) end
+  end
+end
+
 function RoomSeats.PlaceMarkers(room)
-  if not Common.ResourceLoader.Exists 'UI/LD/RoomPos.prefab' then return end
   for seat, mark in ipairs(room.Scene.singPositions) do
     local marker = PrefabManager.Load('UI/LD/RoomPos', mark):GetComponent 'SingRoomPosition'
     marker:Init(seat - 1)
     room._positions[seat] = marker
   end
+  RoomSeats.UpdateMarkers(room)
 end
 
--- The master opens and closes seats. Everybody else takes a free one, or leaves his own.
+-- The master opens and closes seats, an anchor sends guests off them.
+-- Everybody else takes a free one, or leaves his own.
 function Room:OnClickRoomPos(pars)
   local seat = pars[1]
   local holder = self.RoomInfo.ktvpos[seat + 1]
-  if self.RoomInfo.mastersn == RoleManager.Instance:UID() then
+  if isMaster(self) and isAnchors(self) then
+    if seat > 0 then self:AnchorClickShow(seat) end
+  elseif isMaster(self) then
     if holder == Room.KTV_POS_EMPTY or holder == Room.KTV_POS_CLOSE then
       self:OperateDisplayReq(seat, holder == Room.KTV_POS_CLOSE)
     end
@@ -31,7 +54,7 @@ function Room:CheckDownloadSong()
   local song = self.Songs[1] or self.anchorSongList[1] and self.anchorSongList[1].musicid
   local songs = MusicManager.Instance
   if not song or song == self.downloadSong or not songs:GetSingSongData(song) then return end
-  local missing = Common.ResourceManager.NeedDownloadFiles(songs:GetFilePaths(song))
+  local missing = Common.ResourceManager.NeedDownloadFiles(SingSongData.Files(song))
   if #missing == 0 then return end
   self.downloadSong = song
   local function tell(method, pars)  -- the room may be gone by then
@@ -39,7 +62,7 @@ function Room:CheckDownloadSong()
     if room then room[method](room, pars) end
   end
   Qm.Downloader.DownloadFiles(missing, function()
-    songs:UpdateSongData(song, #Common.ResourceManager.NeedDownloadFiles(songs:GetFilePaths(song)) == 0)
+    songs:UpdateSongData(song, #Common.ResourceManager.NeedDownloadFiles(SingSongData.Files(song)) == 0)
     tell('OnDownloadFinish', { song })
   end, function(pars) tell('OnDownloadProgress', pars) end, nil, { song })
 end

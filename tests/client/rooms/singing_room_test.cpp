@@ -42,8 +42,6 @@ TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
 
   auto& songs = MusicManager::Instance();
   const int song = static_cast<int>(songs.AllSingSongs().back()->ID());
-  Lua("function MusicManager:GetFilePaths() return { 'Optional_1/Avatar/turtle_1.prefab' } end");  // any that
-                                                                                                   // is away
   Hear<CS_PacketRoomSonglistRes>(
       [&](auto& push) { push.usersn = {usersn, kAda, kAda}, push.musicid = {song, 2}; });
   for (int next : {10000, 3})
@@ -52,7 +50,7 @@ TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongIsFetched) {
   EXPECT_EQ(room().Songs, (std::vector{song, 3}));
   EXPECT_EQ(room().downloadSong, song);
   Until("the end of the download", [&] { return room().downloadSong == 0; });
-  EXPECT_TRUE(Common::ResourceManager::NeedDownloadFiles(songs.GetFilePaths(song)).empty());
+  EXPECT_TRUE(Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(song)).empty());
 
   RoomSongItem cell(PrefabManager::Load("UI/waiting/song_item"));
   cell.SetData(1, usersn, song);

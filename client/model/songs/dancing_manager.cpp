@@ -1,4 +1,4 @@
-#include "client/world/avatar/dancing_manager.hpp"
+#include "client/model/songs/dancing_manager.hpp"
 
 #include "engine/assets/assets.hpp"
 

@@ -1,0 +1,66 @@
+#include "client/karaoke/songs/song_shelf_window.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/label.hpp"
+
+// A song for the anchor to sing: free for the anchor, at the anchor's price for everybody else.
+class AnchorSelectSongWindow : public SongShelfWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClickSelectSong() override;
+  void OnClickOtherSelectSong();
+
+ private:
+  void ShowPrice();
+  void Request();
+  bool IsAnchor() { return anchor->usersn == RoleManager::Instance().UID(); }
+  std::shared_ptr<Qm::AnchorInfo> anchor;
+};
+
+CLASS(AnchorSelectSongWindow, SongShelfWindow);
+
+void AnchorSelectSongWindow::OnInit() {
+  SCRIPTED(AnchorSelectSongWindow, OnInit);
+  SongShelfWindow::OnInit();
+  OnTap("OtherOK", {this, &AnchorSelectSongWindow::OnClickOtherSelectSong});
+  Listen(MH_Room, MA_Refresh, [this](Args) { ShowPrice(); });  // nobody pays more than the button says
+}
+
+void AnchorSelectSongWindow::OnOpen(Args pars) {
+  SCRIPTED(AnchorSelectSongWindow, OnOpen, pars);
+  ShowPrice();
+  if (!anchor) throw std::logic_error("the player is in no anchor's room");
+  GetChild("OK")->SetActive(IsAnchor());
+  GetChild("ToggleMy")->SetActive(IsAnchor());
+  GetChild("OtherOK")->SetActive(!IsAnchor());
+  SongShelfWindow::OnOpen(pars);
+}
+
+void AnchorSelectSongWindow::ShowPrice() {
+  if (!Room::CurrentRoom() || !Room::CurrentRoom()->anchorInfo) return;
+  anchor = Room::CurrentRoom()->anchorInfo;
+  GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(std::to_string(anchor->mcash));
+}
+
+void AnchorSelectSongWindow::Request() {
+  Room::AnchorSelectSongReq(_selectSong->Song());
+  OnClickClose();
+}
+
+void AnchorSelectSongWindow::OnClickSelectSong() {
+  SCRIPTED(AnchorSelectSongWindow, OnClickSelectSong);
+  if (!HasChoice()) return;
+  if (!IsAnchor()) return Request();
+  WithMicrophone([song = _selectSong->Song()] { Room::AnchorSelectSongReq(song); });
+}
+
+void AnchorSelectSongWindow::OnClickOtherSelectSong() {
+  SCRIPTED(AnchorSelectSongWindow, OnClickOtherSelectSong);
+  constexpr int kTooFewDiamonds = 28;
+  if (!HasChoice()) return;
+  if (RoleManager::Instance().SelfData()->Diamond < anchor->mcash)
+    return TopUI::Instance().ShowTip(kTooFewDiamonds);
+  Request();
+}

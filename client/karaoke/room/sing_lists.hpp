@@ -1,0 +1,27 @@
+#pragma once
+#include "client/rooms/waiting/room_player_item.hpp"
+#include "client/rooms/waiting/room_song_item.hpp"
+
+// The panel of every window of a singing room that lists either its people or its queue. Its template is
+// content/ui/karaoke/lists.tmpl.
+class SingLists : public ChildWindow {
+ public:
+  SingLists(Node* playersContainer, bool canClick);  // see RoomPlayerItem
+
+  void Refresh();  // after a change in the room; nothing while it is hidden
+  void Switch();   // after a change of tabs
+  void Toggle();   // shows or hides it
+  void UpdatePlayerList();
+  void UpdateSongList();
+
+  bool _repos = false;  // the next list begins at its top
+
+ private:
+  void Fill();
+  Node* NewCell(const std::string& grid, const std::string& cell);
+  void Show(const std::string& grid, const std::string& count);
+
+  const bool canClick;
+  std::vector<std::unique_ptr<RoomPlayerItem>> _MemberList;  // by slot
+  std::vector<std::unique_ptr<RoomSongItem>> _songItems;
+};

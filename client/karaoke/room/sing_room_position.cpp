@@ -1,0 +1,46 @@
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/scene/effect_target.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
+
+// The marker of a seat on the karaoke stage. What its states mean: content/scripts/room/singing.lua.
+class SingRoomPosition : public SceneInputReceiver {
+ public:
+  void Init(int pos);
+  void SetState(int state);
+  void _OnClick() override;
+
+  std::vector<Ref<EffectTarget>> _effects;  // by state, from 1
+  int _pos = 0, _curState = 0;
+  float _clickTime = 0;
+};
+
+CLASS(SingRoomPosition, SceneInputReceiver);
+FIELDS(SingRoomPosition, _effects, _pos, _curState, _clickTime);
+
+void SingRoomPosition::Init(int pos) {
+  SCRIPTED(SingRoomPosition, Init, pos);
+  _pos = pos;
+}
+
+void SingRoomPosition::SetState(int state) {
+  SCRIPTED(SingRoomPosition, SetState, state);
+  if (std::exchange(_curState, state) == state) return;
+  for (int shownIn = 1; auto& effect : _effects) {
+    if (shownIn++ == state)
+      effect->ShowEffect(0);
+    else
+      effect->HideEffect();
+  }
+}
+
+void SingRoomPosition::_OnClick() {
+  SCRIPTED(SingRoomPosition, _OnClick);
+  constexpr int kOthers = 1, kUnseen = 7, kNotSoFast = 367;
+  constexpr float kBetweenTouches = 1;
+  if (_curState == kOthers || _curState == kUnseen) return;
+  const auto now = static_cast<float>(Time::Real());
+  if (now - _clickTime <= kBetweenTouches) return TopUI::Instance().ShowTip(kNotSoFast);
+  _clickTime = now;
+  ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_RoomPos, {_pos});
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include "client/karaoke/room/sing_lists.hpp"
+#include "client/rooms/waiting/room_window.hpp"
+
+// Over a room for singing between its songs: what karaoke rooms and anchors' rooms share. Nobody walks there.
+class SingRoomWindow : public RoomWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void UpdateUI() override;
+
+  virtual void OnClickStart() = 0;
+  virtual void OnClickSelectSong() = 0;
+  void OnClickReturn();
+  void OnClickMenu();
+  void OnClickPlayerList();
+  void OnClickGift();
+  void OnClickInvite();
+  void OnClickMixer();
+  void OnClickItem();
+  void SetRoomPosRes(const Bytes& stream);
+  void StartGameRes(const Bytes& stream);
+
+  std::shared_ptr<Room> _room;
+  std::shared_ptr<SingLists> lists;
+  bool _isStart = false;  // the request is out
+
+ protected:
+  virtual std::string Title() = 0;
+  virtual bool MayStart() = 0;
+  void StartWith(int song);
+};
+
+// That of a karaoke room, where the owner of the first song in the queue sings next.
+class SingWattingWindow : public SingRoomWindow {
+ public:
+  void OnInit() override;
+  void OnClickStart() override;
+  void OnClickSelectSong() override;
+  void OnRoomItemClick();
+
+ private:
+  std::string Title() override;
+  bool MayStart() override;
+};

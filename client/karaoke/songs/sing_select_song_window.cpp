@@ -1,0 +1,31 @@
+#include "client/core/elsewhere.hpp"
+#include "client/karaoke/songs/song_shelf_window.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+// The player puts a song into the queue of a karaoke room.
+class SingSelectSongWindow : public SongShelfWindow {
+ public:
+  void OnClickSelectSong() override;
+
+ private:
+  bool ListsGuideSong() override { return Elsewhere::Get("GuideManager.IsForceGuiding", false); }
+};
+
+CLASS(SingSelectSongWindow, SongShelfWindow);
+
+void SingSelectSongWindow::OnClickSelectSong() {
+  SCRIPTED(SingSelectSongWindow, OnClickSelectSong);
+  constexpr int kGetItFirst = 2224;
+  auto room = Room::CurrentRoom();
+  if (!room || !HasChoice()) return;
+  if (!_selectSong->HasDownload()) return TopUI::Instance().ShowTip(kGetItFirst);
+  const int song = _selectSong->Song();
+  if (!ListsGuideSong()) return WithMicrophone([song] { Room::SelectSongReq(song); });
+  room->Singers.push_back(RoleManager::Instance().UID());
+  room->Songs.push_back(SingSongItem::kGuideSong);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refresh, {});
+  Room::SelectSongReq(song);
+  OnClickClose();
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "client/resources/downloader.hpp"
+#include "client/ui/child_window.hpp"
+
+class Image;
+class Label;
+class ProgressBar;
+class SingSongData;
+
+// One song in a list to choose from. In a karaoke room it fetches its files; in an anchor's room it tells how
+// often the anchor has sung it. Cells are used again for other songs, so a download names its own.
+class SingSongItem : public ChildWindow {
+ public:
+  using OnSelectItem = Callback<void(SingSongItem*)>;
+  static constexpr int kGuideSong = 10000;
+
+  explicit SingSongItem(Node* root);
+  void SetData(std::shared_ptr<SingSongData> data, OnSelectItem selectItem);
+  void Select(bool on);
+  void UpdateStars();
+  std::shared_ptr<SingSongData> Data() const { return _data; }
+  bool HasDownload() const { return _needDownloadFiles.empty(); }
+  int Song() const;
+
+  void OnClickItem();
+  void OnClickDownload();
+  void OnClickStar();  // by the scripts
+  void OnDownloadProgress(Args parameters);
+  void OnDownloadFinish(Args parameters);
+
+  Ref<Label> m_SongName, m_Bpm, m_SingTimes;
+  Ref<Node> m_TagRoot, m_Select, m_StarRoot, m_DownloadBtn;
+  std::vector<Ref<Node>> m_Stars;
+  Ref<ProgressBar> m_DownloadBar;
+  Ref<Image> m_Icon;
+  std::shared_ptr<SingSongData> _data;
+  Qm::Downloader::DownloadList _needDownloadFiles;
+
+ private:
+  void ShowFiles();
+  void ShowProgress(float fraction);
+  OnSelectItem _selectItem;
+};

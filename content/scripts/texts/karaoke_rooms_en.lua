@@ -1,0 +1,48 @@
+-- Karaoke rooms and anchors' rooms between their songs.
+Texts.Add('en', {
+  karaoke_players = 'Players',
+  karaoke_queue = 'Queue',
+  [347] = 'In the queue: {0}',
+  [348] = 'In the room: {0}',
+  [349] = 'The queue is empty.',
+  karaoke_sing = 'Sing',
+  karaoke_pick = 'Pick a song',
+  karaoke_mixer = 'Mixer',
+  karaoke_not_your_turn = 'Not your turn!',
+
+  -- Choosing a song
+  karaoke_songs = 'Choose a song',
+  karaoke_hot = 'Hot',
+  karaoke_classic = 'Classic',
+  karaoke_men = 'Men',
+  karaoke_women = 'Women',
+  karaoke_mine = 'Mine',
+  karaoke_search = 'Song or artist',
+  karaoke_no_songs = 'No songs here.',
+  karaoke_get = 'Get',
+  karaoke_join = 'Join the queue',
+  [2223] = 'Choose a song first.',
+  [2224] = 'Get this song first.',
+  karaoke_fetching = 'Fetching',
+  [9173] = 'The download failed.',
+
+  -- Anchors
+  anchor_request = 'Request',
+  anchor_price = 'Price',
+  anchor_price_title = 'Your price',
+  anchor_slow_line = 'Your connection is slow.',
+  [478] = 'From {0} to {1} diamonds a request',
+  [479] = 'Each song earns you {0} popularity.',
+  [480] = 'Times sung: {0}',
+
+  server_room_karaoke = 'Sing it from the roof',
+  server_room_anchor = '{0} sings for you',
+})
+
+ResultCodes.Add {
+  ERROR_ANCHOR_ADD_SONG_NOMONEY = 'You do not have enough diamonds.',
+  ERROR_ANCHOR_ADD_SONG_NOMASTER = 'The host is not here.',
+  ERROR_ANCHOR_ADD_SONG_ALREADY = 'You have asked for this song already.',
+  ERROR_ANCHOR_SET_PRICE_INVALID = 'You cannot ask this price.',
+  ERROR_ANCHOR_SET_PRICE_NOTICE = 'The price of a request has changed.',
+}

@@ -1,0 +1,226 @@
+#include "server/karaoke/anchors.hpp"
+
+#include <numeric>
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "server/karaoke/anchors_kept.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/stars_kept.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using Karaoke::Queue;
+
+namespace {
+
+constexpr int kLevels = 3;
+constexpr std::size_t kLongestQueue = 20;
+
+struct Studio {
+  int anchor = 0;
+};
+
+int KaraokeStars(GameServer& server, int usersn) {
+  int stars = 0;
+  for (auto& won : server.store.Get<Kept::Stars>(usersn).won)
+    if (won->gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG) stars += won->star;
+  return stars;
+}
+
+int LevelOf(GameServer& server, int usersn) {
+  auto& times = server.store.Get<Kept::Anchor>(usersn).times;
+  const int sung = std::accumulate(times.begin(), times.end(), 0);
+  return std::min(1 + sung / server.catalogue.Value("ANCHOR_SONGS_PER_LEVEL"), kLevels);
+}
+
+int PriceOf(GameServer& server, int usersn) {
+  return std::max(server.store.Get<Kept::Anchor>(usersn).price, server.catalogue.Value("ANCHOR_COST_limit"));
+}
+
+std::shared_ptr<AnchorInfo> Describe(GameServer& server, int usersn) {
+  auto& base = Players::Base(server, usersn);
+  auto info = std::make_shared<AnchorInfo>();
+  info->id = info->usersn = usersn;
+  info->icon = base.icon;
+  info->head_url = base.headurl;
+  info->head_md5 = base.headmd5;
+  info->poplevel = base.popularlevel;
+  info->popexp = base.popularexp;
+  info->viplevel = base.vip;
+  info->roomname = base.nick;
+  info->level = LevelOf(server, usersn);
+  info->mcash = PriceOf(server, usersn);
+  return info;
+}
+
+std::shared_ptr<AnchorInfo> Describe(Room& room) {
+  auto info = Describe(room.server, Anchors::Of(room));
+  info->stage = room.info.stageid;
+  info->ismaster = room.SlotOf(info->usersn) >= 0;
+  info->curuser = room.info.curmaleuser + room.info.curfemaleuser;
+  info->maxuser = room.info.maxuser;
+  info->channelno = room.place.channel;
+  info->roomno = room.Number();
+  info->realroomname = room.info.roomname;
+  return info;
+}
+
+void TellIfAnchor(Session& player, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhuboRes& answer) {
+  answer.iszhubo = Anchors::Is(player.server, player.usersn);
+  if (!answer.iszhubo) return;
+  answer.anchorinfo = Describe(player.server, player.usersn);
+  answer.anchorinfo->channelno = player.channel;
+  answer.anchorinfo->roomno = Anchors::kOwnRoom;
+}
+
+void ListRooms(Session& player, const CS_PacketAchorInfoReq&, CS_PacketAchorInfoRes& answer) {
+  constexpr std::size_t kMost = 100;
+  for (Room* room : Rooms::All(player.server))
+    if (Anchors::Of(*room) && room->place.gameServer == player.gameServer && answer.anchorinfo.size() < kMost)
+      answer.anchorinfo.push_back(Describe(*room));
+}
+
+void TellAboutAnchor(Room& room, Session& player, const CS_PacketRoomAnchorMucicReq& request) {
+  if (!Anchors::Of(room)) return;
+  auto& kept = room.server.store.Get<Kept::Anchor>(Anchors::Of(room));
+  player.Send<CS_PacketRoomAnchorMucicRes>([&](auto& answer) {
+    answer.anchor_sn = request.anchor_sn;
+    answer.musicid = kept.songs;
+    answer.cnt = kept.times;
+    answer.anchorinfo = Describe(room);
+  });
+}
+
+auto FindRequest(Room& room, int usersn, int song) {
+  return std::ranges::find_if(Queue(room),
+                              [&](auto& each) { return each.usersn == usersn && each.musicid == song; });
+}
+
+void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& request) {
+  constexpr int kTimes = 10, kSeconds = 5;
+  const int anchor = Anchors::Of(room);
+  Require(room.SlotOf(anchor) >= 0, ERROR_ANCHOR_ADD_SONG_NOMASTER);
+  Require(FindRequest(room, player.usersn, request.musicid) == Queue(room).end(),
+          ERROR_ANCHOR_ADD_SONG_ALREADY);
+  Require(Karaoke::Song(room.server, request.musicid) && Queue(room).size() < kLongestQueue &&
+              player.Allows("request", kTimes, kSeconds),
+          ERROR_OPERATE_FAILED);
+  AnchorSong song;
+  song.musicid = request.musicid;
+  song.usersn = player.usersn;
+  song.nick = Players::Base(room.server, player.usersn).nick;
+  song.sec = Now();
+  song.mcash = player.usersn == anchor ? 0 : PriceOf(room.server, anchor);
+  if (song.mcash) Wallet::Pay(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
+  Queue(room).push_back(song);
+  room.Tell<CS_PacketAchorAddsongRes>([&](auto& push) {
+    push.musicid = song.musicid;
+    push.usersn = song.usersn;
+    push.nick = song.nick;
+  });
+}
+
+void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& request) {
+  auto song = FindRequest(room, request.usersn, request.musicid);
+  Require(Anchors::Of(room) && (player.usersn == request.usersn || player.usersn == Anchors::Of(room)),
+          ERROR_OPERATE_FAILED);
+  Require(song != Queue(room).end() && (room.Waits() || song != Queue(room).begin()), ERROR_OPERATE_FAILED);
+  Anchors::Settle(room, *song, false);
+  Queue(room).erase(song);
+  room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
+    push.musicid = request.musicid;
+    push.usersn = request.usersn;
+  });
+}
+
+void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& request) {
+  constexpr int kTimes = 3, kSeconds = 5;
+  auto& values = room.server.catalogue;
+  Require(Anchors::Of(room) == player.usersn && player.Allows("price", kTimes, kSeconds), ERROR_OPERATE_FAILED);
+  Require(request.mcash >= values.Value("ANCHOR_COST_limit") &&
+              request.mcash <= values.Value(Format("ANCHOR_COST_{0}", LevelOf(room.server, player.usersn))),
+          ERROR_ANCHOR_SET_PRICE_INVALID);
+  player.My<Kept::Anchor>().price = request.mcash;
+  player.Send<CS_PacketAchorSetPriceRes>([&](auto& answer) { answer.mcash = request.mcash; });
+  room.Tell<CS_PacketAchorSetPriceRes>(
+      [&](auto& push) {
+        push.mcash = request.mcash;
+        push.res = ERROR_ANCHOR_SET_PRICE_NOTICE;
+      },
+      &player);
+}
+
+// The song that is being sung is settled by its turn.
+void CloseWithAnchor(Room& room, int usersn) {
+  if (Anchors::Of(room) != usersn) return;
+  for (auto& queue = Queue(room); std::ssize(queue) > (room.Waits() ? 0 : 1); queue.pop_back())
+    Anchors::Settle(room, queue.back(), false);
+  room.After(0, [](Room& room) {
+    std::vector<int> slots = room.Dancers();  // the room ends with the last of them
+    for (int slot : slots) Rooms::PutOut(room, slot);
+  });
+}
+
+// The stars are counted by then.
+void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  if (room.info.roomkind != ROOMKIND::ROOMKIND_KTV) return;
+  for (auto& record : records)
+    if (Session* singer = room.server.FindPlayer(record->usersn)) singer->Ask<CS_PacketAmIZhuboReq>(0);
+}
+
+const RoomListener kStudios{{.left = CloseWithAnchor, .roundEnds = NoticeNewAnchor}};
+const Handlers kAnchors{Answer(TellIfAnchor),
+                        Answer(ListRooms),
+                        InRoom<CS_PacketRoomAnchorMucicRes>(TellAboutAnchor),
+                        InRoom<CS_PacketAchorAddsongRes>(Request),
+                        InRoom<CS_PacketAchorDelsongRes>(Withdraw),
+                        InRoom<CS_PacketAchorSetPriceRes>(SetPrice)};
+
+}  // namespace
+
+bool Anchors::Is(GameServer& server, int usersn) {
+  return server.store.Get<Kept::Anchor>(usersn).appointed ||
+         KaraokeStars(server, usersn) >= server.catalogue.Value("ANCHOR_STARS");
+}
+
+void Anchors::Appoint(GameServer& server, int usersn) {
+  server.store.Get<Kept::Anchor>(usersn).appointed = true;
+}
+
+int Anchors::Of(Room& room) { return room.notes.Of<Studio>().anchor; }
+
+Room& Anchors::OpenRoom(Session& player) {
+  GameServer& server = player.server;
+  Require(Is(server, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  if (Room* open = Rooms::Of(player); open && Of(*open) == player.usersn) return *open;
+  PacketRoomInfo settings;
+  settings.roomname = server.catalogue.Text("server_room_anchor", Players::Base(server, player.usersn).nick);
+  settings.roomkind = ROOMKIND::ROOMKIND_ANCHOR;
+  settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
+  settings.diff = Choices::kEasy;
+  settings.stageid = server.catalogue.Value("KARAOKE_STAGE");
+  Room& room = Rooms::Open(server, Place::Of(player), settings);
+  room.notes.Of<Studio>().anchor = player.usersn;
+  Rooms::Seat(room, player, 0);
+  return room;
+}
+
+void Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
+  GameServer& server = room.server;
+  if (!wasSung) {
+    if (request.mcash) Wallet::Give(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
+    return;
+  }
+  if (request.mcash)
+    Experience::GivePopularity(server, Of(room), request.mcash * server.catalogue.Value("SING_MONEY_POPULAR"));
+  auto& kept = server.store.Get<Kept::Anchor>(Of(room));
+  const auto index = std::ranges::find(kept.songs, request.musicid) - kept.songs.begin();
+  if (index == std::ssize(kept.songs)) kept.songs.push_back(request.musicid);
+  kept.times.resize(kept.songs.size());
+  ++kept.times[index];
+}
+
+}  // namespace Server

@@ -1,0 +1,24 @@
+#pragma once
+// Rooms in which one sings and the others listen: karaoke rooms, where all take turns, and anchors' rooms.
+#include "client/config/rows/songs.hpp"
+#include "client/protocol/records/singing.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server::Karaoke {
+
+constexpr int kFreeSeat = 255, kClosedSeat = 254;  // in a room's `ktvpos`; a taken seat holds a slot
+
+const Qm::KSongInfo* Song(GameServer& server, int id);  // none unless it may be sung
+
+// The queue: queue.cpp. Its first entry is sung now, or next.
+std::vector<Qm::AnchorSong>& Queue(Room& room);
+void TellQueue(Room& room);
+
+// One song: turn.cpp. The requests of a round come here in these rooms.
+int Singer(Room& room);  // 0 between songs
+int Serial(Room& room);  // tells one song of a room from the next; 0 between them
+void Start(Room& room, Session& player);
+void Report(Room& room, Session& player, const Qm::PacketInGameEcho& echo);
+void Finish(Room& room, Session& player, bool isStopped);
+
+}  // namespace Server::Karaoke

@@ -1,0 +1,155 @@
+// The queue of a karaoke room, in which each has one song at a time, and the seats on its stage.
+#include "client/protocol/messages/karaoke.hpp"
+#include "server/karaoke/anchors.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using namespace Karaoke;
+
+namespace {
+
+struct Queued {
+  std::vector<AnchorSong> songs;
+};
+
+bool TakesTurns(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_KTV; }
+
+std::shared_ptr<Message> Listed(Room& room) {
+  if (Anchors::Of(room)) {
+    auto list = Message::New<CS_PacketAchorSonglistRes>();
+    for (auto& song : Queue(room)) list->songlist.push_back(std::make_shared<AnchorSong>(song));
+    return list;
+  }
+  auto list = Message::New<CS_PacketRoomSonglistRes>();
+  for (auto& song : Queue(room)) {
+    list->usersn.push_back(song.usersn);
+    list->musicid.push_back(song.musicid);
+  }
+  return list;
+}
+
+template <class Request>
+void List(Room& room, Session& player, const Request&) {
+  player.Send(*Listed(room));
+}
+
+void Drop(Room& room, int owner, int by) {
+  if (!std::erase_if(Queue(room), [&](auto& song) { return song.usersn == owner; })) return;
+  room.Tell<CS_PacketRoomDeleteSongRes>([&](auto& push) {
+    push.usersn = owner;
+    push.operte_usersn = by;
+  });
+}
+
+bool MayChange(Session& player) {
+  constexpr int kTimes = 10, kSeconds = 5;
+  return player.Allows("karaoke", kTimes, kSeconds);
+}
+
+// A second choice takes the place of the first, unless that is being sung.
+void Select(Room& room, Session& player, const CS_PacketRoomSelectSongReq& request) {
+  if (!TakesTurns(room) || !Song(room.server, request.song) || !MayChange(player)) return;
+  auto& queue = Queue(room);
+  auto waiting = queue.begin() + (Singer(room) ? 1 : 0);
+  if (auto own = std::ranges::find(waiting, queue.end(), player.usersn, &AnchorSong::usersn);
+      own != queue.end()) {
+    own->musicid = request.song;
+    return TellQueue(room);
+  }
+  auto& entry = queue.emplace_back();
+  entry.musicid = request.song;
+  entry.usersn = player.usersn;
+  room.Tell<CS_PacketRoomSelectSongRes>([&](auto& push) {
+    push.usersn = player.usersn;
+    push.song = request.song;
+  });
+}
+
+void Delete(Room& room, Session& player, const CS_PacketRoomDeleteSongReq& request) {
+  const int owner = request.usersn ? request.usersn : player.usersn;
+  if (!TakesTurns(room) || (owner != player.usersn && player.usersn != room.info.mastersn)) return;
+  if (owner != Singer(room)) return Drop(room, owner, player.usersn);
+  // The message names only the owner, and so would take away the song that is being sung.
+  auto& queue = Queue(room);
+  auto next = std::ranges::find(queue.begin() + 1, queue.end(), owner, &AnchorSong::usersn);
+  if (next == queue.end()) return;
+  queue.erase(next);
+  TellQueue(room);
+}
+
+// Seats. The first is the master's.
+
+bool IsGuestSeat(const Room& room, EPOS pos) {
+  return pos > EPOS::E_MASTER && static_cast<int>(pos) < std::ssize(room.info.ktvpos);
+}
+
+// A client puts a player on one seat without taking them off another, so a change is told in two steps.
+template <class Push>
+void Reseat(Room& room, int slot, EPOS pos) {
+  auto& seats = room.info.ktvpos;
+  Require(room.PlayerIn(slot) && seats.front() != slot, ERROR_OPERATE_FAILED);
+  Require(pos == EPOS::E_OBSERVE || (IsGuestSeat(room, pos) && seats[static_cast<int>(pos)] == kFreeSeat),
+          ERROR_OPERATE_FAILED);
+  auto tell = [&](EPOS now) {
+    room.Tell<Push>([&](auto& push) {
+      push.slot = slot;
+      push.pos = now;
+    });
+  };
+  if (std::ranges::count(seats, slot)) tell(EPOS::E_OBSERVE);
+  std::ranges::replace(seats, slot, kFreeSeat);
+  if (pos == EPOS::E_OBSERVE) return;
+  seats[static_cast<int>(pos)] = slot;
+  tell(pos);
+}
+
+void TakeSeat(Room& room, Session& player, const CS_PacketRoomSetPosReq& request) {
+  const bool mayChoose = TakesTurns(room) || (Anchors::Of(room) && request.pos == EPOS::E_OBSERVE);
+  Require(mayChoose && MayChange(player), ERROR_OPERATE_FAILED);
+  Reseat<CS_PacketRoomSetPosRes>(room, room.SlotOf(player.usersn), request.pos);
+}
+
+void PutOnShow(Room& room, Session& player, const CS_PacketAchorShowReq& request) {
+  Require(Anchors::Of(room) == player.usersn && MayChange(player), ERROR_OPERATE_FAILED);
+  Reseat<CS_PacketAchorShowRes>(room, request.slot, request.pos);
+}
+
+void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& request) {
+  if (room.info.mastersn != player.usersn || !IsGuestSeat(room, request.ktvpos) || !MayChange(player)) return;
+  int& seat = room.info.ktvpos[static_cast<int>(request.ktvpos)];
+  if (seat != kFreeSeat && seat != kClosedSeat) return;
+  seat = request.open ? kFreeSeat : kClosedSeat;
+  room.Tell<CS_PacketOperateDisplayRes>([&](auto& push) {
+    push.ktvpos = request.ktvpos;
+    push.open = request.open;
+  });
+}
+
+// The song of a singer who leaves is ended by its turn.
+void Forget(Room& room, int usersn) {
+  if (TakesTurns(room) && Singer(room) != usersn) Drop(room, usersn, usersn);
+}
+
+const RoomListener kForgetting{{.left = Forget}};
+const Handlers kQueue{InRoom<CS_PacketRoomSonglistRes>(List<CS_PacketRoomSonglistReq>),
+                      InRoom<CS_PacketAchorSonglistRes>(List<CS_PacketAchorSonglistReq>),
+                      InRoom<CS_PacketRoomSelectSongRes>(Select),
+                      InRoom<CS_PacketRoomDeleteSongRes>(Delete),
+                      InRoom<CS_PacketRoomSetPosRes>(TakeSeat),
+                      InRoom<CS_PacketAchorShowRes>(PutOnShow),
+                      InRoom<CS_PacketOperateDisplayRes>(OpenSeat)};
+
+}  // namespace
+
+const KSongInfo* Karaoke::Song(GameServer& server, int id) {
+  auto& songs = server.Rows<KSongInfo>("ksong");
+  auto found = std::ranges::find(songs, id, &KSongInfo::id);
+  return found != songs.end() && found->isopen ? &*found : nullptr;
+}
+
+std::vector<AnchorSong>& Karaoke::Queue(Room& room) { return room.notes.Of<Queued>().songs; }
+void Karaoke::TellQueue(Room& room) { room.Tell(*Listed(room)); }
+
+}  // namespace Server

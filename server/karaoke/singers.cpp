@@ -1,0 +1,84 @@
+// The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
+// sing when it is their turn, and like what they hear. Who hosts and who comes: server/rooms/regulars.cpp.
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "server/karaoke/anchors.hpp"
+#include "server/rooms/choices.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using namespace Karaoke;
+
+namespace {
+
+// Seconds.
+constexpr double kLooksEvery = 1, kLetsPeopleChoose = 25, kClearsThroat = 10;
+constexpr int kLikesOneLineIn = 8;
+
+struct Evening {
+  double quietSince = 0;  // the end of the last song, or a person's coming
+  bool isWatched = false;
+};
+
+void Choose(Room& room, Session& me) {
+  auto& songs = room.server.Rows<KSongInfo>("ksong");
+  const int song = songs.at(Choices::Draw(room.server, static_cast<int>(songs.size()))).id;
+  if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
+  me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
+}
+
+// The last seat is left to people.
+void StepUp(Room& room, Session& me) {
+  auto& seats = room.info.ktvpos;
+  auto free = std::ranges::find(seats, kFreeSeat);
+  if (Anchors::Of(room) || std::ranges::count(seats, room.SlotOf(me.usersn)) ||
+      std::ranges::count(seats, kFreeSeat) < 2)
+    return;
+  me.Ask<CS_PacketRoomSetPosReq>(0, [&](auto& ask) { ask.pos = static_cast<EPOS>(free - seats.begin()); });
+}
+
+void LookAround(Room& room) {
+  room.After(kLooksEvery, LookAround);
+  const int anchor = Anchors::Of(room);
+  std::vector<Session*> singers;
+  bool hasListeners = false;
+  for (Session* one : room.sessions) {
+    if (one && !one->isInhabitant) hasListeners = true;
+    if (one && one->isInhabitant && (!anchor || one->usersn == anchor)) singers.push_back(one);
+  }
+  double& quietSince = room.notes.Of<Evening>().quietSince;
+  if (!hasListeners || !room.Waits()) quietSince = Time::Real();
+  if (singers.empty() || !room.Waits()) return;
+
+  const double quiet = Time::Real() - quietSince;
+  Session& somebody = *singers[Choices::Draw(room.server, static_cast<int>(singers.size()))];
+  StepUp(room, somebody);
+  if (Queue(room).empty()) {
+    if (quiet >= kLetsPeopleChoose) Choose(room, somebody);
+    return;
+  }
+  auto next = std::ranges::find(singers, anchor ? anchor : Queue(room).front().usersn, &Session::usersn);
+  if (next != singers.end() && quiet >= kClearsThroat) (*next)->Ask<CS_PacketGameStartReq>(0);
+}
+
+// A newcomer has the time to arrive before a song begins.
+void Welcome(Room& room, Session& player) {
+  if (!room.IsForSinging()) return;
+  Evening& evening = room.notes.Of<Evening>();
+  if (!player.isInhabitant) evening.quietSince = Time::Real();
+  if (!std::exchange(evening.isWatched, true)) room.After(kLooksEvery, LookAround);
+}
+
+void Applaud(Session& me, const CS_PacketGameInGameRes& push) {
+  Room* room = Rooms::Of(me);
+  if (!room || !Singer(*room) || Singer(*room) == me.usersn || Anchors::Of(*room) || !push.echo->combo) return;
+  if (Choices::Draw(me.server, kLikesOneLineIn) == 0) me.Ask<CS_PacketRoomPraiseReq>(0);
+}
+
+const RoomListener kWelcoming{{.entered = Welcome}};
+const Handlers kSingers{Hears(Applaud)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,183 @@
+// One song, from the singer's start to its result: the rates of its lines, likes, the mix, the lag.
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/voice.hpp"
+#include "server/karaoke/anchors.hpp"
+#include "server/rooms/rewards.hpp"
+#include "server/rooms/rounds.hpp"
+#include "server/rooms/tally.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using namespace Karaoke;
+
+namespace {
+
+constexpr double kLongestBeyondSong = 60;  // seconds; the singer may still have to fetch it
+
+struct Turn {
+  int singer = 0, serial = 0;
+  int lines = 0, rated = 0;
+  std::optional<Tally> tally;
+  int likes = 0, dislikes = 0;
+};
+
+struct Desk {
+  int turns = 0;
+  std::map<int, PacketSongInfo> mixes;  // by singer, who may set it before the song
+};
+
+Turn& TurnOf(Room& room) { return room.notes.Of<Turn>(); }
+
+// Clients fill their bar by the same measure.
+int ScoreOf(Room& room) {
+  Turn& turn = TurnOf(room);
+  const int best = turn.lines * room.server.catalogue.Value("SING_PERFECT2");
+  return static_cast<int>(std::lround(turn.tally->Accuracy() * static_cast<float>(best)));
+}
+
+// A song that is broken off earns nothing; without its singer it has no result either.
+void End(Room& room, bool isWhole) {
+  Turn& turn = TurnOf(room);
+  auto results = Message::New<CS_PacketGameEndRes>();
+  if (const int slot = room.SlotOf(turn.singer); slot >= 0) {
+    auto& record = *results->record.emplace_back(std::make_shared<PacketRecord>(turn.tally->Result()));
+    record.slot = slot;
+    record.usersn = turn.singer;
+    record.score = ScoreOf(room);
+    record.praise = turn.likes;
+    record.negative = turn.dislikes;
+    if (isWhole) {
+      record.hot = std::max(0, turn.likes - turn.dislikes) * room.server.catalogue.Value("SING_PRAISE");
+      if (record.hot) Experience::GivePopularity(room.server, turn.singer, record.hot);
+      PayRewards(room, results->record);
+      RoomListener::Call(&RoomHooks::roundEnds, room, results->record);
+    } else {
+      record.star_num = record.star_desc = 0;
+    }
+  }
+  auto& queue = Queue(room);
+  if (Anchors::Of(room)) Anchors::Settle(room, queue.front(), isWhole);
+  queue.erase(queue.begin());
+  turn = {};
+  Rounds::Close(room, results);
+}
+
+template <class Push>
+void Vote(Room& room, Session& player, int Turn::* votes) {
+  constexpr double kSlack = 1;  // the client counts its wait from the sending
+  Require(Singer(room) && Singer(room) != player.usersn, ERROR_OPERATE_FAILED);
+  Require(player.Allows("vote", 1, room.server.catalogue.Value("COMMENT_CD") - kSlack), ERROR_OPERATE_FAILED);
+  ++(TurnOf(room).*votes);
+  room.Tell<Push>([&](auto& push) { push.slot = room.SlotOf(player.usersn); });
+}
+
+void Like(Room& room, Session& player, const CS_PacketRoomPraiseReq&) {
+  Vote<CS_PacketRoomPraiseRes>(room, player, &Turn::likes);
+}
+
+void Dislike(Room& room, Session& player, const CS_PacketRoomNegativeReq&) {
+  Vote<CS_PacketRoomNegativeRes>(room, player, &Turn::dislikes);
+}
+
+std::shared_ptr<Message> SingersMix(Room& room) {
+  auto push = Message::New<CS_PacketSetSongReq>();
+  push->song_info = std::make_shared<PacketSongInfo>(room.notes.Of<Desk>().mixes[Singer(room)]);
+  return push;
+}
+
+void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
+  constexpr int kLastReverb = 3;
+  constexpr double kBetweenChanges = 0.2;  // a slider sends with each move
+  auto isVolume = [](float volume) { return volume >= 0 && volume <= 1; };
+  auto& mix = request.song_info;
+  if (!room.IsForSinging() || !mix || !isVolume(mix->voice_volume) || !isVolume(mix->accompany_volume) ||
+      mix->sound_effect < 0 || mix->sound_effect > kLastReverb)
+    return;
+  room.notes.Of<Desk>().mixes[player.usersn] = *mix;
+  player.Pace("mix", kBetweenChanges, [](Session& player) {
+    if (Room* room = Rooms::Of(player); room && Singer(*room) == player.usersn)
+      room->Tell(*SingersMix(*room), &player);
+  });
+}
+
+void TellMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
+  if (Singer(room)) player.Send(*SingersMix(room));
+}
+
+void TellLag(Room& room, Session& player, const CS_PacketIAMKAReq& request) {
+  constexpr int kWorst = 2, kTimes = 2, kSeconds = 1;
+  if (player.usersn != Singer(room) && player.usersn != Anchors::Of(room)) return;
+  if (!player.Allows("lag", kTimes, kSeconds)) return;
+  room.Tell<CS_PacketIAMKARes>([&](auto& push) {
+    push.usersn = player.usersn;
+    push.level = std::clamp(request.level, 0, kWorst);
+  });
+}
+
+void GoOnWithout(Room& room, int usersn) {
+  room.notes.Of<Desk>().mixes.erase(usersn);
+  if (Singer(room) != usersn) return;
+  End(room, false);
+  if (Anchors::Of(room)) return;
+  std::erase_if(Queue(room), [&](auto& song) { return song.usersn == usersn; });
+  TellQueue(room);
+}
+
+const RoomListener kGoingOn{{.left = GoOnWithout}};
+const Handlers kTurns{InRoom<CS_PacketRoomPraiseRes>(Like), InRoom<CS_PacketRoomNegativeRes>(Dislike),
+                      InRoom<CS_PacketSetSongReq>(SetMix), InRoom<CS_PacketSetSongReq>(TellMix),
+                      InRoom<CS_PacketIAMKARes>(TellLag)};
+
+}  // namespace
+
+int Karaoke::Singer(Room& room) { return TurnOf(room).singer; }
+int Karaoke::Serial(Room& room) { return TurnOf(room).serial; }
+
+void Karaoke::Start(Room& room, Session& player) {
+  auto& queue = Queue(room);
+  Require(!queue.empty() && player.usersn == (Anchors::Of(room) ? Anchors::Of(room) : queue.front().usersn),
+          ERROR_OPERATE_FAILED);
+  auto* song = Song(room.server, queue.front().musicid);
+  Require(song, ERROR_OPERATE_FAILED);
+  ChartOutline lines;  // each is judged once, as a dancer's notes are
+  lines.notes.resize(song->notes);
+  const int serial = ++room.notes.Of<Desk>().turns;
+  TurnOf(room) = {.singer = player.usersn, .serial = serial, .lines = song->notes, .tally = Tally(lines)};
+  room.info.musicid = song->id;
+  room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
+  TellQueue(room);  // who still reads the last result has that song first
+  room.Tell<CS_PacketGameStartRes>([&](auto& push) { push.gamemode = static_cast<int>(room.info.gamemode); });
+  room.After(song->duration + kLongestBeyondSong, [serial](Room& room) {
+    if (Serial(room) == serial) End(room, false);
+  });
+  Rooms::Announce(room);
+}
+
+void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) {
+  Turn& turn = TurnOf(room);
+  if (turn.singer != player.usersn || turn.rated == turn.lines) return;
+  auto told = std::make_shared<PacketInGameEcho>();
+  for (PANJUNG rate : echo.panding) {
+    if (turn.rated == turn.lines || rate < PANJUNG::MISS || rate > PANJUNG::PERFECT) break;
+    ++turn.rated;
+    turn.tally->Count(rate);
+    told->panding.push_back(rate);
+  }
+  if (told->panding.empty()) return;
+  told->score = ScoreOf(room);
+  told->combo = turn.tally->Combo();
+  told->isoriginal = echo.isoriginal;
+  room.Tell<CS_PacketGameInGameRes>([&](auto& push) {
+    push.slot = room.SlotOf(player.usersn);
+    push.echo = told;
+  });
+}
+
+void Karaoke::Finish(Room& room, Session& player, bool isStopped) {
+  if (Singer(room) == player.usersn) End(room, !isStopped);
+}
+
+}  // namespace Server
