@@ -1,0 +1,52 @@
+#pragma once
+#include "client/protocol/messages/karaoke.hpp"
+#include "engine/sound/audio_clip.hpp"
+#include "engine/sound/microphone.hpp"
+#include "engine/widgets/widgets.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+// The ways from the square into the rooms for singing, by taps.
+struct AtKaraoke : InRoom {
+  inline static const std::string kHall = "SingHallWindow/", kRoom = "SingWattingWindow/Container/",
+                                  kStudio = "AnchorWaittingWindow/Container/";
+  static constexpr int kSong = 20021;  // the first of the hot ones
+
+  AtKaraoke() {
+    auto hum = AudioClip::Create("hum", 44100, 1, 44100);
+    hum->Write(0, std::vector(44100, 0.1f));
+    Microphone::StandIn(hum);
+  }
+  ~AtKaraoke() override { Microphone::StandIn(nullptr); }
+
+  void OpenOwnRoom(const std::string& password = "sesame") {
+    Open("SingHallWindow");
+    Tap(kHall + "BottomRight/Create");
+    Type("CreateKTVRoomWindow/Password", password);
+    Tap("CreateKTVRoomWindow/Ensure");
+    WaitFor(kRoom + "BottomRight/SelectSong");
+  }
+  void EnterFirstRoom(const std::string& tab, const std::string& window) {
+    Seconds(3);  // the inhabitants open theirs
+    Open("SingHallWindow");
+    Tap(kHall + "Left/Singing/" + tab);
+    Seconds(1);
+    TapFirst(kHall + "Page/Scroll View/Grid");
+    WaitFor(window + "BottomRight/SelectSong");
+  }
+  Node* First(const std::string& grid) {
+    Seconds(0.5);
+    return WaitFor(grid)->Get<Grid>()->ChildList().at(0);
+  }
+  void TapFirst(const std::string& grid) { Tap(PointOf(First(grid))); }
+  void QueueFirstSong() {
+    const std::string shelf = "SingSelectSongWindow/";
+    Tap(kRoom + "BottomRight/SelectSong");
+    Node* cell = First(shelf + "Scroll View/Grid");
+    if (cell->Find("Download")->IsActive()) Tap(PointOf(cell->Find("Download")));
+    Until("the song's files", [&] { return cell->Find("StarRoot")->IsActive(); });
+    Tap(PointOf(cell));
+    Shot("karaoke_songs");
+    Tap(shelf + "OK");
+    Until("the queue", [&] { return std::ranges::count(room().Singers, usersn); });
+  }
+};

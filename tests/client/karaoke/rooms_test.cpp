@@ -1,0 +1,95 @@
+// Rooms for singing between their songs.
+#include "client/model/player/role_manager.hpp"
+#include "client/model/songs/bms_data.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "engine/device/files.hpp"
+#include "engine/graphics/camera.hpp"
+#include "server/karaoke/anchors.hpp"
+#include "tests/client/karaoke/at_karaoke.hpp"
+
+using namespace Qm;
+
+TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  ada.Send<CS_PacketRoomSetPosReq>([](auto& request) { request.pos = EPOS::E_SECOND; });
+  Shot("karaoke_room_empty");
+
+  const std::string shelf = "SingSelectSongWindow/";
+  Tap(kRoom + "BottomRight/SelectSong");
+  updates.faults.failEvery = 1;
+  Node* cell = First(shelf + "Scroll View/Grid");
+  ExpectErrors("");
+  Tap(PointOf(cell->Find("Download")));
+  Until("the offer to try again", [&] { return cell->Find("Download")->IsActive(); }, 120);
+  updates.faults.failEvery = 0;
+  Tap(PointOf(cell));
+  Tap(shelf + "OK");
+  Type(shelf + "SerchInput", "Harbour");
+  Tap(shelf + "Search");
+  Tap(shelf + "ToggleMy");
+  EXPECT_EQ(First(shelf + "Scroll View/Grid")->Find("Clip/Name")->Get<Label>()->Text(), "Glass Harbour");
+  Tap(shelf + "CancelSearch");
+  WaitFor(shelf + "Empty");
+  Shot("karaoke_songs_empty");
+  Tap(shelf + "StarGift");
+  Tap("StarRewardWindow/Board/Close");
+  Tap(shelf + "ButtonClose");
+  EXPECT_TRUE(room().Songs.empty());
+
+  QueueFirstSong();
+  ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
+  WaitFor(kRoom + "BottomRight/Begin");
+  Seconds(1);
+  Shot("karaoke_room");
+  Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");
+  WaitFor(kRoom + "BottomRight/SelectSong");
+  Tap(kRoom + "TopRight/PlayersContainer/BG/TogglePlayers");
+  EXPECT_EQ(Text(kRoom + "TopRight/PlayersContainer/BG/Sprite/LabelTip"), "In the room: 2");
+  Shot("karaoke_players");
+
+  Tap(kRoom + "TopRight/ButtonPlayers");
+  Tap(Vector2(Camera::Main()->WorldToScreen(room()._positions[2]->node->Position() + Vector3(0, 0.3f, 0))));
+  Until("a closed seat", [] { return room().RoomInfo->ktvpos[2] == Room::KTV_POS_CLOSE; });
+  Tap(kRoom + "TopLeft/Return");
+  WaitFor(kHall + "BottomRight/Create");
+}
+
+TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
+  server.Do([&] {
+    Server::Anchors::Appoint(server, usersn);
+    server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);
+  });
+  Until("her record", [] { return RoleManager::Instance().mMyAnchorInfo != nullptr; });
+  Open("SingHallWindow");
+  Tap(kHall + "Left/Singing/MyRoom");
+  Tap(kStudio + "BottomRight/Setting");
+  for (int i = 0; i < 3; ++i) Tap("AnchorSettingWindow/BtnAdd");
+  Shot("anchor_price");
+  Tap("AnchorSettingWindow/Ensure");
+  Until("the highest price", [&] { return room().anchorInfo->mcash == 30 && !Sees("AnchorSettingWindow"); });
+  Tap(kStudio + "BottomRight/SelectSong");
+  TapFirst("AnchorSelectSongWindow/Scroll View/Grid");
+  Tap("AnchorSelectSongWindow/OK");
+  WaitFor(kStudio + "BottomRight/Begin");
+  Seconds(2);
+  Shot("anchor_room");
+}
+
+// The server grades by the table's count of lines, and a word lights up with its note.
+TEST_F(AtKaraoke, EverySongHasALaneForEachSyllableAndItsLinesInTheTable) {
+  std::vector<KSongInfo> songs;
+  server.Do([&] { songs = server.Rows<KSongInfo>("ksong"); });
+  EXPECT_EQ(songs.size(), 8u);
+  for (auto& song : songs) {
+    auto read = [&](const char* ending) {
+      return Files::Read(Format("content/songs/charts/Sing/{0}{1}", song.id, ending)).value();
+    };
+    const std::string words = read("-lrc.txt"), lines = words.substr(words.find("[0"));
+    EXPECT_EQ(std::ranges::count(lines, '\n'), song.notes) << song.name;
+    EXPECT_EQ(std::ssize(BmsData::Parse(read(".txt"))->Notes()),
+              std::ranges::count(lines, '[') + std::ranges::count(lines, '-') - song.notes)
+        << song.name;
+  }
+}

@@ -1,0 +1,136 @@
+// The rules of rooms for singing: whose turn it is, what a song earns, and where the diamonds of a request go.
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "server/karaoke/anchors.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+struct KaraokeRules : Hall {
+  static constexpr int kOtherSong = 20023, kLines = 16;
+
+  void Open(ROOMKIND kind) {
+    auto answer = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
+      request.roomname = "Ours";
+      request.passwd = kPassword;
+      request.roomkind = kind;
+    });
+    number = answer->roominfo ? answer->roominfo->roomno : 0;
+    for (Guest* guest : {&ben, &cleo})
+      if (number) Enter(*guest, kind == ROOMKIND::ROOMKIND_KTV ? kPassword : "");
+  }
+  void Queue(Guest& guest, int song) {
+    guest.Send<CS_PacketRoomSelectSongReq>([&](auto& request) { request.song = song; });
+  }
+  std::vector<int> Songs() { return cleo.Ask<CS_PacketRoomSonglistRes, CS_PacketRoomSonglistReq>()->musicid; }
+  void Rate(Guest& guest, int lines) {
+    guest.Send<CS_PacketGameInGameReq>([&](auto& request) {
+      (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(lines, PANJUNG::PERFECT);
+    });
+  }
+  void End(Guest& guest, int score = 100) {
+    guest.Send<CS_PacketGameEndReq>([&](auto& request) { request.score = score; });
+  }
+  ret_error_code Request(Guest& guest, int song) {
+    return guest
+        .Ask<CS_PacketAchorAddsongRes, CS_PacketAchorAddsongReq>([&](auto& ask) { ask.musicid = song; })
+        ->res;
+  }
+  PacketBaseInfo Base(Guest& guest) {
+    PacketBaseInfo base;
+    server.Do([&] { base = Server::Players::Base(server, guest.usersn); });
+    return base;
+  }
+};
+
+}  // namespace
+
+TEST_F(KaraokeRules, TheFirstInTheQueueSingsAndOnlyTheirLinesCount) {
+  Open(ROOMKIND::ROOMKIND_KTV);
+  Queue(ben, kOtherSong);
+  Queue(cleo, 4711);
+  Queue(ada, kOtherSong);
+  Queue(ben, kSong);
+  cleo.Send<CS_PacketRoomDeleteSongReq>([&](auto& request) { request.usersn = ben.usersn; });
+  EXPECT_EQ(Songs(), (std::vector{kSong, kOtherSong}));
+  EXPECT_NE(Start(ada), ERROR_NONE);
+  EXPECT_EQ(Start(ben), ERROR_NONE);
+
+  Rate(ada, 3);
+  End(ada);
+  Rate(ben, 10 * kLines);
+  EXPECT_EQ((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
+  EXPECT_NE((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
+  EXPECT_NE((ben.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
+  ben.Send<CS_PacketSetSongReq>(
+      [](auto& request) { (request.song_info = std::make_shared<PacketSongInfo>())->sound_effect = 2; });
+  EXPECT_EQ((cleo.Ask<CS_PacketSetSongReq, CS_PacketSetSongRes>()->song_info->sound_effect), 2);
+  End(ben);
+  auto record = cleo.Heard<CS_PacketGameEndRes>().at(0)->record.at(0);
+  EXPECT_EQ((std::array{record->usersn, record->score, record->star_num, record->praise}),
+            (std::array{ben.usersn, kLines * 1000, 3, 1}));
+  EXPECT_EQ(ben.Heard<CS_PacketStarInfoRes>().size(), 1u);
+  EXPECT_EQ(Songs(), std::vector{kOtherSong});
+}
+
+TEST_F(KaraokeRules, TheRoomGoesOnWhenItsSingerLeavesOrFallsSilent) {
+  Open(ROOMKIND::ROOMKIND_KTV);
+  for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
+  Start(ben);
+  Queue(ben, kOtherSong);
+  Leave(ben);
+  EXPECT_TRUE(cleo.Heard<CS_PacketGameEndRes>().at(0)->record.empty());
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+  Seconds(150);
+  EXPECT_EQ(Info().state, FIELD_STATE::FIELD_STATE_WAIT);
+  EXPECT_TRUE(Songs().empty());
+}
+
+TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
+  Open(ROOMKIND::ROOMKIND_KTV);
+  auto sit = [](Guest& guest, EPOS seat) {
+    guest.Send<CS_PacketRoomSetPosReq>([&](auto& request) { request.pos = seat; });
+  };
+  ada.Send<CS_PacketOperateDisplayReq>([](auto& request) { request.ktvpos = EPOS::E_FORTH; });
+  sit(ben, EPOS::E_SECOND);
+  sit(ben, EPOS::E_THIRD);
+  for (EPOS seat : {EPOS::E_MASTER, EPOS::E_THIRD, EPOS::E_FORTH, EPOS::E_MAX}) sit(cleo, seat);
+  sit(ada, EPOS::E_SECOND);
+  EXPECT_EQ(Info().ktvpos, (std::vector{0, 255, 1, 254}));
+}
+
+TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
+  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  EXPECT_EQ(number, 0) << "she is no anchor yet";
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    Server::Players::Base(server, ben.usersn).mcash = 50;
+  });
+  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  auto price = [](Guest& guest, int mcash) {
+    return guest.Ask<CS_PacketAchorSetPriceRes, CS_PacketAchorSetPriceReq>([&](auto& ask) { ask.mcash = mcash; })
+        ->res;
+  };
+  EXPECT_NE(price(ben, 10), ERROR_NONE);
+  EXPECT_EQ(price(ada, 40), ERROR_ANCHOR_SET_PRICE_INVALID);
+  EXPECT_EQ(price(ada, 20), ERROR_NONE);
+
+  EXPECT_EQ(Request(ben, kSong), ERROR_NONE);
+  EXPECT_EQ(Request(ben, kSong), ERROR_ANCHOR_ADD_SONG_ALREADY);
+  EXPECT_EQ(Request(ben, kOtherSong), ERROR_NONE);
+  EXPECT_EQ(Request(ben, 20025), ERROR_ANCHOR_ADD_SONG_NOMONEY);
+  EXPECT_NE(Start(ben), ERROR_NONE);
+  Start(ada);
+  End(ada);
+  EXPECT_EQ(Base(ben).mcash, 10);
+  EXPECT_GT(Base(ada).popularexp + Base(ada).popularlevel, Base(ben).popularexp + Base(ben).popularlevel);
+
+  Start(ada);
+  Leave(ada);
+  Seconds(1);
+  EXPECT_EQ(Base(ben).mcash, 30);
+  EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "the room closes with its anchor";
+}
