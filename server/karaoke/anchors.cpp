@@ -139,7 +139,8 @@ void Withdraw(Room& room, Session& player, const CS_PacketAchorDelsongReq& reque
 void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& request) {
   constexpr int kTimes = 3, kSeconds = 5;
   auto& values = room.server.catalogue;
-  Require(Anchors::Of(room) == player.usersn && player.Allows("price", kTimes, kSeconds), ERROR_OPERATE_FAILED);
+  Require(Anchors::Of(room) == player.usersn && player.Allows("price", kTimes, kSeconds),
+          ERROR_OPERATE_FAILED);
   Require(request.mcash >= values.Value("ANCHOR_COST_limit") &&
               request.mcash <= values.Value(Format("ANCHOR_COST_{0}", LevelOf(room.server, player.usersn))),
           ERROR_ANCHOR_SET_PRICE_INVALID);
@@ -215,7 +216,8 @@ void Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
     return;
   }
   if (request.mcash)
-    Experience::GivePopularity(server, Of(room), request.mcash * server.catalogue.Value("SING_MONEY_POPULAR"));
+    Experience::GivePopularity(server, Of(room),
+                               request.mcash * server.catalogue.Value("SING_MONEY_POPULAR"));
   auto& kept = server.store.Get<Kept::Anchor>(Of(room));
   const auto index = std::ranges::find(kept.songs, request.musicid) - kept.songs.begin();
   if (index == std::ssize(kept.songs)) kept.songs.push_back(request.musicid);

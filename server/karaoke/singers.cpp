@@ -72,7 +72,8 @@ void Welcome(Room& room, Session& player) {
 
 void Applaud(Session& me, const CS_PacketGameInGameRes& push) {
   Room* room = Rooms::Of(me);
-  if (!room || !Singer(*room) || Singer(*room) == me.usersn || Anchors::Of(*room) || !push.echo->combo) return;
+  if (!room || !Singer(*room) || Singer(*room) == me.usersn || Anchors::Of(*room) || !push.echo->combo)
+    return;
   if (Choices::Draw(me.server, kLikesOneLineIn) == 0) me.Ask<CS_PacketRoomPraiseReq>(0);
 }
 

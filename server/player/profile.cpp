@@ -105,8 +105,8 @@ void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_Pac
   guides.push_back(request.intro);
 }
 
-const Handlers kProfile{Answer(Create),      Answer(Modify),    On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-                        Answer(TellCode),    Answer(CheckCode), Answer(ListGuides),
+const Handlers kProfile{Answer(Create),     Answer(Modify),    On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
+                        Answer(TellCode),   Answer(CheckCode), Answer(ListGuides),
                         Answer(FinishGuide)};
 
 }  // namespace

@@ -102,7 +102,8 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {
-  Room* room = request.roomno == Anchors::kOwnRoom ? &Anchors::OpenRoom(player) : Rooms::Find(player.server, request.roomno);
+  Room* room = request.roomno == Anchors::kOwnRoom ? &Anchors::OpenRoom(player)
+                                                   : Rooms::Find(player.server, request.roomno);
   Require(room && room->place.gameServer == player.gameServer, ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (room->SlotOf(player.usersn) >= 0)
     ComeBack(*room, player);

@@ -50,8 +50,7 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
     answer.info.push_back(Lobby::StatusOf(player, usersn));
 }
 
-const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers),
-                      Leaves(LookAway)};
+const Handlers kLobby{Answer(Look), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers), Leaves(LookAway)};
 
 }  // namespace
 

@@ -198,8 +198,9 @@ void LookAt(Room& room, bool peopleAreNear) {
   }
   if (Since(mood.danced) < kReadsResults) return;
 
-  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks &&
-                      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS || room.IsForSinging());
+  const bool isOpen =
+      room.password.empty() && Since(mood.kicked) >= kSulks &&
+      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS || room.IsForSinging());
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
     CallOneMore(room);
   EvenOutTeams(room, company);

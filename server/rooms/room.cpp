@@ -6,7 +6,8 @@ namespace Server {
 using namespace Qm;
 
 int Room::Seats() const {
-  return info.roomkind == ROOMKIND::ROOMKIND_SNS || IsForSinging() ? static_cast<int>(slots.size()) : kDancerSlots;
+  return info.roomkind == ROOMKIND::ROOMKIND_SNS || IsForSinging() ? static_cast<int>(slots.size())
+                                                                   : kDancerSlots;
 }
 
 int Room::PlayerIn(int slot) const {

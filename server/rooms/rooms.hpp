@@ -9,7 +9,8 @@
 
 namespace Server {
 
-constexpr int kDancerSlots = 4;  // the slots behind them are for watchers; in social and singing rooms all are alike
+constexpr int kDancerSlots =
+    4;  // the slots behind them are for watchers; in social and singing rooms all are alike
 constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
 constexpr int kModesInFamily =
     100;  // a game mode's hundreds are its team mode, the rest says how it is danced
@@ -40,9 +41,9 @@ struct Room {
   int Mode() const { return static_cast<int>(info.gamemode) % kModesInFamily; }
   bool Waits() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
   bool IsForSinging() const { return !info.ktvpos.empty(); }  // see server/karaoke
-  int Seats() const;             // how many of the slots are not for watchers
-  int PlayerIn(int slot) const;  // 0: nobody, or no such slot
-  int SlotOf(int usersn) const;  // -1: not here
+  int Seats() const;                                          // how many of the slots are not for watchers
+  int PlayerIn(int slot) const;                               // 0: nobody, or no such slot
+  int SlotOf(int usersn) const;                               // -1: not here
   bool Dances(int usersn) const;
   std::vector<int> Dancers() const;  // their slots
   std::optional<int> FreeSeat() const { return FreeSlot(0, Seats()); }

@@ -121,7 +121,8 @@ void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& reque
   RequireMaster(room, player, ERROR_CHANGE_MASTER_FAILED);
   RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = room.PlayerIn(request.slot);
-  Require(room.Dances(usersn) && usersn != player.usersn && room.info.roomkind != ROOMKIND::ROOMKIND_ANCHOR, ERROR_CHANGE_MASTER_FAILED);
+  Require(room.Dances(usersn) && usersn != player.usersn && room.info.roomkind != ROOMKIND::ROOMKIND_ANCHOR,
+          ERROR_CHANGE_MASTER_FAILED);
   Rooms::MakeMaster(room, request.slot);
   Rooms::Announce(room);
 }

@@ -54,7 +54,10 @@ Node* SingLists::NewCell(const std::string& grid, const std::string& cell) {
 void SingLists::Show(const std::string& grid, const std::string& count) {
   for (auto& each : {kPlayers, kSongs}) GetChild(each)->SetActive(each == grid);
   GetChildComponent<Grid>(grid)->Reposition();
-  if (_repos) GetChildComponent<ScrollView>("BG/Scroll View")->ResetPosition();
+  ScrollView* view = GetChildComponent<ScrollView>("BG/Scroll View");
+  const auto before = std::exchange(shownCells, GetChildComponent<Grid>(grid)->ChildList().size());
+  view->InvalidateBounds();
+  if (_repos || shownCells < before || !before) view->ResetPosition();
   GetChildComponent<Label>("BG/Sprite/LabelTip")->SetText(count);
 }
 
@@ -95,5 +98,6 @@ void SingLists::UpdateSongList() {
       cell.SetData(i + 1, request.usersn, request.nick, request.musicid);
     }
   }
-  Show(kSongs, length ? Format(Helper::GetLanguage(kQueueLength), length) : Helper::GetLanguage(kQueueIsEmpty));
+  Show(kSongs,
+       length ? Format(Helper::GetLanguage(kQueueLength), length) : Helper::GetLanguage(kQueueIsEmpty));
 }

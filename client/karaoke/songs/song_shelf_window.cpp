@@ -101,7 +101,8 @@ Routine SongShelfWindow::UpdateUI() {
   _selectSong = nullptr;
   auto songs = Songs();
   // The guide's song is named so that the grid puts it first.
-  if (!ListsGuideSong()) std::erase_if(songs, [](auto& song) { return song->ID() == SingSongItem::kGuideSong; });
+  if (!ListsGuideSong())
+    std::erase_if(songs, [](auto& song) { return song->ID() == SingSongItem::kGuideSong; });
   GetChild("Empty")->SetActive(songs.empty());
   for (std::size_t i = 0; self && i < songs.size(); ++i) {
     if (i == _songItems.size())

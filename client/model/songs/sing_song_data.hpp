@@ -22,8 +22,8 @@ class SingSongData : public SongData {
   bool Local();  // all of its files lie in the game's own folder
   void SetBmsData(Bytes data);
   void SetLyricData(Bytes data);
-  void UpdateSize(int index, int size);  // of one of its files
-  void Select();                         // by the scripts
+  void UpdateSize(int index, int size);               // of one of its files
+  void Select();                                      // by the scripts
   std::optional<MotionData> CheckMotion(float time);  // takes away all that are due, and gives the latest
   bool HasMotions() const { return mMotions && !mMotions->empty(); }
 

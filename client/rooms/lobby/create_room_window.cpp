@@ -211,6 +211,10 @@ void CreateKTVRoomWindow::OnOpen(Args pars) {
   for (auto [id, scene] : DataManager::Instance()._sceneDatas->GetUnits())
     if (scene->jurisdiction != kNeverOffered)
       (scene->jurisdiction % kForWeddings == 0 ? _normalRoomIds : _vipRoomIds).push_back(scene->id);
+  for (auto* stages : {&_normalRoomIds, &_vipRoomIds}) {  // the one that is built for singing comes first
+    std::erase(*stages, Helper::GetGlobalConfig("KARAOKE_STAGE"));
+    stages->insert(stages->begin(), Helper::GetGlobalConfig("KARAOKE_STAGE"));
+  }
   if (RoleManager::Instance().SelfData()->VIPLevel > 0) {
     _normalRoom->SetValue(false);
     _vipRoom->SetValue(true);

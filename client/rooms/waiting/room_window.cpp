@@ -20,8 +20,8 @@
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomWindow, UIWindow);
-FIELDS(RoomWindow, effWindow, leftGO, topRightGO, bottomRightGO, btnMenu, doubleredDot, presentTargetSn, presentTargetName,
-       _inSofa, _needRepos, _isExit);
+FIELDS(RoomWindow, effWindow, leftGO, topRightGO, bottomRightGO, btnMenu, doubleredDot, presentTargetSn,
+       presentTargetName, _inSofa, _needRepos, _isExit);
 METHODS(RoomWindow, getPresentTargetSn, getPresentTargetName, setPresentTargetSn, setPresentTargetName);
 
 using Qm::UIManager;

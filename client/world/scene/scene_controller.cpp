@@ -59,7 +59,7 @@ void SceneController::Start() {
 void SceneController::ChooseCameras() {
   const Room* room = Room::CurrentRoom().get();
   const Room* replay = Room::Replay.get();
-  if (IsKaraoke(room) || IsKaraoke(replay)) {
+  if (singCamera && (IsKaraoke(room) || IsKaraoke(replay))) {
     followCamera = singCamera;
     fixedCamera = singFixCamera;
   } else if (sceneCameraTeam && ((DancesInTeams(room) && HasBegun(*room)) || DancesInTeams(replay))) {

@@ -35,12 +35,12 @@ function RoomAvatars.ForgetOwnPlace()
 end
 
 local function markOf(room, index)
-  local scene, seat = room.Scene, room:GetKtvIndex(index)
+  if RoomKinds.Of(room).voice then return RoomSeats.MarkOf(room, index) end
+  local scene = room.Scene
   local isGarden = #scene.weddingPositions > 0  -- its own places are in the aisle
   local onTeamMarks = room.phase ~= 'waiting' and
                       (isGarden or room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and room.RoomInfo.teammode > 0)
-  return seat >= 0 and scene.singPositions[seat + 1] or onTeamMarks and scene.positionsTeam[index + 1] or
-         scene.positions[index + 1]
+  return onTeamMarks and scene.positionsTeam[index + 1] or scene.positions[index + 1]
 end
 
 local function place(room, role, index)

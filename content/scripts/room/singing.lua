@@ -23,8 +23,20 @@ function RoomSeats.UpdateMarkers(room)
   end
 end
 
+-- On a stage that is built for dancing, the dancers' places serve as seats.
+local function seatMark(scene, seat) return scene.singPositions[seat + 1] or scene.positions[seat + 1] end
+
+-- Who has no seat stands among the audience.
+function RoomSeats.MarkOf(room, slot)
+  local scene, seat = room.Scene, room:GetKtvIndex(slot)
+  if seat >= 0 then return seatMark(scene, seat) end
+  local audience = #scene.positions - RoomSlots.dancers
+  return audience > 0 and scene.positions[RoomSlots.dancers + (slot - 1) % audience + 1] or nil
+end
+
 function RoomSeats.PlaceMarkers(room)
-  for seat, mark in ipairs(room.Scene.singPositions) do
+  for seat = 1, #room.RoomInfo.ktvpos do
+    local mark = seatMark(room.Scene, seat - 1)
     local marker = PrefabManager.Load('UI/LD/RoomPos', mark):GetComponent 'SingRoomPosition'
     marker:Init(seat - 1)
     room._positions[seat] = marker

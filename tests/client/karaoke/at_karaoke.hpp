@@ -7,7 +7,7 @@
 
 // The ways from the square into the rooms for singing, by taps.
 struct AtKaraoke : InRoom {
-  inline static const std::string kHall = "SingHallWindow/", kRoom = "SingWattingWindow/Container/",
+  inline static const std::string kHall = "HallWindow/", kRoom = "SingWattingWindow/Container/",
                                   kStudio = "AnchorWaittingWindow/Container/";
   static constexpr int kSong = 20021;  // the first of the hot ones
 

@@ -20,7 +20,8 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   Tap(kRoom + "BottomRight/SelectSong");
   updates.faults.failEvery = 1;
   Node* cell = First(shelf + "Scroll View/Grid");
-  ExpectErrors("");
+  ExpectErrors("503");
+  ExpectErrors("download file");
   Tap(PointOf(cell->Find("Download")));
   Until("the offer to try again", [&] { return cell->Find("Download")->IsActive(); }, 120);
   updates.faults.failEvery = 0;

@@ -1,6 +1,7 @@
-// The rules of rooms for singing: whose turn it is, what a song earns, and where the diamonds of a request go.
-#include "client/protocol/messages/account.hpp"
+// The rules of rooms for singing: whose turn it is, what a song earns, and where the diamonds of a request
+// go.
 #include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -111,7 +112,8 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   });
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   auto price = [](Guest& guest, int mcash) {
-    return guest.Ask<CS_PacketAchorSetPriceRes, CS_PacketAchorSetPriceReq>([&](auto& ask) { ask.mcash = mcash; })
+    return guest
+        .Ask<CS_PacketAchorSetPriceRes, CS_PacketAchorSetPriceReq>([&](auto& ask) { ask.mcash = mcash; })
         ->res;
   };
   EXPECT_NE(price(ben, 10), ERROR_NONE);

@@ -343,7 +343,7 @@ TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
   OpenHall();
   Hall()._roomkind = ROOMKIND::ROOMKIND_KTV;
   Hall().OnOpen({});
-  Until("the karaoke room", [&] { return Cells().size() == 1; });
+  Until("the karaoke room", [&] { return !Cells().empty(); });
   Shot("karaoke_lobby");
   Tap(kHall + "Left/Singing/Anchors");
   Until("the anchors", [&] { return Cells() == std::vector<std::string>{"room_0_001", "room_1_000"}; });
@@ -352,6 +352,7 @@ TEST_F(Lobby, KaraokeRoomsAndAnchorsHaveTheirCellsAndTheirForm) {
   Tap(kHall + "BottomRight/Create");
   Tap("CreateKTVRoomWindow/ToggleVIP");
   Shot("create_karaoke_room");
+  Tap("CreateKTVRoomWindow/SelectScene/Right");
   EXPECT_EQ(Text("CreateKTVRoomWindow/SelectScene/LabelSceneName"), "Lantern Garden by Night");
   Tap("CreateKTVRoomWindow/Ensure");
   Until("the tip", [&] { return Tips(Helper::GetLanguage(416)); });
