@@ -49,6 +49,7 @@ void Upstairs::GameStarted() {
     for (Node* node : std::vector(first->Roots())) World::Keep(node);
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
   RecordPermission::Instance().Auth(nullptr);
+  DirContainer::Instance().init();
   DirContainer::Instance().clear();
 }
 

@@ -12,6 +12,11 @@ std::string DirContainer::Made(const char* name) {
   return path;
 }
 
+void DirContainer::init() {
+  SCRIPTED(DirContainer, init);
+  cache(), photo(), museum(), chat(), cfg();
+}
+
 std::string DirContainer::cache() {
   SCRIPTED(DirContainer, cache);
   return Made("cachefile");

@@ -4,6 +4,7 @@
 // The folders of the game's own files, made on first use. Forward slashes, no slash at the end.
 class DirContainer : public Singleton<DirContainer> {
  public:
+  void init();  // makes them all
   std::string cache();
   std::string photo();
   std::string museum();

@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::size_t kConnections = 64;  // an open connection holds a thread
 constexpr std::size_t kBlock = 1 << 20;
+constexpr std::size_t kLargestPost = 17 << 20;
 
 class Library : public httplib::Server {
  public:
@@ -156,6 +157,16 @@ HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_uniq
   });
   library.set_keep_alive_max_count(1000000);
   library.set_keep_alive_timeout(1);
+  library.set_payload_max_length(kLargestPost);
+  // That limit holds only for bodies that tell their true length beforehand.
+  library.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+    const bool hasBody = request.method != "GET" && request.method != "HEAD";
+    if (!hasBody || (request.has_header("Content-Length") && !request.has_header("Transfer-Encoding") &&
+                     !request.has_header("Content-Encoding")))
+      return httplib::Server::HandlerResponse::Unhandled;
+    response.status = 411;
+    return httplib::Server::HandlerResponse::Handled;
+  });
   library.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
     if (!inner->Answer(request, response)) inner->Send(faults, request, response);
   });

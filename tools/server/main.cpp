@@ -4,6 +4,7 @@
 #include <span>
 
 #include "server/core/game_server.hpp"
+#include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
 
 namespace {
@@ -15,12 +16,15 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
   --address 127.0.0.1               another one lets other machines in
   --database build/home/server.db   where accounts and all that they own are kept
   --files build/content/server      what the content builder has made for the server
+  --uploads build/home/uploads      where the files that players upload are kept
+  --media-key KEY                   scrambles their forms; the clients' setting "MediaKey" must agree
   --help                            this text
 )";
 
 struct Choices {
   ServerOptions server{.port = 7700, .database = "build/home/server.db"};
   int http = 7090;
+  std::string uploads = "build/home/uploads", mediaKey{MediaForm::kUsualKey};
 };
 
 // Throws what is wrong with them.
@@ -29,7 +33,9 @@ Choices Read(std::span<char*> words) {
   Choices choices;
   const std::map<std::string, std::string*> texts{{"--address", &choices.server.address},
                                                   {"--database", &choices.server.database},
-                                                  {"--files", &choices.server.content}};
+                                                  {"--files", &choices.server.content},
+                                                  {"--uploads", &choices.uploads},
+                                                  {"--media-key", &choices.mediaKey}};
   const std::map<std::string, int*> ports{{"--port", &choices.server.port}, {"--http", &choices.http}};
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";
@@ -55,6 +61,7 @@ void Serve(const Choices& choices) {
   GameServer server(choices.server);
   HttpServer web(choices.http, choices.server.address);
   ServeUpdates(web, choices.server.content, server.Port());
+  ServeMedia(web, server, choices.uploads, choices.mediaKey);
   std::printf("The game server listens on %s:%d. Its gateway: %sgateway.txt\n",
               choices.server.address.c_str(), server.Port(), web.Url().c_str());
   std::fflush(stdout);

@@ -2,6 +2,8 @@
 #include "client/protocol/head_icon.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/items/item_picture.hpp"
+#include "client/model/media/directory_size_mgr.hpp"
+#include "client/model/media/down_head_icon_helper.hpp"
 #include "client/model/player/player_photos.hpp"
 #include "client/model/player/role_data.hpp"
 #include "engine/device/files.hpp"
@@ -21,11 +23,9 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// The photo that each widget waits for. A download outlives that wish: the widget may show another player by
-// then.
-std::unordered_map<int, std::string>& Awaited() {
-  static std::unordered_map<int, std::string> byWidget;
-  return byWidget;
+// A download outlives the wish for it: the widget may show another player by then.
+void StopWaiting(Image* widget) {
+  if (DownHeadIconHelper::Ins) DownHeadIconHelper::Ins->RemoveOldTex(widget);
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ void RoleData::SetHeadIconByPath(Image* texture, std::string path, std::string m
   if (!texture) return;
   auto photo = PlayerPhotos::Read(path, md5);
   if (!photo) return;
-  Awaited().erase(texture->Id());
+  StopWaiting(texture);
   texture->SetTexture(photo);
 }
 
@@ -60,15 +60,10 @@ void RoleData::GetHeadIcon(int id, Image* texture, int iconid, std::string url, 
   bool hasPhoto = !url.empty() && !md5.empty();
   auto photo = hasPhoto ? PlayerPhotos::Kept(md5) : nullptr;
   if (texture) texture->SetTexture(photo ? photo : BuiltInIcon(iconid));
-  const int widget = texture ? texture->Id() : 0;
-  Awaited().erase(widget);
+  StopWaiting(texture);
   if (!hasPhoto || photo) return;
-  Awaited()[widget] = md5;
-  static Object host;
-  Routines::Start(&host, PlayerPhotos::Fetch(url, md5, [=, shown = Ref<Image>(texture)](auto picture) {
-    auto wanted = Awaited().find(widget);
-    if (wanted == Awaited().end() || wanted->second != md5) return;
-    Awaited().erase(wanted);
-    if (shown && picture) shown->SetTexture(picture);
-  }));
+  DownHeadIconHelper::getInstance()->DownFile(url, md5, texture, [=](bool, std::shared_ptr<Texture> picture) {
+    texture->SetTexture(picture);
+    DirectorySizeMgr::LimitPhotosDir(md5 + ".jpg");
+  });
 }

@@ -1,12 +1,13 @@
 #include "client/model/player/player_photos.hpp"
 
+#include "client/core/dir_container.hpp"
 #include "engine/data/checksum.hpp"
-#include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/http/http.hpp"
 
 namespace {
 constexpr std::int64_t kLargest = 8 << 20;
+constexpr double kLongestWait = 30;  // other photos wait behind it
 bool IsWebAddress(std::string_view url) {
   return Lower(url).starts_with("http://") || Lower(url).starts_with("https://");
 }
@@ -23,11 +24,7 @@ std::shared_ptr<Texture> Checked(std::string bytes, const std::string& md5) {
 }
 }  // namespace
 
-std::string PlayerPhotos::Folder() {
-  std::string folder = Files::Join(Device::persistentPath, "photos");
-  Files::MakeFolder(folder);
-  return folder;
-}
+std::string PlayerPhotos::Folder() { return DirContainer::Instance().photo(); }
 
 std::string PlayerPhotos::FileOf(const std::string& md5) {
   return Files::IsMd5(md5) ? Files::Join(Folder(), md5 + ".jpg") : "";
@@ -50,7 +47,7 @@ Routine PlayerPhotos::Fetch(std::string url, std::string md5, Done done) {
   std::string file = FileOf(md5);
   std::shared_ptr<Texture> picture;
   if (!file.empty() && IsWebAddress(url)) {
-    auto call = HttpCall::Start(HttpRequest::Get(url));
+    auto call = HttpCall::Start({.url = url, .wholeSeconds = kLongestWait});
     while (!call->IsDone()) {
       if (std::max(call->Received(), call->Total()) > kLargest) call->Cancel();
       co_await NextFrame();

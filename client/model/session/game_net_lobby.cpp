@@ -5,6 +5,7 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -122,7 +123,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   Elsewhere::Call("LoversTreeMgr.Init");
   OnGetAmIZhuboReq();
   GetWeddingRooms();
-  Elsewhere::Call("WebFileOperate.sendPHPUrlReq");
+  WebFileOperate::Instance().sendPHPUrlReq();
   Upstairs::FetchAdverts();
   Phone::Instance().HideLoading();
   if (changeScene) Upstairs::ChangeScene("Community", {this, &GameNetHandler::ChangeSceneFinish}, 1);

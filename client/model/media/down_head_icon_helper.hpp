@@ -1,0 +1,37 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/widgets/image.hpp"
+
+// Fetches the photos that players have for a head icon, one at a time and the newest wish first. It ends with
+// its scene.
+class DownHeadIconHelper : public LuaBehaviour {
+ public:
+  using Arrived = Callback<void(bool ok, std::shared_ptr<Texture> picture)>;
+  struct UrlStruct {
+    std::string _url, _md5, _filename, _fullpath;
+  };
+  struct TexStruct {  // a widget that waits
+    Ref<Image> _obj;
+    std::string _md5;
+    Arrived _callback;
+  };
+  enum Work { kUnstarted, kIdle, kFetching };
+
+  static inline Ref<DownHeadIconHelper> Ins;
+  static DownHeadIconHelper* getInstance();
+
+  // The callback runs only for a picture, and only while the widget lives and has asked for no other.
+  void DownFile(std::string url, std::string md5, Image* texobj, Arrived callback);
+  void RemoveOldTex(Image* tex);
+  void onNewTask();
+  void BeginDown();
+  Routine downline(std::shared_ptr<UrlStruct> url);
+  void DownFinish(bool ok, std::shared_ptr<UrlStruct> url, std::shared_ptr<Texture> tex, std::string tip);
+  void Start() override;
+
+  int _worktag = kUnstarted;
+  std::vector<std::shared_ptr<UrlStruct>> _urls;  // the newest last
+
+ private:
+  std::vector<TexStruct> _texs;
+};

@@ -1,0 +1,38 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/protocol/records/media.hpp"
+
+// Wraps an object of the scripts, who give its steps their bodies.
+class WebFileOperateHandle : public Object {
+ public:
+  void Destroy();
+  bool isValible();
+  bool OnDelFile(std::shared_ptr<Qm::MEDIA_INFO> info);
+  void OnDownFinish(int slot);
+  void OnDelFinish(int slot);
+  void OnUpFinish(int slot);
+
+  Value _handle;
+};
+
+// Knows where the media service takes uploads and deletes: the game server tells at each entry into the
+// lobby.
+class WebFileOperate : public Singleton<WebFileOperate> {
+ public:
+  WebFileOperate();
+  void sendPHPUrlReq();
+  void onphpRes(const Bytes& stream);
+
+  // Of a record's picture in the photo folder; empty when its `md5` is none.
+  std::string GetCacheAbsFileName(std::shared_ptr<Qm::MEDIA_INFO> info);
+  std::string GetCacheName(std::shared_ptr<Qm::MEDIA_INFO> info);
+
+  // For the scripts.
+  int taskslot();
+  std::shared_ptr<WebFileOperateHandle> GetHandle(Value object);
+  int OnDelFile(std::shared_ptr<Qm::MEDIA_INFO> info);
+  float GetProgress(int slot);
+
+  int beginslot = 0;
+  std::string addurl, delurl;
+};

@@ -1,0 +1,123 @@
+#include "server/media/uploads.hpp"
+
+#include <random>
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "engine/device/files.hpp"
+#include "server/core/checks.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr std::size_t kLongestName = 64;
+constexpr std::size_t kLargestVoice = 512 << 10, kLargestPicture = 4 << 20, kLargestRecording = 16 << 20;
+constexpr std::int64_t kRoomOfAPlayer = 128 << 20;
+constexpr std::size_t kFilesOfAPlayer = 500, kVoicesOfAPlayer = 100;  // older voice messages make way
+constexpr int kUploadsAMinute = 20;
+
+struct Ticket {
+  std::string text;
+};
+
+bool IsVoice(const Kept::Upload& upload) {
+  return upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_VIDEO) && upload.name == "record";
+}
+
+std::size_t LargestOf(const Kept::Upload& upload) {
+  if (IsVoice(upload)) return kLargestVoice;
+  return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
+}
+
+// Nothing in it comes from the player, and nobody can guess it who has not been told.
+std::string FileName(GameServer& server, int id) {
+  return Format("{0}-{1}", id, server.store.Get<Kept::Upload>(id).md5);
+}
+
+std::string FileOf(GameServer& server, int id) {
+  return Files::Join(server.notes.Of<MediaPlace>().folder, FileName(server, id));
+}
+
+std::string HostFor(Session& player) {
+  return player.ServerAddress().empty() ? player.server.options.address : player.ServerAddress();
+}
+
+void Check(bool condition, const char* otherwise) {
+  if (!condition) throw Uploads::Refused(otherwise);
+}
+
+void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
+                 CS_PacketGetPhpSvrInfoRes& answer) {
+  constexpr int kTicketDigits = 32;
+  answer.mode = request.mode;
+  answer.port = player.server.notes.Of<MediaPlace>().port;
+  if (!answer.port) return;
+  auto& ticket = player.notes.Of<Ticket>().text;
+  for (std::random_device random; ticket.size() < kTicketDigits;) ticket += "0123456789abcdef"[random() % 16];
+  answer.ip = HostFor(player);
+  answer.phpname =
+      (request.mode == MEDIA_MODE::MEDIA_DEL ? Uploads::kDeletePath : Uploads::kUploadPath) + ticket;
+}
+
+void TakeTicket(Session& player) { player.notes.Of<Ticket>() = {}; }
+
+// Service and game are one program here, and have heard of the upload already.
+void NoteChange(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
+
+const Handlers kUploads{Answer(TellAddress), Leaves(TakeTicket),
+                        On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
+
+}  // namespace
+
+Session* Uploads::HolderOf(GameServer& server, const std::string& ticket) {
+  if (ticket.empty()) return nullptr;
+  for (Session* player : server.Players())
+    if (player->notes.Of<Ticket>().text == ticket) return player;
+  return nullptr;
+}
+
+int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
+  auto& store = owner.server.store;
+  Check(upload.type >= 0 && upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_GUILDMATCH) && !bytes.empty() &&
+            IsPlainText(upload.name, kLongestName),
+        "server_media_form");
+  Check(bytes.size() <= LargestOf(upload), "server_media_large");
+  Check(owner.Allows("upload", kUploadsAMinute, 60), "server_media_fast");
+  auto& ids = owner.My<Kept::Uploads>().ids;
+  std::int64_t taken = std::ssize(bytes);
+  std::vector<int> voices;
+  for (int id : ids) {
+    taken += store.Get<Kept::Upload>(id).bytes;
+    if (IsVoice(store.Get<Kept::Upload>(id))) voices.push_back(id);
+  }
+  const bool replaces = IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
+  Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
+
+  const int id = ++store.Get<Kept::UploadCount>().last;
+  upload.owner = owner.usersn;
+  upload.date = Now();
+  upload.bytes = static_cast<int>(bytes.size());
+  store.Get<Kept::Upload>(id) = upload;
+  ids.push_back(id);
+  Raise(owner, Uploaded{id});
+  Files::Write(FileOf(owner.server, id), bytes);
+  if (replaces) Delete(owner, voices.front());
+  return id;
+}
+
+void Uploads::Delete(Session& owner, int id) {
+  Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
+  Raise(owner, UploadDeleted{id});
+  Files::Delete(FileOf(owner.server, id));
+  owner.server.store.Get<Kept::Upload>(id) = {};
+}
+
+std::string Uploads::Address(Session& reader, int id) {
+  return Format("http://{0}:{1}/{2}{3}", HostFor(reader), reader.server.notes.Of<MediaPlace>().port,
+                kFilesPath, FileName(reader.server, id));
+}
+
+}  // namespace Server

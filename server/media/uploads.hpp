@@ -1,0 +1,39 @@
+#pragma once
+// The files that players have uploaded: voice messages, photos, recordings. They arrive over HTTP
+// (server/http/media_service.hpp); features that list them hear of each with When.
+#include "server/core/game_server.hpp"
+#include "server/media/uploads_kept.hpp"
+
+namespace Server {
+
+struct Uploaded {  // raised for its owner
+  int id;          // of its Kept::Upload
+};
+struct UploadDeleted {  // its record is still there
+  int id;
+};
+
+struct MediaPlace {  // in the server's notes; without a port there is no service
+  int port = 0;
+  std::string folder;
+};
+
+namespace Uploads {
+
+constexpr const char *kUploadPath = "media/upload/", *kDeletePath = "media/delete/",
+                     *kFilesPath = "media/files/";
+
+struct Refused : std::runtime_error {  // `what` names the text that says why
+  using runtime_error::runtime_error;
+};
+
+// The forms name their sender but prove nothing. So each player is given addresses that end in a ticket,
+// which is his for as long as he stays.
+Session* HolderOf(GameServer& server, const std::string& ticket);
+
+int Add(Session& owner, Kept::Upload upload, std::string_view bytes);  // its id; throws Refused
+void Delete(Session& owner, int id);                                   // likewise
+std::string Address(Session& reader, int id);
+
+}  // namespace Uploads
+}  // namespace Server
