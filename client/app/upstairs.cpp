@@ -1,5 +1,6 @@
 #include "client/core/upstairs.hpp"
 
+#include "client/model/chat/chat_manager.hpp"
 #include "client/app/game_start.hpp"
 #include "client/app/game_updater.hpp"
 #include "client/core/dir_container.hpp"
@@ -56,6 +57,7 @@ void Upstairs::GameStarted() {
 void Upstairs::GamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10;
   if (!IsWholeGame()) return;
+  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // a phone may never come back
   GameNetHandler::Instance().QieHouTai(paused);
   if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }
@@ -113,7 +115,13 @@ void Upstairs::FetchAdverts() {
   if (auto updater = GameUpdater::Instance()) updater->Run(updater->DonloadChargeAd(), "DonloadChargeAd");
 }
 
-void Upstairs::ClearRoomChat() { Elsewhere::Call("ChatManager.ClearChannel"); }
+void Upstairs::UpdateChat(float seconds) {
+  if (IsWholeGame()) ChatManager::Instance().Update(seconds);
+}
+
+void Upstairs::ClearRoomChat() {
+  if (ChatManager::Exists()) ChatManager::Instance().ClearChannel(ChatChannel::Room, 0);
+}
 
 bool Upstairs::PetLevelUp() { return Elsewhere::Get("PetManager.isLevelUp", false); }
 bool Upstairs::TakePetReminder() {

@@ -47,6 +47,7 @@ Object* FindWindow(const std::string& name);  // none before it has been made
 
 // Other features
 void FetchAdverts();
+void UpdateChat(float seconds);
 void ClearRoomChat();
 bool PetLevelUp();       // its window is still to come
 bool TakePetReminder();  // the pet is hungry; told once

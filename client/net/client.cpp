@@ -1,5 +1,6 @@
 #include "client/net/client.hpp"
 
+#include "client/core/upstairs.hpp"
 #include "client/core/elsewhere.hpp"
 
 CLASS(Client, LuaObjectBase);
@@ -16,7 +17,7 @@ Client::~Client() {
 void Client::Update(float deltaTime) {
   SCRIPTED(Client, Update, deltaTime);
   if (!tcpClient || !tcpClient->IsConnected()) return;
-  Guarded("ChatManager.Update", [&] { Elsewhere::Call("ChatManager.Update", {deltaTime}); });
+  Guarded("ChatManager.Update", [&] { Upstairs::UpdateChat(deltaTime); });
   Guarded("ChatRecord.Update", [&] { Elsewhere::Call("ChatRecord.Update", {deltaTime}); });
   Guarded("Client.Update", [&] { tcpClient->Run(); });
   sincePing += deltaTime;

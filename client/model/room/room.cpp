@@ -1,5 +1,8 @@
 #include "client/model/room/room.hpp"
 
+#include "client/model/chat/user_name_label_click.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -44,10 +47,8 @@ void Room::AppReset(Args pars) {
 void Room::Refresh() { ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refresh, {}); }
 
 std::string Room::ChatName(int usersn, std::string nick, bool colored) {
-  std::string name = Replace(nick, "[", "(");  // a nick must not bring markup of its own
-  if (colored)
-    name = Format("[{0}]{1}[-]", Elsewhere::Get<std::string>("ChatManager.NICKCOLOR", "04faf1"), name);
-  return Elsewhere::Get("UserNameLabelClick.FixUserName", name, {usersn, name});
+  const std::string name = ChatText::Nick(nick);
+  return UserNameLabelClick::FixUserName(usersn, colored ? Format("[{0}]{1}[-]", ChatManager::NICKCOLOR, name) : name);
 }
 
 // Numbers from the server

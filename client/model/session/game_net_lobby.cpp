@@ -1,4 +1,5 @@
 // What the server tells between the sign-in and the rooms: channels, the own player, invitations, notices.
+#include "client/model/chat/chat_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
@@ -114,7 +115,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   SocialSystemMgr::Ins().isentergame = true;
   SocialSystemMgr::Ins().SendFriendListReq();
   SocialSystemMgr::Ins().SendBlackFriendListReq();
-  Elsewhere::Call("ChatManager.SendChatLeaveMsgReq");
+  ChatManager::Instance().SendChatLeaveMsgReq();
   SocialSystemMgr::Ins().SendSetPosReq();
   AudioTool::Log = {this, &GameNetHandler::AudioToolLog};
   AudioTool::Init();

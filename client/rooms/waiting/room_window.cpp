@@ -1,5 +1,6 @@
 #include "client/rooms/waiting/room_window.hpp"
 
+#include "client/model/chat/chat_manager.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
@@ -84,8 +85,7 @@ void RoomWindow::InitCorners() {
 
 void RoomWindow::OnOpen(Args pars) {
   SCRIPTED(RoomWindow, OnOpen, pars);
-  constexpr int kRoomChannel = 3;
-  Elsewhere::Call("ChatManager.SetCurrentChannel", {std::vector{kRoomChannel}});
+  ChatManager::Instance().SetCurrentChannel({ChatChannel::Room});
   TopUI& overlay = TopUI::Instance();
   overlay.Show({TopName::Chat2, TopName::MusicBox, TopName::Riches});
   overlay.HideHorseLamp();

@@ -10,6 +10,7 @@ function GameNetHandler:CheckFileFinish()
     Qm.UIManager.OpenWindow('CreateRoleWindow', {})
   elseif self.isInGame then  -- the line was lost and is there again
     self:RequestAccountInfos()
+    ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
     ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, { 0.0, true })
   else
     self:RequestAccountInfos()

@@ -1,0 +1,83 @@
+// The chat's log on the device: the newest lines of the conversations, the guild and the horns.
+#include <set>
+
+#include "client/core/dir_container.hpp"
+#include "client/model/chat/chat_log.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "engine/device/files.hpp"
+
+namespace {
+
+constexpr float kSaveSeconds = 3;
+constexpr std::size_t kMostPartners = 50;
+constexpr std::int64_t kLargestFile = 8 << 20;
+
+}  // namespace
+
+std::string ChatManager::GetLogFilePath() {
+  SCRIPTED(ChatManager, GetLogFilePath);
+  auto self = RoleManager::Instance().SelfData();
+  return RoleData::StandFilePath(Format("{0}/{1}_chatlog.bytes", DirContainer::Instance().chat(), self ? self->ID : 0));
+}
+
+void ChatManager::LoadLog() {
+  SCRIPTED(ChatManager, LoadLog);
+  if (!RoleManager::Instance().SelfData() || logPath == GetLogFilePath()) return;
+  if (!logPath.empty()) Reset();  // another player's
+  logPath = GetLogFilePath();
+  Qm::ClientChatLog log;
+  try {
+    if (Files::Length(logPath) <= kLargestFile) log.Decode(Files::Read(logPath).value_or(""));
+  } catch (const DamagedMessage&) {
+    return LogInfo("The chat log is damaged, and begins anew");
+  }
+  for (auto& user : log.userInfoList) userSimpleInfo.try_emplace(user->usersn, UserSimpleInfo::CreateByMsg(user));
+  std::ranges::stable_sort(log.chatInfoList, {}, &Qm::ChatLogLine::idx);
+  for (auto& record : log.chatInfoList) {
+    auto line = ChatMessage::CreateByMsg(record);
+    line->SetIdx();  // the numbers of an earlier run mean nothing in this one
+    line->voiceread = line->read;
+    Keep(line);
+  }
+}
+
+void ChatManager::SaveLog() {
+  SCRIPTED(ChatManager, SaveLog);
+  if (!saveIn) saveIn = kSaveSeconds;
+}
+
+void ChatManager::FlushLog() {
+  if (!std::exchange(saveIn, std::nullopt) || logPath.empty()) return;
+  Qm::ClientChatLog log;
+  std::set<int> named;
+  auto add = [&](const ChatMessages& lines) {
+    for (auto& line : std::span(lines).last(std::min<std::size_t>(lines.size(), MAX_RECORD_COUNT))) {
+      log.chatInfoList.push_back(line->FillData());
+      named.insert({line->sendusersn, line->recvusersn});
+    }
+  };
+  for (ChatChannel channel : {ChatChannel::World, ChatChannel::Area, ChatChannel::Guild}) add(normalChatMessageList[channel]);
+  for (int partner : RecentPartners()) add(privateChatMessageList[partner]);
+  for (int sn : named)
+    if (userSimpleInfo.contains(sn)) log.userInfoList.push_back(userSimpleInfo[sn]->FillData());
+  Guarded("ChatManager.SaveLog", [&] { Files::Write(logPath, log.Encode()); });
+}
+
+std::vector<int> ChatManager::RecentPartners() {
+  std::vector<int> partners;
+  for (auto& [partner, lines] : privateChatMessageList)
+    if (!lines.empty()) partners.push_back(partner);
+  std::ranges::sort(partners, std::greater(), [this](int sn) { return privateChatMessageList[sn].back()->idx; });
+  partners.resize(std::min(partners.size(), kMostPartners));
+  return partners;
+}
+
+// Conversations that the log has no room for go, unless they wait to be read.
+void ChatManager::CheckChatLogMaxSize() {
+  SCRIPTED(ChatManager, CheckChatLogMaxSize);
+  if (privateChatMessageList.size() <= kMostPartners) return;
+  const auto recent = RecentPartners();
+  for (int partner : GetPrivateUserList())
+    if (!std::ranges::count(recent, partner) && !IsChatUnRead(ChatChannel::Private, partner)) DelPrivateChatBySn(partner);
+}

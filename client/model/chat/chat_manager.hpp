@@ -1,0 +1,165 @@
+#pragma once
+#include <map>
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/model/chat/chat_message.hpp"
+#include "client/net/msg_dispatcher.hpp"
+
+class Label;
+namespace Qm {
+struct ChatSettingInfo;
+}
+
+// The lines of every channel and conversation. It hears the server before any view, so a view that hears the
+// same message asks for the lines after the newest it shows. A line that no message announces raises MH_Chat,
+// MA_Refresh. Each list keeps its newest kKeptLines.
+class ChatManager : public Singleton<ChatManager> {
+ public:
+  static inline std::string SYSCOLOR = "ffc000", NICKCOLOR = "04faf1";
+  static constexpr int maxLimitTimeItem = 31536000;  // a pen or bubble with more seconds left is for good
+  static constexpr int MAX_RECORD_COUNT = 50;        // lines of one list in the log
+  static constexpr int kKeptLines = 500;
+  static constexpr int kSmallHorn = 100051, kBigHorn = 100004;
+  static inline bool waitingRoomPaoPao = true;
+  static inline MethodCallback2 onSkinChange, onPencilChange, onNewChatReach;  // the scripts' own
+
+  ChatManager();
+  ~ChatManager() override;
+  void Reset();
+  void AppReset(Args pars);
+  void Update(float t);
+
+  // Lists and what has been read: chat_manager.cpp. `slot` is the number of the newest line that the caller
+  // has, 0 for none; partner 0 stands for all conversations.
+  ChatMessages GetChatMessageList(ChatChannel channel, int slot, int sn);
+  ChatMessages GetPrivateChatMessageList(int sn, int slot);
+  ChatMessages GetAllChatMessageList(int slot);
+  ChatMessages GetAllChatMessageList(int slot, int sn, std::vector<ChatChannel> channels);
+  static int ChatInfoSortFun(ChatMessage::Ptr a, ChatMessage::Ptr b);
+  std::vector<int> GetPrivateUserList();
+  std::vector<int> SortPrivateUserList(std::vector<int>& list);
+  int GetFirstPrivateChatSn();  // one who waits for an answer comes first
+  void SetCurrentChannel(std::vector<ChatChannel> channels);
+  void SetCurrentChannel(int sn, std::vector<ChatChannel> channels);
+  void SetChatRead(ChatChannel channel, int sn);
+  bool IsChatUnRead(ChatChannel channel, int sn);
+  void ClearChannel(ChatChannel channel, int sn);
+  void DelPrivateChatBySn(int sn);
+  void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
+  std::shared_ptr<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
+  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);              // a stranger is named by his number
+  std::string TitleOf(ChatChannel channel);
+
+  // Sending and hearing: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
+  void SendChatXiaoLaBaReq(std::string content, int type);
+  void SendChatDaLaBaReq(std::string content, int type);
+  void SendChatPrivateReq(int sn, std::string content, int type);
+  void SendChatRoomReq(std::string content, int type);
+  void SendChatCoupleHouseReq(std::string content, int type);
+  void SendChatGuildReq(std::string content, int type);
+  void SendChatLobbyReq(std::string content, int type);
+  void SendChatLeaveMsgReq();
+  void SendLeaveWordDelReq(int sn);
+  std::string ValidateText(std::string content);
+  bool IsCommond(std::string str);
+  bool IsTalkingSelf(std::string str);
+  void AddLobbyChat(std::string str);
+  void StartAutoLaba(std::string text, int count, bool autocount);
+  void StopAutoLaba();
+  void NewShuaPing(Value o);
+  void test();
+
+  void onXiaoLaBaRes(const Bytes& ms);
+  void onDaLaBaRes(const Bytes& ms);
+  void onChatPrivateRes(const Bytes& ms);
+  void onChatRoomRes(const Bytes& ms);
+  void onChatGuildRes(const Bytes& ms);
+  void onLoggyRes(const Bytes& ms);
+  void onSysPubRes(const Bytes& ms);
+  void onLeaveDalabaRes(const Bytes& ms);
+  void onLeavePrivateChatRes(const Bytes& ms);
+  void onChatCoupleHouseRes(const Bytes& ms);
+
+  // Pens and bubbles: chat_looks.cpp
+  static int DEFAULT_PENCIL();
+  static int DEFAULT_SKIN();
+  int PencilID();
+  int SkinID();
+  void SetPencilID(int id);  // both ask the server
+  void SetSkinID(int id);
+  static std::shared_ptr<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
+  static int KnownSkin(int id);          // itself, or the default
+  static std::string ColorOf(int id);  // of a pen, or of the words on a skin: "2b1322"
+  bool checkChatItemHold(int id);
+  void onSetPenRes(const Bytes& ms);
+  void onSetPaoPaoRes(const Bytes& ms);
+
+  // Measures: chat_measures.cpp
+  int CalcLabelStringLen(std::string str);  // a face counts as one
+  std::string CheckMessageLength(Label* label);
+  std::string CheckMessageLength(Label* label, int maxlen);
+  static std::string Shortened(std::string text, Label* label, int maxlen);  // a field's label shows only its end
+  std::string GetColorName(std::shared_ptr<UserSimpleInfo> info);
+  int getStrangeChannelUserNum();
+  int getStrangeNearUserNum();
+
+  // What happens in a room, as lines: chat_notices.cpp
+  void PlayerEnterRoom(Args pars);
+  void PlayerLeaveRoom(Args pars);
+  void MasterDeleteSong(Args pars);
+  void PlayerSkipSong(Args pars);
+  void MasterKickPlayer(Args pars);
+  void ChangeMaser(Args pars);
+  void RoomTip(Args pars);
+  void WaitRoomMasterStart20s(Args pars);
+  void WaitRoomMasterStart10s(Args pars);
+  void WaitRoomMasterStart(Args pars);
+  void RoomMasterNotStart(Args pars);
+  void TeamNotOk(Args pars);
+
+  // The history on the device: chat_history.cpp
+  std::string GetLogFilePath();
+  void LoadLog();   // once for each player who signs in
+  void SaveLog();   // a little later, with what else has come by then
+  void FlushLog();  // now, if anything is to be saved
+  void CheckChatLogMaxSize();
+
+  std::map<int, std::shared_ptr<UserSimpleInfo>> userSimpleInfo;
+  std::map<ChatChannel, ChatMessages> normalChatMessageList;  // of all but Private
+  std::map<int, ChatMessages> privateChatMessageList;         // by partner
+  int curPrivateChatSn = 0;
+  std::vector<ChatChannel> curChannelList;  // on screen: their lines arrive read
+  std::string labatitle, dangqiantitle, siliaotitle, fangjiantitle, jiazutitle, xitongtitle;
+  bool isAutoLaba = false;
+  float lastAutoLabaTime = 0;    // seconds until the next
+  int autoLabaCount = 0;         // still to be blown
+  int currentAutoLabaCount = 0;  // blown with this text
+  std::string autoLabaText;
+  bool isAutoLabaAutoCount = false;  // each carries its number
+  int curprivatechatid = 0;          // to whom the private line went that was sent or answered last
+  std::string lastdirystr, lastgoodstr;
+  ChatChannelType defaultchannelselidx;
+  int defaultprivateusersn = 0;
+  ChatMessages selfPrivateMessage;  // sent and not answered yet, the oldest first
+  ChatMessages selfWorldMessage, selfGuildMessage, selfNearbyMessage, selfRoomMessage;  // the scripts' own
+
+ private:
+  void HearServer();
+  void HearRoom();
+  template <class Answer>
+  void HearLine(const std::shared_ptr<Answer>& answer);
+  template <class Request>
+  void SendLine(const std::string& content, int type);
+  void BlowAutoHorn(float seconds);
+  void Keep(const ChatMessage::Ptr& line);
+  void Announce(const ChatMessage::Ptr& line);  // keeps it and tells the views
+  void Notice(std::string content);
+  void ForgetSilentUsers();
+  std::vector<int> RecentPartners();  // as many as the log keeps
+
+  std::vector<Qm::MsgListening> messages;
+  std::vector<Listening> events;
+  std::string logPath;          // of the player whose log has been loaded
+  std::optional<float> saveIn;  // seconds
+};

@@ -1,0 +1,120 @@
+// What happens in a room becomes a line of its chat. Names come as Room::ChatName makes them.
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/model/room/room.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+namespace {
+
+constexpr const char* kNewsMark = "[:(104)]";
+
+std::string TextOf(const Value& value) { return value.Is<std::string>() ? value.To<std::string>() : ""; }
+
+std::string Colored(std::string_view form, const std::string& first, const std::string& second = "") {
+  return Format(form, ChatManager::NICKCOLOR, ChatManager::SYSCOLOR, first, second);
+}
+
+std::string Passing(const Value& name, int how) {
+  return kNewsMark + Colored("[{0}]{2}[-][{1}]{3}[-]", TextOf(name), Helper::GetLanguage(how));
+}
+
+std::optional<std::string> NameInRoom(int usersn) {
+  const auto player = Room::CurrentRoom() ? Room::CurrentRoom()->GetRoleData(usersn) : nullptr;
+  return player ? std::optional(Room::ChatName(usersn, player->nick, false)) : std::nullopt;
+}
+
+std::optional<std::string> NameOfMaster() {
+  const auto& room = Room::CurrentRoom();
+  return room && room->RoomInfo ? NameInRoom(room->RoomInfo->mastersn) : std::nullopt;
+}
+
+}  // namespace
+
+void ChatManager::HearRoom() {
+  const std::pair<MsgAction, void (ChatManager::*)(Args)> handlers[] = {
+      {MA_EnterRoom, &ChatManager::PlayerEnterRoom},
+      {MA_LeaveRoom, &ChatManager::PlayerLeaveRoom},
+      {MA_DeleteSong, &ChatManager::MasterDeleteSong},
+      {MA_SkipSong, &ChatManager::PlayerSkipSong},
+      {MA_KickOut, &ChatManager::MasterKickPlayer},
+      {MA_ChangeMaster, &ChatManager::ChangeMaser},
+      {MA_RoomTip, &ChatManager::RoomTip},
+      {MA_WaitRoomMasterStart20s, &ChatManager::WaitRoomMasterStart20s},
+      {MA_WaitRoomMasterStart10s, &ChatManager::WaitRoomMasterStart10s},
+      {MA_WaitRoomMasterStart, &ChatManager::WaitRoomMasterStart},
+      {MA_RoomMasterNotStart, &ChatManager::RoomMasterNotStart},
+      {MA_TeamNotOk, &ChatManager::TeamNotOk}};
+  for (auto [action, handler] : handlers) events.emplace_back(MH_Chat, action, ClinetMessage(this, handler));
+}
+
+void ChatManager::Notice(std::string content) {
+  Announce(ChatMessage::CreateOtherMsg(std::move(content), ChatChannel::Room, 0, 0));
+}
+
+void ChatManager::PlayerEnterRoom(Args pars) {
+  SCRIPTED(ChatManager, PlayerEnterRoom, pars);
+  if (pars.size()) Notice(Passing(pars[0], 4116));
+}
+
+void ChatManager::PlayerLeaveRoom(Args pars) {
+  SCRIPTED(ChatManager, PlayerLeaveRoom, pars);
+  if (pars.size()) Notice(Passing(pars[0], 4117));
+}
+
+void ChatManager::MasterDeleteSong(Args pars) {
+  SCRIPTED(ChatManager, MasterDeleteSong, pars);
+  if (!pars.size()) return;
+  const auto master = NameOfMaster(), owner = NameInRoom(pars.Get<int>(0));
+  if (master && owner) Notice(Colored(Helper::GetLanguage(450), *master, *owner));
+}
+
+void ChatManager::PlayerSkipSong(Args pars) {
+  SCRIPTED(ChatManager, PlayerSkipSong, pars);
+  if (!pars.size()) return;
+  Notice(Colored(Helper::GetLanguage(451), TextOf(pars[0])));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(459), TextOf(pars[0])));
+}
+
+void ChatManager::MasterKickPlayer(Args pars) {
+  SCRIPTED(ChatManager, MasterKickPlayer, pars);
+  if (pars.size() < 2) return;
+  const auto kicker = pars.Get<bool>(0) ? Helper::GetLanguage(2022) : NameOfMaster();
+  if (kicker) Notice(Colored(Helper::GetLanguage(449), *kicker, ChatText::Nick(TextOf(pars[1]))));  // a bare nick
+}
+
+void ChatManager::ChangeMaser(Args pars) {
+  SCRIPTED(ChatManager, ChangeMaser, pars);
+  if (pars.size() == 1) Notice(Colored(Helper::GetLanguage(455), TextOf(pars[0])));
+  if (pars.size() > 1) Notice(Colored(Helper::GetLanguage(454), TextOf(pars[0]), TextOf(pars[1])));
+}
+
+void ChatManager::RoomTip(Args pars) {
+  SCRIPTED(ChatManager, RoomTip, pars);
+  if (pars.size()) Notice(kNewsMark + TextOf(pars[0]));
+}
+
+void ChatManager::WaitRoomMasterStart20s(Args pars) {
+  SCRIPTED(ChatManager, WaitRoomMasterStart20s, pars);
+  if (pars.size()) Notice(Format(Helper::GetLanguage(8033), pars.Get<int>(0)));
+}
+
+void ChatManager::WaitRoomMasterStart10s(Args pars) {
+  SCRIPTED(ChatManager, WaitRoomMasterStart10s, pars);
+  if (pars.size()) Notice(Format(Helper::GetLanguage(8033), pars.Get<int>(0)));
+}
+
+void ChatManager::WaitRoomMasterStart(Args pars) {
+  SCRIPTED(ChatManager, WaitRoomMasterStart, pars);
+  Notice(Helper::GetLanguage(8035));
+}
+
+void ChatManager::RoomMasterNotStart(Args pars) {
+  SCRIPTED(ChatManager, RoomMasterNotStart, pars);
+  Notice(Helper::GetLanguage(8037));
+}
+
+void ChatManager::TeamNotOk(Args pars) {
+  SCRIPTED(ChatManager, TeamNotOk, pars);
+  Notice(Helper::GetLanguage(8039));
+}
+

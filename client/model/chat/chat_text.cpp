@@ -1,0 +1,27 @@
+#include "client/model/chat/chat_text.hpp"
+
+#include "engine/widgets/widget_text.hpp"
+
+namespace {
+
+constexpr std::size_t kLongestLine = 600, kLongestNick = 24;  // a face takes up to seven characters
+constexpr std::size_t kBytesOfCharacter = 4;
+
+std::u32string Printable(std::string_view text, std::size_t most) {
+  std::u32string characters = Decode(text.substr(0, most * kBytesOfCharacter));
+  std::erase_if(characters, [](char32_t each) { return each < ' '; });
+  if (characters.size() > most) characters.resize(most);
+  return characters;
+}
+
+}  // namespace
+
+std::string ChatText::Line(std::string_view text) {
+  std::string line = WithoutMarkup(Encode(Printable(text, kLongestLine)));
+  if (line.ends_with('[')) line += "\u200B";  // or it would make a tag of the "[-]" behind it
+  return line;
+}
+
+std::string ChatText::Nick(std::string_view nick) {
+  return Replace(Replace(Encode(Printable(nick, kLongestNick)), "[", "("), "]", ")");
+}

@@ -1,0 +1,242 @@
+// What the chat manager sends and hears.
+#include <set>
+
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/calendar.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+void TellOfBan(int seconds) {
+  const Date end = Date::Local(Time::Utc() + std::int64_t{seconds} * 1000);
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(9005), end.Text(Helper::GetLanguage(9006))));
+}
+
+}  // namespace
+
+void ChatManager::HearServer() {
+  auto hear = [this]<class Reply>(void (ChatManager::*handler)(const Bytes&)) {
+    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage, HandleMsgCallback(this, handler));
+  };
+  hear.operator()<CS_PacketChatXiaolabaRes>(&ChatManager::onXiaoLaBaRes);
+  hear.operator()<CS_PacketChatDalabaRes>(&ChatManager::onDaLaBaRes);
+  hear.operator()<CS_PacketChatPrivateRes>(&ChatManager::onChatPrivateRes);
+  hear.operator()<CS_PacketChatRoomRes>(&ChatManager::onChatRoomRes);
+  hear.operator()<CS_PacketChatGuildRes>(&ChatManager::onChatGuildRes);
+  hear.operator()<CS_PacketChatLobbyRes>(&ChatManager::onLoggyRes);
+  hear.operator()<CS_PacketSetPenRes>(&ChatManager::onSetPenRes);
+  hear.operator()<CS_PacketSetPaoPaoRes>(&ChatManager::onSetPaoPaoRes);
+  hear.operator()<CS_PacketSystemGonggaoRes>(&ChatManager::onSysPubRes);
+  hear.operator()<CS_PacketLeaveDalabaRes>(&ChatManager::onLeaveDalabaRes);
+  hear.operator()<CS_PacketLeaveWordRes>(&ChatManager::onLeavePrivateChatRes);
+  hear.operator()<CS_PacketBabyRoomTalkRes>(&ChatManager::onChatCoupleHouseRes);
+}
+
+// Sending
+
+std::string ChatManager::ValidateText(std::string content) {
+  SCRIPTED(ChatManager, ValidateText, content);
+  if (content == lastdirystr) return lastgoodstr;
+  lastgoodstr = Replace(Replace(Helper::ValidateText(content, false), "\n", ""), "\r", "");
+  lastdirystr = content;
+  return lastgoodstr;
+}
+
+template <class Request>
+void ChatManager::SendLine(const std::string& content, int type) {
+  Client::Send<Request>([&](auto& request) {
+    request.content = type == ChatMessage::kText ? ValidateText(content) : content;
+    request.type = type;
+  });
+}
+
+void ChatManager::SendChatXiaoLaBaReq(std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatXiaoLaBaReq, content, type);
+  SendLine<CS_PacketChatXiaolabaReq>(content, type);
+}
+
+void ChatManager::SendChatDaLaBaReq(std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatDaLaBaReq, content, type);
+  SendLine<CS_PacketChatDalabaReq>(content, type);
+}
+
+void ChatManager::SendChatRoomReq(std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatRoomReq, content, type);
+  SendLine<CS_PacketChatRoomReq>(content, type);
+}
+
+void ChatManager::SendChatCoupleHouseReq(std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatCoupleHouseReq, content, type);
+  SendLine<CS_PacketBabyRoomTalkReq>(content, type);
+}
+
+void ChatManager::SendChatGuildReq(std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatGuildReq, content, type);
+  SendLine<CS_PacketChatGuildReq>(content, type);
+}
+
+void ChatManager::SendChatLobbyReq(std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatLobbyReq, content, type);
+  if (IsCommond(content)) return;
+  if (type == ChatMessage::kText && IsTalkingSelf(content)) return AddLobbyChat(content);
+  SendLine<CS_PacketChatLobbyReq>(content, type);
+}
+
+void ChatManager::SendChatPrivateReq(int sn, std::string content, int type) {
+  SCRIPTED(ChatManager, SendChatPrivateReq, sn, content, type);
+  if (type == ChatMessage::kText) content = ValidateText(content);
+  const bool sent = Client::Send<CS_PacketChatPrivateReq>([&](auto& request) {
+    request.targetsn = sn;
+    request.content = content;
+    request.type = type;
+  });
+  curprivatechatid = sn;
+  auto own = ChatMessage::CreateBySelf(sn, content, ChatChannel::Private, type);
+  if (sent && own) selfPrivateMessage.push_back(own);
+}
+
+void ChatManager::SendChatLeaveMsgReq() {
+  SCRIPTED(ChatManager, SendChatLeaveMsgReq);
+  LoadLog();
+  selfPrivateMessage.clear();  // their answers were lost with the line before
+  Client::Send<CS_PacketLeaveWordReq>();
+}
+
+void ChatManager::SendLeaveWordDelReq(int sn) {
+  SCRIPTED(ChatManager, SendLeaveWordDelReq, sn);
+  Client::Send<CS_PacketLeaveWordDelReq>([&](auto& request) { request.usersn = sn; });
+}
+
+// These two once chose how a wedding's figures are removed. They are still not meant for other players.
+bool ChatManager::IsCommond(std::string str) {
+  SCRIPTED(ChatManager, IsCommond, str);
+  return str == "cmd:safedele" || str == "cmd:dele";
+}
+
+bool ChatManager::IsTalkingSelf(std::string str) {
+  SCRIPTED(ChatManager, IsTalkingSelf, str);
+  return false;
+}
+
+void ChatManager::AddLobbyChat(std::string str) {
+  SCRIPTED(ChatManager, AddLobbyChat, str);
+  auto line = ChatMessage::CreateOtherMsg(ChatText::Line(str), ChatChannel::Channel, PencilID(), SkinID());
+  if (!line) return;
+  line->sendusersn = RoleManager::Instance().SelfData()->ID;
+  line->SetVoiceRead();
+  Announce(line);
+}
+
+// Hearing
+
+template <class Answer>
+void ChatManager::HearLine(const std::shared_ptr<Answer>& answer) {
+  if (answer->res == ERROR_CHAT_BANTALK) return TellOfBan(answer->remainsec);
+  auto line = ChatMessage::CreateByMsg(answer);
+  if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn()))) return;
+  const bool otherPartner = line->channel == ChatChannel::Private && line->GetSlotSn() != curPrivateChatSn;
+  if (std::ranges::count(curChannelList, line->channel) && !otherPartner) line->SetRead();
+  Keep(line);
+  SaveLog();
+}
+
+void ChatManager::onXiaoLaBaRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onXiaoLaBaRes, ms);
+  auto answer = Message::Read<CS_PacketChatXiaolabaRes>(ms);
+  if (answer->res == ERROR_NONE) BagDataManager::Instance().UseItem(kSmallHorn, 1);
+  HearLine(answer);
+}
+
+void ChatManager::onDaLaBaRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onDaLaBaRes, ms);
+  auto answer = Message::Read<CS_PacketChatDalabaRes>(ms);
+  if (answer->res == ERROR_NONE)
+    BagDataManager::Instance().UseItem(kBigHorn, 1);
+  else if (answer->res != ERROR_CHAT_NOTICE && isAutoLaba)
+    StopAutoLaba();
+  HearLine(answer);
+}
+
+void ChatManager::onChatRoomRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onChatRoomRes, ms);
+  HearLine(Message::Read<CS_PacketChatRoomRes>(ms));
+}
+
+void ChatManager::onChatCoupleHouseRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onChatCoupleHouseRes, ms);
+  HearLine(Message::Read<CS_PacketBabyRoomTalkRes>(ms));
+}
+
+void ChatManager::onChatGuildRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onChatGuildRes, ms);
+  HearLine(Message::Read<CS_PacketChatGuildRes>(ms));
+}
+
+void ChatManager::onLoggyRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onLoggyRes, ms);
+  auto answer = Message::Read<CS_PacketChatLobbyRes>(ms);
+  if (answer->res == ERROR_CHAT_NOLEVEL) TopUI::Instance().ShowTip(Format(Helper::GetLanguage(4197), answer->needlevel));
+  HearLine(answer);
+}
+
+void ChatManager::onChatPrivateRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onChatPrivateRes, ms);
+  auto answer = Message::Read<CS_PacketChatPrivateRes>(ms);
+  HearLine(answer);
+  if (answer->res == ERROR_CHAT_NOTICE || selfPrivateMessage.empty()) return;
+  const auto own = selfPrivateMessage.front();
+  selfPrivateMessage.erase(selfPrivateMessage.begin());
+  curprivatechatid = own->recvusersn;
+  if (answer->res != ERROR_NONE && answer->res != ERROR_CHAT_OFFLINE) return;  // who is away reads it later
+  if (auto partner = GetUserSimpleInfoBySn(own->recvusersn)) UpdateUserSimpleInfo(partner);
+  own->SetIdx();
+  Keep(own);
+  SaveLog();
+}
+
+// The server gives them until they have been read, so the log may have them already.
+void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onLeavePrivateChatRes, ms);
+  std::multiset<std::pair<int, std::string>> waiting;
+  for (auto& line : GetPrivateChatMessageList(0, 0))
+    if (!line->read) waiting.emplace(line->sendusersn, line->content);
+  const auto answer = Message::Read<CS_PacketLeaveWordRes>(ms);
+  for (auto& left : answer->leaveword) {
+    auto line = ChatMessage::CreateByMsg(left);
+    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) && !waiting.extract({line->sendusersn, line->content})) Keep(line);
+  }
+  if (!answer->leaveword.empty()) SaveLog();
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+  ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SetIcon, {});
+}
+
+void ChatManager::onLeaveDalabaRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onLeaveDalabaRes, ms);
+  const auto answer = Message::Read<CS_PacketLeaveDalabaRes>(ms);
+  for (auto& horn : answer->dalaba) {
+    if (horn->res != ERROR_CHAT_NOTICE) return;
+    HearLine(horn);
+  }
+}
+
+void ChatManager::onSysPubRes(const Bytes& ms) {
+  SCRIPTED(ChatManager, onSysPubRes, ms);
+  Announce(ChatMessage::CreateByMsg(Message::Read<CS_PacketSystemGonggaoRes>(ms)));
+}
+
+void ChatManager::test() {
+  SCRIPTED(ChatManager, test);
+  auto announcement = Message::New<CS_PacketSystemGonggaoRes>();
+  announcement->str = Helper::GetLanguage(9008);
+  Announce(ChatMessage::CreateByMsg(announcement));
+}

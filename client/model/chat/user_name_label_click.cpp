@@ -1,0 +1,37 @@
+#include "client/model/chat/user_name_label_click.hpp"
+
+#include "client/core/elsewhere.hpp"
+#include "client/ui/entrance.hpp"
+#include "engine/widgets/interface.hpp"
+
+CLASS(UserNameLabelClick, LuaBehaviour);
+FIELDS(UserNameLabelClick, _root, _callback, _lab);
+
+void UserNameLabelClick::AddListener(Node* go, Label* lab, OnIntChange fun) {
+  SCRIPTED_STATIC(UserNameLabelClick, AddListener, go, lab, fun);
+  auto* click = go->GetOrAdd<UserNameLabelClick>();
+  click->_root = go;
+  click->_lab = lab;
+  click->_callback = std::move(fun);
+}
+
+std::string UserNameLabelClick::FixUserName(int id, std::string colorname) {
+  SCRIPTED_STATIC(UserNameLabelClick, FixUserName, id, colorname);
+  return Format("[url={0}]{1}[/url]", id, colorname);
+}
+
+void UserNameLabelClick::OpenChat(Args pars) {
+  if (Elsewhere::Get("ChatRecord.IsRefuseWork", false) || Qm::UIManager::GetWindow("ChatWindow")) return;
+  Entrance::Open("ChatWindow", pars);
+}
+
+void UserNameLabelClick::OnClick() {
+  SCRIPTED(UserNameLabelClick, OnClick);
+  if (!_callback || !_lab) return;
+  const std::string link = _lab->GetUrlAtPosition(InterfaceCamera::LastTouch());
+  if (link.empty()) return OpenChat();
+  if (const auto usersn = ToNumber<int>(link))
+    _callback(*usersn);
+  else
+    LogError("A name in the chat leads to no player: " + link);
+}

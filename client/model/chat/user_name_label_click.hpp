@@ -1,0 +1,18 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+
+class Label;
+
+// Makes a line of the chat answer taps: a name in its label calls back with the player's number, and a tap
+// beside it opens the chat window.
+class UserNameLabelClick : public LuaBehaviour {
+ public:
+  static void AddListener(Node* go, Label* lab, OnIntChange fun);
+  static std::string FixUserName(int id, std::string colorname);  // as a link
+  static void OpenChat(Args pars = {});                           // unless it is open, or a song is being sung
+  void OnClick() override;
+
+  Ref<Node> _root;
+  OnIntChange _callback;
+  Ref<Label> _lab;
+};
