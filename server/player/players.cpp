@@ -1,6 +1,7 @@
 // A player's record, and the values in it that the client is told of.
 #include "server/player/players.hpp"
 
+#include "server/chat/pens.hpp"
 #include "client/protocol/messages/account.hpp"
 
 namespace Server {
@@ -51,6 +52,7 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketUserInfo>();
   info->baseinfo = Message::Copy(Base(server, usersn));
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
+  info->peninfo = Pens::Owned(server, usersn);
   return info;
 }
 

@@ -34,4 +34,32 @@ Texts.Add('en', {
   [4226] = 'Go to their room',
   [9168] = 'That can wait until the song is over.',
   [9169] = 'The chat opens again when the song is over.',
+
+  -- Inhabitants. The sentences of a topic take turns; {0} is a nick, and none is longer than CHAT_MAX_NUM.
+  server_talk_greeting = 'Good evening, {0}! [:(1)]|Look who is here: {0}!|Hello {0}, nice shoes.',
+  server_talk_remark = 'Who has the beat today?|There are free places in the Dance Hall.|I could watch this sunset for ever.'
+    .. '|Any tips for the falling notes? [:(12)]|Karaoke, anyone? I only sing a little flat.|One more round, then home.',
+  server_talk_whisper = 'Hello {0}! Good to hear from you. [:(1)]|I am still humming that last song.'
+    .. '|Open a room, and I may drop in.|My secret? I listen more than I look. [:(3)]|Ha, tell me about it! [:(2)]',
+  server_talk_voice = 'It is too loud here to listen. Write it? [:(9)]',
+  server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.',
+  server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!',
+  server_talk_round = 'Good round! [:(2)]|My feet! Again?|That ending gets me every time. [:(12)]',
+  server_talk_agrees = 'Fine by me!|Ha! [:(2)]|You said it, {0}.',
 })
+
+ResultCodes.Add {
+  ERROR_CHAT_NOTICE = 'Somebody has said something.',
+  ERROR_CHAT_OFFLINE = 'They are away, and will read it when they are back.',
+  ERROR_CHAT_NOLEVEL = 'You need a higher level to talk here.',
+  ERROR_CHAT_BANTALK = 'You may not talk for a while.',
+  ERROR_CHAT_XIAOLABA_NOMONEY = 'You have no small horn.',
+  ERROR_CHAT_DALABA_NOMONEY = 'You have no big horn.',
+  ERROR_CHAT_HENGFU_NOMONEY = 'You cannot pay for this banner.',
+  ERROR_BUYPEN_NO_MONEY = 'You do not have enough gold.',
+  ERROR_BUYPEN_NO_CASH = 'You do not have enough diamonds.',
+  ERROR_BUYPEN_VIP = 'That needs a higher VIP level.',
+  ERROR_BUYPEN_FAIL = 'That cannot be had right now.',
+  ['343'] = 'Not so fast! Take a breath.',
+  ['344'] = 'There is nobody here to hear you.',
+}

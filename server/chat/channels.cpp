@@ -1,0 +1,61 @@
+// Lines for many: the lobby channel, the room, the guild and the couple's house.
+#include "client/protocol/messages/chat.hpp"
+#include "server/chat/talk.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+void ToLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_PacketChatLobbyRes& answer) {
+  answer.needlevel = player.server.catalogue.Value("CHAT_LOBBY_LEVEL");
+  Require(Players::Base(player.server, player.usersn).level >= answer.needlevel, ERROR_CHAT_NOLEVEL);
+  Talk::Admit(player, request, answer);
+  const auto line = Talk::Signed<CS_PacketChatLobbyRes>(player, request);
+  const bool isEverywhere = !player.channel && Square::Has(player);  // residents stand on every channel's square
+  for (Session* other : player.server.Players())
+    if (isEverywhere ? other->channel != 0 : Place::Of(*other) == Place::Of(player)) other->Send(*line);
+}
+
+void ToRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {
+  Room* room = Rooms::Of(player);
+  Require(room, kNobodyListens);
+  Talk::Admit(player, request, answer);
+  room->Tell(*Talk::Signed<CS_PacketChatRoomRes>(player, request));
+}
+
+template <class Listens>
+std::vector<int> Listeners(Session& player) {
+  std::vector<int> players;
+  Raise(player, Listens{players});
+  return players;
+}
+
+template <class Listens, class Request, class Line>
+void ToCircle(Session& player, const Request& request, Line& answer) {
+  const auto circle = Listeners<Listens>(player);
+  Require(!circle.empty(), kNobodyListens);
+  Talk::Admit(player, request, answer);
+  const auto line = Talk::Signed<Line>(player, request);
+  for (int usersn : circle)
+    if (Session* other = player.server.FindPlayer(usersn)) other->Send(*line);
+}
+
+void CountGuild(Session& player, const CS_PacketChatGuildMemberReq&, CS_PacketChatGuildMemberRes& answer) {
+  for (int usersn : Listeners<GuildListens>(player)) {
+    ++answer.totalcnt;
+    if (player.server.FindPlayer(usersn)) ++answer.onlinecnt;
+  }
+}
+
+const Handlers kChannels{Answer(ToLobby), Answer(ToRoom), Answer(CountGuild),
+                         Answer(ToCircle<GuildListens, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
+                         Answer(ToCircle<HouseListens, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,98 @@
+#include "server/chat/horns.hpp"
+
+#include "client/config/rows/events.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "server/chat/chat_kept.hpp"
+#include "server/chat/talk.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kSmallHorn = 100051, kBigHorn = 100004;
+constexpr std::size_t kKeptHorns = 20;
+
+struct Listens {
+  bool isUpToDate = false;  // from then on he hears every horn
+};
+
+void BlowSmall(Session& player, const CS_PacketChatXiaolabaReq& request, CS_PacketChatXiaolabaRes& answer) {
+  Talk::Admit(player, request, answer);
+  Bag::Take(player, kSmallHorn, 1, ERROR_CHAT_XIAOLABA_NOMONEY);
+  const auto line = Talk::Signed<CS_PacketChatXiaolabaRes>(player, request);
+  for (Session* other : player.server.Players())
+    if (other->gameServer == player.gameServer) other->Send(*line);
+}
+
+void BlowBig(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
+  Talk::Admit(player, request, answer);
+  Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
+  const auto line = Talk::Signed<CS_PacketChatDalabaRes>(player, request);
+  const auto banner = Talk::Signed<CS_PacketChatDalabaHenguRes>(player, request);
+  banner->res = ERROR_NONE;  // which here means "show it"
+  for (Session* other : player.server.Players()) {
+    other->Send(*line);
+    other->Send(*banner);
+  }
+  auto& horns = player.server.store.Get<Kept::Horns>();
+  if (horns.lines.size() >= kKeptHorns) horns.lines.erase(horns.lines.begin());
+  horns.lines.push_back(line);
+  ++horns.blown;
+}
+
+void ListMissed(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveDalabaRes& answer) {
+  if (std::exchange(player.notes.Of<Listens>().isUpToDate, true)) return;
+  const auto& horns = player.server.store.Get<Kept::Horns>();
+  const int missed = horns.blown - std::exchange(player.My<Kept::Talker>().hornsHeard, horns.blown);
+  answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)), horns.lines.end());
+}
+
+void StopListening(Session& player) {
+  if (std::exchange(player.notes.Of<Listens>().isUpToDate, false))
+    player.My<Kept::Talker>().hornsHeard = player.server.store.Get<Kept::Horns>().blown;
+}
+
+// Without the banner in the bag, the player has agreed to its price.
+void PayForBanner(Session& player, int code) {
+  if (Bag::Find(player.server, player.usersn, code)) return Bag::Take(player, code, 1, ERROR_CHAT_HENGFU_NOMONEY);
+  const auto* offer = player.server.catalogue.OfferOf(code);
+  Require(offer, ERROR_CHAT_HENGFU_NOMONEY);
+  Wallet::Pay(player, MONEYTYPE(offer->money), offer->price, ERROR_CHAT_HENGFU_NOMONEY);
+}
+
+void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_PacketChatHengfuRes& answer) {
+  answer.sourcesn = player.usersn;
+  answer.itemcode = request.itemcode;
+  answer.remainsec = Talk::BannedFor(player);
+  Require(std::ranges::any_of(player.server.Rows<BannerInfo>("banner"),
+                              [&](auto& row) { return row.type == HENGFU_TYPE::HENGFU_ITEM && row.itemcode == request.itemcode; }),
+          ERROR_OPERATE_FAILED);
+  Talk::Check(player, request.content, 0);
+  PayForBanner(player, request.itemcode);
+  const auto& base = Players::Base(player.server, player.usersn);
+  const auto banner = Message::Copy(answer);
+  banner->res = ERROR_CHAT_NOTICE;
+  banner->sourcenick = base.nick;
+  banner->content = request.content;
+  banner->viplevel = base.vip;
+  banner->icon = base.icon;
+  banner->url = base.headurl;
+  banner->urlmd5 = base.headmd5;
+  banner->channelno = player.channel;
+  for (Session* other : player.server.Players()) other->Send(*banner);
+}
+
+const Handlers kHorns{Answer(BlowSmall), Answer(BlowBig), Answer(ListMissed), Answer(FlyBanner), Leaves(StopListening)};
+
+}  // namespace
+
+void Horns::CatchUp(Session& player) {
+  const auto missed = Message::New<CS_PacketLeaveDalabaRes>();
+  ListMissed(player, {}, *missed);
+  if (!missed->dalaba.empty()) player.Send(*missed);
+}
+
+}  // namespace Server

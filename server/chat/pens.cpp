@@ -1,0 +1,91 @@
+#include "server/chat/pens.hpp"
+
+#include "client/config/rows/events.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "server/chat/chat_kept.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum PENBG_TYPE;
+
+namespace {
+
+constexpr int kDay = 86400, kForGood = 2 * 365 * kDay;  // as clients are told
+
+const ChatSettingInfo* RowOf(GameServer& server, int code) {
+  auto& rows = server.Rows<ChatSettingInfo>("chat");
+  const auto row = std::ranges::find(rows, code, &ChatSettingInfo::id);
+  return row == rows.end() ? nullptr : &*row;
+}
+
+// 0 for what the player may not use.
+int SecondsLeft(GameServer& server, int usersn, const ChatSettingInfo& row) {
+  if (row.def || (row.price == 0 && Players::Base(server, usersn).vip >= row.vip)) return kForGood;
+  for (auto& each : server.store.Get<Kept::Pens>(usersn).bought)
+    if (each->code == row.id) return each->until ? std::max(0, each->until - Now()) : kForGood;
+  return 0;
+}
+
+void Buy(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes& answer) {
+  answer.itemcode = request.itemcode;
+  auto* row = RowOf(player.server, request.itemcode);
+  Require(row, ERROR_BUYPEN_FAIL);
+  Require(Players::Base(player.server, player.usersn).vip >= row->vip, ERROR_BUYPEN_VIP);
+  Require(!SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);  // a second tap costs nothing
+  Wallet::Pay(player, row->moneytype, row->price,
+              row->moneytype == MONEYTYPE::GCASH ? ERROR_BUYPEN_NO_MONEY : ERROR_BUYPEN_NO_CASH);
+  auto& bought = player.My<Kept::Pens>().bought;
+  std::erase_if(bought, [&](auto& each) { return each->code == row->id; });
+  auto& pen = *bought.emplace_back(std::make_shared<Kept::BoughtPen>());
+  pen.code = row->id;
+  pen.until = row->day ? Now() + row->day * kDay : 0;
+}
+
+int Checked(Session& player, int code, PENBG_TYPE kind) {
+  auto* row = RowOf(player.server, code);
+  Require(row && PENBG_TYPE(row->type) == kind && SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);
+  return code;
+}
+
+void ChoosePen(Session& player, const CS_PacketSetPenReq& request, CS_PacketSetPenRes& answer) {
+  player.My<Kept::Pens>().pen = answer.pencode = Checked(player, request.pencode, TYPE_COLOR_PEN);
+}
+
+void ChooseBubble(Session& player, const CS_PacketSetPaoPaoReq& request, CS_PacketSetPaoPaoRes& answer) {
+  player.My<Kept::Pens>().bubble = answer.paopaocode = Checked(player, request.paopaocode, TYPE_QIPAO);
+}
+
+const Handlers kPens{Answer(Buy), Answer(ChoosePen), Answer(ChooseBubble)};
+
+}  // namespace
+
+int Pens::InUse(GameServer& server, int usersn, PENBG_TYPE kind) {
+  const auto& pens = server.store.Get<Kept::Pens>(usersn);
+  auto* chosen = RowOf(server, kind == TYPE_QIPAO ? pens.bubble : pens.pen);
+  if (chosen && SecondsLeft(server, usersn, *chosen)) return chosen->id;
+  for (auto& row : server.Rows<ChatSettingInfo>("chat"))
+    if (row.def && PENBG_TYPE(row.type) == kind) return row.id;
+  return 0;
+}
+
+std::vector<std::shared_ptr<PenInfo>> Pens::Owned(GameServer& server, int usersn) {
+  const auto& pens = server.store.Get<Kept::Pens>(usersn);
+  std::vector<std::shared_ptr<PenInfo>> owned;
+  for (auto& row : server.Rows<ChatSettingInfo>("chat")) {
+    const bool isChosen = row.id == pens.pen || row.id == pens.bubble;
+    if (!isChosen && !std::ranges::count(pens.bought, row.id, &Kept::BoughtPen::code)) continue;
+    const int left = SecondsLeft(server, usersn, row);
+    if (!left) continue;
+    auto& info = *owned.emplace_back(std::make_shared<PenInfo>());
+    info.itemcode = row.id;
+    info.type = PENBG_TYPE(row.type);
+    info.inuse = isChosen;
+    info.remainsec = left;
+  }
+  return owned;
+}
+
+}  // namespace Server

@@ -1,0 +1,11 @@
+#pragma once
+// Pens and bubbles: the rows of the table "chat" that a player writes with.
+#include "client/protocol/records/friends.hpp"
+#include "server/core/game_server.hpp"
+
+namespace Server::Pens {
+
+int InUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default when it has run out
+std::vector<std::shared_ptr<Qm::PenInfo>> Owned(GameServer& server, int usersn);
+
+}  // namespace Server::Pens

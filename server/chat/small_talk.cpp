@@ -1,0 +1,119 @@
+// What inhabitants say: a greeting on the square, a word now and then, a few in rooms, and an answer to a
+// whisper. They never answer each other.
+#include "client/protocol/messages/chat.hpp"
+#include "engine/base/random.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr double kTyping = 2.5, kGreetsAfter = 4, kQuietOnSquare = 20, kRemarkEvery = 100, kQuietInRoom = 15;
+
+struct Talkative {
+  double quietUntil = 0;
+  bool MayTalk(double thenQuiet) {
+    if (Time::Real() < quietUntil) return false;
+    quietUntil = Time::Real() + thenQuiet;
+    return true;
+  }
+};
+struct Town : Talkative {
+  bool remarks = false;
+  std::map<std::string, std::size_t> said;  // by topic
+};
+struct Greeted {
+  bool already = false;
+};
+
+// A topic's sentences stand in one text, parted by "|", and take turns.
+std::string Sentence(GameServer& server, const std::string& topic, const std::string& nick = "") {
+  const std::string all = server.catalogue.Text("server_talk_" + topic, "{0}");
+  const auto sentences = Split(all, '|');
+  return Format(sentences[server.notes.Of<Town>().said[topic]++ % sentences.size()], nick);
+}
+
+template <class Request>
+void Say(Session& me, double seconds, const std::string& topic, int to = 0) {
+  me.Ask<Request>(seconds, [&](Request& request) {
+    request.content = Sentence(me.server, topic, to ? Players::Base(me.server, to).nick : "");
+    if constexpr (requires { request.targetsn; }) request.targetsn = to;
+  });
+}
+
+Session* AnyOf(const std::vector<Session*>& people, bool (*fits)(Session&)) {
+  std::vector<Session*> found;
+  for (Session* each : people)
+    if (each && each->isInhabitant && fits(*each)) found.push_back(each);
+  return found.empty() ? nullptr : found[static_cast<std::size_t>(Random::Range(0, static_cast<int>(found.size())))];
+}
+
+Session* Resident(GameServer& server) {
+  return AnyOf(Inhabitants::All(server), [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
+}
+
+bool IsInhabitant(GameServer& server, int usersn) {
+  Session* who = server.FindPlayer(usersn);
+  return who && who->isInhabitant;
+}
+
+void Remark(GameServer& server) {
+  Town& town = server.notes.Of<Town>();
+  town.remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
+  if (!town.remarks) return;
+  if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare)) Say<CS_PacketChatLobbyReq>(*me, 0, "remark");
+  server.After(kRemarkEvery, [&server] { Remark(server); });
+}
+
+void Greet(Session& visitor, const Square::Arrived&) {
+  GameServer& server = visitor.server;
+  if (visitor.isInhabitant || std::exchange(visitor.notes.Of<Greeted>().already, true)) return;
+  Town& town = server.notes.Of<Town>();
+  if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { Remark(server); });
+  if (Session* me = Resident(server); me && town.MayTalk(kGreetsAfter))
+    Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "greeting", visitor.usersn);
+}
+
+void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
+  if (line.res != ret_error_code::ERROR_CHAT_NOTICE || IsInhabitant(me.server, line.sourcesn)) return;
+  if (me.Allows(Format("whisper {0}", line.sourcesn), 1, kTyping))
+    Say<CS_PacketChatPrivateReq>(me, kTyping, line.type ? "voice" : "whisper", line.sourcesn);
+}
+
+void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
+  if (!me) me = AnyOf(room.sessions, [](Session&) { return true; });
+  if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom)) Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
+}
+
+bool HasPlayers(Room& room) {
+  return std::ranges::any_of(room.sessions, [](Session* each) { return each && !each->isInhabitant; });
+}
+
+void Entered(Room& room, Session& who) {
+  if (!who.isInhabitant)
+    SayInRoom(room, kGreetsAfter, "welcome", who.usersn);
+  else if (HasPlayers(room))
+    SayInRoom(room, kTyping, "joins", 0, &who);
+}
+
+void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
+  constexpr double kResultShows = 12;
+  if (HasPlayers(room)) SayInRoom(room, kResultShows, "round", 0);
+}
+
+void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
+  Room* room = Rooms::Of(me);
+  if (room && line.res == ret_error_code::ERROR_CHAT_NOTICE && !IsInhabitant(me.server, line.sourcesn))
+    SayInRoom(*room, kTyping, "agrees", line.sourcesn);
+}
+
+const Handlers kSmallTalk{When(Greet), Hears(AnswerWhisper), Hears(AnswerInRoom)};
+const RoomListener kRoomTalk{{.entered = Entered, .roundEnds = RoundEnds}};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,58 @@
+#include "server/chat/talk.hpp"
+
+#include "server/chat/chat_kept.hpp"
+#include "server/core/checks.hpp"
+#include "server/core/results.hpp"
+
+namespace Server {
+
+namespace {
+
+constexpr int kText = 0, kVoice = 1, kFaces = 12;
+constexpr std::size_t kLongestVoice = 512, kMostBytes = 2000;
+
+// A refusal takes records back, so this ban is a note until the player leaves.
+struct Flooded {
+  int until = 0;
+};
+
+bool Fits(std::string text, int longest) {
+  if (text.size() > kMostBytes || Trim(text).empty()) return false;
+  for (int face = 1; face <= kFaces; ++face) text = Replace(std::move(text), Format("[:({0})]", face), "o");
+  return IsPlainText(text, static_cast<std::size_t>(longest));
+}
+
+}  // namespace
+
+void Talk::Ban(GameServer& server, int usersn, int seconds) {
+  server.store.Get<Kept::Talker>(usersn).bannedUntil = Now() + seconds;
+}
+
+int Talk::BannedFor(Session& player) {
+  const int flooded = player.notes.Of<Flooded>().until;
+  return std::max({0, player.My<Kept::Talker>().bannedUntil - Now(), flooded - Now()});
+}
+
+void Talk::Check(Session& player, const std::string& content, int type, const std::string& longest) {
+  auto value = [&](const std::string& name) { return player.server.catalogue.Value(name); };
+  Require(!BannedFor(player), Qm::ret_error_code::ERROR_CHAT_BANTALK);
+  if (!player.Allows("chat", value("CHAT_BURST"), value("CHAT_BURST_SECONDS"))) {
+    if (!player.Allows("flood", value("CHAT_FLOOD"), value("CHAT_FLOOD_BAN")))
+      player.notes.Of<Flooded>().until = Now() + value("CHAT_FLOOD_BAN");
+    throw Refusal(kTalksTooFast);
+  }
+  Require(type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kLongestVoice),
+          kTextNotAllowed);
+}
+
+namespace {
+
+void KeepBan(Session& player) {
+  if (const int left = player.notes.Of<Flooded>().until - Now(); left > 0) Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
+}
+
+const Handlers kTalk{Leaves(KeepBan)};
+
+}  // namespace
+
+}  // namespace Server

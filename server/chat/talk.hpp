@@ -1,0 +1,58 @@
+#pragma once
+// What all channels of the chat share: who may talk, what a line may be, and how it is signed.
+#include "server/chat/pens.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+// Their sentences stand in content/scripts/texts/chat_en.lua.
+constexpr auto kTalksTooFast = static_cast<Qm::ret_error_code>(343);
+constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in a room, a guild or a house
+
+// Raised for a speaker. The feature that knows his guild, or who is in the house with him, lists them all.
+struct GuildListens {
+  std::vector<int>& players;
+};
+struct HouseListens {
+  std::vector<int>& players;
+};
+
+namespace Talk {
+
+void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
+int BannedFor(Session& player);                         // seconds
+// Refuses one who is banned or too fast, and a text that is not plain or longer than that value of the
+// catalogue allows. Who keeps on being too fast is banned for a while.
+void Check(Session& player, const std::string& content, int type, const std::string& longest = "CHAT_MAX_NUM");
+
+// The line as its listeners get it.
+template <class Line, class Request>
+std::shared_ptr<Line> Signed(Session& player, const Request& request) {
+  const auto& base = Players::Base(player.server, player.usersn);
+  auto line = Message::New<Line>();
+  line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
+  line->sourcesn = base.usersn;
+  line->sourcenick = base.nick;
+  line->gender = base.gender;
+  line->level = base.level;
+  line->icon = base.icon;
+  line->url = base.headurl;
+  line->urlmd5 = base.headmd5;
+  line->viplevel = base.vip;
+  line->pencode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
+  line->bgcode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);
+  line->content = request.content;
+  line->type = request.type;
+  return line;
+}
+
+// As Check, and an answer that refuses says how long a ban still lasts.
+template <class Request, class Reply>
+void Admit(Session& player, const Request& request, Reply& answer, const std::string& longest = "CHAT_MAX_NUM") {
+  answer.remainsec = BannedFor(player);
+  Check(player, request.content, request.type, longest);
+}
+
+}  // namespace Talk
+
+}  // namespace Server

@@ -1,0 +1,53 @@
+// Private lines. Those for somebody who is away wait until he has read them.
+#include "server/chat/chat_kept.hpp"
+#include "server/chat/horns.hpp"
+#include "server/chat/talk.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // all of them go out in one message
+
+void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line) {
+  auto& lines = server.store.Get<Kept::LeftWords>(usersn).lines;
+  constexpr auto sender = &CS_PacketChatPrivateRes::sourcesn;
+  if (std::ranges::count(lines, line->sourcesn, sender) >= kMostOfOne)
+    lines.erase(std::ranges::find(lines, line->sourcesn, sender));
+  else if (std::ssize(lines) >= kMostLeft)
+    lines.erase(lines.begin());
+  lines.push_back(std::move(line));
+}
+
+void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketChatPrivateRes& answer) {
+  GameServer& server = player.server;
+  Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn), ERROR_SOCIAL_USER_NOEXIST);
+  Talk::Admit(player, request, answer);
+  Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  auto line = Talk::Signed<CS_PacketChatPrivateRes>(player, request);
+  if (Session* partner = server.FindPlayer(request.targetsn)) return partner->Send(*line);
+  Leave(server, request.targetsn, line);
+  answer.res = ERROR_CHAT_OFFLINE;
+}
+
+// A client asks when it enters the town.
+void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
+  auto& lines = player.My<Kept::LeftWords>().lines;
+  std::erase_if(lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
+  answer.leaveword = lines;
+  Horns::CatchUp(player);
+}
+
+void Forget(Session& player, const CS_PacketLeaveWordDelReq& request) {
+  std::erase_if(player.My<Kept::LeftWords>().lines, [&](auto& line) { return line->sourcesn == request.usersn; });
+}
+
+const Handlers kWhispers{Answer(Whisper), Answer(Fetch), On<CS_PacketLeaveWordDelReq>(Forget)};
+
+}  // namespace
+
+}  // namespace Server
