@@ -4,6 +4,7 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "server/chat/chat_kept.hpp"
 #include "server/chat/talk.hpp"
+#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -55,14 +56,6 @@ void StopListening(Session& player) {
     player.My<Kept::Talker>().hornsHeard = player.server.store.Get<Kept::Horns>().blown;
 }
 
-// Without the banner in the bag, the player has agreed to its price.
-void PayForBanner(Session& player, int code) {
-  if (Bag::Find(player.server, player.usersn, code)) return Bag::Take(player, code, 1, ERROR_CHAT_HENGFU_NOMONEY);
-  const auto* offer = player.server.catalogue.OfferOf(code);
-  Require(offer, ERROR_CHAT_HENGFU_NOMONEY);
-  Wallet::Pay(player, MONEYTYPE(offer->money), offer->price, ERROR_CHAT_HENGFU_NOMONEY);
-}
-
 void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_PacketChatHengfuRes& answer) {
   answer.sourcesn = player.usersn;
   answer.itemcode = request.itemcode;
@@ -71,7 +64,7 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
                               [&](auto& row) { return row.type == HENGFU_TYPE::HENGFU_ITEM && row.itemcode == request.itemcode; }),
           ERROR_OPERATE_FAILED);
   Talk::Check(player, request.content, 0);
-  PayForBanner(player, request.itemcode);
+  Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY);
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
   banner->res = ERROR_CHAT_NOTICE;

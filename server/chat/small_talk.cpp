@@ -49,7 +49,7 @@ Session* AnyOf(const std::vector<Session*>& people, bool (*fits)(Session&)) {
   std::vector<Session*> found;
   for (Session* each : people)
     if (each && each->isInhabitant && fits(*each)) found.push_back(each);
-  return found.empty() ? nullptr : found[static_cast<std::size_t>(Random::Range(0, static_cast<int>(found.size())))];
+  return found.empty() ? nullptr : found[static_cast<std::size_t>(Random(0, static_cast<int>(found.size())))];
 }
 
 Session* Resident(GameServer& server) {

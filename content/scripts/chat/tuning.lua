@@ -1,5 +1,6 @@
 -- The chat's values. A face counts as one character.
 
+require 'Lua.core.global_config'
 require 'Lua.core.word_filter'
 
 GlobalConfig.Add {
