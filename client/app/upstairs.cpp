@@ -1,11 +1,11 @@
 #include "client/core/upstairs.hpp"
 
-#include "client/model/chat/chat_manager.hpp"
 #include "client/app/game_start.hpp"
 #include "client/app/game_updater.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"

@@ -1,7 +1,7 @@
 #include "client/net/client.hpp"
 
-#include "client/core/upstairs.hpp"
 #include "client/core/elsewhere.hpp"
+#include "client/core/upstairs.hpp"
 
 CLASS(Client, LuaObjectBase);
 FIELDS(Client, tcpClient, gslist);

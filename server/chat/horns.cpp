@@ -48,7 +48,8 @@ void ListMissed(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketLeaveD
   if (std::exchange(player.notes.Of<Listens>().isUpToDate, true)) return;
   const auto& horns = player.server.store.Get<Kept::Horns>();
   const int missed = horns.blown - std::exchange(player.My<Kept::Talker>().hornsHeard, horns.blown);
-  answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)), horns.lines.end());
+  answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)),
+                       horns.lines.end());
 }
 
 void StopListening(Session& player) {
@@ -61,7 +62,10 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   answer.itemcode = request.itemcode;
   answer.remainsec = Talk::BannedFor(player);
   Require(std::ranges::any_of(player.server.Rows<BannerInfo>("banner"),
-                              [&](auto& row) { return row.type == HENGFU_TYPE::HENGFU_ITEM && row.itemcode == request.itemcode; }),
+                              [&](auto& row) {
+                                return row.type == HENGFU_TYPE::HENGFU_ITEM &&
+                                       row.itemcode == request.itemcode;
+                              }),
           ERROR_OPERATE_FAILED);
   Talk::Check(player, request.content, 0);
   Till::Spend(player, request.itemcode, 1, ERROR_CHAT_HENGFU_NOMONEY);
@@ -78,7 +82,8 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   for (Session* other : player.server.Players()) other->Send(*banner);
 }
 
-const Handlers kHorns{Answer(BlowSmall), Answer(BlowBig), Answer(ListMissed), Answer(FlyBanner), Leaves(StopListening)};
+const Handlers kHorns{Answer(BlowSmall), Answer(BlowBig), Answer(ListMissed), Answer(FlyBanner),
+                      Leaves(StopListening)};
 
 }  // namespace
 

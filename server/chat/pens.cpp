@@ -46,7 +46,8 @@ void Buy(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes&
 
 int Checked(Session& player, int code, PENBG_TYPE kind) {
   auto* row = RowOf(player.server, code);
-  Require(row && PENBG_TYPE(row->type) == kind && SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);
+  Require(row && PENBG_TYPE(row->type) == kind && SecondsLeft(player.server, player.usersn, *row),
+          ERROR_BUYPEN_FAIL);
   return code;
 }
 

@@ -32,7 +32,7 @@ struct Greeted {
 
 // A topic's sentences stand in one text, parted by "|", and take turns.
 std::string Sentence(GameServer& server, const std::string& topic, const std::string& nick = "") {
-  const std::string all = server.catalogue.Text("server_talk_" + topic, "{0}");
+  const std::string all = server.catalogue.Text(topic, "{0}");
   const auto sentences = Split(all, '|');
   return Format(sentences[server.notes.Of<Town>().said[topic]++ % sentences.size()], nick);
 }
@@ -53,7 +53,8 @@ Session* AnyOf(const std::vector<Session*>& people, bool (*fits)(Session&)) {
 }
 
 Session* Resident(GameServer& server) {
-  return AnyOf(Inhabitants::All(server), [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
+  return AnyOf(Inhabitants::All(server),
+               [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
 }
 
 bool IsInhabitant(GameServer& server, int usersn) {
@@ -65,7 +66,8 @@ void Remark(GameServer& server) {
   Town& town = server.notes.Of<Town>();
   town.remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
   if (!town.remarks) return;
-  if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare)) Say<CS_PacketChatLobbyReq>(*me, 0, "remark");
+  if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare))
+    Say<CS_PacketChatLobbyReq>(*me, 0, "server_talk_remark");
   server.After(kRemarkEvery, [&server] { Remark(server); });
 }
 
@@ -75,18 +77,20 @@ void Greet(Session& visitor, const Square::Arrived&) {
   Town& town = server.notes.Of<Town>();
   if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { Remark(server); });
   if (Session* me = Resident(server); me && town.MayTalk(kGreetsAfter))
-    Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "greeting", visitor.usersn);
+    Say<CS_PacketChatLobbyReq>(*me, kGreetsAfter, "server_talk_greeting", visitor.usersn);
 }
 
 void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
   if (line.res != ret_error_code::ERROR_CHAT_NOTICE || IsInhabitant(me.server, line.sourcesn)) return;
   if (me.Allows(Format("whisper {0}", line.sourcesn), 1, kTyping))
-    Say<CS_PacketChatPrivateReq>(me, kTyping, line.type ? "voice" : "whisper", line.sourcesn);
+    Say<CS_PacketChatPrivateReq>(me, kTyping, line.type ? "server_talk_voice" : "server_talk_whisper",
+                                 line.sourcesn);
 }
 
 void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
   if (!me) me = AnyOf(room.sessions, [](Session&) { return true; });
-  if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom)) Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
+  if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom))
+    Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
 }
 
 bool HasPlayers(Room& room) {
@@ -95,20 +99,20 @@ bool HasPlayers(Room& room) {
 
 void Entered(Room& room, Session& who) {
   if (!who.isInhabitant)
-    SayInRoom(room, kGreetsAfter, "welcome", who.usersn);
+    SayInRoom(room, kGreetsAfter, "server_talk_welcome", who.usersn);
   else if (HasPlayers(room))
-    SayInRoom(room, kTyping, "joins", 0, &who);
+    SayInRoom(room, kTyping, "server_talk_joins", 0, &who);
 }
 
 void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
   constexpr double kResultShows = 12;
-  if (HasPlayers(room)) SayInRoom(room, kResultShows, "round", 0);
+  if (HasPlayers(room)) SayInRoom(room, kResultShows, "server_talk_round", 0);
 }
 
 void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
   Room* room = Rooms::Of(me);
   if (room && line.res == ret_error_code::ERROR_CHAT_NOTICE && !IsInhabitant(me.server, line.sourcesn))
-    SayInRoom(*room, kTyping, "agrees", line.sourcesn);
+    SayInRoom(*room, kTyping, "server_talk_agrees", line.sourcesn);
 }
 
 const Handlers kSmallTalk{When(Greet), Hears(AnswerWhisper), Hears(AnswerInRoom)};

@@ -41,14 +41,16 @@ void Talk::Check(Session& player, const std::string& content, int type, const st
       player.notes.Of<Flooded>().until = Now() + value("CHAT_FLOOD_BAN");
     throw Refusal(kTalksTooFast);
   }
-  Require(type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kLongestVoice),
-          kTextNotAllowed);
+  Require(
+      type == kText ? Fits(content, value(longest)) : type == kVoice && IsPlainText(content, kLongestVoice),
+      kTextNotAllowed);
 }
 
 namespace {
 
 void KeepBan(Session& player) {
-  if (const int left = player.notes.Of<Flooded>().until - Now(); left > 0) Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
+  if (const int left = player.notes.Of<Flooded>().until - Now(); left > 0)
+    Talk::Ban(player.server, player.usersn, std::max(left, Talk::BannedFor(player)));
 }
 
 const Handlers kTalk{Leaves(KeepBan)};

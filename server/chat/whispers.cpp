@@ -25,7 +25,8 @@ void Leave(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateR
 
 void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketChatPrivateRes& answer) {
   GameServer& server = player.server;
-  Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn), ERROR_SOCIAL_USER_NOEXIST);
+  Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn),
+          ERROR_SOCIAL_USER_NOEXIST);
   Talk::Admit(player, request, answer);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   auto line = Talk::Signed<CS_PacketChatPrivateRes>(player, request);
@@ -37,13 +38,15 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
 // A client asks when it enters the town.
 void Fetch(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
   auto& lines = player.My<Kept::LeftWords>().lines;
-  std::erase_if(lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
+  std::erase_if(
+      lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
   answer.leaveword = lines;
   Horns::CatchUp(player);
 }
 
 void Forget(Session& player, const CS_PacketLeaveWordDelReq& request) {
-  std::erase_if(player.My<Kept::LeftWords>().lines, [&](auto& line) { return line->sourcesn == request.usersn; });
+  std::erase_if(player.My<Kept::LeftWords>().lines,
+                [&](auto& line) { return line->sourcesn == request.usersn; });
 }
 
 const Handlers kWhispers{Answer(Whisper), Answer(Fetch), On<CS_PacketLeaveWordDelReq>(Forget)};

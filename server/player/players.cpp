@@ -1,8 +1,8 @@
 // A player's record, and the values in it that the client is told of.
 #include "server/player/players.hpp"
 
-#include "server/chat/pens.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "server/chat/pens.hpp"
 
 namespace Server {
 

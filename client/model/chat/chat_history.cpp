@@ -18,7 +18,8 @@ constexpr std::int64_t kLargestFile = 8 << 20;
 std::string ChatManager::GetLogFilePath() {
   SCRIPTED(ChatManager, GetLogFilePath);
   auto self = RoleManager::Instance().SelfData();
-  return RoleData::StandFilePath(Format("{0}/{1}_chatlog.bytes", DirContainer::Instance().chat(), self ? self->ID : 0));
+  return RoleData::StandFilePath(
+      Format("{0}/{1}_chatlog.bytes", DirContainer::Instance().chat(), self ? self->ID : 0));
 }
 
 void ChatManager::LoadLog() {
@@ -32,7 +33,8 @@ void ChatManager::LoadLog() {
   } catch (const DamagedMessage&) {
     return LogInfo("The chat log is damaged, and begins anew");
   }
-  for (auto& user : log.userInfoList) userSimpleInfo.try_emplace(user->usersn, UserSimpleInfo::CreateByMsg(user));
+  for (auto& user : log.userInfoList)
+    userSimpleInfo.try_emplace(user->usersn, UserSimpleInfo::CreateByMsg(user));
   std::ranges::stable_sort(log.chatInfoList, {}, &Qm::ChatLogLine::idx);
   for (auto& record : log.chatInfoList) {
     auto line = ChatMessage::CreateByMsg(record);
@@ -57,7 +59,8 @@ void ChatManager::FlushLog() {
       named.insert({line->sendusersn, line->recvusersn});
     }
   };
-  for (ChatChannel channel : {ChatChannel::World, ChatChannel::Area, ChatChannel::Guild}) add(normalChatMessageList[channel]);
+  for (ChatChannel channel : {ChatChannel::World, ChatChannel::Area, ChatChannel::Guild})
+    add(normalChatMessageList[channel]);
   for (int partner : RecentPartners()) add(privateChatMessageList[partner]);
   for (int sn : named)
     if (userSimpleInfo.contains(sn)) log.userInfoList.push_back(userSimpleInfo[sn]->FillData());
@@ -68,7 +71,8 @@ std::vector<int> ChatManager::RecentPartners() {
   std::vector<int> partners;
   for (auto& [partner, lines] : privateChatMessageList)
     if (!lines.empty()) partners.push_back(partner);
-  std::ranges::sort(partners, std::greater(), [this](int sn) { return privateChatMessageList[sn].back()->idx; });
+  std::ranges::sort(partners, std::greater(),
+                    [this](int sn) { return privateChatMessageList[sn].back()->idx; });
   partners.resize(std::min(partners.size(), kMostPartners));
   return partners;
 }
@@ -79,5 +83,6 @@ void ChatManager::CheckChatLogMaxSize() {
   if (privateChatMessageList.size() <= kMostPartners) return;
   const auto recent = RecentPartners();
   for (int partner : GetPrivateUserList())
-    if (!std::ranges::count(recent, partner) && !IsChatUnRead(ChatChannel::Private, partner)) DelPrivateChatBySn(partner);
+    if (!std::ranges::count(recent, partner) && !IsChatUnRead(ChatChannel::Private, partner))
+      DelPrivateChatBySn(partner);
 }

@@ -25,8 +25,9 @@ void ChatManager::BlowAutoHorn(float seconds) {
   lastAutoLabaTime = static_cast<float>(Helper::GetGlobalConfig("AUTO_HORN_SECONDS"));
   --autoLabaCount;
   ++currentAutoLabaCount;
-  SendChatDaLaBaReq(isAutoLabaAutoCount ? Format("{0} x{1}", autoLabaText, currentAutoLabaCount) : autoLabaText,
-                    ChatMessage::kText);
+  SendChatDaLaBaReq(
+      isAutoLabaAutoCount ? Format("{0} x{1}", autoLabaText, currentAutoLabaCount) : autoLabaText,
+      ChatMessage::kText);
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_AutoLaba, {});
   if (autoLabaCount == 0) StopAutoLaba();
 }

@@ -8,7 +8,8 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kPen = static_cast<int>(PENBG_TYPE::TYPE_COLOR_PEN), kBubble = static_cast<int>(PENBG_TYPE::TYPE_QIPAO);
+constexpr int kPen = static_cast<int>(PENBG_TYPE::TYPE_COLOR_PEN),
+              kBubble = static_cast<int>(PENBG_TYPE::TYPE_QIPAO);
 
 std::vector<std::shared_ptr<PenInfo>> Owned() {
   auto self = RoleManager::Instance().SelfData();
@@ -25,7 +26,8 @@ int DefaultOf(int type) {
 
 int InUse(int type) {
   for (auto& each : Owned())
-    if (auto row = ChatManager::GetChatSettingInfoByID(each->itemcode); each->inuse && row && row->type == type)
+    if (auto row = ChatManager::GetChatSettingInfoByID(each->itemcode);
+        each->inuse && row && row->type == type)
       return row->id;
   return DefaultOf(type);
 }

@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/friends.hpp"
 
@@ -19,12 +19,14 @@ METHODS(ChatManager, SummaryOf, TitleOf, KnownSkin, ColorOf, FlushLog);
 
 namespace {
 
-
-constexpr ChatChannel kChannels[] = {ChatChannel::World, ChatChannel::Private, ChatChannel::Guild, ChatChannel::Room, ChatChannel::Area, ChatChannel::Other, ChatChannel::Sys, ChatChannel::Channel};
+constexpr ChatChannel kChannels[] = {ChatChannel::World, ChatChannel::Private, ChatChannel::Guild,
+                                     ChatChannel::Room,  ChatChannel::Area,    ChatChannel::Other,
+                                     ChatChannel::Sys,   ChatChannel::Channel};
 constexpr std::size_t kMostSummaries = 8000;  // more than the lists can name
 
 void AddNewer(const ChatMessages& lines, int slot, ChatMessages& to) {
-  const auto older = std::find_if(lines.rbegin(), lines.rend(), [=](auto& line) { return line->idx <= slot; });
+  const auto older =
+      std::find_if(lines.rbegin(), lines.rend(), [=](auto& line) { return line->idx <= slot; });
   to.insert(to.end(), older.base(), lines.end());
 }
 
@@ -79,8 +81,8 @@ void ChatManager::Update(float t) {
 }
 
 void ChatManager::Keep(const ChatMessage::Ptr& line) {
-  auto& lines =
-      line->channel == ChatChannel::Private ? privateChatMessageList[line->GetSlotSn()] : normalChatMessageList[line->channel];
+  auto& lines = line->channel == ChatChannel::Private ? privateChatMessageList[line->GetSlotSn()]
+                                                      : normalChatMessageList[line->channel];
   if (std::ssize(lines) >= kKeptLines) lines.erase(lines.begin());
   lines.push_back(line);
 }
@@ -157,12 +159,18 @@ int ChatManager::GetFirstPrivateChatSn() {
 std::string ChatManager::TitleOf(ChatChannel channel) {
   switch (channel) {
     case ChatChannel::World:
-    case ChatChannel::Area: return labatitle;
-    case ChatChannel::Channel: return dangqiantitle;
-    case ChatChannel::Guild: return jiazutitle;
-    case ChatChannel::Private: return siliaotitle;
-    case ChatChannel::Room: return fangjiantitle;
-    default: return xitongtitle;
+    case ChatChannel::Area:
+      return labatitle;
+    case ChatChannel::Channel:
+      return dangqiantitle;
+    case ChatChannel::Guild:
+      return jiazutitle;
+    case ChatChannel::Private:
+      return siliaotitle;
+    case ChatChannel::Room:
+      return fangjiantitle;
+    default:
+      return xitongtitle;
   }
 }
 
@@ -194,8 +202,9 @@ void ChatManager::SetChatRead(ChatChannel channel, int sn) {
 bool ChatManager::IsChatUnRead(ChatChannel channel, int sn) {
   SCRIPTED(ChatManager, IsChatUnRead, channel, sn);
   if (channel != ChatChannel::Private) return HasUnread(normalChatMessageList[channel]);
-  return std::ranges::any_of(privateChatMessageList,
-                             [=](auto& talk) { return (sn == 0 || sn == talk.first) && HasUnread(talk.second); });
+  return std::ranges::any_of(privateChatMessageList, [=](auto& talk) {
+    return (sn == 0 || sn == talk.first) && HasUnread(talk.second);
+  });
 }
 
 void ChatManager::ClearChannel(ChatChannel channel, int sn) {

@@ -89,7 +89,7 @@ class ChatManager : public Singleton<ChatManager> {
   void SetPencilID(int id);  // both ask the server
   void SetSkinID(int id);
   static std::shared_ptr<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
-  static int KnownSkin(int id);          // itself, or the default
+  static int KnownSkin(int id);        // itself, or the default
   static std::string ColorOf(int id);  // of a pen, or of the words on a skin: "2b1322"
   bool checkChatItemHold(int id);
   void onSetPenRes(const Bytes& ms);
@@ -99,7 +99,8 @@ class ChatManager : public Singleton<ChatManager> {
   int CalcLabelStringLen(std::string str);  // a face counts as one
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);
-  static std::string Shortened(std::string text, Label* label, int maxlen);  // a field's label shows only its end
+  static std::string Shortened(std::string text, Label* label,
+                               int maxlen);  // a field's label shows only its end
   std::string GetColorName(std::shared_ptr<UserSimpleInfo> info);
   int getStrangeChannelUserNum();
   int getStrangeNearUserNum();

@@ -56,7 +56,8 @@ std::string ChatManager::Shortened(std::string text, Label* label, int maxlen) {
 
 std::string ChatManager::GetColorName(std::shared_ptr<UserSimpleInfo> info) {
   SCRIPTED(ChatManager, GetColorName, info);
-  return Format(info->gender == Qm::GENDER::GENDER_MALE ? "[3fb9ff]{0}[-]" : "[ff77da]{0}[-]", ChatText::Nick(info->name));
+  return Format(info->gender == Qm::GENDER::GENDER_MALE ? "[3fb9ff]{0}[-]" : "[ff77da]{0}[-]",
+                ChatText::Nick(info->name));
 }
 
 int ChatManager::getStrangeChannelUserNum() {

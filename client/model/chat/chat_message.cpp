@@ -13,7 +13,8 @@ CONSTRUCTOR(ChatChannelType, std::vector<ChatChannel>);
 RECORD(UserSimpleInfo);
 FIELDS(UserSimpleInfo, usersn, name, gender, level, icon, iconurl, iconurlmd5, viplevel);
 RECORD(ChatMessage);
-FIELDS(ChatMessage, g_idx, idx, sendusersn, recvusersn, pencode, bgcode, content, channel, read, type, voiceread);
+FIELDS(ChatMessage, g_idx, idx, sendusersn, recvusersn, pencode, bgcode, content, channel, read, type,
+       voiceread);
 METHODS(ChatMessage, SetRead, SetVoiceRead, IsVoice);
 
 using namespace Qm;
@@ -87,7 +88,8 @@ ChatMessage::Ptr Heard(const Answer& answer, ChatChannel channel) {
 
 // The log knows the channels up to Area.
 ChatChannel Logged(int channel) {
-  return channel >= 0 && channel <= static_cast<int>(ChatChannel::Area) ? ChatChannel(channel) : ChatChannel::World;
+  return channel >= 0 && channel <= static_cast<int>(ChatChannel::Area) ? ChatChannel(channel)
+                                                                        : ChatChannel::World;
 }
 
 }  // namespace
@@ -95,7 +97,8 @@ ChatChannel Logged(int channel) {
 bool ChatChannelType::Contain(ChatChannel channel) const { return std::ranges::count(_ch, channel); }
 
 bool ChatChannelType::operator==(const ChatChannelType& other) const {
-  return _ch.size() == other._ch.size() && std::ranges::all_of(_ch, [&](auto each) { return other.Contain(each); });
+  return _ch.size() == other._ch.size() &&
+         std::ranges::all_of(_ch, [&](auto each) { return other.Contain(each); });
 }
 
 std::shared_ptr<UserSimpleInfo> UserSimpleInfo::CreateByMsg(std::shared_ptr<ChatLogUser> msg) {
@@ -174,7 +177,8 @@ ChatMessage::Ptr ChatMessage::CreateBySelf(int sn, std::string content, ChatChan
   return line;
 }
 
-ChatMessage::Ptr ChatMessage::CreateOtherMsg(std::string content, ChatChannel channel, int pencode, int skincode) {
+ChatMessage::Ptr ChatMessage::CreateOtherMsg(std::string content, ChatChannel channel, int pencode,
+                                             int skincode) {
   SCRIPTED_STATIC(ChatMessage, CreateOtherMsg, content, channel, pencode, skincode);
   auto line = Begin(channel, OTHER);
   if (!line) return nullptr;

@@ -79,7 +79,8 @@ void ChatManager::MasterKickPlayer(Args pars) {
   SCRIPTED(ChatManager, MasterKickPlayer, pars);
   if (pars.size() < 2) return;
   const auto kicker = pars.Get<bool>(0) ? Helper::GetLanguage(2022) : NameOfMaster();
-  if (kicker) Notice(Colored(Helper::GetLanguage(449), *kicker, ChatText::Nick(TextOf(pars[1]))));  // a bare nick
+  if (kicker)
+    Notice(Colored(Helper::GetLanguage(449), *kicker, ChatText::Nick(TextOf(pars[1]))));  // a bare nick
 }
 
 void ChatManager::ChangeMaser(Args pars) {
@@ -117,4 +118,3 @@ void ChatManager::TeamNotOk(Args pars) {
   SCRIPTED(ChatManager, TeamNotOk, pars);
   Notice(Helper::GetLanguage(8039));
 }
-

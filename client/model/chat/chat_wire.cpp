@@ -1,14 +1,14 @@
 // What the chat manager sends and hears.
 #include <set>
 
-#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
-#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
 
@@ -26,7 +26,8 @@ void TellOfBan(int seconds) {
 
 void ChatManager::HearServer() {
   auto hear = [this]<class Reply>(void (ChatManager::*handler)(const Bytes&)) {
-    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage, HandleMsgCallback(this, handler));
+    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
+                          HandleMsgCallback(this, handler));
   };
   hear.operator()<CS_PacketChatXiaolabaRes>(&ChatManager::onXiaoLaBaRes);
   hear.operator()<CS_PacketChatDalabaRes>(&ChatManager::onDaLaBaRes);
@@ -143,7 +144,8 @@ template <class Answer>
 void ChatManager::HearLine(const std::shared_ptr<Answer>& answer) {
   if (answer->res == ERROR_CHAT_BANTALK) return TellOfBan(answer->remainsec);
   auto line = ChatMessage::CreateByMsg(answer);
-  if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn()))) return;
+  if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn())))
+    return;
   const bool otherPartner = line->channel == ChatChannel::Private && line->GetSlotSn() != curPrivateChatSn;
   if (std::ranges::count(curChannelList, line->channel) && !otherPartner) line->SetRead();
   Keep(line);
@@ -185,7 +187,8 @@ void ChatManager::onChatGuildRes(const Bytes& ms) {
 void ChatManager::onLoggyRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onLoggyRes, ms);
   auto answer = Message::Read<CS_PacketChatLobbyRes>(ms);
-  if (answer->res == ERROR_CHAT_NOLEVEL) TopUI::Instance().ShowTip(Format(Helper::GetLanguage(4197), answer->needlevel));
+  if (answer->res == ERROR_CHAT_NOLEVEL)
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(4197), answer->needlevel));
   HearLine(answer);
 }
 
@@ -213,7 +216,9 @@ void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketLeaveWordRes>(ms);
   for (auto& left : answer->leaveword) {
     auto line = ChatMessage::CreateByMsg(left);
-    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) && !waiting.extract({line->sendusersn, line->content})) Keep(line);
+    if (line && !SocialSystemMgr::Ins().IsBlack(line->sendusersn) &&
+        !waiting.extract({line->sendusersn, line->content}))
+      Keep(line);
   }
   if (!answer->leaveword.empty()) SaveLog();
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});

@@ -9,7 +9,7 @@ class UserNameLabelClick : public LuaBehaviour {
  public:
   static void AddListener(Node* go, Label* lab, OnIntChange fun);
   static std::string FixUserName(int id, std::string colorname);  // as a link
-  static void OpenChat(Args pars = {});                           // unless it is open, or a song is being sung
+  static void OpenChat(Args pars = {});  // unless it is open, or a song is being sung
   void OnClick() override;
 
   Ref<Node> _root;

@@ -1,10 +1,10 @@
 #include "client/model/room/room.hpp"
 
-#include "client/model/chat/user_name_label_click.hpp"
-#include "client/model/chat/chat_text.hpp"
-#include "client/model/chat/chat_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/user_name_label_click.hpp"
 #include "client/model/player/role_manager.hpp"
 
 RECORD(Room);
@@ -48,7 +48,8 @@ void Room::Refresh() { ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refr
 
 std::string Room::ChatName(int usersn, std::string nick, bool colored) {
   const std::string name = ChatText::Nick(nick);
-  return UserNameLabelClick::FixUserName(usersn, colored ? Format("[{0}]{1}[-]", ChatManager::NICKCOLOR, name) : name);
+  return UserNameLabelClick::FixUserName(
+      usersn, colored ? Format("[{0}]{1}[-]", ChatManager::NICKCOLOR, name) : name);
 }
 
 // Numbers from the server

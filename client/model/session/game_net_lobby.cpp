@@ -1,9 +1,9 @@
 // What the server tells between the sign-in and the rooms: channels, the own player, invitations, notices.
-#include "client/model/chat/chat_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"

@@ -1,10 +1,10 @@
 #include "client/rooms/waiting/room_window.hpp"
 
-#include "client/model/chat/chat_manager.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
