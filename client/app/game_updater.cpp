@@ -3,10 +3,10 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -24,7 +24,7 @@ CLASS(GameUpdater, LuaBehaviour);
 namespace {
 
 // One edition frames its pictures with a logo and shows them in a window of its own.
-bool HasLogoWindows() { return Elsewhere::Get<std::string>("sdkhelper.sdk", {}) == "taiguo"; }
+bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 void ShowTouchEffects(bool shown) {
   if (auto* effects = World::FindComponent<TopTouchEffect>()) effects->node->Parent()->SetActive(shown);

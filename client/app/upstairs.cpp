@@ -7,11 +7,14 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
+#include "client/platform/desktop_host.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/social/page/social_system_menu.hpp"
@@ -40,7 +43,8 @@ void Upstairs::ShowLaunchObject(bool shown) {
 void Upstairs::GameMade() {
   if (!IsWholeGame()) return;
   GameNetHandler::Instance();  // hears the server before all others
-  Elsewhere::Call("sdkhelper.Init");
+  DesktopHost::Begin();
+  sdkhelper::Instance().Init();
   PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
 }
 
@@ -79,6 +83,14 @@ void Upstairs::ChooseFont(const std::string& language) {
 void Upstairs::SelfRiches(int& gold, int& diamond, int& tili) {
   if (auto self = RoleManager::Instance().SelfData())
     gold = self->Gold, diamond = self->Diamond, tili = self->Tili;
+}
+
+std::string Upstairs::Edition() { return sdkhelper::Instance().sdk(); }
+bool Upstairs::SignsInByPlatform() { return sdkhelper::Instance().Issdklogin(); }
+void Upstairs::QuitApp() { sdkhelper::Instance().QuitApp(); }
+
+void Upstairs::WhenSwitchedOff(const std::string& editions, int index, MethodCallback1 action) {
+  GlobalSwitchManager::Instance().ExecuteAction(editions, index, action, false);
 }
 
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
@@ -132,7 +144,7 @@ bool Upstairs::TakePetReminder() {
 
 void Upstairs::ReportGain(const std::string& source, const std::vector<int>& items,
                           const std::vector<int>& counts) {
-  Elsewhere::Call("AliCollection.gainItems", {source, items, counts});
+  AliCollection::gainItems(source, items, counts);
 }
 
 bool Upstairs::IsGuiding() { return Elsewhere::Get("GuideManager.IsGuiding", false); }

@@ -8,15 +8,11 @@ CLASS(DataRechargeLoader, QmUtils::HashTable);
 CLASS(DataStarRewardLoader, QmUtils::ConfigLoaderBase);
 CLASS(DataGuideLoader, QmUtils::ConfigLoaderBase);
 
-std::function<std::string()> DataRechargeLoader::edition = [] {
-  return Elsewhere::Get<std::string>("sdkhelper.sdk", {});
-};
-
 bool DataRechargeLoader::OnGetUnit(Value row) {
   SCRIPTED(DataRechargeLoader, OnGetUnit, row);
   constexpr int kEverywhere = 0, kNowhere = 1;  // any other number is a payment channel of one edition
   int platform = row.As<Qm::RechargeInfo>().plantform;
-  bool isOurs = platform == kEverywhere || (platform != kNowhere && edition() == "taiguo");
+  bool isOurs = platform == kEverywhere || (platform != kNowhere && Upstairs::Edition() == "taiguo");
   return !isOurs || DataHash::OnGetUnit(row);
 }
 

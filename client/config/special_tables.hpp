@@ -8,7 +8,6 @@
 class DataRechargeLoader : public QmUtils::DataHash<Qm::RechargeInfo> {
  public:
   using DataHash::DataHash;
-  static std::function<std::string()> edition;  // the store's code, as the phone tells it
 
  protected:
   bool OnGetUnit(Value row) override;

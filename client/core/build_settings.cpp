@@ -19,5 +19,7 @@ ClientBuildSettings ClientBuildSettings::Read(std::string enciphered) {
   settings.DownloadName = json["DownloadName"].Text();
   if (auto& hosts = json["PlainHosts"]; hosts.Is(Json::Kind::Array))
     for (auto& host : hosts.Items()) settings.PlainHosts.push_back(host.Text());
+  if (auto& store = json["Store"]; store.Is(Json::Kind::Object))
+    for (auto& [name, value] : store.AllMembers()) settings.Store[name] = value.Text();
   return settings;
 }

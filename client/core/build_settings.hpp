@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <string>
 #include <vector>
 
@@ -9,7 +10,8 @@ struct ClientBuildSettings {
   bool SelectIp = false;  // testers may choose the server's address
   bool Debug = false;
   std::string UploadLogUrl, DownloadName;
-  std::vector<std::string> PlainHosts;  // that may be asked for updates without https
+  std::vector<std::string> PlainHosts;       // that may be asked for updates without https
+  std::map<std::string, std::string> Store;  // its keys and addresses, for the editions that have some
 
   static ClientBuildSettings Read(std::string enciphered);  // throws for anything else than such a file
 };

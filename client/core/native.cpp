@@ -1,8 +1,9 @@
 #include "client/core/native.hpp"
 
 #include "client/core/debugger.hpp"
-#include "client/core/elsewhere.hpp"
+#include "client/core/os_operate_cmd.hpp"
 #include "client/core/singleton.hpp"
+#include "client/core/upstairs.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/phone.hpp"
@@ -32,6 +33,11 @@ struct Waits : Singleton<Waits> {
     NativeFunctions::isShowingDialog = false;
   }
 };
+
+void TellOpenWindow(const char* name, const char* method, const std::string& text) {
+  Object* window = Upstairs::FindWindow(name);
+  if (window && reflect::Call(window, "IsOpen").To<bool>()) reflect::Call(window, method, {text});
+}
 
 }  // namespace
 
@@ -94,11 +100,11 @@ void MobileMessageAcceptor::log(std::string message) {
 void MobileMessageAcceptor::getPhoto(std::string param) {
   SCRIPTED(MobileMessageAcceptor, getPhoto, param);
   Debugger::LogError(param);
-  Elsewhere::Call("HeadPortraitWindow.getPhoto", {param});
+  TellOpenWindow("HeadPortraitWindow", "getPhoto", param);
 }
 void MobileMessageAcceptor::GetPhotoPath(std::string param) {
   SCRIPTED(MobileMessageAcceptor, GetPhotoPath, param);
-  Elsewhere::Call("UploadPhotoWindow.GetPhotoPath", {param});
+  TellOpenWindow("UploadPhotoWindow", "GetPhotoPath", param);
 }
 
 void NativeFunctions::ShowNativeDialog(std::string title, std::string message, std::string ok,
@@ -108,13 +114,7 @@ void NativeFunctions::ShowNativeDialog(std::string title, std::string message, s
   int id = ++lastDialog;
   dialogs[id] = callback;
   Debugger::Log("ShowNativeDialog : " + std::to_string(id) + "    " + message);
-  ExcuNativeInterface::ExcuNative(Json::Object({{"type", "ShowDialog"},
-                                                {"id", std::to_string(id)},
-                                                {"title", title},
-                                                {"message", message},
-                                                {"ok", ok},
-                                                {"cancel", cancel}})
-                                      .Write(),
+  ExcuNativeInterface::ExcuNative(OSOperateCmd::ShowDialogCmd(id, title, message, ok, cancel),
                                   OnNativeDialogCallback);
 }
 
@@ -143,7 +143,7 @@ void NativeFunctions::OnNativeDialogCallback(ExcuNativeInterface::Reply cmd) {
 void NativeFunctions::QuiteGame() {
   SCRIPTED_STATIC(NativeFunctions, QuiteGame);
   Debugger::Log("QuiteGame!");
-  ExcuNativeInterface::ExcuNative(R"({"type":"QuitApp"})");
+  ExcuNativeInterface::ExcuNative(OSOperateCmd::CloseAppCmd());
   Device::quit = true;
 }
 

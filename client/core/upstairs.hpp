@@ -35,6 +35,12 @@ Routine WatchPosition();
 void FollowIntoRoom(int usersn);
 bool ShowCardOnMenu(std::shared_ptr<RoleData> data);  // false while no personal page is open
 
+// The platform
+std::string Edition();  // the store's code
+bool SignsInByPlatform();
+void WhenSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
+void QuitApp();  // with the platform's reports
+
 // Places
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
 void AddWorkLead(Args steps);          // as WorkLeadPack takes them

@@ -1,7 +1,7 @@
 #include "client/login/relogin_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -61,8 +61,7 @@ void ReloginWindow::LoginLoginRes(const Bytes& stream) {
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (!GameNetHandler::IsSignedIn(reply->res)) return Leave({false, reply});
   auto* start = UIManager::GetWindow("SdkFirstWindow");
-  if (start && start->IsOpen() && Elsewhere::Get("sdkhelper.Issdklogin", false))
-    return Leave({true, reply->lastgsid});
+  if (start && start->IsOpen() && sdkhelper::Instance().Issdklogin()) return Leave({true, reply->lastgsid});
   if (static_cast<Mode>(mode) != Mode::Enter) return Leave(nullptr);
   waited = 0;
   GameNetHandler::Instance().EnterGameReq(server);

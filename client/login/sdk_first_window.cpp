@@ -1,8 +1,12 @@
 #include "client/config/client_configs.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/login/sign_in_windows.hpp"
 #include "client/login/start_window.hpp"
+#include "client/login/yyb_login_window.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/platform/device_services.hpp"
+#include "client/model/platform/sdk_commands.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"
@@ -10,7 +14,6 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/data/json.hpp"
-#include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/http/http.hpp"
 
@@ -21,12 +24,13 @@ CLASS(SdkFirstWindow, StartWindow);
 namespace {
 
 constexpr const char* kAccountKind = "yybLoginType";
-// Stands where a password would. It proves nothing: the server checks what the platform says.
-constexpr const char* kNoPassword = "123";
 
-std::string Edition() { return Elsewhere::Get("sdkhelper.sdk", std::string()); }
+std::string Edition() { return sdkhelper::Instance().sdk(); }
 
-void TellChooserOfFailure() { Elsewhere::Call("yybLoginWindow.LoginFail"); }
+void TellChooserOfFailure() {
+  if (auto* chooser = UIManager::GetWindow<yybLoginWindow>(); chooser && chooser->IsOpen())
+    chooser->LoginFail();
+}
 
 }  // namespace
 
@@ -38,7 +42,7 @@ void SdkFirstWindow::OnInit() {
 
 void SdkFirstWindow::OnDestroy() {
   SCRIPTED(SdkFirstWindow, OnDestroy);
-  Phone::Instance().HideLoading();
+  SystemLoading::HideSystemLoading();
   StartWindow::OnDestroy();
 }
 
@@ -69,11 +73,11 @@ Routine SdkFirstWindow::LoadSwitches() {
   }
   configs.globalSwitch = switches;
   if (Node* contact = FindChild("TopRight/Contact"))  // only some editions' templates have it
-    Elsewhere::Call("GlobalSwitchManager.SetGameObjActiveSelf", {"taiguo,english", 0, contact});
+    GlobalSwitchManager::Instance().SetGameObjActiveSelf("taiguo,english", 0, contact);
   MethodCallback1 goOnWithTheMusic = [] {
     if (SoundController::Instance) SoundController::Instance->PlayBackground(0, false, 0);
   };
-  Elsewhere::Call("GlobalSwitchManager.ExecuteAction", {"taiguo", 0, goOnWithTheMusic, true});
+  GlobalSwitchManager::Instance().ExecuteAction("taiguo", 0, goOnWithTheMusic, true);
   SignIn();
 }
 
@@ -84,7 +88,7 @@ void SdkFirstWindow::SignIn() {
   if (Edition() == "yyb" && kind != "qq" && kind != "wx")
     UIManager::OpenWindow("yybLoginWindow", {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)});
   else
-    UIManager::OpenWindow("ReloginWindow", {1, 0, "", kNoPassword, callback, kind});
+    UIManager::OpenWindow("ReloginWindow", {1, 0, "", "", callback, kind});
 }
 
 void SdkFirstWindow::OnStart() {
@@ -104,7 +108,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
   isSignedIn = answer.Get<bool>(0);
   AllowStart(true);
   if (isSignedIn) {
-    Elsewhere::Call("sdkhelper.LoginOK");
+    sdkhelper::Instance().LoginOK();
     ShowServer(answer.Get<int>(1));
     GameNetHandler::Instance().GsListReq();
     UIManager::CloseWindow("yybLoginWindow");
@@ -127,9 +131,9 @@ void SdkFirstWindow::LoginCallback(Args answer) {
 void SdkFirstWindow::OnSignOut() {
   SCRIPTED(SdkFirstWindow, OnSignOut);
   Settings::SetText(kAccountKind, {});
-  ExcuNativeInterface::ExcuNative(Elsewhere::Get("SdkLoginCmd.loginout", std::string(), {false}));
-  Elsewhere::Call("AliCollection.offlineUser");
-  Elsewhere::Call("AliCollection.offlineRole");
+  ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
+  AliCollection::offlineUser();
+  AliCollection::offlineRole();
 }
 
 void SdkFirstWindow::LoginOutRes(ExcuNativeInterface::Reply cmd) {
@@ -151,7 +155,7 @@ void SdkFirstWindow::EnterGameRes(const Bytes& stream) {
   StartWindow::EnterGameRes(stream);
   if (!GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res)) return;
   Settings::SetText(kAccountKind, {});
-  Phone::Instance().ShowLoading(Helper::GetLanguage(kEntering));
+  SystemLoading::ShowSystemLoading(Helper::GetLanguage(kEntering));
 }
 
 void SdkFirstWindow::OnSelfUserInfo(const Bytes& stream) {

@@ -10,6 +10,7 @@
 #include "engine/base/log.hpp"
 #include "engine/base/reflect.hpp"
 #include "engine/base/time.hpp"
+#include "engine/data/checksum.hpp"
 #include "engine/data/json.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
@@ -27,6 +28,24 @@ std::map<std::string, std::string> Members(const std::string& json) {
   for (auto& [key, value] : Json::Parse(json).AllMembers()) members[key] = value.Text();
   return members;
 }
+
+constexpr double kSlowAnswer = 3;  // seconds
+
+// Receipts lie here from the payment until the game has them, so that one which is killed finds them later.
+std::string ReceiptFile() { return Files::Join(Device::persistentPath, "pay.txt"); }
+
+void Deliver(const std::string& reply) {
+  Phone::Send("MobileMessageAcceptor", "JavaInterface", reply);
+  const std::string receipt = Json::Parse(reply)["receipt"].Text();
+  if (receipt.empty()) return;
+  World::Post([receipt] {
+    const std::string others = Replace(Files::Read(ReceiptFile()).value_or(""), receipt + "\n", "");
+    if (others.empty())
+      Files::Delete(ReceiptFile());
+    else
+      Files::Write(ReceiptFile(), others);
+  });
+}
 }  // namespace
 
 Phone& Phone::Instance() { return *Current(); }
@@ -41,27 +60,33 @@ void Phone::Send(std::string object, std::string method, std::string text) {
 }
 
 void DesktopPhone::Function(const std::string& text) {
-  commands.push_back(WithoutSecrets(text));
   auto command = Members(text);
   const std::string type = command["type"];
+  commands.push_back(type == "setparam" ? R"({"type":"setparam"})" : WithoutSecrets(text));
   if (command.count("lifetime") && command["lifetime"] == "forever") {
-    listeners[type] = command["opid"];
+    listeners[type] = command["opid"];  // in place of an earlier one
     return;
   }
+  for (auto* unanswered : {"setparam", "reportdata", "noreport", "ShowLumoPlatForm", "OpenLumoFaceBook"})
+    if (type == unanswered) return;
   if (type == "Login") {
     command["res"] = "0";
     command["result"] = "11";
-    command["username"] = account;
-    command["password"] = password;
-    return Answer(command, 3);
+    command["username"] =
+        account.empty() ? Md5(command["accounttype"] + Device::Id()).substr(0, 16) : account;
+    command["password"] = password.empty() ? Md5("password " + Device::Id()) : password;
+    return Answer(command, kSlowAnswer);
   }
+  if (type == "LoginOut") return Raise("LoginOutListen", {{"res", "0"}});
+  if (type == "ReStartApp")
+    return World::Post([] { Guarded("restarting the game", [] { Instance().Restart(); }); });
   if (type == "Recharge") {
-    command["res"] = rechargeResult;
-    return Answer(command, 3);
+    if (rechargeResult.empty() && showOrder) return showOrder(command);
+    return Settle(command, rechargeResult.empty() ? kFailed : rechargeResult, kSlowAnswer);
   }
   if (type == "ShowDialog") {
     command["res"] = !answerDialog || answerDialog(command) ? "0" : "1";
-  } else if (type == "BindPhoneNumber") {
+  } else if (type == "BindPhoneNumber" || type == "lumoshare" || type.starts_with("weiboshare")) {
     command["res"] = "0";
   } else if (type == "getplatform" && !sdk.empty()) {
     command["sdk"] = sdk;
@@ -76,15 +101,30 @@ void DesktopPhone::Function(const std::string& text) {
   Answer(command);
 }
 
+void DesktopPhone::Settle(std::map<std::string, std::string> order, const std::string& result,
+                          double seconds) {
+  if (result == kSilent) return;
+  order["res"] = result;
+  order["payway"] = "stand-in";
+  if (result == kPaid) {
+    order["receipt"] = order["cpid"] + ":" + order["accessKey"];  // server/pay/orders.cpp knows this form
+    order["sendtoserver"] = "1";
+    Files::Append(ReceiptFile(), order["receipt"] + "\n");
+  } else {
+    order["result"] = result == kCancelled ? "cancelled" : "failed";
+  }
+  Answer(order, seconds);
+}
+
 void DesktopPhone::Answer(std::map<std::string, std::string> reply, double seconds) {
   std::string text = Json(reply).Write();
-  if (seconds <= 0) return Send("MobileMessageAcceptor", "JavaInterface", text);
+  if (seconds <= 0) return Deliver(text);
   Node* receiver = World::Find("/MobileMessageAcceptor");
   if (!receiver || receiver->Components().empty()) return;
   struct Later {
     static Routine Send(std::string text, double seconds) {
       co_await Until([until = Time::Real() + seconds] { return Time::Real() >= until; });
-      Phone::Send("MobileMessageAcceptor", "JavaInterface", text);
+      Deliver(text);
     }
   };
   receiver->Components().front()->Run(Later::Send(text, seconds));

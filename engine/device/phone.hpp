@@ -55,8 +55,13 @@ class Phone {
 class DesktopPhone : public Phone {
  public:
   std::string sdk, platform, platformSource;  // the edition; until they are set "getplatform" is only echoed
-  std::string account, password;              // of the test sign-in
-  std::string rechargeResult = "1";           // "0" pays
+  std::string account, password;              // of the sign-in; until they are set, this device's own
+  // The store takes no money. It answers as `rechargeResult` says, after three seconds; until that is set, it
+  // shows the order with `showOrder`, and Settle answers.
+  static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";
+  std::string rechargeResult;
+  std::function<void(std::map<std::string, std::string>)> showOrder;
+  void Settle(std::map<std::string, std::string> order, const std::string& result, double seconds = 0);
   std::function<bool(const std::map<std::string, std::string>&)> answerDialog;  // none confirms every dialog
   std::function<void()> restart;  // none: restarting is refused with an error
   std::string samplePicture;      // a file that every picture command delivers

@@ -3,14 +3,15 @@
 
 namespace {
 
-constexpr std::string_view kSecrets[] = {"passwd", "password", "passwdstr",  "roompasswd", "pwd",
-                                         "key",    "json",     "sessionkey", "accesskey",  "receipt"};
+constexpr std::string_view kSecrets[] = {"passwd", "password",   "passwdstr", "roompasswd", "pwd", "key",
+                                         "json",   "sessionkey", "accesskey", "receipt",    "sign"};
 
 bool IsSecret(std::string_view word, std::string_view before) {
   if (word == "key" && (before.ends_with(" has ") || before.ends_with(" has no ")))
     return false;  // of a table
   const std::string name = Lower(word);
-  return name.ends_with("token") || std::ranges::count(kSecrets, name);
+  return name.ends_with("token") || name.ends_with("signature") || name.ends_with("secret") ||
+         name.ends_with("_private") || std::ranges::count(kSecrets, name);
 }
 
 bool IsWord(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }

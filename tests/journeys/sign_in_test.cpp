@@ -6,6 +6,7 @@
 #include "client/core/lua_manager.hpp"
 #include "client/login/server_state.hpp"
 #include "client/login/start_window.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -244,6 +245,7 @@ TEST_F(SignInJourney, PingsAndSendsAMinorHomeWhoHasPlayedTooLong) {
   player.Until("a ping", [&] { return !server->Received<CS_PacketLoginPingReq>().empty(); });
   auto reply = Message::New<CS_PacketLoginLoginRes>();
   reply->ontime = INT32_MAX;
+  sdkhelper::Instance()._age = 15;
   GameNetHandler::Instance().LoginLoginRes(Bytes(reply->Encode()));
   player.WaitFor("MessageBoxWindow2");
   EXPECT_EQ(GameNetHandler::Instance().username, "");

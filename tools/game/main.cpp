@@ -1,6 +1,7 @@
 // The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES] [--until WINDOW]. With a
 // journey it plays by itself, draws offscreen and keeps a picture of each screen. With "until" it ends as
 // soon as it has drawn that window offscreen: for timing the start.
+// "--edition yyb" or "--edition 9game/ios" lets the desktop stand for that store's phone.
 #include <SDL.h>
 #include <unistd.h>
 
@@ -30,6 +31,13 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
   return pressed == 1;
 }
 
+void StandFor(const std::string& edition, DesktopPhone& phone) {
+  const auto slash = edition.find('/');
+  phone.sdk = edition.substr(0, slash);
+  phone.platform = slash == edition.npos ? "android" : edition.substr(slash + 1);
+  phone.platformSource = "standard";
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -37,6 +45,7 @@ int main(int count, char** words) {
   Application::Options options{
       .package = "build/content/package.zip", .home = "build/home/player", .window = true};
   std::string pictures, lastWindow;
+  auto phone = std::make_unique<DesktopPhone>();
   for (int i = 1; i + 1 < count; i += 2) {
     std::string name = words[i], value = words[i + 1];
     if (name == "--package")
@@ -47,13 +56,14 @@ int main(int count, char** words) {
       ClientConfigs::chosenGateway = value;
     else if (name == "--journey")
       pictures = value;
+    else if (name == "--edition")
+      StandFor(value, *phone);
     else if (name == "--until")
       lastWindow = value;
     else
       return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
   options.window = pictures.empty() && lastWindow.empty();
-  auto phone = std::make_unique<DesktopPhone>();
   phone->restart = [words] {
     Settings::Save();
     Debugger::Stop();

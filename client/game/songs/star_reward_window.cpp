@@ -1,5 +1,4 @@
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
@@ -7,6 +6,7 @@
 #include "client/model/items/item.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
@@ -91,7 +91,7 @@ void StarRewardItem::OnClickItem() {
   MethodCallback1 report([code = ItemCode(), count = m_Data->num] {
     Upstairs::ReportGain(Helper::GetLanguage(kSourceOfGain), {code}, {count});
   });
-  Elsewhere::Call("AliCollection.Push", {"ROOM_STAR_GET", report});
+  AliCollection::Instance().Push("ROOM_STAR_GET", report);
 }
 
 void StarRewardWindow::OnInit() {

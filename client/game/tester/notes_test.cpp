@@ -4,6 +4,7 @@
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -44,8 +45,8 @@ void NotesTest::Wake() {
   DataManager::Instance().Load();
   if (!SoundController::Instance) node->Add<SoundController>();
   Qm::UIManager::OpenWindow("NotesTestSettingWindow");
-  Elsewhere::Call("AliCollection.appActivation");
-  Elsewhere::Call("AliCollection.appStartup");
+  AliCollection::appActivation();
+  AliCollection::appStartup();
 }
 
 void NotesTest::OnDestroy() {

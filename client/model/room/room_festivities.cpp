@@ -3,6 +3,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/blessings.hpp"
@@ -57,8 +58,7 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
   for (std::size_t i = 0; i < receivers; ++i) {
     if (gift->usersn[i] != RoleManager::Instance().UID()) continue;
     Elsewhere::Call("LoversTreeMgr.RecvRedPacket", {nickOf(gift->sourcesn), gift->mcash[i]});
-    Elsewhere::Call("AliCollection.gainCoins",
-                    {Helper::GetLanguage(9061), Helper::GetLanguage(32), gift->mcash[i]});
+    AliCollection::gainCoins(Helper::GetLanguage(9061), Helper::GetLanguage(32), gift->mcash[i]);
   }
 }
 

@@ -2,10 +2,14 @@
 
 #include "client/config/client_configs.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/model/pay/rechargehelper.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/platform/report_data.hpp"
+#include "client/model/platform/sdk_commands.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/session/server_list.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/enums.hpp"
@@ -139,8 +143,8 @@ void GameNetHandler::LoginLoginRes(const Bytes& stream) {
   if (!IsSignedIn(answer->res)) return;
   Client::Instance().SetServerTime(answer->time);
   Client::Instance().gslist = answer->gslist;
-  if (answer->gslist.empty()) Elsewhere::Call("AliCollection.createUser", {answer->username});
-  Elsewhere::Call("AliCollection.onlineUser", {answer->username});
+  if (answer->gslist.empty()) AliCollection::createUser(answer->username);
+  AliCollection::onlineUser(answer->username);
   playedBefore = answer->ontime;
   signedInAt = Time::Real();
   BeginFCM();
@@ -176,9 +180,9 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
     return;
   }
   createRole = answer->res == ret_error_code::ERROR_ENTERGAME_NO_CHAR;
-  if (!createRole) Elsewhere::Call("ReportData.EnterServerTag", {answer->gsid});
+  if (!createRole) ReportData::EnterServerTag(answer->gsid);
   isEntering = true;
-  Elsewhere::Call("rechargehelper.ReportUnfinishPay");
+  rechargehelper::Instance().ReportUnfinishPay();
   WatchLink();
   TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
   TimerManager::Instance().AddTimer(ServerTables::kPatience, {this, &GameNetHandler::NoVersions});
@@ -246,15 +250,15 @@ void GameNetHandler::LoginKickRes(const Bytes& stream) {
 }
 
 void GameNetHandler::Kicked() {
-  if (!Elsewhere::Get("sdkhelper.Issdklogin", false)) return ReturnLoginUI();
-  ExcuNativeInterface::ExcuNative(Elsewhere::Get("SdkLoginCmd.loginout", std::string(), {false}));
+  if (!sdkhelper::Instance().Issdklogin()) return ReturnLoginUI();
+  ExcuNativeInterface::ExcuNative(SdkLoginCmd::loginout(false));
 }
 
 // Two frames, so that all who hear of the reset have done with it before scene and windows go.
 void GameNetHandler::ReturnLoginUI() {
   SCRIPTED(GameNetHandler, ReturnLoginUI);
   ForgetSession();
-  Elsewhere::Call("AliCollection.offlineRole");
+  AliCollection::offlineRole();
   auto reset = MethodCallback1([] { ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET, {}); });
   Upstairs::AddWorkLead(Args{0.0f, reset, 0.0f, MethodCallback1(this, &GameNetHandler::LeaveScenes),
                              "Enter_EmptyScene", MethodCallback1(this, &GameNetHandler::OpenLaunchWindow)});
@@ -313,13 +317,13 @@ bool GameNetHandler::CheckIsConnect() {
 void GameNetHandler::BeginFCM() {
   SCRIPTED(GameNetHandler, BeginFCM);
   playTime.Stop();
-  int age = Elsewhere::Get("sdkhelper._age", 0), adult = Elsewhere::Get("sdkhelper._adultage", 18);
-  if (playedBefore < 0 || age >= adult) return;
+  auto& rule = sdkhelper::Instance();
+  if (playedBefore < 0 || rule._age >= rule._adultage) return;
   PlayTimeWatch::Limits limits;
-  limits.begin = Elsewhere::Get("sdkhelper._fcmbegintime", limits.begin);
-  limits.space = Elsewhere::Get("sdkhelper._fcmspacetime", limits.space);
-  limits.lastWarning = Elsewhere::Get("sdkhelper._fcmwarnclosetime", limits.lastWarning);
-  limits.end = Elsewhere::Get("sdkhelper._fcmclosetime", limits.end);
+  limits.begin = rule._fcmbegintime;
+  limits.space = rule._fcmspacetime;
+  limits.lastWarning = rule._fcmwarnclosetime;
+  limits.end = rule._fcmclosetime;
   auto tell = [](const char* text, int played, MethodCallback1 then) {
     UIManager::OpenWindow("MessageBoxWindow2",
                           {Format(Helper::GetLanguage(text), played / 3600, played / 60 % 60), then});

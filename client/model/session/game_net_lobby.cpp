@@ -2,11 +2,14 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/os_operate_cmd.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/platform/device_services.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -24,7 +27,6 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 
 using namespace Qm;
@@ -126,7 +128,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   GetWeddingRooms();
   WebFileOperate::Instance().sendPHPUrlReq();
   Upstairs::FetchAdverts();
-  Phone::Instance().HideLoading();
+  SystemLoading::HideSystemLoading();
   if (changeScene) Upstairs::ChangeScene("Community", {this, &GameNetHandler::ChangeSceneFinish}, 1);
 }
 
@@ -193,7 +195,7 @@ void GameNetHandler::CreateRoleRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, CreateRoleRes, stream);
   if (!Passes(Message::Read<CS_PacketCreateCharRes>(stream)->res)) return;
   RequestAccountInfos();
-  Elsewhere::Set("AliCollection.createRoleTag", true);
+  AliCollection::createRoleTag = true;
 }
 
 void GameNetHandler::NoticeUpdateInfoRes(const Bytes& stream) {
@@ -234,7 +236,7 @@ void GameNetHandler::OnGetAmIZhuboRes(const Bytes& stream) {
 
 void GameNetHandler::BindPhoneNumber() {
   SCRIPTED(GameNetHandler, BindPhoneNumber);
-  ExcuNativeInterface::ExcuNative(R"({"type":"BindPhoneNumber"})",
+  ExcuNativeInterface::ExcuNative(OSOperateCmd::BindPhoneNumber(),
                                   {this, &GameNetHandler::BindPhoneNumberRes});
 }
 

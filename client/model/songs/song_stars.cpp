@@ -1,6 +1,6 @@
 // The catalogue's stars: what the server has counted for each song, and the rewards collected for them.
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -64,7 +64,7 @@ void MusicManager::OnRoomStarGetRes(const Bytes& stream) {
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   TopUI::Instance().ShowTip(kRewardCollected);
   mGotStarRewards.push_back(answer->id);
-  Elsewhere::Call("AliCollection.Pop", {"ROOM_STAR_GET"});
+  AliCollection::Instance().Pop("ROOM_STAR_GET");
 }
 
 void MusicManager::AppReset(Args pars) {

@@ -1,9 +1,9 @@
 #include "client/rooms/ladder/fight_result.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -67,7 +67,7 @@ void DanceGame1v1ResultWindow::OnOpen(Args pars) {
 
   InitLabel();
   SoundController::Instance->PlaySoundEffect(kOpeningSound);
-  Elsewhere::Call("AliCollection.Pop", {"dancegame"});
+  AliCollection::Instance().Pop("dancegame");
   const bool hasDanced = _minePacketRecord && (_leftPacketRecord->score > 0 || _rightPacketRecord->score > 0);
   GetChild("down/bottom/ButtonSave")->SetActive(!IsReplay() && hasDanced);
 }

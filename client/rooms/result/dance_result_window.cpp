@@ -4,6 +4,7 @@
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -228,7 +229,7 @@ void DanceResultWindow::ShowButtons() {
   _buttons->SetActive(true);
   _buttonAnimator->Play("okshow");
   if (IsGuided()) return;  // the guide starts the count-down
-  if (Elsewhere::Get<std::string>("sdkhelper.sdk", {}) == "taiguo")
+  if (sdkhelper::Instance().sdk() == "taiguo")
     tickdownCoroutine = _selfgrid->Run(tickdown(_autoclosetime));
   else
     _grid->Run(tickdown(_autoclosetime));

@@ -9,6 +9,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/entrance.hpp"
@@ -49,8 +50,7 @@ bool RoomWindow::IsMaster() { return Here().RoomInfo->mastersn == Self(); }
 
 // In a room only the hearts matter, and the song needs the space.
 void RoomWindow::ShowMoney(bool shown) {
-  for (const char* money : {"Riches/Riches/Gold", "Riches/Riches/Diamond"})
-    if (Node* counter = TopUI::Instance().node->Find(money)) counter->SetActive(shown);
+  if (auto* bar = Riches::Instance()) shown ? bar->RevertPhysicalIcon() : bar->ShowOnlyPhysicalIcon();
 }
 
 // Its life
@@ -89,7 +89,6 @@ void RoomWindow::OnOpen(Args pars) {
   TopUI& overlay = TopUI::Instance();
   overlay.Show({TopName::Chat2, TopName::MusicBox, TopName::Riches});
   overlay.HideHorseLamp();
-  overlay.RefreshRiches();
   ShowMoney(false);
   UpdateUI();
   effWindow = UIManager::GetWindow("EffectWindow");

@@ -4,6 +4,7 @@
 #include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/native.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/widgets/interface.hpp"
@@ -203,7 +204,7 @@ void QuitAppWindow::Ask() {
   auto* window = Qm::UIManager::GetWindow<QuitAppWindow>();
   if (!window || !window->IsOpen()) {
     OnBoolChange answer = [](bool yes) {
-      if (yes) NativeFunctions::QuiteGame();
+      if (yes) Upstairs::QuitApp();
     };
     Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage(kLeave), answer});
   } else if (window->TryClose()) {

@@ -1,7 +1,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/ui/entrance.hpp"
@@ -35,12 +34,6 @@ bool Contains(const std::vector<TopName>& names, TopName name) {
 }
 }  // namespace
 
-// Keeps the bar up with the own record: hearts change without a word to it.
-class RichesRefresher : public Component {
-  Listening changes{MH_RoleInfo, MA_Refresh, [](Args) { TopUI::Instance().RefreshRiches(); }};
-};
-CLASS(RichesRefresher, Component);
-
 void TopUIContainer::SetVisible(bool visible) {
   SCRIPTED(TopUIContainer, SetVisible, visible);
   uiBoard->SetActive(visible);
@@ -71,7 +64,6 @@ void TopUI::Wake() {
 void TopUI::Start() {
   mTip = node->GetInChildren<::Tip>();
   for (auto* container : node->AllInChildren<TopUIContainer>()) mContainers.push_back(container);
-  node->Add<RichesRefresher>();
   HideAll();
 }
 
@@ -98,8 +90,7 @@ void TopUI::Show(std::vector<TopName> names) {
   SCRIPTED(TopUI, Show, names);
   SetVisible(names, true, true);
   if (Contains(names, TopName::MusicBox))
-    Elsewhere::Call("GlobalSwitchManager.ExecuteAction",
-                    {"taiguo", 0, MethodCallback1([this] { Hide({TopName::MusicBox}); }), false});
+    Upstairs::WhenSwitchedOff("taiguo", 0, [this] { Hide({TopName::MusicBox}); });
 }
 
 std::vector<TopName> TopUI::Shown() const {

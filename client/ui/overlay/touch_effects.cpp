@@ -90,7 +90,7 @@ Routine TopTouchEffect::Repeat(float delay) {
 
 void TopTouchEffect::onQuitButtonClick() {
   SCRIPTED(TopTouchEffect, onQuitButtonClick);
-  if (!Elsewhere::Get("sdkhelper.Issdklogin", false)) QuitAppWindow::Ask();  // else the platform asks
+  if (!Upstairs::SignsInByPlatform()) QuitAppWindow::Ask();  // else the platform asks
 }
 
 void TopTouchEffect::onAppResetTest() { SCRIPTED(TopTouchEffect, onAppResetTest); }

@@ -2,7 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
-#include "client/core/elsewhere.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/resources/resource_loader.hpp"
@@ -129,11 +129,11 @@ void SoundController::SetBgList() { SCRIPTED(SoundController, SetBgList); }
 
 bool SoundController::IsSwitchedOff() {
   bool off = false;
-  Elsewhere::Call("GlobalSwitchManager.ExecuteAction", {"taiguo", 0, MethodCallback1([&] {
-                                                          off = true;
-                                                          if (mBgAudio->IsPlaying()) StopBackground();
-                                                        }),
-                                                        false});
+  auto stop = [&] {
+    off = true;
+    if (mBgAudio->IsPlaying()) StopBackground();
+  };
+  GlobalSwitchManager::Instance().ExecuteAction("taiguo", 0, stop, false);
   return off;
 }
 

@@ -186,6 +186,6 @@ end
 
 -- Where the way goes on once everything is up to date.
 function StartSignIn()
-  local window = sdkhelper and sdkhelper.Issdklogin() and 'SdkFirstWindow' or 'LoginWindow'
+  local window = sdkhelper.Instance:Issdklogin() and 'SdkFirstWindow' or 'LoginWindow'
   assert(Qm.UIManager.OpenWindow(window, {}), 'the sign-in does not open')
 end

@@ -62,7 +62,6 @@ function HallWindow:OnOpen()
   self:StartUpdate()
 
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  TopUI.Instance:RefreshRiches()
   Qm.UIManager.OpenWindow('HallBackgroundWindow', { self._roomkind })
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, { true })
   self:GetRoomListReq(self._roomkind)

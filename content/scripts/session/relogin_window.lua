@@ -9,13 +9,14 @@ function ReloginWindow:OnOpen(pars)
       if not connected then self:NobodyAnswers() end
     end)
   end
-  if not (sdkhelper and sdkhelper.Issdklogin() and self.mode == 1) then return connect() end
+  if not (sdkhelper.Instance:Issdklogin() and self.mode == 1) then return connect() end
 
-  -- The platform vouches for the player: its reply goes to the server in place of a password.
+  -- The platform vouches for the player: its reply goes to the server, which takes `json` as the sign of that.
   ExcuNativeInterface.ExcuNative(SdkLoginCmd.login(self.json), function(reply)
+    if not self:IsOpen() then return end  -- another choice has taken its place
     if reply.res ~= '0' then return self:NobodyAnswers() end
-    self.username, self.json = reply.username, reply.result
-    Settings.SetText('LOGINJSON', self.json)
+    self.username, self.passwd, self.json = reply.username, reply.password or '', reply.result
+    Settings.SetText('LOGINJSON', string.format('{"userid":%q}', reply.username))  -- for the orders; no secret
     connect()
   end)
 end

@@ -25,7 +25,6 @@ end
 function CommunityWindow:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.MusicBox }
-  TopUI.Instance:RefreshRiches()
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
   self.width = nil

@@ -6,6 +6,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/device/device.hpp"
@@ -158,15 +159,13 @@ TEST_F(Tables, StarRewardsAndRecharge) {
   EXPECT_EQ(rewards.GetNextNeedStar(Qm::GAMEMODE::SINGLE_GAMEMODE_VOS, 5, untouched), 0);
   EXPECT_EQ(untouched, 7);
 
-  std::string store;
-  auto edition = std::exchange(DataRechargeLoader::edition, [&] { return store; });
   DataRechargeLoader products("pid");
   std::vector<Value> rows;
   for (int platform : {0, 1, 2})
     rows.push_back(RowWith<Qm::RechargeInfo>(
         [&](auto& row) { row.pid = std::to_string(platform), row.plantform = platform; }));
   EXPECT_TRUE(products.LoadList(rows) && products.Count() == 1);
-  store = "taiguo";
+  sdkhelper::Instance()._sdk = "taiguo";
   EXPECT_TRUE(products.LoadList(rows) && products.Count() == 2 && products.ContainsKey("2"));
-  DataRechargeLoader::edition = edition;
+  sdkhelper::Instance()._sdk.clear();
 }

@@ -35,8 +35,6 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   RoleManager::Instance().SetSelf(1, "mika");
   RoleManager::Instance().SetSelfData(self);
   overlay.RefreshRiches();
-  Tap("/TopUI/Riches/Riches/Gold");
-  EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("coming_soon"));
   EXPECT_EQ(World::FindComponent<RichesLabels>()->goldLabel->Text(), "12500");
   overlay.Show({TopName::MusicBox});
   EXPECT_EQ(overlay.Shown(), std::vector{TopName::MusicBox});

@@ -1,0 +1,22 @@
+#pragma once
+#include <map>
+#include <string>
+
+#include "engine/base/object.hpp"
+
+// The text of a command for ExcuNativeInterface, and that of one which the host may answer again and again.
+std::string HostCommand(const std::string& type, std::map<std::string, std::string> members = {});
+std::string HostListener(const std::string& type);
+
+// Commands about the app itself.
+class OSOperateCmd : public Object {
+ public:
+  static std::string registerAppQuitCmd();     // the back key
+  static std::string registerCorvaCloseCmd();  // the game's view is closed
+  static std::string CustomEventCmd();
+  static std::string CloseAppCmd();
+  static std::string ReStartApp();
+  static std::string BindPhoneNumber();
+  static std::string ShowDialogCmd(int id, std::string title, std::string message, std::string ok,
+                                   std::string cancel);
+};

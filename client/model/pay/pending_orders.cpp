@@ -1,0 +1,116 @@
+// The orders that are not settled yet, and the two files by which they outlast the game: ours, and the one in
+// which the host leaves the receipts that it could not hand over.
+#include "client/model/pay/rechargehelper.hpp"
+#include "client/model/platform/sdkhelper.hpp"
+#include "engine/base/time.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+
+namespace {
+
+using Order = rechargehelper::unfinishiPayInfo;
+
+// Other stores tell the server themselves. The desktop's cannot, whatever edition it stands for.
+bool KeepsOrders() {
+  auto& edition = sdkhelper::Instance();
+  return (edition.sdk() == "9game" && edition.platform() == "ios") || edition.sdk() == "yyb" ||
+         !Device::IsPhone();
+}
+
+void MarkPaid(Order& order, std::string_view receipt) {
+  Json reply = Json::Parse(order.json);
+  reply.Set("res", "0");
+  reply.Set("receipt", receipt);
+  if (!Device::IsPhone()) reply.Set("sendtoserver", "1");
+  order.json = reply.Write();
+  order.hasPay = true;
+}
+
+}  // namespace
+
+void rechargehelper::InitUnfinishPay() {
+  SCRIPTED(rechargehelper, InitUnfinishPay);
+  ReadOrders();
+  auto receipts = Files::Read(_payFile);
+  if (!receipts) return;
+  Guarded("taking the store's receipts", [&] {
+    MergeReceipts(*receipts);
+    WriteOrders();  // in any edition: the phone has not said yet which this is
+    Files::Delete(_payFile);
+  });
+}
+
+void rechargehelper::ReadOrders() {
+  _unfinishPayment.clear();
+  auto text = Files::Read(_savePath);
+  if (!text) return;
+  try {
+    for (auto& entry : Json::Parse(*text).Items()) {
+      Order order{entry["cporderid"].Text(), entry["json"].Text(), entry["hasPay"].Bool()};
+      if (!Json::Parse(order.json).Is(Json::Kind::Object)) throw std::runtime_error("no order");
+      _unfinishPayment.push_back(order);
+    }
+  } catch (const std::exception&) {  // its words might quote a receipt
+    const std::string aside = _savePath + ".damaged" + std::to_string(Time::Utc());
+    LogError("The list of orders cannot be read; it is kept as " + aside);
+    Guarded("putting the orders aside", [&] {
+      Files::Rename(_savePath, aside);
+      if (_unfinishPayment.empty() && Files::Exists(_payFile)) Files::Rename(_payFile, aside + ".receipts");
+      WriteOrders();
+    });
+  }
+}
+
+// A receipt that names an order is that order's. The others go to the unpaid orders in turn.
+void rechargehelper::MergeReceipts(const std::string& receipts) {
+  std::vector<std::string_view> nameless;
+  for (auto line : Split(receipts, '\n')) {
+    const auto receipt = Trim(line);
+    if (receipt.empty()) continue;
+    auto named = std::ranges::find_if(
+        _unfinishPayment, [&](auto& order) { return receipt.starts_with(order.cporderid + ":"); });
+    if (named == _unfinishPayment.end())
+      nameless.push_back(receipt);
+    else if (!named->hasPay)
+      MarkPaid(*named, receipt);
+  }
+  auto next = nameless.begin();
+  for (auto& order : _unfinishPayment)
+    if (!order.hasPay && next != nameless.end()) MarkPaid(order, *next++);
+}
+
+void rechargehelper::AddPayInfo(std::string cporderid, std::string json) {
+  SCRIPTED(rechargehelper, AddPayInfo, cporderid, json);
+  _unfinishPayment.push_back({cporderid, json});
+  UpdateUnfinishPayFile();
+}
+
+void rechargehelper::changePayState(std::string cporderid, Reply reply) {
+  SCRIPTED(rechargehelper, changePayState, cporderid, reply);
+  auto order = std::ranges::find(_unfinishPayment, cporderid, &Order::cporderid);
+  if (order != _unfinishPayment.end()) *order = {cporderid, Json(reply).Write(), true};
+  UpdateUnfinishPayFile();
+}
+
+void rechargehelper::RemoveUnfinishPay(std::string cporderid) {
+  SCRIPTED(rechargehelper, RemoveUnfinishPay, cporderid);
+  auto order = std::ranges::find(_unfinishPayment, cporderid, &Order::cporderid);
+  if (order != _unfinishPayment.end()) _unfinishPayment.erase(order);
+  UpdateUnfinishPayFile();
+}
+
+void rechargehelper::UpdateUnfinishPayFile() {
+  SCRIPTED(rechargehelper, UpdateUnfinishPayFile);
+  if (KeepsOrders()) WriteOrders();
+}
+
+void rechargehelper::WriteOrders() {
+  Json list;
+  for (auto& order : _unfinishPayment)
+    list.Add(Json::Object({{"cporderid", order.cporderid}, {"json", order.json}, {"hasPay", order.hasPay}}));
+  if (list)
+    Files::Write(_savePath, list.Write());
+  else
+    Files::Delete(_savePath);
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/native.hpp"
+
+namespace Qm {
+struct CS_PacketCPOrderIDRes;
+struct RechargeInfo;
+}  // namespace Qm
+
+// One purchase, from the tap to the store and back: the server gives the order its number, the order is
+// noted, the store is asked, and a paid order stays noted until the server says that it has credited it.
+class rechargehelper : public Singleton<rechargehelper> {
+ public:
+  using Reply = ExcuNativeInterface::Reply;
+  struct unfinishiPayInfo {
+    std::string cporderid;
+    std::string json;  // the command for the store; once paid, its reply
+    bool hasPay = false;
+  };
+
+  rechargehelper();
+  void Init();
+  void Recharge(std::shared_ptr<Qm::RechargeInfo> data);
+  void GetCpOrderId(const Bytes& stream);
+  void RechargeCallBack(Reply reply);
+  void ReflashRecharge(Args args);  // asks the server about [the reply for a paid order]
+  void CheckBalanceRes(const Bytes& stream);
+  void ReportUnfinishPay();
+
+  const std::string& payway() const { return _payway; }  // of the store's last reply
+  const Reply& arg() const { return _arg; }
+
+  // The orders that are not settled: pending_orders.cpp
+  void InitUnfinishPay();
+  void AddPayInfo(std::string cporderid, std::string json);
+  void changePayState(std::string cporderid, Reply reply);
+  void RemoveUnfinishPay(std::string cporderid);
+  void UpdateUnfinishPayFile();
+  std::vector<unfinishiPayInfo> _unfinishPayment;
+
+  bool watingCharge = false;  // from the request for an order to the store's reply
+  static constexpr float kServerPatience = 10, kStorePatience = 30;  // seconds
+
+ private:
+  void WaitAtMost(float seconds);
+  void GiveUp(Args);
+  void StopWaiting(Args = nullptr);
+  void ReadOrders();
+  void MergeReceipts(const std::string& receipts);
+  void WriteOrders();
+
+  std::string _payway, _payFile, _savePath;
+  Reply _arg;
+  std::shared_ptr<Qm::RechargeInfo> _getRechargeInfo;  // the product whose order is awaited
+  Listening reset;
+};
+
+class SdkRechargeCmd : public Object {
+ public:
+  static std::string RechargeCmd(std::shared_ptr<Qm::RechargeInfo> data, std::string cpid,
+                                 std::shared_ptr<Qm::CS_PacketCPOrderIDRes> res);
+};

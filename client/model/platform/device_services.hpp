@@ -1,0 +1,34 @@
+#pragma once
+// Small services of the phone that are direct calls, not commands.
+#include <cstdint>
+#include <string>
+
+#include "engine/base/object.hpp"
+
+// The phone's own busy sign.
+class SystemLoading : public Object {
+ public:
+  static void ShowSystemLoading(std::string str);
+  static void HideSystemLoading();
+};
+
+class StorageUtil : public Object {  // sizes in bytes
+ public:
+  static bool externalMemoryAvailable();
+  static std::int64_t getAvailableExternalMemorySize();
+  static std::int64_t getAvailableInternalMemorySize();
+  static std::int64_t getTotalExternalMemorySize();
+  static std::int64_t getTotalInternalMemorySize();
+  static float GetExternalMemorySize();  // MiB that are free: outside, or without such storage inside
+};
+
+class ClipBoardOp : public Object {
+ public:
+  static void CopyTo(std::string str);
+  static std::string GetTextFromClipboard();
+};
+
+class IOSVersionCode : public Object {
+ public:
+  static int GetIOSVersionCode();  // given by the scripts
+};

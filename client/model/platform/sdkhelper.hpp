@@ -1,0 +1,53 @@
+#pragma once
+#include "client/core/native.hpp"
+
+namespace Qm {
+struct ChannelConfig;
+struct RechargeInfo;
+}  // namespace Qm
+
+// What the phone says about the edition that the game runs in and about the player's age, and the game's
+// answers to the phone's own events: the back key, a sign-out, another account.
+class sdkhelper : public Singleton<sdkhelper> {
+ public:
+  using Reply = ExcuNativeInterface::Reply;
+
+  void Init();
+  void LoginOK();  // after each sign-in through the platform
+  void QuitApp();
+  void Recharge(std::shared_ptr<Qm::RechargeInfo> data);
+
+  const std::string& sdk() const { return _sdk; }  // the edition's code; empty until the phone has answered
+  const std::string& platform() const { return _platform; }
+  const std::string& source() const { return _source; }
+  std::string channelName();
+  std::string gonggaoName();  // the folder of the notice pages
+  bool Issdklogin();          // the platform signs the player in, not a game account
+
+  void GetPlatform(Reply reply);
+  void QuitAppListen(Reply reply);
+  void CloseCorvaListen(Reply reply);
+  void CustomEventListen(Reply reply);
+  void SwitchUserListen(Reply reply);
+  void SessionFailListen(Reply reply);
+  void LoginOutListen(Reply reply);
+  void ReturnLoginUI(Reply reply);
+
+  std::string _sdk, _platform = "win", _source = "standard";
+  std::shared_ptr<Qm::ChannelConfig> _channelConfig;
+  // Minors are warned, and then sent home, after so many seconds of play.
+  int _age = 100, _adultage = 18;
+  int _fcmbegintime = 10800, _fcmspacetime = 1800, _fcmwarnclosetime = 16200, _fcmclosetime = 18000;
+
+ private:
+  void LogMissingChannel() const;
+};
+
+// Features that some editions turn on and off from afar. `sdkNames` are editions' codes, parted by commas.
+class GlobalSwitchManager : public Singleton<GlobalSwitchManager> {
+ public:
+  bool IsIncludeSdk(std::string sdkNames);
+  void SetGameObjActiveSelf(std::string sdkNames, int index, Node* obj);
+  void ExecuteAction(std::string sdkNames, int index, Callback<void()> action,
+                     bool funType);  // when the switch stands as funType says
+};

@@ -1,0 +1,162 @@
+#include "client/pay/riches.hpp"
+
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/world/scene/effect_target.hpp"
+
+CLASS(Riches, RichesLabels);
+FIELDS(Riches, nextTimeLabel, discountLab, wawajiLab, goldButton, diamondButton, physicalButton, discountBtn,
+       wawajiBtn, goldiconButton, diamondiconButton, physicaliconButton, wawajiiconButton, physical,
+       remainSec, currentOpType, BuyWaWaCount);
+
+namespace {
+
+void ShowGroup(const Ref<Label>& counter, bool shown) { counter->node->Parent()->SetActive(shown); }
+
+std::string Short(int amount) {
+  constexpr int kLongest = 999'999, kUnit = 10'000, kInTenThousands = 2283;
+  return amount <= kLongest ? std::to_string(amount)
+                            : Format(Helper::GetLanguage(kInTenThousands), amount / kUnit);
+}
+
+void Explain(const Ref<Button>& button, const char* window, int text) {
+  button->SetClick([=] { Entrance::Open(window, {Helper::GetLanguage(text)}); });
+}
+
+}  // namespace
+
+Riches* Riches::Instance() { return Helper::GetElement<Riches>(TopUI::Instance().node, "Riches/Riches"); }
+
+void Riches::Wake() {
+  LuaBehaviour::Wake();
+  BindPurchases();
+  Explain(goldiconButton, "MessageBoxWindow", 2265);
+  Explain(diamondiconButton, "MessageBoxWindow", 2266);
+  Explain(physicaliconButton, "MessageBoxWindow", 2267);
+  Explain(wawajiiconButton, "MessageBoxWindow", 9358);
+  Explain(discountBtn, "ConstellationTipWindow", 9301);
+  auto listen = [this](MsgHandle handle, MsgAction action, ClinetMessage handler) {
+    events.emplace_back(handle, action, handler);
+  };
+  listen(MH_RoleInfo, MA_Refresh, {this, &Riches::Refresh});
+  listen(MH_RoleInfo, MA_GetInfo, {this, &Riches::OnRefreshPhysical});
+  listen(MH_RoleInfo, MA_RichesEffect, {this, &Riches::OnEffect});
+  listen(MH_Shop, MA_Gold, [this](Args) { currentOpType = kBuysGold; });
+  listen(MH_Shop, MA_Red, [this](Args) { currentOpType = kBuysHearts; });
+  listen(MH_Riches, MA_Hide, [this](Args) { ShowGroup(physicalLabel, false); });
+  listen(MH_Reconnect, MA_Refresh, {this, &Riches::Refresh});
+  listen(MH_RESET, MA_RESET, [this](Args) { firstignore = true; });
+  listen(MH_ShowDiscountCart, MA_ShowDiscountCart, {this, &Riches::ShowDiscountCards});
+}
+
+void Riches::OnEnable() {
+  if (!_isShowDicount && !wawajiLab->node->Parent()->Active()) ShowGroup(physicalLabel, true);
+  Refresh({});
+}
+
+void Riches::Refresh(Args pars) {
+  SCRIPTED(Riches, Refresh, pars);
+  auto self = RoleManager::Instance().SelfData();
+  if (!self) return;
+  const bool diamondsRose = std::exchange(curdiamond, self->Diamond) < self->Diamond;
+  const bool goldRose = std::exchange(curgold, self->Gold) < self->Gold;
+  goldLabel->SetText(Short(curgold));
+  diamondLabel->SetText(Short(curdiamond));
+  ShowOwnHearts();
+  if (!std::exchange(firstignore, false))
+    ClientMsgDispatcher::Instance().Dispatch(MH_RoleInfo, MA_RichesEffect, {diamondsRose, goldRose, false});
+}
+
+// Hearts have gone on growing while the bar was hidden, or the game paused.
+void Riches::ShowOwnHearts() {
+  auto self = RoleManager::Instance().SelfData();
+  const int most = Helper::GetGlobalConfig("MAX_HEART"), period = Helper::GetGlobalConfig("HEART_GROWUP_SEC");
+  const int now = static_cast<int>(Client::Instance().ServerTime());
+  if (self->TiliNextSec == 0) self->TiliNextSec = now + period;
+  for (; self->Tili < most && self->TiliNextSec <= now; self->TiliNextSec += period) ++self->Tili;
+  OnRefreshPhysical({self->Tili, self->TiliNextSec});
+}
+
+void Riches::OnEffect(Args pars) {
+  SCRIPTED(Riches, OnEffect, pars);
+  const Ref<Button> buttons[] = {diamondButton, goldButton, physicalButton};
+  if (pars.size() != std::size(buttons)) return;
+  for (std::size_t i = 0; i < pars.size(); ++i)
+    if (pars.Get<bool>(i) && buttons[i]->IsActive()) buttons[i]->node->Get<EffectTarget>()->ShowEffect(1);
+}
+
+void Riches::OnRefreshPhysical(Args pars) {
+  SCRIPTED(Riches, OnRefreshPhysical, pars);
+  globalCfg1 = Helper::GetGlobalConfig("MAX_HEART");
+  globalCfg2 = Helper::GetGlobalConfig("HEART_GROWUP_SEC");
+  if (pars.size() != 2) return;
+  physical = pars.Get<int>(0);
+  physicalLabel->SetText(std::to_string(physical));
+  if (physical >= globalCfg1) {
+    remainSec = kNoCountDown;
+    return nextTimeLabel->SetText({});
+  }
+  remainSec = static_cast<float>(pars.Get<std::int64_t>(1) - Client::Instance().ServerTime());
+  showTimeLabel(remainSec);
+}
+
+void Riches::showTimeLabel(float remainSec) {
+  SCRIPTED(Riches, showTimeLabel, remainSec);
+  const int seconds = static_cast<int>(remainSec);
+  if (remainSec >= 0) nextTimeLabel->SetText(Format("{0:00}:{1:00}", seconds / 60, seconds % 60));
+}
+
+void Riches::FixedUpdate() {
+  if (remainSec == kNoCountDown) return;
+  time += Time::kFixedStep;
+  if (time < 1) return;
+  remainSec -= std::exchange(time, 0.0f);
+  if (remainSec > 0) return showTimeLabel(remainSec);
+  const int next = static_cast<int>(Client::Instance().ServerTime()) + globalCfg2;
+  OnRefreshPhysical({physical + 1, next});
+  if (auto self = RoleManager::Instance().SelfData()) self->Tili = physical, self->TiliNextSec = next;
+}
+
+void Riches::ShowDiscountCards(Args pars) {
+  _isShowDicount = pars.Get<bool>(0);
+  ShowGroup(physicalLabel, !_isShowDicount);
+  ShowGroup(discountLab, _isShowDicount);
+  auto& bag = BagDataManager::Instance();
+  int cards = 0;
+  for (auto& item : bag.GetCutoffItems()) cards += bag.GetItemNum(item->ID);
+  discountLab->SetText(std::to_string(cards));
+}
+
+void Riches::ShowWaWaIcon(int _token) {
+  SCRIPTED(Riches, ShowWaWaIcon, _token);
+  wawajiLab->SetText(std::to_string(_token));
+  ShowGroup(wawajiLab, true);
+  ShowGroup(goldLabel, false);
+  ShowGroup(physicalLabel, false);
+}
+
+void Riches::HideWaWaIcon() {
+  SCRIPTED(Riches, HideWaWaIcon);
+  ShowGroup(wawajiLab, false);
+  ShowGroup(goldLabel, true);
+  ShowGroup(physicalLabel, true);
+}
+
+void Riches::SetBuyWaWaCoinCount(int _buyCount) {
+  SCRIPTED(Riches, SetBuyWaWaCoinCount, _buyCount);
+  BuyWaWaCount = _buyCount;
+}
+
+// The hearts stand in the corner as it is, so they need not move.
+void Riches::ShowOnlyPhysicalIcon() {
+  SCRIPTED(Riches, ShowOnlyPhysicalIcon);
+  ShowGroup(goldLabel, false);
+  ShowGroup(diamondLabel, false);
+}
+
+void Riches::RevertPhysicalIcon() {
+  SCRIPTED(Riches, RevertPhysicalIcon);
+  ShowGroup(goldLabel, true);
+  ShowGroup(diamondLabel, true);
+}

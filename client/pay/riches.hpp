@@ -1,0 +1,64 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+class Button;
+
+// The currency bar of the overlay: gold, diamonds and hearts with the time to the next one, and the small
+// purchases behind their buttons. A counter's group is the parent of its label.
+class Riches : public RichesLabels {
+ public:
+  static Riches* Instance();  // none before the overlay is loaded
+  static void TopUp();        // as the diamonds' button: for "not enough diamonds" anywhere
+
+  // Screens switch these in pairs.
+  void ShowWaWaIcon(int _token);  // tokens and diamonds, at the claw machine
+  void HideWaWaIcon();
+  void SetBuyWaWaCoinCount(int _buyCount);
+  void ShowOnlyPhysicalIcon();  // hearts alone
+  void RevertPhysicalIcon();
+
+  void Wake() override;
+  void OnEnable() override;
+  void FixedUpdate() override;
+  void Refresh(Args pars);
+  void OnEffect(Args pars);           // [diamonds, gold, hearts have risen]
+  void OnRefreshPhysical(Args pars);  // [hearts, the server's time of the next]
+  void showTimeLabel(float remainSec);
+
+  // Purchases: riches_purchases.cpp
+  void OnGoldClick();
+  void OnPhysicalClick();
+  void OnDiamondClick();
+  void OnBuyWaWaIconClick();
+  void onDailyInfoRes(const Bytes& ms);  // the scripts make the offer
+  void sendBuyMoneyReq();
+  void sendBuyTiliReq();
+  void onBuyMoneyRes(const Bytes& ms);
+  void onBuyHeartRes(const Bytes& ms);
+  void onBuyTokenRes(const Bytes& ms);
+
+  static constexpr float kNoCountDown = -999;
+  static constexpr int kBuysGold = 1, kBuysHearts = 2;
+  Ref<Label> nextTimeLabel, discountLab, wawajiLab;
+  Ref<Button> goldButton, diamondButton, physicalButton, discountBtn, wawajiBtn;
+  Ref<Button> goldiconButton, diamondiconButton, physicaliconButton, wawajiiconButton;
+  int physical = 0;                // hearts
+  float remainSec = kNoCountDown;  // to the next one
+  int currentOpType = 0;           // what today's counts were asked for
+  int BuyWaWaCount = 0;            // purchases of tokens today
+
+ private:
+  void BindPurchases();
+  void ShowDiscountCards(Args pars);
+  void ShowOwnHearts();
+
+  float time = 0;  // since the last tick
+  bool _isShowDicount = false;
+  int globalCfg1 = 0, globalCfg2 = 0;  // the most hearts that grow, and the seconds for one
+  int curgold = 0, curdiamond = 0;
+  bool firstignore = true;  // what the player comes with is no gain
+  std::vector<Listening> events;
+  std::vector<Qm::MsgListening> messages;
+};

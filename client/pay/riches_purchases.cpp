@@ -1,0 +1,114 @@
+// What the buttons of the currency bar buy.
+#include "client/config/data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/pay/riches.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "client/ui/entrance.hpp"
+
+using namespace Qm;
+
+namespace {
+
+bool IsBought(ret_error_code result, const char* report) {
+  constexpr int kBought = 2135;
+  if (!Helper::CheckServerErrorCode(result)) return false;
+  TopUI::Instance().ShowTip(kBought);
+  AliCollection::Instance().Pop(report);
+  return true;
+}
+
+}  // namespace
+
+void Riches::BindPurchases() {
+  goldButton->SetClick({this, &Riches::OnGoldClick});
+  diamondButton->SetClick({this, &Riches::OnDiamondClick});
+  physicalButton->SetClick({this, &Riches::OnPhysicalClick});
+  wawajiBtn->SetClick({this, &Riches::OnBuyWaWaIconClick});
+  auto listen = [this]<class Reply>(void (Riches::*handler)(const Bytes&)) {
+    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
+                          HandleMsgCallback(this, handler));
+  };
+  listen.operator()<CS_PacketDailyInfoRes>(&Riches::onDailyInfoRes);
+  listen.operator()<CS_PacketBuyMoneyRes>(&Riches::onBuyMoneyRes);
+  listen.operator()<CS_PacketBuyHeartRes>(&Riches::onBuyHeartRes);
+  listen.operator()<CS_PacketClawToyTokenBuyRes>(&Riches::onBuyTokenRes);
+}
+
+void Riches::OnGoldClick() {
+  SCRIPTED(Riches, OnGoldClick);
+  currentOpType = kBuysGold;
+  Client::Send<CS_PacketDailyInfoReq>();
+}
+
+void Riches::OnPhysicalClick() {
+  SCRIPTED(Riches, OnPhysicalClick);
+  currentOpType = kBuysHearts;
+  Client::Send<CS_PacketDailyInfoReq>();
+}
+
+void Riches::onDailyInfoRes(const Bytes& ms) { SCRIPTED(Riches, onDailyInfoRes, ms); }
+
+void Riches::sendBuyMoneyReq() {
+  SCRIPTED(Riches, sendBuyMoneyReq);
+  Client::Send<CS_PacketBuyMoneyReq>();
+}
+
+void Riches::sendBuyTiliReq() {
+  SCRIPTED(Riches, sendBuyTiliReq);
+  Client::Send<CS_PacketBuyHeartReq>();
+}
+
+void Riches::onBuyMoneyRes(const Bytes& ms) {
+  SCRIPTED(Riches, onBuyMoneyRes, ms);
+  if (IsBought(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin"))
+    ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
+}
+
+void Riches::onBuyHeartRes(const Bytes& ms) {
+  SCRIPTED(Riches, onBuyHeartRes, ms);
+  IsBought(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
+}
+
+void Riches::OnDiamondClick() {
+  SCRIPTED(Riches, OnDiamondClick);
+  TopUp();
+}
+
+void Riches::TopUp() {
+  SCRIPTED_STATIC(Riches, TopUp);
+  constexpr int kProducts = 1;
+  auto self = RoleManager::Instance().SelfData();
+  if (auto* window = UIManager::GetWindow("RechargeWindow"); window && window->IsOpen())
+    reflect::Call(window, "setPanel", {kProducts});
+  else if (self && self->HasFirstPay)
+    Entrance::Open("RechargeWindow", {kProducts});
+  else
+    Entrance::Open("FirstPaySurprise");
+}
+
+void Riches::OnBuyWaWaIconClick() {
+  SCRIPTED(Riches, OnBuyWaWaIconClick);
+  constexpr int kOffer = 9351, kTooFewDiamonds = 28, kTooLittleGold = 2397;
+  auto offers = DataManager::Instance()._clawBuyCoinDatas->GetUnits();
+  BuyWaWaCount = std::min(BuyWaWaCount, static_cast<int>(offers.size()) - 1);
+  auto offer = offers[BuyWaWaCount];
+  OnBoolChange buy = [offer](bool yes) {
+    auto self = RoleManager::Instance().SelfData();
+    if (!yes || !self) return;
+    if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
+      return TopUI::Instance().ShowTip(kTooFewDiamonds);
+    if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
+      return TopUI::Instance().ShowTip(kTooLittleGold);
+    Client::Send<CS_PacketClawToyTokenBuyReq>();
+  };
+  const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
+                               AliCollection::moneytype(offer->moneytype));
+  UIManager::OpenWindow("MessageBoxWindow", {question, buy});
+}
+
+void Riches::onBuyTokenRes(const Bytes& ms) {
+  SCRIPTED(Riches, onBuyTokenRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketClawToyTokenBuyRes>(ms)->res)) ++BuyWaWaCount;
+}

@@ -1,0 +1,31 @@
+#include "client/platform/desktop_host.hpp"
+
+#include "client/model/platform/sdkhelper.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/input/input.hpp"
+
+CLASS(DesktopHost, Component);
+
+namespace {
+
+DesktopPhone* Desktop() { return dynamic_cast<DesktopPhone*>(&Phone::Instance()); }
+
+void ShowOrder(std::map<std::string, std::string> order) {
+  OnStringChange settle = [order](std::string result) { Desktop()->Settle(order, result); };
+  Qm::UIManager::OpenWindow("StandInStoreWindow", {order["itempid"], settle});
+}
+
+}  // namespace
+
+void DesktopHost::Begin() {
+  if (!Desktop()) return;
+  Desktop()->showOrder = ShowOrder;
+  Node* node = new Node("DesktopHost");
+  World::Keep(node);
+  node->Add<DesktopHost>();
+}
+
+// Without a platform's sign-in the game hears the key itself.
+void DesktopHost::Update() {
+  if (Input::KeyDown(Key::Escape) && sdkhelper::Instance().Issdklogin()) Desktop()->Raise("QuitAppReq");
+}

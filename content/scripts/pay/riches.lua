@@ -1,0 +1,29 @@
+-- The offers of the currency bar. Each purchase of a day takes the next row of its table, and then stays at the last.
+
+local kinds = {
+  { rows = '_buyMoneyDatas', count = 'buymoney', gain = 'gcash', question = 'riches_buy_gold', name = 31,
+    report = 'buycoin', send = 'sendBuyMoneyReq' },
+  { rows = '_buyTiliDatas', count = 'buyheart', gain = 'tili', question = 'riches_buy_hearts', name = 'riches_hearts',
+    report = 'buyred', send = 'sendBuyTiliReq' },
+}
+
+local function ask(question, agreed)
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { question, function(yes) if yes then agreed() end end })
+end
+
+function Riches:onDailyInfoRes(ms)
+  local kind = kinds[self.currentOpType]
+  self.currentOpType = 0  -- other windows ask for today's counts too
+  if not kind then return end
+  local rows = DataManager.Instance[kind.rows]:GetUnits()
+  local row = rows[math.min(Messages.Read('CS_PacketDailyInfoRes', ms)[kind.count] + 1, #rows)]
+  ask(Helper.GetLanguage(kind.question):format(row.mcash, row[kind.gain]), function()
+    if RoleManager.Instance:SelfData().Diamond < row.mcash then
+      return ask(Helper.GetLanguage 'riches_top_up', Riches.TopUp)
+    end
+    AliCollection.Instance:Push(kind.report, function()
+      AliCollection.consumeCoins(Helper.GetLanguage(kind.name), AliCollection.moneytype(Qm.MONEYTYPE.MCASH), row.mcash)
+    end)
+    self[kind.send](self)
+  end)
+end
