@@ -26,8 +26,14 @@ Texts.Add('en', {
   [8039] = 'The teams are not even yet.',
 
   -- A line on a board: {0} the name, {3} its colour. The menu of a name.
-  [2507] = '[{4}]to [-][{3}]{0}:[-] ',
-  [2508] = '[{3}]{0}:[-] ',
+  [2507] = '[{4}]to [-][{3}]{0}:[-]',
+  [2508] = '[{3}]{0}:[-]',
+  chat_sender = '{0}  [9a6f7e]Lv. {1}   {2}[-]',
+  chat_to = 'to {0}',
+  chat_hint = 'Tap here to chat',
+  chat_say = 'Say something',
+  chat_hold = 'Hold to talk',
+  chat_whisper_waits = 'Whisper',
   [4118] = 'Follow',
   [4119] = 'Whisper',
   [4120] = 'Profile',

@@ -1,0 +1,214 @@
+#include "client/chat/list/chat_items.hpp"
+
+#include "client/chat/list/chat_cell_bg.hpp"
+#include "client/chat/list/speech.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/user_name_label_click.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace ChatInfo;
+
+CLASS(ChatItemNamed, ChatItemBase);
+CLASS(ChatItemHall, ChatItemNamed);
+FIELDS(ChatItemHall, lineheight, soundbgnormal);
+CLASS(ChatItemRoomOther, ChatItemNamed);
+CLASS(ChatItemLeft, ChatItemNamed);
+CLASS(ChatItemRight, ChatItemLeft);
+CLASS(ChatItemOther, ChatItemNamed);
+CLASS(ChatItemSys, ChatItemOther);
+
+namespace {
+
+const char* ColorOf(ChatChannel channel) {
+  switch (channel) {
+    case ChatChannel::World:
+    case ChatChannel::Area: return "ff6600";
+    case ChatChannel::Channel: return "c8fac8";
+    case ChatChannel::Guild: return "ffcc00";
+    case ChatChannel::Private: return "f83497";
+    case ChatChannel::Room: return "66ffff";
+    default: return "ff0000";
+  }
+}
+
+std::string AsNews(const ChatMessage& chat) { return Format("[{1}]{0}[-]", chat.content, ChatManager::SYSCOLOR); }
+
+template <class T>
+T& PartAt(const Ref<Node>& line, const char* path) {
+  T* part = Helper::GetElement<T>(line.get(), path);
+  if (!part) throw std::runtime_error(line->name + " has no " + path);
+  return *part;
+}
+
+int HeightOf(Label& label, const std::string& text) {
+  label.SetText(text);
+  return label.Height();
+}
+
+}  // namespace
+
+bool ChatInfo::IsSongSung() {
+  const auto& room = Room::CurrentRoom();
+  return room && Room::IsGaming() && room->RoomInfo->gamemode == Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG;
+}
+
+// The menu of a name
+
+bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
+  SCRIPTED(ChatItemNamed, JudgeTipRight, fun, sn);
+  if (IsSongSung()) return TopUI::Instance().ShowTip(9168), false;
+  fun(sn);
+  return true;
+}
+
+void ChatItemNamed::OpenMenu(Node* touched, int sn, OnIntChange whisper, OnIntChange look) {
+  Vector2 finger;
+  if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
+  std::vector<MenuButton> menu;
+  auto add = [&](int text, OnIntChange deed) { menu.push_back({Helper::GetLanguage(text), [=](Value) { deed(sn); }}); };
+  auto unlessSung = [self = Ref(this)](OnIntChange deed) -> OnIntChange {
+    return [=](int sn) { self ? void(self->JudgeTipRight(deed, sn)) : deed(sn); };
+  };
+  auto& social = SocialSystemMgr::Ins();
+  if (!social.IsFriend(sn) && !social.IsBlack(sn)) add(4118, [](int sn) { SocialSystemMgr::Ins().AddFriend(sn); });
+  add(4119, unlessSung(whisper));
+  add(4120, unlessSung(look));
+  if (chatInfo->sendusersn > ChatMessage::MAX)
+    add(4226, [](int sn) { GameNetHandler::Instance().GoToPlayerRoom(std::vector{sn}); });
+  Qm::UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
+}
+
+void ChatItemNamed::onNameClick(int sn) {
+  SCRIPTED(ChatItemNamed, onNameClick, sn);
+  OpenMenu(root.get(), sn, [](int sn) { SocialSystemMgr::Ins().PrivateChatPlayer(sn); },
+           [](int sn) { SocialSystemMgr::Ins().GoLookPlayer(sn); });
+}
+
+// On the boards
+
+std::string ChatItemHall::GetName() {
+  SCRIPTED(ChatItemHall, GetName);
+  auto& chat = ChatManager::Instance();
+  const std::string tag = Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
+  if (chatInfo->channel == ChatChannel::Sys) return tag;
+  const int sn = chatInfo->GetSlotSn();
+  const std::string name = UserNameLabelClick::FixUserName(sn, chat.GetColorName(chat.SummaryOf(sn)));
+  if (chatInfo->channel != ChatChannel::Private) return Format("{2}[{1}]{0}:[-]", name, ChatManager::NICKCOLOR, tag);
+  return tag + Format(Helper::GetLanguage(sn == chatInfo->sendusersn ? 2508 : 2507), name, "",
+                      ChatManager::ColorOf(ChatManager::KnownSkin(chatInfo->bgcode)), ChatManager::NICKCOLOR, "F19B14");
+}
+
+// The name is there unseen, to keep its place free: another label shows it.
+std::string ChatItemHall::GetContent() {
+  SCRIPTED(ChatItemHall, GetContent);
+  return Format("[00]{0}[-a] [{2}]{1}[-]", GetName(), chatInfo->content,
+                chatInfo->channel == ChatChannel::Sys ? ChatManager::SYSCOLOR : "ffffff");
+}
+
+void ChatItemHall::PreCalcDimension() {
+  SCRIPTED(ChatItemHall, PreCalcDimension);
+  constexpr int kVoiceHeight = 50, kVoiceFrame = 44;
+  auto& content = PartAt<Label>(lineTemplate, "LabelContent");
+  height = HeightOf(content, chatInfo->IsVoice() ? GetName() : GetContent()) + content.SpacingY();
+  if (!chatInfo->IsVoice()) return;
+  const int voice = PartAt<Widget>(lineTemplate, "sbg/sound").Width() + kVoiceFrame;
+  soundbgnormal = static_cast<int>(content.PrintedSize().x) + voice <= content.Width();
+  height = kVoiceHeight + (soundbgnormal ? 0 : lineheight);
+}
+
+void ChatItemHall::SetUI() {
+  SCRIPTED(ChatItemHall, SetUI);
+  auto &name = PartAt<Label>(root, "LabelName"), &content = PartAt<Label>(root, "LabelContent");
+  name.SetText(GetName());
+  UserNameLabelClick::AddListener(root.get(), &name, {this, &ChatItemHall::onNameClick});
+  Node* voice = root->Find("sbg");
+  voice->SetActive(chatInfo->IsVoice());
+  content.node->SetActive(!chatInfo->IsVoice());
+  if (!chatInfo->IsVoice()) return content.SetText(GetContent());
+  voice->SetLocalPosition(name.node->LocalPosition() + (soundbgnormal ? Vector3(name.PrintedSize().x, 0, 0) : Vector3(0, -lineheight, 0)));
+  Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "sbg/bg"), content, PartAt<Widget>(root, "sbg/sound"));
+}
+
+std::string ChatItemRoomOther::GetContent() {
+  SCRIPTED(ChatItemRoomOther, GetContent);
+  return AsNews(*chatInfo);
+}
+
+void ChatItemRoomOther::PreCalcDimension() {
+  SCRIPTED(ChatItemRoomOther, PreCalcDimension);
+  auto& content = PartAt<Label>(lineTemplate, "LabelContent");
+  height = HeightOf(content, GetContent()) + content.SpacingY();
+}
+
+void ChatItemRoomOther::SetUI() {
+  SCRIPTED(ChatItemRoomOther, SetUI);
+  auto& content = PartAt<Label>(root, "LabelContent");
+  PartAt<Label>(root, "LabelName").SetText("");
+  content.SetText(GetContent());
+  UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemRoomOther::onNameClick});
+}
+
+// In the window
+
+void ChatItemLeft::PreCalcDimension() {
+  SCRIPTED(ChatItemLeft, PreCalcDimension);
+  constexpr int kAroundWords = 80, kVoiceHeight = 100;
+  height = chatInfo->IsVoice() ? kVoiceHeight
+                               : HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/text/LabelContent"), chatInfo->content) + kAroundWords;
+}
+
+void ChatItemLeft::SetUI() {
+  SCRIPTED(ChatItemLeft, SetUI);
+  constexpr float kWordsTop = 48, kBelowWords = 12;  // the latter as the skins have it
+  auto& chat = ChatManager::Instance();
+  const auto sender = chat.SummaryOf(chatInfo->sendusersn);
+  const bool isOwnWhisper = chatInfo->GetSlotSn() != chatInfo->sendusersn;
+  const std::string where = isOwnWhisper ? Format(Helper::GetLanguage("chat_to"), chat.SummaryOf(chatInfo->recvusersn)->name)
+                                         : chat.TitleOf(chatInfo->channel);
+  PartAt<Label>(root, "WidgetPoint/LabelName").SetText(Format(Helper::GetLanguage("chat_sender"), sender->name, sender->level, where));
+  RoleData::GetHeadIcon(sender->usersn, &PartAt<Image>(root, "WidgetPoint/Head/Icon"), sender->icon, sender->iconurl, sender->iconurlmd5);
+  PartAt<Button>(root, "WidgetPoint/Head").onClick.Set({this, &ChatItemLeft::OnIconClick});
+
+  const Vector2 size = Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "WidgetPoint/text/bg"),
+                                    PartAt<Label>(root, "WidgetPoint/text/LabelContent"), PartAt<Widget>(root, "WidgetPoint/text/sound"));
+  Node* bubble = root->Find("WidgetPoint/text");
+  bubble->SetLocalPosition({bubble->LocalPosition().x, -kWordsTop - size.y - kBelowWords, 0});
+}
+
+void ChatItemLeft::OnIconClick() {
+  SCRIPTED(ChatItemLeft, OnIconClick);
+  if (!root) return;
+  OpenMenu(root->Find("WidgetPoint/Head"), chatInfo->sendusersn, {this, &ChatItemLeft::OnPrivateClick}, {this, &ChatItemLeft::OnGoLookClick});
+}
+
+void ChatItemLeft::OnPrivateClick(int sn) {
+  SCRIPTED(ChatItemLeft, OnPrivateClick, sn);
+  Elsewhere::Call("ChatWindow.ForwardPrivateChat", {sn});
+}
+
+void ChatItemLeft::OnGoLookClick(int sn) {
+  SCRIPTED(ChatItemLeft, OnGoLookClick, sn);
+  SocialSystemMgr::Ins().GoLookPlayer(sn);
+  Qm::UIManager::CloseWindow("ChatWindow");
+}
+
+void ChatItemOther::PreCalcDimension() {
+  SCRIPTED(ChatItemOther, PreCalcDimension);
+  constexpr int kAroundWords = 20;
+  height = HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) + kAroundWords;
+}
+
+void ChatItemOther::SetUI() {
+  SCRIPTED(ChatItemOther, SetUI);
+  constexpr int kPlateWider = 32, kPlateHigher = 14;
+  auto& content = PartAt<Label>(root, "WidgetPoint/LabelContent");
+  content.SetText(AsNews(*chatInfo));
+  PartAt<Widget>(root, "WidgetPoint/Plate").SetSize(static_cast<int>(content.PrintedSize().x) + kPlateWider, content.Height() + kPlateHigher);
+  UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemOther::onNameClick});
+}

@@ -1,0 +1,74 @@
+#pragma once
+// The kinds of lines: those of the boards, and those of the chat window.
+#include "client/chat/list/chat_item_base.hpp"
+#include "client/core/callbacks.hpp"
+
+namespace ChatInfo {
+
+bool IsSongSung();  // in the player's room, right now
+
+// A line in which a player's name opens his menu.
+class ChatItemNamed : public ChatItemBase {
+ public:
+  using ChatItemBase::ChatItemBase;
+  bool JudgeTipRight(OnIntChange fun, int sn);  // not while a song is sung
+  void onNameClick(int sn);
+
+ protected:
+  void OpenMenu(Node* touched, int sn, OnIntChange whisper, OnIntChange look);
+};
+
+// A player's line on a board: the channel, the name, and behind them the words or the voice.
+class ChatItemHall : public ChatItemNamed {
+ public:
+  using ChatItemNamed::ChatItemNamed;
+  void PreCalcDimension() override;
+  void SetUI() override;
+  std::string GetName();
+  std::string GetContent();
+
+  int lineheight = 22;
+  bool soundbgnormal = true;  // the voice fits behind the name
+};
+
+// The game's own line on a board.
+class ChatItemRoomOther : public ChatItemNamed {
+ public:
+  using ChatItemNamed::ChatItemNamed;
+  void PreCalcDimension() override;
+  void SetUI() override;
+  std::string GetContent();
+};
+
+// A player's line in the window: portrait, name and bubble.
+class ChatItemLeft : public ChatItemNamed {
+ public:
+  using ChatItemNamed::ChatItemNamed;
+  void PreCalcDimension() override;
+  void SetUI() override;
+  void OnIconClick();
+  void OnPrivateClick(int sn);
+  void OnGoLookClick(int sn);
+};
+
+// The same, mirrored by its template, for the player's own.
+class ChatItemRight : public ChatItemLeft {
+ public:
+  using ChatItemLeft::ChatItemLeft;
+};
+
+// The game's own line in the window.
+class ChatItemOther : public ChatItemNamed {
+ public:
+  using ChatItemNamed::ChatItemNamed;
+  void PreCalcDimension() override;
+  void SetUI() override;
+};
+
+// An announcement in the window.
+class ChatItemSys : public ChatItemOther {
+ public:
+  using ChatItemOther::ChatItemOther;
+};
+
+}  // namespace ChatInfo

@@ -1,0 +1,273 @@
+#include "client/chat/list/chat_list_ui.hpp"
+
+#include "client/model/chat/chat_manager.hpp"
+
+using ChatInfo::ChatListUI;
+
+RECORD(ChatListUI);
+FIELDS(ChatListUI, chatItemManager, chatBorad, root, parent, chatWidget, chatDrag, chatScrollView, chatPanel,
+       totalheight, chatItemList, scrollviewismove, inbottom, likebottom, shownumlimit, shownumlimitprogress);
+METHODS(ChatListUI, NewestIdx);
+
+namespace {
+
+constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // a flood must not leave the view behind
+constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
+constexpr float kMargin = 60;                  // lines so near the view have widgets
+constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // moves all the others
+
+// Where in its height a widget has that point: 0 at the bottom, 1 at the top.
+float ShareOf(Pivot point) { return point <= Pivot::TopRight ? 1 : point == Pivot::Center ? 0.5f : 0; }
+
+}  // namespace
+
+ChatListUI::ChatListUI(std::shared_ptr<ChatItemManagerBase> manager, ChatWindowUpdate* up)
+    : chatItemManager(std::move(manager)), chatWindowUpdate(up) {}
+
+void ChatListUI::Init(Node* board) {
+  SCRIPTED(ChatListUI, Init, board);
+  chatBorad = board;
+  root = board->Find("Scroll View");
+  parent = board->Get<Widget>();
+  chatScrollView = root->Get<ScrollView>();
+  chatPanel = root->Get<Panel>();
+  chatWidget = Helper::GetElement<Widget>(root.get(), "Container");
+  chatDrag = Helper::GetElement<Widget>(root.get(), "Container/Drag");
+  chatScrollView->wheelFactor = 0;
+  chatScrollView->onDragStarted.Set({this, &ChatListUI::OnDragStarted});
+  chatScrollView->onStoppedMoving.Set({this, &ChatListUI::OnDragFinished});
+  parent->onSizeChanged.Add({this, &ChatListUI::Fit});
+  Fit();
+}
+
+// Geometry. The content's top lies at the view's top while the panel has not moved.
+
+void ChatListUI::Fit() {
+  const Vector2 size = parent->LocalSize();
+  chatPanel->SetBaseClip({0, 0, size.x, size.y});
+  chatWidget->node->SetLocalPosition({0, size.y / 2, 0});
+  chatWidget->SetSize(parent->Width(), std::max(totalheight, 2));
+  chatDrag->SetSize(parent->Width(), std::max(totalheight, parent->Height()));
+  chatScrollView->InvalidateBounds();
+}
+
+float ChatListUI::Farthest(float view) const {
+  const float beyond = static_cast<float>(totalheight) - view;
+  return beyond > 0 ? beyond + chatPanel->ClipSoftness().y : 0;
+}
+
+void ChatListUI::ScrollTo(float scrolled) { chatScrollView->MoveBy({0, scrolled - Scrolled()}); }
+
+bool ChatListUI::ScrollViewisBottom(float dis) {
+  SCRIPTED(ChatListUI, ScrollViewisBottom, dis);
+  return likebottom || static_cast<float>(totalheight) - ViewHeight() - Scrolled() < dis;
+}
+
+// Lines
+
+void ChatListUI::Append(const ChatMessages& list) {
+  for (auto& line : std::span(list).last(std::min<std::size_t>(list.size(), ChatManager::kKeptLines))) {
+    auto& item = *chatItemList.emplace_back(chatItemManager->CreateChatItem(line));
+    item.AddToBorad(chatWidget->node, totalheight);
+    totalheight += item.height;
+  }
+  if (std::ssize(chatItemList) >= ChatManager::kKeptLines + kDroppedAtOnce) DropOldest();
+  Fit();
+}
+
+void ChatListUI::DropOldest() {
+  const auto kept = chatItemList.end() - ChatManager::kKeptLines;
+  const int gone = (*kept)->h;
+  std::for_each(chatItemList.begin(), kept, [](auto& item) { item->Destroy(); });
+  chatItemList.erase(chatItemList.begin(), kept);
+  for (auto& item : chatItemList) item->AddToBorad(chatWidget->node, item->h - gone);
+  totalheight -= gone;
+  const auto shift = static_cast<float>(gone);
+  SpringPanel::Stop(root.get());
+  ScrollTo(std::max(0.0f, Scrolled() - shift));
+  if (curtask) curtask->beginpos.scrolled -= shift, curtask->endpos.scrolled -= shift;
+}
+
+void ChatListUI::AddChatItem(ChatMessages list) {
+  SCRIPTED(ChatListUI, AddChatItem, list);
+  Append(list);
+  ScrollViewgoMoveButtonSlow();
+  CheckAllChatState();
+  SetShowNumLimit(shownumlimit);
+}
+
+void ChatListUI::AddChatItem(ChatMessage::Ptr info) {
+  SCRIPTED(ChatListUI, AddChatItem, info);
+  AddChatItem(ChatMessages{info});
+}
+
+void ChatListUI::SwitchChatChannel(ChatMessages list) {
+  SCRIPTED(ChatListUI, SwitchChatChannel, list);
+  OnDragFinished();
+  for (auto& item : chatItemList) item->Destroy();
+  chatItemList.clear();
+  totalheight = 0;
+  SetShowNumLimit(-1);
+  Append(list);
+  ScrollViewgoBottom();
+}
+
+bool ChatListUI::CheckNeedShow(ChatItemBase* item) {
+  SCRIPTED(ChatListUI, CheckNeedShow, item);
+  return true;
+}
+
+void ChatListUI::CheckAllChatState() {
+  SCRIPTED(ChatListUI, CheckAllChatState);
+  if (scrollviewismove && shownumlimitprogress > 0 && CalcCurShowNumLimitProgress() < shownumlimitprogress)
+    SetShowNumLimitProgress(shownumlimitprogress);
+  const float top = Scrolled() - kMargin, bottom = Scrolled() + ViewHeight() + kMargin;
+  for (bool show : {false, true})  // those that go leave their widgets to those that come
+    for (auto& item : chatItemList) {
+      const bool isNear = static_cast<float>(item->h + item->height) > top && static_cast<float>(item->h) < bottom;
+      if (isNear == show && item->bShow != show && CheckNeedShow(item.get())) item->Show(show);
+    }
+}
+
+// The reader's finger
+
+void ChatListUI::SetShowNumLimit(int num) {
+  SCRIPTED(ChatListUI, SetShowNumLimit, num);
+  shownumlimit = num;
+  shownumlimitprogress = CalcShowNumLimitProgress();
+}
+
+float ChatListUI::CalcShowNumLimitProgress() {
+  SCRIPTED(ChatListUI, CalcShowNumLimitProgress);
+  const float beyond = static_cast<float>(totalheight) - ViewHeight();
+  if (shownumlimit < 0 || shownumlimit >= std::ssize(chatItemList) || beyond <= 0) return 0;
+  return shownumlimit ? Clamp01(static_cast<float>(chatItemList.end()[-shownumlimit]->h) / beyond) : 1;
+}
+
+float ChatListUI::CalcCurShowNumLimitProgress() {
+  SCRIPTED(ChatListUI, CalcCurShowNumLimitProgress);
+  const float beyond = static_cast<float>(totalheight) - ViewHeight();
+  return beyond > 0 ? Clamp01(Scrolled() / beyond) : 1;
+}
+
+void ChatListUI::SetShowNumLimitProgress(float t) {
+  SCRIPTED(ChatListUI, SetShowNumLimitProgress, t);
+  ScrollTo((static_cast<float>(totalheight) - ViewHeight()) * t);
+}
+
+void ChatListUI::OnDragStarted() {
+  SCRIPTED(ChatListUI, OnDragStarted);
+  inbottom = likebottom = false;
+  scrollviewismove = true;
+  Tick(&ChatListUI::Update, true);
+}
+
+void ChatListUI::OnDragFinished() {
+  SCRIPTED(ChatListUI, OnDragFinished);
+  if (!std::exchange(scrollviewismove, false)) return;
+  Tick(&ChatListUI::Update, false);
+  likebottom = false;
+  inbottom = likebottom = ScrollViewisBottom(kBottomAfterDrag);
+  CheckAllChatState();
+}
+
+void ChatListUI::Update(Value time) {
+  SCRIPTED(ChatListUI, Update, time);
+  CheckAllChatState();
+}
+
+// Movements
+
+void ChatListUI::ScrollViewgoBottom() {
+  SCRIPTED(ChatListUI, ScrollViewgoBottom);
+  ClearTask();
+  chatScrollView->StopMoving();
+  ScrollTo(Farthest(ViewHeight()));
+  inbottom = likebottom = true;
+  CheckAllChatState();
+}
+
+void ChatListUI::ScrollViewgoTop() {
+  SCRIPTED(ChatListUI, ScrollViewgoTop);
+  ClearTask();
+  chatScrollView->StopMoving();
+  ScrollTo(0);
+  inbottom = false;
+  CheckAllChatState();
+}
+
+void ChatListUI::PrivateScrollViewgoBottom() {
+  SCRIPTED(ChatListUI, PrivateScrollViewgoBottom);
+  AddTask({Command::Jump});
+}
+
+void ChatListUI::ScrollViewgoMoveButtonSlow() {
+  SCRIPTED(ChatListUI, ScrollViewgoMoveButtonSlow);
+  if (tasklist.empty() || tasklist.back().kind != Command::Follow) AddTask({Command::Follow});
+}
+
+void ChatListUI::SetViewSize(float h, Pivot point, float time) {
+  SCRIPTED(ChatListUI, SetViewSize, h, point, time);
+  if (curtask && curtask->follows) curtask.reset();  // the board around it does not wait
+  tasklist.insert(std::ranges::find(tasklist, Command::Follow, &Command::kind), {Command::Resize, h, time, point});
+  ScrollViewgoMoveButtonSlow();
+  if (!curtask) RunningTask();
+}
+
+void ChatListUI::AddTask(Command command) {
+  tasklist.push_back(command);
+  if (!curtask) RunningTask();
+}
+
+void ChatListUI::RunningTask() {
+  curtask.reset();
+  Tick(&ChatListUI::TaskUpdate, !tasklist.empty());
+  if (tasklist.empty()) return;
+  const Command next = tasklist.front();
+  tasklist.pop_front();
+  if (next.kind == Command::Jump) return ScrollViewgoBottom();
+  curtask = Begin(next);
+  changeViewTick = 0;
+}
+
+ChatListUI::ChatTask ChatListUI::Begin(const Command& command) {
+  const UIPosInfo now{chatBorad->LocalPosition().y, ViewHeight(), Scrolled()};
+  UIPosInfo end = now;
+  if (command.kind == Command::Follow) {
+    if (inbottom) end.scrolled = Farthest(now.boardh);
+    return {now, end, std::min(std::abs(end.scrolled - now.scrolled) / kFollowSpeed, kLongestFollow), true};
+  }
+  end.boardh += command.h;
+  end.boardy += command.h * (ShareOf(parent->GetPivot()) - ShareOf(command.point));
+  end.scrolled -= command.h;  // the lines stay with the lower edge
+  return {now, end, command.time};
+}
+
+void ChatListUI::TaskUpdate(Value time) {
+  SCRIPTED(ChatListUI, TaskUpdate, time);
+  if (!curtask) return;
+  changeViewTick += time.To<float>();
+  const auto [from, to, seconds, follows] = *curtask;
+  const float done = seconds > 0 ? Clamp01(changeViewTick / seconds) : 1;
+  if (!follows) {
+    parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
+    chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
+  }
+  if (!scrollviewismove) ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
+  CheckAllChatState();
+  if (done < 1) return;
+  SetShowNumLimit(shownumlimit);
+  if (!scrollviewismove) inbottom = ScrollViewisBottom(kBottomAfterTask);
+  RunningTask();
+}
+
+void ChatListUI::ClearTask() {
+  SCRIPTED(ChatListUI, ClearTask);
+  tasklist.clear();
+  RunningTask();
+}
+
+void ChatListUI::Tick(void (ChatListUI::*step)(Value), bool on) {
+  auto* host = chatWindowUpdate.get();
+  if (host) on ? host->AttachUpdate({this, step}) : host->DettachUpdate({this, step});
+}
