@@ -62,7 +62,8 @@ void ChatCellBgs::SetCellBgfun(int id, int w, int h) {
   if (id == kNone) return;
   if (!_childs.contains(id)) {
     Node* original = ChatCellBgInstance::Instance().getCellInstance(id);
-    auto& made = _childs[id] = original ? PrefabManager::Instantiate(original, node)->Get<ChatCellBg>() : nullptr;
+    auto& made = _childs[id] =
+        original ? PrefabManager::Instantiate(original, node)->Get<ChatCellBg>() : nullptr;
     if (!made) return;
     made->node->SetLayerOfTree(node->layer);
     made->SetDepth(_depth);
@@ -100,6 +101,8 @@ void ChatCellBgs::Surround(Node* content, int id, Vector2 size) {
 
 Node* ChatCellBgInstance::getCellInstance(int id) {
   SCRIPTED(ChatCellBgInstance, getCellInstance, id);
-  if (!_cells.contains(id)) _cells[id] = Assets::Find<Template>(PathManager::Instance().GetUIPrefabPath(Format("ChatPreview/{0}.tmpl", id)));
+  if (!_cells.contains(id))
+    _cells[id] =
+        Assets::Find<Template>(PathManager::Instance().GetUIPrefabPath(Format("ChatPreview/{0}.tmpl", id)));
   return _cells[id] ? _cells[id]->root : nullptr;
 }

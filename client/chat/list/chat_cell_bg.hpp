@@ -1,6 +1,6 @@
 #pragma once
-// The skins of bubbles. A skin is the template UI/LD/ChatPreview/ID; its place is its tail, at the lower left,
-// or at the lower right when it is flipped.
+// The skins of bubbles. A skin is the template UI/LD/ChatPreview/ID; its place is its tail, at the lower
+// left, or at the lower right when it is flipped.
 #include <map>
 
 #include "client/core/lua_behaviour.hpp"

@@ -61,7 +61,8 @@ void ChatItemBase::Destroy() {
 ChatItemManagerBase::Item ChatItemManagerBase::Keep(Item item, const ChatMessage::Ptr& chat, Node* original) {
   constexpr std::size_t kSpareItems = 1500;
   if (chatItemList.size() >= sweepAt) {
-    std::erase_if(chatItemList, [](auto& each) { return each.second.use_count() == 1 && !each.second->root; });
+    std::erase_if(chatItemList,
+                  [](auto& each) { return each.second.use_count() == 1 && !each.second->root; });
     sweepAt = chatItemList.size() + kSpareItems;
   }
   item->SetData(chat, original);

@@ -21,7 +21,8 @@ ChatItemManager::Item ChatItemManager::CreateChatItem(ChatMessage::Ptr chat) {
   SCRIPTED(ChatItemManager, CreateChatItem, chat);
   if (chat->channel == ChatChannel::Sys) return ItemOf<ChatItemSys>(chat, systemplet);
   if (chat->sendusersn < ChatMessage::MAX) return ItemOf<ChatItemOther>(chat, othertmplet);
-  return IsSelfChat(chat) ? ItemOf<ChatItemRight>(chat, righttemplet) : ItemOf<ChatItemLeft>(chat, lefttemplet);
+  return IsSelfChat(chat) ? ItemOf<ChatItemRight>(chat, righttemplet)
+                          : ItemOf<ChatItemLeft>(chat, lefttemplet);
 }
 
 bool ChatItemManager::IsSelfChat(ChatMessage::Ptr chat) {

@@ -28,16 +28,24 @@ namespace {
 const char* ColorOf(ChatChannel channel) {
   switch (channel) {
     case ChatChannel::World:
-    case ChatChannel::Area: return "ff6600";
-    case ChatChannel::Channel: return "c8fac8";
-    case ChatChannel::Guild: return "ffcc00";
-    case ChatChannel::Private: return "f83497";
-    case ChatChannel::Room: return "66ffff";
-    default: return "ff0000";
+    case ChatChannel::Area:
+      return "ff6600";
+    case ChatChannel::Channel:
+      return "c8fac8";
+    case ChatChannel::Guild:
+      return "ffcc00";
+    case ChatChannel::Private:
+      return "f83497";
+    case ChatChannel::Room:
+      return "66ffff";
+    default:
+      return "ff0000";
   }
 }
 
-std::string AsNews(const ChatMessage& chat) { return Format("[{1}]{0}[-]", chat.content, ChatManager::SYSCOLOR); }
+std::string AsNews(const ChatMessage& chat) {
+  return Format("[{1}]{0}[-]", chat.content, ChatManager::SYSCOLOR);
+}
 
 template <class T>
 T& PartAt(const Ref<Node>& line, const char* path) {
@@ -71,12 +79,15 @@ void ChatItemNamed::OpenMenu(Node* touched, int sn, OnIntChange whisper, OnIntCh
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
   std::vector<MenuButton> menu;
-  auto add = [&](int text, OnIntChange deed) { menu.push_back({Helper::GetLanguage(text), [=](Value) { deed(sn); }}); };
+  auto add = [&](int text, OnIntChange deed) {
+    menu.push_back({Helper::GetLanguage(text), [=](Value) { deed(sn); }});
+  };
   auto unlessSung = [self = Ref(this)](OnIntChange deed) -> OnIntChange {
     return [=](int sn) { self ? void(self->JudgeTipRight(deed, sn)) : deed(sn); };
   };
   auto& social = SocialSystemMgr::Ins();
-  if (!social.IsFriend(sn) && !social.IsBlack(sn)) add(4118, [](int sn) { SocialSystemMgr::Ins().AddFriend(sn); });
+  if (!social.IsFriend(sn) && !social.IsBlack(sn))
+    add(4118, [](int sn) { SocialSystemMgr::Ins().AddFriend(sn); });
   add(4119, unlessSung(whisper));
   add(4120, unlessSung(look));
   if (chatInfo->sendusersn > ChatMessage::MAX)
@@ -86,8 +97,9 @@ void ChatItemNamed::OpenMenu(Node* touched, int sn, OnIntChange whisper, OnIntCh
 
 void ChatItemNamed::onNameClick(int sn) {
   SCRIPTED(ChatItemNamed, onNameClick, sn);
-  OpenMenu(root.get(), sn, [](int sn) { SocialSystemMgr::Ins().PrivateChatPlayer(sn); },
-           [](int sn) { SocialSystemMgr::Ins().GoLookPlayer(sn); });
+  OpenMenu(
+      root.get(), sn, [](int sn) { SocialSystemMgr::Ins().PrivateChatPlayer(sn); },
+      [](int sn) { SocialSystemMgr::Ins().GoLookPlayer(sn); });
 }
 
 // On the boards
@@ -95,13 +107,16 @@ void ChatItemNamed::onNameClick(int sn) {
 std::string ChatItemHall::GetName() {
   SCRIPTED(ChatItemHall, GetName);
   auto& chat = ChatManager::Instance();
-  const std::string tag = Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
+  const std::string tag =
+      Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
   if (chatInfo->channel == ChatChannel::Sys) return tag;
   const int sn = chatInfo->GetSlotSn();
   const std::string name = UserNameLabelClick::FixUserName(sn, chat.GetColorName(chat.SummaryOf(sn)));
-  if (chatInfo->channel != ChatChannel::Private) return Format("{2}[{1}]{0}:[-]", name, ChatManager::NICKCOLOR, tag);
+  if (chatInfo->channel != ChatChannel::Private)
+    return Format("{2}[{1}]{0}:[-]", name, ChatManager::NICKCOLOR, tag);
   return tag + Format(Helper::GetLanguage(sn == chatInfo->sendusersn ? 2508 : 2507), name, "",
-                      ChatManager::ColorOf(ChatManager::KnownSkin(chatInfo->bgcode)), ChatManager::NICKCOLOR, "F19B14");
+                      ChatManager::ColorOf(ChatManager::KnownSkin(chatInfo->bgcode)), ChatManager::NICKCOLOR,
+                      "F19B14");
 }
 
 // The name is there unseen, to keep its place free: another label shows it.
@@ -131,7 +146,8 @@ void ChatItemHall::SetUI() {
   voice->SetActive(chatInfo->IsVoice());
   content.node->SetActive(!chatInfo->IsVoice());
   if (!chatInfo->IsVoice()) return content.SetText(GetContent());
-  voice->SetLocalPosition(name.node->LocalPosition() + (soundbgnormal ? Vector3(name.PrintedSize().x, 0, 0) : Vector3(0, -lineheight, 0)));
+  voice->SetLocalPosition(name.node->LocalPosition() +
+                          (soundbgnormal ? Vector3(name.PrintedSize().x, 0, 0) : Vector3(0, -lineheight, 0)));
   Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "sbg/bg"), content, PartAt<Widget>(root, "sbg/sound"));
 }
 
@@ -159,8 +175,10 @@ void ChatItemRoomOther::SetUI() {
 void ChatItemLeft::PreCalcDimension() {
   SCRIPTED(ChatItemLeft, PreCalcDimension);
   constexpr int kAroundWords = 80, kVoiceHeight = 100;
-  height = chatInfo->IsVoice() ? kVoiceHeight
-                               : HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/text/LabelContent"), chatInfo->content) + kAroundWords;
+  height = chatInfo->IsVoice()
+               ? kVoiceHeight
+               : HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/text/LabelContent"), chatInfo->content) +
+                     kAroundWords;
 }
 
 void ChatItemLeft::SetUI() {
@@ -169,14 +187,18 @@ void ChatItemLeft::SetUI() {
   auto& chat = ChatManager::Instance();
   const auto sender = chat.SummaryOf(chatInfo->sendusersn);
   const bool isOwnWhisper = chatInfo->GetSlotSn() != chatInfo->sendusersn;
-  const std::string where = isOwnWhisper ? Format(Helper::GetLanguage("chat_to"), chat.SummaryOf(chatInfo->recvusersn)->name)
-                                         : chat.TitleOf(chatInfo->channel);
-  PartAt<Label>(root, "WidgetPoint/LabelName").SetText(Format(Helper::GetLanguage("chat_sender"), sender->name, sender->level, where));
-  RoleData::GetHeadIcon(sender->usersn, &PartAt<Image>(root, "WidgetPoint/Head/Icon"), sender->icon, sender->iconurl, sender->iconurlmd5);
+  const std::string where =
+      isOwnWhisper ? Format(Helper::GetLanguage("chat_to"), chat.SummaryOf(chatInfo->recvusersn)->name)
+                   : chat.TitleOf(chatInfo->channel);
+  PartAt<Label>(root, "WidgetPoint/LabelName")
+      .SetText(Format(Helper::GetLanguage("chat_sender"), sender->name, sender->level, where));
+  RoleData::GetHeadIcon(sender->usersn, &PartAt<Image>(root, "WidgetPoint/Head/Icon"), sender->icon,
+                        sender->iconurl, sender->iconurlmd5);
   PartAt<Button>(root, "WidgetPoint/Head").onClick.Set({this, &ChatItemLeft::OnIconClick});
 
   const Vector2 size = Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "WidgetPoint/text/bg"),
-                                    PartAt<Label>(root, "WidgetPoint/text/LabelContent"), PartAt<Widget>(root, "WidgetPoint/text/sound"));
+                                    PartAt<Label>(root, "WidgetPoint/text/LabelContent"),
+                                    PartAt<Widget>(root, "WidgetPoint/text/sound"));
   Node* bubble = root->Find("WidgetPoint/text");
   bubble->SetLocalPosition({bubble->LocalPosition().x, -kWordsTop - size.y - kBelowWords, 0});
 }
@@ -184,7 +206,8 @@ void ChatItemLeft::SetUI() {
 void ChatItemLeft::OnIconClick() {
   SCRIPTED(ChatItemLeft, OnIconClick);
   if (!root) return;
-  OpenMenu(root->Find("WidgetPoint/Head"), chatInfo->sendusersn, {this, &ChatItemLeft::OnPrivateClick}, {this, &ChatItemLeft::OnGoLookClick});
+  OpenMenu(root->Find("WidgetPoint/Head"), chatInfo->sendusersn, {this, &ChatItemLeft::OnPrivateClick},
+           {this, &ChatItemLeft::OnGoLookClick});
 }
 
 void ChatItemLeft::OnPrivateClick(int sn) {
@@ -201,7 +224,8 @@ void ChatItemLeft::OnGoLookClick(int sn) {
 void ChatItemOther::PreCalcDimension() {
   SCRIPTED(ChatItemOther, PreCalcDimension);
   constexpr int kAroundWords = 20;
-  height = HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) + kAroundWords;
+  height =
+      HeightOf(PartAt<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) + kAroundWords;
 }
 
 void ChatItemOther::SetUI() {
@@ -209,6 +233,7 @@ void ChatItemOther::SetUI() {
   constexpr int kPlateWider = 32, kPlateHigher = 14;
   auto& content = PartAt<Label>(root, "WidgetPoint/LabelContent");
   content.SetText(AsNews(*chatInfo));
-  PartAt<Widget>(root, "WidgetPoint/Plate").SetSize(static_cast<int>(content.PrintedSize().x) + kPlateWider, content.Height() + kPlateHigher);
+  PartAt<Widget>(root, "WidgetPoint/Plate")
+      .SetSize(static_cast<int>(content.PrintedSize().x) + kPlateWider, content.Height() + kPlateHigher);
   UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemOther::onNameClick});
 }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // a flood must not leave the view behind
 constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
-constexpr float kMargin = 60;                  // lines so near the view have widgets
+constexpr float kMargin = 60;                   // lines so near the view have widgets
 constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // moves all the others
 
 // Where in its height a widget has that point: 0 at the bottom, 1 at the top.
@@ -124,7 +124,8 @@ void ChatListUI::CheckAllChatState() {
   const float top = Scrolled() - kMargin, bottom = Scrolled() + ViewHeight() + kMargin;
   for (bool show : {false, true})  // those that go leave their widgets to those that come
     for (auto& item : chatItemList) {
-      const bool isNear = static_cast<float>(item->h + item->height) > top && static_cast<float>(item->h) < bottom;
+      const bool isNear =
+          static_cast<float>(item->h + item->height) > top && static_cast<float>(item->h) < bottom;
       if (isNear == show && item->bShow != show && CheckNeedShow(item.get())) item->Show(show);
     }
 }
@@ -209,7 +210,8 @@ void ChatListUI::ScrollViewgoMoveButtonSlow() {
 void ChatListUI::SetViewSize(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSize, h, point, time);
   if (curtask && curtask->follows) curtask.reset();  // the board around it does not wait
-  tasklist.insert(std::ranges::find(tasklist, Command::Follow, &Command::kind), {Command::Resize, h, time, point});
+  tasklist.insert(std::ranges::find(tasklist, Command::Follow, &Command::kind),
+                  {Command::Resize, h, time, point});
   ScrollViewgoMoveButtonSlow();
   if (!curtask) RunningTask();
 }
@@ -253,7 +255,8 @@ void ChatListUI::TaskUpdate(Value time) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }
-  if (!scrollviewismove) ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
+  if (!scrollviewismove)
+    ScrollTo(std::clamp(std::lerp(from.scrolled, to.scrolled, done), 0.0f, Farthest(ViewHeight())));
   CheckAllChatState();
   if (done < 1) return;
   SetShowNumLimit(shownumlimit);

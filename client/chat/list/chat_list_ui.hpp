@@ -45,7 +45,7 @@ class ChatListUI : public Object {
   Ref<Panel> chatPanel;
   int totalheight = 0;
   std::vector<std::shared_ptr<ChatItemBase>> chatItemList;
-  bool scrollviewismove = false;             // the reader drags
+  bool scrollviewismove = false;            // the reader drags
   bool inbottom = true, likebottom = true;  // new lines scroll into view; and do so without measuring
   int shownumlimit = -1;
   float shownumlimitprogress = 0;

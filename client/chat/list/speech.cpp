@@ -23,6 +23,7 @@ Vector2 Speech::Show(const ChatMessage::Ptr& chat, ChatCellBgs& skin, Label& wor
   Widget& content = isVoice ? voice : words;
   skin.Surround(content.node, ChatManager::KnownSkin(chat->bgcode), size);
   const Vector2 pivot = content.PivotOffset();
-  content.node->SetLocalPosition(content.node->LocalPosition() + Vector3(pivot.x * size.x, (pivot.y - 1) * size.y, 0));
+  content.node->SetLocalPosition(content.node->LocalPosition() +
+                                 Vector3(pivot.x * size.x, (pivot.y - 1) * size.y, 0));
   return size;
 }
