@@ -1,4 +1,6 @@
 #pragma once
+#include <mutex>
+
 #include "client/model/records/game_recorder.hpp"
 
 // The recorder of a karaoke round: the song, the singer's voice and the mix.
@@ -7,5 +9,11 @@ class SingGameRecorder : public GameRecorder {
   void OnSave(ByteWriter& stream) override;
   void OnLoad(ByteReader& stream) override;
 
+  void AddAudioRecord(float time, std::shared_ptr<Qm::AudioUDPPackage> audio);  // from any thread
+  std::shared_ptr<Qm::AuidoRecord> GetAudioRecord(float time);  // takes the first one out when it is due
+
   std::shared_ptr<Qm::KTVGameRecord> ktvGameRecord = std::make_shared<Qm::KTVGameRecord>();
+
+ private:
+  std::mutex mutex;  // of the chunks of voice
 };

@@ -8,6 +8,7 @@ METHODS(AudioTranscodeThread, AppendData, Close, Log);
 
 namespace {
 constexpr std::int64_t kLargestBatch = AudioTool::msMaxBufferLength;
+constexpr std::int64_t kLatest = 64 * 1024;  // some eight seconds of voice
 constexpr int kBytesPerSample = 2;
 }  // namespace
 
@@ -59,7 +60,7 @@ void AudioTranscodeThread::AppendData(const Bytes& data, int size, int pos, int 
   Bytes& batch = mMainBuffer.bytes;
   // A leap in either direction is a new stream: neither is it filled with zeros, nor does it make all that
   // follows late.
-  if (mBenginPos < 0 || std::abs(pos - mBenginPos) + size > kLargestBatch) {
+  if (mBenginPos < 0 || pos - mBenginPos + size > kLargestBatch || mBenginPos - pos > kLatest) {
     mBenginPos = pos;
     batch.clear();
   }

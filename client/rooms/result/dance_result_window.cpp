@@ -1,10 +1,10 @@
 #include "client/rooms/result/dance_result_window.hpp"
 
-#include "client/config/data_manager.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/platform/sdkhelper.hpp"
+#include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -45,22 +45,6 @@ bool IsGuided() { return Elsewhere::Get("GuideManager.IsForceGuiding", false); }
 
 Routine Played(Ref<Animator> animator) {
   while (animator && animator->NormalizedTime() < 1) co_await NextFrame();
-}
-
-void KeepUsualMix(Qm::KTVGameRecord& record) {
-  auto setting = [](const char* id) { return DataManager::Instance()._videoSoundSets->GetUnit(id); };
-  auto share = [&](const char* id) {
-    auto row = setting(id);
-    const float range = row->max_val - row->mini_val;
-    return range == 0 ? 0 : std::clamp((row->default_val - row->mini_val) / range, 0.0f, 1.0f);
-  };
-  record.voice = share("voice_volume");
-  record.accompany = share("accompany_volume");
-  record.reverbNum = share("reverb_num");
-  record.surround = setting("surround_switch")->default_val == 1;
-  record.embellish = setting("voice_sfx")->default_val == 1;
-  record.reverb = static_cast<int>(setting("reverb_type")->default_val);
-  record.voiceChange = static_cast<int>(setting("voice_change")->default_val);
 }
 
 }  // namespace
@@ -126,7 +110,7 @@ void DanceResultWindow::OnClickSave(Node* go) {
   auto recorder = GameRecordManager::Instance().CurRecorder();
   if (!recorder) return;
   recorder->setHotGoals(_selfhotgoals);
-  if (auto* sung = dynamic_cast<SingGameRecorder*>(recorder.get())) KeepUsualMix(*sung->ktvGameRecord);
+  if (auto* sung = dynamic_cast<SingGameRecorder*>(recorder.get())) SingMix::KeepUsual(*sung->ktvGameRecord);
   const bool saved = _roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE
                          ? Elsewhere::Get("GuildBattleMgr.SaveRec", false, {std::string()})
                          : recorder->Save();

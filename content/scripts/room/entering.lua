@@ -29,6 +29,7 @@ end
 function RoomFlow.LeaveScene(room)
   trip = nil
   room.isStaged = false
+  RoomVoice.Hush(room)
   room:ClearRoles()
 end
 
@@ -69,7 +70,10 @@ function Room:EnterRoomSceneFinish()
     self.Scene.node:AddComponent 'SightLines'
     RoomSpots.StartRides(self)
   end
-  if RoomKinds.Of(self).voice then RoomSeats.PlaceMarkers(self) end
+  if RoomKinds.Of(self).voice then
+    RoomSeats.PlaceMarkers(self)
+    RoomVoice.BetweenSongs(self)
+  end
   local window = RoomKinds.Of(self).window
   if window then Qm.UIManager.OpenWindow(window, {}) end
   RoomFlow.CheckEntered(self)

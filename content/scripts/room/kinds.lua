@@ -8,6 +8,7 @@
 --   Entered(room)       once, when the scene is there and the slots are known
 --   Left(room)          when the player goes back to the square
 --   OpenRound(room)     on the stage, in place of the mode's match window
+--   EndRound(room, records)   in place of the match's end
 --   ShowResults(room, records)
 
 local function sceneOf(rows, id) return rows:ContainsKey(id) and rows:GetUnit(id).model or 'harbour_stage' end

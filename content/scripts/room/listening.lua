@@ -99,6 +99,7 @@ end
 
 function Room:Releas()
   Room.StopCountdown()
+  RoomVoice.Release(self)
   self:CloseVoiceLink()
   RoomFlow.LeaveScene(self)
   RoomAvatars.ForgetOwnPlace()

@@ -104,7 +104,9 @@ function Room:GameEndRes(stream)
   self.RoomInfo.state = states.FIELD_STATE_WAIT
   for _, slot in ipairs(self.Players) do slot.ready = false end
   Room.GetRoomSlotReq(false)  -- levels have changed
-  if self.phase ~= 'round' or self.serverMsgGameEnd or not self.Game then return end
+  if self.phase ~= 'round' or self.serverMsgGameEnd then return end
+  if RoomKinds.Of(self).EndRound then return RoomKinds.Of(self).EndRound(self, records) end
+  if not self.Game then return end
   if #records == 0 and RoomKinds.Of(self).window then return end  -- nobody danced to the end: back to waiting
   self.serverMsgGameEnd = true
   self.Game:OnGameEnd(records)

@@ -1,0 +1,104 @@
+#include "client/karaoke/mix/sing_mix.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/model/records/recordings.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/device/settings.hpp"
+
+namespace {
+
+// Mixes come from other players, and from their files.
+float Share(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
+int Reverb(int type) { return type > 0 && type < SingMix::kReverbs ? type : 0; }
+
+}  // namespace
+
+void SingMix::Raise(MsgAction action, Value value) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Sing, action, {value});
+}
+
+float SingMix::Default(const char* row) {
+  return DataManager::Instance()._videoSoundSets->GetUnit(row)->default_val;
+}
+
+float SingMix::DefaultShare(const char* row) {
+  auto range = DataManager::Instance()._videoSoundSets->GetUnit(row);
+  const float span = range->max_val - range->mini_val;
+  return span == 0 ? 0 : Share((range->default_val - range->mini_val) / span);
+}
+
+SingMix SingMix::Usual() {
+  return {DefaultShare("voice_volume"), DefaultShare("accompany_volume"), Default("surround_switch") == 1,
+          static_cast<int>(Default("reverb_type"))};
+}
+
+SingMix SingMix::Stored(SingMix otherwise) {
+  return {Settings::GetFloat(kVoiceKey, otherwise.voice), Settings::GetFloat(kSongKey, otherwise.song),
+          Settings::GetInt(kSurroundKey, otherwise.surround) == 1,
+          Reverb(Settings::GetInt(kReverbKey, otherwise.reverb))};
+}
+
+SingMix SingMix::Of(const Qm::PacketSongInfo& heard) {
+  return {Share(heard.voice_volume), Share(heard.accompany_volume), heard.arround_increase,
+          Reverb(heard.sound_effect)};
+}
+
+void SingMix::Store() const {
+  Settings::SetInt(kReverbKey, reverb);
+  Settings::SetFloat(kSongKey, song);
+  Settings::SetFloat(kVoiceKey, voice);
+  Settings::SetInt(kSurroundKey, surround);
+}
+
+void SingMix::Apply() const {
+  ApplyReverb(reverb, DefaultShare("reverb_num"));
+  SetSongVolume(song);
+  Raise(MA_SetVolume, voice);
+  Raise(MA_SetBgSurround, surround);
+}
+
+void SingMix::Send() const {
+  Client::Send<Qm::CS_PacketSetSongReq>([&](auto& request) {
+    request.song_info = std::make_shared<Qm::PacketSongInfo>();
+    request.song_info->voice_volume = voice;
+    request.song_info->accompany_volume = song;
+    request.song_info->arround_increase = surround;
+    request.song_info->sound_effect = reverb;
+  });
+}
+
+void SingMix::KeepUsual(Qm::KTVGameRecord& record) {
+  const SingMix usual = Usual();
+  record.voice = usual.voice;
+  record.accompany = usual.song;
+  record.surround = usual.surround;
+  record.reverb = usual.reverb;
+  record.reverbNum = DefaultShare("reverb_num");
+  record.embellish = Default("voice_sfx") == 1;
+  record.voiceChange = static_cast<int>(Default("voice_change"));
+}
+
+void SingMix::ApplyRecorded(const Qm::KTVGameRecord& record) {
+  Raise(MA_SetVolume, Share(record.voice));
+  SetSongVolume(Share(record.accompany));
+  Raise(MA_SetBgSurround, record.surround);
+  Raise(MA_SetVoiceSfx, record.embellish);
+  ApplyReverb(Reverb(record.reverb), Share(record.reverbNum));
+  Raise(MA_SetVoiceChangePitch, record.voiceChange);
+}
+
+void SingMix::ApplyReverb(int type, float amount) {
+  if (type != 0) Raise(MA_SetVoiceReverb, type);
+  Raise(MA_SetVoiceReverbNum, type != 0 ? amount : 0.0f);
+}
+
+void SingMix::SetSongVolume(float volume) {
+  if (auto& sound = SoundController::Instance)
+    sound->MusicAudioOrigin()->volume = sound->MusicAudioAccompany()->volume = volume;
+}
+
+void SingMix::Reset() {
+  SetSongVolume(Settings::GetFloat("MusicVolume", 1));
+  Raise(MA_SetBgSurround, false);
+}

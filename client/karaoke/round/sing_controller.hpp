@@ -1,0 +1,129 @@
+#pragma once
+#include "client/karaoke/round/sing_lyric.hpp"
+#include "client/karaoke/round/sing_note.hpp"
+#include "client/karaoke/voice/voice_controller.hpp"
+
+class ProgressBar;
+class Role;
+class SingGameRecorder;
+
+// One karaoke round, for its singer, a listener or a replay. The singer's clock starts with his microphone;
+// the others' with the first voice that they hear, at the time at which that was sung. The lane that the voice
+// is on comes from its loudness, and each line is rated by the cells of its notes that were hit.
+// Its widgets stand in content/ui/karaoke/controller.tmpl.
+class SingController : public VoiceController {
+ public:
+  // From the template
+  Ref<Node> _volumePos, _notePfb, _notesContainer, delayTip;
+  std::vector<Ref<Node>> _notePoses;  // the scale's foot, the four lanes, its top
+  std::vector<Ref<Node>> _countDowns, _rates;
+  Ref<ProgressBar> _progressBar;
+  Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // they take turns
+  Ref<Sprite> singerDelay;
+  Ref<Node> waitingTip;                    // until the clock runs
+  float MINI_VOLUME = 0, MAX_VOLUME = 300;  // the loudness of the scale's foot, and from there to its top
+
+  int LyricNum() const { return _lyric ? _lyric->Line() : 0; }
+  float musicTime() const { return _musicTime; }
+  void Halt();  // the round is over here: no microphone, no voice, no music
+
+  // Its life, the song's files and the clock: sing_controller.cpp
+  void Wake() override;
+  void Start() override;
+  void Update() override;
+  void OnPause(bool paused) override;
+  void OnDestroy() override;
+  void BeforeDestroy();
+  void OnSingDownloadFinish(Args pars);
+  void LoadBmsCallBack(Value text);
+  void LoadLyricCallBack(Value text);
+  void LoadMoAudioCallBack(Value clip);
+  void LoadMaAudioCallBack(Value clip);
+  void StartSing();
+  Routine PlayAudio();
+
+  // The voice, from the microphone, the room or the recording: sing_voice.cpp
+  virtual void OnGameStart(Args pars);
+  void GuideSpecialOperation(Args pars);
+  void OnStartSing();
+  void OnUdpAudioStartPlay();
+  void UpdateVolume(float volume);
+  void WaitUdp(Args pars);
+  void OnSingerQieHouTai(Args pars);
+  void delayStartReplay(Args pars);
+  Routine SetReplayData();
+
+  // Notes, words and the singer's figure: sing_stage.cpp
+  void InitDrawNotes();
+  void DrawNotes();
+  void CheckNeedShowNotes(float x);
+  void CheckCountDown();
+  void CheckNoteHit();
+  void DrawLyric();
+  void SetLyricData(SingLyric* display, int index);
+  void CheckLyric();
+  void ShowScoreRate();
+  void UpdateMouth();
+
+  std::shared_ptr<BmsData> _bmsData;
+  std::shared_ptr<Lyric> _lyric;
+  Ref<Role> _role;
+  int _curSongId = 0, _lyricIndex = -1, curbmsIndex = -1, _hitNoteNum = 0, _allNoteNum = 0;
+  float _songLength = 0, _waitTime = 3, _speed = 0, _voiceChanel = 0, _audioFixTime = 0;
+  bool _isSinger = false, _isReplay = false, _isBegin = false, _isfinish = false, _loadFinish = false;
+
+ protected:
+  // Wherein SingGame differs.
+  struct Ways {
+    bool hasVoice = true;  // it sends, receives and shows it, and minds pauses and the guide
+    float tail = 3;        // seconds from the song's end to the round's
+    float listenersLead = 0;
+  };
+  Ways ways;
+
+ private:
+  bool TakeRole();
+  void LoadSong();
+  void Load(int file, const char* type, void (SingController::*then)(Value));
+  void GiveUp(const std::string& why);
+  void StartClock(float time);
+  void Finish();
+  bool IsKtv() const;
+  bool IsLiveSinger() const { return _isSinger && !_isReplay; }
+
+  void StartReceiving();
+  Routine WatchMicrophone();
+  void NoMicrophone();
+  bool FeedRecorded(float until);  // one chunk
+  void TakeLoudness();
+  void Sending(const std::shared_ptr<Packet>& packet) override;
+  void Heard(const Packet& packet) override;
+  void ShowSingersLag(int level) override;
+  void ShowOwnLag(bool shown) override;
+
+  void ReadGeometry();
+  void FindPlaceInSong();
+  void MoveStrip();
+  void Roll();
+  float Begins(int note) const;  // one that the chart lacks: never
+  float Ends(int note) const;
+  Role* Singer();
+  void PrepareDance();
+  void StartDance();
+
+  std::shared_ptr<SingGameRecorder> recorder;
+  std::vector<Listening> events;
+  bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
+  double _beginTime = 0, pauseTime = 0;
+  std::atomic<float> _musicTime = 0, _adjustTime = 0;  // the latter at _beginTime
+
+  std::deque<Ref<SingNote>> _singNotes, _singNotes2;  // not yet judged; not yet out of sight
+  Vector3 _lyricCenterPos{0};
+  float _containerStartX = 0, _lyricRadius = 0, _rollAngle = 0;
+  int _noteWidth = 0;
+  bool _isRolling = false;
+
+  std::mutex mutex;                                // of what follows
+  std::map<float, float> _tempVoices, _udpVoices;  // loudness by music time: to be sent, to be shown
+  std::optional<float> _udpStartTime;              // the music time of the heard voice's sample 0
+};

@@ -1,0 +1,31 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/songs/bms_data.hpp"
+#include "client/model/songs/lyric.hpp"
+
+class Label;
+class Panel;
+
+// One line of a song's words. A light sweeps over it, across one word with each note.
+class SingLyric : public LuaBehaviour {
+ public:
+  // From the template: the line; the words sung so far, lit, which lie in the panel with their left end at 0.
+  Ref<Label> _lyric1, _lyric2;
+  Ref<Panel> _clipPanel;
+
+  void SetData(std::string lyric, Lyric::Items words, std::vector<BmsNote> notes, float shortDuration);
+  bool UpdateLyric(float time);  // true when its notes are over
+  void SetNextWorld();
+  void CheckBlankSpace();
+  float UpdateWorld();  // the width of what is sung
+
+  std::string _lyric;
+  Lyric::Items _words;
+  std::vector<BmsNote> _notes;
+  int _lyricWidth = 0, _noteIndex = 0, _wordIndex = -1;
+  float _shortDuration = 0, _fromLength = 0, _toLength = 0;
+
+ private:
+  void Reveal(float width);
+  float SweepSeconds() const;
+};

@@ -1,0 +1,70 @@
+#pragma once
+#include <deque>
+
+#include "client/core/lua_behaviour.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/songs/bms_data.hpp"
+
+class Sprite;
+
+// A note of a karaoke song: a bar on its lane, with a cell for each sixteenth. Cells fill that pass the judge
+// position while the voice is on that lane.
+class SingNote : public LuaBehaviour {
+ public:
+  // From the template
+  Ref<Sprite> _background;
+  Ref<Node> _fillAll, _fillLeft, _fillCenter, _fillRight;
+  std::string missedSprite;
+
+  void SetNote(BmsNote note, float shortDuration, int width);
+  bool UpdateNote(float musicTime, float voice);  // true when it is over; the voice is a lane, 0 to 5
+  void SetVisible(bool visible);
+  void ReInit();
+  void FillLongNote(int index);
+  int AllNoteNum() const { return _length; }
+  int HitNoteNum() const { return static_cast<int>(_hited.size()); }
+
+  BmsNote _note;
+  int _width = 0, _length = 0;  // of a cell; in cells
+  float _shortDuration = 0, _posx = 0;
+  std::vector<int> _hited;
+
+ private:
+  void KeepFirstLook();
+  void Mark(float time);
+
+  std::unique_ptr<ObjectPool> _fillleftcon, _fillrightcon, _fillcentercon;
+  int bgwidth = 0, centerwidth = 0;
+  std::string firstSprite;
+  bool _init = false;
+};
+
+// Notes that are used again and again.
+class SingNoteBag : public Object {
+ public:
+  SingNoteBag(Node* prab, Node* parent, bool visible, int initdata);  // visible: free ones are hidden
+  SingNote* GetItem();
+  void FreeItem(SingNote* note);
+
+ private:
+  void CreateItem();
+  std::deque<Ref<SingNote>> _freelist;
+  Ref<Node> _prab, _parent;
+  bool _visible;
+};
+
+// A note at its place, which has a bar of a SingNoteBag only while it is shown.
+class SingNoteCon : public Object {
+ public:
+  SingNoteCon(std::shared_ptr<SingNoteBag> bag, float posx, float posy);
+  void SetNote(BmsNote note, float shortDuration, int width);
+  bool UpdateNote(float musicTime, float voice);
+  void SetVisible(bool visible);
+
+ private:
+  Ref<SingNote> _singnote;
+  std::shared_ptr<SingNoteBag> _bag;
+  float _posx, _posy, _shortDuration = 0;
+  BmsNote _note;
+  int _width = 0;
+};

@@ -1,0 +1,155 @@
+// The voice of a karaoke round: from the singer's microphone into packets, and from packets or a recording to
+// the ear and the lane.
+#include "client/karaoke/round/sing_controller.hpp"
+#include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/voice/audio_tool.hpp"
+#include "client/model/voice/mic_record.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+namespace {
+constexpr float kTopLane = 5;
+constexpr double kMicrophonePatience = 5, kRecordingPatience = 0.25;
+constexpr std::size_t kMostReadings = 1024;  // more than a minute
+constexpr float kFarthestReading = 10;       // seconds from its packet
+constexpr float kAnyTime = std::numeric_limits<float>::infinity();
+
+float SecondsOf(std::int64_t samples) { return static_cast<float>(samples) / AudioTool::kRate; }
+}  // namespace
+
+// The singer
+
+void SingController::GuideSpecialOperation(Args pars) {
+  SCRIPTED(SingController, GuideSpecialOperation, pars);
+  constexpr int kSingNow = 1;
+  if (pars.size() > 0 && pars[0].Is<int>() && pars.Get<int>(0) == kSingNow) OnGameStart({});
+}
+
+void SingController::OnGameStart(Args pars) {
+  SCRIPTED(SingController, OnGameStart, pars);
+  if (!IsLiveSinger() || !_loadFinish || _isfinish || _isBegin) return;
+  if (_room->_micRecord && _room->_micRecord->IsOpen()) return;
+  if (!StartMicrophone({this, &SingController::OnStartSing}, {this, &SingController::UpdateVolume}))
+    return NoMicrophone();
+  Run(WatchMicrophone());
+}
+
+Routine SingController::WatchMicrophone() {
+  co_await Seconds(kMicrophonePatience);
+  if (!_isBegin && !_isfinish) NoMicrophone();
+}
+
+void SingController::NoMicrophone() {
+  constexpr float kTipSeconds = 3;
+  Halt();
+  TopUI::Instance().ShowTip(4132, kTipSeconds);  // a box would go with the change of scene
+  Room::GameEndReq(0);
+}
+
+void SingController::OnStartSing() {
+  SCRIPTED(SingController, OnStartSing);
+  if (!_isfinish) StartClock(_waitTime);
+}
+
+void SingController::UpdateVolume(float volume) {
+  SCRIPTED(SingController, UpdateVolume, volume);
+  const float share = std::clamp((volume - MINI_VOLUME) / MAX_VOLUME, 0.0f, 1.0f);
+  _voiceChanel = kTopLane * share;
+  const Vector3 foot = _notePoses.front()->LocalPosition(), top = _notePoses.back()->LocalPosition();
+  _volumePos->SetLocalPosition(foot + (top - foot) * share);
+  if (!IsLiveSinger()) return;
+  std::scoped_lock lock(mutex);
+  _tempVoices.emplace(musicTime(), volume);
+}
+
+void SingController::Sending(const std::shared_ptr<Packet>& packet) {
+  packet->time = SecondsOf(packet->begin) + _adjustTime - _audioFixTime;
+  {
+    std::scoped_lock lock(mutex);
+    for (auto [time, volume] : std::exchange(_tempVoices, {})) {
+      auto reading = packet->voices.emplace_back(std::make_shared<Qm::FloatRecord>());
+      reading->time = time;
+      reading->value = volume;
+    }
+  }
+  if (recorder) recorder->AddAudioRecord(musicTime(), packet);
+}
+
+// Listeners and replays
+
+void SingController::StartReceiving() {
+  if (receiver) receiver->StartReceive({this, &SingController::OnUdpAudioStartPlay});
+}
+
+void SingController::OnSingerQieHouTai(Args pars) {
+  SCRIPTED(SingController, OnSingerQieHouTai, pars);
+  if (_isSinger || _isfinish || !_lyric || !receiver) return;
+  pars.Get<bool>(0) ? receiver->StopReceive() : StartReceiving();
+}
+
+void SingController::WaitUdp(Args pars) {
+  SCRIPTED(SingController, WaitUdp, pars);
+  if (!_isBegin && !_isfinish && _recvTimes == 0) _room->RegetUdpAddr();
+}
+
+void SingController::Heard(const Packet& packet) {
+  {
+    std::scoped_lock lock(mutex);
+    _udpStartTime = packet.time - SecondsOf(packet.begin);
+    for (auto& reading : packet.voices)
+      if (_udpVoices.size() < kMostReadings && std::abs(reading->time - packet.time) < kFarthestReading)
+        _udpVoices.emplace(reading->time, reading->value);
+  }
+  Feed(packet);
+}
+
+// The voice may begin with any packet: those before it were lost, or came while the song was loading.
+void SingController::OnUdpAudioStartPlay() {
+  SCRIPTED(SingController, OnUdpAudioStartPlay);
+  if (_isBegin || _isfinish) return;
+  std::unique_lock lock(mutex);
+  const float time =
+      _udpStartTime.value_or(_waitTime) + SecondsOf(receiver->Player()->Played()) - ways.listenersLead;
+  _udpVoices.erase(_udpVoices.begin(), _udpVoices.lower_bound(time));
+  lock.unlock();
+  StartClock(time);
+}
+
+void SingController::TakeLoudness() {
+  std::unique_lock lock(mutex);
+  if (_udpVoices.empty() || _udpVoices.begin()->first > musicTime()) return;
+  const float volume = _udpVoices.extract(_udpVoices.begin()).mapped();
+  lock.unlock();
+  if (ways.hasVoice) UpdateVolume(volume);
+}
+
+void SingController::delayStartReplay(Args pars) {
+  SCRIPTED(SingController, delayStartReplay, pars);
+  Run(SetReplayData());
+}
+
+Routine SingController::SetReplayData() {
+  SCRIPTED_ROUTINE(SingController, SetReplayData);
+  for (AudioSource* source :
+       {SoundController::Instance->MusicAudioOrigin(), SoundController::Instance->MusicAudioAccompany()})
+    while (source->clip && source->clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
+  // Chunks that are decoded together count as one, so the player may want a few more.
+  constexpr int kFirst = PlayAudioData::m_FirstWaiteTimes, kMost = 2 * kFirst;
+  for (int fed = 1; fed <= kMost && !_isBegin && FeedRecorded(kAnyTime); ++fed)
+    co_await Seconds(fed < kFirst ? 0 : kRecordingPatience);
+  co_await Seconds(kRecordingPatience);
+  if (!_isBegin && !_isfinish) StartClock(_waitTime);  // a listener's recording has no voice
+}
+
+bool SingController::FeedRecorded(float until) {
+  const auto chunk = recorder->GetAudioRecord(until);
+  if (chunk && chunk->audio && IsSound(*chunk->audio)) Heard(*chunk->audio);
+  return chunk != nullptr;
+}
+
+// Lag
+
+void SingController::ShowSingersLag(int level) { singerDelay->SetSprite(Format("pic_wifi_s_{0}", level)); }
+void SingController::ShowOwnLag(bool shown) { delayTip->SetActive(shown); }

@@ -1,0 +1,73 @@
+#pragma once
+#include "client/karaoke/room/sing_lists.hpp"
+#include "client/karaoke/round/sing_controller.hpp"
+#include "client/ui/ui_window.hpp"
+
+class TweenPosition;
+
+// The screen while a song is sung or replayed, as far as karaoke rooms and anchors' rooms share it; its widgets
+// are content/ui/karaoke/song_screen.tmpl. An heir's OnOpen calls this one's, which binds and fills all but
+// the likes.
+class SongWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnDestroy() override;
+
+  virtual void OnUpdateScores(int score);
+  virtual void ShowResult(Args pars);  // the round is over: all falls silent
+  virtual void OnSelectSong();
+  virtual void OnSwitchToggle();  // with or without the song's own voice
+  virtual void onItemSendRes(const Bytes& stream);
+  virtual void UpdateUI();
+
+  void GetGameScoreRes(const Bytes& stream);
+  void OnGetSongSettings(const Bytes& stream);
+  void RefreshScore(Args pars);
+  void OnSingDownloadFinish(Args pars);
+  void OnSingDownladProgress(Args pars);
+  void OnUpdateUI(Args pars);
+  void ShowHead();
+  Routine UpdateMusicTime();
+  Routine CountDown();  // of cdTime, on the likes
+  void FinishCD(Args pars);
+
+  void OnClickUI();
+  void OnClickReturn();
+  void OnStopSong();
+  void OnClickMixer();
+  void OnClickItem();
+  void OnClickGift();
+  void OnClickInvite();
+  void OnClickMore();
+  void OnClickPlayerMenu();
+  void OnSwithPlayerList();
+  void OnMenuBtnClick();
+  void OnSwitchHideScene();
+  void OnSwitchFixCamera();
+  void onHeadClick();
+
+  std::shared_ptr<Room> _room;
+  Ref<SingController> _controller;
+  std::shared_ptr<SingLists> lists;
+  std::vector<Ref<TweenPosition>> _tweenPosArr;
+  Ref<UIWindow> effWindow;
+  bool _isSinger = false, _isReplay = false, _showResult = false, _isCD = false;
+  int _curScore = 0, cdTime = 0, invokeNum = 0;
+
+ protected:
+  // Paths below "Container".
+  void Show(const std::string& path, bool shown) { GetChild("Container/" + path)->SetActive(shown); }
+  void Write(const std::string& path, const std::string& text);
+  bool IsOn(const std::string& toggle);
+  void ShowPresent(int item, int count);
+
+ private:
+  static void PlayWithVoice(bool withVoice);
+  static void ShowScene(bool shown);
+  void Bind();
+  void SetUpMix();
+  void ShowMore(bool shown);
+  void Confirm(int question, std::function<void(SongWindow&)> yes);
+};

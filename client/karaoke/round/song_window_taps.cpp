@@ -1,0 +1,129 @@
+// What the player does on the screen of a song.
+#include "client/karaoke/round/song_window.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/rooms/result/shown_round.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/animation/tween_components.hpp"
+
+using Qm::UIManager;
+
+// The round may end while the question stands.
+void SongWindow::Confirm(int question, std::function<void(SongWindow&)> yes) {
+  UIManager::OpenWindow("MessageBoxWindow",
+                        {Helper::GetLanguage(question), OnBoolChange([self = Ref(this), yes](bool isYes) {
+                           if (isYes && self && self->IsOpen() && !self->_showResult) yes(*self);
+                         })});
+}
+
+void SongWindow::OnClickUI() {
+  SCRIPTED(SongWindow, OnClickUI);
+  OnClickReturn();
+}
+
+void SongWindow::OnClickReturn() {
+  SCRIPTED(SongWindow, OnClickReturn);
+  auto fallSilent = [](SongWindow& window) {
+    window._controller->Halt();
+    SoundController::Instance->PlayBackground(1, true, 0);
+  };
+  if (_isReplay) {
+    fallSilent(*this);
+    UIManager::OpenWindow("EmptyWindow");
+    return ShownRound::EndPlayback([] { UIManager::ReturnOpenWindow(); });
+  }
+  Confirm(268, [=](SongWindow& window) {
+    fallSilent(window);
+    Room::LeaveRoomReq();
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+  });
+}
+
+void SongWindow::OnStopSong() {
+  SCRIPTED(SongWindow, OnStopSong);
+  if (_isReplay || !_isSinger) return;
+  Confirm(368, [](SongWindow& window) {
+    window._controller->Halt();
+    Room::GameEndReq(0);
+  });
+}
+
+void SongWindow::OnSelectSong() { SCRIPTED(SongWindow, OnSelectSong); }
+
+void SongWindow::OnClickMixer() {
+  SCRIPTED(SongWindow, OnClickMixer);
+  UIManager::OpenWindow("SingMixerWindow");
+}
+
+void SongWindow::OnClickItem() {
+  SCRIPTED(SongWindow, OnClickItem);
+  Entrance::Open("UsePropWindow");
+}
+
+void SongWindow::OnClickGift() {
+  SCRIPTED(SongWindow, OnClickGift);
+  Entrance::Open("PresentWindow");
+}
+
+void SongWindow::OnClickInvite() {
+  SCRIPTED(SongWindow, OnClickInvite);
+  if (_room->RoomInfo->mastersn != RoleManager::Instance().UID()) return TopUI::Instance().ShowTip(362);
+  Entrance::Open("RoomInviteWindow");
+}
+
+void SongWindow::OnClickMore() {
+  SCRIPTED(SongWindow, OnClickMore);
+  ShowMore(!GetChild("Container/BottomRight/Normal/Item")->Active());
+}
+
+void SongWindow::ShowMore(bool shown) {
+  for (std::string name : {"Item", "Gift", "Invite"}) Show("BottomRight/Normal/" + name, shown);
+  Show("BottomRight/Normal/Mixer", shown && _isSinger);
+  GetChildComponent<Grid>("Container/BottomRight/Normal")->Reposition();
+}
+
+void SongWindow::OnSwitchToggle() {
+  SCRIPTED(SongWindow, OnSwitchToggle);
+  PlayWithVoice(!IsOn("Modes"));
+}
+
+void SongWindow::OnClickPlayerMenu() {
+  SCRIPTED(SongWindow, OnClickPlayerMenu);
+  lists->Toggle();
+}
+
+void SongWindow::OnSwithPlayerList() {
+  SCRIPTED(SongWindow, OnSwithPlayerList);
+  lists->Switch();
+}
+
+void SongWindow::OnMenuBtnClick() {
+  SCRIPTED(SongWindow, OnMenuBtnClick);
+  const bool folds = GetChild("Container/TopRight/spr_bg")->Active();
+  Show("TopRight/spr_bg", !folds);
+  for (auto& tween : _tweenPosArr) tween->Play(folds);
+  Show("TopRight/ButtonMenu", folds && !_isReplay);
+  if (!folds) Show("TopRight/PlayersContainer", false);
+}
+
+void SongWindow::OnSwitchHideScene() {
+  SCRIPTED(SongWindow, OnSwitchHideScene);
+  ShowScene(!IsOn("TopRight/ToggleHideScene"));
+}
+
+void SongWindow::OnSwitchFixCamera() {
+  SCRIPTED(SongWindow, OnSwitchFixCamera);
+  if (++invokeNum == 1) return;  // a toggle reports once when it starts
+  IsOn("TopRight/ToggleFixCamera") ? CameraControl::Instance->FixCamera()
+                                   : CameraControl::Instance->CancelFixCamera();
+}
+
+void SongWindow::onHeadClick() {
+  SCRIPTED(SongWindow, onHeadClick);
+  const int singer = _controller->SingerId();
+  if (singer != RoleManager::Instance().UID()) Entrance::Open("PersonalBriefWindow", {singer});
+}

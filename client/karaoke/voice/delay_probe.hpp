@@ -1,0 +1,22 @@
+#pragma once
+#include <deque>
+#include <mutex>
+
+#include "engine/base/value.hpp"
+
+// Measures the way to the voice relay and back, by datagrams of the player's number and a time.
+class DelayProbe {
+ public:
+  static constexpr int kSize = 12;
+  static constexpr double kEverySeconds = 0.2;
+
+  Bytes Next(int usersn, double now);        // to be sent
+  void Echo(const Bytes& bytes, double now);  // from any thread; only the player's own count
+  // 0: no lag, 1: lag, 2: heavy lag; by the share of lost ones among the last ten, and the last five delays.
+  int Level();
+
+ private:
+  std::mutex mutex;
+  std::deque<double> delayTimes;
+  int sendTimes = 0, reciveTimes = 0, sender = 0;
+};

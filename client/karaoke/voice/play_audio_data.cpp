@@ -1,0 +1,179 @@
+#include "client/karaoke/voice/play_audio_data.hpp"
+
+#include "client/karaoke/mix/sing_mix.hpp"
+#include "client/model/voice/audio_tool.hpp"
+#include "client/world/sound/singing_mixers.hpp"
+#include "engine/base/time.hpp"
+
+CLASS(PlayAudioData, LuaBehaviour);
+FIELDS(PlayAudioData, m_AudioSource, m_IsStart, m_PlayFinish, m_FirstWaiteTimes, m_WaiteTimes, m_MaxDataLength);
+METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, Played);  // these run on other threads too
+
+namespace {
+constexpr std::int64_t kClip = PlayAudioData::m_MaxDataLength, kWindow = kClip / 8 * 6;
+constexpr std::int64_t kSecond = 2 * AudioTool::kRate;
+constexpr std::int64_t kLastMoment = kSecond / 2;  // so near to being played, the window waits for no more
+constexpr double kCleanSeconds = 2, kPatienceSeconds = 3;
+constexpr float kHighPassHertz = 100, kResonance = 2;
+}  // namespace
+
+PlayAudioData* PlayAudioData::Init() {
+  SCRIPTED_STATIC(PlayAudioData, Init);
+  auto* object = new Node("__PlayRecrodObj__");
+  World::Keep(object);
+  return object->Add<PlayAudioData>();
+}
+
+void PlayAudioData::Wake() {
+  LuaBehaviour::Wake();
+  m_AudioSource = node->GetOrAdd<AudioSource>();
+  m_AudioSource->clip = AudioClip::Create("playRecordClip", m_MaxDataLength / 2, 2, AudioTool::kRate);
+  m_AudioSource->loop = true;
+  m_AudioSource->highPass = kHighPassHertz;
+  m_AudioSource->resonance = kResonance;
+  m_NowData.resize(kWindow);
+  node->Add<SingVoiceSetMixer>();
+  volume = Listening(MH_Sing, MA_SetVolume, {this, &PlayAudioData::OnSetVolume});
+  const SingMix mix = SingMix::Stored(SingMix::Usual());
+  mix.Apply();
+  mix.Store();
+}
+
+void PlayAudioData::OnSetVolume(Args args) {
+  SCRIPTED(PlayAudioData, OnSetVolume, args);
+  m_AudioSource->volume = args.Get<float>(0);
+}
+
+std::vector<float> PlayAudioData::AudioDataToF16(const Bytes& pcmArr, int dataSize) {
+  constexpr double mX = 1.0 / 32767;
+  std::vector<float> values(std::min(pcmArr.size(), static_cast<std::size_t>(std::max(dataSize, 0))) / 2);
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(pcmArr.data());
+  for (std::size_t i = 0; i < values.size(); ++i)
+    values[i] = static_cast<float>(static_cast<std::int16_t>(bytes[2 * i] | bytes[2 * i + 1] << 8) * mX);
+  return values;
+}
+
+void PlayAudioData::StartPlay(VoidCallBack onStartPlay) {
+  SCRIPTED(PlayAudioData, StartPlay, onStartPlay);
+  AudioTool::LogLine("PlayAudioData::StartPlay");
+  m_Datas.Clear();
+  m_OnStartPaly = onStartPlay;
+  m_PlayFinish = false;
+  m_Begin = true;
+  Gather();
+}
+
+void PlayAudioData::Gather() {
+  StopAllRoutines();
+  m_AudioSource->Stop();
+  if (std::exchange(m_IsStart, false)) Write(0, kClip, nullptr);
+  std::fill_n(m_NowData.begin(), m_NowEndPos - m_NowBeginPos, 0.0f);
+  m_NowBeginPos = m_NowEndPos = -1;
+  m_SetDataTimes = 0;
+  isBehind = false;
+}
+
+void PlayAudioData::StopPlay() {
+  AudioTool::LogLine("PlayAudioData::StopPlay");
+  m_Begin = false;
+}
+
+void PlayAudioData::PlayClipData(const Bytes& pcmArr, int dataSize, int beginTime, int endTime) {
+  if (!m_Begin || dataSize < 2 || beginTime < 0 || endTime <= beginTime) return;
+  const auto size = std::min<std::size_t>(static_cast<std::size_t>(dataSize), 2 * kWindow);
+  m_Datas.Push({Bytes(pcmArr.substr(0, size)), beginTime, endTime});
+}
+
+void PlayAudioData::Update() {
+  if (m_PlayFinish) return;
+  FollowSource();
+  if (!m_Begin) {
+    if (m_AudioSource->IsPlaying() && played < m_NowBeginPos) return;
+    m_AudioSource->Stop();
+    AudioTool::LogLine("PlayAudioData::Play finish");
+    m_PlayFinish = true;
+    return;
+  }
+  while (auto block = m_Datas.Pop())
+    if (Place(*block)) break;
+  if (!m_IsStart) return;
+  if (m_SetDataTimes > 0 && played + kLastMoment > m_NowBeginPos) SetAudioData();
+  if (Time::Real() - lastCleanTime > kCleanSeconds) ClearPlayed();
+}
+
+void PlayAudioData::FollowSource() {
+  if (!m_IsStart) return;
+  const std::int64_t step = (2 * m_AudioSource->Frame() - played % kClip + kClip) % kClip;
+  if (step < kClip - kSecond) played += step;  // else it is a tremble backwards
+}
+
+// Its sender has begun anew, has stood still, or lies.
+bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {
+  if (m_NowBeginPos - begin > kWindow) return true;
+  if (!m_IsStart) return false;
+  if (!std::exchange(isBehind, end < played)) lastInTime = Time::Real();
+  return begin > played + kClip || Time::Real() - lastInTime > kPatienceSeconds;
+}
+
+bool PlayAudioData::Place(const DecodedBlocks::Block& block) {
+  const std::int64_t begin = 2 * std::int64_t{block.begin};
+  const std::int64_t end = std::min(2 * std::int64_t{block.end}, begin + kWindow);
+  if (IsAnotherStream(begin, end)) Gather();
+  if (begin < m_NowBeginPos) {
+    AudioTool::LogLine(Format("beginPos:{0}    endPos:{1}    m_NowBeginPos:{2}    m_NowEndPos:{3}", begin, end,
+                              m_NowBeginPos, m_NowEndPos));
+    return false;
+  }
+  const bool overflows = m_NowBeginPos >= 0 && end - m_NowBeginPos > kWindow;
+  if (overflows) m_IsStart ? SetAudioData() : Gather();  // a start that far back would lag for good
+  if (m_NowBeginPos < 0 || overflows) m_NowBeginPos = m_NowEndPos = begin;
+
+  std::vector<float> values = AudioDataToF16(block.pcm, static_cast<int>(block.pcm.size()));
+  values.resize(static_cast<std::size_t>(end - begin));
+  std::ranges::copy(values, m_NowData.begin() + (begin - m_NowBeginPos));
+  m_NowEndPos = std::max(m_NowEndPos, end);
+  if (++m_SetDataTimes < (m_IsStart ? m_WaiteTimes : m_FirstWaiteTimes)) return overflows;
+  SetAudioData();
+  return true;
+}
+
+void PlayAudioData::SetAudioData() {
+  SCRIPTED(PlayAudioData, SetAudioData);
+  if (!m_IsStart) played = cleared = m_NowBeginPos;
+  ClearPlayed();
+  const std::int64_t from = std::max(m_NowBeginPos, played), to = std::min(m_NowEndPos, played + kClip);
+  if (from < to) Write(from, to, &m_NowData[static_cast<std::size_t>(from - m_NowBeginPos)]);
+  std::fill_n(m_NowData.begin(), m_NowEndPos - m_NowBeginPos, 0.0f);
+  m_NowBeginPos = m_NowEndPos;
+  m_SetDataTimes = 0;
+  if (std::exchange(m_IsStart, true)) return;
+  m_AudioSource->SetFrame(static_cast<int>(played % kClip / 2));
+  Run(playAudio());
+}
+
+// Or the clip would bring it again ten seconds later.
+void PlayAudioData::ClearPlayed() {
+  Write(std::max(cleared, played - kClip), played, nullptr);
+  cleared = played;
+  lastCleanTime = Time::Real();
+}
+
+void PlayAudioData::Write(std::int64_t from, std::int64_t to, const float* values) {
+  while (from < to) {
+    const std::int64_t count = std::min(to - from, kClip - from % kClip);
+    m_AudioSource->clip->Write(static_cast<int>(from % kClip / 2),
+                               values ? std::vector<float>(values, values + count)
+                                      : std::vector<float>(static_cast<std::size_t>(count)));
+    from += count;
+    if (values) values += count;
+  }
+}
+
+Routine PlayAudioData::playAudio() {
+  SCRIPTED_ROUTINE(PlayAudioData, playAudio);
+  co_await NextFrame();
+  if (!m_Begin) co_return;
+  m_AudioSource->Play();
+  AudioTool::LogLine("PlayAudioData::playAudio!");
+  m_OnStartPaly();
+}

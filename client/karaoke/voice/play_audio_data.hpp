@@ -1,0 +1,54 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/karaoke/voice/decoded_blocks.hpp"
+#include "engine/sound/audio_source.hpp"
+
+// Plays a voice that arrives in blocks, some three seconds behind its singer. Blocks gather in a window at the
+// place where they were sung; the window is copied into a clip of ten seconds that goes round, ahead of where
+// that plays. What was lost is silence, so all that follows is still heard in time.
+//
+// A position counts the interleaved values of two channels since the sender began: twice his samples.
+class PlayAudioData : public LuaBehaviour {
+ public:
+  static constexpr int m_FirstWaiteTimes = 20, m_WaiteTimes = 10;  // blocks before the first copy, a later one
+  static constexpr int m_MaxDataLength = 882'000;                  // the clip's values
+
+  static PlayAudioData* Init();  // on an object of its own that outlasts scenes
+  static std::vector<float> AudioDataToF16(const Bytes& pcmArr, int dataSize);
+
+  void StartPlay(VoidCallBack onStartPlay);
+  void StopPlay();  // what is in the clip is still played. This and the next from any thread
+  void PlayClipData(const Bytes& pcmArr, int dataSize, int beginTime, int endTime);
+  void OnSetVolume(Args args);
+  std::int64_t Played() const { return played / 2; }  // the sender's sample that is being heard
+
+  void Wake() override;
+  void Update() override;
+  void OnDestroy() override { onEnd(); }
+
+  VoidCallBack onEnd;  // whoever feeds it from another thread stops that
+  Ref<AudioSource> m_AudioSource;
+  bool m_IsStart = false, m_PlayFinish = true;
+
+ private:
+  void Gather();                                  // from nothing
+  bool Place(const DecodedBlocks::Block& block);  // true when that led to a copy
+  bool IsAnotherStream(std::int64_t begin, std::int64_t end);
+  void SetAudioData();
+  void Write(std::int64_t from, std::int64_t to, const float* values);  // none: silence
+  void ClearPlayed();
+  void FollowSource();
+  Routine playAudio();
+
+  DecodedBlocks m_Datas;
+  std::atomic<bool> m_Begin = false;
+  std::vector<float> m_NowData;  // the window
+  std::int64_t m_NowBeginPos = -1, m_NowEndPos = -1;
+  std::int64_t played = 0, cleared = 0;
+  int m_SetDataTimes = 0;  // blocks in the window
+  double lastCleanTime = 0, lastInTime = 0;
+  bool isBehind = false;
+  VoidCallBack m_OnStartPaly;
+  Listening volume;
+};

@@ -1,0 +1,51 @@
+#include "client/karaoke/voice/receive_audio_buffer.hpp"
+
+#include "client/model/voice/audio_tool.hpp"
+
+RECORD(ReceiveAudioBuffer);
+METHODS(ReceiveAudioBuffer, ReceiveData, Player, Silence);
+
+ReceiveAudioBuffer::ReceiveAudioBuffer() : _player(PlayAudioData::Init()) {
+  _player->onEnd = [self = Ref(this)] {
+    if (self) self->_decodeThread.Join();
+  };
+}
+
+ReceiveAudioBuffer::~ReceiveAudioBuffer() {
+  _decodeThread.Join();
+  if (_player) Destroy(_player->node);
+}
+
+void ReceiveAudioBuffer::StartReceive(VoidCallBack onStartPlay) {
+  SCRIPTED(ReceiveAudioBuffer, StartReceive, onStartPlay);
+  AudioTool::LogLine("ReceiveAudioBuffer::StartReceive");
+  _decodeThread.Join();  // or the end of the last run would stop the new one
+  _player->StartPlay(onStartPlay);
+  _decodeThread.Start({this, &ReceiveAudioBuffer::DecodeCallBack},
+                      {this, &ReceiveAudioBuffer::DecodeFinishCallBack});
+}
+
+void ReceiveAudioBuffer::StopReceive() {
+  SCRIPTED(ReceiveAudioBuffer, StopReceive);
+  AudioTool::LogLine("ReceiveAudioBuffer::StopReceive");
+  _decodeThread.Close();
+}
+
+void ReceiveAudioBuffer::Silence() {
+  StopReceive();
+  _decodeThread.Join();
+  if (_player && _player->m_AudioSource) _player->m_AudioSource->Stop();
+}
+
+void ReceiveAudioBuffer::ReceiveData(const Bytes& aacData, int length, int pos, int startTime, int endTime) {
+  _decodeThread.AppendData(aacData, length, pos, startTime, endTime);
+}
+
+void ReceiveAudioBuffer::DecodeCallBack(const Bytes& buff, int length, int, int beginTime, int endTime) {
+  _player->PlayClipData(buff, length, beginTime, endTime);
+}
+
+void ReceiveAudioBuffer::DecodeFinishCallBack() {
+  _player->StopPlay();
+  AudioTool::LogLine("decode finish!");
+}

@@ -1,0 +1,162 @@
+#include "client/karaoke/voice/voice_controller.hpp"
+
+#include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/voice/mic_record.hpp"
+#include "client/net/udp_client.hpp"
+#include "client/protocol/messages/voice.hpp"
+#include "engine/base/time.hpp"
+
+CLASS(VoiceController, LuaBehaviour);
+FIELDS(VoiceController, _room);
+FIELDS(Room, _micRecord, _receiveAudioBuffer);
+METHODS(VoiceController, OnRecordAudio, OnReceiveUdpData, ReceiveCheckNet);  // they run on other threads
+
+using Qm::ROOMKIND;
+
+namespace {
+
+constexpr double kSignSeconds = 2;
+constexpr int kHeavyLag = 2;
+constexpr float kLongestSong = 3600;
+
+// The stamp of a probe. It goes by the steady clock, so that setting the phone's is no lag.
+double Now() {
+  static const double start = static_cast<double>(Time::Utc()) / 1000 - Time::Real();
+  return start + Time::Real();
+}
+
+Routine RealSeconds(double seconds) {
+  for (const double end = Time::Real() + seconds; Time::Real() < end;) co_await NextFrame();
+}
+
+}  // namespace
+
+void VoiceController::UseRoom(std::shared_ptr<Room> room) {
+  _room = std::move(room);
+  if (!_room) return;
+  socket = _room->_udpClient;
+  receiver = _room->_receiveAudioBuffer;
+}
+
+void VoiceController::ListenToRoom() {
+  using Report = Qm::CS_PacketIAMKARes;
+  datagrams = Listening(MH_Room, MA_RcvUdpBuffer, {this, &VoiceController::OnReceiveUdpData});
+  lagReports = Qm::MsgListening(Client::Dispatcher(), Report::kFamily, Report::kMessage,
+                                {this, &VoiceController::OnPacketIAMKARes});
+}
+
+void VoiceController::OnDestroy() {
+  datagrams = {};
+  lagReports = {};
+  StopMicrophone();
+  receiver = nullptr;
+}
+
+int VoiceController::SingerId() const {
+  if (!_room) return 0;
+  if (_room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_KTV)
+    return _room->Singers.empty() ? 0 : _room->Singers.front();
+  return _room->anchorInfo ? _room->anchorInfo->usersn : 0;
+}
+
+// Packets
+
+bool VoiceController::StartMicrophone(VoidCallBack started, OnFloatChange loudness) {
+  if (!_room || !_room->_micRecord) return false;
+  if (!_room->_micRecord->StartRecord(started, loudness, {this, &VoiceController::OnRecordAudio})) return false;
+  return hasMicrophone = true;
+}
+
+void VoiceController::StopMicrophone() {
+  if (std::exchange(hasMicrophone, false) && _room->_micRecord) _room->_micRecord->StopAndSettle();
+}
+
+void VoiceController::OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime) {
+  auto packet = std::make_shared<Packet>();
+  packet->buffer = Bytes(buff.substr(0, static_cast<std::size_t>(length)));
+  packet->length = length;
+  packet->pos = pos;
+  packet->begin = beginTime;
+  packet->end = endTime;
+  Sending(packet);
+  const Bytes datagram(packet->Encode());
+  if (socket) socket->Send(datagram, static_cast<int>(datagram.size()));
+}
+
+bool VoiceController::IsSound(const Packet& packet) {
+  auto isTime = [](float seconds) { return std::abs(seconds) < kLongestSong; };
+  auto isLoudness = [&](auto& read) { return read && isTime(read->time) && std::isfinite(read->value); };
+  return packet.length > 0 && packet.length == std::ssize(packet.buffer) && packet.pos >= 0 &&
+         packet.begin >= 0 && packet.end > packet.begin && isTime(packet.time) &&
+         std::ranges::all_of(packet.voices, isLoudness);
+}
+
+void VoiceController::OnReceiveUdpData(Args pars) {
+  const auto bytes = pars.Get<Bytes>(0);
+  if (pars.Get<int>(1) == DelayProbe::kSize) return ReceiveCheckNet(bytes);
+  ++_recvTimes;
+  Guarded("A packet of voice", [&] {
+    if (const auto packet = Message::Read<Packet>(bytes); IsSound(*packet)) Heard(*packet);
+  });
+}
+
+void VoiceController::Feed(const Packet& packet) {
+  if (receiver) receiver->ReceiveData(packet.buffer, packet.length, packet.pos, packet.begin, packet.end);
+}
+
+// Lag
+
+void VoiceController::Restart(RoutineHandle& running, Routine routine) {
+  if (running) Routines::Stop(running);
+  running = Run(std::move(routine));
+}
+
+void VoiceController::StartProbe() { Restart(probing, CheckNetDelay()); }
+
+void VoiceController::ReceiveCheckNet(const Bytes& buffer) { probe.Echo(buffer, Now()); }
+
+Routine VoiceController::CheckNetDelay() {
+  SCRIPTED_ROUTINE(VoiceController, CheckNetDelay);
+  while (true) {
+    co_await Seconds(DelayProbe::kEverySeconds);
+    if (!socket || Room::CurrentRoom() != _room) continue;
+    if (const int level = probe.Level()) ShowNetDelayTip(level);
+    socket->Send(probe.Next(RoleManager::Instance().UID(), Now()), DelayProbe::kSize);
+  }
+}
+
+bool VoiceController::IsReporter() const {
+  return _room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_ANCHOR || SingerId() == RoleManager::Instance().UID();
+}
+
+void VoiceController::ShowNetDelayTip(int level) {
+  SCRIPTED(VoiceController, ShowNetDelayTip, level);
+  if (IsReporter()) {
+    Client::Send<Qm::CS_PacketIAMKAReq>([&](auto& report) { report.level = level; });
+    Restart(sdc, ShowSingerDelay(level));
+  }
+  if (level != kHeavyLag) return;
+  ShowOwnLag(true);
+  Restart(hiding, CheckHideDelyTip());
+}
+
+void VoiceController::OnPacketIAMKARes(const Bytes& stream) {
+  SCRIPTED(VoiceController, OnPacketIAMKARes, stream);
+  if (!_room || IsReporter()) return;
+  Restart(sdc, ShowSingerDelay(std::clamp(Message::Read<Qm::CS_PacketIAMKARes>(stream)->level, 0, kHeavyLag)));
+}
+
+Routine VoiceController::ShowSingerDelay(int level) {
+  SCRIPTED_ROUTINE(VoiceController, ShowSingerDelay, level);
+  ShowSingersLag(level);
+  co_await RealSeconds(kSignSeconds);
+  ShowSingersLag(0);
+}
+
+Routine VoiceController::CheckHideDelyTip() {
+  SCRIPTED_ROUTINE(VoiceController, CheckHideDelyTip);
+  co_await RealSeconds(kSignSeconds);
+  ShowOwnLag(false);
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/karaoke/voice/delay_probe.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/records/voice.hpp"
+
+class ReceiveAudioBuffer;
+class Room;
+namespace Qm {
+class UDPClient;
+}
+
+// What all share who send or hear a room's voice: its packets, the delay probe, and the signs of lag.
+class VoiceController : public LuaBehaviour {
+ public:
+  using Packet = Qm::AudioUDPPackage;
+
+  static bool IsSound(const Packet& packet);  // its numbers can be relied on
+  int SingerId() const;  // 0: nobody
+
+  // On the encoder's thread, and the next two on the socket's.
+  void OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime);
+  void OnReceiveUdpData(Args pars);
+  void ReceiveCheckNet(const Bytes& buffer);
+
+  Routine CheckNetDelay();
+  void ShowNetDelayTip(int level);
+  Routine ShowSingerDelay(int level);
+  Routine CheckHideDelyTip();
+  void OnPacketIAMKARes(const Bytes& stream);
+
+  void OnDestroy() override;  // no other thread is in here afterwards
+
+  std::shared_ptr<Room> _room;
+
+ protected:
+  void UseRoom(std::shared_ptr<Room> room);  // before anything else
+  void ListenToRoom();
+  void StartProbe();
+  bool StartMicrophone(VoidCallBack started, OnFloatChange loudness);
+  void StopMicrophone();
+  void Feed(const Packet& packet);  // to the receiver
+
+  virtual void Sending(const std::shared_ptr<Packet>&) {}  // on the encoder's thread; it may be added to
+  virtual void Heard(const Packet& packet) { Feed(packet); }  // on the socket's
+  virtual void ShowSingersLag(int level) = 0;
+  virtual void ShowOwnLag(bool shown) = 0;
+
+  std::shared_ptr<ReceiveAudioBuffer> receiver;
+  std::atomic<int> _recvTimes = 0;
+
+ private:
+  bool IsReporter() const;
+  void Restart(RoutineHandle& running, Routine routine);
+
+  std::shared_ptr<Qm::UDPClient> socket;
+  DelayProbe probe;
+  RoutineHandle probing, sdc, hiding;
+  bool hasMicrophone = false;
+  Listening datagrams;
+  Qm::MsgListening lagReports;
+};

@@ -1,0 +1,64 @@
+-- A singing room's microphone and loudspeaker, and the anchor's talk between his songs.
+
+RoomVoice = {}
+
+function RoomVoice.Prepare(room, speaks)
+  room._receiveAudioBuffer = room._receiveAudioBuffer or ReceiveAudioBuffer()
+  if speaks and not room._micRecord then room._micRecord = MicRecord.Init() end  -- none without a device
+end
+
+function RoomVoice.Hush(room)
+  if not room.roomAudioController then return end
+  room.roomAudioController:StopSing()
+  room.roomAudioController:StopRecive()
+  destroy(room.roomAudioController)
+  room.roomAudioController = nil
+end
+
+function RoomVoice.Release(room)
+  RoomVoice.Hush(room)
+  if room._micRecord then
+    room._micRecord:StopAndSettle()
+    destroy(room._micRecord.node)
+  end
+  if room._receiveAudioBuffer then room._receiveAudioBuffer:Silence() end
+  room._micRecord, room._receiveAudioBuffer = nil, nil
+end
+
+function RoomVoice.BetweenSongs(room)
+  if room.RoomInfo.roomkind == Qm.ROOMKIND.ROOMKIND_KTV then return end
+  local anchor = room.anchorInfo and room.anchorInfo.usersn or room.RoomInfo.mastersn
+  local speaks = anchor == RoleManager.Instance:UID()
+  RoomVoice.Prepare(room, speaks)
+  local voice = room.Scene.node:AddComponent 'RoomAudioController'
+  room.roomAudioController = voice
+  if not speaks then return voice:StartRecive() end
+  RecordPermission.Instance:Auth(function() if room.roomAudioController == voice then voice:StartSing() end end)
+end
+
+-- The anchor's figure talks with him.
+local kTalking = 30
+function RoomAudioController:UpdateVolume(volume)
+  local anchor = self._room:GetMyRole()
+  if not anchor then return end
+  if volume > kTalking then anchor:OpenMouth() else anchor:CloseMouth() end
+end
+
+function RoomAudioController:MusicStart()
+  self:StopSing()
+  self:StopRecive()
+end
+
+function BlendManager:Initialize()
+  local rooms = DataManager.Instance._reverbDatas
+  self.mData[BlendMode.Origin] = BlendModeData { Room = -10000 }
+  for _, mode in ipairs { BlendMode.Studio, BlendMode.Concert, BlendMode.Karaoke } do
+    local row = rooms:GetUnit(mode)
+    self.mData[mode] = BlendModeData {
+      DryLevel = row.dry_level, Room = row.room, RoomHF = row.room_HF, RoomLF = row.room_LF, DecayTime = row.decay_time,
+      DecayHFRatio = row.decay_HFradio, Reflactions = row.reflections, ReflactionsDelay = row.reflections_delay,
+      Reverb = row.reverb, ReverbDelay = row.reverb_delay, Diffusion = row.diffusion, Density = row.density,
+      HFReference = row.HF_reference, LFReference = row.LF_reference,
+    }
+  end
+end
