@@ -18,6 +18,7 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 SOUNDS = os.path.join(os.path.dirname(HERE), 'sounds')
 sys.path[:0] = [HERE, SOUNDS]
 import effects as sounds                                # noqa: E402
+import guide                                            # noqa: E402
 import loops                                            # noqa: E402
 from kit import chart, mix                              # noqa: E402
 from kit.synth import SR                                # noqa: E402
@@ -134,6 +135,9 @@ def main():
         for path, data in chart.lesson():
             for d in (1, 2, 3):
                 write('charts/' + path.format(d), data)
+    if 'songs' in steps or 'charts' in steps:
+        for name in names:
+            guide.shape(importlib.import_module('scores.' + name).make().id)
     index()
     if 'check' in steps:
         sys.exit(subprocess.run([sys.executable, f'{HERE}/check.py'] + [w for w in words if w in SONGS]).returncode)

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/game_server.hpp"
+#include "server/core/voices.hpp"
 
 namespace Server {
 
@@ -9,6 +10,19 @@ using namespace Qm;
 
 namespace {
 constexpr std::size_t kNumber = 4, kProbe = 12;
+// A singer sends eight blocks of about 1,300 bytes in a second, and five probes.
+constexpr std::size_t kLargestVoice = 24 * 1024;
+constexpr int kMostInASecond = 24;
+
+struct Outlet {
+  std::function<void(const Session& speaker, std::string_view bytes)> toRoom;
+};
+
+// A number proves nothing: it must be that of somebody who plays from this address.
+Session* PlayerAt(GameServer& server, int number, const UdpListener::Peer& peer) {
+  Session* player = server.FindPlayer(number);
+  return player && player->Address() == peer.address ? player : nullptr;
+}
 
 const Handlers kVoice{
     On<CS_PacketRoomGetUdpAddrReq>([](Session& player, const auto&) {
@@ -23,28 +37,39 @@ const Handlers kVoice{
 VoiceRelay::VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address)
     : server(server), listener(loop, address, 0, [this](const auto& from, std::string_view bytes) {
         Received(from, bytes);
-      }) {}
+      }) {
+  server.notes.Of<Outlet>().toRoom = [this](const Session& speaker, std::string_view bytes) {
+    std::erase_if(speakers, [&](auto& known) { return !PlayerAt(this->server, known.second, known.first); });
+    for (auto& [peer, number] : speakers)
+      if (number != speaker.usersn && this->server.FindPlayer(number)->room == speaker.room)
+        listener.Send(peer, bytes);
+  };
+}
 
 void VoiceRelay::Received(const UdpListener::Peer& from, std::string_view bytes) {
   if (bytes.size() == kNumber) {
     int number = 0;
     for (std::size_t i = 0; i < kNumber; ++i) number |= static_cast<std::uint8_t>(bytes[i]) << 8 * i;
-    // A number proves nothing: it must be that of somebody who plays from this address.
-    Session* player = server.FindPlayer(number);
-    if (!player || player->Address() != from.address) return;
+    Session* player = PlayerAt(server, number, from);
+    if (!player || !player->Allows("relay", kMostInASecond, 1)) return;
     std::erase_if(speakers, [&](auto& speaker) { return speaker.second == number; });
     speakers[from] = number;
     return listener.Send(from, std::string_view("\1", 1));
   }
   auto speaker = speakers.find(from);
-  if (speaker == speakers.end()) return;
-  if (bytes.size() == kProbe) return listener.Send(from, bytes);
-  Session* player = server.FindPlayer(speaker->second);
-  if (!player || !player->room) return;
-  for (auto& [peer, number] : speakers) {
-    Session* other = server.FindPlayer(number);
-    if (other && other != player && other->room == player->room) listener.Send(peer, bytes);
-  }
+  Session* player = speaker == speakers.end() ? nullptr : PlayerAt(server, speaker->second, from);
+  if (!player) return;
+  if (bytes.size() != kProbe) return PassVoice(*player, bytes);
+  if (player->Allows("relay", kMostInASecond, 1)) listener.Send(from, bytes);
+}
+
+void PassVoice(Session& speaker, std::string_view datagram) {
+  // Shorter ones would be taken for the relay's own.
+  if (!speaker.room || datagram.size() <= kProbe || datagram.size() > kLargestVoice) return;
+  bool hasTheWord = false;
+  Raise(speaker, WantsToSpeak{hasTheWord});
+  if (hasTheWord && speaker.Allows("voice", kMostInASecond, 1))
+    speaker.server.notes.Of<Outlet>().toRoom(speaker, datagram);
 }
 
 }  // namespace Server

@@ -3,6 +3,7 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/lua_manager.hpp"
+#include "client/model/voice/audio_transcode_thread.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/script/script.hpp"
@@ -35,6 +36,7 @@ LiveGame::LiveGame(const Options& options)
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
     server.Do([] {});  // what is due there
+    AudioTranscodeThread::WaitForAll();
   };
 }
 

@@ -88,7 +88,7 @@ void VoiceController::OnRecordAudio(const Bytes& buff, int length, int pos, int 
 bool VoiceController::IsSound(const Packet& packet) {
   auto isTime = [](float seconds) { return std::abs(seconds) < kLongestSong; };
   auto isLoudness = [&](auto& read) { return read && isTime(read->time) && std::isfinite(read->value); };
-  return packet.length > 0 && packet.length == std::ssize(packet.buffer) && packet.pos >= 0 &&
+  return packet.buffer && packet.length > 0 && packet.length == std::ssize(*packet.buffer) && packet.pos >= 0 &&
          packet.begin >= 0 && packet.end > packet.begin && isTime(packet.time) &&
          std::ranges::all_of(packet.voices, isLoudness);
 }
@@ -103,7 +103,7 @@ void VoiceController::OnReceiveUdpData(Args pars) {
 }
 
 void VoiceController::Feed(const Packet& packet) {
-  if (receiver) receiver->ReceiveData(packet.buffer, packet.length, packet.pos, packet.begin, packet.end);
+  if (receiver) receiver->ReceiveData(*packet.buffer, packet.length, packet.pos, packet.begin, packet.end);
 }
 
 // Lag

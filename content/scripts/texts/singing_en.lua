@@ -28,7 +28,7 @@ Texts.Add('en', {
   sing_mix_polish = 'Polish',
   sing_mix_pitch = 'Pitch',
   sing_room_0 = 'Dry', sing_room_1 = 'Studio', sing_room_2 = 'Concert', sing_room_3 = 'Karaoke',
-  sing_pitch_0 = 'Natural', sing_pitch_1 = 'High', sing_pitch_2 = 'Deep',
+  sing_pitch_0 = 'Natural', sing_pitch_1 = 'Deep', sing_pitch_2 = 'Bright',
   sing_on = 'On', sing_off = 'Off',
   sing_mix_usual = 'Reset',
   sing_mix_save = 'Save',

@@ -1,0 +1,67 @@
+#!/usr/bin/python3
+"""Makes each lead track as loud as its karaoke lanes ask for: guide.py [id ...]
+
+The game takes a singer's lane from how loud he is. The lead track is the inhabitants' voice, and shows that a
+song can be sung perfectly. build.py calls this when it has made a song or its charts.
+"""
+import glob
+import os
+import re
+import subprocess
+import sys
+
+import numpy as np
+
+from kit.synth import SR
+
+HERE = os.path.dirname(os.path.abspath(__file__))
+FLOOR, LANE = 10, 60            # MINI_VOLUME of ui/karaoke/controller.tmpl; a fifth of its MAX_VOLUME
+LOUDNESS = SR * 0.03            # of a mean amplitude of 1, as the microphone measures it
+LEAD_IN = 0.04                  # a reading is over when it counts, so a note gets its level a little early
+
+
+def notes(text):
+    """Start, end and lane of each, by time."""
+    bar = 240 / float(re.search(r'#BPM (\S+)', text)[1])
+    found, held = [], {}
+    for measure, kind, digit, cells in re.findall(r'#(\d{3})([15])(\d):(\w+)', text):
+        for i in range(0, len(cells), 2):
+            if cells[i:i + 2] == '00':
+                continue
+            t, lane = bar * (int(measure) + i / len(cells) + 1 / 32), '3216'.index(digit)
+            if kind == '1' or lane in held:
+                found.append((held.pop(lane) if kind == '5' else t, t + bar / 16, lane))
+            else:
+                held[lane] = t
+    return sorted(found)
+
+
+def mean(x, seconds):
+    n = int(seconds * SR)
+    total = np.cumsum(np.pad(x, (n // 2 + 1, n - n // 2 - 1), mode='edge'))
+    return (total[n:] - total[:-n]) / n
+
+
+def shaped(x, sung):
+    level, gain = mean(np.abs(x), 0.09), np.ones(len(x))
+    for i, (start, end, lane) in enumerate(sung):
+        a, b = int((start - LEAD_IN) * SR), int(end * SR)
+        rest = min(b + SR, int((sung[i + 1][0] - LEAD_IN) * SR) if i + 1 < len(sung) else len(x))
+        wanted, usual = (FLOOR + LANE * (lane + 1)) / LOUDNESS, max(level[a:b].mean(), 1e-3)
+        gain[b:rest] = wanted / usual
+        gain[a:b] = wanted / np.maximum(level[a:b], usual / 2)
+    return 0.9 * np.tanh(x * mean(gain, 0.02) / 0.9)
+
+
+def shape(id):
+    from build import encode
+    path = f'{HERE}/music/{id}-lead.mp3'
+    decoded = subprocess.run(['ffmpeg', '-loglevel', 'error', '-i', path, '-f', 'f32le', '-ar', str(SR), '-'],
+                             capture_output=True, check=True).stdout
+    with open(f'{HERE}/charts/Sing/{id}.txt') as chart:
+        encode(shaped(np.frombuffer(decoded, '<f4').astype(float), notes(chart.read())), path, 64)
+
+
+if __name__ == '__main__':
+    for id in sys.argv[1:] or [os.path.basename(path)[:5] for path in glob.glob(f'{HERE}/charts/Sing/*-lrc.txt')]:
+        shape(id)

@@ -1,0 +1,34 @@
+#pragma once
+#include "client/karaoke/round/sing_controller.hpp"
+#include "engine/device/files.hpp"
+#include "tests/client/karaoke/at_karaoke.hpp"
+
+// A karaoke round, from either side of the microphone.
+struct InSong : AtKaraoke {
+  inline static const std::string kScreen = "SingGameWindow/Container/", kPads = kScreen + "BottomRight/Normal/";
+
+  static std::shared_ptr<AudioClip> LeadTrack() {
+    auto lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));
+    lead->LoadNow();
+    return lead;
+  }
+  void Begin() {
+    Tap(kRoom + "BottomRight/Begin");
+    WaitForTheRound();
+  }
+  void WaitForTheRound() { song = WaitFor(kScreen + "LyricController", 60)->Get<SingController>(); }
+  void PlayUntil(float seconds) {
+    Until("that place in the song", [&] { return song->_isBegin && song->musicTime() > seconds; }, 120);
+  }
+  // Juno comes into a room in which an inhabitant sings kSong.
+  void Listen() {
+    EnterFirstRoom("Karaoke", kRoom);
+    server.Do([&] {
+      Session* host = server.FindPlayer(room().RoomInfo->mastersn);
+      host->Ask<Qm::CS_PacketRoomSelectSongReq>(0, [](auto& request) { request.song = kSong; });
+    });
+    WaitForTheRound();
+  }
+
+  Ref<SingController> song;
+};

@@ -1,0 +1,229 @@
+#include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/voice.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "tests/client/karaoke/in_song.hpp"
+
+using namespace Qm;
+
+namespace {
+
+// Between the client and the relay: of ten datagrams one is lost, one doubled, and one overtaken.
+struct BadLine {
+  explicit BadLine(GameServer& server)
+      : near(loop, "127.0.0.1", 0,
+             [this](auto& from, std::string_view bytes) {
+               client = from;
+               if (!isDown) far.Send(bytes);
+             }),
+        far(loop, "127.0.0.1", server.VoicePort(),
+            {.received = [this](std::string_view bytes) { Pass(std::string(bytes)); }, .failed = [](auto&) {}}) {
+    server.Replace<CS_PacketRoomGetUdpAddrReq>([port = near.Port()](Session& player, auto&) {
+      player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
+        answer.ip = "127.0.0.1";
+        answer.port = port;
+      });
+    });
+  }
+  ~BadLine() { far.Close(); }
+  void Pass(std::string bytes) {
+    if (isDown) return;
+    const int turn = bytes.size() > DelayProbe::kSize ? count++ % 10 : -1;
+    if (turn == 0) return;
+    if (turn == 6) return void(late = bytes);
+    near.Send(client, bytes);
+    if (turn == 3) near.Send(client, bytes);
+    if (turn == 7) near.Send(client, late);
+  }
+
+  std::atomic<bool> isDown = false;
+  int count = 0;
+  std::string late;
+  UdpListener::Peer client;
+  SocketLoop loop;
+  UdpListener near;
+  UdpSocket far;
+};
+
+// How much of the next second of the voice's clip is the lead track at the place where the music is.
+float Likeness(PlayAudioData& player, AudioClip& lead) {
+  constexpr int kRate = 44100, kClip = PlayAudioData::m_MaxDataLength / 2;
+  const auto at = static_cast<int>(player.Played());
+  EXPECT_NEAR(at / double{kRate}, SoundController::Instance->MusicAudioAccompany()->Time(), 0.04);
+  double both = 0, own = 0;
+  for (int i = at; i < at + kRate / 2; ++i) {
+    float heard[2], sung;
+    player.m_AudioSource->clip->Copy(i % kClip, 1, heard);
+    lead.Copy(i, 1, &sung);
+    both += heard[0] * sung, own += sung * sung;
+  }
+  return static_cast<float>(both / own);
+}
+
+}  // namespace
+
+TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  QueueFirstSong();
+  Microphone::StandIn(LeadTrack());
+  Begin();
+  PlayUntil(6.5f);
+  Shot("count_down");
+  Tap(kScreen + "Modes");
+  EXPECT_FALSE(SoundController::Instance->MusicAudioOrigin()->mute);
+  Tap(kPads + "More");
+  Tap(kPads + "Mixer");
+  Tap("SingMixerWindow/Board/Toggle_2");
+  Tap("SingMixerWindow/Board/Switch");
+  Shot("mixer");
+  Tap("SingMixerWindow/Board/ButtonClose");
+  ada.Send<CS_PacketRoomPraiseReq>();
+  Until("the like", [&] { return Text(kScreen + "Top/Like/LikeNum") == "1"; });
+  Tap(kScreen + "TopRight/MenuButton");
+  Tap(kScreen + "TopRight/ToggleFixCamera");
+  Shot("all_pads");
+  Tap(kScreen + "TopRight/MenuButton");
+  Tap(kPads + "More");
+  const auto mix = ada.Heard<CS_PacketSetSongReq>().back()->song_info;
+  EXPECT_TRUE(mix->sound_effect == 2 && mix->arround_increase);
+  PlayUntil(31.9f);
+  Shot("karaoke_round");
+
+  WaitFor("DanceResultWindow/Buttons/Save", 90);
+  EXPECT_FALSE(Microphone::IsRecording());
+  EXPECT_EQ(server.Received<CS_PacketGameEndReq>().size(), 1u);
+  EXPECT_GE(ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score, 15000) << "of 16 lines";
+  Tap("DanceResultWindow/Buttons/Save");
+  Shot("result");
+
+  auto& records = GameRecordManager::Instance();
+  UIManager::CloseWindow("MessageBoxWindow");
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the room", [&] { return Reaches(kRoom + "TopLeft/Return"); });
+  Room::LeaveRoomReq();
+  WaitFor(kHall + "BottomRight/Create");
+  Open("RecordingsWindow");
+  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  WaitForTheRound();
+  PlayUntil(9);
+  Tap(kScreen + "BottomRight/Replay/Mixer");
+  const std::string desk = "SetVideoSoundQualityWindow/bg/";
+  for (auto* control : {"effectktv", "soundgbb", "sliderBtnhrzq", "ButtonOK"}) Tap(desk + control);
+  Shot("replay_mixer");
+  Tap(desk + "ButtonClose");
+  SingGameRecorder saved;
+  saved.Load(Bytes(*Files::Read(records.CurFile())));
+  EXPECT_EQ(std::tuple(saved.ktvGameRecord->reverb, saved.ktvGameRecord->voiceChange, saved.ktvGameRecord->surround),
+            std::tuple(3, 2, true));
+  EXPECT_GT(saved.ktvGameRecord->audioRecords.size(), 400u);
+
+  const float before = song->musicTime();
+  World::Pause(true);
+  Time::Turn(10);
+  World::Pause(false);
+  Frames(2);
+  EXPECT_NEAR(song->musicTime(), before, 0.1);
+  PlayUntil(19.7f);
+  EXPECT_TRUE(Sees(kScreen + "LyricController/Lane/Rates/Perfect"));
+  Shot("replay");
+  Tap(kScreen + "TopRight1/ButtonClose");
+  WaitFor("RecordingsWindow/Page/List");
+  EXPECT_EQ(World::Find("__PlayRecrodObj__"), nullptr);
+}
+
+TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Begin();
+  Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
+  PlayUntil(20);
+  Shot("silence");
+  auto reports = server.Received<CS_PacketGameInGameReq>();
+  EXPECT_EQ(reports.size(), 3u);
+  for (auto& report : reports) EXPECT_EQ(report->echo->panding, std::vector{PANJUNG::MISS});
+  Tap(kPads + "StopSong");
+  Tap("MessageBoxWindow/Ensure");
+  Tap("DanceResultWindow/Buttons/OK");
+  EXPECT_FALSE(Microphone::IsRecording());
+
+  QueueFirstSong();
+  Begin();
+  PlayUntil(1);
+  Tap(kScreen + "TopLeft/Return");
+  Tap("MessageBoxWindow/Ensure");
+  EXPECT_FALSE(Microphone::IsRecording());
+  WaitFor(kHall + "BottomRight/Create");
+  EXPECT_EQ(World::Find("__MicRecrodObj__"), nullptr);
+}
+
+TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Microphone::StandIn(AudioClip::FromAddress("file:///nowhere.mp3"));  // a device that never begins
+  Begin();
+  Tap("DanceResultWindow/Buttons/OK");
+  EXPECT_EQ(server.Received<CS_PacketGameEndReq>().at(0)->score, 0);
+  WaitFor(kRoom + "BottomRight/SelectSong");
+}
+
+TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndSeesTheResult) {
+  updates.faults.failEvery = 1;
+  ExpectErrors("503");
+  ExpectErrors("download file");
+  Listen();
+  Until("the end of all tries", [&] { return song->_isfinish; }, 60);
+  Shot("no_song");
+  server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
+  Tap("DanceResultWindow/Buttons/OK");
+  WaitFor(kRoom + "BottomRight/SelectSong");
+}
+
+TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
+  BadLine line(server);
+  Listen();
+  Shot("waiting");
+  auto lead = LeadTrack();
+  PlayAudioData& player = *room()._receiveAudioBuffer->Player();
+  auto hearsHer = [&] {
+    float best = 0;  // some half seconds have a hole
+    for (int i = 0; i < 4; ++i, Seconds(0.5)) best = std::max(best, Likeness(player, *lead));
+    return best > 0.6f;
+  };
+  PlayUntil(9);
+  EXPECT_TRUE(hearsHer());
+  Tap(kScreen + "LifeBg/ButtonLike");
+  Tap(kScreen + "LifeBg/ButtonDislike");
+  Tap(kScreen + "TopRight/ButtonMenu");
+  Shot("listener");
+  Tap(kScreen + "TopRight/ButtonMenu");
+  EXPECT_TRUE(server.Received<CS_PacketRoomNegativeReq>().empty()) << "too soon after the like";
+
+  line.isDown = true;
+  PlayUntil(song->musicTime() + 5);
+  EXPECT_TRUE(Sees(kScreen + "LyricController/Lane/Lag"));
+  EXPECT_EQ(Likeness(player, *lead), 0) << "nothing old is heard again";
+  Hear<CS_PacketIAMKARes>([](auto& lag) { lag.level = 2; });
+  EXPECT_EQ(song->singerDelay->SpriteName(), "pic_wifi_s_2");
+  Shot("lag");
+  line.isDown = false;
+  PlayUntil(song->musicTime() + 4);
+  EXPECT_TRUE(hearsHer());
+
+  // Packets that lie cost a few seconds of her voice at most.
+  for (auto [pos, begin, length] : {std::tuple(INT_MAX - 4, INT_MAX - 9, 4), {0, -5, 4}, {900'000, 0, 99}, {900'000, 0, 4}}) {
+    AudioUDPPackage lie;
+    lie.buffer = Bytes("lies");
+    std::tie(lie.pos, lie.begin, lie.length, lie.end) = std::tuple(pos, begin, length, INT_MAX);
+    room().ReceiveUdpMsg(Bytes(lie.Encode()), static_cast<int>(lie.Encode().size()));
+  }
+  ExpectErrors("A packet of voice");
+  room().ReceiveUdpMsg(Bytes(50, '\xff'), 50);
+  PlayUntil(33);
+  EXPECT_TRUE(hearsHer());
+  EXPECT_FALSE(Microphone::IsRecording());
+  Until("the end of the sign", [&] { return !Sees(kScreen + "LyricController/Lane/Lag"); });
+}
