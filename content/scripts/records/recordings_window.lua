@@ -3,6 +3,7 @@
 RecordingsWindow = class(WindowScript)
 
 local kGrid = 'Page/List/View/Grid'
+local kKaraoke = 8050
 local kBeforeModeNames, kBeforeDifficulties, kDanceModes = 380, 123, 4 -- texts go by the mode's and difficulty's number
 
 local function text(id) return Helper.GetLanguage(id) end
@@ -11,8 +12,10 @@ local function text(id) return Helper.GetLanguage(id) end
 local function describe(path)
   local readable, info = pcall(function() return GameRecordManager.Instance:GetRoomInfo(path) end)
   local room = readable and info.roominfo
-  local song = room and MusicManager.Instance:GetDanceSongData(room.musicid)
+  local isSung = room and room.gamemode == Qm.GAMEMODE.SINGLE_GAMEMODE_KSONG
+  local song = room and MusicManager.Instance[isSung and 'GetSingSongData' or 'GetDanceSongData'](MusicManager.Instance, room.musicid)
   if not song then return end
+  if isSung then return song, text(kKaraoke) .. '  ·  ' .. GameRecorder.DateText(info.date) end
   local mode = room.gamemode % 100
   if mode < 1 or mode > kDanceModes or room.diff < 1 or room.diff > 3 then return end
   local details = { text(kBeforeModeNames + mode), text(kBeforeDifficulties + room.diff), GameRecorder.DateText(info.date) }

@@ -11,7 +11,7 @@ Texts.Add('en', {
   [6014] = '{0} follows you now.',
   [2509] = 'Stop following this player?',
   [9178] = 'Block this player? Their messages, gifts and invitations will no longer reach you.',
-  [411] = 'Your board is up.',
+  [411] = 'Saved.',
 })
 
 ResultCodes.Add {

@@ -146,7 +146,7 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
   EXPECT_EQ(reports.size(), 3u);
   for (auto& report : reports) EXPECT_EQ(report->echo->panding, std::vector{PANJUNG::MISS});
   Tap(kPads + "StopSong");
-  Tap("MessageBoxWindow/Ensure");
+  Tap("MessageBoxWindow/OK");
   Tap("DanceResultWindow/Buttons/OK");
   EXPECT_FALSE(Microphone::IsRecording());
 
@@ -154,7 +154,7 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
   Begin();
   PlayUntil(1);
   Tap(kScreen + "TopLeft/Return");
-  Tap("MessageBoxWindow/Ensure");
+  Tap("MessageBoxWindow/OK");
   EXPECT_FALSE(Microphone::IsRecording());
   WaitFor(kHall + "BottomRight/Create");
   EXPECT_EQ(World::Find("__MicRecrodObj__"), nullptr);
