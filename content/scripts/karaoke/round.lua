@@ -13,12 +13,12 @@ end
 
 -- The singer steps up to a microphone in the middle, and whoever stood there takes his place.
 local function stepUp(room, singer)
-  local mark = room.Scene.singPositions[kMiddle]
+  local mark = room.Scene.singPositions[kMiddle] or room.Scene.positions[kMiddle]
   if not singer or not mark then return end
   local from, facing = singer:GetPosition(), singer.node:Forward()
   for index = 0, RoomSlots.avatars - 1 do
     local other = room:RoleAt(index)
-    if other and Vector3.Distance(other:GetPosition(), mark:Position()) < 0.3 then
+    if other and other.karaokeSeat == kMiddle - 1 then
       other:SetPosition(from)
       other:SetDirection(facing)
     end

@@ -163,6 +163,7 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
 TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
   OpenOwnRoom();
   QueueFirstSong();
+  ExpectErrors("nowhere.mp3");
   Microphone::StandIn(AudioClip::FromAddress("file:///nowhere.mp3"));  // a device that never begins
   Begin();
   Tap("DanceResultWindow/Buttons/OK");
@@ -173,6 +174,7 @@ TEST_F(InSong, ASingerWhoseMicrophoneHasGoneIsToldAndTheRoomGoesOn) {
 TEST_F(InSong, AListenerWithoutTheSongsFilesIsToldAndSeesTheResult) {
   updates.faults.failEvery = 1;
   ExpectErrors("503");
+  ExpectErrors("background music");
   ExpectErrors("download file");
   Listen();
   Until("the end of all tries", [&] { return song->_isfinish; }, 60);
