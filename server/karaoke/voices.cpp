@@ -16,7 +16,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kRate = 44100, kReading = kRate / 15, kBlock = 2 * kReading;  // samples
-constexpr double kListenersLoad = 3, kTail = 3;                              // seconds
+constexpr double kListenersLoad = 3, kTail = 3;                             // seconds
 constexpr float kMusicOffset = 0.14f;  // by which clients play the music ahead of their clock
 constexpr float kLoudness = kRate * 0.03f / 32768;
 constexpr int kSungToTheEnd = 100;
@@ -54,8 +54,7 @@ void SingOn(Session& me, const std::shared_ptr<Performance>& act) {
   Room* room = Rooms::Of(me);
   if (!room || Karaoke::Serial(*room) != act->serial) return;
   const double now = Time::Real() - act->began;
-  if (now > act->seconds)
-    return me.Ask<CS_PacketGameEndReq>(0, [](auto& ask) { ask.score = kSungToTheEnd; });
+  if (now > act->seconds) return me.Ask<CS_PacketGameEndReq>(0, [](auto& ask) { ask.score = kSungToTheEnd; });
   const int due = std::min(static_cast<int>(now * kRate), static_cast<int>(act->samples.size()));
   act->sung = std::max(act->sung, due - kRate);  // after a stall it goes on where the song is
   while (act->sung + kBlock <= due) PassVoice(me, NextBlock(*act));

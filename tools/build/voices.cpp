@@ -12,7 +12,8 @@ static void PutVoices(Build& build) {
     const auto lyric = Lyric::Parse(Build::Read(words));
     const auto notes = BmsData::Parse(Build::Read(chart))->Notes();
     if (lyric->WordsCount() != std::ssize(notes))
-      throw std::runtime_error(Format("{0}: {1} words for {2} notes", words.string(), lyric->WordsCount(), notes.size()));
+      throw std::runtime_error(
+          Format("{0}: {1} words for {2} notes", words.string(), lyric->WordsCount(), notes.size()));
     std::string ends;
     for (int line = 0; line < lyric->Line(); ++line)
       ends += Format("{0}\n", notes.at(lyric->StartIndex()[line] + lyric->WordLength()[line] - 1).FEnd());

@@ -8,9 +8,9 @@ class Role;
 class SingGameRecorder;
 
 // One karaoke round, for its singer, a listener or a replay. The singer's clock starts with his microphone;
-// the others' with the first voice that they hear, at the time at which that was sung. The lane that the voice
-// is on comes from its loudness, and each line is rated by the cells of its notes that were hit.
-// Its widgets stand in content/ui/karaoke/controller.tmpl.
+// the others' with the first voice that they hear, at the time at which that was sung. The lane that the
+// voice is on comes from its loudness, and each line is rated by the cells of its notes that were hit. Its
+// widgets stand in content/ui/karaoke/controller.tmpl.
 class SingController : public VoiceController {
  public:
   // From the template
@@ -20,7 +20,7 @@ class SingController : public VoiceController {
   Ref<ProgressBar> _progressBar;
   Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // they take turns
   Ref<Sprite> singerDelay;
-  Ref<Node> waitingTip;                    // until the clock runs
+  Ref<Node> waitingTip;                     // until the clock runs
   float MINI_VOLUME = 0, MAX_VOLUME = 300;  // the loudness of the scale's foot, and from there to its top
 
   int LyricNum() const { return _lyric ? _lyric->Line() : 0; }

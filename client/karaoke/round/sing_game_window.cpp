@@ -1,4 +1,5 @@
-// The screen of a round in a karaoke room: to what all songs' screens have it adds the score, likes and comments.
+// The screen of a round in a karaoke room: to what all songs' screens have it adds the score, likes and
+// comments.
 #include "client/karaoke/round/song_window.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -55,7 +56,8 @@ void SingGameWindow::OnOpen(Args pars) {
   OnTap("Container/LifeBg/ButtonDislike", {this, &SingGameWindow::OnClickDislike});
   OnTap("Container/BottomRight/Normal/Danmu", {this, &SingGameWindow::OnClickDanmu});
   // A recording plays with the mix that is saved in it.
-  OnTap("Container/BottomRight/Replay/Mixer", [] { Qm::UIManager::OpenWindow("SetVideoSoundQualityWindow"); });
+  OnTap("Container/BottomRight/Replay/Mixer",
+        [] { Qm::UIManager::OpenWindow("SetVideoSoundQualityWindow"); });
   for (auto* part : {"Top/Like", "Top/DisLike", "ScoreLabel", "ComboLabel"}) Show(part, !_isReplay);
   if (!_room) return;
   ShowHead();

@@ -4,7 +4,8 @@ CLASS(SingLyric, LuaBehaviour);
 FIELDS(SingLyric, _lyric1, _lyric2, _clipPanel, _lyric, _words, _notes, _lyricWidth, _noteIndex, _wordIndex,
        _shortDuration, _fromLength, _toLength);
 
-void SingLyric::SetData(std::string lyric, Lyric::Items words, std::vector<BmsNote> notes, float shortDuration) {
+void SingLyric::SetData(std::string lyric, Lyric::Items words, std::vector<BmsNote> notes,
+                        float shortDuration) {
   SCRIPTED(SingLyric, SetData, lyric, words, notes, shortDuration);
   constexpr float kClipHeight = 42;
   _lyric = std::move(lyric);

@@ -1,8 +1,8 @@
 #include "client/karaoke/round/sing_note.hpp"
 
 CLASS(SingNote, LuaBehaviour);
-FIELDS(SingNote, _background, _fillAll, _fillLeft, _fillCenter, _fillRight, missedSprite, _note, _width, _length,
-       _shortDuration, _posx, _hited);
+FIELDS(SingNote, _background, _fillAll, _fillLeft, _fillCenter, _fillRight, missedSprite, _note, _width,
+       _length, _shortDuration, _posx, _hited);
 METHODS(SingNote, AllNoteNum, HitNoteNum);
 RECORD(SingNoteBag);
 CONSTRUCTOR(SingNoteBag, Node*, Node*, bool, int);
@@ -63,7 +63,8 @@ void SingNote::FillLongNote(int index) {
   if (!_fillleftcon) {
     _fillleftcon = std::make_unique<ObjectPool>(_fillLeft.get(), node, 1);
     _fillrightcon = std::make_unique<ObjectPool>(_fillRight.get(), node, 1);
-    _fillcentercon = std::make_unique<ObjectPool>(_fillCenter.get(), node, std::clamp(_length - 2, 0, kCentersInAdvance));
+    _fillcentercon =
+        std::make_unique<ObjectPool>(_fillCenter.get(), node, std::clamp(_length - 2, 0, kCentersInAdvance));
   }
   // The pieces overlap by one unit, which closes the seams.
   const bool isFirst = index == 0, isLast = index == _length - 1;

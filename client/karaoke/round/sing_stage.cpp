@@ -1,4 +1,5 @@
-// What is seen of a karaoke round: the strip of notes, the wheel of lines with their rates, the singer's figure.
+// What is seen of a karaoke round: the strip of notes, the wheel of lines with their rates, the singer's
+// figure.
 #include <numbers>
 
 #include "client/karaoke/round/sing_controller.hpp"

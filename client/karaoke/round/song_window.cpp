@@ -9,8 +9,8 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/songs/sing_song_data.hpp"
 #include "client/protocol/messages/karaoke.hpp"
-#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/rooms/result/shown_round.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -22,8 +22,8 @@
 using Qm::UIManager;
 
 CLASS(SongWindow, UIWindow);
-FIELDS(SongWindow, _room, _controller, lists, _tweenPosArr, effWindow, _isSinger, _isReplay, _showResult, _isCD,
-       _curScore, cdTime, invokeNum);
+FIELDS(SongWindow, _room, _controller, lists, _tweenPosArr, effWindow, _isSinger, _isReplay, _showResult,
+       _isCD, _curScore, cdTime, invokeNum);
 
 namespace {
 
@@ -82,9 +82,10 @@ void SongWindow::Bind() {
                                                {"BottomRight/Normal/Invite", &SongWindow::OnClickInvite},
                                                {"BottomRight/Replay/Mixer", &SongWindow::OnClickMixer}};
   for (auto [path, step] : taps) OnTap(std::string("Container/") + path, Callback<void()>(this, step));
-  const std::pair<const char*, Step> toggles[] = {{"Modes", &SongWindow::OnSwitchToggle},
-                                                  {"TopRight/ToggleHideScene", &SongWindow::OnSwitchHideScene},
-                                                  {"TopRight/ToggleFixCamera", &SongWindow::OnSwitchFixCamera}};
+  const std::pair<const char*, Step> toggles[] = {
+      {"Modes", &SongWindow::OnSwitchToggle},
+      {"TopRight/ToggleHideScene", &SongWindow::OnSwitchHideScene},
+      {"TopRight/ToggleFixCamera", &SongWindow::OnSwitchFixCamera}};
   for (auto [path, step] : toggles)
     GetChildComponent<Toggle>(std::string("Container/") + path)->SetChange({this, step});
   _tweenPosArr.clear();
@@ -232,7 +233,8 @@ void SongWindow::ShowHead() {
 
 Routine SongWindow::UpdateMusicTime() {
   SCRIPTED_ROUTINE(SongWindow, UpdateMusicTime);
-  const auto length = static_cast<float>(MusicManager::Instance().GetSingSongData(_controller->_curSongId)->Time());
+  const auto length =
+      static_cast<float>(MusicManager::Instance().GetSingSongData(_controller->_curSongId)->Time());
   for (int shown = -1; _controller;) {
     const auto left = static_cast<int>(std::clamp(length - _controller->musicTime(), 0.0f, length));
     if (left != std::exchange(shown, left)) Write("Top/LabelModeName", Helper::TimeCountMMSS(left));

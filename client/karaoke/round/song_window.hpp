@@ -5,9 +5,9 @@
 
 class TweenPosition;
 
-// The screen while a song is sung or replayed, as far as karaoke rooms and anchors' rooms share it; its widgets
-// are content/ui/karaoke/song_screen.tmpl. An heir's OnOpen calls this one's, which binds and fills all but
-// the likes.
+// The screen while a song is sung or replayed, as far as karaoke rooms and anchors' rooms share it; its
+// widgets are content/ui/karaoke/song_screen.tmpl. An heir's OnOpen calls this one's, which binds and fills
+// all but the likes.
 class SongWindow : public UIWindow {
  public:
   void OnInit() override;

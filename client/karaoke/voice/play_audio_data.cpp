@@ -6,7 +6,8 @@
 #include "engine/base/time.hpp"
 
 CLASS(PlayAudioData, LuaBehaviour);
-FIELDS(PlayAudioData, m_AudioSource, m_IsStart, m_PlayFinish, m_FirstWaiteTimes, m_WaiteTimes, m_MaxDataLength);
+FIELDS(PlayAudioData, m_AudioSource, m_IsStart, m_PlayFinish, m_FirstWaiteTimes, m_WaiteTimes,
+       m_MaxDataLength);
 METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, Played);  // these run on other threads too
 
 namespace {
@@ -120,8 +121,8 @@ bool PlayAudioData::Place(const DecodedBlocks::Block& block) {
   const std::int64_t end = std::min(2 * std::int64_t{block.end}, begin + kWindow);
   if (IsAnotherStream(begin, end)) Gather();
   if (begin < m_NowBeginPos) {
-    AudioTool::LogLine(Format("beginPos:{0}    endPos:{1}    m_NowBeginPos:{2}    m_NowEndPos:{3}", begin, end,
-                              m_NowBeginPos, m_NowEndPos));
+    AudioTool::LogLine(Format("beginPos:{0}    endPos:{1}    m_NowBeginPos:{2}    m_NowEndPos:{3}", begin,
+                              end, m_NowBeginPos, m_NowEndPos));
     return false;
   }
   const bool overflows = m_NowBeginPos >= 0 && end - m_NowBeginPos > kWindow;

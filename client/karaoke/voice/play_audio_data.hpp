@@ -4,15 +4,16 @@
 #include "client/karaoke/voice/decoded_blocks.hpp"
 #include "engine/sound/audio_source.hpp"
 
-// Plays a voice that arrives in blocks, some three seconds behind its singer. Blocks gather in a window at the
-// place where they were sung; the window is copied into a clip of ten seconds that goes round, ahead of where
-// that plays. What was lost is silence, so all that follows is still heard in time.
+// Plays a voice that arrives in blocks, some three seconds behind its singer. Blocks gather in a window at
+// the place where they were sung; the window is copied into a clip of ten seconds that goes round, ahead of
+// where that plays. What was lost is silence, so all that follows is still heard in time.
 //
 // A position counts the interleaved values of two channels since the sender began: twice his samples.
 class PlayAudioData : public LuaBehaviour {
  public:
-  static constexpr int m_FirstWaiteTimes = 20, m_WaiteTimes = 10;  // blocks before the first copy, a later one
-  static constexpr int m_MaxDataLength = 882'000;                  // the clip's values
+  static constexpr int m_FirstWaiteTimes = 20,
+                       m_WaiteTimes = 10;          // blocks before the first copy, a later one
+  static constexpr int m_MaxDataLength = 882'000;  // the clip's values
 
   static PlayAudioData* Init();  // on an object of its own that outlasts scenes
   static std::vector<float> AudioDataToF16(const Bytes& pcmArr, int dataSize);

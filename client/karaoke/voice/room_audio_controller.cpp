@@ -49,7 +49,8 @@ void RoomAudioController::OnDestroy() {
 void RoomAudioController::StartSing() {
   SCRIPTED(RoomAudioController, StartSing);
   if (_isSing) return;
-  _isSing = StartMicrophone({this, &RoomAudioController::OnStartSing}, {this, &RoomAudioController::UpdateVolume});
+  _isSing =
+      StartMicrophone({this, &RoomAudioController::OnStartSing}, {this, &RoomAudioController::UpdateVolume});
   StartProbe();
 }
 

@@ -65,7 +65,8 @@ int VoiceController::SingerId() const {
 
 bool VoiceController::StartMicrophone(VoidCallBack started, OnFloatChange loudness) {
   if (!_room || !_room->_micRecord) return false;
-  if (!_room->_micRecord->StartRecord(started, loudness, {this, &VoiceController::OnRecordAudio})) return false;
+  if (!_room->_micRecord->StartRecord(started, loudness, {this, &VoiceController::OnRecordAudio}))
+    return false;
   return hasMicrophone = true;
 }
 
@@ -88,8 +89,8 @@ void VoiceController::OnRecordAudio(const Bytes& buff, int length, int pos, int 
 bool VoiceController::IsSound(const Packet& packet) {
   auto isTime = [](float seconds) { return std::abs(seconds) < kLongestSong; };
   auto isLoudness = [&](auto& read) { return read && isTime(read->time) && std::isfinite(read->value); };
-  return packet.buffer && packet.length > 0 && packet.length == std::ssize(*packet.buffer) && packet.pos >= 0 &&
-         packet.begin >= 0 && packet.end > packet.begin && isTime(packet.time) &&
+  return packet.buffer && packet.length > 0 && packet.length == std::ssize(*packet.buffer) &&
+         packet.pos >= 0 && packet.begin >= 0 && packet.end > packet.begin && isTime(packet.time) &&
          std::ranges::all_of(packet.voices, isLoudness);
 }
 
@@ -128,7 +129,8 @@ Routine VoiceController::CheckNetDelay() {
 }
 
 bool VoiceController::IsReporter() const {
-  return _room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_ANCHOR || SingerId() == RoleManager::Instance().UID();
+  return _room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_ANCHOR ||
+         SingerId() == RoleManager::Instance().UID();
 }
 
 void VoiceController::ShowNetDelayTip(int level) {
@@ -145,7 +147,8 @@ void VoiceController::ShowNetDelayTip(int level) {
 void VoiceController::OnPacketIAMKARes(const Bytes& stream) {
   SCRIPTED(VoiceController, OnPacketIAMKARes, stream);
   if (!_room || IsReporter()) return;
-  Restart(sdc, ShowSingerDelay(std::clamp(Message::Read<Qm::CS_PacketIAMKARes>(stream)->level, 0, kHeavyLag)));
+  Restart(sdc,
+          ShowSingerDelay(std::clamp(Message::Read<Qm::CS_PacketIAMKARes>(stream)->level, 0, kHeavyLag)));
 }
 
 Routine VoiceController::ShowSingerDelay(int level) {

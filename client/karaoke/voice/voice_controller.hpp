@@ -17,7 +17,7 @@ class VoiceController : public LuaBehaviour {
   using Packet = Qm::AudioUDPPackage;
 
   static bool IsSound(const Packet& packet);  // its numbers can be relied on
-  int SingerId() const;  // 0: nobody
+  int SingerId() const;                       // 0: nobody
 
   // On the encoder's thread, and the next two on the socket's.
   void OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime);
@@ -42,7 +42,7 @@ class VoiceController : public LuaBehaviour {
   void StopMicrophone();
   void Feed(const Packet& packet);  // to the receiver
 
-  virtual void Sending(const std::shared_ptr<Packet>&) {}  // on the encoder's thread; it may be added to
+  virtual void Sending(const std::shared_ptr<Packet>&) {}     // on the encoder's thread; it may be added to
   virtual void Heard(const Packet& packet) { Feed(packet); }  // on the socket's
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;

@@ -5,7 +5,8 @@
 
 // A karaoke round, from either side of the microphone.
 struct InSong : AtKaraoke {
-  inline static const std::string kScreen = "SingGameWindow/Container/", kPads = kScreen + "BottomRight/Normal/";
+  inline static const std::string kScreen = "SingGameWindow/Container/",
+                                  kPads = kScreen + "BottomRight/Normal/";
 
   static std::shared_ptr<AudioClip> LeadTrack() {
     auto lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));

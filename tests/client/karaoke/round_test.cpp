@@ -19,7 +19,8 @@ struct BadLine {
                if (!isDown) far.Send(bytes);
              }),
         far(loop, "127.0.0.1", server.VoicePort(),
-            {.received = [this](std::string_view bytes) { Pass(std::string(bytes)); }, .failed = [](auto&) {}}) {
+            {.received = [this](std::string_view bytes) { Pass(std::string(bytes)); },
+             .failed = [](auto&) {}}) {
     server.Replace<CS_PacketRoomGetUdpAddrReq>([port = near.Port()](Session& player, auto&) {
       player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
         answer.ip = "127.0.0.1";
@@ -117,7 +118,8 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   Tap(desk + "ButtonClose");
   SingGameRecorder saved;
   saved.Load(Bytes(*Files::Read(records.CurFile())));
-  EXPECT_EQ(std::tuple(saved.ktvGameRecord->reverb, saved.ktvGameRecord->voiceChange, saved.ktvGameRecord->surround),
+  EXPECT_EQ(std::tuple(saved.ktvGameRecord->reverb, saved.ktvGameRecord->voiceChange,
+                       saved.ktvGameRecord->surround),
             std::tuple(3, 2, true));
   EXPECT_GT(saved.ktvGameRecord->audioRecords.size(), 400u);
 
@@ -146,7 +148,7 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
   EXPECT_EQ(reports.size(), 3u);
   for (auto& report : reports) EXPECT_EQ(report->echo->panding, std::vector{PANJUNG::MISS});
   Tap(kPads + "StopSong");
-  Tap("MessageBoxWindow/OK");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Tap("DanceResultWindow/Buttons/OK");
   EXPECT_FALSE(Microphone::IsRecording());
 
@@ -154,7 +156,7 @@ TEST_F(InSong, SilenceMissesEveryLineAndTheSingerMayStopOrLeave) {
   Begin();
   PlayUntil(1);
   Tap(kScreen + "TopLeft/Return");
-  Tap("MessageBoxWindow/OK");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   EXPECT_FALSE(Microphone::IsRecording());
   WaitFor(kHall + "BottomRight/Create");
   EXPECT_EQ(World::Find("__MicRecrodObj__"), nullptr);
@@ -216,7 +218,8 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   EXPECT_TRUE(hearsHer());
 
   // Packets that lie cost a few seconds of her voice at most.
-  for (auto [pos, begin, length] : {std::tuple(INT_MAX - 4, INT_MAX - 9, 4), {0, -5, 4}, {900'000, 0, 99}, {900'000, 0, 4}}) {
+  for (auto [pos, begin, length] :
+       {std::tuple(INT_MAX - 4, INT_MAX - 9, 4), {0, -5, 4}, {900'000, 0, 99}, {900'000, 0, 4}}) {
     AudioUDPPackage lie;
     lie.buffer = Bytes("lies");
     std::tie(lie.pos, lie.begin, lie.length, lie.end) = std::tuple(pos, begin, length, INT_MAX);
