@@ -4,6 +4,7 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
+#include "server/player/expiry.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -77,6 +78,7 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
   Hearts::Count(player.server, player.usersn);  // lets them grow
+  Bag::WatchExpiry(player);
   player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {
     answer.userinfo = Players::Info(player.server, player.usersn);
     answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);

@@ -25,6 +25,15 @@ bool Wins(Room& room, const PacketRecord& record, const std::vector<std::shared_
   return lead >= 0;
 }
 
+// A prop that is switched on is used up.
+bool UsesProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
+  Session* player = room.sessions[record.slot];
+  auto* item = player ? Bag::Find(room.server, player->usersn, static_cast<int>(prop)) : nullptr;
+  if (!item || !item->inuse) return false;
+  Bag::Take(*player, item->itemcode, 1, ret_error_code::ERROR_OPERATE_FAILED);
+  return true;
+}
+
 // By the table's odds; a gift with a limit comes no more often in a day.
 void DrawGift(GameServer& server, PacketRecord& record) {
   constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
@@ -55,9 +64,13 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     const int percent = 100 + kForEachDifficulty * (room.info.diff - Choices::kEasy) +
                         kForEachRival * static_cast<int>(records.size() - 1) +
                         (Wins(room, *record, records) ? kForWinning : 0);
-    const auto grade = static_cast<std::size_t>(record->rank_panding);
+    using enum ITEMCODE;
+    const bool isCaught = record->rank_panding < RANK_PANDING::RANK_B && UsesProp(room, *record, ITEMCODE_WUDI_ID);
+    const auto grade = static_cast<std::size_t>(isCaught ? RANK_PANDING::RANK_B : record->rank_panding);
     record->base_exp = kExperience[grade] * percent / 100;
     record->base_gcash = kGold[grade] * percent / 100;
+    if (UsesProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
+    if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
     try {
       Players::CountRound(room.server, record->usersn);
       Experience::Give(room.server, record->usersn, record->base_exp);

@@ -8,6 +8,7 @@
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 #include "server/rooms/social/movement.hpp"
+#include "server/shop/presents.hpp"
 
 namespace Server {
 
@@ -191,6 +192,8 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.baseinfo = info->baseinfo;
     answer.iteminfo = info->iteminfo;
     answer.guildinfo = info->guildinfo;
+    answer.itemcode = player.server.store.Get<Kept::Presents>(request.targetsn).codes;
+    answer.itemcnt = player.server.store.Get<Kept::Presents>(request.targetsn).counts;
     answer.isonline = other != nullptr;
     answer.channelno = other ? other->channel : 0;
     answer.roomno = other ? other->room : 0;

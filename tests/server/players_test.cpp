@@ -114,7 +114,7 @@ TEST_F(ServerPlayers, NoAmountTurnsAPurseRound) {
                              {kGold, -1},
                              {kGold, INT32_MAX},
                              {kScooter, 0},
-                             {kScooter, INT32_MAX},
+                             {kScooter, -2},
                              {kTimedHat, -2},
                              {12345678, 1}})
     EXPECT_EQ(Give(code, count), ERROR_OPERATE_FAILED) << code << " " << count;

@@ -4,6 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/items/presents/interact_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -254,19 +255,11 @@ void RoomWindow::OnItem() {
 
 void RoomWindow::OnInteract(Node* button) {
   SCRIPTED(RoomWindow, OnInteract, button);
-  if (!Entrance::IsBuilt(
-          "InteractWindow")) {  // without the board of items there are still the plain gestures
-    Vector2 finger;
-    Helper::TryGetClickButtonPosition(button, finger);
-    return OfferGestures(finger);
-  }
-  if (UIWindow* board = UIManager::GetWindow("InteractWindow"); board && board->IsOpen())
-    reflect::Call(board, "showWin");
+  if (auto* board = UIManager::GetWindow<InteractWindow>(); board && board->IsOpen())
+    board->showWin();
   else
     UIManager::OpenWindow("InteractWindow");
 }
-
-void RoomWindow::OfferGestures(Vector2 finger) { SCRIPTED(RoomWindow, OfferGestures, finger); }
 
 // What people do for each other
 

@@ -37,7 +37,6 @@ class RoomWindow : public UIWindow {
   void OnGift();
   void OnItem();
   void OnInteract(Node* button);
-  void OfferGestures(Vector2 finger);  // by the scripts
   void onItemSendRes(const Bytes& stream);
   void onInteractSendRes(const Bytes& stream);
 

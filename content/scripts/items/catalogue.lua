@@ -88,6 +88,6 @@ add { ID = 23101, Type = 13, SubType = 912, Name = 'Encore Throne', Avatar = 'th
 add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 'diamond',
       Quality = 4, Tip = 'For the finest things in the shop.' }
 add { ID = 700001, Type = Qm.BIGTYPE.BIGTYPE_GCASH, Name = 'Gold', Avatar = 'gold',
-      Quality = 2, Tip = 'Every round brings some.' }
+      Quality = 2, Tip = 'Every round brings some.', diamonds = 1, pieces = kGoldForADiamond, unlisted = true }
 add { ID = 700005, Type = Qm.BIGTYPE.BIGTYPE_REDHEART, Name = 'Hearts', Avatar = 'two_hearts',
       Quality = 1, Tip = 'They grow back by themselves.' }

@@ -7,6 +7,7 @@
 --
 --   gold, diamonds   the price of one, or of a timed thing for ever, which is also lent for a week and for a month;
 --                    without either it is not for sale
+--   pieces           how many one purchase brings, if more than one
 --   vip              the level that its buyer needs
 --   status, order    its SaleStatus, and its weight on a page: a greater one stands earlier
 --   class, shop      its ShopClassification and its shop, where its kind does not tell
@@ -16,7 +17,7 @@
 
 Goods = { terms = {}, listed = {} }  -- by item code; in the order in which they came
 
-local kTerms = { 'gold', 'diamonds', 'vip', 'status', 'order', 'class', 'shop', 'unlisted' }
+local kTerms = { 'gold', 'diamonds', 'vip', 'status', 'order', 'class', 'shop', 'unlisted', 'pieces' }
 
 function Goods.Add(fields)
   local terms = {}
@@ -29,4 +30,11 @@ function Goods.Add(fields)
     if not terms.unlisted then Goods.listed[#Goods.listed + 1] = terms end
   end
   return item
+end
+
+-- Fills the piece UI/items/price.
+function Goods.ShowPrice(node, entry, count)
+  node:Find('spr_diamond'):SetActive(entry.CostType == CostType.Diamond)
+  node:Find('spr_gold'):SetActive(entry.CostType ~= CostType.Diamond)
+  node:Find('lab_price'):GetComponent('Label').text = tostring(entry.Cost * count)
 end

@@ -16,7 +16,7 @@ local function entryOf(terms, choice)
   if not duration then return end
   local id = item.ID * 10 + choice
   entries[id] = entries[id] or ShopItem {
-    ID = item.ID, ShopID = id, Name = item.Name, Times = duration.days, Sale = true, IsShow = not terms.unlisted,
+    ID = item.ID, ShopID = id, Name = item.Name, Times = terms.pieces or duration.days, Sale = true, IsShow = not terms.unlisted,
     Cost = ((terms.gold or terms.diamonds) * duration.percent + 99) // 100,
     CostType = terms.gold and CostType.Gold or CostType.Diamond, NeedVipLv = terms.vip or 0,
     Status = terms.status or SaleStatus.Common, Order = terms.order or 0, ShopType = terms.shop or kNormalShop }

@@ -80,7 +80,11 @@ end
 
 function Room:onItemSendRes(stream)
   local gift = Messages.Read('CS_PacketItemSendPresentRes', stream)
-  local giver = gift.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE and self:GetRoleData(gift.sourcesn)
+  if gift.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE then  -- the answer to the player's own
+    self.waitPresentRes = false
+    return
+  end
+  local giver = self:GetRoleData(gift.sourcesn)
   if not giver then return end
   tell(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Helper.GetLanguage('room_present'):format(
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,

@@ -23,12 +23,11 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   local info = Messages.Read('CS_PacketUserinfoSelfRes', stream).userinfo
   if not info then return end
   local roles = RoleManager.Instance
+  local wore = OwnThings.Looks()
   roles:SetSelf(info.baseinfo.usersn, self.username)
   roles:SetSelfData(roles:CheckRoleData(info))
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome
-  local bag = BagDataManager.Instance
-  bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
-  bag:ResetBag(info.iteminfo)
+  OwnThings.Take(info.iteminfo, wore)
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
   if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end
 end

@@ -61,8 +61,6 @@ Texts.Add('en', {
   room_clap = 'Clap',
   room_cheer = 'Cheer',
   room_dance = 'Dance',
-  room_high_ten = 'High ten',
-  room_hug = 'Hug',
   room_stand_first = 'You need both feet on the ground for that.',
   room_push = 'Push',
   room_splash = 'Splash',
@@ -91,7 +89,7 @@ Texts.Add('en', {
 ResultCodes.Add {
   ERROR_HOUSE_POS_FULL = 'Somebody is there already.',
   ERROR_ROOM_ACTION_NOBODY = 'You both have to be on the floor for that.',
-  ERROR_ROOM_ACTION_NOMONEY = 'You have none of these left.',
+  ERROR_ROOM_ACTION_NOMONEY = 'You cannot pay for this yet.',
   ERROR_ROOM_ACTION_CD = 'One thing at a time!',
   ERROR_ROOM_ACTION_HIDE = 'Not while sitting or sharing a ride.',
   ERROR_INVITE_HIDEME_OFFLINE = 'That player is not on the floor.',

@@ -16,7 +16,7 @@ end
 -- `draw(node, entry)` fills a cell, `isOn(entry)` tells what is chosen, `tap(entry)` chooses.
 function Choices.New(original, grid, draw, isOn, tap)
   local list = { original = original, grid = grid, draw = draw, isOn = isOn, tap = tap, cells = {}, entries = {} }
-  function list:Show(entries)
+  function list:Show(entries, staysScrolled)
     self.entries = entries
     for i = 1, math.max(#entries, #self.cells) do
       local node = cell(self, i)
@@ -26,7 +26,7 @@ function Choices.New(original, grid, draw, isOn, tap)
     self:Mark()
     self.grid:GetComponent('Grid'):Reposition()
     local view = self.grid:Parent() and self.grid:Parent():GetComponent 'ScrollView'
-    if view then view:ResetPosition() end
+    if view and not staysScrolled then view:ResetPosition() end
   end
   function list:Mark()
     for i, entry in ipairs(self.entries) do

@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -99,7 +100,7 @@ struct Busy {                   // with an interaction
   std::map<int, double> until;  // by player
 };
 
-// Two play an interaction item. One that the player has is used up; the plain ones belong to everybody.
+// Two play an interaction item. It comes out of the bag, or is bought on the spot.
 void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
   constexpr double kValuePerSecond = 10000;
   auto* item = room.server.catalogue.Item(request.itemcode);
@@ -111,8 +112,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
     Require(slot.pos == POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
     Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
   }
-  if (item->id > room.server.catalogue.Value("LAST_FREE_INTERACTION"))
-    Bag::Take(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
+  Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
   auto& busy = room.notes.Of<Busy>().until;
   busy[player.usersn] = busy[request.targetsn] = Time::Real() + item->value / kValuePerSecond;
   room.Tell<CS_PacketRoomActionRes>([&](auto& push) {

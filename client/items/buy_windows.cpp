@@ -1,0 +1,128 @@
+#include "client/items/buy_windows.hpp"
+
+#include "client/core/debugger.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+CLASS(ItemBuyWindow, ItemBox);
+CLASS(ItemTip2, ItemBox);
+FIELDS(ItemTip2, _callback);
+CLASS(BuyPropWindow, UIWindow);
+FIELDS(BuyPropWindow, itemCode, currentIndex, globalCfgs, shopItem, item);
+
+namespace {
+constexpr int kBoughtText = 1146, kInTheBagText = 9073, kPresentSentText = 9135;
+}
+
+void ItemBuyWindow::OnInit() {
+  SCRIPTED(ItemBuyWindow, OnInit);
+  ItemBox::OnInit();
+  OnTap(Info("btn_buy"), {this, &ItemBuyWindow::onBtnBuyClicked});
+  Listen<CS_PacketItemSendPresentRes>({this, &ItemBuyWindow::onItemSendRes});
+}
+
+void ItemBuyWindow::OnOpen(Args pars) {
+  SCRIPTED(ItemBuyWindow, OnOpen, pars);
+  shopItem = pars.Get<std::shared_ptr<ShopItem>>(0);
+  item = ItemDataManager::Instance().GetItem(shopItem->ID);
+  currentNum = 1;
+  hasAsked = false;
+  ShowItem("Des");
+}
+
+void ItemBuyWindow::onBtnBuyClicked() {
+  SCRIPTED(ItemBuyWindow, onBtnBuyClicked);
+  if (hasAsked || !Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) return;
+  hasAsked = true;  // it can still be tapped while it fades
+  ShopDataManager::Buy(shopItem->ShopID, currentNum);
+  onBtnCloseClicked();
+}
+
+void ItemBuyWindow::onItemSendRes(const Bytes& ms) {
+  SCRIPTED(ItemBuyWindow, onItemSendRes, ms);
+  const auto result = Message::Read<CS_PacketItemSendPresentRes>(ms)->res;
+  if (result != ret_error_code::ERROR_NONE) return Debugger::Log(NameOf(result));
+  TopUI::Instance().ShowTip(kPresentSentText);
+  onBtnCloseClicked();
+}
+
+void ItemTip2::OnInit() {
+  SCRIPTED(ItemTip2, OnInit);
+  ItemBox::OnInit();
+  OnTap(Info("btn_ok"), {this, &ItemTip2::OnClickOk});
+  Listen<CS_PacketItemShopBuyRes>({this, &ItemTip2::onShopBuyRes});
+  Listen<CS_PacketUserinfoSelfRes>({this, &ItemTip2::onSelfInfoRes});
+}
+
+void ItemTip2::OnOpen(Args pars) {
+  SCRIPTED(ItemTip2, OnOpen, pars);
+  item = pars.Get<std::shared_ptr<Item>>(0);
+  _callback = pars.Get<MethodCallback1>(1, nullptr);
+  Node* board = GetChild("Mask/Board");
+  Vector3 place = board->LocalPosition();
+  place.x = pars.Get<float>(2, place.x);
+  board->SetLocalPosition(place);
+  auto list = ShopDataManager::Instance().GetItemShops(item->ID);
+  if (list.empty()) Debugger::LogError("list is 0");
+  shopItem = list.empty() ? nullptr : list.front();
+  currentNum = 1;
+  isBought = false;
+  ShowItem("lab_tips");
+}
+
+void ItemTip2::OnClickOk() {
+  SCRIPTED(ItemTip2, OnClickOk);
+  if (shopItem && !isBought) purchase.Ask(shopItem->ShopID, currentNum);
+}
+
+void ItemTip2::onShopBuyRes(const Bytes& ms) {
+  SCRIPTED(ItemTip2, onShopBuyRes, ms);
+  if (!purchase.IsGranted(ms)) return;
+  isBought = true;
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+}
+
+void ItemTip2::onSelfInfoRes(const Bytes& ms) {
+  SCRIPTED(ItemTip2, onSelfInfoRes, ms);
+  if (!isBought || !IsOpen()) return;
+  const std::string name = Name();
+  if (auto done = std::exchange(_callback, nullptr)) done();
+  TopUI::Instance().ShowTip(kInTheBagText);
+  UIManager::CloseWindow(name, true);
+}
+
+void BuyPropWindow::OnInit() {
+  SCRIPTED(BuyPropWindow, OnInit);
+  Listen<CS_PacketItemShopBuyRes>({this, &BuyPropWindow::onShopBuyRes});
+}
+
+void BuyPropWindow::OnOpen(Args pars) { SCRIPTED(BuyPropWindow, OnOpen, pars); }
+
+void BuyPropWindow::onTogChanged() {
+  SCRIPTED(BuyPropWindow, onTogChanged);
+  constexpr std::string_view kPrefix = "PropTog_";
+  if (Toggle* pack = Toggle::Current(); pack && pack->Value())
+    currentIndex = ToNumber<int>(pack->node->name.substr(kPrefix.size())).value_or(currentIndex);
+}
+
+void BuyPropWindow::onBtnOkClicked() {
+  SCRIPTED(BuyPropWindow, onBtnOkClicked);
+  if (IsOpen()) purchase.Ask(shopItem->ShopID, globalCfgs.at(currentIndex));
+}
+
+void BuyPropWindow::onBtnCloseClicked() {
+  SCRIPTED(BuyPropWindow, onBtnCloseClicked);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void BuyPropWindow::onShopBuyRes(const Bytes& ms) {
+  SCRIPTED(BuyPropWindow, onShopBuyRes, ms);
+  if (!purchase.IsGranted(ms)) return;
+  TopUI::Instance().ShowTip(kBoughtText);
+  onBtnCloseClicked();
+}

@@ -1,0 +1,42 @@
+#pragma once
+// Boxes that ask before something is paid.
+#include "client/items/item_box.hpp"
+
+// Opened with [text, item code]: the item is missing, and may be bought.
+class ItemPurchaseMessageBox : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void onEnsure(Node* param);  // by the scripts
+  void onCancel(Node* param);
+
+  std::string mMessage;
+  int mItemID = 0;
+};
+
+// Opened with [text, callback, diamonds, gold]. Only a yes is called back.
+class MessageHintWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnOKClick();
+  void OnCancelClick();
+
+  std::string m_ShowText;
+  OnBoolChange m_CallBack;
+  int needDiamondsNum = 0, needGoldNum = 0;
+};
+
+// Opened with [callback]: gold for diamonds, in one of three amounts.
+class MoneyExchangeWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnExchange();
+  void OnCancel();
+  void onShopBuyRes(const Bytes& ms);
+
+  MethodCallback1 m_OnMoneyChange;
+
+ private:
+  std::vector<Ref<Toggle>> m_ExchangeItems;
+  Purchase purchase;
+};

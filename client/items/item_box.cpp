@@ -1,0 +1,84 @@
+#include "client/items/item_box.hpp"
+
+#include "client/model/items/item_picture.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+CLASS(ItemBox, UIWindow);
+FIELDS(ItemBox, item, shopItem, currentNum);
+
+void ItemBox::OnInit() {
+  SCRIPTED(ItemBox, OnInit);
+  OnTap("Mask", {this, &ItemBox::onBtnCloseClicked});
+  OnTap("Mask/Board/Background/btn_close", {this, &ItemBox::onBtnCloseClicked});
+  OnTap(Info("Number/btn_up"), {this, &ItemBox::onBtnUpClicked});
+  OnTap(Info("Number/btn_down"), {this, &ItemBox::onBtnDownClicked});
+}
+
+void ItemBox::onBtnUpClicked() {
+  SCRIPTED(ItemBox, onBtnUpClicked);
+  if (currentNum < Most()) ++currentNum;
+  refreshLabels();
+}
+
+void ItemBox::onBtnDownClicked() {
+  SCRIPTED(ItemBox, onBtnDownClicked);
+  if (currentNum > 1) --currentNum;
+  refreshLabels();
+}
+
+void ItemBox::onBtnCloseClicked() {
+  SCRIPTED(ItemBox, onBtnCloseClicked);
+  Qm::UIManager::CloseWindow(Name(), true);
+}
+
+void ItemBox::refreshLabels() {
+  SCRIPTED(ItemBox, refreshLabels);
+  SetText("Number/lab_num", std::to_string(currentNum));
+  if (shopItem) SetText("Price/lab_price", Price() ? std::to_string(Price()) : Helper::GetLanguage("item_free"));
+}
+
+void ItemBox::SetText(const std::string& path, const std::string& text) {
+  GetChildComponent<Label>(Info(path))->SetText(text);
+}
+
+void ItemBox::ShowItem(const char* sentence) {
+  SetText("lab_name", item->Name);
+  SetText(sentence, Replace(item->Tip, "\\n", "\n"));
+  Helper::SetCommomItemQuality(GetChildComponent<Sprite>(Info("Item")), item->Quality);
+  if (!item->Avatar.empty()) ItemPicture::Show(GetChildComponent<Image>(Info("Item/tex_icon")), item);
+  GetChild(Info("Price"))->SetActive(shopItem != nullptr);
+  if (shopItem) Prices::ShowCoin(GetChild(Info("Price")), shopItem->CostType);
+  refreshLabels();
+}
+
+bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
+  auto me = RoleManager::Instance().SelfData();
+  const int shortage = money == CostType::Gold && me->Gold < price         ? texts.gold
+                       : money == CostType::Diamond && me->Diamond < price ? texts.diamonds
+                                                                           : 0;
+  if (shortage) TopUI::Instance().ShowTip(shortage);
+  return !shortage;
+}
+
+void Prices::ShowCoin(Node* parent, CostType money) {
+  parent->Find("spr_diamond")->SetActive(money == CostType::Diamond);
+  parent->Find("spr_gold")->SetActive(money != CostType::Diamond);
+}
+
+void Purchase::Ask(int entry, int count) {
+  constexpr double kLongestWait = 10;  // the answer may be lost with the line
+  if (shopID && Time::Real() < waitsUntil) return;
+  shopID = entry;
+  waitsUntil = Time::Real() + kLongestWait;
+  ShopDataManager::Buy(entry, count);
+}
+
+bool Purchase::IsGranted(const Bytes& stream) {
+  auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
+  if (!shopID || (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID})) return false;
+  shopID = 0;
+  return answer->res == Qm::ret_error_code::ERROR_NONE;
+}

@@ -1,0 +1,130 @@
+#include "client/items/presents/interact_window.hpp"
+
+#include "client/items/presents/send_boxes.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "engine/animation/tween_components.hpp"
+
+using namespace Qm;
+
+CLASS(InteractWindowItemInfo, ItemBoardCell);
+CLASS(InteractWindow, ItemBoard);
+
+namespace {
+constexpr int kOwnedText = 2399, kTenThousandsText = 2283, kGoneText = 2298;
+constexpr int kShownPlayers = 2;  // a source of the chooser
+constexpr Vector3 kLowerRest(0, -360, 0);
+}  // namespace
+
+InteractWindowItemInfo::InteractWindowItemInfo(Node* root)
+    : ItemBoardCell(root, {MH_Interact, MA_InteractItem, kOwnedText}) {}
+
+void InteractWindowItemInfo::SetData(Args pars) {
+  SCRIPTED(InteractWindowItemInfo, SetData, pars);
+  ItemBoardCell::SetData(pars);
+  const int level = shopItem ? shopItem->NeedVipLv : 0;
+  auto vip = GetChildComponent<Label>("LabelVip");
+  vip->node->SetActive(level > 0);
+  vip->SetText(Format("VIP{0}", level));
+}
+
+InteractWindow::InteractWindow() : ItemBoard(kTenThousandsText) {}
+
+void InteractWindow::OnInit() {
+  SCRIPTED(InteractWindow, OnInit);
+  ItemBoard::OnInit();
+  OnTap("Mask/Board/Information/btn_choose", {this, &InteractWindow::onBtnChoosePlayerClicked});
+  OnTap("Mask/Board/btn_alone", {this, &InteractWindow::onBtnAloneClicked});
+  Listen(MH_Interact, MA_InteractItem, {this, &InteractWindow::setSendItem});
+  Listen(MH_Present, MA_PresentSetTarget, {this, &InteractWindow::setTargetPlayer});
+  Listen(MH_Room, MA_Audience, {this, &InteractWindow::onAudience});
+  Listen<CS_PacketItemSendPresentRes>({this, &InteractWindow::onItemSendRes});
+  Listen<CS_PacketRoomActionRes>({this, &InteractWindow::onInteractSendRes});
+}
+
+void InteractWindow::OnOpen(Args pars) {
+  SCRIPTED(InteractWindow, OnOpen, pars);
+  Offer({ShopClassification::SC_Interact});
+  showWin();
+  ShowFirstList();
+}
+
+void InteractWindow::showWin() {
+  SCRIPTED(InteractWindow, showWin);
+  Root->SetActive(true);
+  SlideIn();
+}
+
+void InteractWindow::closeWin() {
+  SCRIPTED(InteractWindow, closeWin);
+  UIManager::CloseWindow(Name(), true);
+}
+
+// What was announced and not sent is forgotten, or a later choice of a target would pay for it.
+void InteractWindow::SlidOut() {
+  currentItemCode = kNoItem;
+  GetChildComponent<TweenPosition>("Mask/Board")->Rewind();
+  Root->SetActive(false);
+}
+
+std::unique_ptr<ItemBoardCell> InteractWindow::MakeCell(Node* root) {
+  return std::make_unique<InteractWindowItemInfo>(root);
+}
+
+std::vector<BagData> InteractWindow::Owned() { return BagDataManager::Instance().GetInterativeItems(); }
+
+void InteractWindow::setSendItem(Args pars) {
+  SCRIPTED(InteractWindow, setSendItem, pars);
+  if (isLeaving) return;
+  const Args thing{pars[0], pars[1], targetSn};
+  if (auto* box = UIManager::GetWindow<InteractSendWindow>(); box && box->IsOpen())
+    box->setPars(thing);
+  else
+    UIManager::OpenWindow("InteractSendWindow", thing);
+}
+
+void InteractWindow::setTargetPlayer(Args pars) {
+  SCRIPTED(InteractWindow, setTargetPlayer, pars);
+  if (!Root->IsActive()) return;  // it is meant for the board of presents
+  TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
+  if (currentItemCode == kNoItem) return;
+  if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;
+  if (InteractSendWindow::Send(currentItemCode, targetSn, kGoneText)) currentItemCode = kNoItem;
+}
+
+void InteractWindow::onAudience(Args pars) {
+  SCRIPTED(InteractWindow, onAudience, pars);
+  if (!pars.size() || !pars[0].Is<PacketSlotUserInfo>()) return;
+  auto watcher = pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0)->baseinfo;
+  if (watcher && watcher->usersn == targetSn) SetTarget(0, "");
+}
+
+void InteractWindow::onBtnChoosePlayerClicked() {
+  SCRIPTED(InteractWindow, onBtnChoosePlayerClicked);
+  if (!isLeaving) UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers});
+}
+
+void InteractWindow::onBtnAloneClicked(Node* button) {
+  SCRIPTED(InteractWindow, onBtnAloneClicked, button);
+  Vector2 finger;
+  Helper::TryGetClickButtonPosition(button, finger);
+  SlidOut();
+  OfferGestures(finger);
+}
+
+void InteractWindow::OfferGestures(Vector2 finger) { SCRIPTED(InteractWindow, OfferGestures, finger); }
+
+void InteractWindow::onItemSendRes(const Bytes& ms) {
+  SCRIPTED(InteractWindow, onItemSendRes, ms);
+  if (Message::Read<CS_PacketItemSendPresentRes>(ms)->res == ret_error_code::ERROR_NONE && IsOn(kFromBag))
+    RefillSoon();
+}
+
+void InteractWindow::onInteractSendRes(const Bytes& ms) {
+  SCRIPTED(InteractWindow, onInteractSendRes, ms);
+  auto answer = Message::Read<CS_PacketRoomActionRes>(ms);
+  if (answer->res != ret_error_code::ERROR_NONE || answer->sourcesn != RoleManager::Instance().UID()) return;
+  SlidOut();
+  GetChild("Mask/LocateGO")->SetLocalPosition(kLowerRest);
+}

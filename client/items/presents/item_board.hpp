@@ -1,0 +1,77 @@
+#pragma once
+// What the boards of presents and of interactions share. The template's part is content/ui/items/board.tmpl.
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/shop/shop_item.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_window.hpp"
+
+// Where a thing of a board comes from: the first parameter of its cells, events and send boxes.
+constexpr int kFromBag = 0, kFromShop = 1;
+
+// One thing of a board, with its price, or with how many the player has.
+class ItemBoardCell : public ChildWindow {
+ public:
+  struct Kind {
+    MsgHandle handle;
+    MsgAction chosen;
+    int ownedText;
+  };
+  ItemBoardCell(Node* root, Kind kind);
+  virtual void SetData(Args pars);  // [kFromBag, BagData] or [kFromShop, ShopItem]
+  void onClick();
+
+  int type = kFromBag;
+  BagData bagData;
+  std::shared_ptr<ShopItem> shopItem;
+  std::shared_ptr<Item> item;
+
+ private:
+  Kind kind;
+};
+
+// A row of things that slides in from below, with the player whom they are for.
+class ItemBoard : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnClose() override;
+  void onTogChanged();
+  void setItems(int togIndex, bool needRespos);
+  void callSetItems(Args pars);  // after a change of the bag
+  void refreshRiches();
+  void onRefreshRiches(Args pars);
+  void onSetItem(Args pars);  // [code] or [code, CostType, cost]
+  void onBtnCloseClicked();
+  std::string TargetName();
+
+  int targetSn = 0;
+  int currentItemCode = -1;  // what a send box has announced
+  CostType currentCostType = CostType::Gold;
+  std::int64_t currentCost = 0;
+  std::vector<BagData> bagDatas;
+  std::vector<std::shared_ptr<ShopItem>> shopItems;
+
+ protected:
+  static constexpr int kNoItem = -1, kInteraction = 323;
+  explicit ItemBoard(int tenThousandsText) : tenThousandsText(tenThousandsText) {}
+  virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
+  virtual Args CellData(int type, Value thing) { return {type, thing}; }
+  virtual std::vector<BagData> Owned() = 0;
+  virtual bool Takes(const Item& item) const = 0;  // both boards hear every announcement
+  virtual void Leaves() {}                         // it begins to slide out
+  virtual void SlidOut() = 0;
+
+  void Offer(std::initializer_list<ShopClassification> classes);
+  void ShowFirstList();
+  void SlideIn();
+  void SetTarget(int usersn, const std::string& nick);
+  void TakeTarget(const Qm::PacketSlotUserInfo& slot);
+  bool IsOn(int tab);
+  void RefillSoon();
+  bool isLeaving = false;
+
+ private:
+  void Slide(Args);
+  void EndSlide(Args) { SlidOut(); }
+  const int tenThousandsText;
+  std::vector<std::unique_ptr<ItemBoardCell>> itemList;
+};

@@ -1,0 +1,98 @@
+#include "client/items/presents/present_choose_player_window.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+
+using namespace Qm;
+
+CLASS(PresentChoosePlayerWindowPlayerInfo, ChildWindow);
+FIELDS(PresentChoosePlayerWindowPlayerInfo, Data);
+CLASS(PresentChoosePlayerWindow, UIWindow);
+FIELDS(PresentChoosePlayerWindow, sourceType, num, isSend);
+
+namespace {
+
+constexpr int kEverybody = 1;
+
+std::vector<std::shared_ptr<PacketSlotUserInfo>> Candidates(int source) {
+  auto room = Room::CurrentRoom();
+  if (!room) return {};
+  auto found = room->Players;
+  const auto shown = source == kEverybody ? std::vector<int>() : room->GetShowingRoleIds();
+  std::erase_if(found, [&](auto& slot) {
+    return slot->slotstate != SLOT_STATE::STATE_EXIST || !slot->baseinfo ||
+           slot->baseinfo->usersn == RoleManager::Instance().UID() ||
+           (source != kEverybody && !std::ranges::count(shown, slot->baseinfo->usersn));
+  });
+  return found;
+}
+
+}  // namespace
+
+PresentChoosePlayerWindowPlayerInfo::PresentChoosePlayerWindowPlayerInfo(Node* root) : ChildWindow(root) {
+  root->Get<Button>()->SetClick({this, &PresentChoosePlayerWindowPlayerInfo::onClick});
+}
+
+void PresentChoosePlayerWindowPlayerInfo::SetData(std::shared_ptr<PacketSlotUserInfo> data) {
+  SCRIPTED(PresentChoosePlayerWindowPlayerInfo, SetData, data);
+  Data = Message::Copy(*data);  // the slot may be somebody else's by the time it is tapped
+  auto& player = *data->baseinfo;
+  GetChildComponent<Label>("Content/lab_name")->SetText(player.nick);
+  GetChildComponent<Label>("Content/Level/lab_level")->SetText(Format("Lv.{0}", player.level));
+  RoleData::GetHeadIcon(player.usersn, GetChildComponent<Image>("Content/Portrait/tex_icon"), player.icon,
+                        player.headurl, player.headmd5);
+}
+
+void PresentChoosePlayerWindowPlayerInfo::onClick() {
+  SCRIPTED(PresentChoosePlayerWindowPlayerInfo, onClick);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Present, MA_Present, {this});
+}
+
+void PresentChoosePlayerWindow::OnInit() {
+  SCRIPTED(PresentChoosePlayerWindow, OnInit);
+  OnTap("Mask", {this, &PresentChoosePlayerWindow::onBtnCloseClicked});
+  OnTap("Mask/Board/Background/btn_close", {this, &PresentChoosePlayerWindow::onBtnCloseClicked});
+  Listen(MH_Present, MA_Present, {this, &PresentChoosePlayerWindow::setTargetPlayer});
+}
+
+// What is left out is not taken from an earlier opening: a plain choice must never send.
+void PresentChoosePlayerWindow::OnOpen(Args pars) {
+  SCRIPTED(PresentChoosePlayerWindow, OnOpen, pars);
+  sourceType = pars.Get<int>(0, kEverybody);
+  isSend = pars.Get<bool>(1, false);
+  num = pars.Get<int>(2, 1);
+  hasChosen = false;
+  setPlayers();
+}
+
+void PresentChoosePlayerWindow::setPlayers() {
+  SCRIPTED(PresentChoosePlayerWindow, setPlayers);
+  const auto players = Candidates(sourceType);
+  while (itemList.size() < players.size()) {
+    Node* cell = PrefabManager::Instantiate(GetChild("Mask/Board/player_list/Grid/PresentTargetPlayerInfo"));
+    cell->name = Format("player_{0}", itemList.size());
+    itemList.push_back(std::make_unique<PresentChoosePlayerWindowPlayerInfo>(cell));
+  }
+  for (std::size_t i = 0; i < itemList.size(); ++i) {
+    itemList[i]->m_Root->SetActive(i < players.size());
+    if (i < players.size()) itemList[i]->SetData(players[i]);
+  }
+  GetChild("Mask/Board/Empty")->SetActive(players.empty());
+  GetChildComponent<Grid>("Mask/Board/player_list/Grid")->Reposition();
+  GetChildComponent<ScrollView>("Mask/Board/player_list")->ResetPosition();
+}
+
+void PresentChoosePlayerWindow::setTargetPlayer(Args pars) {
+  SCRIPTED(PresentChoosePlayerWindow, setTargetPlayer, pars);
+  if (std::exchange(hasChosen, true)) return;
+  const std::string name = Name();
+  ClientMsgDispatcher::Instance().Dispatch(MH_Present, MA_PresentSetTarget,
+                                           {pars.Get<PresentChoosePlayerWindowPlayerInfo*>(0)->Data, isSend, num});
+  UIManager::CloseWindow(name, true);
+}
+
+void PresentChoosePlayerWindow::onBtnCloseClicked() {
+  SCRIPTED(PresentChoosePlayerWindow, onBtnCloseClicked);
+  UIManager::CloseWindow(Name(), true);
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "client/protocol/records/rooms.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_window.hpp"
+
+class PresentChoosePlayerWindowPlayerInfo : public ChildWindow {
+ public:
+  explicit PresentChoosePlayerWindowPlayerInfo(Node* root);
+  void SetData(std::shared_ptr<Qm::PacketSlotUserInfo> data);
+  void onClick();
+
+  std::shared_ptr<Qm::PacketSlotUserInfo> Data;
+};
+
+// Whom a present or an interaction is for. Opened with [source, whether to send at once, how many], or fewer of
+// them. Source 1 lists all others in the room, any other those whose avatars are shown.
+class PresentChoosePlayerWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void setPlayers();
+  void setTargetPlayer(Args pars);
+  void onBtnCloseClicked();
+
+  int sourceType = 1, num = 1;
+  bool isSend = false;
+
+ private:
+  std::vector<std::unique_ptr<PresentChoosePlayerWindowPlayerInfo>> itemList;
+  bool hasChosen = false;
+};

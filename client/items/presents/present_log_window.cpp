@@ -1,0 +1,59 @@
+#include "client/items/presents/present_log_window.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+
+using namespace Qm;
+
+CLASS(PresentLogWindow, UIWindow);
+FIELDS(PresentLogWindow, logs);
+
+namespace {
+
+// How many of which unit, and that unit's text.
+std::pair<int, int> Age(int seconds) {
+  constexpr int kMinute = 60, kHour = 3600, kDay = 86400, kMinutesText = 2046, kHoursText = 9130, kDaysText = 4113;
+  if (seconds >= kDay) return {seconds / kDay, kDaysText};
+  if (seconds >= kHour) return {seconds / kHour, kHoursText};
+  return {std::max(1, seconds / kMinute), kMinutesText};
+}
+
+std::string Sentence(const ItemPresent& present) {
+  constexpr int kRowText = 9131;
+  auto item = ItemDataManager::Instance().GetItem(present.itemcode);
+  auto [amount, unit] = Age(present.sendsec);
+  return Format(Helper::GetLanguage(kRowText), ItemDataManager::GetPlayerNameColorStr(),
+                Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality), present.itemcnt,
+                item->Name, std::int64_t{item->Value} * present.itemcnt, amount, Helper::GetLanguage(unit));
+}
+
+}  // namespace
+
+void PresentLogWindow::OnInit() {
+  SCRIPTED(PresentLogWindow, OnInit);
+  OnTap("Mask/Board/btn_ok", [this] { UIManager::CloseWindow(Name(), true); });
+  Listen<CS_PacketItemPresentLogRes>({this, &PresentLogWindow::onItemPresentLogRes});
+}
+
+void PresentLogWindow::OnOpen(Args pars) {
+  SCRIPTED(PresentLogWindow, OnOpen, pars);
+  Client::Send<CS_PacketItemPresentLogReq>();
+}
+
+// Others ask for the log too, so each answer replaces the rows.
+void PresentLogWindow::onItemPresentLogRes(const Bytes& ms) {
+  SCRIPTED(PresentLogWindow, onItemPresentLogRes, ms);
+  logs = Message::Read<CS_PacketItemPresentLogRes>(ms)->presentlog;
+  std::ranges::stable_sort(logs, {}, [](auto& present) { return present->sendsec; });
+  for (auto& row : std::exchange(rows, {})) DestroyNow(row.get());
+  for (auto& present : logs) {
+    Node* row = rows.emplace_back(PrefabManager::Instantiate(GetChild("Mask/Board/log_list/Grid/log"))).get();
+    row->name = Format("log_{0}", rows.size());
+    row->SetActive(true);
+    row->GetInChildren<Label>()->SetText(Sentence(*present));
+  }
+  GetChild("Mask/Board/Empty")->SetActive(logs.empty());
+  GetChildComponent<Grid>("Mask/Board/log_list/Grid")->Reposition();
+  GetChildComponent<ScrollView>("Mask/Board/log_list")->ResetPosition();
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include "client/protocol/records/items.hpp"
+#include "client/ui/ui_window.hpp"
+
+// The presents that the player has been given, the latest first.
+class PresentLogWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void onItemPresentLogRes(const Bytes& ms);
+
+  std::vector<std::shared_ptr<Qm::ItemPresent>> logs;
+
+ private:
+  std::vector<Ref<Node>> rows;
+};

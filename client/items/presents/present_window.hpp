@@ -1,0 +1,37 @@
+#pragma once
+#include "client/items/presents/item_board.hpp"
+
+class PresentWindowItemInfo : public ItemBoardCell {
+ public:
+  explicit PresentWindowItemInfo(Node* root);
+  void SetData(Args pars) override;  // with the board's source as a third
+
+  int sourceType = 0;
+};
+
+// The board of presents. Opened with [] in a room, or for one player with [RoleData] or [usersn, nick].
+class PresentWindow : public ItemBoard {
+ public:
+  PresentWindow();
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void setSendItem(Args pars);
+  void setTargetPlayer(Args pars);  // [slot, whether to send, how many]
+  void onBtnChoosePlayerClicked();
+  void onItemSendRes(const Bytes& ms);
+  static int ShopItemSort(std::shared_ptr<ShopItem> left, std::shared_ptr<ShopItem> right);
+
+  int sourceType = -1;  // 1: in a room; 2: for one player
+
+ private:
+  std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;
+  Args CellData(int type, Value thing) override { return {type, thing, sourceType}; }
+  std::vector<BagData> Owned() override;
+  bool Takes(const Item& item) const override { return item.SubType != kInteraction; }
+  void Leaves() override;
+  void SlidOut() override;
+  void ChooseTargetInRoom();
+  void Send(int count);
+
+  double waitsUntil = 0;  // for an answer
+};

@@ -1,0 +1,43 @@
+#pragma once
+// The last look at a present or an interaction. Opened with [kFromBag, BagData, target] or [kFromShop, ShopItem,
+// target]; the target is 0 while nobody is chosen.
+#include "client/items/item_box.hpp"
+#include "client/items/presents/item_board.hpp"
+
+class SendBox : public ItemBox {
+ public:
+  void setPars(Args pars);
+  void setData();
+  void refreshLabels() override;
+  void Announce();  // tells the boards what is about to be sent, and what it costs
+
+  int type = kFromBag, targetSn = 0;
+  BagData bagData;
+  int globalCfg = 0;  // points of spending for a diamond
+
+ private:
+  std::int64_t Most() const override { return type == kFromBag ? bagData.Number : ItemBox::Most(); }
+};
+
+// The scripts open it, and send.
+class PresentSendWindow : public SendBox {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void refreshLabels() override;
+  void onBtnSendClicked();
+  void onItemSendRes(const Bytes& ms);
+};
+
+class InteractSendWindow : public SendBox {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void onBtnSendClicked();
+  void onInteractSendRes(const Bytes& ms);
+
+  static void getAnimName(int itemCode, std::string& left, std::string& right);
+  static float getAnimLength(int itemCode);
+  // Asks for it, unless the target has gone or the player shares a ride: then it says so.
+  static bool Send(int itemCode, int targetSn, int goneText);
+};

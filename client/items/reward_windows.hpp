@@ -1,0 +1,48 @@
+#pragma once
+// What the player has just been given, or has made of fragments.
+#include "client/model/items/item.hpp"
+#include "client/ui/ui_window.hpp"
+
+// Opened with [counts by item code, callback] or [codes, counts, callback]. A tap on the board closes it.
+class ShowRewardWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void InitUI();
+  void FillReward();
+  void FillSignal();
+  void FillFive();
+  void FillRewardInfo(Node* cell, int id, int num);
+  std::string FillRewardNum(std::shared_ptr<Item> item, int num);
+  int GetNumByIndex(int index);
+  void OnRePos();
+  void OnBoardClicked();
+
+  std::map<int, int> RewardDic;
+  std::vector<int> RewardIds, RewardNums;
+  bool IsFive = false;  // the form with lists
+  MethodCallback1 m_Callback;
+
+ private:
+  Node* Cell(std::size_t index);
+  std::vector<Ref<Node>> RewardGoList;
+};
+
+// Opened with [item code]: what fragments have become. The scripts fill it.
+class FragmentSynthesisWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void onBtnOkClicked();
+  void onRewardItemClicked();
+
+  Ref<Label> tip1Lab;
+  Ref<Image> itemTex;
+  Ref<Sprite> frame;
+  std::shared_ptr<Item> item;
+};
+
+// Opened with [the fragment's code]. The scripts fill it.
+class FragmentItemTipWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void onBtnCloseClicked();
+};

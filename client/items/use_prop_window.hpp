@@ -1,0 +1,52 @@
+#pragma once
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/shop/shop_item.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_window.hpp"
+
+// One prop: to buy, to switch on and off, or, if it lifts the room in the list, to use and count down.
+class UsePropInfo : public ChildWindow {
+ public:
+  explicit UsePropInfo(Node* root);
+  void Destroy() override;
+  void SetData(int itemId);  // by the scripts
+  void changeStatus(bool inUse);
+  void changeBtnsByNum();
+  void Update();
+  void OnBtnBuyClicked();
+  void OnBtnUseClicked();
+  void SendItemUseReq(bool b);
+  void onItemEquipRes(const Bytes& ms);
+  void onItemUseRes(const Bytes& ms);  // by the scripts
+  void onUpdateInfoRes(const Bytes& ms);
+  bool IsRoomTop() const;
+
+  int ItemId = 0;
+  std::shared_ptr<Item> itemData;
+  std::shared_ptr<ShopItem> shopItem;
+  BagData bagData;
+  bool isUsed = false;
+
+ private:
+  bool IsShown() const { return m_Root && m_Root->IsActive(); }
+  void ShowDescription();
+};
+
+// The props for the rounds of a room. Opened with [] or [what to call when it closes].
+class UsePropWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float seconds) override;
+  void setItems();
+  void refreshItems();
+  void onItemClicked();
+  void onBtnCloseClicked();
+
+  std::vector<std::shared_ptr<Item>> props;
+  VoidCallBack reflashCallFun;
+
+ private:
+  std::vector<std::unique_ptr<UsePropInfo>> itemList;
+};

@@ -1,0 +1,210 @@
+-- The bag. A tap puts on what can be worn, and tells of all else; a double of the avatar shows how it looks.
+
+BagWindow = class(WindowScript)
+
+local kPreviewLayer, kRide, kKinds = 9, 13, 6
+local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0, -1.25, 5.4)  -- the double's place before its camera
+local kFaces, kRidesPast = 170, 145
+
+local function lists(...)
+  local queries = { ... }
+  return function(bag)
+    local all = {}
+    for _, query in ipairs(queries) do
+      for _, owned in ipairs(bag[query](bag)) do all[#all + 1] = owned end
+    end
+    return all
+  end
+end
+
+local function packs(bag)
+  local found = {}
+  for _, owned in ipairs(bag:GetAllItems()) do
+    if #ItemDataManager.Instance:GetItem(owned.ID).SubItems > 0 then found[#found + 1] = owned end
+  end
+  return found
+end
+
+-- The kinds of each tab: a text and what it lists.
+local tabs = {
+  Clothes = { { 'bag_all', lists 'GetAllDressItems' }, { 'bag_hair', lists 'GetHairItems' }, { 'bag_tops', lists 'GetCoatItems' },
+              { 'bag_legs', lists 'GetPantItems' }, { 'bag_shoes', lists 'GetShoesItems' },
+              { 'bag_outfits', lists 'GetSuitItems', only = Qm.BIGTYPE.BIGTYPE_AVATAR } },
+  Extras = { { 'bag_all', lists('GetFaceItems', 'GetBodyItems', 'GetRingItems') }, { 'bag_face', lists 'GetFaceItems' },
+             { 'bag_body', lists 'GetBodyItems' }, { 'bag_rings', lists 'GetRingItems' } },
+  Wings = { { 'bag_all', lists 'GetWingItems' } },
+  Rides = { { 'bag_all', lists('GetMountItems', 'GetBaozuoItems') }, { 'bag_rides', lists 'GetMountItems' },
+            { 'bag_thrones', lists 'GetBaozuoItems' } },
+  Others = { { 'bag_all', lists('GetAllItems', 'GetAllFragmentItems', 'GetWawaItems') },
+             { 'props_title', lists('GetFunctionItems', 'GetSkinColorItems') }, { 'present_title', lists 'GetGiftItems' },
+             { 'bag_chests', packs }, { 'bag_pieces', lists 'GetAllFragmentItems' }, { 'bag_toys', lists 'GetWawaItems' } },
+}
+
+-- By code, so that nothing jumps under the finger when it is put on.
+local function thingsOf(kind)
+  local things = {}
+  for _, owned in ipairs(kind[2](BagDataManager.Instance)) do
+    local item = ItemDataManager.Instance:GetItem(owned.ID)
+    if not kind.only or item.Type == kind.only then things[#things + 1] = { item = item, number = owned.Number } end
+  end
+  table.sort(things, function(left, right) return left.item.ID < right.item.ID end)
+  return things
+end
+
+local function draw(cell, thing)
+  local item = thing.item
+  ItemCell.Show(cell, item.ID, thing.number)
+  if item.BagType == BagType.TIME then cell:Find('Count'):GetComponent('Label').text = OwnThings.TimeLeft(item, thing.number) end
+  cell:Find('Worn'):SetActive(OwnThings.IsOn(item))
+  cell:Find('New'):SetActive(OwnThings.IsNew(item.ID))
+end
+
+function BagWindow:OnInit()
+  self.tab, self.kind = 'Clothes', 1
+  self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
+    function(thing) return thing.item.ID == self.chosen end, function(thing) self:Choose(thing) end)
+  local function onToggle(name, step)
+    local toggle = self:Part('Toggle', 'Right/Page/' .. name)
+    toggle:SetChange(function() if toggle.value then step() end end)
+  end
+  for tab in pairs(tabs) do onToggle(tab, function() self:Turn(tab, 1) end) end
+  for kind = 1, kKinds do onToggle('Kind' .. kind, function() self:Turn(self.tab, kind) end) end
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Right/Shop', function() Entrance.Open('ShopWindow', {}) end)
+  self:On('Right/Act', function() self:Act() end)
+  self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
+    local node = self.double.node
+    node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
+  end)
+  self:Listen('CS_PacketItemEquipRes', function(answer) self:Answer(answer) end)
+  self:Listen('CS_PacketItemUseRes', function(answer)
+    self.waitsUntil = nil
+    OwnThings.ShowUse(answer)
+  end)
+  self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:Refresh() end)
+end
+
+function BagWindow:OnOpen()
+  TopUI.Instance:HideAll()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  local me = RoleManager.Instance:Self()
+  if me and (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
+  if not self.camera then
+    local windows = self.window.Root:Parent():GetComponent 'Camera'
+    self.camera = AvatarCameras.Instance:AddCamera(windows, self.window:GetChild 'Figure/TopLeft',
+      self.window:GetChild 'Figure/BottomRight')
+    self.double = PrefabManager.Load('Double', 'Avatar/Role', self.camera.node):AddComponent 'Role'
+    self.rides = nil
+  end
+  self:Refresh()
+end
+
+function BagWindow:OnClose()
+  self:MarkSeen()
+  if self.camera then AvatarCameras.Instance:DelCamera(self.camera) end
+  self.camera, self.double = nil, nil
+end
+BagWindow.OnDestroy = BagWindow.OnClose
+
+function BagWindow:Dress()
+  local double, data = self.double, RoleData.CreateFormData(RoleManager.Instance:SelfData())
+  data.PetInfo = nil
+  local sits = self.chosen ~= nil and self.chosen == data:BaozuoID()
+  if sits then data:SetMountID(0) end
+  double:SetData(data, true, sits)
+  double.node:SetLayerOfTree(kPreviewLayer)
+  local rides = sits or double:MountID() ~= 0
+  if rides == self.rides then return end
+  self.rides = rides
+  double.node:SetLocalPosition(rides and kRides or kStands)
+  double.node:SetLocalAngles(Vector3(0, rides and kRidesPast or kFaces, 0))
+  if not rides then double:PlayAnimation('daiji001', 0, 0, 1, false) end
+  self.window:GetChild('Figure/Pedestal'):SetActive(not rides)
+end
+
+function BagWindow:MarkSeen()
+  for _, thing in ipairs(self.things.entries) do OwnThings.See(thing.item.ID) end
+end
+
+function BagWindow:Turn(tab, kind)
+  if tab == self.tab and kind == self.kind then return end
+  self:MarkSeen()
+  self.tab, self.kind, self.chosen = tab, kind, nil
+  self:Part('Toggle', 'Right/Page/Kind' .. kind).value = true
+  self:Refresh(true)
+end
+
+function BagWindow:Refresh(fromTop)
+  if not self.double then return end  -- the bag has been closed meanwhile
+  for tab, kinds in pairs(tabs) do
+    local hasNew = false
+    for _, thing in ipairs(thingsOf(kinds[1])) do hasNew = hasNew or OwnThings.IsNew(thing.item.ID) end
+    self.window:GetChild('Right/Page/' .. tab .. '/Dot'):SetActive(hasNew)
+  end
+  for i = 1, kKinds do
+    local kind, path = tabs[self.tab][i], 'Right/Page/Kind' .. i
+    self.window:GetChild(path):SetActive(kind ~= nil)
+    for _, state in ipairs(kind and { '/On/Label', '/Off/Label' } or {}) do
+      self:Part('Label', path .. state).text = Helper.GetLanguage(kind[1])
+    end
+  end
+  local things = thingsOf(tabs[self.tab][self.kind])
+  self.things:Show(things, not fromTop and #self.things.cells > 0)
+  self.window:GetChild('Right/Page/Empty'):SetActive(#things == 0)
+  self:Part('Label', 'Right/Count').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit
+  self:ShowChosen()
+  self:Dress()
+end
+
+function BagWindow:Chosen()
+  for _, thing in ipairs(self.things.entries) do
+    if thing.item.ID == self.chosen then return thing.item, thing.number end
+  end
+end
+
+function BagWindow:ShowChosen()
+  local item, number = self:Chosen()
+  local caption = item and OwnThings.Deed(item)
+  self:Part('Label', 'Figure/Name').text = item and item.Name or ''
+  self:Part('Label', 'Figure/Lasts').text = item and select(2, OwnThings.TimeLeft(item, number)) or ''
+  self:Part('Label', 'Right/Act/Face/Label').text = Helper.GetLanguage(caption or self.tab == 'Others' and 812004 or 'bag_wear')
+  self:Part('Button', 'Right/Act'):SetIsEnabled(caption ~= nil)
+end
+
+function BagWindow:Choose(thing)
+  local item = thing.item
+  self.chosen = item.ID
+  OwnThings.See(item.ID)
+  self:Refresh()
+  if OwnThings.IsWearable(item) then
+    if not OwnThings.IsOn(item) then self:Act() end
+  elseif item.Type == Qm.BIGTYPE.BIGTYPE_FRAG then
+    self:Act()
+  else
+    local canUse = OwnThings.Deed(item) ~= nil and not OwnThings.IsOn(item)
+    Qm.UIManager.OpenWindow('ItemTipCenter', { item.Name, item.Tip, canUse, function() self:Act() end })
+  end
+end
+
+-- A double tap opens one chest.
+function BagWindow:Act()
+  local kLongestWait, item, now = 3, self:Chosen(), Client.Instance:ServerTime()
+  if not item or now < (self.waitsUntil or 0) then return end
+  local caption, deed = OwnThings.Deed(item)
+  if caption == 'bag_open' then self.waitsUntil = now + kLongestWait end
+  if deed then deed(item) end
+end
+
+-- The own record then tells all that is worn: a thing may have taken the place of others.
+function BagWindow:Answer(answer)
+  if not Helper.CheckServerErrorCode(answer.res) then return end
+  local me, item = RoleManager.Instance:Self(), ItemDataManager.Instance:GetItem(answer.itemcode)
+  if item.Type == kRide and answer.inuse and me and me.seat then  -- a ride needs room
+    if Room.CurrentRoom() then RoomSpots.Leave(Room.CurrentRoom()) end
+    local ahead, place = me.node:Forward(), me.seat.before
+    me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
+    if not Room.CurrentRoom() then People.TellPlace() end
+  end
+  GameNetHandler.Instance:GetSelfUserInfoReq()
+end

@@ -1,0 +1,40 @@
+-- The windows in which fragments become a whole thing.
+
+require 'Lua.items.own_things'
+
+function FragmentItemTipWindow:OnOpen(pars)
+  local fragment = ItemDataManager.Instance:GetItem(pars[1])
+  local whole, owned = fragment.SubItems[1], BagDataManager.Instance:GetFragmentItemNum(fragment.ID)
+  local function label(path) return self:GetChildComponentLua('Label', 'Mask/Board/' .. path) end
+  label('Background/Ribbon/Title').text, label('lab_tips').text = fragment.Name, fragment.Tip
+  label('lab_count').text = owned .. ' / ' .. fragment.Value
+  for path, code in pairs { ['Mask/Board/Fragment'] = fragment.ID, ['Mask/Board/Whole'] = whole } do
+    ItemCell.Show(self:GetChild(path), code, 0)
+    self:OnTap(path, function() ItemCell.ShowTip(code) end)
+  end
+  for _, path in ipairs { 'Mask', 'Mask/Board/Background/btn_close' } do
+    self:OnTap(path, function() self:onBtnCloseClicked() end)
+  end
+  local make = self:GetChildComponentLua('Button', 'Mask/Board/btn_make')
+  make:SetIsEnabled(owned >= fragment.Value)
+  self:OnTap('Mask/Board/btn_make', function()
+    make:SetIsEnabled(false)
+    People.Send('CS_PacketFragExchangeReq', { itemcode = whole })
+    self:onBtnCloseClicked()
+  end)
+end
+
+local findChildren = body(FragmentSynthesisWindow, 'OnOpen')
+
+function FragmentSynthesisWindow:OnOpen(pars)
+  findChildren(self, pars)
+  self.item = ItemDataManager.Instance:GetItem(pars[1])
+  self.tip1Lab.text = Helper.GetLanguage 'fragment_made':gsub('{0}', self.item.Name)
+  ItemPicture.Show(self.itemTex, self.item)
+  Helper.SetCommomItemQuality(self.frame, self.item.Quality)
+  self:OnTap('Mask/Board/RewardItem/Background/frame', function() self:onRewardItemClicked() end)
+end
+
+function OwnThings.ShowWhole(answer)
+  if Helper.CheckServerErrorCode(answer.res) then Qm.UIManager.OpenWindow('FragmentSynthesisWindow', { answer.itemcode }) end
+end

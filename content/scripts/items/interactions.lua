@@ -1,0 +1,21 @@
+-- What two avatars can do together in a room. The first two cost nothing.
+
+require 'Lua.items.goods'
+
+local kFirst, kInteraction, kValuePerSecond = 23501, 323, 10000
+
+-- Name, the clips' name, seconds, quality, gold, sentence.
+local interactions = {
+  { 'High Ten', 'high_ten', 4, 1, 0, 'Both hands up, and a clap.' },
+  { 'Hug', 'hug', 4, 1, 0, 'Good after a round, and before one.' },
+  { 'Challenge', 'duel_taunt', 4, 2, 30, 'Show them that the next round is yours.' },
+  { 'Double Act', 'team_show', 4, 2, 50, 'Strike a pose that takes two.' },
+  { 'Peck', 'peck', 4, 3, 80, 'A quick one, on the cheek.' },
+  { 'Confession', 'confess', 5, 3, 150, 'Say it with your whole heart.' },
+}
+for i, interaction in ipairs(interactions) do
+  local name, clips, seconds, quality, gold, tip = table.unpack(interaction)
+  Goods.Add { ID = kFirst + i - 1, Type = Qm.BIGTYPE.BIGTYPE_ITEM, SubType = kInteraction, Name = name, Tip = tip,
+              Avatar = 'together_' .. clips, Quality = quality, Value = seconds * kValuePerSecond, gold = gold,
+              Halo = clips .. '_left#' .. clips .. '_right' }
+end

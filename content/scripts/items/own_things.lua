@@ -1,0 +1,78 @@
+-- The player's things between the server and the windows: what is new, what is worn, and what using one does.
+
+OwnThings = {}
+
+local kRide, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 330, 2, 60, 3600, 86400
+local big, text = Qm.BIGTYPE, function(id) return Helper.GetLanguage(id) end
+local seen, seenBy  -- item codes, and whose they are
+
+-- The own record has come. `wore` is what the avatar had on before.
+function OwnThings.Take(infos, wore)
+  local bag, me, avatar = BagDataManager.Instance, RoleManager.Instance:SelfData(), RoleManager.Instance:Self()
+  bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
+  bag:ResetBag(infos)
+  local isFirst, stillSeen, props = seenBy ~= me.ID, {}, {}
+  for _, info in ipairs(infos) do
+    stillSeen[info.itemcode] = isFirst or seen[info.itemcode]
+    if ItemDataManager.Instance:IsPropItem(info.itemcode) then props[info.itemcode] = info.inuse end
+  end
+  seen, seenBy, me.RoomItemStates = stillSeen, me.ID, props
+  if avatar and not isFirst and wore ~= OwnThings.Looks() then avatar:UpdateData(me) end
+end
+
+function OwnThings.Looks()
+  local me, codes = RoleManager.Instance:SelfData(), {}
+  for i, code in ipairs(me and me.Avatar or {}) do codes[i] = code end
+  return table.concat(codes, ' ') .. ' ' .. (me and me:DefaultColor() or 0)
+end
+
+function OwnThings.IsNew(code) return not seen[code] end
+function OwnThings.See(code) seen[code] = true end
+
+function OwnThings.IsWearable(item) return item.Type == big.BIGTYPE_AVATAR or item.Type == kRide end
+
+function OwnThings.IsOn(item)
+  local me = RoleManager.Instance:SelfData()
+  return OwnThings.IsWearable(item) and me.Avatar[item.Site + 1] == item.ID or me:GetItemUsedStates(item.ID)
+end
+
+-- Of a timed thing: for the corner of its cell, and as a line. Both are empty for what is counted or lasts.
+function OwnThings.TimeLeft(item, expiry)
+  if item.BagType ~= BagType.TIME or ItemCell.LastsForEver(expiry) then return '', '' end
+  local seconds = math.max(expiry - Client.Instance:ServerTime(), 1)
+  local unit, form = kMinute, 'item_minutes'
+  if seconds > kDay then unit, form = kDay, 'item_days' elseif seconds > kHour then unit, form = kHour, 'item_hours' end
+  local short = text(form):gsub('{0}', (seconds + unit - 1) // unit)
+  return short, (text 'item_left':gsub('{0}', short))
+end
+
+local function equip(item) People.Send('CS_PacketItemEquipReq', { itemcode = item.ID, inuse = not OwnThings.IsOn(item) }) end
+local function use(item) People.Send('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 }) end
+
+local function liftRoom(item)
+  local me = RoleManager.Instance:SelfData()
+  if item.ID ~= Qm.ITEMCODE.ITEMCODE_ROOMTOPCODE2 or me.mRoomTopCode ~= Qm.ITEMCODE.ITEMCODE_ROOMTOPCODE1 or
+      me.mRoomTopTime <= Client.Instance:ServerTime() then
+    return use(item)
+  end
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { text(8226), function(yes) if yes then use(item) end end })
+end
+
+local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
+
+-- What can be done with a thing in the bag: the name of a text, and the deed. None for what is used elsewhere.
+function OwnThings.Deed(item)
+  if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
+  if item.ActiveOpen == kRoomProp then return OwnThings.IsOn(item) and 'props_off' or 812004, equip end
+  if ItemDataManager.Instance:IsPropItem(item.ID) then return 812004, liftRoom end
+  if item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM then return 'bag_open', use end
+  if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
+  if item.SubType == kSkin then return 812004, use end
+end
+
+function OwnThings.ShowUse(answer)
+  if not Helper.CheckServerErrorCode(answer.res) then return end
+  local name = ItemDataManager.Instance:GetItem(answer.itemcode).Name
+  if #answer.gotcode == 0 then return TopUI.Instance:ShowTip((text 'item_used':gsub('{0}', name)), 0.5, nil) end
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, name })
+end

@@ -1,0 +1,34 @@
+-- Sending a present, and how it arrives.
+
+local kEverybody = 1                   -- a source of the chooser
+local kGrandPresent = 605              -- it fills the screen
+local kSeconds, kGrandSeconds = 3, 4.5
+
+function PresentSendWindow:OnOpen(pars)
+  self.globalCfg = Helper.GetGlobalConfig 'WEALTHEXP_EXCHANGE1'
+  self:OnTap('Mask/Board/Information/btn_send', function() self:onBtnSendClicked() end)
+  self:setPars(pars)
+end
+
+function PresentSendWindow:onBtnSendClicked()
+  local board = Qm.UIManager.GetWindow 'PresentWindow'
+  if not board or not self:IsOpen() then return end
+  self:Announce()
+  if self.targetSn == 0 then
+    return Qm.UIManager.OpenWindow('PresentChoosePlayerWindow', { kEverybody, true, self.currentNum })
+  end
+  local slot = Qm.PacketSlotUserInfo { baseinfo = Qm.PacketBaseInfo { usersn = self.targetSn, nick = board:TargetName() } }
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Present, MsgAction.MA_PresentSetTarget, { slot, true, self.currentNum })
+end
+
+-- The effects' window goes with each room's window, so it may have to come back.
+function ItemDataManager:showNormalPresentEff(code, count, window)
+  local present = self:GetItem(code)
+  if present.EffectItem == 0 then return end
+  if not window or not window:IsOpen() then
+    Qm.UIManager.OpenWindow('EffectWindow', {})
+    window = Qm.UIManager.GetWindow 'EffectWindow'
+  end
+  window:addEffect(EffThing { effId = present.EffectItem, count = count,
+                              destroySec = present.SubType == kGrandPresent and kGrandSeconds or kSeconds })
+end

@@ -1,0 +1,49 @@
+-- The cells of a room's props, and the boxes in which a missing thing is bought.
+
+local kPacks = 3
+
+function UsePropInfo:SetData(code)
+  local item = ItemDataManager.Instance:GetItem(code)
+  self.ItemId, self.itemData = code, item
+  self.shopItem, self.bagData = ShopDataManager.Instance:GetItemByItemId(code), BagDataManager.Instance:GetBagItem(code)
+  self.isUsed = RoleManager.Instance:SelfData():GetItemUsedStates(code)
+  self:GetChild('lab_name'):GetComponent('Label').text = item.Name
+  self:GetChild('Count/lab_count'):GetComponent('Label').text = Helper.GetLanguage(170):gsub('{0}', self.bagData.Number)
+  ItemPicture.Show(self:GetChild('item/tex_icon'):GetComponent 'Image', item)
+  Helper.SetCommomItemQuality(self:GetChild('item/frame'):GetComponent 'Sprite', item.Quality)
+  Goods.ShowPrice(self:GetChild 'BuyPrice', self.shopItem, 1)
+  self:changeBtnsByNum()
+end
+
+function UsePropInfo:onItemUseRes(stream)
+  local answer = Messages.Read('CS_PacketItemUseRes', stream)
+  if answer.itemcode == self.ItemId then OwnThings.ShowUse(answer) end
+end
+
+function BuyPropWindow:OnOpen(pars)
+  self.itemCode, self.currentIndex = pars[1], 0
+  self.item, self.shopItem = ItemDataManager.Instance:GetItem(pars[1]), ShopDataManager.Instance:GetItemByItemId(pars[1])
+  self:GetChildComponentLua('Label', 'Mask/Board/Background/Ribbon/Title').text = self.item.Name
+  self:GetChildComponentLua('Label', 'Mask/Board/lab_tips').text = self.item.Tip
+  local sizes = {}
+  for i = 1, kPacks do
+    local pack = self:GetChild('Mask/Board/PropTog_' .. i - 1)
+    sizes[i] = Helper.GetGlobalConfig('BUY_PROP_COUNT' .. i)
+    ItemPicture.Show(pack:Find('tex_icon'):GetComponent 'Image', self.item)
+    pack:Find('lab_count'):GetComponent('Label').text = Helper.GetLanguage(170):gsub('{0}', sizes[i])
+    Goods.ShowPrice(pack:Find 'Price', self.shopItem, sizes[i])
+    pack:GetComponent('Toggle'):SetChange(function() self:onTogChanged() end)
+  end
+  self.globalCfgs = sizes
+  self:OnTap('Mask/Board/btn_ok', function() self:onBtnOkClicked() end)
+  for _, path in ipairs { 'Mask', 'Mask/Board/Background/btn_close' } do
+    self:OnTap(path, function() self:onBtnCloseClicked() end)
+  end
+end
+
+function ItemPurchaseMessageBox:onEnsure(button)
+  local entry = ShopDataManager.Instance:GetItemByItemId(self.mItemID)
+  self:onCancel(button)
+  if not entry.Sale then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_NO_ITEM) end
+  Qm.UIManager.OpenWindow('ItemBuyWindow', { entry })
+end

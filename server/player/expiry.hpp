@@ -1,0 +1,7 @@
+#pragma once
+#include "server/core/session.hpp"
+
+namespace Server::Bag {
+// The next thing that runs out while the player is here leaves the bag, and the avatar, on time.
+void WatchExpiry(Session& player);
+}  // namespace Server::Bag

@@ -1,0 +1,65 @@
+// Inhabitants give a player in their room a small present now and then, and thank for one.
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "engine/base/random.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr float kShortestPause = 90, kLongestPause = 240;  // seconds
+constexpr int kMostPopularity = 10;                        // of what they give
+constexpr int kWaysToThank = 4, kThinkSeconds = 2, kThanksPause = 15;
+
+struct Admired {  // of a room
+  bool hasBegun = false;
+};
+
+template <class T>
+T OneOf(const std::vector<T>& all) {
+  return all[Random(0, static_cast<int>(all.size()))];
+}
+
+void Admire(Room& room) {
+  room.After(Random(kShortestPause, kLongestPause), Admire);
+  std::vector<Session*> givers, players;
+  for (Session* each : room.sessions)
+    if (each) (each->isInhabitant ? givers : players).push_back(each);
+  auto presents = room.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_LIWU));
+  std::erase_if(presents, [](auto* each) { return each->value > kMostPopularity; });
+  if (!room.Waits() || givers.empty() || players.empty() || presents.empty()) return;
+  Session& giver = *OneOf(givers);
+  const int present = OneOf(presents)->id, target = OneOf(players)->usersn;
+  Bag::Reward(room.server, giver.usersn, present, 1);
+  giver.Ask<CS_PacketItemSendPresentReq>(0, [&](auto& request) {
+    request.itemcode = present;
+    request.itemcnt = 1;
+    request.targetsn = target;
+  });
+}
+
+void Begin(Room& room, Session& player) {
+  if (!player.isInhabitant && !std::exchange(room.notes.Of<Admired>().hasBegun, true))
+    room.After(Random(kShortestPause, kLongestPause), Admire);
+}
+
+void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
+  if (notice.res != ret_error_code::ERROR_SEND_PRESENT_NOTICE || notice.targetsn != me.usersn ||
+      !me.Allows("thanks", 1, kThanksPause))
+    return;
+  auto& catalogue = me.server.catalogue;
+  me.Ask<CS_PacketChatRoomReq>(kThinkSeconds, [&](auto& request) {
+    request.content = catalogue.Text(Format("server_thanks_{0}", Random(0, kWaysToThank)),
+                                     Players::Base(me.server, notice.sourcesn).nick, catalogue.Item(notice.itemcode)->name);
+  });
+}
+
+const Handlers kThanks{Hears(Thank)};
+const RoomListener kAdmirers{{.entered = Begin}};
+
+}  // namespace
+
+}  // namespace Server

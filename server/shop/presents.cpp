@@ -1,0 +1,78 @@
+#include "server/shop/presents.hpp"
+
+#include "client/protocol/messages/shop.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/shop/till.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::size_t kLongestLog = 50;
+constexpr int kMostInARow = 5, kRowSeconds = 5;  // each plays its effect for all in the room
+
+void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketItemSendPresentReq& request) {
+  auto& got = server.store.Get<Kept::Presents>(request.targetsn);
+  auto& present = *got.latest.emplace_back(std::make_shared<ItemPresent>());
+  present.usersn = giver.usersn;
+  present.nick = giver.nick;
+  present.gender = giver.gender;
+  present.icon = giver.icon;
+  present.level = giver.level;
+  present.exp = giver.exp;
+  present.headurl = giver.headurl;
+  present.headmd5 = giver.headmd5;
+  present.itemcode = request.itemcode;
+  present.itemcnt = request.itemcnt;
+  present.sendsec = Now();
+  if (got.latest.size() > kLongestLog) got.latest.erase(got.latest.begin());
+
+  if (!std::ranges::count(got.codes, request.itemcode)) got.codes.push_back(request.itemcode);
+  got.counts.resize(got.codes.size());
+  int& count = got.counts[std::ranges::find(got.codes, request.itemcode) - got.codes.begin()];
+  count += std::min(request.itemcnt, INT32_MAX - count);
+}
+
+// In a room it is for somebody who is there, and all see it. Elsewhere it is between the two.
+void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_PacketItemSendPresentRes& answer) {
+  auto& server = player.server;
+  auto* thing = server.catalogue.Item(request.itemcode);
+  Room* room = Rooms::Of(player);
+  Require(thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_LIWU), ERROR_SEND_PRESENT_NOITEM);
+  Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn), ERROR_SEND_PRESENT_OFFLINE);
+  Require(!room || room->SlotOf(request.targetsn) >= 0, ERROR_SEND_PRESENT_NOROOM);
+  Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  Till::Spend(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM);
+  Require(player.Allows("present", kMostInARow, kRowSeconds), ERROR_ROOM_ACTION_CD);
+  const int popularity = thing->value * request.itemcnt;
+  Experience::GivePopularity(server, request.targetsn, popularity);
+  Remember(server, Players::Base(server, player.usersn), request);
+  Raise(player, PresentGiven{request.targetsn, thing->id, request.itemcnt, popularity});
+
+  answer.sourcesn = player.usersn;
+  answer.itemcode = thing->id;
+  answer.itemcnt = request.itemcnt;
+  answer.targetsn = request.targetsn;
+  answer.targetnick = Players::Base(server, request.targetsn).nick;
+  auto notice = Message::Copy(answer);
+  notice->res = ERROR_SEND_PRESENT_NOTICE;
+  if (room) room->Tell(*notice);
+}
+
+void TellLog(Session& player, const CS_PacketItemPresentLogReq&, CS_PacketItemPresentLogRes& answer) {
+  auto& got = player.My<Kept::Presents>();
+  for (auto& present : got.latest | std::views::reverse)
+    answer.presentlog.emplace_back(Message::Copy(*present))->sendsec = std::max(0, Now() - present->sendsec);
+  answer.itemcode = got.codes;
+  answer.itemcnt = got.counts;
+}
+
+const Handlers kPresents{Answer(Give), Answer(TellLog)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,95 @@
+// What happens when a thing of the bag is used: chests open, skins change, rooms rise, fragments become whole.
+#include "client/protocol/messages/item_use.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum BIGTYPE;
+
+namespace {
+
+constexpr int kSkin = 330;
+constexpr int kLesserTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE1),
+              kGreaterTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE2);
+
+// A box gives all that it lists, a chest so many of its lines; neither what the player has for good.
+void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answer) {
+  std::vector<Till::Line> lines;
+  for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
+    if (!Till::OwnsForGood(player.server, player.usersn, pack.subItems[i]))
+      lines.push_back({pack.subItems[i], pack.subItemNums[i]});
+  while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value)
+    lines.erase(lines.begin() + Choices::Draw(player.server, static_cast<int>(lines.size())));
+  Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
+  for (auto& line : lines) {
+    Bag::Reward(player.server, player.usersn, line.code, line.count);  // a full bag must not draw again
+    answer.gotcode.push_back(line.code);
+    answer.gotcnt.push_back(line.count);
+  }
+}
+
+void ChangeSkin(Session& player, int code) {
+  auto& base = Players::Base(player.server, player.usersn);
+  Require(base.defaultskin != code, ERROR_ITEM_USE_LIMITED);
+  base.defaultskin = code;
+  Players::TellValues(player.server, player.usersn);
+  Raise(player, LooksChanged{});
+}
+
+// A room stands where the card of its master puts it.
+void PlaceInList(Room& room) {
+  const int master = room.info.mastersn;
+  if (!Players::Exists(room.server, master)) return;
+  auto& base = Players::Base(room.server, master);
+  const int left = base.roomtopsec - Now(), code = left > 0 ? base.roomtopcode : 0;
+  if (std::exchange(room.info.roomtopcode, code) == code) return;
+  Rooms::Announce(room);
+  if (code) room.After(left + 1, PlaceInList);
+}
+
+// Only the greater card may take over from one that runs.
+void LiftRoom(Session& player, const CatalogueItem& card) {
+  auto& base = Players::Base(player.server, player.usersn);
+  Require(base.roomtopsec <= Now() || (base.roomtopcode == kLesserTop && card.id == kGreaterTop),
+          ERROR_ITEM_USE_ALREADY_ROOMTOP);
+  base.roomtopcode = card.id;
+  base.roomtopsec = Now() + card.value;
+  Players::TellValues(player.server, player.usersn);
+  if (Room* room = Rooms::Of(player)) PlaceInList(*room);
+}
+
+void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRes& answer) {
+  answer.itemcode = request.itemcode;
+  auto* thing = player.server.catalogue.Item(request.itemcode);
+  Require(thing && request.itemcnt == 1, ERROR_ITEM_USE_NO_ITEM);
+  Bag::Take(player, thing->id, 1, ERROR_ITEM_USE_NO_ITEM);
+  const auto type = static_cast<BIGTYPE>(thing->type);
+  if (type == BIGTYPE_BOX || type == BIGTYPE_RANDOM) return Open(player, *thing, answer);
+  if (thing->subType == kSkin) return ChangeSkin(player, thing->id);
+  Require(thing->id == kLesserTop || thing->id == kGreaterTop, ERROR_ITEM_USE_FAILED);
+  LiftRoom(player, *thing);
+}
+
+void MakeWhole(Session& player, const CS_PacketFragExchangeReq& request, CS_PacketFragExchangeRes& answer) {
+  answer.itemcode = request.itemcode;
+  const auto fragments = player.server.catalogue.Items(static_cast<int>(BIGTYPE_FRAG));
+  auto found = std::ranges::find_if(fragments, [&](auto* each) { return each->subItems == std::vector{request.itemcode}; });
+  Require(found != fragments.end(), ERROR_FRAG_NOITEM);
+  Require(!Till::OwnsForGood(player.server, player.usersn, request.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Bag::Take(player, (*found)->id, (*found)->value, ERROR_FRAG_NOITEM);
+  Bag::Give(player.server, player.usersn, request.itemcode, (*found)->subItemNums.at(0), ERROR_FRAG_BAGFULL);
+}
+
+const Handlers kUses{Answer(Use), Answer(MakeWhole)};
+const RoomListener kLifts{{.entered = [](Room& room, Session&) { room.After(0, PlaceInList); },
+                           .left = [](Room& room, int) { room.After(0, PlaceInList); }}};
+
+}  // namespace
+
+}  // namespace Server
