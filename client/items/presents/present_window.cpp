@@ -1,7 +1,7 @@
 #include "client/items/presents/present_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/items/item_box.hpp"
+#include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -63,8 +63,8 @@ void PresentWindow::OnOpen(Args pars) {
   SCRIPTED(PresentWindow, OnOpen, pars);
   using enum ShopClassification;
   sourceType = kForOne;
-  if (pars.size() >= 1 && pars[0].Is<RoleData>()) {
-    auto player = pars.Get<std::shared_ptr<RoleData>>(0);
+  if (pars.size() == 1 && !pars[0].IsNone()) {
+    auto* player = pars.Get<RoleData*>(0);
     SetTarget(player->ID, player->Name);
   } else if (pars.size() >= 2 && pars[1].Is<std::string>()) {
     SetTarget(pars.Get<int>(0), pars.Get<std::string>(1));
@@ -154,7 +154,7 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   waitsUntil = 0;
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (IsOn(kFromShop)) RefillSoon();
-  Elsewhere::Call("AliCollection.useItems", {Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt});
+  AliCollection::useItems(Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt);
 }
 
 void PresentWindow::Leaves() {

@@ -73,7 +73,7 @@ Texts.Add('en', {
   interact_alone = 'On my own',
   [9086] = 'You have {0}',
   [2399] = 'You have {0}',
-  [9136] = '{0}0k',
+  [9136] = '{0}0K',
   [9134] = 'They have left the room.',
   [2298] = 'They have left the room.',
   [2398] = 'They have left the room.',

@@ -134,8 +134,11 @@ TEST_F(SocialRoom, TheCameraComesInFrontOfWhatWouldHideThePlayer) {
 TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   const Vector3 before = me().GetPosition();
   Tap(kWindow + "BottomRight/Grid/Interact");
+  Seconds(0.5);
   Shot("gestures");
-  Choose(5);
+  Tap("InteractWindow/Mask/Board/item_list/item_1");
+  Tap("InteractSendWindow/Mask/Board/Information/btn_send");
+  Tap("PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0");
   Until("the hug", [&] { return me().frozen() && other().IsPlayingAnim("hug_right"); });
   Seconds(1.5);
   Shot("hug");

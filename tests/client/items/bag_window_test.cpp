@@ -1,0 +1,68 @@
+#include "client/world/avatar/role.hpp"
+#include "tests/client/playing.hpp"
+
+TEST_F(Playing, ARideIsTakenOutOfTheBag) {
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Tap("BagWindow/Right/Page/Rides");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Until("the ride", [] { return RoleManager::Instance().Self()->MountID() != 0; });
+  Shot("ride");
+
+  Lua("answers = 0 function BagWindow:Answer() answers = answers + 1 end");
+  Tap("BagWindow/TopLeft/Back");
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Lua("People.Send('CS_PacketItemEquipReq', { itemcode = 1 })");
+  Until("the answer", [] { return Lua("return answers").To<int>() > 0; });
+  EXPECT_EQ(Lua("return answers").To<int>(), 1) << "the first window listens no more";
+}
+
+TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
+  const std::string page = "BagWindow/Right/Page/", cell = page + "Things/View/Grid/Choice";
+  server.Do([&] {
+    for (auto [code, count] : {std::pair(22004, 1), {25007, 2}, {27001, 12}, {27103, 2}, {100000, 3}, {100001, 5},
+                               {100003, 1}, {100046, 46}, {100064, 1}})
+      Server::Bag::Give(server, usersn, code, count);
+  });
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Until("the news", [&] { return Sees(page + "Others/Dot"); });
+  Shot("bag_clothes");
+  Tap(page + "Others");
+  Shot("bag_things");
+  Tap(cell + "3");
+  Shot("fragment");
+  Tap("FragmentItemTipWindow/Mask/Board/btn_make");
+  Tap("FragmentSynthesisWindow/Mask/Board/RewardItem/Background/frame");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  Shot("whole");
+  Tap("FragmentSynthesisWindow/Mask/Board/btn_ok");
+  EXPECT_EQ(Text(cell + "3/Count"), "2");
+
+  Tap(cell + "4");
+  Shot("item_tip");
+  Tap("ItemTipCenter/Tip/Sprite/BtnUse");
+  Until("what was inside", [&] { return Reaches("CommonRewardWindow/Board/Ok"); });
+  Shot("chest");
+  Tap("CommonRewardWindow/Board/Ok");
+  Tap(cell + "1");
+  Tap("ItemTipCenter/Tip/Sprite/BtnUse");
+  Until("the new skin", [] { return RoleManager::Instance().SelfData()->DefaultColor() == 22004; });
+  Tap(page + "Kind6");
+  Shot("bag_empty");
+  EXPECT_TRUE(Sees(page + "Empty"));
+}
+
+TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
+  constexpr int kDress = 20001;
+  auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] == kDress; };
+  server.Do([&] {
+    Server::Bag::Give(server, usersn, kDress, 1);
+    Server::Bag::Find(server, usersn, kDress)->expireddate = Server::Now() + 8;
+  });
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Until("the dress", [&] { return Sees("BagWindow/Right/Page/Clothes/Dot"); });
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Until("it is worn", wears);
+  Shot("lent");
+  EXPECT_EQ(Text("BagWindow/Figure/Lasts"), "1 min left");
+  Until("it has gone", [&] { return !wears(); });
+}

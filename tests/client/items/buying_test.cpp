@@ -1,0 +1,124 @@
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+namespace {
+
+int Owned(int code) { return BagDataManager::Instance().GetItemNum(code); }
+
+TEST_F(Playing, AllThatIsSoldHasItsWordsItsPictureAndAPage) {
+  EXPECT_EQ(Lua(R"(
+    local faults, paged, pictures = {}, {}, {}
+    for class = 0, ShopClassification.SC_Num - 1 do
+      for _, entry in ipairs(ShopDataManager.Instance:GetClassifications(1, Gender.Boy, class, true, 0, 2, 0, '')) do
+        paged[entry.ID] = true
+      end
+    end
+    for code, terms in pairs(Goods.terms) do
+      local item = ItemDataManager.Instance:GetItem(code)
+      pictures[item.Avatar] = pictures[item.Avatar] or ResourceLoader.Exists('UI/LD/ShopPreview/' .. item.Avatar .. '.png')
+      if item.Name == '' or item.Tip == '' or item.Quality < 1 or item.Quality > 4 or not pictures[item.Avatar] or
+          not (paged[code] or terms.unlisted or terms.shop) then faults[#faults + 1] = code end
+    end
+    return table.concat(faults, ' '))")
+                .To<std::string>(),
+            "");
+}
+
+TEST_F(Playing, ShopEntriesAreOrderedByWeightAndThenByTag) {
+  auto entry = [](int order, SaleStatus tag) {
+    auto made = std::make_shared<ShopItem>();
+    made->Order = order;
+    made->Status = tag;
+    return made;
+  };
+  using enum SaleStatus;
+  auto& shop = ShopDataManager::Instance();
+  EXPECT_EQ(shop.Comepare(entry(1, New), entry(1, Hot)), -1);
+  EXPECT_EQ(shop.Comepare(entry(1, New), entry(2, Common)), 1);
+  EXPECT_EQ(shop.Comepare(entry(1, NewUser), entry(1, Common)), 0);
+  EXPECT_EQ(shop.ComepareNosale(entry(5, New), entry(7, Common)), 1);
+  EXPECT_EQ(shop.GetItem(12345)->ID, 0);
+  EXPECT_TRUE(shop.GetItemShops(12345).empty());
+}
+
+TEST_F(Playing, ABuyBoxChecksThePurse) {
+  constexpr int kRocket = 25012;  // 50 diamonds, of 100
+  const std::string box = "ItemBuyWindow/Mask/Board/Information/";
+  Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kRocket)});
+  for (const char* button : {"Number/btn_down", "Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
+  Shot("buy_box");
+  EXPECT_EQ(Text(box + "Price/lab_price"), "150");
+  Tap(box + "Number/btn_down");
+  Tap(box + "btn_buy");
+  Until("two rockets", [] { return Owned(kRocket) == 2; });
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
+}
+
+TEST_F(Playing, ABoxHearsOnlyOfItsOwnPurchase) {
+  Lua("done = 0 Qm.UIManager.OpenWindow('ItemTip2', { ItemDataManager.Instance:GetItem(25001), "
+      "function() done = done + 1 end, 165 })");
+  ShopDataManager::Buy(250021, 1);
+  Until("another purchase", [] { return Owned(25002) == 1; });
+  Seconds(0.5);
+  EXPECT_EQ(Lua("return done").To<int>(), 0);
+  Lua("for _ = 1, 2 do Qm.UIManager.GetWindow('ItemTip2'):OnClickOk() end");
+  Until("its end", [&] { return !Sees("ItemTip2"); });
+  EXPECT_EQ(std::pair(Lua("return done").To<int>(), Owned(25001)), std::pair(1, 1));
+}
+
+TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
+  auto open = [&](const std::string& window, const std::string& parameters) {
+    Lua("Qm.UIManager.OpenWindow('" + window + "', { " + parameters + " })");
+    Seconds(0.5);
+    Shot(window);
+  };
+  Lua("calls = 0 function count() calls = calls + 1 end");
+  open("MessageHintWindow", R"('Pay for this gift?\\nIt goes to Ada.', count, 50, 1200)");
+  Tap("MessageHintWindow/Mask/Background/OK");
+  open("MoneyExchangeWindow", "count");
+  Tap("MoneyExchangeWindow/Option1");
+  Tap("MoneyExchangeWindow/ButtonExchange");
+  Until("the gold", [] { return RoleManager::Instance().SelfData()->Gold == 7000; });
+  open("ShowRewardWindow", "{ [25001] = 5 }, count");
+  Tap("ShowRewardWindow/Mask/Sign/Right/Board");
+  Seconds(0.5);
+  open("ShowRewardWindow", "{ 25001, 20001, 21026 }, { 5, 7, -1 }, count");
+  EXPECT_EQ(Text("ShowRewardWindow/Mask/Sign/Right/Board/DragablePanel/Grid/Reward2/background/numLab"), "Forever");
+  Tap("ShowRewardWindow/Mask/Sign/Right/Board");
+  EXPECT_EQ(Lua("return calls").To<int>(), 4);
+  open("ItemPurchaseMessageBox", "'You have no rose. Buy one?', 25001");
+  Tap("ItemPurchaseMessageBox/Board/OK");
+  Tap("ItemBuyWindow/Mask/Board/Background/btn_close");
+}
+
+TEST_F(InRoom, PropsAreBoughtSwitchedOnAndCountedDown) {
+  const std::string list = "UsePropWindow/Mask/Board/item_list/Grid/item_";
+  Create({.password = "sesame"});
+  server.Do([&] {
+    for (int card : {100063, 100064}) Server::Bag::Give(server, usersn, card, 1);
+  });
+  Tap("DanceWaitingWindow/Container/TopLeft/ButtonItems");
+  Tap(list + "0/Buttons/btn_buy");
+  Tap("BuyPropWindow/Mask/Board/PropTog_1");
+  Shot("buy_prop");
+  Tap("BuyPropWindow/Mask/Board/btn_ok");
+  Tap(list + "0/Buttons/btn_use");
+  Until("it is on", [&] { return Sees(list + "0/Using"); });
+  EXPECT_EQ(Owned(100000), 5);
+  Hear<Qm::CS_PacketItemEquipRes>([](auto& answer) {
+    answer.res = Qm::ret_error_code::ERROR_ITEM_EQUIP_NOITEM;
+    answer.itemcode = 100000;
+  });
+  EXPECT_TRUE(Sees(list + "0/Using")) << "a refusal changes nothing";
+
+  Tap(list + "4/Buttons/btn_use");
+  Until("the spotlight", [&] { return Text(list + "4/lab_desc").ends_with("00:59:58"); });
+  Shot("props");
+  Tap(list + "3/Buttons/btn_use");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the golden one", [&] { return Sees(list + "3/Using") && !Sees(list + "4/Using"); });
+}
+
+}  // namespace

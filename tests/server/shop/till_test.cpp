@@ -1,0 +1,180 @@
+// Nothing is paid without the goods, and nothing is given without the pay.
+#include "server/shop/till.hpp"
+
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/item_use.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+constexpr int kRose = 25001, kCrown = 25011, kDress = 20001, kWings = 21040, kCoupon = 100009, kChest = 27101,
+              kGreenPiece = 27001, kLesserTop = 100063, kGreaterTop = 100064;
+constexpr int kGold = 700001, kDiamonds = 700000, kDay = 24 * 60 * 60;
+constexpr int Entry(int code, int choice = 1) { return code * 10 + choice; }
+constexpr int kForEver = 3;  // a choice
+
+struct Goods : Hall {
+  ret_error_code Buy(std::vector<int> entries, std::vector<int> counts, int coupon = 0) {
+    auto fill = [&](auto& request) {
+      request.shopbatch = std::make_shared<ShopBatch>();
+      request.shopbatch->shopid = entries;
+      request.shopbatch->buycnt = counts;
+      request.itemcode = coupon;
+    };
+    return ada.Ask<CS_PacketItemShopBuyRes, CS_PacketItemShopBuyReq>(fill)->res;
+  }
+  std::shared_ptr<CS_PacketItemUseRes> Use(int code, int count = 1) {
+    return ada.Ask<CS_PacketItemUseRes, CS_PacketItemUseReq>(
+        [&](auto& request) { request.itemcode = code, request.itemcnt = count; });
+  }
+  ret_error_code Present(int target, int code, int count) {
+    auto fill = [&](auto& request) { request.itemcode = code, request.itemcnt = count, request.targetsn = target; };
+    return ada.Ask<CS_PacketItemSendPresentRes, CS_PacketItemSendPresentReq>(fill)->res;
+  }
+  void Give(int code, int count) {
+    server.Do([&] { Bag::Give(server, ada.usersn, code, count); });
+  }
+  int Count(int code) {
+    int count = 0;
+    server.Do([&] {
+      auto& base = Players::Base(server, ada.usersn);
+      auto* item = Bag::Find(server, ada.usersn, code);
+      count = code == kGold ? base.gcash : code == kDiamonds ? base.mcash : item ? item->itemcnt : 0;
+    });
+    return count;
+  }
+};
+
+TEST_F(Goods, OddBasketsChangeNothing) {
+  const int rose = Entry(kRose), dress = Entry(kDress, kForEver), gold = Count(kGold);
+  const std::pair<std::vector<int>, std::vector<int>> baskets[] = {
+      {{}, {}},
+      {{rose}, {0}},
+      {{rose}, {-1}},
+      {{rose}, {INT32_MAX}},
+      {{rose}, {}},
+      {{rose}, {201}},                           // too dear
+      {{rose, Entry(25013)}, {1, 9999}},         // the gold is there, the diamonds are not
+      {{rose, Entry(26001)}, {1, 1}},            // a toy is only won
+      {{dress}, {2}},
+      {{rose, dress, dress}, {1, 1, 1}},
+      {std::vector(51, rose), std::vector(51, 1)}};
+  for (auto& [entries, counts] : baskets) {
+    EXPECT_NE(Buy(entries, counts), ERROR_NONE) << testing::PrintToString(counts);
+    EXPECT_EQ(std::tuple(Count(kGold), Count(kRose), Count(kDress)), std::tuple(gold, 0, 0));
+  }
+  EXPECT_EQ(Buy({rose}, {200}), ERROR_NONE);
+  EXPECT_EQ(std::pair(Count(kGold), Count(kRose)), std::pair(0, 200));
+}
+
+TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
+  Give(kGold, 10000);
+  EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_NONE);
+  const int gold = Count(kGold);
+  EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  server.Do([&] {
+    for (int code = 20100; std::ssize(Bag::Items(server, ada.usersn)) < server.catalogue.Value("BAG_LIMIT"); ++code)
+      if (server.catalogue.Item(code)) Bag::Give(server, ada.usersn, code, 1);
+  });
+  EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
+  EXPECT_EQ(Count(kGold), gold);
+}
+
+TEST_F(Goods, ACouponNeedsItsLeastSum) {
+  Give(kCoupon, 1);
+  EXPECT_EQ(Buy({Entry(kWings)}, {1}, kCoupon), ERROR_SHOP_BUY_CANNOT_USECARD);
+  EXPECT_EQ(Buy({Entry(kWings, kForEver)}, {1}, kCoupon), ERROR_NONE);
+  EXPECT_EQ(std::pair(Count(kDiamonds), Count(kCoupon)), std::pair(100 - (125 - 50), 0));
+}
+
+TEST_F(Goods, WhatIsLentGoesOnTime) {
+  ASSERT_EQ(Buy({Entry(kDress)}, {1}), ERROR_NONE);
+  ada.Send<CS_PacketUserinfoSelfReq>();
+  ada.Heard<CS_PacketUpdateBagRes>();
+  Time::Turn(7 * kDay - 10);
+  EXPECT_EQ(Count(kDress), 1);
+  Seconds(12);
+  EXPECT_EQ(ada.Heard<CS_PacketUpdateBagRes>().size(), 1u);
+  EXPECT_EQ(Count(kDress), 0);
+}
+
+TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
+  for (int code : {kChest, kRose, kLesserTop, kGreaterTop}) Give(code, code == kChest ? 1 : 2);
+  EXPECT_EQ(Use(kChest, -1)->res, ERROR_ITEM_USE_NO_ITEM);
+  EXPECT_EQ(Use(kRose)->res, ERROR_ITEM_USE_FAILED);
+  EXPECT_EQ(Count(kRose), 2);
+  EXPECT_EQ(Use(kChest)->gotcode.size(), 2u);
+  EXPECT_EQ(Use(kChest)->res, ERROR_ITEM_USE_NO_ITEM);
+
+  Create(ada);
+  EXPECT_EQ(Use(kLesserTop)->res, ERROR_NONE);
+  EXPECT_EQ(Use(kLesserTop)->res, ERROR_ITEM_USE_ALREADY_ROOMTOP);
+  EXPECT_EQ(Use(kGreaterTop)->res, ERROR_NONE);
+  EXPECT_EQ(Info().roomtopcode, kGreaterTop);
+  Time::Turn(3600);
+  Seconds(2);
+  EXPECT_EQ(Info().roomtopcode, 0);
+}
+
+TEST_F(Goods, TenPiecesMakeAHat) {
+  int hat = 0;
+  server.Do([&] { hat = server.catalogue.Item(kGreenPiece)->subItems.at(0); });
+  auto make = [&] {
+    return ada.Ask<CS_PacketFragExchangeRes, CS_PacketFragExchangeReq>([&](auto& r) { r.itemcode = hat; })->res;
+  };
+  Give(kGreenPiece, 9);
+  EXPECT_EQ(make(), ERROR_FRAG_NOITEM);
+  Give(kGreenPiece, 11);
+  EXPECT_EQ(make(), ERROR_NONE);
+  EXPECT_EQ(make(), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  EXPECT_EQ(std::pair(Count(kGreenPiece), Count(hat)), std::pair(10, 1));
+}
+
+TEST_F(Goods, APresentComesOutOfTheBagFirstAndTheRoomSeesIt) {
+  Create(ada);
+  Enter(ben);
+  Give(kRose, 2);
+  const int gold = Count(kGold);
+  for (auto [target, code, count] : {std::tuple(ada.usersn, kRose, 1),
+                                     {cleo.usersn, kRose, 1},
+                                     {ben.usersn, kRose, 0},
+                                     {ben.usersn, kRose, -3},
+                                     {ben.usersn, kRose, INT32_MAX},
+                                     {ben.usersn, kRose, 500},
+                                     {ben.usersn, kCrown, 6},
+                                     {ben.usersn, kChest, 1}})
+    EXPECT_NE(Present(target, code, count), ERROR_NONE) << code << " " << count;
+  EXPECT_TRUE(ben.Heard<CS_PacketItemSendPresentRes>().empty());
+
+  EXPECT_EQ(Present(ben.usersn, kRose, 5), ERROR_NONE);
+  EXPECT_EQ(std::pair(Count(kRose), Count(kGold)), std::pair(0, gold - 30));
+  EXPECT_EQ(ben.Heard<CS_PacketItemSendPresentRes>().at(0)->res, ERROR_SEND_PRESENT_NOTICE);
+  Seconds(4);
+  auto log = ben.Ask<CS_PacketItemPresentLogRes, CS_PacketItemPresentLogReq>();
+  EXPECT_EQ(log->itemcnt, std::vector{5});
+  EXPECT_NEAR(log->presentlog.at(0)->sendsec, 4, 1);
+}
+
+TEST_F(Goods, InhabitantsGiveAndThank) {
+  Create(ada, "");
+  std::vector<std::shared_ptr<CS_PacketItemSendPresentRes>> notices;
+  for (int i = 0; i < 30 && notices.empty(); ++i) {
+    Seconds(10);
+    notices = ada.Heard<CS_PacketItemSendPresentRes>();
+  }
+  ASSERT_FALSE(notices.empty());
+  EXPECT_EQ(notices[0]->targetsn, ada.usersn);
+  ada.Heard<CS_PacketChatRoomRes>();
+  ASSERT_EQ(Present(notices[0]->sourcesn, kRose, 1), ERROR_NONE);
+  Seconds(3);
+  EXPECT_FALSE(ada.Heard<CS_PacketChatRoomRes>().empty());
+}
+
+}  // namespace
