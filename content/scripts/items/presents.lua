@@ -29,6 +29,6 @@ function ItemDataManager:showNormalPresentEff(code, count, window)
     Qm.UIManager.OpenWindow('EffectWindow', {})
     window = Qm.UIManager.GetWindow 'EffectWindow'
   end
-  window:addEffect(EffThing { effId = present.EffectItem, count = count,
-                              destroySec = present.SubType == kGrandPresent and kGrandSeconds or kSeconds })
+  window:addEffect(EffectWindow.EffThing { effId = present.EffectItem, count = count,
+                                           destroySec = present.SubType == kGrandPresent and kGrandSeconds or kSeconds })
 end

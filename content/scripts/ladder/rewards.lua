@@ -37,10 +37,8 @@ function DanceGame1v1FightRankReward:setData(cell)
 
   local item = LadderRewards.Item(reward)
   label(row, 'Goal').text, label(row, 'Thing').text = reward.desc, item.Name
-  ItemCell.Show(row:Find 'Item', item.ID, '')
-  Listener.Get(row:Find 'Item'):SetClick(function()
-    Qm.UIManager.OpenWindow('ItemTipCenter', { item.Name, item.Tip, false })
-  end)
+  ItemCell.Show(row:Find 'Item', item.ID, 0)
+  Listener.Get(row:Find 'Item'):SetClick(function() ItemCell.ShowTip(item.ID) end)
   row:Find('Place'):GetComponent('Sprite'):SetSprite(DanceResultWindow._rankName[reward.rank] or '')
   row:Find('Badge'):SetActive(reward.rank == 0)
   row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(reward.needpoint)

@@ -102,6 +102,7 @@ ResultCodes.Add {
   ERROR_ITEM_USE_ALREADY_ROOMTOP = 'Your room is in the spotlight already.',
   ERROR_FRAG_BAGFULL = 'Your bag is full.',
   ERROR_FRAG_NOITEM = 'Some pieces are still missing.',
+  ERROR_SEND_PRESENT_NOTICE = 'A present has arrived.',
   ERROR_SEND_PRESENT_NOITEM = 'You cannot pay for this present yet.',
   ERROR_SEND_PRESENT_NOROOM = 'They are not in this room.',
   ERROR_SEND_PRESENT_OFFLINE = 'There is nobody to give it to.',

@@ -17,7 +17,7 @@ TEST_F(Playing, AllThatIsSoldHasItsWordsItsPictureAndAPage) {
     end
     for code, terms in pairs(Goods.terms) do
       local item = ItemDataManager.Instance:GetItem(code)
-      pictures[item.Avatar] = pictures[item.Avatar] or ResourceLoader.Exists('UI/LD/ShopPreview/' .. item.Avatar .. '.png')
+      pictures[item.Avatar] = pictures[item.Avatar] or Common.ResourceLoader.Exists('UI/LD/ShopPreview/' .. item.Avatar .. '.png')
       if item.Name == '' or item.Tip == '' or item.Quality < 1 or item.Quality > 4 or not pictures[item.Avatar] or
           not (paged[code] or terms.unlisted or terms.shop) then faults[#faults + 1] = code end
     end

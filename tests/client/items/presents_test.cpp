@@ -78,6 +78,7 @@ TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   EXPECT_EQ(ada.Heard<CS_PacketRoomActionRes>().size(), 1u);
   EXPECT_EQ(ada.Heard<CS_PacketItemSendPresentRes>().size(), 1u);
   Tap(kBoard + "Background/btn_close");
+  Until("the room", [&] { return !Sees("PresentWindow"); });
 
   Tap(kMenu + "Interact");
   Seconds(0.5);
