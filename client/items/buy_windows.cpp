@@ -31,14 +31,12 @@ void ItemBuyWindow::OnOpen(Args pars) {
   shopItem = pars.Get<std::shared_ptr<ShopItem>>(0);
   item = ItemDataManager::Instance().GetItem(shopItem->ID);
   currentNum = 1;
-  hasAsked = false;
   ShowItem("Des");
 }
 
 void ItemBuyWindow::onBtnBuyClicked() {
   SCRIPTED(ItemBuyWindow, onBtnBuyClicked);
-  if (hasAsked || !Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) return;
-  hasAsked = true;  // it can still be tapped while it fades
+  if (isClosing || !Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) return;
   ShopDataManager::Buy(shopItem->ShopID, currentNum);
   onBtnCloseClicked();
 }
@@ -89,7 +87,7 @@ void ItemTip2::onShopBuyRes(const Bytes& ms) {
 
 void ItemTip2::onSelfInfoRes(const Bytes& ms) {
   SCRIPTED(ItemTip2, onSelfInfoRes, ms);
-  if (!isBought || !IsOpen()) return;
+  if (!isBought || std::exchange(isClosing, true)) return;
   const std::string name = Name();
   if (auto done = std::exchange(_callback, nullptr)) done();
   TopUI::Instance().ShowTip(kInTheBagText);
@@ -112,7 +110,7 @@ void BuyPropWindow::onTogChanged() {
 
 void BuyPropWindow::onBtnOkClicked() {
   SCRIPTED(BuyPropWindow, onBtnOkClicked);
-  if (IsOpen()) purchase.Ask(shopItem->ShopID, globalCfgs.at(currentIndex));
+  purchase.Ask(shopItem->ShopID, globalCfgs.at(currentIndex));
 }
 
 void BuyPropWindow::onBtnCloseClicked() {

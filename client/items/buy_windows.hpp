@@ -12,7 +12,6 @@ class ItemBuyWindow : public ItemBox {
 
  private:
   std::int64_t Most() const override { return 100; }
-  bool hasAsked = false;
 };
 
 // Opened with [Item, callback or none] and perhaps the board's x. It closes, and calls back, when the goods are

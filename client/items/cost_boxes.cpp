@@ -93,7 +93,7 @@ void MoneyExchangeWindow::OnOpen(Args pars) {
 void MoneyExchangeWindow::OnExchange() {
   SCRIPTED(MoneyExchangeWindow, OnExchange);
   auto chosen = std::ranges::find_if(m_ExchangeItems, [](auto& option) { return option->Value(); });
-  if (chosen == m_ExchangeItems.end() || !IsOpen()) return;
+  if (chosen == m_ExchangeItems.end()) return;
   purchase.Ask(ShopDataManager::Instance().GetItemByItemId(kGoldCode)->ShopID,
                kExchangeSizes[chosen - m_ExchangeItems.begin()]);
 }

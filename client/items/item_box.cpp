@@ -7,7 +7,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(ItemBox, UIWindow);
-FIELDS(ItemBox, item, shopItem, currentNum);
+FIELDS(ItemBox, item, shopItem, currentNum, isClosing);
 
 void ItemBox::OnInit() {
   SCRIPTED(ItemBox, OnInit);
@@ -31,6 +31,7 @@ void ItemBox::onBtnDownClicked() {
 
 void ItemBox::onBtnCloseClicked() {
   SCRIPTED(ItemBox, onBtnCloseClicked);
+  isClosing = true;
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
@@ -45,6 +46,7 @@ void ItemBox::SetText(const std::string& path, const std::string& text) {
 }
 
 void ItemBox::ShowItem(const char* sentence) {
+  isClosing = false;
   SetText("lab_name", item->Name);
   SetText(sentence, Replace(item->Tip, "\\n", "\n"));
   Helper::SetCommomItemQuality(GetChildComponent<Sprite>(Info("Item")), item->Quality);
@@ -70,7 +72,7 @@ void Prices::ShowCoin(Node* parent, CostType money) {
 
 void Purchase::Ask(int entry, int count) {
   constexpr double kLongestWait = 10;  // the answer may be lost with the line
-  if (shopID && Time::Real() < waitsUntil) return;
+  if (Time::Real() < waitsUntil) return;
   shopID = entry;
   waitsUntil = Time::Real() + kLongestWait;
   ShopDataManager::Buy(entry, count);
@@ -80,5 +82,8 @@ bool Purchase::IsGranted(const Bytes& stream) {
   auto answer = Message::Read<Qm::CS_PacketItemShopBuyRes>(stream);
   if (!shopID || (answer->shopbatch && answer->shopbatch->shopid != std::vector{shopID})) return false;
   shopID = 0;
-  return answer->res == Qm::ret_error_code::ERROR_NONE;
+  constexpr double kFadeSeconds = 0.5;  // of the window that has its goods
+  const bool isGranted = answer->res == Qm::ret_error_code::ERROR_NONE;
+  waitsUntil = isGranted ? Time::Real() + kFadeSeconds : 0;
+  return isGranted;
 }

@@ -78,7 +78,7 @@ void InteractWindow::setSendItem(Args pars) {
   SCRIPTED(InteractWindow, setSendItem, pars);
   if (isLeaving) return;
   const Args thing{pars[0], pars[1], targetSn};
-  if (auto* box = UIManager::GetWindow<InteractSendWindow>(); box && box->IsOpen())
+  if (auto* box = UIManager::GetWindow<InteractSendWindow>(); box && !box->isClosing)
     box->setPars(thing);
   else
     UIManager::OpenWindow("InteractSendWindow", thing);

@@ -255,7 +255,7 @@ void RoomWindow::OnItem() {
 
 void RoomWindow::OnInteract(Node* button) {
   SCRIPTED(RoomWindow, OnInteract, button);
-  if (auto* board = UIManager::GetWindow<InteractWindow>(); board && board->IsOpen())
+  if (auto* board = UIManager::GetWindow<InteractWindow>())
     board->showWin();
   else
     UIManager::OpenWindow("InteractWindow");
