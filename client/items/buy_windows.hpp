@@ -14,8 +14,8 @@ class ItemBuyWindow : public ItemBox {
   std::int64_t Most() const override { return 100; }
 };
 
-// Opened with [Item, callback or none] and perhaps the board's x. It closes, and calls back, when the goods are
-// in the bag.
+// Opened with [Item, callback or none] and perhaps the board's x. It closes, and calls back, when the goods
+// are in the bag.
 class ItemTip2 : public ItemBox {
  public:
   void OnInit() override;

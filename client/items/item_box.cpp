@@ -38,7 +38,8 @@ void ItemBox::onBtnCloseClicked() {
 void ItemBox::refreshLabels() {
   SCRIPTED(ItemBox, refreshLabels);
   SetText("Number/lab_num", std::to_string(currentNum));
-  if (shopItem) SetText("Price/lab_price", Price() ? std::to_string(Price()) : Helper::GetLanguage("item_free"));
+  if (shopItem)
+    SetText("Price/lab_price", Price() ? std::to_string(Price()) : Helper::GetLanguage("item_free"));
 }
 
 void ItemBox::SetText(const std::string& path, const std::string& text) {

@@ -40,7 +40,7 @@ void ShowCoin(Node* parent, CostType money);                      // its "spr_go
 // A window's own purchase, among the answers to everybody's.
 class Purchase {
  public:
-  void Ask(int shopID, int count);    // nothing while the last one is unanswered
+  void Ask(int shopID, int count);  // nothing while the last one is unanswered
   bool IsGranted(const Bytes& answer);
 
  private:

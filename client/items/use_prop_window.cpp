@@ -71,8 +71,8 @@ void UsePropInfo::ShowDescription() {
   const std::int64_t left = IsRoomTop() ? SecondsOnTop(ItemId) : 0;
   auto digits = [](std::int64_t number) { return Format("{0:00}", number); };
   GetChildComponent<Label>("lab_desc")
-      ->SetText(left ? Format(Helper::GetLanguage(kCountDownText), digits(left / 3600), digits(left / 60 % 60),
-                              digits(left % 60))
+      ->SetText(left ? Format(Helper::GetLanguage(kCountDownText), digits(left / 3600),
+                              digits(left / 60 % 60), digits(left % 60))
                      : itemData->Tip);
 }
 
@@ -94,8 +94,8 @@ void UsePropInfo::OnBtnUseClicked() {
       request.inuse = !isUsed;
     });
   } else if (ItemId == kGreaterTop && SecondsOnTop(kLesserTop)) {
-    UIManager::OpenWindow("MessageBoxWindow",
-                          {Helper::GetLanguage(kReplacesText), OnBoolChange(this, &UsePropInfo::SendItemUseReq)});
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kReplacesText),
+                                               OnBoolChange(this, &UsePropInfo::SendItemUseReq)});
   } else {
     SendItemUseReq(true);
   }
@@ -167,7 +167,8 @@ void UsePropWindow::setItems() {
 
 void UsePropWindow::refreshItems() {
   SCRIPTED(UsePropWindow, refreshItems);
-  for (std::size_t i = 0; i < std::min(props.size(), itemList.size()); ++i) itemList[i]->SetData(props[i]->ID);
+  for (std::size_t i = 0; i < std::min(props.size(), itemList.size()); ++i)
+    itemList[i]->SetData(props[i]->ID);
 }
 
 void UsePropWindow::onItemClicked() {

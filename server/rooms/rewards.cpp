@@ -65,7 +65,8 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
                         kForEachRival * static_cast<int>(records.size() - 1) +
                         (Wins(room, *record, records) ? kForWinning : 0);
     using enum ITEMCODE;
-    const bool isCaught = record->rank_panding < RANK_PANDING::RANK_B && UsesProp(room, *record, ITEMCODE_WUDI_ID);
+    const bool isCaught =
+        record->rank_panding < RANK_PANDING::RANK_B && UsesProp(room, *record, ITEMCODE_WUDI_ID);
     const auto grade = static_cast<std::size_t>(isCaught ? RANK_PANDING::RANK_B : record->rank_panding);
     record->base_exp = kExperience[grade] * percent / 100;
     record->base_gcash = kGold[grade] * percent / 100;

@@ -52,8 +52,9 @@ void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
     return;
   auto& catalogue = me.server.catalogue;
   me.Ask<CS_PacketChatRoomReq>(kThinkSeconds, [&](auto& request) {
-    request.content = catalogue.Text(Format("server_thanks_{0}", Random(0, kWaysToThank)),
-                                     Players::Base(me.server, notice.sourcesn).nick, catalogue.Item(notice.itemcode)->name);
+    request.content =
+        catalogue.Text(Format("server_thanks_{0}", Random(0, kWaysToThank)),
+                       Players::Base(me.server, notice.sourcesn).nick, catalogue.Item(notice.itemcode)->name);
   });
 }
 

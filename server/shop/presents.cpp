@@ -43,7 +43,8 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
   auto* thing = server.catalogue.Item(request.itemcode);
   Room* room = Rooms::Of(player);
   Require(thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_LIWU), ERROR_SEND_PRESENT_NOITEM);
-  Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn), ERROR_SEND_PRESENT_OFFLINE);
+  Require(request.targetsn != player.usersn && Players::Exists(server, request.targetsn),
+          ERROR_SEND_PRESENT_OFFLINE);
   Require(!room || room->SlotOf(request.targetsn) >= 0, ERROR_SEND_PRESENT_NOROOM);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Till::Spend(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM);

@@ -1,4 +1,5 @@
-// What happens when a thing of the bag is used: chests open, skins change, rooms rise, fragments become whole.
+// What happens when a thing of the bag is used: chests open, skins change, rooms rise, fragments become
+// whole.
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -79,7 +80,8 @@ void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRe
 void MakeWhole(Session& player, const CS_PacketFragExchangeReq& request, CS_PacketFragExchangeRes& answer) {
   answer.itemcode = request.itemcode;
   const auto fragments = player.server.catalogue.Items(static_cast<int>(BIGTYPE_FRAG));
-  auto found = std::ranges::find_if(fragments, [&](auto* each) { return each->subItems == std::vector{request.itemcode}; });
+  auto found = std::ranges::find_if(
+      fragments, [&](auto* each) { return each->subItems == std::vector{request.itemcode}; });
   Require(found != fragments.end(), ERROR_FRAG_NOITEM);
   Require(!Till::OwnsForGood(player.server, player.usersn, request.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   Bag::Take(player, (*found)->id, (*found)->value, ERROR_FRAG_NOITEM);

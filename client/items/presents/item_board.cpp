@@ -38,7 +38,8 @@ void ItemBoardCell::SetData(Args pars) {
   if (isBought)
     price = shopItem->Cost ? std::to_string(shopItem->Cost) : Helper::GetLanguage("item_free");
   else
-    count = shopItem ? Format(Helper::GetLanguage(kind.ownedText), bagData.Number) : std::to_string(bagData.Number);
+    count = shopItem ? Format(Helper::GetLanguage(kind.ownedText), bagData.Number)
+                     : std::to_string(bagData.Number);
   GetChildComponent<Label>("lab_price")->SetText(price);
   GetChildComponent<Label>("lab_count")->SetText(count);
   GetChild("spr_diamond")->SetActive(isBought && shopItem->CostType == CostType::Diamond);
@@ -49,8 +50,8 @@ void ItemBoardCell::SetData(Args pars) {
 
 void ItemBoardCell::onClick() {
   SCRIPTED(ItemBoardCell, onClick);
-  ClientMsgDispatcher::Instance().Dispatch(kind.handle, kind.chosen,
-                                           bagData.Number < 1 ? Args{kFromShop, shopItem} : Args{kFromBag, bagData});
+  ClientMsgDispatcher::Instance().Dispatch(
+      kind.handle, kind.chosen, bagData.Number < 1 ? Args{kFromShop, shopItem} : Args{kFromBag, bagData});
 }
 
 void ItemBoard::OnInit() {
@@ -74,9 +75,9 @@ void ItemBoard::Offer(std::initializer_list<ShopClassification> classes) {
   bagDatas = Owned();
   shopItems.clear();
   for (auto each : classes)
-    std::ranges::copy(
-        ShopDataManager::Instance().GetClassifications(ShopItem::kNormalShop, Gender::Boy, each, false, 0, 0, 0, ""),
-        std::back_inserter(shopItems));
+    std::ranges::copy(ShopDataManager::Instance().GetClassifications(ShopItem::kNormalShop, Gender::Boy, each,
+                                                                     false, 0, 0, 0, ""),
+                      std::back_inserter(shopItems));
 }
 
 // The shop's list tells what is owned too, so the tabs are not needed.
@@ -111,12 +112,15 @@ void ItemBoard::setItems(int togIndex, bool needRespos) {
   for (std::size_t i = 0; i < itemList.size(); ++i) {
     itemList[i]->m_Root->SetActive(i < count);
     if (i < count)
-      itemList[i]->SetData(CellData(togIndex, togIndex == kFromBag ? Value(bagDatas[i]) : Value(shopItems[i])));
+      itemList[i]->SetData(
+          CellData(togIndex, togIndex == kFromBag ? Value(bagDatas[i]) : Value(shopItems[i])));
   }
   if (needRespos) GetChildComponent<ScrollView>("Mask/Board/item_list")->ResetPosition();
 }
 
-void ItemBoard::RefillSoon() { TimerManager::Instance().AddTimer(kRefillSeconds, {this, &ItemBoard::callSetItems}); }
+void ItemBoard::RefillSoon() {
+  TimerManager::Instance().AddTimer(kRefillSeconds, {this, &ItemBoard::callSetItems});
+}
 
 void ItemBoard::callSetItems(Args pars) {
   SCRIPTED(ItemBoard, callSetItems, pars);

@@ -87,8 +87,9 @@ void PresentChoosePlayerWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentChoosePlayerWindow, setTargetPlayer, pars);
   if (std::exchange(hasChosen, true)) return;
   const std::string name = Name();
-  ClientMsgDispatcher::Instance().Dispatch(MH_Present, MA_PresentSetTarget,
-                                           {pars.Get<PresentChoosePlayerWindowPlayerInfo*>(0)->Data, isSend, num});
+  ClientMsgDispatcher::Instance().Dispatch(
+      MH_Present, MA_PresentSetTarget,
+      {pars.Get<PresentChoosePlayerWindowPlayerInfo*>(0)->Data, isSend, num});
   UIManager::CloseWindow(name, true);
 }
 

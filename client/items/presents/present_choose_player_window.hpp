@@ -12,8 +12,8 @@ class PresentChoosePlayerWindowPlayerInfo : public ChildWindow {
   std::shared_ptr<Qm::PacketSlotUserInfo> Data;
 };
 
-// Whom a present or an interaction is for. Opened with [source, whether to send at once, how many], or fewer of
-// them. Source 1 lists all others in the room, any other those whose avatars are shown.
+// Whom a present or an interaction is for. Opened with [source, whether to send at once, how many], or fewer
+// of them. Source 1 lists all others in the room, any other those whose avatars are shown.
 class PresentChoosePlayerWindow : public UIWindow {
  public:
   void OnInit() override;

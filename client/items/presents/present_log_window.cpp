@@ -13,7 +13,8 @@ namespace {
 
 // How many of which unit, and that unit's text.
 std::pair<int, int> Age(int seconds) {
-  constexpr int kMinute = 60, kHour = 3600, kDay = 86400, kMinutesText = 2046, kHoursText = 9130, kDaysText = 4113;
+  constexpr int kMinute = 60, kHour = 3600, kDay = 86400, kMinutesText = 2046, kHoursText = 9130,
+                kDaysText = 4113;
   if (seconds >= kDay) return {seconds / kDay, kDaysText};
   if (seconds >= kHour) return {seconds / kHour, kHoursText};
   return {std::max(1, seconds / kMinute), kMinutesText};
@@ -24,8 +25,9 @@ std::string Sentence(const ItemPresent& present) {
   auto item = ItemDataManager::Instance().GetItem(present.itemcode);
   auto [amount, unit] = Age(present.sendsec);
   return Format(Helper::GetLanguage(kRowText), ItemDataManager::GetPlayerNameColorStr(),
-                Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality), present.itemcnt,
-                item->Name, std::int64_t{item->Value} * present.itemcnt, amount, Helper::GetLanguage(unit));
+                Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality),
+                present.itemcnt, item->Name, std::int64_t{item->Value} * present.itemcnt, amount,
+                Helper::GetLanguage(unit));
 }
 
 }  // namespace

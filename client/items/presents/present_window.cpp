@@ -25,8 +25,8 @@ constexpr float kLongestWait = 10;  // the answer may be lost with the line
 // They remember whom the last present was for.
 std::vector<RoomWindow*> WaitingWindows() {
   std::vector<RoomWindow*> found;
-  for (const char* name :
-       {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWaitingWindow", "SingWattingWindow"})
+  for (const char* name : {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow",
+                           "SingWaitingWindow", "SingWattingWindow"})
     if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name))) found.push_back(window);
   return found;
 }
@@ -84,7 +84,8 @@ void PresentWindow::OnOpen(Args pars) {
 void PresentWindow::ChooseTargetInRoom() {
   SetTarget(0, "");
   for (RoomWindow* window : WaitingWindows())
-    if (window->getPresentTargetSn() > 0) SetTarget(window->getPresentTargetSn(), window->getPresentTargetName());
+    if (window->getPresentTargetSn() > 0)
+      SetTarget(window->getPresentTargetSn(), window->getPresentTargetName());
   auto room = Room::CurrentRoom();
   if (!room) return;
   auto prefer = [&](int usersn) {

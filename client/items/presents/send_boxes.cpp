@@ -50,8 +50,8 @@ void SendBox::refreshLabels() {
 
 void SendBox::Announce() {
   SCRIPTED(SendBox, Announce);
-  ClientMsgDispatcher::Instance().Dispatch(MH_Interact, MA_SetItem,
-                                           shopItem ? Args{item->ID, shopItem->CostType, Price()} : Args{item->ID});
+  ClientMsgDispatcher::Instance().Dispatch(
+      MH_Interact, MA_SetItem, shopItem ? Args{item->ID, shopItem->CostType, Price()} : Args{item->ID});
 }
 
 void PresentSendWindow::OnInit() {
@@ -110,7 +110,8 @@ bool InteractSendWindow::Send(int itemCode, int targetSn, int goneText) {
   SCRIPTED_STATIC(InteractSendWindow, Send, itemCode, targetSn, goneText);
   auto room = Room::CurrentRoom();
   Role* me = room ? room->GetRole(RoleManager::Instance().UID()) : nullptr;
-  const bool sharesARide = me && me->mRoleData && (me->mRoleData->mDriver || !me->mRoleData->mPassengers.empty());
+  const bool sharesARide =
+      me && me->mRoleData && (me->mRoleData->mDriver || !me->mRoleData->mPassengers.empty());
   if (const int refusal = room && !room->GetRoleData(targetSn) ? goneText : sharesARide ? kRidesText : 0) {
     TopUI::Instance().ShowTip(refusal);
     return false;

@@ -1,6 +1,6 @@
 #pragma once
-// The last look at a present or an interaction. Opened with [kFromBag, BagData, target] or [kFromShop, ShopItem,
-// target]; the target is 0 while nobody is chosen.
+// The last look at a present or an interaction. Opened with [kFromBag, BagData, target] or [kFromShop,
+// ShopItem, target]; the target is 0 while nobody is chosen.
 #include "client/items/item_box.hpp"
 #include "client/items/presents/item_board.hpp"
 

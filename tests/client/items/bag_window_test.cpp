@@ -19,8 +19,15 @@ TEST_F(Playing, ARideIsTakenOutOfTheBag) {
 TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   const std::string page = "BagWindow/Right/Page/", cell = page + "Things/View/Grid/Choice";
   server.Do([&] {
-    for (auto [code, count] : {std::pair(22004, 1), {25007, 2}, {27001, 12}, {27103, 2}, {100000, 3}, {100001, 5},
-                               {100003, 1}, {100046, 46}, {100064, 1}})
+    for (auto [code, count] : {std::pair(22004, 1),
+                               {25007, 2},
+                               {27001, 12},
+                               {27103, 2},
+                               {100000, 3},
+                               {100001, 5},
+                               {100003, 1},
+                               {100046, 46},
+                               {100064, 1}})
       Server::Bag::Give(server, usersn, code, count);
   });
   Tap("CommunityWindow/BottomRight/BagWindow");

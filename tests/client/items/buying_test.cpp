@@ -47,7 +47,8 @@ TEST_F(Playing, ABuyBoxChecksThePurse) {
   constexpr int kRocket = 25012;  // 50 diamonds, of 100
   const std::string box = "ItemBuyWindow/Mask/Board/Information/";
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kRocket)});
-  for (const char* button : {"Number/btn_down", "Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
+  for (const char* button : {"Number/btn_down", "Number/btn_up", "Number/btn_up", "btn_buy"})
+    Tap(box + button);
   Shot("buy_box");
   EXPECT_EQ(Text(box + "Price/lab_price"), "150");
   Tap(box + "Number/btn_down");
@@ -85,7 +86,8 @@ TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
   Tap("ShowRewardWindow/Mask/Sign/Right/Board");
   Seconds(0.5);
   open("ShowRewardWindow", "{ 25001, 20001, 21026 }, { 5, 7, -1 }, count");
-  EXPECT_EQ(Text("ShowRewardWindow/Mask/Sign/Right/Board/DragablePanel/Grid/Reward2/background/numLab"), "Forever");
+  EXPECT_EQ(Text("ShowRewardWindow/Mask/Sign/Right/Board/DragablePanel/Grid/Reward2/background/numLab"),
+            "Forever");
   Tap("ShowRewardWindow/Mask/Sign/Right/Board");
   EXPECT_EQ(Lua("return calls").To<int>(), 4);
   open("ItemPurchaseMessageBox", "'You have no rose. Buy one?', 25001");

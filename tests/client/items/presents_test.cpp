@@ -6,8 +6,8 @@ using namespace Qm;
 
 namespace {
 
-const std::string kMenu = "DanceWaitingWindow/Container/BottomRight/Grid/", kBoard = "PresentWindow/Mask/Board/",
-                  kBox = "PresentSendWindow/Mask/Board/Information/",
+const std::string kMenu = "DanceWaitingWindow/Container/BottomRight/Grid/",
+                  kBoard = "PresentWindow/Mask/Board/", kBox = "PresentSendWindow/Mask/Board/Information/",
                   kFirstPlayer = "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0";
 
 struct Presents : InRoom {
@@ -96,7 +96,8 @@ TEST_F(Presents, TheLogTellsWhoGaveWhat) {
   for (int i = 0; i < 2; ++i) Client::Send<CS_PacketItemPresentLogReq>();
   Seconds(5);
   Shot("log");
-  EXPECT_NE(Text("PresentLogWindow/Mask/Board/log_list/Grid/log_1/Label").find("1 min ago"), std::string::npos);
+  EXPECT_NE(Text("PresentLogWindow/Mask/Board/log_list/Grid/log_1/Label").find("1 min ago"),
+            std::string::npos);
   EXPECT_FALSE(Sees("PresentLogWindow/Mask/Board/log_list/Grid/log_2"));
   Tap("PresentLogWindow/Mask/Board/btn_ok");
 }

@@ -35,7 +35,9 @@ struct Goods : Hall {
         [&](auto& request) { request.itemcode = code, request.itemcnt = count; });
   }
   ret_error_code Present(int target, int code, int count) {
-    auto fill = [&](auto& request) { request.itemcode = code, request.itemcnt = count, request.targetsn = target; };
+    auto fill = [&](auto& request) {
+      request.itemcode = code, request.itemcnt = count, request.targetsn = target;
+    };
     return ada.Ask<CS_PacketItemSendPresentRes, CS_PacketItemSendPresentReq>(fill)->res;
   }
   void Give(int code, int count) {
@@ -60,9 +62,9 @@ TEST_F(Goods, OddBasketsChangeNothing) {
       {{rose}, {-1}},
       {{rose}, {INT32_MAX}},
       {{rose}, {}},
-      {{rose}, {201}},                           // too dear
-      {{rose, Entry(25013)}, {1, 9999}},         // the gold is there, the diamonds are not
-      {{rose, Entry(26001)}, {1, 1}},            // a toy is only won
+      {{rose}, {201}},                    // too dear
+      {{rose, Entry(25013)}, {1, 9999}},  // the gold is there, the diamonds are not
+      {{rose, Entry(26001)}, {1, 1}},     // a toy is only won
       {{dress}, {2}},
       {{rose, dress, dress}, {1, 1, 1}},
       {std::vector(51, rose), std::vector(51, 1)}};
@@ -80,7 +82,8 @@ TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
   const int gold = Count(kGold);
   EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   server.Do([&] {
-    for (int code = 20100; std::ssize(Bag::Items(server, ada.usersn)) < server.catalogue.Value("BAG_LIMIT"); ++code)
+    for (int code = 20100; std::ssize(Bag::Items(server, ada.usersn)) < server.catalogue.Value("BAG_LIMIT");
+         ++code)
       if (server.catalogue.Item(code)) Bag::Give(server, ada.usersn, code, 1);
   });
   EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
@@ -127,7 +130,8 @@ TEST_F(Goods, TenPiecesMakeAHat) {
   int hat = 0;
   server.Do([&] { hat = server.catalogue.Item(kGreenPiece)->subItems.at(0); });
   auto make = [&] {
-    return ada.Ask<CS_PacketFragExchangeRes, CS_PacketFragExchangeReq>([&](auto& r) { r.itemcode = hat; })->res;
+    return ada.Ask<CS_PacketFragExchangeRes, CS_PacketFragExchangeReq>([&](auto& r) { r.itemcode = hat; })
+        ->res;
   };
   Give(kGreenPiece, 9);
   EXPECT_EQ(make(), ERROR_FRAG_NOITEM);
