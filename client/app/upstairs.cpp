@@ -1,4 +1,5 @@
 #include "client/core/upstairs.hpp"
+#include "client/chat/voice/chat_record.hpp"
 
 #include "client/app/game_start.hpp"
 #include "client/app/game_updater.hpp"
@@ -130,6 +131,12 @@ void Upstairs::FetchAdverts() {
 void Upstairs::UpdateChat(float seconds) {
   if (IsWholeGame()) ChatManager::Instance().Update(seconds);
 }
+
+void Upstairs::UpdateVoiceMessages(float seconds) {
+  if (ChatRecord::Exists()) ChatRecord::Instance().Update(seconds);
+}
+
+bool Upstairs::RefusesVoiceWork() { return ChatRecord::Exists() && ChatRecord::Instance().IsRefuseWork(); }
 
 void Upstairs::ClearRoomChat() {
   if (ChatManager::Exists()) ChatManager::Instance().ClearChannel(ChatChannel::Room, 0);

@@ -54,6 +54,8 @@ Object* FindWindow(const std::string& name);  // none before it has been made
 // Other features
 void FetchAdverts();
 void UpdateChat(float seconds);
+void UpdateVoiceMessages(float seconds);
+bool RefusesVoiceWork();  // a song is being sung
 void ClearRoomChat();
 bool PetLevelUp();       // its window is still to come
 bool TakePetReminder();  // the pet is hungry; told once

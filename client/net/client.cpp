@@ -1,6 +1,5 @@
 #include "client/net/client.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/upstairs.hpp"
 
 CLASS(Client, LuaObjectBase);
@@ -18,7 +17,7 @@ void Client::Update(float deltaTime) {
   SCRIPTED(Client, Update, deltaTime);
   if (!tcpClient || !tcpClient->IsConnected()) return;
   Guarded("ChatManager.Update", [&] { Upstairs::UpdateChat(deltaTime); });
-  Guarded("ChatRecord.Update", [&] { Elsewhere::Call("ChatRecord.Update", {deltaTime}); });
+  Guarded("ChatRecord.Update", [&] { Upstairs::UpdateVoiceMessages(deltaTime); });
   Guarded("Client.Update", [&] { tcpClient->Run(); });
   sincePing += deltaTime;
   if (sincePing <= kPingSeconds) return;

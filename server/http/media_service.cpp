@@ -41,6 +41,7 @@ void Upload(Session& player, const Form& form, Json& reply) {
   upload.md5 = Md5(form.File());
   const int id = Uploads::Add(player, upload, form.File());
   reply.Set("url", Uploads::Address(player, id));
+  if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::Address(player, id));
   reply.Set("mediaid", std::to_string(id));
 }
 

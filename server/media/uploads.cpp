@@ -29,6 +29,7 @@ bool IsVoice(const Kept::Upload& upload) {
 
 std::size_t LargestOf(const Kept::Upload& upload) {
   if (IsVoice(upload)) return kLargestVoice;
+  if (Uploads::IsShare(upload)) return kLargestRecording;
   return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
 }
 
@@ -102,7 +103,7 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
   upload.bytes = static_cast<int>(bytes.size());
   store.Get<Kept::Upload>(id) = upload;
   ids.push_back(id);
-  Raise(owner, Uploaded{id});
+  if (!IsShare(upload)) Raise(owner, Uploaded{id});
   Files::Write(FileOf(owner.server, id), bytes);
   if (replaces) Delete(owner, voices.front());
   return id;
@@ -110,7 +111,7 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
 
 void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
-  Raise(owner, UploadDeleted{id});
+  if (!IsShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
   Files::Delete(FileOf(owner.server, id));
   owner.server.store.Get<Kept::Upload>(id) = {};
 }

@@ -1,6 +1,6 @@
 #include "client/karaoke/round/song_window.hpp"
 
-#include "client/core/elsewhere.hpp"
+#include "client/chat/voice/chat_record.hpp"
 #include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -120,7 +120,7 @@ void SongWindow::OnOpen(Args pars) {
   SetUpMix();
   UpdateUI();
   UIManager::CloseWindow("ChatWindow", true);
-  Elsewhere::Call("ChatRecord.ktvbegin");
+  ChatRecord::Instance().ktvbegin();
 }
 
 void SongWindow::SetUpMix() {
@@ -147,7 +147,7 @@ void SongWindow::OnClose() {
   if (_controller) _controller->Halt();  // hidden, it would not run, but its microphone would
   CloseSideWindows();
   TopUI::Instance().HideAll();
-  Elsewhere::Call("ChatRecord.ktvend");
+  ChatRecord::Instance().ktvend();
 }
 
 void SongWindow::OnDestroy() {

@@ -1,6 +1,6 @@
 #include "client/model/chat/user_name_label_click.hpp"
 
-#include "client/core/elsewhere.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/ui/entrance.hpp"
 #include "engine/widgets/interface.hpp"
 
@@ -21,7 +21,7 @@ std::string UserNameLabelClick::FixUserName(int id, std::string colorname) {
 }
 
 void UserNameLabelClick::OpenChat(Args pars) {
-  if (Elsewhere::Get("ChatRecord.IsRefuseWork", false) || Qm::UIManager::GetWindow("ChatWindow")) return;
+  if (Upstairs::RefusesVoiceWork() || Qm::UIManager::GetWindow("ChatWindow")) return;
   Entrance::Open("ChatWindow", pars);
 }
 

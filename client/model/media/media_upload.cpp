@@ -26,6 +26,12 @@ namespace {
 constexpr const char* kProgressWindow = "UpFileProgress";
 constexpr float kNearlyDone = 0.99f;  // all is sent, and the reply is still to come
 
+// Where the gateway names no share service, the media service takes these forms too.
+std::string ShareAddress() {
+  const auto& named = ClientConfigs::Instance().shareUrl;
+  return named.empty() ? WebFileOperate::Instance().addurl : named;
+}
+
 std::shared_ptr<WWWForm> FormOf(const std::string& file, const std::string& name, int type, int goals = 0,
                                 int gamemode = 0) {
   auto self = RoleManager::Instance().SelfData();
@@ -99,7 +105,7 @@ std::shared_ptr<WWWForm> UpMediaFileInfo::form() {
 }
 
 UpImageFileInfo::UpImageFileInfo(std::string path) {
-  url = ClientConfigs::Instance().shareUrl;
+  url = ShareAddress();
   filepath = RoleData::StandFilePath(path);
 }
 
@@ -110,7 +116,7 @@ std::shared_ptr<WWWForm> UpImageFileInfo::form() {
 }
 
 UpMp3FileInfo::UpMp3FileInfo(std::string path, std::string song) : musicname(std::move(song)) {
-  url = ClientConfigs::Instance().shareUrl;
+  url = ShareAddress();
   filepath = RoleData::StandFilePath(path);
 }
 

@@ -1,8 +1,8 @@
 #include "client/model/voice/record_permission.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/game.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/sound/microphone.hpp"
@@ -33,7 +33,7 @@ void RecordPermission::Auth(MethodCallback1 meth) {
 
 void RecordPermission::reTestAuth(MethodCallback1 meth) {
   SCRIPTED(RecordPermission, reTestAuth, meth);
-  if (Elsewhere::Get("ChatRecord.IsRefuseWork", false)) return meth();
+  if (Upstairs::RefusesVoiceWork()) return meth();
   if (Microphone::Devices().empty()) return meth ? TellRefused() : void();
   if (_mutex) return;
   if (Microphone::IsRecording()) return meth();

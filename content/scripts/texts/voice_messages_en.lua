@@ -10,5 +10,4 @@ Texts.Add('en', {
   voice_listen = 'Listen to it, or send it',
   voice_discard = 'Discard',
   voice_unplayable = 'This voice message cannot be played.',
-  chat_window_send = 'Send',
 })

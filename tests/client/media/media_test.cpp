@@ -78,6 +78,10 @@ TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
   EXPECT_FALSE(Post(photo.url, nullptr).ok);
   EXPECT_EQ(Files::List(Device::persistentPath + "/uploads").size(), 1u);
 
+  Photo("a song");
+  UpMp3FileInfo song(photo.filepath, "Glass Harbour");
+  EXPECT_EQ(Fetch(Post(song.url, song.form()).extra["media_url"]), "a song");
+
   DelMediaFileInfo job(MEDIA_TYPE::MEDIA_PHOTO, std::stoi(stored.extra["mediaid"]), Md5("a photo"));
   auto theft = job.form();
   theft->fields[0].second = httpconfuse::converToRc4(std::to_string(ada.usersn));

@@ -1,0 +1,85 @@
+#pragma once
+#include "client/chat/voice/voice_file.hpp"
+#include "client/core/singleton.hpp"
+#include "client/core/threads.hpp"
+#include "client/model/chat/chat_message.hpp"
+
+class AudioClip;
+
+// The first parameter of MH_Chat, MA_SOUND. Those below PlayEdge carry the play id; File2WWW carries whether
+// it went well and then work id, address and MD5.
+ENUM(ChatSoundEventType, BeginPlayHost, FinishPlayHost, CancelPlayHost, PlayEdge, BeginRecord, FinishRecord,
+     CancelRecord, Record2File, RecordEdge, CloseWindow, Terminate, WindowEdge, File2WWW, PushFileEdge);
+
+// Records, uploads and sends voice messages (chat_record.cpp), and fetches and plays those of others
+// (chat_record_playback.cpp). A thread of its own codes the sound.
+class ChatRecord : public Singleton<ChatRecord> {
+ public:
+  struct RecDataInfo {  // one file's job; while the worker has it, nobody else does
+    VoiceFile file;
+    std::vector<float> _data;
+    ChatChannel _channel{};
+    int _sn = 0;
+    std::string _filepath, _url, _md5;
+    int request = 0;  // the play request that it serves
+  };
+  using Job = std::shared_ptr<RecDataInfo>;
+  using Keys = std::map<std::string, std::string>;
+
+  static void Tell(ChatSoundEventType event, std::vector<Value> more = {});
+  void Update(float t);
+
+  // Recording
+  void IsValid(MethodCallback1 callback);  // runs it when the microphone works; else the player is told
+  void begin();
+  void beginfuncall();
+  void end();  // Record2File follows, unless it was under a second
+  void save2file();
+  void save2fileandsend(ChatChannel channel, int sn);
+  void pushfile2www(std::string filepath, int workid);  // File2WWW follows
+  void pushfile2www(Job job);
+  void MineFileUpFinish(Value upload, bool ok, std::string info, Keys keys);
+  void FileUpFinish(Value upload, bool ok, std::string info, Keys keys);
+  void sendmsg(Job job);
+  int maxtime() const { return _maxtime; }
+  std::string lastrecordfilepath() const;  // empty when there is no such file
+  int lastrecordtime() const { return _cliptime; }
+  int workid() const { return _workid; }
+
+  // Playing
+  void playrec(std::shared_ptr<ChatMessage> chatinfo);
+  void playrec(std::string url, std::string md5);
+  void playrec(std::string md5);  // the path of a file of this device
+  void playlocalfile(Job job);
+  void playclip(Job job);
+  void StopPlayChat();
+  bool IsPlaying() const { return _isPlaying; }
+  bool PlayFinish() const { return _isPlayFinish; }
+  int PlayId() const { return _chatInfo ? _chatInfo->idx : 0; }
+  std::string curplaymd5() const { return _curplaymd5; }
+  float PlaylastTime() const;
+
+  // While a song is sung, callers refuse all voice work.
+  void ktvbegin();
+  void ktvend();
+  bool IsRefuseWork() const { return _refuse; }
+
+  std::shared_ptr<ChatMessage> _chatInfo;
+  bool _isPlaying = false, _isDownOk = false, _isPlayFinish = false, _isrecording = false, _refuse = false;
+  double _playbeginTime = 0, _playtotalTime = 0;
+  std::string _lastrecordfilepath, _curplaymd5;
+  int _workid = 0, _maxtime = 10, _samplerate = VoiceFile::kRate, _cliptime = 0, _lastpos = 0;
+
+ private:
+  static std::string CacheFile(const std::string& name);
+  static void Silence(bool mute, float seconds = 100);  // all other sound
+  Job TakeRecording();
+  void Save(Job job, std::function<void()> then);
+  Job NewRequest(std::string path);
+
+  std::shared_ptr<AudioClip> _curclip;
+  bool wantsToRecord = false;  // the permission may come after the finger has left
+  double recordingSince = 0;
+  int requests = 0;
+  OneThread _thread;
+};

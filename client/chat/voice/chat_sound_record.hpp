@@ -1,0 +1,48 @@
+#pragma once
+#include "client/chat/voice/chat_record.hpp"
+
+// A voice message to tap: its length, and a speaker that moves while it plays. See
+// content/ui/chat/voice.tmpl.
+class SoundElement : public LuaBehaviour {
+ public:
+  static void Animate(SpriteAnimation* speaker, bool moves);
+  void Start() override;
+
+  Ref<Button> _playButton;
+  Ref<Sprite> _volSprite;
+  Ref<SpriteAnimation> _volAnim;
+  Ref<Label> _timeLabel;
+  std::string _url, _md5;
+  float _time = 0;
+
+ protected:
+  virtual void onPlayClick() {}
+  virtual void onSoundNotice(Args) {}
+  void Take(const VoiceContent& voice) { _url = voice.url, _md5 = voice.md5, _time = voice.time; }
+  void Show(bool plays);
+
+ private:
+  Listening notices;
+};
+
+// That of a chat line, with a mark until it has been heard.
+class ChatSoundRecord : public SoundElement {
+ public:
+  void SetChat(std::shared_ptr<ChatMessage> chatinfo);
+  void resetUI();
+  void onPlayClick() override;
+  void onSoundNotice(Args pars) override;
+
+  Ref<Sprite> _redSprite;
+  std::shared_ptr<ChatMessage> _chatinfo;
+};
+
+// That of any other voice content. Without an address `_md5` is the path of a file.
+class SingleSoundRecord : public SoundElement {
+ public:
+  static bool IsVoice(std::string content);
+  void SetContent(std::string content, float time);
+  void resetUI();
+  void onPlayClick() override;
+  void onSoundNotice(Args pars) override;
+};

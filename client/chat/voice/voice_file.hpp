@@ -1,0 +1,33 @@
+#pragma once
+// A voice message as a file, and as the content of a chat line. Both come from other players.
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Little-endian: whether it is AAC (one byte), seconds (float), rate, channels; then the sound. What is kept
+// is always one channel; `channels` is how many are played. Any thread.
+struct VoiceFile {
+  static constexpr int kRate = 44100;
+  static constexpr std::int64_t kLargest = 2 << 20;
+
+  std::uint8_t compress = 1;
+  float seconds = 0;
+  int rate = kRate, channels = 2;
+  std::string payload;
+
+  static std::optional<VoiceFile> Read(std::string_view bytes);  // none when the header makes no sense
+  std::string Bytes() const;
+  void Encode(const std::vector<float>& samples);
+  std::vector<float> Decode() const;  // interleaved
+};
+
+// {"url": ..., "md5": ..., "time": ...}
+struct VoiceContent {
+  std::string url, md5;
+  float time = 0;
+
+  static std::optional<VoiceContent> Read(std::string_view text);  // none without those three keys
+  std::string Text() const;
+  bool IsPlayable() const;  // a web address, and an MD5 that can name a file
+};

@@ -1,0 +1,22 @@
+-- What lets a player talk to the whole town. A banner's look stands in content/tables/server/banner.table.
+
+require 'Lua.core.global_config'
+require 'Lua.items.goods'
+
+local HORN, BANNER = 301, 302
+
+GlobalConfig.Add { HORN_SALE_5 = 5, HORN_SALE_20 = 20, HORN_SALE_100 = 100 }  -- the packs of the horn shop
+
+for _, thing in ipairs {
+  { ID = 100004, SubType = HORN, Name = 'Big horn', Avatar = 'horn_big', Quality = 2, diamonds = 1,
+    Tip = 'Your line crosses every screen in town. Blow it in the chat.' },
+  { ID = 100051, SubType = HORN, Name = 'Small horn', Avatar = 'horn_small', Quality = 1, gold = 40, unlisted = true,
+    Tip = 'For a line to those around you.' },
+  { ID = 100017, SubType = BANNER, Name = 'Ribbon banner', Avatar = 'banner_ribbon_tou', Quality = 2, diamonds = 5,
+    Tip = 'Your words scroll by for everybody. Send it from the chat.' },
+  { ID = 100018, SubType = BANNER, Name = 'Herald banner', Avatar = 'banner_news_tou', Quality = 3, diamonds = 10,
+    Tip = 'Your words scroll by like the news of the town. Send it from the chat.' },
+} do
+  thing.Type = Qm.BIGTYPE.BIGTYPE_ITEM
+  Goods.Add(thing)
+end
