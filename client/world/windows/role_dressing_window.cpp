@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/objects/world.hpp"
+#include "client/world/avatar/fitting_room.hpp"
 
 CLASS(RoleDressingItem, ChildWindow);
 CLASS(RoleDressingWindow, UIWindow);
@@ -19,24 +20,6 @@ constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // of the preview's came
 constexpr int kAvatarPart = 0, kThrone = 13, kPet = 15;
 constexpr auto kOutfit = std::size_t(PlaceOf(RolePart::One)), kCoat = std::size_t(PlaceOf(RolePart::Coat)),
                kPant = std::size_t(PlaceOf(RolePart::Pant));
-
-const char* ClipFor(int place) {  // what the figure does when it is given something to wear
-  if (place == PlaceOf(IndependentPart::Glass)) return "head";
-  if (place >= 10) return "daiji010";
-  switch (static_cast<RolePart>(place)) {
-    case RolePart::One:
-    case RolePart::Coat:
-      return "daiji008";
-    case RolePart::Hair:
-    case RolePart::Face:
-      return "head";
-    case RolePart::Pant:
-    case RolePart::Shoes:
-      return "daiji009";
-    default:
-      return nullptr;
-  }
-}
 
 }  // namespace
 
@@ -95,11 +78,7 @@ void RoleDressingWindow::ShowGroup(int group) {
 // One variant takes the place of another.
 void RoleDressingWindow::MarkWorn() {
   for (auto& cell : cells)
-    if (auto item = cell->Data(); item->Type == kAvatarPart) cell->setCorner(Wears(*item));
-}
-
-bool RoleDressingWindow::Wears(const Item& item) const {
-  return role->Data()->Avatar.at(static_cast<std::size_t>(item.Site)) == item.ID;
+    if (auto item = cell->Data(); item->Type == kAvatarPart) cell->setCorner(FittingRoom::Wears(item));
 }
 
 void RoleDressingWindow::onGroupItemClicked() {
@@ -113,36 +92,11 @@ void RoleDressingWindow::dressing(std::shared_ptr<Item> item, RoleDressingItem* 
   if (item->Type == kPet) return role->ChangePet(item->ID);
   if (item->Type == kThrone) return role->Data()->SetBaozuoID(item->ID);
   if (item->Type != kAvatarPart) return;
-  if (Wears(*item)) {
-    TakeOff(*item);
-  } else {
-    const char* clip = role->Data()->CanFly() || item->CanFly ? nullptr : ClipFor(item->Site);
-    if (clip) role->PlayAnimation(clip, 0.2f, 0, 1, false);
-    role->ChangePart(item->Site, item->ID);
-  }
+  if (FittingRoom::Wears(item))
+    FittingRoom::TakeOff(item);
+  else
+    FittingRoom::PutOn(item, true);
   if (cell) MarkWorn();
-}
-
-// Puts back what was there before: the player's own things, or for the other gender the common ones.
-void RoleDressingWindow::TakeOff(const Item& item) {
-  auto& players = RoleManager::Instance();
-  auto self = players.SelfData();
-  Gender gender = role->Data()->Gender;
-  bool isOther = gender != self->Gender;
-  auto source = isOther ? players.GetDefaultItems(gender) : self->Avatar;
-  auto place = static_cast<std::size_t>(ItemDataManager::Instance().GetItem(item.ID)->Site);
-  int back = source.at(place);
-  if (back == 0 && !isOther) back = self->DefaultAvatar.at(place);
-  if (back == item.ID) return;
-  if (place == kOutfit && back == 0) {
-    if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
-    role->ChangePart(RolePart::Coat, source[kCoat]);
-  } else if ((place == kCoat || place == kPant) && back == 0) {
-    role->ChangePart(static_cast<int>(place), 0);  // also where no outfit takes its place
-    role->ChangePart(RolePart::One, source[kOutfit]);
-  } else {
-    role->ChangePart(static_cast<int>(place), back);
-  }
 }
 
 void RoleDressingWindow::OnClose() {

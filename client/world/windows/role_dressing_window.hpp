@@ -30,8 +30,6 @@ class RoleDressingWindow : public UIWindow {
  private:
   void ShowGroup(int group);
   void MarkWorn();
-  bool Wears(const Item& item) const;
-  void TakeOff(const Item& item);
   Ref<Role> role;
   Ref<Camera> camera;
   bool boardWasOpen = false;

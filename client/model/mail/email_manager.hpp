@@ -1,0 +1,54 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/singleton.hpp"
+#include "client/protocol/messages/mail.hpp"
+
+// The player's letters as the server last listed them, every request about them, and their words. The windows
+// that ask hear the answers.
+class EmailManager : public Singleton<EmailManager> {
+ public:
+  using Note = std::shared_ptr<Qm::PacketNoteInfoLite>;
+  using Notes = std::vector<Note>;
+
+  EmailManager();
+  static EmailManager& Ins() { return Instance(); }
+
+  OnBoolChange OnShowRedDot;  // the scripts' own
+
+  void ParsePacketNoteList(Notes packetInfoList);
+  Notes PacketNoteList() const { return packetNotelList; }
+  Notes SysNoteList() const { return sysNoteList; }
+  Notes PlayerNoteList() const { return playerNoteList; }
+  Note GetPacketNoteById(int id);
+  void SetReadFlagById(int id);
+  void RemovePacketNoteByIdandType(int emailId, Qm::NOTE_TYPE type);
+  bool ChekcShowPlayerEmailRedDot();
+  bool ChekcShowSysEmailRedDot();
+  bool CheckShowRedDot();
+  void OnClearData(Args pars);
+
+  void RequestEmailList();
+  void RequestReadEmail(int emailId);
+  void RequestSaveEmailReward(int emailId);
+  void RequestDelEmail(int emailId);
+  void RequestRefusePayEmail(int emailId);
+  void RequestAcceptPayEmail(Note noteInfo);
+
+  std::string GetContentByNoteInfo(std::shared_ptr<Qm::CS_PacketNoteReadRes> answer);
+
+  // Given by the scripts
+  bool IsFromPlayer(Qm::NOTE_TYPE emailType);
+  std::string GetTileByNoteInfo(Note note);
+  std::string GetTitleByTypeAndSenderNickName(Qm::NOTE_TYPE type, std::string nick);
+  std::string GetContentByType(Qm::NOTE_TYPE type);
+
+ private:
+  Notes packetNotelList, sysNoteList, playerNoteList;  // a letter is in the first and in one of the others
+};
+
+struct Attachment {
+  int id;     // of an item, or of a shop entry
+  int count;  // -1: no limit
+  bool isItem;
+};
+std::vector<Attachment> AttachmentsOf(const Qm::PacketNoteInfoLite& note);

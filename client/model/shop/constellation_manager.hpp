@@ -1,0 +1,19 @@
+#pragma once
+#include "client/core/singleton.hpp"
+
+// A sign of the zodiac, from its first to its last day of this year.
+struct ConstellationInfo {
+  ConstellationInfo() = default;
+  ConstellationInfo(std::string name, int beginMonth, int beginDay, int endMonth, int endDay);
+  std::string Name;
+  int Begin = 0, End = 0;  // from 1; End is the smaller one where the year turns
+};
+
+class ConstellationManager : public Singleton<ConstellationManager> {
+ public:
+  void AddContellation(std::shared_ptr<ConstellationInfo> sign);  // throws for a first day that is taken
+  std::string GetConstellation(int dayOfYear);                    // empty when no sign holds it
+
+ private:
+  std::map<int, std::shared_ptr<ConstellationInfo>> mConstellations;  // by their first day
+};

@@ -1,0 +1,147 @@
+#include "client/core/elsewhere.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/shop/cart/cart_windows.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/avatar/fitting_room.hpp"
+
+using namespace Qm;
+
+CLASS(CartWindow, CheckoutWindow);
+FIELDS(CartWindow, sendOut, askFor, Wish, ticket, _CartItems, guide10010);
+CLASS(CartSaveWindow, CheckoutWindow);
+FIELDS(CartSaveWindow, _saveItems, babyid, savelist);
+
+namespace {
+
+constexpr std::size_t kMostGifts = 5;  // a letter has no more places
+constexpr int kGiftOfTheCart = 0;
+
+CartData& Cart() { return *RoleManager::Instance().Cart; }
+
+void EmptyCart() {
+  Cart().CartItems.clear();
+  ShopDataManager::Instance().SelectShopItemNums.clear();
+}
+
+}  // namespace
+
+// The cart
+
+void CartWindow::OnInit() {
+  SCRIPTED(CartWindow, OnInit);
+  Listen<CS_PacketItemShopBuyRes>({this, &CartWindow::onShopBuyRes});
+  Listen<CS_PacketBabyAvatarBuyRes>({this, &CartWindow::onBabyAvatarBuyRes});
+  InitElement();
+}
+
+void CartWindow::OnOpen(Args pars) { SCRIPTED(CartWindow, OnOpen, pars); }
+void CartWindow::InitElement() { SCRIPTED(CartWindow, InitElement); }
+void CartWindow::OnAskFor() { SCRIPTED(CartWindow, OnAskFor); }
+void CartWindow::OnClickWish() { SCRIPTED(CartWindow, OnClickWish); }
+
+void CartWindow::Forget(int itemId) { Cart().RemoveCartItem(itemId); }
+
+bool CartWindow::CheckHasItem() {
+  SCRIPTED(CartWindow, CheckHasItem);
+  return std::ranges::any_of(Cart().CartItems, [](int id) {
+    using enum BIGTYPE;
+    const auto type = static_cast<BIGTYPE>(ItemDataManager::Instance().GetItem(id)->Type);
+    return type != BIGTYPE_AVATAR && type != BIGTYPE_ALL && type != BIGTYPE_QICHONG && type != BIGTYPE_BABY_AVATAR;
+  });
+}
+
+bool CartWindow::CanBeSent() {
+  SCRIPTED(CartWindow, CanBeSent);
+  auto& overlay = TopUI::Instance();
+  if (RoleManager::Instance().SelfData()->Level < sendNeedLevel)
+    overlay.ShowTip(Format(Helper::GetLanguage(2250), sendNeedLevel));
+  else if (CheckHasItem())
+    overlay.ShowTip(2253);
+  else if (Cart().CartItems.empty())
+    overlay.ShowTip(172);
+  else if (Cart().CartItems.size() > kMostGifts)
+    overlay.ShowTip(2172);
+  else
+    return true;
+  return false;
+}
+
+void CartWindow::OnSendOut() {
+  SCRIPTED(CartWindow, OnSendOut);
+  if (CanBeSent())
+    UIManager::OpenWindow("MessageBoxWindow",
+                          {Helper::GetLanguage(173), OnBoolChange(this, &CartWindow::ReturnCallBack)});
+}
+
+void CartWindow::ReturnCallBack(bool b) {
+  SCRIPTED(CartWindow, ReturnCallBack, b);
+  if (b) UIManager::OpenWindow("GiftGiving", {kGiftOfTheCart, _AskSelectItems});
+  UIManager::CloseWindow(b ? "CartWindow" : "GiftGiving", true);
+}
+
+void CartWindow::onShopBuyRes(const Bytes& ms) {
+  SCRIPTED(CartWindow, onShopBuyRes, ms);
+  if (!TakeResult(Message::Read<CS_PacketItemShopBuyRes>(ms)->res)) return;
+  std::vector<int> ids, counts;
+  for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
+  Elsewhere::Call("PetManager.openPetResolve", {ids, counts});
+  AliCollection::Pop("shop");
+  EmptyCart();
+  Leave(9073, MA_CartBuy);
+}
+
+void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
+  SCRIPTED(CartWindow, onBabyAvatarBuyRes, ms);
+  if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
+  EmptyCart();
+  Leave(9073, MA_CartBuy);
+  Elsewhere::Call("BabyManager.GetBabyInfo");
+}
+
+// The saved look
+
+void CartSaveWindow::OnInit() {
+  SCRIPTED(CartSaveWindow, OnInit);
+  Listen<CS_PacketItemShopBuyRes>({this, &CartSaveWindow::onShopBuyRes});
+  Listen<CS_PacketBabyAvatarBuyRes>({this, &CartSaveWindow::onBabyAvatarBuyRes});
+}
+
+void CartSaveWindow::Forget(int itemId) {
+  if (shoptype == kOfABaby) {
+    std::erase(savelist, itemId);
+    Elsewhere::Call("BabyManager.RemoveSavedItem", {babyid, itemId});
+    return;
+  }
+  Cart().RemoveSaveItem(itemId);
+  FittingRoom::TakeOff(ItemDataManager::Instance().GetItem(itemId));
+}
+
+void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
+  SCRIPTED(CartSaveWindow, onShopBuyRes, ms);
+  if (!TakeResult(Message::Read<CS_PacketItemShopBuyRes>(ms)->res)) return;
+  AliCollection::Pop("shop");
+  for (auto [id, count] : buyItems) Cart().RemoveCartItem(id);
+  WearLook();
+  Leave(9072, MA_SaveCartBuy);
+}
+
+void CartSaveWindow::WearLook() { SCRIPTED(CartSaveWindow, WearLook); }
+
+void CartSaveWindow::onBabyAvatarBuyRes(const Bytes& ms) {
+  SCRIPTED(CartSaveWindow, onBabyAvatarBuyRes, ms);
+  if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
+  const auto baby = Elsewhere::Get<std::shared_ptr<BabyInfo>>("BabyManager.GetBaby", nullptr, {babyid});
+  Client::Send<CS_PacketBabyAvatarReq>([&](auto& request) {
+    request.babyid = babyid;
+    for (int id : savelist)
+      if (!baby || !std::ranges::count(baby->defaultavatar, id)) request.itemcode.push_back(id);
+  });
+  Elsewhere::Call("BabyManager.ClearSavedItems", {babyid});
+  Cart().ClearSave();
+  ShopDataManager::Instance().SelectShopItemNums.clear();
+  Leave(9072, MA_SaveCartBuy);
+}

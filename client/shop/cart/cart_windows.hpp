@@ -1,0 +1,94 @@
+#pragma once
+#include "client/shop/cart/cart_item.hpp"
+#include "client/shop/cart/shop_selection.hpp"
+#include "client/ui/ui_window.hpp"
+
+// What the cart and the saved look are: lines of things, a coupon, and what it all costs. The scripts show it
+// (content/scripts/shop/cart.lua).
+class CheckoutWindow : public UIWindow {
+ public:
+  Ref<Button> returnBtn, pay;
+  Ref<Label> paymentDiamondPrice, goldPrice, cutoffCard, totalCutOffCard, cutOffGradeLab;
+  Ref<Grid> grid;
+  Ref<Node> cartItemPfb, DoubleCost, OneCost;
+  Ref<DropDown> popUpList;
+
+  std::map<int, ShopDataManager::Entries> _ShopList;  // by item
+  std::map<int, int> _SelectItems;                    // counts by shop id
+  std::map<int, int> buyItems;                        // counts by item
+  ShopSelection _AskSelectItems;
+  int _CostGold = 0, _CostDiamond = 0;
+  float cutOffGrade = 1;
+  int sendNeedLevel = 0, shoptype = 0;
+  bool waiteMsg = false;  // a purchase is on its way
+
+  // Coupons
+  std::vector<std::shared_ptr<Item>> _CutoffItems;
+  std::vector<unsigned> _CanUseCutoff;
+  std::shared_ptr<Item> _CutOfItem;
+  int _SelectCutoffIndex = 0, _CutOffCardId = 0, CutoffCardValue = 0;
+
+  std::vector<Ref<CartItem>> AddLines(std::vector<int> itemIds);
+  void OnCartItemButton(Args pars);
+  void OnCartItemNumChange(Args pars);
+  void OnCartItemDelete(Value obj);
+  void UpdateTotals();
+  bool IsCouponApplied();
+  void SendPurchase();
+  void OnReturn();
+
+  // Given by the scripts
+  void UpdateCart(bool repos);
+  void OnSelectCutoffCart();
+  void OnPay();
+
+ protected:
+  virtual void Forget(int itemId) = 0;  // its line is gone
+  bool TakeResult(Qm::ret_error_code result);  // true for a yes to the own purchase
+  void Leave(int tip, MsgAction news);
+
+ private:
+  void Choose(const ShopItem& entry, int count, const std::string& words);
+};
+
+class CartWindow : public CheckoutWindow {
+ public:
+  Ref<Button> sendOut, askFor, Wish;
+  Ref<Toggle> ticket;
+  std::vector<Ref<CartItem>> _CartItems;
+  bool guide10010 = false;
+
+  void OnInit() override;
+  bool CheckHasItem();  // that cannot be given
+  bool CanBeSent();     // else a tip says why not
+  void OnSendOut();
+  void ReturnCallBack(bool b);
+  void onShopBuyRes(const Bytes& ms);
+  void onBabyAvatarBuyRes(const Bytes& ms);
+
+  // Given by the scripts
+  void OnOpen(Args pars) override;
+  void InitElement();
+  void OnAskFor();
+  void OnClickWish();
+
+ private:
+  void Forget(int itemId) override;
+};
+
+// The outfit that was tried on, the player's or a baby's: bought, it is put on.
+class CartSaveWindow : public CheckoutWindow {
+ public:
+  static constexpr int kOfABaby = 1;  // shoptype
+  std::vector<Ref<CartItem>> _saveItems;
+  int babyid = 0;
+  std::vector<int> savelist;
+
+  void OnInit() override;
+  void onShopBuyRes(const Bytes& ms);
+  void onBabyAvatarBuyRes(const Bytes& ms);
+  void WearLook();  // scripts
+
+ private:
+  void Forget(int itemId) override;
+};

@@ -1,0 +1,96 @@
+#include "client/core/prefab_manager.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/shop/cart/gift_windows.hpp"
+
+CLASS(CostDisplay, Object);
+CLASS(FriendChoiceWindow, UIWindow);
+FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
+
+void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
+  SCRIPTED_STATIC(CostDisplay, Show, parent, gold, diamonds);
+  auto write = [&](const char* path, std::int64_t amount) {
+    Helper::GetElement<Label>(parent, path)->SetText(std::to_string(amount));
+  };
+  parent->Find("Cost")->SetActive(gold && diamonds);
+  write("Cost/juchi/gold/CutOffLab", gold);
+  write("Cost/juchi/gem/CutOffLab", diamonds);
+  parent->Find("OneCost")->SetActive(!gold || !diamonds);
+  parent->Find("OneCost/gold")->SetActive(gold != 0);
+  parent->Find("OneCost/gem")->SetActive(gold == 0);
+  write("OneCost/CutOffLab", gold ? gold : diamonds);
+}
+
+void FriendChoiceWindow::TakeSelection(const Value& value) {
+  _SelectItems = value.Is<ShopSelection>() ? value.To<ShopSelection>() : ShopSelection();
+}
+
+void FriendChoiceWindow::Bind(Callback<void()> send, Callback<void()> cancel) {
+  OnTap("Mask/BtnOk", send);
+  OnTap("Mask/BtnCancel", cancel);
+  OnTap("Mask/BtnClose", cancel);
+  inputMessage = GetChildComponent<InputField>("Mask/Msg");
+  inputMessage->onChange.Set({this, &FriendChoiceWindow::OnClickInputMessage});
+  FillGifts();
+  FillFriends();
+}
+
+void FriendChoiceWindow::FillGifts() {
+  SCRIPTED(FriendChoiceWindow, FillGifts);
+  UpdateCart(true);
+}
+
+void FriendChoiceWindow::UpdateCart(bool repos) {
+  SCRIPTED(FriendChoiceWindow, UpdateCart, repos);
+  auto& shop = ShopDataManager::Instance();
+  CostDisplay::Show(GetChild("Mask"), shop.GoldCutoffCost, shop.GermCutoffCost);
+}
+
+void FriendChoiceWindow::FillFriends() {
+  SCRIPTED(FriendChoiceWindow, FillFriends);
+  auto grid = GetChildComponent<Grid>("Mask/AskLst/friendLst/background/DragablePanel/Grid");
+  Node* pattern = grid->node->Find("friendItem");
+  pattern->SetActive(false);
+  for (Node* old : std::vector(grid->node->Children()))
+    if (old != pattern) DestroyNow(old);
+  const auto friends = SocialSystemMgr::Ins().FriendList;
+  for (auto& info : friends) {
+    Node* cell = PrefabManager::Instantiate(pattern);
+    cell->name = std::to_string(info->usersn);
+    cell->SetActive(true);
+    FillFriendInfo(cell, info);
+  }
+  GetChild("Mask/NoFriends")->SetActive(friends.empty());
+  grid->Reposition();
+}
+
+void FriendChoiceWindow::FillFriendInfo(Node* cell, std::shared_ptr<Qm::FriendInfo> info) {
+  SCRIPTED(FriendChoiceWindow, FillFriendInfo, cell, info);
+  RoleData::GetHeadIcon(info->usersn, Helper::GetElement<Image>(cell, "background/iconBg/Texture"), info->headicon,
+                        info->headiconurl, info->md5);
+  Helper::GetElement<Label>(cell, "background/friendname")->SetText(info->name);
+  Helper::GetElement<Label>(cell, "background/iconBg/Label_dengji")->SetText(Format("Lv.{0}", info->level));
+  Helper::GetElement<Toggle>(cell, "background/Toggle")->onChange.Set({this, &FriendChoiceWindow::OnSelectFriend});
+}
+
+void FriendChoiceWindow::OnSelectFriend() {
+  SCRIPTED(FriendChoiceWindow, OnSelectFriend);
+  if (auto* toggle = Toggle::Current(); toggle && toggle->Value())
+    Chosen() = ToNumber<int>(toggle->node->Parent()->Parent()->name).value_or(kNobody);
+}
+
+void FriendChoiceWindow::OnClickInputMessage() {
+  SCRIPTED(FriendChoiceWindow, OnClickInputMessage);
+  message = Helper::ValidateText(inputMessage->Value(), false);
+  inputMessage->SetValue(message);
+}
+
+void FriendChoiceWindow::Finish() {
+  auto& shop = ShopDataManager::Instance();
+  RoleManager::Instance().Cart->ClearCart();
+  shop.GoldCutoffCost = shop.GermCutoffCost = 0;
+  shop.SelectShopItemNums.clear();
+  Qm::UIManager::CloseWindow(Name(), true);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Shop, MA_Shop, {});
+}

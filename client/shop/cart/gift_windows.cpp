@@ -1,0 +1,166 @@
+#include "client/shop/cart/gift_windows.hpp"
+
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
+
+using namespace Qm;
+
+CLASS(GiftGiving, FriendChoiceWindow);
+FIELDS(GiftGiving, gifttype, giftzhekouid, m_iChooseFriendId, _CostDiamond, _CostGold);
+CLASS(AskForGift, FriendChoiceWindow);
+FIELDS(AskForGift, m_iChooseFriendID, trottingHorseLamp);
+
+namespace {
+
+void Notice(const std::string& text) { UIManager::OpenWindow("MessageBoxWindow", {text}); }
+
+bool Suits(int itemId, const FriendInfo& receiver) {  // else a box says so
+  const Gender gender = ItemDataManager::CheckGender(itemId);
+  if (gender == Gender::Both || static_cast<int>(gender) == static_cast<int>(receiver.gender)) return true;
+  Notice(ItemDataManager::Instance().GetItem(itemId)->Name + Helper::GetLanguage(2241));
+  return false;
+}
+
+void ZeroTotals() { ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0; }
+
+}  // namespace
+
+// Giving
+
+void GiftGiving::OnInit() {
+  SCRIPTED(GiftGiving, OnInit);
+  Listen<CS_PacketItemShopSendRes>({this, &GiftGiving::OnSendRes});
+}
+
+void GiftGiving::OnOpen(Args param) {
+  SCRIPTED(GiftGiving, OnOpen, param);
+  gifttype = param.Get<int>(0);
+  if (gifttype == kCart)
+    TakeSelection(param[1]);
+  else
+    giftzhekouid = param.Get<int>(1);
+  InitUI();
+}
+
+void GiftGiving::InitUI() {
+  SCRIPTED(GiftGiving, InitUI);
+  Bind({this, &GiftGiving::OnClickGiftGiving}, {this, &GiftGiving::OnClickCloseGiftGivingUI});
+}
+
+void GiftGiving::UpdateCart(bool repos) {
+  SCRIPTED(GiftGiving, UpdateCart, repos);
+  if (gifttype == kCart) return FriendChoiceWindow::UpdateCart(repos);
+  const auto offer = gifttype == kOffer ? ShopDataManager::Instance().GetZhekouItem(giftzhekouid) : nullptr;
+  auto costIn = [&](MONEYTYPE money) { return offer && offer->moneytype == money ? offer->moneycost : 0; };
+  CostDisplay::Show(GetChild("Mask"), costIn(MONEYTYPE::GCASH), costIn(MONEYTYPE::MCASH));
+}
+
+void GiftGiving::OnClickGiftGiving() {
+  SCRIPTED(GiftGiving, OnClickGiftGiving);
+  const auto receiver = SocialSystemMgr::Ins().FindUserInfo(m_iChooseFriendId);
+  if (!receiver) return TopUI::Instance().ShowTip(2198);
+  const auto self = RoleManager::Instance().SelfData();
+  if (_CostDiamond && std::cmp_less(self->Diamond, _CostDiamond)) return Notice(Helper::GetLanguage(28));
+  if (_CostGold && std::cmp_less(self->Gold, _CostGold)) return Notice(Helper::GetLanguage(27));
+  if (gifttype == kCart) SendCart(*receiver);
+  if (gifttype == kOffer) SendOffer(*receiver);
+}
+
+void GiftGiving::SendCart(const FriendInfo& receiver) {
+  for (int id : RoleManager::Instance().Cart->CartItems)
+    if (!Suits(id, receiver)) return;
+  if (!awaited.Begin()) return;
+  const auto batch = BatchOf(_SelectItems);
+  Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
+    request.targetsn = receiver.usersn;
+    request.shopbatch = batch;
+    request.content = message;
+  });
+  AliCollection::Push("sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9080), batch); });
+}
+
+void GiftGiving::SendOffer(const FriendInfo& receiver) {
+  const auto offer = ShopDataManager::Instance().GetZhekouItem(giftzhekouid);
+  if ((offer && !Suits(offer->itemcode, receiver)) || !awaited.Begin()) return;
+  Client::Send<CS_PacketShopZhekouBuyReq>([&](auto& request) {  // the shop window hears the answer
+    request.id = giftzhekouid;
+    request.targetsn = receiver.usersn;
+    request.content = message;
+  });
+  UIManager::CloseWindow("GiftGiving", true);
+}
+
+void GiftGiving::OnSendRes(const Bytes& ms) {
+  SCRIPTED(GiftGiving, OnSendRes, ms);
+  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res)) return;
+  TopUI::Instance().ShowTip(2215);
+  Finish();
+  AliCollection::Pop("sendfriend");
+}
+
+void GiftGiving::OnClickCloseGiftGivingUI() {
+  SCRIPTED(GiftGiving, OnClickCloseGiftGivingUI);
+  m_iChooseFriendId = kNobody;
+  _CostDiamond = _CostGold = 0;
+  message.clear();
+  ZeroTotals();
+  UIManager::CloseWindow(Name(), true);
+}
+
+// Asking
+
+void AskForGift::OnInit() {
+  SCRIPTED(AskForGift, OnInit);
+  Listen<CS_PacketItemShopTakeRes>({this, &AskForGift::onAskForGiftRes});
+}
+
+void AskForGift::OnOpen(Args param) {
+  SCRIPTED(AskForGift, OnOpen, param);
+  TakeSelection(param[0]);
+  InitUI();
+  if (Node* overlay = TopUI::Instance().node) trottingHorseLamp = overlay->GetInChildren<TrottingHorseLamp>();
+  if (trottingHorseLamp) trottingHorseLamp->SetVisible(false);
+}
+
+void AskForGift::OnClose() {
+  SCRIPTED(AskForGift, OnClose);
+  m_iChooseFriendID = kNobody;
+  if (trottingHorseLamp) trottingHorseLamp->SetVisible(true);
+}
+
+void AskForGift::InitUI() {
+  SCRIPTED(AskForGift, InitUI);
+  Bind({this, &AskForGift::OnClickAskForGift}, {this, &AskForGift::OnClickCloseAskGiftUI});
+}
+
+void AskForGift::OnClickAskForGift() {
+  SCRIPTED(AskForGift, OnClickAskForGift);
+  if (m_iChooseFriendID == kNobody) return TopUI::Instance().ShowTip(2137);
+  if (!awaited.Begin()) return;
+  Client::Send<CS_PacketItemShopTakeReq>([&](auto& request) {
+    request.targetsn = m_iChooseFriendID;
+    request.shopbatch = BatchOf(_SelectItems);
+    request.content = message;
+  });
+}
+
+void AskForGift::onAskForGiftRes(const Bytes& ms) {
+  SCRIPTED(AskForGift, onAskForGiftRes, ms);
+  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopTakeRes>(ms)->res)) return;
+  Notice(Helper::GetLanguage(9062));
+  Finish();
+}
+
+void AskForGift::OnClickCloseAskGiftUI() {
+  SCRIPTED(AskForGift, OnClickCloseAskGiftUI);
+  message.clear();
+  ZeroTotals();
+  UIManager::CloseWindow(Name(), true);
+}

@@ -1,0 +1,75 @@
+#pragma once
+#include "client/protocol/records/friends.hpp"
+#include "client/shop/cart/shop_selection.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/ui_window.hpp"
+
+class TrottingHorseLamp;
+
+// Fills the pieces `one_cost` and `two_costs`, which lie side by side as "OneCost" and "Cost".
+class CostDisplay : public Object {
+ public:
+  static void Show(Node* parent, std::int64_t gold, std::int64_t diamonds);
+};
+
+// What giving and asking share: a friend to choose, a few words, and what it costs.
+class FriendChoiceWindow : public UIWindow {
+ public:
+  static constexpr int kNobody = -1;
+  ShopSelection _SelectItems;
+  std::string message;
+  Ref<InputField> inputMessage;
+
+  void FillFriends();
+  void FillFriendInfo(Node* cell, std::shared_ptr<Qm::FriendInfo> info);
+  void OnSelectFriend();
+  void OnClickInputMessage();
+  void FillGifts();
+  virtual void UpdateCart(bool repos);
+
+ protected:
+  void Bind(Callback<void()> send, Callback<void()> cancel);
+  void TakeSelection(const Value& value);
+  void Finish();  // the cart has gone to the friend
+  virtual int& Chosen() = 0;
+  AwaitedAnswer awaited;
+};
+
+// Opened with [0, the cart's selection] or [1, an offer of the sale].
+class GiftGiving : public FriendChoiceWindow {
+ public:
+  static constexpr int kCart = 0, kOffer = 1;
+  int gifttype = kCart, giftzhekouid = 0, m_iChooseFriendId = kNobody;
+  unsigned _CostDiamond = 0, _CostGold = 0;  // checked before sending, when a script sets them
+
+  void OnInit() override;
+  void OnOpen(Args param) override;
+  void InitUI();
+  void UpdateCart(bool repos) override;
+  void OnClickGiftGiving();
+  void OnSendRes(const Bytes& ms);
+  void OnClickCloseGiftGivingUI();
+
+ private:
+  int& Chosen() override { return m_iChooseFriendId; }
+  void SendCart(const Qm::FriendInfo& receiver);
+  void SendOffer(const Qm::FriendInfo& receiver);
+};
+
+// Opened with [the cart's selection].
+class AskForGift : public FriendChoiceWindow {
+ public:
+  int m_iChooseFriendID = kNobody;
+  Ref<TrottingHorseLamp> trottingHorseLamp;
+
+  void OnInit() override;
+  void OnOpen(Args param) override;
+  void OnClose() override;
+  void InitUI();
+  void OnClickAskForGift();
+  void onAskForGiftRes(const Bytes& ms);
+  void OnClickCloseAskGiftUI();
+
+ private:
+  int& Chosen() override { return m_iChooseFriendID; }
+};

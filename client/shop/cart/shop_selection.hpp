@@ -1,0 +1,15 @@
+#pragma once
+#include "client/protocol/records/items.hpp"
+
+// What the cart hands to the windows of gifts: by shop id, one count with its words.
+using ShopSelection = std::map<int, std::map<int, std::string>>;
+
+inline std::shared_ptr<Qm::ShopBatch> BatchOf(const ShopSelection& selection) {
+  auto batch = std::make_shared<Qm::ShopBatch>();
+  for (auto& [shopID, choice] : selection) {
+    if (choice.empty()) continue;
+    batch->shopid.push_back(shopID);
+    batch->buycnt.push_back(choice.begin()->first);
+  }
+  return batch;
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/items/item.hpp"
+#include "client/world/scene/effect_target.hpp"
+#include "client/world/sound/sound_effect.hpp"
+
+// What the cells of all shops are: a thing with its name, frame and charm, marked while it is tried on.
+class ShelfCell : public LuaBehaviour {
+ public:
+  Ref<Label> itemName, MeiliLab;
+  Ref<Sprite> qualitySpr;
+  Ref<Image> preview;
+  Ref<EffectTarget> effect;
+  Ref<Node> select, MeiliGo;
+  Ref<SoundEffect> soundEffect;
+  std::shared_ptr<Item> _ItemData;
+
+  void Wake() override;
+  void OnDestroy() override;
+  void ShowItem(int code);
+  void Shine(bool on);  // only fine things to wear do
+  virtual void OnShowTips();
+  virtual void OnRefreshSelect(Args obj);
+
+ protected:
+  void Choose(const MethodCallback2& onSelect);  // after a tap
+};
+
+// "x3", "For 7 days", "Forever". The pieces take the text that is named.
+std::string AmountText(const Item& item, std::int64_t amount, int piecesText = 170);
+bool SaysOwnedForGood(const Item& item);  // when it is so, a box tells it

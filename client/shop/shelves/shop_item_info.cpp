@@ -1,0 +1,110 @@
+#include "client/shop/shelves/shop_item_info.hpp"
+
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+CLASS(ShopItemInfo, ShelfCell);
+FIELDS(ShopItemInfo, goldCost, diamondCost, hotNewLab, labObtain, babystarlabel, hotNewSpr, buy, goldIcon,
+       diamondIcon, babystar, _Temp, _FlyPanel, _ShopData, _OnSelect);
+MAY_BE_NONE(ShopItemInfo, SetData, flyPanel);
+CLASS(ShopFineItem, ShopItemInfo);
+FIELDS(ShopFineItem, putOnId);
+CLASS(MultiShopItemInfo, ShopItemInfo);
+FIELDS(MultiShopItemInfo, countLabel, onBuyFinish, mCount, mLimit);
+
+void ShopItemInfo::Wake() {
+  ShelfCell::Wake();
+  buy->onClick.Set({this, &ShopItemInfo::onBuyClicked});
+}
+
+void ShopItemInfo::SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid) {
+  SCRIPTED(ShopItemInfo, SetData, data, selectItem, flyPanel, babyid);
+}
+
+void ShopItemInfo::OnClick() { Choose(_OnSelect); }
+
+void ShopItemInfo::onBuyClicked() {
+  SCRIPTED(ShopItemInfo, onBuyClicked);
+  OnBuy();
+}
+
+void ShopItemInfo::OnBuy() {
+  SCRIPTED(ShopItemInfo, OnBuy);
+  if (!_ShopData || !_ShopData->Sale) return;
+  auto& players = RoleManager::Instance();
+  auto& cart = *players.Cart;
+  auto refuse = [](const std::string& why) {
+    if (Button::Current()) TopUI::Instance().ShowTip(why);
+  };
+  if (cart.CartItems.size() >= CartData::kMostItems) return TopUI::Instance().ShowTip(2725);
+  if (players.SelfData()->VIPLevel < _ShopData->NeedVipLv)
+    return refuse(Format(Helper::GetLanguage(2171), _ShopData->NeedVipLv));
+  const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
+  if (isInCart && _ItemData->BagType != static_cast<unsigned>(BagType::NUM))
+    return refuse(Helper::GetLanguage(2116));
+  if (Button::Current() && SaysOwnedForGood(*_ItemData)) return;  // the server would refuse the whole cart
+  auto& quantity = ShopDataManager::Instance().SelectShopItemNums[_ShopData->ShopID];
+  quantity = isInCart ? quantity + 1 : 1;
+  cart.AddCartItem(_ShopData->ID);
+  Fly();
+}
+
+// The copy ends its own flight, so that flights may overlap and outlive their cell.
+void ShopItemInfo::Fly() {
+  constexpr float kSeconds = 0.3f;
+  if (!_FlyPanel) return TweenFinish();
+  Node* copy = node->Copy();
+  copy->name = "Flying";
+  copy->SetParent(_FlyPanel.get());
+  auto* flying = copy->Get<ShopItemInfo>();
+  flying->_Temp = copy;
+  flying->_ShopData = nullptr;
+  flying->_ItemData = nullptr;
+  Tween::Move(copy, Vector3(0), kSeconds);
+  Tween::Scale(copy, Vector3(0), kSeconds).Then({flying, &ShopItemInfo::TweenFinish});
+}
+
+void ShopItemInfo::TweenFinish() {
+  SCRIPTED(ShopItemInfo, TweenFinish);
+  if (_Temp) Destroy(_Temp);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Shop, MA_Shop, {});
+}
+
+void ShopFineItem::OnRefreshSelect(Args obj) {
+  SCRIPTED(ShopFineItem, OnRefreshSelect, obj);
+  putOnId = obj.Get<int>(0, 0);
+  select->SetActive(_ItemData && _ItemData->ID == putOnId);
+}
+
+void MultiShopItemInfo::SetData(std::shared_ptr<ShopItem> data, int count, int limit) {
+  SCRIPTED(MultiShopItemInfo, SetData, data, count, limit);
+  mCount = count;
+  mLimit = limit;
+  countLabel->SetText(Format("x{0}", count));
+  ShopItemInfo::SetData(data, nullptr, nullptr, 0);
+  for (auto& price : {goldCost, diamondCost}) price->SetText(std::to_string(std::int64_t{data->Cost} * count));
+}
+
+bool MultiShopItemInfo::IsWithinLimit() {
+  SCRIPTED(MultiShopItemInfo, IsWithinLimit);
+  const std::int64_t owned = std::max(0, BagDataManager::Instance().GetItemNum(_ShopData->ID));
+  if (mLimit == -1 || mCount + owned <= mLimit) return true;
+  TopUI::Instance().ShowTip(1154);
+  return false;
+}
+
+void MultiShopItemInfo::OnBuy() {
+  SCRIPTED(MultiShopItemInfo, OnBuy);
+  IsWithinLimit();
+}
+
+void MultiShopItemInfo::onEnsure(bool ensure) { SCRIPTED(MultiShopItemInfo, onEnsure, ensure); }
+
+void MultiShopItemInfo::onResult(bool result) {
+  SCRIPTED(MultiShopItemInfo, onResult, result);
+  if (!result) return;
+  TopUI::Instance().ShowTip(1146);
+  onBuyFinish.Run("MultiShopItemInfo.onBuyFinish");
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include "client/model/shop/shop_item.hpp"
+#include "client/shop/shelves/shelf_cell.hpp"
+
+// One entry of the shop. A tap tries it on, its price puts it into the cart.
+class ShopItemInfo : public ShelfCell {
+ public:
+  Ref<Label> goldCost, diamondCost, hotNewLab, labObtain, babystarlabel;
+  Ref<Sprite> hotNewSpr;
+  Ref<Button> buy;
+  Ref<Node> goldIcon, diamondIcon, babystar, _Temp, _FlyPanel;
+  std::shared_ptr<ShopItem> _ShopData;
+  MethodCallback2 _OnSelect;
+
+  void Wake() override;
+  void OnClick() override;
+  void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid);  // scripts
+  void onBuyClicked();
+  virtual void OnBuy();
+  void TweenFinish();
+
+ private:
+  void Fly();
+};
+
+// A cell of the boutique: marked while it is the one that was tapped last.
+class ShopFineItem : public ShopItemInfo {
+ public:
+  int putOnId = 0;
+  void OnRefreshSelect(Args obj) override;
+};
+
+// Sells so many of an entry at once, up to a number that the player may own.
+class MultiShopItemInfo : public ShopItemInfo {
+ public:
+  Ref<Label> countLabel;
+  CallbackList<> onBuyFinish;
+  int mCount = 0, mLimit = -1;
+
+  void SetData(std::shared_ptr<ShopItem> data, int count, int limit);
+  void OnBuy() override;
+  bool IsWithinLimit();  // else a tip says so
+  void onEnsure(bool ensure);  // scripts
+  void onResult(bool result);
+};

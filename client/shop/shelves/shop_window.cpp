@@ -1,0 +1,85 @@
+#include "client/shop/shelves/shop_window.hpp"
+
+#include "client/model/items/item.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/shop/shelves/shop_normal.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/animation/tween_components.hpp"
+
+using namespace Qm;
+
+CLASS(ShopWindow, UIWindow);
+FIELDS(ShopWindow, shopNormal, currentShop, returnbtn, bag, cart, saveBtn, _btnOtherShop, _btnConstellation,
+       _btnMysterious, buyNumLab, saveNumLab, _labelShopTitle, _Tween);
+FIELDS(ShopWindow, _layerOtherShop, _maskOtherShop, _bg1, _bg2, firstShopItem, shopItem2, _toggleShopNormal,
+       _toggleShopBoutique, _toggleShopSale, _FlyPanel, _PutOnFineItem, _Gender, shopItemIdx, times);
+
+void ShopWindow::OnInit() { SCRIPTED(ShopWindow, OnInit); }
+void ShopWindow::OnDestroy() { SCRIPTED(ShopWindow, OnDestroy); }
+void ShopWindow::OnOpen(Args pars) { SCRIPTED(ShopWindow, OnOpen, pars); }
+void ShopWindow::OnClose() { SCRIPTED(ShopWindow, OnClose); }
+void ShopWindow::OnRefreshItem(Node* go, Value data) { SCRIPTED(ShopWindow, OnRefreshItem, go, data); }
+void ShopWindow::OnSelectItem(Value par) { SCRIPTED(ShopWindow, OnSelectItem, par); }
+void ShopWindow::AddSaveItem(std::shared_ptr<Item> item) { SCRIPTED(ShopWindow, AddSaveItem, item); }
+void ShopWindow::OnReturn() { SCRIPTED(ShopWindow, OnReturn); }
+void ShopWindow::OnZhekouItemsRes(const Bytes& ms) { SCRIPTED(ShopWindow, OnZhekouItemsRes, ms); }
+
+void ShopWindow::ListenToShops() {
+  SCRIPTED(ShopWindow, ListenToShops);
+  Listen<CS_PacketShopZhekouInfoRes>({this, &ShopWindow::OnZhekouItemsRes});
+  Listen<CS_PacketShopZhekouBuyRes>({this, &ShopWindow::OnZhekouBuyRes});
+  Listen<CS_PacketShopZhekouUpdateRes>({this, &ShopWindow::OnZhekouUpdateRes});
+  for (auto action : {MA_Shop, MA_CartBuy, MA_SaveCartBuy})
+    Listen(MH_Shop, action, {this, &ShopWindow::OnCartChanged});
+}
+
+void ShopWindow::DoChangePage(Args pars) {
+  SCRIPTED(ShopWindow, DoChangePage, pars);
+  if (shopNormal && shopNormal->node->Active()) shopNormal->DoChangePage(pars.Get<TraceWindowType>(0));
+}
+
+void ShopWindow::OnOterShopClicked() {
+  SCRIPTED(ShopWindow, OnOterShopClicked);
+  _maskOtherShop->SetActive(true);
+  Tween::Stop(_layerOtherShop.get());
+  Tween::Move(_layerOtherShop.get(), Vector3(0), 0.3f).With(Ease::OutQuart);
+}
+
+void ShopWindow::OnBag() {
+  SCRIPTED(ShopWindow, OnBag);
+  UIManager::OpenWindow("BagWindow", {});
+}
+
+void ShopWindow::ReturnCallBack(bool b) {
+  SCRIPTED(ShopWindow, ReturnCallBack, b);
+  if (!b) return;
+  RoleManager::Instance().Cart->ClearCart();
+  RoleManager::Instance().Cart->ClearSave();
+  ShopDataManager::Instance().SelectShopItemNums.clear();
+  UIManager::ReturnOpenWindow();
+}
+
+void ShopWindow::GetZhekouItemsReq() {
+  SCRIPTED(ShopWindow, GetZhekouItemsReq);
+  Client::Send<CS_PacketShopZhekouInfoReq>();
+}
+
+void ShopWindow::OnZhekouBuyRes(const Bytes& ms) {
+  SCRIPTED(ShopWindow, OnZhekouBuyRes, ms);
+  auto answer = Message::Read<CS_PacketShopZhekouBuyRes>(ms);
+  if (Helper::CheckServerErrorCode(answer->res)) {
+    auto offer = ShopDataManager::Instance().GetZhekouItem(answer->id);
+    if (!offer || offer->type != ZHEKOU_SHOPTYPE::ZHEKOU_TUANGOU)
+      TopUI::Instance().ShowTip(9073);
+    else
+      TopUI::Instance().ShowTip(answer->targetsn ? 9135 : 8074);
+  }
+  GetZhekouItemsReq();
+}
+
+void ShopWindow::OnZhekouUpdateRes(const Bytes& ms) {
+  SCRIPTED(ShopWindow, OnZhekouUpdateRes, ms);
+  GetZhekouItemsReq();
+}

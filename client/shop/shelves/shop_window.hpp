@@ -1,0 +1,53 @@
+#pragma once
+#include "client/model/shop/shop_item.hpp"
+#include "client/ui/ui_window.hpp"
+
+class Item;
+class ShopNormal;
+class TweenScale;
+
+// The shop: shelves beside an avatar that tries things on. The scripts give it its life
+// (content/scripts/shop/); the baby's shop derives from it.
+class ShopWindow : public UIWindow {
+ public:
+  Ref<ShopNormal> shopNormal, currentShop;
+  Ref<Button> returnbtn, bag, cart, saveBtn, _btnOtherShop, _btnConstellation, _btnMysterious;
+  Ref<Label> buyNumLab, saveNumLab, _labelShopTitle;
+  Ref<TweenScale> _Tween;
+  Ref<Node> _layerOtherShop, _maskOtherShop, _bg1, _bg2, firstShopItem, shopItem2;
+  Ref<Toggle> _toggleShopNormal, _toggleShopBoutique, _toggleShopSale;
+  Ref<Node> _FlyPanel;  // to which a cell flies: the cart
+  std::shared_ptr<Item> _PutOnFineItem;
+  ::Gender _Gender = ::Gender::None;  // on show
+  int shopItemIdx = 1, times = 0;
+
+  // Given by the scripts
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  virtual void OnRefreshItem(Node* go, Value data);
+  virtual void OnSelectItem(Value par);
+  virtual void AddSaveItem(std::shared_ptr<Item> item);
+  void OnReturn();
+  void OnZhekouItemsRes(const Bytes& ms);
+
+  void DoChangePage(Args pars);
+  void OnOterShopClicked();
+  void OnBag();
+  void ReturnCallBack(bool b);
+
+  // What the shelves ask of the baby's shop
+  virtual void OnRefresh1() {}
+  virtual int BabyId() const { return 0; }
+
+  // The sale
+  void GetZhekouItemsReq();
+  void OnZhekouBuyRes(const Bytes& ms);
+  void OnZhekouUpdateRes(const Bytes& ms);
+
+  void ListenToShops();  // the sale's answers, and the cart's events, which end in OnRefresh
+
+ private:
+  void OnCartChanged(Args) { OnRefresh(); }
+};

@@ -1,0 +1,68 @@
+#include "client/shop/special/constellation_shop_item_info.hpp"
+
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/avatar/fitting_room.hpp"
+
+using Cell = ConstellationShopItemInfo;
+
+CLASS(ConstellationShopItemInfo, ShelfCell);
+FIELDS(ConstellationShopItemInfo, labCost, btnExchange, costIcon, _ExhchangeData, _OnSelect, _OnBuy);
+
+namespace {
+constexpr int kFirstFragment = 100046, kLastFragment = 100048, kFirstShortageText = 2238;
+}
+
+void Cell::Wake() {
+  ShelfCell::Wake();
+  btnExchange->onClick.Set({this, &Cell::OnBuy});
+}
+
+void Cell::SetData(std::shared_ptr<Qm::ExchangeShopInfo> data, MethodCallback1 selectItem, MethodCallback2 onBuy) {
+  SCRIPTED(ConstellationShopItemInfo, SetData, data, selectItem, onBuy);
+  _ExhchangeData = data;
+  _OnSelect = selectItem;
+  _OnBuy = onBuy;
+  ShowItem(data->cid);
+  Shine(true);
+  labCost->SetText(std::to_string(data->fragcnt));
+  ItemPicture::Show(costIcon.get(), ItemDataManager::Instance().GetItem(data->fragid));
+  btnExchange->node->SetActive(FittingRoom::ShowsOwnGender());
+}
+
+void Cell::OnClick() {
+  if (!_ItemData) return;
+  if (_ItemData->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVATAR)) {
+    if (FittingRoom::Wears(_ItemData)) {
+      RoleManager::Instance().Cart->RemoveCartItem(_ItemData->ID);
+      FittingRoom::TakeOff(_ItemData);
+    } else {
+      FittingRoom::PutOn(_ItemData, true);
+    }
+  }
+  if (_OnSelect) _OnSelect();
+}
+
+void Cell::OnBuy() {
+  SCRIPTED(ConstellationShopItemInfo, OnBuy);
+  auto& bag = BagDataManager::Instance();
+  if (bag.CheckHasItem(_ItemData->ID)) return TopUI::Instance().ShowTip(2247);
+  const int named = _ExhchangeData->fragid;
+  const int kind = named >= kFirstFragment && named < kLastFragment ? named : kLastFragment;
+  if (bag.GetItemNum(kind) < _ExhchangeData->fragcnt)
+    Qm::UIManager::OpenWindow("ConstellationTipWindow",
+                              {true, Helper::GetLanguage(kFirstShortageText + kind - kFirstFragment)});
+  else
+    Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(2243), OnBoolChange(this, &Cell::OnEnsureBuy)});
+}
+
+void Cell::OnEnsureBuy(bool b) {
+  SCRIPTED(ConstellationShopItemInfo, OnEnsureBuy, b);
+  if (!b) return;
+  Client::Send<Qm::CS_PacketItemExchangeReq>([&](auto& request) { request.exchangeshopid = _ExhchangeData->shopid; });
+  if (_OnBuy) _OnBuy(_ExhchangeData);
+}

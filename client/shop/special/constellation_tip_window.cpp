@@ -1,0 +1,59 @@
+#include "client/core/prefab_manager.hpp"
+
+// Numbered lines: the last of its one to three parameters, parted by "|". Their number chooses the form.
+class ConstellationTipWindow : public UIWindow {
+ public:
+  std::vector<std::string> msg;
+  std::string _title;
+  bool showTip = false;
+  Ref<Node> btnOk, labTipGo;
+  Ref<Label> labTitle;
+
+  void OnOpen(Args pars) override;
+  void UpdateUI();
+  void OnClickOk();
+};
+
+CLASS(ConstellationTipWindow, UIWindow);
+FIELDS(ConstellationTipWindow, msg, _title, showTip, btnOk, labTipGo, labTitle);
+
+void ConstellationTipWindow::OnOpen(Args pars) {
+  SCRIPTED(ConstellationTipWindow, OnOpen, pars);
+  std::string text;
+  if (const std::size_t form = pars.size(); form >= 1 && form <= 3) {
+    if (pars[form - 1].Is<std::string>()) text = pars.Get<std::string>(form - 1);
+    _title = form == 3 ? Helper::GetLanguage(9350) : Helper::GetLanguage(2660);
+    showTip |= form == 2;
+  }
+  const auto lines = Split(text, '|');
+  msg = std::vector<std::string>(lines.begin(), lines.end());
+  UpdateUI();
+}
+
+void ConstellationTipWindow::UpdateUI() {
+  SCRIPTED(ConstellationTipWindow, UpdateUI);
+  btnOk = GetChild("Mask/Background/OKOne");
+  btnOk->SetActive(true);
+  OnTap("Mask/Background/OKOne", {this, &ConstellationTipWindow::OnClickOk});
+  labTipGo = GetChild("Mask/Background/Board/Scroll View/Label");
+  labTipGo->SetActive(showTip);
+  labTitle = GetChildComponent<Label>("Mask/Background/Others/LabelTitle");
+  labTitle->SetText(_title);
+  auto grid = GetChildComponent<Grid>("Mask/Background/Board/Scroll View/Grid");
+  Node* pattern = grid->node->Find("labItem");
+  for (Node* old : std::vector(grid->node->Children()))
+    if (old != pattern) DestroyNow(old);
+  for (int number = 1; auto& text : msg) {
+    Node* line = PrefabManager::Instantiate(pattern);
+    line->SetActive(true);
+    line->name = std::to_string(number++);
+    Helper::GetElement<Label>(line, "numSpr/Label")->SetText(line->name);
+    Helper::GetElement<Label>(line, "Label")->SetText(text);
+  }
+  grid->Reposition();
+}
+
+void ConstellationTipWindow::OnClickOk() {
+  SCRIPTED(ConstellationTipWindow, OnClickOk);
+  Qm::UIManager::CloseWindow(Name(), true);
+}

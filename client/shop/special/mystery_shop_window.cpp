@@ -1,0 +1,233 @@
+#include "client/shop/special/mystery_shop_window.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/item_cell.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "client/shop/shelves/shelf_cell.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+CLASS(DrawnShopWindow, UIWindow);
+FIELDS(DrawnShopWindow, ShopIds, BuyStatus, iLeftRefreshCount, itemGoLst, oriPfbGo, curBuyGo, timeLab);
+CLASS(MysteryShopWindow, DrawnShopWindow);
+FIELDS(MysteryShopWindow, RefreshCost);
+CLASS(PartyDanceShopWindow, DrawnShopWindow);
+
+namespace {
+
+constexpr int kReportedRefreshCost = 20;
+
+std::string Path(const char* child) { return Format("Mask/BottomRight/Background/{0}", child); }
+int OfferOf(const Node* cell) { return ToNumber<int>(cell->name).value_or(0); }
+bool IsFragment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_FRAG); }
+
+int ShortageText(const ShenmiShopDetail& row) {  // 0: the player can pay, or only the server knows
+  const auto self = RoleManager::Instance().SelfData();
+  switch (row.moneytype) {
+    case MONEYTYPE::GCASH:
+      return self->Gold < row.moneycost ? 27 : 0;
+    case MONEYTYPE::MCASH:
+      return self->Diamond < row.moneycost ? 28 : 0;
+    case MONEYTYPE::DCASH:
+      return self->PartyDanceCoin < row.moneycost ? 9084 : 0;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+void DrawnShopWindow::OnInit() {
+  SCRIPTED(DrawnShopWindow, OnInit);
+  Listen<CS_PacketMysteryShopInfoRes>({this, &DrawnShopWindow::OnMysteryShopInfoRes});
+  Listen<CS_PacketMysteryShopBuyRes>({this, &DrawnShopWindow::OnMysteryShopBuyRes});
+  Listen<CS_PacketMysteryShopRefreshRes>({this, &DrawnShopWindow::OnMysteryShopRefresh});
+}
+
+void DrawnShopWindow::OnOpen(Args pars) {
+  SCRIPTED(DrawnShopWindow, OnOpen, pars);
+  TopUI::Instance().Show({TopName::Tip});
+  InitElement();
+  RequestMysteryShopInfo();
+}
+
+void DrawnShopWindow::InitElement() {
+  SCRIPTED(DrawnShopWindow, InitElement);
+  oriPfbGo = GetChild(Path("Board/DragablePanel/Grid/ItemInfo"));
+  timeLab = GetChildComponent<Label>(Path("Others/timeSpr/Label"));
+  OnTap("Mask/TopLeft/Return", {this, &DrawnShopWindow::OnCloseClick});
+  OnTap(Path("BtnRefresh"), {this, &DrawnShopWindow::OnRefresh});
+}
+
+void DrawnShopWindow::OnCloseClick() {
+  SCRIPTED(DrawnShopWindow, OnCloseClick);
+  UIManager::ReturnOpenWindow();
+}
+
+void DrawnShopWindow::ShowRefreshCost(int cost) {
+  GetChildComponent<Label>(Path("BtnRefresh/labCost"))->SetText(std::to_string(cost));
+}
+
+// The offers
+
+void DrawnShopWindow::RequestMysteryShopInfo() {
+  SCRIPTED(DrawnShopWindow, RequestMysteryShopInfo);
+  Client::Send<CS_PacketMysteryShopInfoReq>();
+}
+
+void DrawnShopWindow::OnMysteryShopInfoRes(const Bytes& ms) {
+  SCRIPTED(DrawnShopWindow, OnMysteryShopInfoRes, ms);
+  auto answer = Message::Read<CS_PacketMysteryShopInfoRes>(ms);
+  iLeftRefreshCount = answer->remaintimes;
+  GetChildComponent<Label>(Path("labRefreshCount"))->SetText(std::to_string(iLeftRefreshCount));
+  ShopIds = answer->pid;
+  BuyStatus.assign(answer->bought.begin(), answer->bought.end());
+  BuyStatus.resize(ShopIds.size(), true);  // what has no flag is not to be had
+  TakeRefreshCost(answer->gcash);
+  UpdateUI();
+}
+
+std::shared_ptr<ShenmiShopDetail> DrawnShopWindow::GetItemDetailInfoById(int id) {
+  SCRIPTED(DrawnShopWindow, GetItemDetailInfoById, id);
+  auto& table = DataManager::Instance()._mysteryShopDatas;
+  return table ? table->GetUnit(id, false) : nullptr;
+}
+
+void DrawnShopWindow::UpdateUI() {
+  SCRIPTED(DrawnShopWindow, UpdateUI);
+  while (itemGoLst.size() < ShopIds.size()) itemGoLst.emplace_back(PrefabManager::Instantiate(oriPfbGo.get()));
+  for (std::size_t i = 0; i < itemGoLst.size(); ++i) {
+    const auto row = i < ShopIds.size() ? GetItemDetailInfoById(ShopIds[i]) : nullptr;
+    itemGoLst[i]->SetActive(row != nullptr);
+    itemGoLst[i]->name = row ? std::to_string(row->pid) : std::string();
+    if (row) FillShopDetail(itemGoLst[i].get(), row);
+  }
+  oriPfbGo->Parent()->Get<Grid>()->Reposition();
+}
+
+void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetail> row) {
+  SCRIPTED(DrawnShopWindow, FillShopDetail, cell, row);
+  auto write = [&](const std::string& path, const std::string& text) {
+    Helper::GetElement<Label>(cell, path)->SetText(text);
+  };
+  const auto item = ItemDataManager::Instance().GetItem(row->itemcode);
+  cell->Find("disCountInfo")->SetActive(false);
+  write("LabName", item->Name);
+  cell->Find("meiliSpr")->SetActive(item->Charm != 0);
+  write("meiliSpr/Label", std::to_string(item->Charm));
+  Helper::SetShopItemQuality(Helper::GetElement<Sprite>(cell, "qualitySpr"), item->Quality);
+  for (int money = 0; std::string icon : {"CoinIcon", "DiamondIcon", "PartyCoinIcon"}) {
+    cell->Find(icon)->SetActive(static_cast<int>(row->moneytype) == money++);
+    write(icon + "/labCost", std::to_string(row->moneycost));
+  }
+  const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
+  write("numLabel", isTimed ? AmountText(*item, row->itemcnt) : Format("×{0}", row->itemcnt));
+  ItemPicture::Show(Helper::GetElement<Image>(cell, "Preview"), item);
+  cell->Find("spr_fragment")->SetActive(IsFragment(*item));
+  const auto place = static_cast<std::size_t>(std::ranges::find(ShopIds, row->pid) - ShopIds.begin());
+  cell->Find("sellOver")->SetActive(place >= BuyStatus.size() || BuyStatus[place]);
+  Listener::Get(cell->Find("Button"))->onClick.Set({this, &DrawnShopWindow::OnBuyClick});
+  Listener::Get(cell)->onClick.Set({this, &DrawnShopWindow::OnShowTips});
+}
+
+void DrawnShopWindow::OnShowTips(Node* cell) {
+  SCRIPTED(DrawnShopWindow, OnShowTips, cell);
+  const auto row = GetItemDetailInfoById(OfferOf(cell));
+  if (!row) return;
+  const auto item = ItemDataManager::Instance().GetItem(row->itemcode);
+  Helper::OpenRoleDressing(item, [code = item->ID] { ItemCell::ShowTip(code); });
+}
+
+// Buying
+
+void DrawnShopWindow::OnBuyClick(Node* button) {
+  SCRIPTED(DrawnShopWindow, OnBuyClick, button);
+  curBuyGo = button->Parent();
+  const auto row = GetItemDetailInfoById(OfferOf(curBuyGo.get()));
+  if (!row) return;
+  if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
+  if (SaysOwnedForGood(*ItemDataManager::Instance().GetItem(row->itemcode)) || !purchase.Begin()) return;
+  AliCollection::Push(reports.tag, [place = reports.place, pid = row->pid] {
+    AliCollection::consumeForItems(Helper::GetLanguage(place), pid, 1);
+  });
+  Client::Send<CS_PacketMysteryShopBuyReq>([&](auto& request) { request.pid = row->pid; });
+}
+
+void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
+  SCRIPTED(DrawnShopWindow, OnMysteryShopBuyRes, ms);
+  auto answer = Message::Read<CS_PacketMysteryShopBuyRes>(ms);
+  if (!purchase.End() || !Helper::CheckServerErrorCode(answer->res)) return;
+  for (std::size_t i = 0; i < ShopIds.size(); ++i)
+    if (ShopIds[i] == answer->pid) BuyStatus[i] = true;
+  UpdateUI();
+  TopUI::Instance().ShowTip(9073);
+  AliCollection::Pop(reports.tag);
+}
+
+void DrawnShopWindow::OnRefresh() {
+  SCRIPTED(DrawnShopWindow, OnRefresh);
+  if (redraw.Begin()) Client::Send<CS_PacketMysteryShopRefreshReq>();
+}
+
+void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
+  SCRIPTED(DrawnShopWindow, OnMysteryShopRefresh, ms);
+  auto answer = Message::Read<CS_PacketMysteryShopRefreshRes>(ms);
+  if (!redraw.End() || !Helper::CheckServerErrorCode(answer->res)) return;
+  RequestMysteryShopInfo();
+  AliCollection::consumeCoins(Helper::GetLanguage(reports.refresh), Helper::GetLanguage(reports.coins),
+                              kReportedRefreshCost);
+  TakeRefreshCost(answer->nextgcash);
+}
+
+// The mystery shop
+
+void MysteryShopWindow::InitElement() {
+  SCRIPTED(MysteryShopWindow, InitElement);
+  DrawnShopWindow::InitElement();
+  ShowRefreshCost(RefreshCost);
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+}
+
+void MysteryShopWindow::TakeRefreshCost(int cost) { ShowRefreshCost(RefreshCost = cost); }
+
+void MysteryShopWindow::OnRefresh() {
+  SCRIPTED(MysteryShopWindow, OnRefresh);
+  if (RoleManager::Instance().SelfData()->Gold < RefreshCost) return TopUI::Instance().ShowTip(27);
+  DrawnShopWindow::OnRefresh();
+}
+
+// The party's shop
+
+void PartyDanceShopWindow::InitElement() {
+  SCRIPTED(PartyDanceShopWindow, InitElement);
+  DrawnShopWindow::InitElement();
+  ShowRefreshCost(Helper::GetGlobalConfig("REFRESH_COST"));
+  OnTap("Mask/Riches/Riches/Diamonds/Button", {this, &PartyDanceShopWindow::OnCharge});
+  OnTap("Mask/Riches/Riches/PartyCoin/Button", {this, &PartyDanceShopWindow::OnPartyCoin});
+  Listen<CS_PacketMysteryShopBuyRes>({this, &PartyDanceShopWindow::ShowRiches});
+  ShowRiches();
+}
+
+void PartyDanceShopWindow::ShowRiches(const Bytes&) {
+  const auto self = RoleManager::Instance().SelfData();
+  GetChildComponent<Label>("Mask/Riches/Riches/PartyCoin/Label")->SetText(std::to_string(self->PartyDanceCoin));
+  GetChildComponent<Label>("Mask/Riches/Riches/Diamonds/Label")->SetText(std::to_string(self->Diamond));
+}
+
+void PartyDanceShopWindow::OnCharge() {
+  SCRIPTED(PartyDanceShopWindow, OnCharge);
+  constexpr int kRechargePanel = 1;
+  if (RoleManager::Instance().SelfData()->HasFirstPay)
+    Entrance::Open("RechargeWindow", {kRechargePanel});
+  else
+    Entrance::Open("FirstPaySurprise");
+}
+
+void PartyDanceShopWindow::OnPartyCoin() { SCRIPTED(PartyDanceShopWindow, OnPartyCoin); }

@@ -1,0 +1,67 @@
+#pragma once
+#include "client/config/rows/shops.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/ui_window.hpp"
+
+// The offers that the server has drawn for the player: each is bought once, and all can be drawn anew.
+class DrawnShopWindow : public UIWindow {
+ public:
+  std::vector<int> ShopIds;
+  std::vector<bool> BuyStatus;
+  int iLeftRefreshCount = 0;
+  std::vector<Ref<Node>> itemGoLst;
+  Ref<Node> oriPfbGo, curBuyGo;
+  Ref<Label> timeLab;
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  virtual void InitElement();
+  void OnCloseClick();
+
+  void RequestMysteryShopInfo();
+  void OnMysteryShopInfoRes(const Bytes& ms);
+  std::shared_ptr<Qm::ShenmiShopDetail> GetItemDetailInfoById(int id);
+  void UpdateUI();
+  void FillShopDetail(Node* cell, std::shared_ptr<Qm::ShenmiShopDetail> row);
+  void OnShowTips(Node* cell);
+  void OnBuyClick(Node* button);
+  void OnMysteryShopBuyRes(const Bytes& ms);
+  void OnRefresh() override;  // the button that draws anew
+  void OnMysteryShopRefresh(const Bytes& ms);
+
+ protected:
+  struct Reports {  // for the analytics: a tag, and numbers of texts
+    const char* tag;
+    int place, refresh, coins;
+  };
+  explicit DrawnShopWindow(Reports reports) : reports(reports) {}
+  virtual void TakeRefreshCost(int) {}
+  void ShowRefreshCost(int cost);
+
+ private:
+  Reports reports;
+  AwaitedAnswer purchase, redraw;
+};
+
+class MysteryShopWindow : public DrawnShopWindow {
+ public:
+  MysteryShopWindow() : DrawnShopWindow({"shenmishop", 9082, 9081, 31}) {}
+  int RefreshCost = 0;
+  void InitElement() override;
+  void OnRefresh() override;
+
+ private:
+  void TakeRefreshCost(int cost) override;
+};
+
+// The same offers, with the player's party coins in view.
+class PartyDanceShopWindow : public DrawnShopWindow {
+ public:
+  PartyDanceShopWindow() : DrawnShopWindow({"paiduishop", 9085, 9083, 32}) {}
+  void InitElement() override;
+  void OnCharge();
+  void OnPartyCoin();  // scripts
+
+ private:
+  void ShowRiches(const Bytes& = {});
+};

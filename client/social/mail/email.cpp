@@ -1,0 +1,205 @@
+#include "client/social/mail/email.hpp"
+
+#include "client/core/path_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+using enum NOTE_TYPE;
+
+CLASS(Email, UIWindow);
+FIELDS(Email, tabIdx, m_InBoxGoList, curTabGo);
+
+namespace {
+
+constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kReadLettersStay = 3 * kDay;
+constexpr const char* kView = "Container/Mask/EmailAera/Box/Player/DragablePanel";
+constexpr const char* kGrid = "Container/Mask/EmailAera/Box/Player/DragablePanel/Grid";
+constexpr const char* kNoMail = "Container/Mask/EmailAera/LabNoEmail";
+
+std::string TabPath(int tab, const char* child = "") {
+  return Format("Container/Mask/EmailAera/Box/Title/Toggle{0}{1}", tab, child);
+}
+
+Node* AddRow(const char* name, Node* grid) {
+  return PrefabManager::Load(PathManager::Instance().GetUIPrefabPath(name), grid);
+}
+
+void ShowSender(Node* head, const PacketNoteInfoLite& note) {
+  auto show = [&](const char* frame, const char* icon, bool isPlayer) {
+    head->Get<Sprite>()->SetSprite(frame);
+    Helper::GetElement<Sprite>(head, "SprHead")->SetSprite(icon);
+    head->Find("player")->SetActive(isPlayer);
+  };
+  switch (note.type) {
+    case NOTE_TYPE_TAKE:
+    case NOTE_TYPE_TAKEBACK:
+    case NOTE_TYPE_SEND:
+    case NOTE_TYPE_WISHSEND:
+    case NOTE_TYPE_TAKE_REFUSE: {
+      show("pic_bg_touxiangbg", "", true);
+      auto* face = Helper::GetElement<Image>(head, "player/textureIcon");
+      RoleData::GetHeadIcon(note.sendersn, face, note.sendericon, note.senderurl, note.senderurlmd5);
+      face->node->SetLocalScale({0.6f, 0.6f, 1});
+      return Helper::GetElement<Label>(head, "player/LabLv")->SetText(Format("Lv.{0}", note.senderlevel));
+    }
+    case NOTE_TYPE_GUILD:
+    case NOTE_TYPE_COUPLE_BREAK:
+    case NOTE_TYPE_COUPLE_REFUSE:
+      return show("pic_item_bg", "mail_xitong", false);
+    case NOTE_TYPE_NORMAL:
+      return show("pic_item_bg", note.pid.empty() ? "mail_xitong" : "mail_fujian", false);
+    default:
+      return;
+  }
+}
+
+}  // namespace
+
+void Email::OnInit() {
+  SCRIPTED(Email, OnInit);
+  Listen<CS_PacketNoteListRes>({this, &Email::onEmailListRes});
+}
+
+// The window is kept, so each opening asks: letters may have come since the last one.
+void Email::OnOpen(Args pars) {
+  SCRIPTED(Email, OnOpen, pars);
+  if (returnTab) tabIdx = std::exchange(returnTab, 0);
+  InitUI();
+  EmailManager::Ins().RequestEmailList();
+  TopUI::Instance().HideAll();
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
+}
+
+void Email::OnClose() {
+  SCRIPTED(Email, OnClose);
+  DistoryCloneGo();
+  tabIdx = kSystemTab;
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
+}
+
+void Email::InitUI() {
+  SCRIPTED(Email, InitUI);
+  GetChild(kNoMail)->SetActive(false);
+  OnTap("Container/TopLeft/btnClose", {this, &Email::OnClickCloseEmail});
+  OnTap(TabPath(kSystemTab), {this, &Email::OnShowPlayerEmail});
+  OnTap(TabPath(kPlayerTab), {this, &Email::OnShowSysEmail});
+  for (int tab : {kSystemTab, kPlayerTab})
+    for (auto* dot : {"/redDot", "/select/redDot"}) GetChild(TabPath(tab, dot))->SetActive(false);
+  SelectTab(tabIdx);
+}
+
+void Email::SelectTab(int tab) {
+  tabIdx = tab;
+  curTabGo = GetChild(TabPath(tab));
+  for (int each : {kSystemTab, kPlayerTab}) {
+    GetChild(TabPath(each, "/select"))->SetActive(each == tab);
+    GetChild(TabPath(each, "/normal"))->SetActive(each != tab);
+  }
+}
+
+void Email::OnShowPlayerEmail(Node* go) {
+  SCRIPTED(Email, OnShowPlayerEmail, go);
+  SelectTab(kSystemTab);
+  FillEmailList(tabIdx);
+}
+
+void Email::OnShowSysEmail(Node* go) {
+  SCRIPTED(Email, OnShowSysEmail, go);
+  SelectTab(kPlayerTab);
+  FillEmailList(tabIdx);
+}
+
+void Email::OnClickCloseEmail(Node* go) {
+  SCRIPTED(Email, OnClickCloseEmail, go);
+  UIManager::ReturnOpenWindow();
+  tabIdx = kSystemTab;
+}
+
+void Email::OnClickReadEmail(Node* go) {
+  SCRIPTED(Email, OnClickReadEmail, go);
+  auto note = EmailManager::Ins().GetPacketNoteById(ToNumber<int>(go->name).value_or(0));
+  if (!note) return;
+  if (!note->pid.empty()) returnTab = tabIdx;
+  UIManager::OpenWindow(note->pid.empty() ? "EmailTextWindow" : "EmailGiftWindow",
+                        {note->id, OnBoolChange(this, &Email::OnClioseEmail)});
+}
+
+void Email::OnClioseEmail(bool b) {
+  SCRIPTED(Email, OnClioseEmail, b);
+  DistoryCloneGo();
+  EmailManager::Ins().RequestEmailList();
+}
+
+void Email::onEmailListRes(const Bytes& ms) {
+  SCRIPTED(Email, onEmailListRes, ms);
+  EmailManager::Ins().ParsePacketNoteList(Message::Read<CS_PacketNoteListRes>(ms)->notelist);
+  if (IsOpen()) FillEmailList(tabIdx);
+}
+
+void Email::FillEmailList(int tab) {
+  SCRIPTED(Email, FillEmailList, tab);
+  auto& mail = EmailManager::Ins();
+  const auto notes = tab == kSystemTab ? mail.SysNoteList() : mail.PlayerNoteList();
+  GetChild(kNoMail)->SetActive(notes.empty());
+  GetChildComponent<Label>(kNoMail)->SetText(Helper::GetLanguage(2063));
+
+  const bool systemNews = mail.ChekcShowSysEmailRedDot(), playerNews = mail.ChekcShowPlayerEmailRedDot();
+  for (auto* dot : {"/redDot", "/select/redDot"}) {
+    GetChild(TabPath(kSystemTab, dot))->SetActive(systemNews);
+    GetChild(TabPath(kPlayerTab, dot))->SetActive(playerNews);
+  }
+  if (!systemNews && !playerNews) RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_NOTE);
+
+  DistoryCloneGo();
+  auto grid = GetChildComponent<Grid>(kGrid);
+  bool isParted = false;
+  for (auto& note : notes) {
+    if (note->readflag && !std::exchange(isParted, true))
+      AddRow("Element/hasReadLine", grid->node)->SetActive(false);
+    Node* item = AddRow("Element/inboxItem", grid->node);
+    item->name = std::to_string(note->id);
+    m_InBoxGoList.emplace_back(item);
+    FillInBoxEmailItemInfo(item, note);
+  }
+  grid->Reposition();
+  GetChildComponent<ScrollView>(kView)->ResetPosition();
+}
+
+void Email::FillInBoxEmailItemInfo(Node* item, EmailManager::Note note) {
+  SCRIPTED(Email, FillInBoxEmailItemInfo, item, note);
+  Listener::Get(item)->onClick.Set({this, &Email::OnClickReadEmail});
+  Node* row = item->Find("background");
+  row->Find("newFlag")->SetActive(false);
+  Helper::GetElement<Label>(row, "time")
+      ->SetText(note->readflag ? LeftDelTime(note->sec) : EmailSendTime(note->sec));
+  Helper::GetElement<Sprite>(row, "SprReadBg")
+      ->SetSprite(note->readflag ? "bt_pic_mailtonglan2" : "bt_pic_mailtonglan1");
+  Helper::GetElement<Label>(row, "title")->SetText(EmailManager::Ins().GetTileByNoteInfo(note));
+  ShowSender(row->Find("head"), *note);
+}
+
+void Email::DistoryCloneGo() {
+  SCRIPTED(Email, DistoryCloneGo);
+  m_InBoxGoList.clear();
+  for (Node* row : std::vector(GetChild(kGrid)->Children())) {
+    row->SetActive(false);  // its own tap may still be running
+    row->name.clear();
+    ::Destroy(row);
+  }
+}
+
+std::string Email::LeftDelTime(int sec) {
+  SCRIPTED(Email, LeftDelTime, sec);
+  return std::to_string((std::int64_t{kReadLettersStay} - sec) / kDay + 1) + Helper::GetLanguage(9056);
+}
+
+std::string Email::EmailSendTime(int sec) {
+  SCRIPTED(Email, EmailSendTime, sec);
+  if (sec / kDay) return std::to_string(sec / kDay) + Helper::GetLanguage(9057);
+  if (sec / kHour) return std::to_string(sec / kHour) + Helper::GetLanguage(9058);
+  if (sec / kMinute) return std::to_string(sec / kMinute) + Helper::GetLanguage(9059);
+  return {};
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "client/model/mail/email_manager.hpp"
+#include "client/ui/ui_window.hpp"
+
+// The mailbox: the festival's letters under one tab, those of players under the other.
+class Email : public UIWindow {
+ public:
+  static constexpr int kSystemTab = 1, kPlayerTab = 2;
+  int tabIdx = kSystemTab;
+  std::vector<Ref<Node>> m_InBoxGoList;
+  Ref<Node> curTabGo;
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+
+  void InitUI();
+  void OnShowPlayerEmail(Node* go);  // the first tab, whatever the name says
+  void OnShowSysEmail(Node* go);     // the second
+  void OnClickCloseEmail(Node* go);
+  void OnClickReadEmail(Node* go);
+  void OnClioseEmail(bool b);
+  void onEmailListRes(const Bytes& ms);
+  void FillEmailList(int tab);
+  void FillInBoxEmailItemInfo(Node* item, EmailManager::Note note);
+  void DistoryCloneGo();
+  std::string LeftDelTime(int sec);
+  std::string EmailSendTime(int sec);
+
+ private:
+  void SelectTab(int tab);
+  int returnTab = 0;  // to which a letter that covers the whole screen leads back
+};

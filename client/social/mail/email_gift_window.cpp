@@ -1,0 +1,214 @@
+#include "client/core/elsewhere.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/social/mail/letter_windows.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+CLASS(EmailGiftWindow, LetterWindow);
+FIELDS(EmailGiftWindow, needDiamondsNum, needGoldNum, diamonds, gold, DoubleCost, OneCost);
+
+namespace {
+
+constexpr int kSlots = 5, kNoLimit = -1, kSet = 2, kPet = 15;
+constexpr const char *kGiftArea = "EmailContent/RewardNomalContainer",
+                     *kRequestArea = "EmailContent/RewardPrayContainer";
+
+std::int64_t Times(std::int64_t one, std::int64_t other) {
+  return one == kNoLimit || other == kNoLimit ? kNoLimit : one * other;
+}
+
+std::vector<BagData> GoodsOf(const PacketNoteInfoLite& note) {
+  std::vector<BagData> goods;
+  for (auto [id, count, isItem] : AttachmentsOf(note)) {
+    auto entry = isItem ? nullptr : ShopDataManager::Instance().GetItem(id);
+    goods.push_back(entry ? BagData{entry->ID, Times(entry->Times, count)} : BagData{id, count});
+  }
+  return goods;
+}
+
+// A set stands for those of its parts that suit the player.
+std::vector<BagData> Unpacked(const std::vector<BagData>& goods) {
+  auto& items = ItemDataManager::Instance();
+  std::vector<BagData> parts;
+  for (auto& good : goods) {
+    auto item = items.GetItem(good.ID);
+    if (item->Type != kSet) parts.push_back(good);
+    if (item->Type != kSet) continue;
+    for (std::size_t i = 0; i < std::min(item->SubItems.size(), item->SubItemNums.size()); ++i) {
+      const Gender gender = items.GetItem(item->SubItems[i])->Gender;
+      if (gender == Gender::Both || gender == RoleManager::Instance().SelfData()->Gender)
+        parts.push_back({item->SubItems[i], Times(good.Number, item->SubItemNums[i])});
+    }
+  }
+  return parts;
+}
+
+void ResolveOwnedPets(const PacketNoteInfoLite& note) {
+  auto pets = GoodsOf(note);
+  std::erase_if(pets, [](auto& good) {
+    return ItemDataManager::Instance().GetItem(good.ID)->Type != kPet ||
+           !Elsewhere::Get<bool>("PetManager.petExist", false, {good.ID});
+  });
+  if (!pets.empty()) Entrance::Open("PetResolveWindow", {pets});
+}
+
+}  // namespace
+
+void EmailGiftWindow::OnInit() {
+  SCRIPTED(EmailGiftWindow, OnInit);
+  Listen<CS_PacketNoteFetchRes>({this, &EmailGiftWindow::onEmailRewardSavRes});
+  Listen<CS_PacketItemShopRefuseRes>({this, &EmailGiftWindow::onEmailRewardRefuseRes});
+  Listen<CS_PacketItemShopSendRes>({this, &EmailGiftWindow::onEmailSendRes});
+  Listen<CS_PacketNoteReadRes>({this, &EmailGiftWindow::onEmailReadRes});
+  OnTap(Path("btnClose"), {this, &EmailGiftWindow::OnClickCloseEmailText});  // also when no text comes
+}
+
+void EmailGiftWindow::OnOpen(Args pars) {
+  SCRIPTED(EmailGiftWindow, OnOpen, pars);
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  LetterWindow::OnOpen(pars);
+}
+
+void EmailGiftWindow::OnClose() {
+  SCRIPTED(EmailGiftWindow, OnClose);
+  if (callback) callback(true);
+}
+
+// Showing the letter
+
+void EmailGiftWindow::onEmailReadRes(const Bytes& ms) {
+  SCRIPTED(EmailGiftWindow, onEmailReadRes, ms);
+  if (TakeAnswer(ms) && Helper::CheckServerErrorCode(readRes->res)) FillEmailReward();
+}
+
+bool EmailGiftWindow::IsRequest() const { return readRes->noteinfo->type == NOTE_TYPE::NOTE_TYPE_TAKE; }
+
+void EmailGiftWindow::FillEmailReward() {
+  SCRIPTED(EmailGiftWindow, FillEmailReward);
+  FillEmailText();
+  GetChild(Path(kGiftArea))->SetActive(!IsRequest());
+  GetChild(Path(kRequestArea))->SetActive(IsRequest());
+  if (IsRequest()) CaculateCost();
+  FillAskForItem(GetChild(Path(IsRequest() ? kRequestArea : kGiftArea)));
+}
+
+void EmailGiftWindow::FillEmailText() {
+  SCRIPTED(EmailGiftWindow, FillEmailText);
+  const std::string &nick = readRes->noteinfo->sendernick, gift = Path(kGiftArea), request = Path(kRequestArea);
+  GetChild(Path("EmailContent/Send"))->SetActive(!nick.empty());
+  GetChildComponent<Label>(Path("EmailContent/Send/sendTo/name"))->SetText(nick);
+  ShowWords(Format("{0}/Content/contentlab", IsRequest() ? kRequestArea : kGiftArea));
+  OneCost = GetChild(request + "/OneCost");
+  DoubleCost = GetChild(request + "/Cost");
+  gold = GetChild(request + "/OneCost/gold");
+  diamonds = GetChild(request + "/OneCost/gem");
+  OnTap(gift + "/btnOk", {this, &EmailGiftWindow::OnClickSave});
+  OnTap(request + "/btnAccept", {this, &EmailGiftWindow::OnClickAccept});
+  OnTap(request + "/btnRefuse", {this, &EmailGiftWindow::OnClickRefuse});
+  OnTap(request + "/btnGoto", {this, &EmailGiftWindow::OnClickGoto});
+}
+
+void EmailGiftWindow::FillAskForItem(Node* area) {
+  SCRIPTED(EmailGiftWindow, FillAskForItem, area);
+  const auto goods = Unpacked(GoodsOf(*readRes->noteinfo));
+  for (std::size_t i = 0; i < kSlots; ++i) {
+    Node* slot = area->Find(Format("Item{0}", i + 1));
+    slot->SetActive(i < goods.size());
+    if (i >= goods.size()) continue;
+    const auto [id, count] = goods[i];
+    const bool isTimed = ItemDataManager::Instance().GetItem(id)->BagType == static_cast<unsigned>(BagType::TIME);
+    FillEmailItemInfo(slot, id);
+    Helper::GetElement<Label>(slot, "LabNum")
+        ->SetText(isTimed || count == kNoLimit ? GetShowText(count) : std::to_string(count));
+  }
+}
+
+std::string EmailGiftWindow::GetShowText(std::int64_t num) {
+  SCRIPTED(EmailGiftWindow, GetShowText, num);
+  return num == kNoLimit ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), num);
+}
+
+void EmailGiftWindow::CaculateCost() { SCRIPTED(EmailGiftWindow, CaculateCost); }
+void EmailGiftWindow::FillEmailItemInfo(Node* rewardGo, int id) {
+  SCRIPTED(EmailGiftWindow, FillEmailItemInfo, rewardGo, id);
+}
+
+void EmailGiftWindow::OnClickCloseEmailText(Node* go) {
+  SCRIPTED(EmailGiftWindow, OnClickCloseEmailText, go);
+  UIManager::ReturnOpenWindow();
+}
+
+void EmailGiftWindow::OnClickGoto(Node* go) {
+  SCRIPTED(EmailGiftWindow, OnClickGoto, go);
+  SocialSystemMgr::Ins().GoLookPlayer(readRes->noteinfo->sendersn);
+}
+
+// Taking, paying, refusing
+
+bool EmailGiftWindow::Settle(ret_error_code result, int tip) {
+  if (!awaited.End() || !Helper::CheckServerErrorCode(result)) return false;
+  EmailManager::Ins().RemovePacketNoteByIdandType(emailId, readRes->noteinfo->type);
+  UIManager::ReturnOpenWindow();
+  TopUI::Instance().ShowTip(tip);
+  return true;
+}
+
+void EmailGiftWindow::OnClickSave(Node* go) {
+  SCRIPTED(EmailGiftWindow, OnClickSave, go);
+  if (awaited.Begin()) EmailManager::Ins().RequestSaveEmailReward(emailId);
+}
+
+void EmailGiftWindow::onEmailRewardSavRes(const Bytes& ms) {
+  SCRIPTED(EmailGiftWindow, onEmailRewardSavRes, ms);
+  const auto letter = readRes;
+  if (!Settle(Message::Read<CS_PacketNoteFetchRes>(ms)->res, 2210)) return;
+  ResolveOwnedPets(*letter->noteinfo);
+  AliCollection::consumeForItems(Helper::GetLanguage(6), letter->noteinfo->pid, letter->noteinfo->pidcnt);
+}
+
+bool EmailGiftWindow::IsOpenRequest() {
+  if (readRes->noteinfo->readflag) TopUI::Instance().ShowTip(9060);
+  return !readRes->noteinfo->readflag && IsRequest();
+}
+
+void EmailGiftWindow::OnClickAccept(Node* go) {
+  SCRIPTED(EmailGiftWindow, OnClickAccept, go);
+  if (!IsOpenRequest()) return;
+  auto& overlay = TopUI::Instance();
+  const auto self = RoleManager::Instance().SelfData();
+  if (const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL"); self->Level < level)
+    return overlay.ShowTip(Format(Helper::GetLanguage(2252), level));
+  if (self->Diamond < needDiamondsNum) return overlay.ShowTip(28);
+  if (self->Gold < needGoldNum) return overlay.ShowTip(27);
+  UIManager::OpenWindow("MessageHintWindow",
+                        {Format(Helper::GetLanguage(2076), readRes->noteinfo->sendernick),
+                         OnBoolChange(this, &EmailGiftWindow::ReturnCallBack), needDiamondsNum, needGoldNum});
+}
+
+void EmailGiftWindow::ReturnCallBack(bool b) {
+  SCRIPTED(EmailGiftWindow, ReturnCallBack, b);
+  if (b && awaited.Begin()) EmailManager::Ins().RequestAcceptPayEmail(readRes->noteinfo);
+}
+
+void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
+  SCRIPTED(EmailGiftWindow, onEmailSendRes, ms);
+  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, 2214)) AliCollection::Pop("emailtuhao");
+}
+
+void EmailGiftWindow::OnClickRefuse(Node* go) {
+  SCRIPTED(EmailGiftWindow, OnClickRefuse, go);
+  if (IsOpenRequest() && awaited.Begin()) EmailManager::Ins().RequestRefusePayEmail(emailId);
+}
+
+void EmailGiftWindow::onEmailRewardRefuseRes(const Bytes& ms) {
+  SCRIPTED(EmailGiftWindow, onEmailRewardRefuseRes, ms);
+  Settle(Message::Read<CS_PacketItemShopRefuseRes>(ms)->res, 2216);
+}

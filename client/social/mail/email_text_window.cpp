@@ -1,0 +1,69 @@
+#include "client/core/debugger.hpp"
+#include "client/social/mail/letter_windows.hpp"
+
+using namespace Qm;
+
+CLASS(LetterWindow, UIWindow);
+FIELDS(LetterWindow, emailId, callback, readRes);
+CLASS(EmailTextWindow, LetterWindow);
+
+std::string LetterWindow::Path(std::string_view child) {
+  return Format("Container/Mask/EmailAera/Box/InBox/{0}", child);
+}
+
+void LetterWindow::OnOpen(Args pars) {
+  SCRIPTED(LetterWindow, OnOpen, pars);
+  emailId = pars.Get<int>(0);
+  const bool callsBack = pars.size() > 1 && pars[1].type && pars[1].type->kind == reflect::Kind::Function;
+  callback = callsBack ? pars.Get<OnBoolChange>(1) : nullptr;
+  EmailManager::Ins().RequestReadEmail(emailId);
+}
+
+bool LetterWindow::TakeAnswer(const Bytes& ms) {
+  auto answer = Message::Read<CS_PacketNoteReadRes>(ms);
+  if (answer->noteid != emailId) return false;
+  if (!answer->noteinfo) answer->noteinfo = std::make_shared<PacketNoteInfoLite>();
+  readRes = answer;
+  return true;
+}
+
+void LetterWindow::ShowWords(std::string_view contentLabel) {
+  auto& mail = EmailManager::Ins();
+  GetChildComponent<Label>(Path("EmailContent/SendTitle/title/titlelab"))
+      ->SetText(mail.GetTileByNoteInfo(readRes->noteinfo));
+  GetChildComponent<Label>(Path(contentLabel))->SetText(mail.GetContentByNoteInfo(readRes));
+}
+
+void EmailTextWindow::OnInit() {
+  SCRIPTED(EmailTextWindow, OnInit);
+  Listen<CS_PacketNoteReadRes>({this, &EmailTextWindow::onEmailReadRes});
+  OnTap(Path("btnClose"), {this, &EmailTextWindow::OnClickCloseEmailText});  // also when no text comes
+}
+
+void EmailTextWindow::onEmailReadRes(const Bytes& ms) {
+  SCRIPTED(EmailTextWindow, onEmailReadRes, ms);
+  if (!TakeAnswer(ms)) return;
+  if (static_cast<int>(readRes->res)) return Debugger::LogError("read email failed! " + NameOf(readRes->res));
+  EmailManager::Ins().SetReadFlagById(emailId);
+  ShowWords("EmailContent/Content/contentlab");
+  SetBtnStatus();
+}
+
+void EmailTextWindow::SetBtnStatus() {
+  SCRIPTED(EmailTextWindow, SetBtnStatus);
+  GetChild(Path("btnOk"))->SetActive(true);
+  OnTap(Path("btnOk"), {this, &EmailTextWindow::OnClickOk});
+}
+
+void EmailTextWindow::OnClickOk(Node* go) {
+  SCRIPTED(EmailTextWindow, OnClickOk, go);
+  EmailManager::Ins().RequestDelEmail(emailId);
+  OnClickCloseEmailText(go);
+}
+
+void EmailTextWindow::OnClickCloseEmailText(Node* go) {
+  SCRIPTED(EmailTextWindow, OnClickCloseEmailText, go);
+  const OnBoolChange tell = callback;
+  UIManager::CloseWindow("EmailTextWindow", true);
+  if (tell) tell(true);
+}

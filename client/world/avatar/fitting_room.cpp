@@ -1,0 +1,100 @@
+#include "client/world/avatar/fitting_room.hpp"
+
+#include "client/model/player/role_manager.hpp"
+#include "client/world/avatar/role.hpp"
+
+CLASS(FittingRoom, Object);
+
+namespace {
+
+constexpr int kAvatarPart = 0, kPet = 3, kVehicle = 13, kRide = 911, kThrone = 912, kSkin = 330;
+constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat), kPant = PlaceOf(RolePart::Pant);
+
+Role* Preview() { return RoleManager::Instance().Extra(); }
+bool IsPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }
+bool IsVehicle(const Item& item, int kind) { return item.Type == kVehicle && item.SubType == kind; }
+
+RoleData::Parts BaseOutfit() {
+  auto& players = RoleManager::Instance();
+  return FittingRoom::ShowsOwnGender() ? players.SelfData()->Avatar
+                                       : players.GetDefaultItems(Preview()->Data()->Gender);
+}
+
+const char* GestureFor(int place) {  // what the figure does when it is given something to wear
+  if (place == PlaceOf(IndependentPart::Glass)) return "head";
+  if (place >= 10) return "daiji010";
+  switch (static_cast<RolePart>(place)) {
+    case RolePart::One:
+    case RolePart::Coat:
+      return "daiji008";
+    case RolePart::Hair:
+    case RolePart::Face:
+      return "head";
+    case RolePart::Pant:
+    case RolePart::Shoes:
+      return "daiji009";
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+bool FittingRoom::ShowsOwnGender() {
+  SCRIPTED_STATIC(FittingRoom, ShowsOwnGender);
+  return !Preview() || Preview()->Data()->Gender == RoleManager::Instance().SelfData()->Gender;
+}
+
+bool FittingRoom::Wears(Thing item) {
+  SCRIPTED_STATIC(FittingRoom, Wears, item);
+  Role* role = Preview();
+  if (!role) return false;
+  if (IsPart(*item)) return role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
+  if (IsVehicle(*item, kRide)) return role->MountID() == item->ID;
+  if (IsVehicle(*item, kThrone)) return role->BaozuoID() == item->ID;
+  return item->Type == kPet && role->PetID() == item->ID;
+}
+
+std::optional<bool> FittingRoom::IsTriedOn(Thing item) {
+  SCRIPTED_STATIC(FittingRoom, IsTriedOn, item);
+  if (!Preview()) return std::nullopt;
+  if (IsPart(*item)) return Wears(item) && BaseOutfit().at(static_cast<std::size_t>(item->Site)) != item->ID;
+  if (item->Type != kPet && !IsVehicle(*item, kRide) && !IsVehicle(*item, kThrone)) return std::nullopt;
+  return ShowsOwnGender() && Wears(item);
+}
+
+void FittingRoom::PutOn(Thing item, bool withGesture) {
+  SCRIPTED_STATIC(FittingRoom, PutOn, item, withGesture);
+  Role* role = Preview();
+  if (!role) return;
+  if (item->Type == kPet) return role->ChangePet(item->ID);
+  if (IsVehicle(*item, kRide)) return role->ChangeMount(item->ID, false);
+  if (IsVehicle(*item, kThrone)) return role->ChangeBaozuo(item->ID);
+  if (!IsPart(*item)) return;
+  const bool stands = !role->Data()->CanFly() && !item->CanFly && !role->MountID() && !role->BaozuoID();
+  if (const char* clip = withGesture && stands ? GestureFor(item->Site) : nullptr)
+    role->PlayAnimation(clip, 0.2f, 0, 1, false);
+  role->ChangePart(item->Site, item->ID);
+}
+
+void FittingRoom::TakeOff(Thing item) {
+  SCRIPTED_STATIC(FittingRoom, TakeOff, item);
+  if (!Wears(item)) return;
+  Role* role = Preview();
+  if (item->Type == kPet) return role->ChangePet(0);
+  const auto source = BaseOutfit();
+  const auto place = static_cast<std::size_t>(item->Site);
+  int back = source.at(place);
+  if (back == 0 && ShowsOwnGender()) back = RoleManager::Instance().SelfData()->DefaultAvatar.at(place);
+  if (back == item->ID) return;
+  if (place == kOutfit && back == 0) {
+    role->ChangePart(RolePart::One, 0);  // also where only the default clothes lie below
+    if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
+    role->ChangePart(RolePart::Coat, source[kCoat]);
+  } else if ((place == kCoat || place == kPant) && (back == 0 || source[kOutfit] != 0)) {
+    role->ChangePart(item->Site, 0);  // also where no outfit takes its place
+    role->ChangePart(RolePart::One, source[kOutfit]);
+  } else {
+    role->ChangePart(item->Site, back);
+  }
+}

@@ -1,0 +1,57 @@
+-- The words of each kind of letter, and the things that lie in one.
+
+local kinds = Qm.NOTE_TYPE
+
+GlobalConfig.Add { PAY_OTHERS_NEED_LEVEL = 1 }
+
+local fromPlayers = {
+  [kinds.NOTE_TYPE_TAKE] = { title = 'mail_asks', text = 'mail_asks_text' },
+  [kinds.NOTE_TYPE_TAKEBACK] = { title = 'mail_parcel', text = 'mail_parcel_text' },
+  [kinds.NOTE_TYPE_SEND] = { title = 'mail_gift', text = 'mail_gift_text' },
+  [kinds.NOTE_TYPE_WISHSEND] = { title = 'mail_wish', text = 'mail_wish_text' },
+  [kinds.NOTE_TYPE_COUPLE_REFUSE] = { title = 'mail_answer', text = 'mail_no_couple_text' },
+  [kinds.NOTE_TYPE_TAKE_REFUSE] = { title = 'mail_answer', text = 'mail_no_gift_text' },
+}
+local notices = {
+  [kinds.NOTE_TYPE_LOVER_BROKE] = { title = 'mail_couple' },
+  [kinds.NOTE_TYPE_COUPLE_BREAK] = { title = 'mail_couple' },
+  [kinds.NOTE_TYPE_GUILD] = { title = 'mail_guild' },
+}
+
+function EmailManager:IsFromPlayer(kind) return fromPlayers[kind] ~= nil end
+
+function EmailManager:GetTitleByTypeAndSenderNickName(kind, nick)
+  local words = fromPlayers[kind] or notices[kind] or { title = 'mail_news' }
+  return (Helper.GetLanguage(words.title):gsub('{0}', function() return nick end))
+end
+
+function EmailManager:GetTileByNoteInfo(note)
+  if note.titile ~= '' then return note.titile end
+  if note.type == kinds.NOTE_TYPE_NORMAL and #note.pid > 0 then return Helper.GetLanguage 'mail_reward' end
+  return self:GetTitleByTypeAndSenderNickName(note.type, note.sendernick)
+end
+
+function EmailManager:GetContentByType(kind)
+  return fromPlayers[kind] and Helper.GetLanguage(fromPlayers[kind].text) or ''
+end
+
+function EmailGiftWindow:CaculateCost()
+  local note, gold, diamonds = self.readRes.noteinfo, 0, 0
+  for i = 1, math.min(#note.pid, #note.pidcnt, #note.isitem) do
+    if not note.isitem[i] then
+      local entry = ShopDataManager.Instance:GetItem(note.pid[i])
+      local cost = entry.Cost * note.pidcnt[i]
+      if entry.CostType == CostType.Diamond then diamonds = diamonds + cost else gold = gold + cost end
+    end
+  end
+  self.needGoldNum, self.needDiamondsNum = gold, diamonds
+  CostDisplay.Show(self.OneCost:Parent(), gold, diamonds)
+end
+
+function EmailGiftWindow:FillEmailItemInfo(slot, id)
+  local item = ItemDataManager.Instance:GetItem(id)
+  Helper.SetShopItemQuality(slot:GetComponent 'Sprite', item.Quality)
+  ItemPicture.Show(slot:Find('Icon'):GetComponent 'Image', item)
+  slot:Find('Name'):GetComponent('Label').text = item.Name
+  Listener.Get(slot):SetClick(function() Qm.UIManager.OpenWindow('ItemTip', { false, item }) end)
+end

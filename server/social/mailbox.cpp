@@ -1,0 +1,121 @@
+// Reading the mail, taking what is in it, and how long it stays. A letter with things in it counts as unread
+// until they are taken or paid.
+#include "server/social/mailbox.hpp"
+
+#include "client/protocol/messages/mail.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum NOTE_TYPE;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60, kReadStay = 3 * kDay, kUnreadStay = 30 * kDay;
+constexpr int kRose = 25001, kWelcomeRoses = 3;
+
+bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && head.type != NOTE_TYPE_TAKE; }
+
+// Goods may have been paid for, so they wait for ever.
+auto& Letters(Session& player) {
+  auto& letters = player.My<Kept::Mailbox>().letters;
+  std::erase_if(letters, [](auto& letter) {
+    auto& head = *letter->head;
+    return !HoldsGoods(head) && Now() - head.sec > (head.readflag ? kReadStay : kUnreadStay);
+  });
+  return letters;
+}
+
+std::shared_ptr<Kept::Letter> Find(Session& player, int id) {
+  for (auto& letter : Letters(player))
+    if (letter->head->id == id) return letter;
+  return nullptr;
+}
+
+void UpdateDot(Session& player) {
+  if (std::ranges::all_of(Letters(player), [](auto& letter) { return letter->head->readflag; }))
+    Dots::PutOut(player.server, player.usersn, REDPOINT::REDPOINT_NOTE);
+}
+
+std::shared_ptr<PacketNoteInfoLite> WithAge(const Kept::Letter& letter) {
+  auto head = std::make_shared<PacketNoteInfoLite>(*letter.head);
+  head->sec = Now() - head->sec;
+  return head;
+}
+
+void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
+  for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
+  std::ranges::reverse(answer.notelist);
+  std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
+  UpdateDot(player);
+}
+
+void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteReadRes& answer) {
+  answer.noteid = request.noteid;
+  auto letter = Find(player, request.noteid);
+  Require(letter != nullptr, ERROR_READ_NOTE_NOT_EXISTS);
+  if (auto& head = *letter->head; head.pid.empty() && !std::exchange(head.readflag, true))
+    head.sec = Now();  // its last days begin
+  answer.noteinfo = WithAge(*letter);
+  answer.content = letter->text;
+  UpdateDot(player);
+}
+
+void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteFetchRes&) {
+  auto letter = Mail::TakeOut(player, request.noteid);
+  Require(letter && HoldsGoods(*letter->head), ERROR_NOTE_FETCH_NOMAIL);
+  auto& head = *letter->head;
+  for (std::size_t i = 0; i < head.pid.size(); ++i)
+    Bag::Give(player.server, player.usersn, head.pid[i], head.pidcnt[i], ERROR_NOTE_FETCH_NO_SLOT);
+}
+
+void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDelRes& answer) {
+  answer.noteid = request.noteid;
+  if (auto letter = Find(player, request.noteid); letter && !HoldsGoods(*letter->head))
+    Mail::TakeOut(player, request.noteid);
+}
+
+// Whoever has never had a letter gets one from a neighbour.
+void Welcome(Session& player, const Arrived&) {
+  auto& server = player.server;
+  auto& neighbours = Inhabitants::All(server);
+  if (player.My<Kept::Mailbox>().last || neighbours.empty() || std::ranges::count(neighbours, &player)) return;
+  auto head = Mail::From(server, neighbours.front()->usersn, NOTE_TYPE_SEND);
+  head.titile = server.catalogue.Text("server_welcome_title", head.sendernick);
+  Mail::Attach(head, kRose, kWelcomeRoses);
+  Mail::Send(server, player.usersn, head,
+             server.catalogue.Text("server_welcome_letter", Players::Base(server, player.usersn).nick));
+}
+
+const Handlers kMailbox{Answer(List), Answer(Read), Answer(Fetch), Answer(Delete), When(Welcome)};
+
+}  // namespace
+
+PacketNoteInfoLite Mail::From(GameServer& server, int usersn, NOTE_TYPE type) {
+  auto& base = Players::Base(server, usersn);
+  PacketNoteInfoLite head;
+  head.type = type;
+  head.sendersn = usersn;
+  head.sendernick = base.nick;
+  head.senderlevel = base.level;
+  head.sendericon = base.icon;
+  return head;
+}
+
+void Mail::Attach(PacketNoteInfoLite& head, int code, int count) {
+  head.pid.push_back(code);
+  head.pidcnt.push_back(count);
+  head.isitem.push_back(true);
+}
+
+std::shared_ptr<Kept::Letter> Mail::TakeOut(Session& player, int id) {
+  auto letter = Find(player, id);
+  std::erase(Letters(player), letter);
+  UpdateDot(player);
+  return letter;
+}
+
+}  // namespace Server
