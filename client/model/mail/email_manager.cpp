@@ -120,7 +120,7 @@ void EmailManager::RequestAcceptPayEmail(Note noteInfo) {
     request.title = GetTitleByTypeAndSenderNickName(NOTE_TYPE_SEND, noteInfo->sendernick);
     request.content = GetContentByType(NOTE_TYPE_SEND);
   });
-  AliCollection::Push("emailtuhao", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9048), batch); });
+  AliCollection::Instance().Push("emailtuhao", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9048), batch); });
 }
 
 // Words

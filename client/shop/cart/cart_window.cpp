@@ -89,7 +89,7 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
   std::vector<int> ids, counts;
   for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
   Elsewhere::Call("PetManager.openPetResolve", {ids, counts});
-  AliCollection::Pop("shop");
+  AliCollection::Instance().Pop("shop");
   EmptyCart();
   Leave(9073, MA_CartBuy);
 }
@@ -113,7 +113,8 @@ void CartSaveWindow::OnInit() {
 void CartSaveWindow::Forget(int itemId) {
   if (shoptype == kOfABaby) {
     std::erase(savelist, itemId);
-    Elsewhere::Call("BabyManager.RemoveSavedItem", {babyid, itemId});
+    if (Value saved = Elsewhere::Call("BabyManager.GetSavedItems", {babyid}); !saved.IsNone())
+      std::erase(saved.As<std::vector<int>>(), itemId);
     return;
   }
   Cart().RemoveSaveItem(itemId);
@@ -123,7 +124,7 @@ void CartSaveWindow::Forget(int itemId) {
 void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onShopBuyRes, ms);
   if (!TakeResult(Message::Read<CS_PacketItemShopBuyRes>(ms)->res)) return;
-  AliCollection::Pop("shop");
+  AliCollection::Instance().Pop("shop");
   for (auto [id, count] : buyItems) Cart().RemoveCartItem(id);
   WearLook();
   Leave(9072, MA_SaveCartBuy);

@@ -112,7 +112,7 @@ void CheckoutWindow::SendPurchase() {
     request.shopbatch = batch;
     request.itemcode = IsCouponApplied() ? _CutOffCardId : 0;
   });
-  AliCollection::Push("shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
+  AliCollection::Instance().Push("shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
 }
 
 bool CheckoutWindow::TakeResult(Qm::ret_error_code result) {

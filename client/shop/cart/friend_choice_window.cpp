@@ -54,7 +54,7 @@ void FriendChoiceWindow::FillFriends() {
   pattern->SetActive(false);
   for (Node* old : std::vector(grid->node->Children()))
     if (old != pattern) DestroyNow(old);
-  const auto friends = SocialSystemMgr::Ins().FriendList;
+  const auto friends = SocialSystemMgr::Ins().FriendList();
   for (auto& info : friends) {
     Node* cell = PrefabManager::Instantiate(pattern);
     cell->name = std::to_string(info->usersn);

@@ -83,7 +83,7 @@ void GiftGiving::SendCart(const FriendInfo& receiver) {
     request.shopbatch = batch;
     request.content = message;
   });
-  AliCollection::Push("sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9080), batch); });
+  AliCollection::Instance().Push("sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9080), batch); });
 }
 
 void GiftGiving::SendOffer(const FriendInfo& receiver) {
@@ -102,7 +102,7 @@ void GiftGiving::OnSendRes(const Bytes& ms) {
   if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res)) return;
   TopUI::Instance().ShowTip(2215);
   Finish();
-  AliCollection::Pop("sendfriend");
+  AliCollection::Instance().Pop("sendfriend");
 }
 
 void GiftGiving::OnClickCloseGiftGivingUI() {

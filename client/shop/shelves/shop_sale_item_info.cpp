@@ -47,7 +47,7 @@ void ShopSaleItemInfo::Wake() {
 }
 
 void ShopSaleItemInfo::OnDestroy() {
-  Client::Dispatcher().Unregister<CS_PacketShopZhekouInfoRes>({this, &ShopSaleItemInfo::OnZhekouItemsRes});
+  Client::Dispatcher().Unregister(CS_PacketShopZhekouInfoRes::kFamily, CS_PacketShopZhekouInfoRes::kMessage, {this, &ShopSaleItemInfo::OnZhekouItemsRes});
   ShelfCell::OnDestroy();
 }
 

@@ -9,7 +9,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/pay/riches.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -154,7 +154,7 @@ void DrawnShopWindow::OnBuyClick(Node* button) {
   if (!row) return;
   if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
   if (SaysOwnedForGood(*ItemDataManager::Instance().GetItem(row->itemcode)) || !purchase.Begin()) return;
-  AliCollection::Push(reports.tag, [place = reports.place, pid = row->pid] {
+  AliCollection::Instance().Push(reports.tag, [place = reports.place, pid = row->pid] {
     AliCollection::consumeForItems(Helper::GetLanguage(place), pid, 1);
   });
   Client::Send<CS_PacketMysteryShopBuyReq>([&](auto& request) { request.pid = row->pid; });
@@ -168,7 +168,7 @@ void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
     if (ShopIds[i] == answer->pid) BuyStatus[i] = true;
   UpdateUI();
   TopUI::Instance().ShowTip(9073);
-  AliCollection::Pop(reports.tag);
+  AliCollection::Instance().Pop(reports.tag);
 }
 
 void DrawnShopWindow::OnRefresh() {
@@ -223,11 +223,7 @@ void PartyDanceShopWindow::ShowRiches(const Bytes&) {
 
 void PartyDanceShopWindow::OnCharge() {
   SCRIPTED(PartyDanceShopWindow, OnCharge);
-  constexpr int kRechargePanel = 1;
-  if (RoleManager::Instance().SelfData()->HasFirstPay)
-    Entrance::Open("RechargeWindow", {kRechargePanel});
-  else
-    Entrance::Open("FirstPaySurprise");
+  Riches::TopUp();
 }
 
 void PartyDanceShopWindow::OnPartyCoin() { SCRIPTED(PartyDanceShopWindow, OnPartyCoin); }

@@ -200,7 +200,7 @@ void EmailGiftWindow::ReturnCallBack(bool b) {
 
 void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailSendRes, ms);
-  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, 2214)) AliCollection::Pop("emailtuhao");
+  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, 2214)) AliCollection::Instance().Pop("emailtuhao");
 }
 
 void EmailGiftWindow::OnClickRefuse(Node* go) {

@@ -2,6 +2,7 @@
 // that.
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/panel.hpp"
+#include "engine/graphics/camera.hpp"
 
 namespace {
 
@@ -13,12 +14,13 @@ class DialogShade : public Component {
   void OnDisable() override { shown.erase(Id()); }
 };
 
-// On a panel of the overlay: while a shade is shown it is away, since even pale it would lie over the dialog.
+// On a panel of the overlay or the camera of a preview: while a shade is shown it is away, since even pale it would lie over the dialog.
 class BehindDialogs : public Component {
  public:
   void Update() override {
     if (isBehind == !DialogShade::shown.empty()) return;
     isBehind = !isBehind;
+    if (auto* camera = node->Get<Camera>()) return camera->SetEnabled(!isBehind);
     node->Get<Panel>()->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
   }

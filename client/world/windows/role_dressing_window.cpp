@@ -18,8 +18,6 @@ namespace {
 
 constexpr int kPreviewOrder = 63, kDressingOrder = 66;  // of the preview's camera, above windows
 constexpr int kAvatarPart = 0, kThrone = 13, kPet = 15;
-constexpr auto kOutfit = std::size_t(PlaceOf(RolePart::One)), kCoat = std::size_t(PlaceOf(RolePart::Coat)),
-               kPant = std::size_t(PlaceOf(RolePart::Pant));
 
 }  // namespace
 

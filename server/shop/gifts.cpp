@@ -1,0 +1,123 @@
+// Goods that one player buys for another, and asking a friend to buy them. Both travel by mail.
+#include "server/shop/gifts.hpp"
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/core/checks.hpp"
+#include "server/social/mailbox.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum NOTE_TYPE;
+
+namespace {
+
+constexpr std::size_t kPlacesInALetter = 5;
+constexpr int kAsksAMinute = 5;
+
+void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const std::string& words,
+                 ret_error_code unknown) {
+  Require(Players::Exists(sender.server, receiver) && bill.goods.size() <= kPlacesInALetter &&
+              (words.empty() || IsPlainText(words, Gifts::kLongestWords)),
+          unknown);
+  Require(!Relations::HasBlocked(sender.server, receiver, sender.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+}
+
+void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
+  Require(!request.wishid, ERROR_SHOP_SEND_WISH_ALREADY);
+  auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_SEND_NO_ITEM);
+  if (request.noteid) {
+    auto letter = Mail::TakeOut(player, request.noteid);
+    Require(letter && letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == request.targetsn &&
+                letter->head->pid == request.shopbatch->shopid && letter->head->pidcnt == request.shopbatch->buycnt,
+            ERROR_SHOP_REFUSED_NOMAIL);
+  }
+  Gifts::Check(player, request.targetsn, bill, request.content);
+  Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_SEND_CANNOTUSECARD);
+  Gifts::Post(player.server, player.usersn, request.targetsn, bill, request.content);
+  Till::Pay(player, bill, ERROR_SHOP_SEND_NO_MONEY);
+}
+
+void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketItemShopTakeRes&) {
+  auto& server = player.server;
+  Require(request.targetsn != player.usersn, ERROR_SHOP_TAKE_SELF);
+  const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_SHOP_TAKE_NO_ITEM);
+  CheckLetter(player, request.targetsn, bill, request.content, ERROR_SHOP_TAKE_UNKNOWN);
+  Require(!server.store.Get<Kept::Character>(request.targetsn).refusesBills, ERROR_SHOP_TAKE_REFUSE);
+  // One open request to each friend keeps their box from filling up.
+  std::erase_if(server.store.Get<Kept::Mailbox>(request.targetsn).letters, [&](auto& letter) {
+    return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
+  });
+  Require(player.Allows("asks", kAsksAMinute, 60), ERROR_SHOP_TAKE_UNKNOWN);
+  auto head = Mail::From(server, player.usersn, NOTE_TYPE_TAKE);
+  head.pid = request.shopbatch->shopid;
+  head.pidcnt = request.shopbatch->buycnt;
+  head.isitem.assign(head.pid.size(), false);
+  Mail::Send(server, request.targetsn, head, request.content);
+}
+
+void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_PacketItemShopRefuseRes&) {
+  auto letter = Mail::TakeOut(player, request.noteid);
+  Require(letter && letter->head->type == NOTE_TYPE_TAKE, ERROR_SHOP_REFUSED_NOMAIL);
+  const int asker = letter->head->sendersn;
+  if (!Relations::HasBlocked(player.server, asker, player.usersn))
+    Mail::Send(player.server, asker, Mail::From(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
+}
+
+// Inhabitants unpack their gifts, and grant a modest wish while their gold lasts.
+
+void LookIntoTheBox(Session& me, const CS_PacketRedPointRes& push) {
+  constexpr double kSecondsToNotice = 6;
+  if (push.point == REDPOINT::REDPOINT_NOTE && push.bNew) me.Ask<CS_PacketNoteListReq>(kSecondsToNotice);
+}
+
+void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
+  constexpr int kModestGold = 600;
+  auto batch = std::make_shared<ShopBatch>();
+  batch->shopid = head.pid;
+  batch->buycnt = head.pidcnt;
+  const auto bill = Till::Price(me.server, batch.get(), ERROR_SHOP_SEND_NO_ITEM);
+  if (bill.diamonds || bill.gold > std::min(kModestGold, Players::Base(me.server, me.usersn).gcash))
+    return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
+  me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
+    request.targetsn = head.sendersn;
+    request.noteid = head.id;
+    request.shopbatch = batch;
+    request.content = me.server.catalogue.Text("server_gift_granted");
+  });
+}
+
+void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
+  for (auto& head : list.notelist) {
+    if (head->type == NOTE_TYPE_TAKE)
+      AnswerRequest(me, *head);
+    else if (!head->pid.empty())
+      me.Ask<CS_PacketNoteFetchReq>(0, [&](auto& request) { request.noteid = head->id; });
+  }
+}
+
+const Handlers kGifts{Answer(Give), Answer(AskFor), Answer(Refuse), Hears(LookIntoTheBox), Hears(GoThroughLetters)};
+
+}  // namespace
+
+void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const std::string& words) {
+  auto& server = giver.server;
+  Require(receiver != giver.usersn, ERROR_SHOP_SEND_SELF);
+  Require(Players::Base(server, giver.usersn).level >= server.catalogue.Value("GIVE_NEED_LEVEL"),
+          ERROR_SHOP_SEND_NOLEVEL);
+  CheckLetter(giver, receiver, bill, words, ERROR_SHOP_SEND_UNKNOWN);
+  for (auto& line : bill.goods)
+    Require(!Till::OwnsForGood(server, receiver, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+}
+
+void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill, const std::string& words) {
+  auto head = Mail::From(server, giver, NOTE_TYPE_SEND);
+  for (auto& line : bill.goods) Mail::Attach(head, line.code, line.count);
+  Mail::Send(server, receiver, head, words);
+}
+
+}  // namespace Server

@@ -1,0 +1,12 @@
+#pragma once
+#include "server/shop/till.hpp"
+
+namespace Server::Gifts {
+
+constexpr std::size_t kLongestWords = 60;
+
+// Refuses when one player may not give these goods to the other, with these words.
+void Check(Session& giver, int receiver, const Till::Bill& bill, const std::string& words);
+void Post(GameServer& server, int giver, int receiver, const Till::Bill& bill, const std::string& words);
+
+}  // namespace Server::Gifts

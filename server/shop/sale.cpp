@@ -1,0 +1,144 @@
+// The sale: each day a few things of the shop are to be had for ever at a lower price.
+#include <random>
+
+#include "client/protocol/messages/offers.hpp"
+#include "server/shop/gifts.hpp"
+#include "server/shop/special_kept.hpp"
+#include "server/social/mailbox.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum ZHEKOU_SHOPTYPE;
+
+namespace {
+
+constexpr int kHour = 60 * 60, kDay = 24 * kHour, kDiamonds = 700000, kGold = 700001, kOffersADay = 10;
+
+struct Terms {
+  ZHEKOU_SHOPTYPE type;
+  int percent, limit, fromHour;
+};
+constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0}, {ZHEKOU_XIANGOU, 70, 1, 0}, {ZHEKOU_TUANGOU, 60, 4, 0},
+                            {ZHEKOU_XIANGOU, 80, 1, 0},  {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
+
+// The groups that did not fill by midnight get their money back.
+Kept::Sale& Today(GameServer& server) {
+  auto& sale = server.store.Get<Kept::Sale>(1);
+  if (std::exchange(sale.day, Now() / kDay) == Now() / kDay) return sale;
+  for (auto& purchase : std::exchange(sale.purchases, {})) {
+    if (!purchase->owed) continue;
+    PacketNoteInfoLite head;
+    Mail::Attach(head, purchase->owedCode, purchase->owed);
+    Mail::Send(server, purchase->buyer, head, server.catalogue.Text("server_group_failed"));
+  }
+  return sale;
+}
+
+const CatalogueOffer* ForEver(GameServer& server, int code) {
+  auto* offer = server.catalogue.OfferOf(code);
+  while (offer && offer->item == code && offer->times != Bag::kForEver) offer = server.catalogue.Offer(offer->shopID + 1);
+  return offer && offer->item == code && !offer->needVipLv ? offer : nullptr;
+}
+
+// They follow from the day alone, so only the purchases are kept.
+std::vector<ZhekouShopItem> Offers(Session& player) {
+  auto& sale = Today(player.server);
+  std::vector<const CatalogueOffer*> choice;
+  for (auto* thing : player.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_AVATAR)))
+    if (auto* offer = ForEver(player.server, thing->id)) choice.push_back(offer);
+  std::vector<ZhekouShopItem> offers;
+  std::mt19937 chance(static_cast<unsigned>(sale.day));
+  for (auto& terms : kTerms) {
+    if (choice.empty()) break;
+    const auto drawn = choice.begin() + static_cast<std::ptrdiff_t>(chance() % choice.size());
+    auto& offer = offers.emplace_back();
+    offer.id = sale.day * kOffersADay + static_cast<int>(offers.size());
+    offer.type = terms.type;
+    offer.itemcode = (*drawn)->item;
+    offer.itemcnt = Bag::kForEver;
+    offer.limitcnt = terms.limit;
+    offer.moneytype = static_cast<MONEYTYPE>((*drawn)->costType);
+    offer.orgcost = (*drawn)->cost;
+    offer.moneycost = std::max(1, offer.orgcost * terms.percent / 100);
+    offer.startsec = sale.day * kDay + terms.fromHour * kHour;
+    offer.endsec = (sale.day + 1) * kDay;
+    for (auto& purchase : sale.purchases) {
+      offer.nowcnt += purchase->offer == offer.id;
+      offer.mycnt += purchase->offer == offer.id && purchase->buyer == player.usersn;
+    }
+    choice.erase(drawn);
+  }
+  return offers;
+}
+
+void List(Session& player, const CS_PacketShopZhekouInfoReq&, CS_PacketShopZhekouInfoRes& answer) {
+  for (auto& offer : Offers(player)) answer.shopinfo.push_back(std::make_shared<ZhekouShopItem>(offer));
+}
+
+// Word gets round, and neighbours join one after the other with a little pocket money.
+void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
+  constexpr double kSecondsBetween = 20;
+  int missing = offer.limitcnt - 1;
+  for (Session* neighbour : Inhabitants::All(server)) {
+    if (!missing) return;
+    if (Till::OwnsForGood(server, neighbour->usersn, offer.itemcode)) continue;
+    Wallet::Give(server, neighbour->usersn, offer.moneytype, offer.moneycost);
+    neighbour->Ask<CS_PacketShopZhekouBuyReq>(kSecondsBetween * missing--, [&](auto& request) { request.id = offer.id; });
+  }
+}
+
+// All of a group get their goods by mail, once it is full.
+void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
+  auto& server = player.server;
+  Require(!Till::OwnsForGood(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  mine.owedCode = offer.moneytype == MONEYTYPE::MCASH ? kDiamonds : kGold;
+  mine.owed = offer.moneycost;
+  if (!offer.nowcnt) InviteNeighbours(server, offer);
+  if (offer.nowcnt + 1 < offer.limitcnt) return;
+  for (auto& purchase : Today(server).purchases) {
+    if (purchase->offer != offer.id || !std::exchange(purchase->owed, 0)) continue;
+    PacketNoteInfoLite head;
+    Mail::Attach(head, offer.itemcode, offer.itemcnt);
+    Mail::Send(server, purchase->buyer, head, server.catalogue.Text("server_group_full"));
+  }
+}
+
+void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketShopZhekouBuyRes& answer) {
+  answer.id = request.id;
+  answer.targetsn = request.targetsn;
+  auto& server = player.server;
+  const auto offers = Offers(player);
+  const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
+  Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
+  if (offer->type == ZHEKOU_QIANGGOU) Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
+  if (offer->type == ZHEKOU_XIANGOU) Require(offer->mycnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_LIMITED);
+  if (offer->type == ZHEKOU_TUANGOU) Require(!offer->mycnt, ERROR_SHOP_BUY_ZHEKOU_NO_ALREADY);
+
+  Till::Bill bill{{{offer->itemcode, offer->itemcnt}}};
+  (offer->moneytype == MONEYTYPE::MCASH ? bill.diamonds : bill.gold) = offer->moneycost;
+  auto purchase = Today(server).purchases.emplace_back(std::make_shared<Kept::SalePurchase>());
+  purchase->offer = offer->id;
+  purchase->buyer = player.usersn;
+  if (request.targetsn) {
+    Require(offer->type == ZHEKOU_QIANGGOU, ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
+    Gifts::Check(player, request.targetsn, bill, request.content);
+    Gifts::Post(server, player.usersn, request.targetsn, bill, request.content);
+  } else if (offer->type == ZHEKOU_TUANGOU) {
+    JoinGroup(player, *offer, *purchase);
+  } else {
+    Till::Deliver(server, player.usersn, bill);
+  }
+  Till::Pay(player, bill, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
+  if (offer->type == ZHEKOU_XIANGOU) return;  // nobody else sees a change
+  for (Session* other : server.Players())
+    if (other != &player) other->Send<CS_PacketShopZhekouUpdateRes>();
+}
+
+const Handlers kSale{Answer(List), Answer(Buy)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,166 @@
+// The shops beside the shop: the mystery shop and the zodiac shop, which draw their offers for each player and
+// day, and the shop of the lottery's points.
+#include <random>
+
+#include "client/config/rows/shops.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/shop/special_kept.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60, kRedrawsADay = 5;
+constexpr int kZodiacKind = 1, kLotteryKind = 2;  // of the rows of "exchangeshop"
+constexpr std::size_t kOnShow = 8;
+
+using Weights = std::vector<std::pair<int, int>>;  // offer, weight
+
+// The same player, day and number of redraws give the same offers.
+void Draw(Session& player, Kept::Draw& draw, Weights left) {
+  std::seed_seq seed{player.usersn, draw.day, draw.redraws};
+  std::mt19937 chance(seed);
+  std::erase_if(left, [](auto& each) { return each.second <= 0; });
+  draw.offers = draw.bought = {};
+  while (draw.offers.size() < kOnShow && !left.empty()) {
+    int sum = 0;
+    for (auto [offer, weight] : left) sum += weight;
+    int point = static_cast<int>(chance() % static_cast<unsigned>(sum));
+    const auto drawn = std::ranges::find_if(left, [&](auto& each) { return (point -= each.second) < 0; });
+    draw.offers.push_back(drawn->first);
+    left.erase(drawn);
+  }
+}
+
+Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const Weights& weights) {
+  if (draw && draw->day == Now() / kDay) return *draw;
+  draw = std::make_shared<Kept::Draw>();
+  draw->day = Now() / kDay;
+  Draw(player, *draw, weights);
+  return *draw;
+}
+
+void HandOver(Session& player, int code, int count, ret_error_code full) {
+  Require(!Till::OwnsForGood(player.server, player.usersn, code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Bag::Give(player.server, player.usersn, code, count, full);
+}
+
+// The mystery shop
+
+Weights MysteryWeights(GameServer& server) {
+  Weights weights;
+  for (auto& row : server.Rows<ShenmiShopDetail>("shenmishop")) weights.emplace_back(row.pid, row.probability);
+  return weights;
+}
+
+Kept::Draw& Mystery(Session& player) {
+  return TodaysDraw(player, player.My<Kept::SpecialShops>().mystery, MysteryWeights(player.server));
+}
+
+void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketMysteryShopInfoRes& answer) {
+  auto& draw = Mystery(player);
+  answer.remaintimes = kRedrawsADay - draw.redraws;
+  answer.gcash = player.server.catalogue.Value("REFRESH_COST");
+  answer.pid = draw.offers;
+  for (int offer : draw.offers) answer.bought.push_back(std::ranges::count(draw.bought, offer));
+}
+
+void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq&, CS_PacketMysteryShopRefreshRes& answer) {
+  auto& draw = Mystery(player);
+  Require(draw.redraws++ < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
+  answer.nextgcash = player.server.catalogue.Value("REFRESH_COST");
+  Wallet::Pay(player, MONEYTYPE::GCASH, answer.nextgcash, ERROR_MYSTERY_SHOP_REFRESH_NOMONEY);
+  Draw(player, draw, MysteryWeights(player.server));
+}
+
+void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request, CS_PacketMysteryShopBuyRes& answer) {
+  answer.pid = request.pid;
+  auto& draw = Mystery(player);
+  auto& rows = player.server.Rows<ShenmiShopDetail>("shenmishop");
+  const auto row = std::ranges::find(rows, request.pid, &ShenmiShopDetail::pid);
+  Require(row != rows.end() && std::ranges::count(draw.offers, row->pid) && !std::ranges::count(draw.bought, row->pid),
+          ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
+  draw.bought.push_back(row->pid);
+  Till::Bill bill{{{row->itemcode, row->itemcnt}}};
+  if (row->moneytype == MONEYTYPE::GCASH)
+    bill.gold = row->moneycost;
+  else if (row->moneytype == MONEYTYPE::MCASH)
+    bill.diamonds = row->moneycost;
+  else
+    Wallet::Pay(player, row->moneytype, row->moneycost, ERROR_MYSTERY_SHOP_BUY_NOMONEY);
+  HandOver(player, row->itemcode, row->itemcnt, ERROR_MYSTERY_SHOP_BUY_BAGFULL);
+  Till::Pay(player, bill, ERROR_MYSTERY_SHOP_BUY_NOMONEY);
+}
+
+// The zodiac shop
+
+const ExchangeShopInfo& OnSale(GameServer& server, int kind, int id) {
+  auto& rows = server.Rows<ExchangeShopInfo>("exchangeshop");
+  const auto row = std::ranges::find(rows, id, &ExchangeShopInfo::shopid);
+  Require(row != rows.end() && row->type == kind && row->sale, ERROR_ITEM_EXCHANGE_NOSALE);
+  return *row;
+}
+
+Weights ZodiacWeights(GameServer& server) {
+  Weights weights;
+  for (auto& row : server.Rows<ExchangeShopInfo>("exchangeshop"))
+    if (row.type == kZodiacKind && row.sale) weights.emplace_back(row.shopid, row.probability);
+  return weights;
+}
+
+Kept::Draw& Zodiac(Session& player) {
+  return TodaysDraw(player, player.My<Kept::SpecialShops>().zodiac, ZodiacWeights(player.server));
+}
+
+int ZodiacRedrawCost(Session& player) {  // each one today costs a step more
+  return player.server.catalogue.Value("ZODIAC_REDRAW_STEP") * (Zodiac(player).redraws + 1);
+}
+
+void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketExchangeShopInfoRes& answer) {
+  answer.type = answer.nexttype = kZodiacKind;
+  answer.remainsec = kDay - Now() % kDay;
+  answer.rdshopid = Zodiac(player).offers;
+  answer.resettimes = Zodiac(player).redraws;
+  answer.mcash = ZodiacRedrawCost(player);
+}
+
+void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq&, CS_PacketExchangeShopResetRes& answer) {
+  Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
+  auto& draw = Zodiac(player);
+  ++draw.redraws;
+  Draw(player, draw, ZodiacWeights(player.server));
+  answer.pid = draw.offers;
+  answer.mcash = ZodiacRedrawCost(player);
+}
+
+void Exchange(Session& player, const CS_PacketItemExchangeReq& request, CS_PacketItemExchangeRes& answer) {
+  answer.exchangeshopid = request.exchangeshopid;
+  auto& row = OnSale(player.server, kZodiacKind, request.exchangeshopid);
+  Require(std::ranges::count(Zodiac(player).offers, row.shopid), ERROR_ITEM_EXCHANGE_NOSALE);
+  Bag::Take(player, row.fragid, row.fragcnt, ERROR_ITEM_EXCHANGE_NOMONEY);
+  HandOver(player, row.cid, row.cnt, ERROR_SHOP_BUY_NO_SLOT);
+}
+
+// The lottery's shop
+
+void BuyForPoints(Session& player, const CS_PacketLotteryShopReq& request, CS_PacketLotteryShopRes&) {
+  auto& row = OnSale(player.server, kLotteryKind, request.shopid);
+  int& points = Players::Base(player.server, player.usersn).lottery;
+  Require(points >= row.fragcnt, ERROR_LOTTERY_SHOP_NOMONEY);
+  points -= row.fragcnt;
+  HandOver(player, row.cid, row.cnt, ERROR_LOTTERY_SHOP_BAGFULL);
+  Players::TellValues(player.server, player.usersn);
+}
+
+const Handlers kSpecialShops{Answer(ListMystery),  Answer(RedrawMystery), Answer(BuyMystery),  Answer(ListZodiac),
+                             Answer(RedrawZodiac), Answer(Exchange),      Answer(BuyForPoints)};
+
+}  // namespace
+
+}  // namespace Server
