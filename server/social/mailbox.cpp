@@ -79,7 +79,7 @@ void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDe
 }
 
 // Whoever has never had a letter gets one from a neighbour.
-void Welcome(Session& player, const Arrived&) {
+void Welcome(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto& neighbours = Inhabitants::All(server);
   if (player.My<Kept::Mailbox>().last || neighbours.empty() || std::ranges::count(neighbours, &player)) return;

@@ -9,10 +9,15 @@ CLASS(ConstellationManager, LuaObjectBase);
 
 namespace {
 
-int DayOfThisYear(int month, int day) {
+std::tm LocalDate() {
   const std::time_t now = Time::Utc() / 1000;
   std::tm date{};
   localtime_r(&now, &date);
+  return date;
+}
+
+int DayOfThisYear(int month, int day) {
+  std::tm date = LocalDate();
   date.tm_mon = month - 1;
   date.tm_mday = day;
   date.tm_hour = 12;  // no change of the clocks moves noon to another day
@@ -39,4 +44,9 @@ std::string ConstellationManager::GetConstellation(int dayOfYear) {
     if (sign.Begin <= sign.End ? hasBegun && lasts : hasBegun || lasts) return sign.Name;
   }
   return {};
+}
+
+int ConstellationManager::Today() {
+  SCRIPTED(ConstellationManager, Today);
+  return LocalDate().tm_yday + 1;
 }

@@ -13,6 +13,7 @@ class ConstellationManager : public Singleton<ConstellationManager> {
  public:
   void AddContellation(std::shared_ptr<ConstellationInfo> sign);  // throws for a first day that is taken
   std::string GetConstellation(int dayOfYear);                    // empty when no sign holds it
+  int Today();
 
  private:
   std::map<int, std::shared_ptr<ConstellationInfo>> mConstellations;  // by their first day

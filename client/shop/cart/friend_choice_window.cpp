@@ -23,7 +23,7 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
 }
 
 void FriendChoiceWindow::TakeSelection(const Value& value) {
-  _SelectItems = value.Is<ShopSelection>() ? value.To<ShopSelection>() : ShopSelection();
+  _SelectItems = value.type && value.type->kind == reflect::Kind::Map ? value.To<ShopSelection>() : ShopSelection();
 }
 
 void FriendChoiceWindow::Bind(Callback<void()> send, Callback<void()> cancel) {

@@ -48,6 +48,11 @@ void ShelfCell::ShowItem(int code) {
   OnRefreshSelect(nullptr);
 }
 
+std::string ShelfCell::AmountOf(std::int64_t amount) {
+  SCRIPTED(ShelfCell, AmountOf, amount);
+  return AmountText(*_ItemData, amount);
+}
+
 void ShelfCell::Shine(bool on) {
   SCRIPTED(ShelfCell, Shine, on);
   if (on && _ItemData && _ItemData->Quality >= kFineQuality && IsOneOf(*_ItemData, {BIGTYPE_AVATAR, BIGTYPE_PET}))

@@ -18,6 +18,7 @@ class ShelfCell : public LuaBehaviour {
   void Wake() override;
   void OnDestroy() override;
   void ShowItem(int code);
+  std::string AmountOf(std::int64_t amount);
   void Shine(bool on);  // only fine things to wear do
   virtual void OnShowTips();
   virtual void OnRefreshSelect(Args obj);

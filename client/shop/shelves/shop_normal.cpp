@@ -58,7 +58,7 @@ void ShopNormal::OnAwake() {
   refresh->onClick.Set({this, &ShopNormal::OnRefresh});
   search->onClick.Set({this, &ShopNormal::OnSearch});
   auto load = [&](const char* name) {
-    auto cell = ResourceLoader::Load<Template>(PathManager::Instance().GetUITemplatePath(name) + ".prefab");
+    auto cell = Common::ResourceLoader::Load<Template>(PathManager::Instance().GetUITemplatePath(name) + ".prefab");
     cellTemplates.push_back(cell);
     return cell ? cell->root : nullptr;
   };

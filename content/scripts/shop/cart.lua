@@ -1,0 +1,138 @@
+-- The cart and the saved look: their lines, the coupon, and paying.
+
+local kOfABaby = 1
+local kBoard = 'Right/Board/'
+
+local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 0.5, nil) end
+
+-- Of the entries that sell a thing: the one that was picked, its place from 0, and how many.
+function CartChoice(entries)
+  for i, entry in ipairs(entries) do
+    local count = ShopDataManager.Instance.SelectShopItemNums[entry.ShopID]
+    if count then return entry, i - 1, count end
+  end
+  return entries[1], 0, 1
+end
+
+function CartItem:SetData(id, entries, onButton, onNumChange, onDelete)
+  local item = ItemDataManager.Instance:GetItem(id)
+  local isTimed = item.BagType == BagType.TIME
+  self._ItemId, self.itemdata, self._ShopList = id, item, entries
+  self._OnButton, self._OnNumChange, self._OnDelete = onButton, onNumChange, onDelete
+  self._CurData, self._SelectIndex, self._Num = CartChoice(entries)
+  self.name = self.node:Find('Name'):GetComponent 'Label'
+  self.name.text = item.Name
+  ItemPicture.Show(self.icon, item)
+  Helper.SetShopItemQuality(self.qualitySpr, item.Quality)
+  self.diamondIcon:SetActive(self._CurData.CostType == CostType.Diamond)
+  self.goldIcon:SetActive(self._CurData.CostType ~= CostType.Diamond)
+  self.MeiliGo:SetActive(item.Charm ~= 0)
+  self.timeRoot:SetActive(isTimed)
+  self.numRoot:SetActive(not isTimed)
+  self.leftTimeLab.text = isTimed and self:getLeftTimeStr(BagDataManager.Instance:GetBagItem(id).Number) or ''
+  self.button1:SetClick(function() self:OnButton1() end)
+  self.button2:SetClick(function() self:OnButton2() end)
+  self.reduce:SetClick(function() self:SetNum(self._Num - 1) end)
+  self.addBtn:SetClick(function() self:SetNum(self._Num + 1) end)
+  self.deleteBtn:SetClick(function() self:OnDelete() end)
+  self:ShowChoice()
+end
+
+local function bind(self)
+  local function part(kind, path) return self:GetChildComponentLua(kind, kBoard .. path) end
+  self.returnBtn, self.pay, self.grid = part('Button', 'Close'), part('Button', 'Pay'), part('Grid', 'Lines/View/Grid')
+  self.cartItemPfb, self.popUpList = self:GetChild(kBoard .. 'Line'), part('DropDown', 'Coupons/Choice')
+  self.OneCost, self.DoubleCost = self:GetChild(kBoard .. 'OneCost'), self:GetChild(kBoard .. 'Cost')
+  self.ticket, self.sendNeedLevel = part('Toggle', 'Coupons/Use'), Helper.GetGlobalConfig 'GIVE_NEED_LEVEL'
+  self.returnBtn:SetClick(function() self:OnReturn() end)
+  self.pay:SetClick(function() self:OnPay() end)
+  self._CutoffItems = BagDataManager.Instance:GetCutoffItems()
+  for _, coupon in ipairs(self._CutoffItems) do
+    self.popUpList:AddItem(coupon.Name)
+    self._CanUseCutoff:Add(coupon.ID)
+  end
+  if #self._CutoffItems > 0 then self.popUpList:SetValue(self._CutoffItems[1].Name) end
+  self.popUpList:SetChange(function() self:OnSelectCutoffCart() end)
+  self.ticket:SetChange(function() self:OnSelectCutoffCart() end)
+end
+
+function CheckoutWindow:OnSelectCutoffCart()
+  self._SelectCutoffIndex = self.popUpList:Index()
+  local coupon = self.ticket.value and self._CutoffItems[self._SelectCutoffIndex + 1] or nil
+  self._CutOfItem, self._CutOffCardId, self.CutoffCardValue = coupon, coupon and coupon.ID or 0, coupon and coupon.Value or 0
+  self:UpdateTotals()
+  if coupon and not self:IsCouponApplied() then TopUI.Instance:ShowTip(coupon.Tip, 0.5, nil) end
+end
+
+local function isEmpty(self) return #self.grid:ChildList() == 0 end
+
+function CheckoutWindow:UpdateCart()
+  self.grid:Reposition()
+  self.grid.node:Parent():GetComponent('ScrollView'):RestrictWithinBounds(false)
+  self:GetChild(kBoard .. 'Empty'):SetActive(isEmpty(self))
+  self:GetChild(kBoard .. 'Coupons'):SetActive(#self._CutoffItems > 0 and self.shoptype ~= kOfABaby and
+    ShopDataManager.Instance.GermCutoffCost > 0)
+  CostDisplay.Show(self.OneCost:Parent(), self._CostGold, self._CostDiamond)
+  if isEmpty(self) then self.OneCost:SetActive(false) end
+end
+
+function CheckoutWindow:OnPay()
+  local own = RoleManager.Instance:SelfData()
+  if self.waiteMsg then return end
+  if isEmpty(self) then return tip(172) end
+  if own.Diamond < self._CostDiamond then return tip(28) end
+  if own.Gold < self._CostGold then return tip(27) end
+  if self.shoptype ~= kOfABaby then return self:SendPurchase() end
+  local entries = {}
+  for shopID in pairs(self._SelectItems) do entries[#entries + 1] = shopID end
+  self.waiteMsg = true
+  People.Send('CS_PacketBabyAvatarBuyReq', { pid = entries })
+end
+
+-- The cart
+
+function CartWindow:InitElement()
+  bind(self)
+  for field, button in pairs { sendOut = { 'Give', 'OnSendOut' }, askFor = { 'Ask', 'OnAskFor' }, Wish = { 'Wish', 'OnClickWish' } } do
+    self[field] = self:GetChildComponentLua('Button', kBoard .. button[1])
+    self[field]:SetClick(function() self[button[2]](self) end)
+  end
+end
+
+function CartWindow:OnOpen(pars)
+  self.shoptype = pars and pars[1] or 0
+  self._CartItems = self:AddLines(RoleManager.Instance.Cart.CartItems)
+  self:UpdateTotals()
+end
+
+function CartWindow:OnAskFor()
+  if not self:CanBeSent() then return end
+  Qm.UIManager.OpenWindow('AskForGift', { self._AskSelectItems })
+  Qm.UIManager.CloseWindow('CartWindow', true)
+end
+
+function CartWindow:OnClickWish()
+  if self:CanBeSent() then Entrance.Open('GoToWishWindow', { self._AskSelectItems }) end
+end
+
+-- The saved look, or with [1, baby, things] a baby's
+
+function CartSaveWindow:OnOpen(pars)
+  bind(self)
+  local toBuy = {}
+  if pars and pars[1] == kOfABaby then
+    self.shoptype, self.babyid, self.savelist = pars[1], pars[2], pars[3]
+    toBuy = self.savelist
+  else
+    for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
+      if not ItemCell.IsOwnedForGood(code) then toBuy[#toBuy + 1] = code end
+    end
+  end
+  self._saveItems = self:AddLines(toBuy)
+  self:UpdateTotals()
+end
+
+function CartSaveWindow:WearLook()
+  for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do Outfit.Wear(code) end
+  RoleManager.Instance.Cart:ClearSave()
+end

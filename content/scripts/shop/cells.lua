@@ -1,0 +1,65 @@
+-- What the cells of the shelves and of the sale show.
+
+local tags = {
+  [SaleStatus.New] = { 'shop_new', 'pic_biaoqian_lv' }, [SaleStatus.Hot] = { 'shop_hot', 'pic_biaoqian_red' },
+}
+
+function ShopItemInfo:SetData(entry, onSelect, flyPanel)
+  self._ShopData, self._OnSelect, self._FlyPanel = entry, onSelect, flyPanel
+  self:ShowItem(entry.ID)
+  local tag, inDiamonds = tags[entry.Status], entry.CostType == CostType.Diamond
+  self.hotNewSpr.node:SetActive(tag ~= nil)
+  if tag then
+    self.hotNewLab.text = Helper.GetLanguage(tag[1])
+    self.hotNewSpr:SetSprite(tag[2])
+  end
+  local instead = ItemCell.IsOwnedForGood(entry.ID) and Helper.GetLanguage 'shop_owned' or not entry.Sale and entry.Obtain
+  self.labObtain.text = instead or ''
+  self.goldIcon:SetActive(not instead and not inDiamonds)
+  self.diamondIcon:SetActive(not instead and inDiamonds)
+  self.goldCost.text, self.diamondCost.text = tostring(entry.Cost), tostring(entry.Cost)
+end
+
+function MultiShopItemInfo:OnBuy()
+  if not self:IsWithinLimit() then return end
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage 'shop_buy_this', function(yes) self:onEnsure(yes) end })
+end
+
+function MultiShopItemInfo:onEnsure(yes)
+  if not yes then return end
+  local ids, shopID = Messages.New 'CS_PacketItemShopBuyRes', self._ShopData.ShopID
+  local function hear(stream)
+    local answer = Messages.Read('CS_PacketItemShopBuyRes', stream)
+    if not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID then return end
+    LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear)
+    self:onResult(answer.res == 0)
+  end
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
+  ShopDataManager.Buy(shopID, self.mCount)
+end
+
+-- The sale
+
+local offers = {}
+
+function ShopDataManager:GetZhekouItem(id) return offers[id] end
+
+function ShopWindow:OnZhekouItemsRes(stream)
+  local list = {}
+  offers = {}
+  for i, offer in ipairs(Messages.Read('CS_PacketShopZhekouInfoRes', stream).shopinfo) do list[i], offers[offer.id] = offer, offer end
+  table.sort(list, function(left, right)
+    local order = ShopDataManager.Instance:ComepareZheKou(left, right)
+    return order < 0 or order == 0 and left.id < right.id
+  end)
+  if self.page ~= 'Sale' then return end
+  local grid = self:GetChild 'Right/Sale/View/Grid'
+  self.offerCells = self.offerCells or {}
+  for i = 1, math.max(#list, #self.offerCells) do
+    local cell = self.offerCells[i] or PrefabManager.Instantiate(self:GetChild 'Right/Offer', grid)
+    self.offerCells[i], cell.name = cell, 'Offer' .. i
+    cell:SetActive(i <= #list)
+    if list[i] then cell:GetComponent('ShopSaleItemInfo'):SetData(list[i], function(item) self:OnSelectItem(item) end) end
+  end
+  grid:GetComponent('Grid'):Reposition()
+end

@@ -1,0 +1,50 @@
+-- Things for the points of the lottery: the rows of the second kind in the table of exchanges.
+
+LotteryShopWindow = class(WindowScript)
+
+local kForPoints = 2
+
+local function points() return RoleManager.Instance:SelfData().LotteryJiFen end
+
+function LotteryShopWindow:OnInit()
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:Listen('CS_PacketLotteryShopRes', function(answer)
+    if not Helper.CheckServerErrorCode(answer.res) then return end
+    TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil)
+    self:ShowPoints()
+    ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, {})
+  end)
+  local rows = {}
+  for _, row in pairs(DataManager.Instance._exchangeShopDatas:GetUnits()) do
+    if row.type == kForPoints and row.sale then rows[#rows + 1] = row end
+  end
+  table.sort(rows, function(left, right) return left.shopid < right.shopid end)
+  for _, row in ipairs(rows) do self:AddOffer(row) end
+  self:Part('Grid', 'Page/Grid'):Reposition()
+end
+
+function LotteryShopWindow:OnOpen()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self:ShowPoints()
+end
+
+function LotteryShopWindow:ShowPoints() self:Part('Label', 'Page/Points/Label').text = tostring(points()) end
+
+function LotteryShopWindow:AddOffer(row)
+  local cell = PrefabManager.Instantiate(self.window:GetChild 'Page/Offer', self.window:GetChild 'Page/Grid')
+  local shelf = cell:GetComponent 'ShelfCell'
+  cell.name = tostring(row.shopid)
+  cell:SetActive(true)
+  shelf:ShowItem(row.cid)
+  cell:Find('Amount'):GetComponent('Label').text = shelf:AmountOf(row.cnt)
+  cell:Find('Buy/Price/labCost'):GetComponent('Label').text = tostring(row.fragcnt)
+  Listener.Get(cell):SetClick(function() ItemCell.ShowTip(row.cid) end)
+  cell:Find('Buy'):GetComponent('Button'):SetClick(function() self:Buy(row, shelf._ItemData.Name) end)
+end
+
+function LotteryShopWindow:Buy(row, name)
+  if points() < row.fragcnt then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY) end
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage('points_ask'):format(name, row.fragcnt), function(yes)
+    if yes then People.Send('CS_PacketLotteryShopReq', { shopid = row.shopid }) end
+  end })
+end

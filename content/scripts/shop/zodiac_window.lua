@@ -1,0 +1,83 @@
+-- The zodiac shop: today's offers, the player's shards, and a new draw for diamonds.
+
+ConstellationShopWindow = class(WindowScript)
+
+local kShards, kHour = { 100046, 100047, 100048 }, 3600
+
+local kFirstDays = { 20, 19, 21, 20, 21, 22, 23, 23, 23, 24, 23, 22 }  -- of the sign that begins in each month
+local hasSigns = false
+
+local function season()
+  local signs = ConstellationManager.Instance
+  for month = 1, hasSigns and 0 or #kFirstDays do
+    local following = month % #kFirstDays + 1
+    signs:AddContellation(ConstellationInfo(Helper.GetLanguage('zodiac_sign_' .. month), month, kFirstDays[month],
+      following, kFirstDays[following] - 1))
+  end
+  hasSigns = true
+  return signs:GetConstellation(signs:Today())
+end
+
+function ConstellationShopWindow:OnInit()
+  self.cells, self.offers = {}, {}
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Right/Redraw', function() self:Redraw() end)
+  self:Listen('CS_PacketExchangeShopInfoRes', function(answer)
+    self.offers, self.redrawCost = answer.rdshopid, answer.mcash
+    self:Part('Label', 'Right/Page/Time').text = Helper.GetLanguage('zodiac_time'):format(answer.remainsec // kHour + 1)
+    self:Part('Label', 'Right/Redraw/Cost').text = tostring(answer.mcash)
+    self:Show()
+  end)
+  self:Listen('CS_PacketExchangeShopResetRes', function(answer)
+    if Helper.CheckServerErrorCode(answer.res) then People.Send 'CS_PacketExchangeShopInfoReq' end
+  end)
+  self:Listen('CS_PacketItemExchangeRes', function(answer)
+    if Helper.CheckServerErrorCode(answer.res) then TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil) end
+  end)
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
+end
+
+function ConstellationShopWindow:OnOpen()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self.mannequin = self.mannequin or Mannequin.New(self.window)
+  self.mannequin:Dress(RoleManager.Instance:SelfData().Gender)
+  self:Part('Label', 'Right/Page/Season').text = Helper.GetLanguage('zodiac_season'):format(season())
+  self:Show()
+  People.Send 'CS_PacketExchangeShopInfoReq'
+end
+
+function ConstellationShopWindow:OnClose()
+  if self.mannequin then self.mannequin:End() end
+  self.mannequin = nil
+end
+
+function ConstellationShopWindow:Show()
+  local bag, rows, grid = BagDataManager.Instance, DataManager.Instance._exchangeShopDatas, self:Part('Grid', 'Right/Page/Grid')
+  for i, code in ipairs(kShards) do
+    ItemPicture.Show(self:Part('Image', 'Right/Shards' .. i .. '/Icon'), ItemDataManager.Instance:GetItem(code))
+    self:Part('Label', 'Right/Shards' .. i .. '/Label').text = tostring(bag:GetItemNum(code))
+  end
+  for i = 1, math.max(#self.offers, #self.cells) do
+    local cell = self.cells[i] or PrefabManager.Instantiate(self.window:GetChild 'Right/Page/Offer', grid.node)
+    local row = i <= #self.offers and rows:ContainsKey(self.offers[i]) and rows:GetUnit(self.offers[i])
+    self.cells[i], cell.name = cell, 'Offer' .. i
+    cell:SetActive(row and true or false)
+    if row then
+      cell:GetComponent('ConstellationShopItemInfo'):SetData(row, function() self:Mark(row.cid) end, nil)
+      cell:Find('Owned'):SetActive(bag:CheckHasItem(row.cid))
+    end
+  end
+  grid:Reposition()
+end
+
+function ConstellationShopWindow:Mark(code)
+  self.mannequin:Place()
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, { code })
+end
+
+function ConstellationShopWindow:Redraw()
+  if not self.redrawCost then return end
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage('zodiac_redraw'):format(self.redrawCost), function(yes)
+    if yes then People.Send 'CS_PacketExchangeShopResetReq' end
+  end })
+end
