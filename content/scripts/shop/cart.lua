@@ -133,6 +133,13 @@ function CartSaveWindow:OnOpen(pars)
 end
 
 function CartSaveWindow:WearLook()
-  for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do Outfit.Wear(code) end
+  for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
+    if ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_ITEM then  -- a tone of the skin
+      People.Send('CS_PacketItemUseReq', { itemcode = code, itemcnt = 1 })
+    else
+      People.Send('CS_PacketItemEquipReq', { itemcode = code, inuse = true })
+    end
+  end
+  GameNetHandler.Instance:GetSelfUserInfoReq()
   RoleManager.Instance.Cart:ClearSave()
 end

@@ -1,0 +1,235 @@
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "client/shop/shelves/shop_item_info.hpp"
+#include "client/shop/shelves/shop_normal.hpp"
+#include "client/shop/shelves/shop_window.hpp"
+#include "client/world/avatar/role.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+const std::string kShop = "ShopWindow/Right/", kCart = "CartWindow/Right/Board/",
+                  kLook = "CartSaveWindow/Right/Board/", kYes = "MessageBoxWindow/Mask/Background/OK";
+
+struct Shopping : Playing {
+  Shopping() {
+    server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 50'000); });
+    Tap("CommunityWindow/BottomRight/ShopWindow");
+    Seconds(0.5);
+  }
+  static ShopNormal& Shelves() { return *UIManager::GetWindow<ShopWindow>()->shopNormal; }
+  static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+  static bool Owns(int code) { return BagDataManager::Instance().CheckHasItem(code); }
+
+  int Press(std::size_t place, const char* child) {  // of a cell; gives its item
+    Until("the cell", [&] { return Shelves().loopSrollView->itemsList.size() > place; });
+    Node* cell = Shelves().loopSrollView->itemsList[place]->itemObj.get();
+    Tap(PointOf(cell->Find(child)));
+    Seconds(0.4);
+    return cell->Get<ShopItemInfo>()->_ItemData->ID;
+  }
+  int TryOn(std::size_t place) { return Press(place, "Preview"); }
+  int Pick(std::size_t place) { return Press(place, "Buy"); }
+  void GoTo(const std::string& shop) {
+    Tap(kShop + "Others");
+    Seconds(0.4);
+    Shot("doors");
+    Tap(kShop + "Doors/Sheet/" + shop);
+    Seconds(0.5);
+    Shot(shop);
+  }
+  void Follow(int other) {
+    Client::Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = other; });
+    Lua("SocialSystemMgr.Ins:SendFriendListReq()");
+    Until("a friend", [&] { return SocialSystemMgr::Ins().FindUserInfo(other) != nullptr; });
+  }
+  void Choose(const std::string& window, int other) {
+    Tap(Format("{0}/Mask/AskLst/friendLst/background/DragablePanel/Grid/{1}/background/Toggle", window, other));
+  }
+};
+
+}  // namespace
+
+TEST_F(Shopping, JourneyFromTryingOnToWearingAndGiving) {
+  Tap(kShop + "Shelves/Tabs/Words/item_01");
+  const int top = TryOn(1), coat = PlaceOf(RolePart::Coat), gold = Me().Gold;
+  EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);
+  EXPECT_NE(Me().Avatar[coat], top);
+  const int other = Pick(2), unwanted = Pick(3);
+  Pick(2);  // a timed thing goes in once
+  Seconds(1.5);
+  Shot("shop");
+
+  Tap(kShop + "Cart");
+  const std::string line = Format("{0}Lines/View/Grid/{1}/", kCart, other);
+  for (int step = 0; step < 3; ++step) Tap(line + "Days/More");
+  EXPECT_EQ(Text(line + "Days/Label"), "Forever");
+  Shot("cart");
+  Tap(Format("{0}Lines/View/Grid/{1}/Remove", kCart, unwanted));
+  const int price = std::stoi(Text(line + "Price"));
+  Tap(kCart + "Pay");
+  Until("the purchase", [&] { return Owns(other); });
+  EXPECT_EQ(Me().Gold, gold - price);
+  EXPECT_FALSE(Owns(unwanted));
+
+  Tap(kShop + "Look");
+  WaitFor(kLook + "Pay");
+  Shot("look");
+  Tap(kLook + "Pay");
+  Until("the new top", [&] { return Me().Avatar[coat] == top; });
+
+  Guest ada(server, "Ada");
+  Follow(ada.usersn);
+  const int gift = Pick(4);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Give");
+  Tap(kYes);
+  Choose("GiftGiving", ada.usersn);
+  Type("GiftGiving/Mask/Msg", "For the next round");
+  Shot("give");
+  Tap("GiftGiving/Mask/BtnOk");
+  Until("an empty cart", [] { return RoleManager::Instance().Cart->CartItems.empty(); });
+  auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  EXPECT_EQ(letters.at(0)->pid, std::vector{gift});
+}
+
+TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
+  const auto before = Me().Avatar;
+  Tap(kShop + "Shelves/Tabs/Words/item_03");
+  TryOn(0);
+  Tap(Me().Gender == Gender::Boy ? "ShopWindow/Left/Female" : "ShopWindow/Left/Male");
+  TryOn(1);
+  Shot("other_gender");
+  Tap(kShop + "Undo");
+  EXPECT_TRUE(RoleManager::Instance().Cart->SaveItems.empty());
+  Tap(kShop + "Look");
+  WaitFor(kLook + "Empty");
+  Shot("look_empty");
+  Tap(kLook + "Close");
+  TryOn(2);
+  Pick(0);
+  Tap("ShopWindow/TopLeft/Back");
+  Tap(kYes);
+  WaitFor("CommunityWindow");
+  EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
+
+  Open("ShopWindow", {2, 70});
+  Lua("Qm.UIManager.GetWindow('ShopWindow'):OnSelectItem(ItemDataManager.Instance:GetItem(23001))");
+  Seconds(1);
+  Shot("ride");
+  UIManager::CloseAllWindow();
+  EXPECT_EQ(Me().Avatar, before);
+  EXPECT_EQ(RoleManager::Instance().Self()->MountID(), 0);
+}
+
+TEST_F(Shopping, SearchAndCountedThingsAndARefusedRequest) {
+  Tap(kShop + "Shelves/Search");
+  Type("ShopSearchWindow/Board/Name", "bob");
+  Tap("ShopSearchWindow/Board/Order/2");
+  Shot("search");
+  Tap("ShopSearchWindow/Board/Find");
+  ASSERT_FALSE(Shelves()._SearchList.empty());
+  for (auto& entry : Shelves()._SearchList) EXPECT_TRUE(entry->Name.ends_with("Bob"));
+
+  Guest ada(server, "Ada");
+  server.Do([&] { server.store.Get<Kept::Character>(ada.usersn).refusesBills = true; });
+  Follow(ada.usersn);
+  Pick(0);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Ask");
+  Choose("AskForGift", ada.usersn);
+  Tap("AskForGift/Mask/BtnOk");
+  Seconds(0.5);
+  EXPECT_EQ(RoleManager::Instance().Cart->CartItems.size(), 1u);
+  Tap("AskForGift/Mask/BtnCancel");
+
+  for (auto* tab : {"Couples", "Extras", "Things"}) {
+    Tap(kShop + "Shelves/Tabs/" + tab);
+    Seconds(0.5);
+    Shot(tab);
+  }
+  const int thing = Pick(0);
+  Pick(0);
+  Tap(kShop + "Cart");
+  Tap(Format("{0}Lines/View/Grid/{1}/Pieces/More", kCart, thing));
+  Tap(kCart + "Pay");
+  Until("three of them", [&] { return BagDataManager::Instance().GetItemNum(thing) == 3; });
+}
+
+TEST_F(Shopping, ACouponComesOffTheDiamonds) {
+  constexpr int kCoupon = 100009, kParade = 20084;
+  server.Do([&] {
+    Server::Bag::Give(server, usersn, kCoupon, 1);
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100);
+  });
+  Until("the coupon", [] { return Owns(kCoupon); });
+  const int diamonds = Me().Diamond;
+  Pick(1);
+  RoleManager::Instance().Cart->AddCartItem(kParade);
+  Tap(kShop + "Cart");
+  for (int step = 0; step < 2; ++step) Tap(Format("{0}Lines/View/Grid/{1}/Days/More", kCart, kParade));
+  Tap(kCart + "Coupons/Use");
+  Shot("coupon");
+  Tap(kCart + "Close");
+  Lua("Qm.UIManager.GetWindow('ShopWindow'):OnRefresh()");
+  Shot("two_currencies");
+  Tap(kShop + "Cart");
+  for (int step = 0; step < 2; ++step) Tap(Format("{0}Lines/View/Grid/{1}/Days/More", kCart, kParade));
+  Tap(kCart + "Coupons/Use");
+  Tap(kCart + "Pay");
+  Until("the purchase", [] { return Owns(kParade); });
+  EXPECT_EQ(Me().Diamond, diamonds - 50);
+}
+
+TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
+  server.Do([&] {
+    for (int shard : {100046, 100047, 100048}) Server::Bag::Give(server, usersn, shard, 30);
+    Server::Players::Base(server, usersn).lottery = 12;
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
+    Server::Wallet::Give(server, usersn, MONEYTYPE::DCASH, 500);
+  });
+  auto buys = [&](std::initializer_list<std::string> taps) {
+    const int before = BagDataManager::Instance().Size();
+    for (auto& path : taps) Tap(path);
+    Until("one thing more", [&] { return BagDataManager::Instance().Size() > before; });
+  };
+  GoTo("Boutique");
+  GoTo("Sale");
+  buys({kShop + "Sale/View/Grid/Offer1/Buttons/Buy", kYes});
+
+  GoTo("MysteryShopWindow");
+  const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
+  Tap(page + "BtnRefresh");
+  Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
+  const std::string offer = page + "Board/DragablePanel/Grid/" + WaitFor(page + "Board/DragablePanel/Grid")->Child(1)->name;
+  Tap(offer + "/Button");
+  WaitFor(offer + "/sellOver");
+  Tap("MysteryShopWindow/Mask/TopLeft/Return");
+
+  GoTo("PartyDanceShopWindow");
+  Tap("PartyDanceShopWindow/Mask/Riches/Riches/PartyCoin/Button");
+  Seconds(0.4);
+  Shot("tips");
+  Tap("ConstellationTipWindow/Mask/Background/OKOne");
+  Tap("PartyDanceShopWindow/Mask/TopLeft/Return");
+
+  GoTo("ConstellationShopWindow");
+  const std::string sign = "ConstellationShopWindow/Right/Page/Grid/Offer1";
+  Tap(sign);
+  buys({sign + "/Buy", kYes});
+  WaitFor(sign + "/Owned");
+  Shot("zodiac_bought");
+  Tap("ConstellationShopWindow/Right/Redraw");
+  Tap(kYes);
+  Until("a dearer draw", [&] { return Text("ConstellationShopWindow/Right/Redraw/Cost") == "4"; });
+  Tap("ConstellationShopWindow/TopLeft/Back");
+
+  GoTo("LotteryShopWindow");
+  Tap("LotteryShopWindow/Page/Grid/101/Buy");
+  Tap(kYes);
+  Until("fewer points", [&] { return Text("LotteryShopWindow/Page/Points") == "7"; });
+}

@@ -1,0 +1,111 @@
+#include "client/protocol/messages/mail.hpp"
+
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/social/mail/email.hpp"
+#include "server/social/mailbox.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+using enum NOTE_TYPE;
+
+constexpr int kRose = 25001, kHoodie = 20400;
+const std::string kBox = "Email/Container/Mask/EmailAera/Box/", kRows = kBox + "Player/DragablePanel/Grid/",
+                  kGift = "EmailGiftWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/",
+                  kText = "EmailTextWindow/Container/Mask/EmailAera/Box/InBox/";
+
+struct Mailbox : Playing {
+  std::string Latest() {
+    int id = 0;
+    server.Do([&] { id = server.store.Get<Kept::Mailbox>(usersn).last; });
+    return kRows + std::to_string(id);
+  }
+};
+
+}  // namespace
+
+TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
+  const std::string welcome = Latest();
+  Tap("CommunityWindow/BottomRight/Email");
+  WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
+  Shot("mail_empty");
+  Tap(kBox + "Title/Toggle2");
+  Tap(welcome);
+  WaitFor(kGift + "RewardNomalContainer/Item1");
+  EXPECT_FALSE(Sees(kGift + "RewardNomalContainer/Item2"));
+  Shot("mail_gift");
+  Tap(kGift + "RewardNomalContainer/btnOk");
+  Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
+  WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
+  Tap("Email/Container/TopLeft/btnClose");
+
+  server.Do([&] {  // a second opening shows what has come since
+    PacketNoteInfoLite reward;
+    Server::Mail::Attach(reward, kHoodie, 7);
+    Server::Mail::Send(server, usersn, reward, "Well danced");
+    Server::Mail::Send(server, usersn, {}, "The [b]harbour {0} is open");
+  });
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap(Latest());
+  WaitFor(kText + "btnOk");
+  EXPECT_EQ(Text(kText + "EmailContent/Content"), "The [b]harbour {0} is open");
+  Seconds(0.3);
+  Shot("mail_text");
+  Tap(kText + "btnClose");
+  WaitFor(Latest());
+  EXPECT_EQ(Text(Latest() + "/background/time"), "4 d left");
+  Shot("mailbox");
+  Tap(Latest());
+  Tap(kText + "btnOk");
+  Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
+}
+
+TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
+  Guest ada(server, "Ada");
+  for (std::string button : {"btnRefuse", "btnAccept"}) {
+    ada.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
+      request.targetsn = usersn;
+      request.shopbatch = std::make_shared<ShopBatch>();
+      request.shopbatch->shopid = {kHoodie * 10 + 1};
+      request.shopbatch->buycnt = {1};
+    });
+    Tap("CommunityWindow/BottomRight/Email");
+    Tap(kBox + "Title/Toggle2");
+    WaitFor(Latest());
+    Shot("mail_players");
+    Tap(Latest());
+    WaitFor(kGift + "RewardPrayContainer/Item1");
+    Shot("mail_request");
+    Tap(kGift + "RewardPrayContainer/" + button);
+    if (button == "btnAccept") Tap("MessageHintWindow/Mask/Background/OK");
+    Tap("Email/Container/TopLeft/btnClose");
+  }
+  auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  ASSERT_EQ(letters.size(), 2u);
+  EXPECT_EQ(letters[0]->pid, std::vector{kHoodie});
+  EXPECT_EQ(letters[1]->type, NOTE_TYPE_TAKE_REFUSE);
+}
+
+TEST_F(Mailbox, WordsAndAgesOfEachKind) {
+  const std::tuple<NOTE_TYPE, const char*, const char*> letters[] = {
+      {NOTE_TYPE_TAKE, "Please {1}", "Ada (Lv.7) writes:\nPlease {1}"},
+      {NOTE_TYPE_SEND, "", "I saw this and thought of you."},
+      {NOTE_TYPE_TAKE_REFUSE, "unread", "Ada cannot buy you that gift this time."},
+      {NOTE_TYPE_COUPLE_BREAK, "{0}, {1} { {5}", "Ada, Lv.7 { {5}"}};
+  for (auto [type, content, shown] : letters) {
+    auto answer = Message::New<CS_PacketNoteReadRes>();
+    answer->noteinfo = std::make_shared<PacketNoteInfoLite>();
+    answer->noteinfo->type = type;
+    answer->noteinfo->sendernick = "Ada";
+    answer->noteinfo->senderlevel = 7;
+    answer->content = content;
+    EXPECT_EQ(EmailManager::Ins().GetContentByNoteInfo(answer), shown);
+  }
+  Open("Email");
+  auto* box = UIManager::GetWindow<Email>();
+  EXPECT_EQ(box->EmailSendTime(59), "");
+  EXPECT_EQ(box->EmailSendTime(90 * 60), "1 h ago");
+  EXPECT_EQ(box->LeftDelTime(3 * 86400 + 1), "1 d left");
+}

@@ -1,0 +1,174 @@
+// Mail, gifts and the shops beside the shop: nothing is paid without the goods, and nothing given twice.
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "server/social/mailbox.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/guest.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+constexpr int kDay = 24 * 60 * 60, kHoodie = 20400, kHoodieForAWeek = kHoodie * 10 + 1, kRose = 25001;
+constexpr ret_error_code kYes{};
+
+std::shared_ptr<ShopBatch> Batch(int shopID, int count) {
+  auto batch = std::make_shared<ShopBatch>();
+  batch->shopid = {shopID};
+  batch->buycnt = {count};
+  return batch;
+}
+
+struct Giving : testing::Test {
+  Giving() { Time::Turn(kDay - Now() % kDay + 60); }  // a whole day lies ahead
+  ~Giving() override { Time::Release(); }
+
+  int Gold(Guest& who) {
+    int gold = 0;
+    server.Do([&] { gold = Players::Base(server, who.usersn).gcash; });
+    return gold;
+  }
+  void Enrich(Guest& who) {
+    server.Do([&] {
+      for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH, MONEYTYPE::DCASH})
+        Wallet::Give(server, who.usersn, money, 100'000);
+    });
+  }
+  static auto Letters(Guest& who) { return who.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist; }
+  static ret_error_code Fetch(Guest& who, int id) {
+    return who.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = id; })->res;
+  }
+  static ret_error_code Give(Guest& who, int target, std::shared_ptr<ShopBatch> batch, int note = 0) {
+    return who.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
+      request.targetsn = target, request.shopbatch = batch, request.noteid = note;
+    })->res;
+  }
+  static ret_error_code AskFor(Guest& who, int target) {
+    return who.Ask<CS_PacketItemShopTakeRes, CS_PacketItemShopTakeReq>([&](auto& request) {
+      request.targetsn = target, request.shopbatch = Batch(kHoodieForAWeek, 1);
+    })->res;
+  }
+  static auto Sale(Guest& who) { return who.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo; }
+  static ret_error_code BuyOffer(Guest& who, int id) {
+    return who.Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = id; })->res;
+  }
+  void Pass(double seconds) {
+    Time::Turn(seconds);
+    for (int round = 0; round < 3; ++round) server.Do([] {});
+  }
+
+  GameServer server;
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+};
+
+}  // namespace
+
+TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
+  ASSERT_EQ(Give(ada, ben.usersn, Batch(kHoodieForAWeek, 1)), kYes);
+  const int id = Letters(ben).at(0)->id;
+  EXPECT_EQ(Fetch(ada, id), ERROR_NOTE_FETCH_NOMAIL);
+  for (Guest* who : {&ada, &ben}) who->Send<CS_PacketNoteDelReq>([&](auto& request) { request.noteid = id; });
+  server.Do([&] {
+    for (auto* thing : server.catalogue.Items(0))
+      if (thing->id != kHoodie && std::ssize(Bag::Items(server, ben.usersn)) < server.catalogue.Value("BAG_LIMIT"))
+        Bag::Give(server, ben.usersn, thing->id, 1);
+  });
+  EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NO_SLOT);
+  Pass(40 * kDay);
+  EXPECT_EQ(Fetch(ben, id), kYes);
+  EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
+}
+
+TEST_F(Giving, ReadLettersGoAfterThreeDaysAndUnreadOnesAfterThirty) {
+  server.Do([&] {
+    for (auto* text : {"one", "two"}) Mail::Send(server, ada.usersn, {}, text);
+  });
+  ada.Send<CS_PacketNoteReadReq>([](auto& request) { request.noteid = 2; });
+  EXPECT_EQ(Letters(ada).at(0)->id, 1);
+  Pass(4 * kDay);
+  EXPECT_EQ(Letters(ada).size(), 1u);
+  Pass(27 * kDay);
+  EXPECT_TRUE(Letters(ada).empty());
+}
+
+TEST_F(Giving, ARefusedGiftCostsNothing) {
+  Guest cai(server, "Cai");
+  cai.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  const int gold = Gold(ada);
+  const std::tuple<int, int, int, ret_error_code> cases[] = {
+      {ada.usersn, kHoodieForAWeek, 1, ERROR_SHOP_SEND_SELF},
+      {987654, kHoodieForAWeek, 1, ERROR_SHOP_SEND_UNKNOWN},
+      {cai.usersn, kHoodieForAWeek, 1, ERROR_SOCIAL_BLACKLIST_EXIST},
+      {ben.usersn, 7, 1, ERROR_SHOP_SEND_NO_ITEM},
+      {ben.usersn, kHoodieForAWeek, 0, ERROR_SHOP_SEND_NO_ITEM},
+      {ben.usersn, kHoodieForAWeek, -1, ERROR_SHOP_SEND_NO_ITEM},
+      {ben.usersn, kHoodieForAWeek, INT32_MAX, ERROR_SHOP_SEND_NO_ITEM},
+      {ben.usersn, kHoodieForAWeek, 9999, ERROR_SHOP_SEND_NO_MONEY}};
+  for (auto [target, entry, count, result] : cases) EXPECT_EQ(Give(ada, target, Batch(entry, count)), result);
+  EXPECT_EQ(AskFor(ada, cai.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_EQ(Gold(ada), gold);
+  EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
+}
+
+TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
+  ASSERT_EQ(AskFor(ada, ben.usersn), kYes);
+  const int id = Letters(ben).at(0)->id;
+  EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
+  EXPECT_EQ(Give(ben, ada.usersn, Batch(kRose * 10 + 1, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
+  EXPECT_EQ(Give(ben, ada.usersn, Batch(kHoodieForAWeek, 1), id), kYes);
+  EXPECT_EQ(Give(ben, ada.usersn, Batch(kHoodieForAWeek, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
+  EXPECT_EQ(Letters(ada).size(), 1u);
+}
+
+TEST_F(Giving, AnInhabitantGrantsAModestWish) {
+  int neighbour = 0;
+  server.Do([&] { neighbour = Inhabitants::Named(server, "Sol").usersn; });
+  ASSERT_EQ(AskFor(ada, neighbour), kYes);
+  Pass(10);
+  EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{kHoodie});
+}
+
+TEST_F(Giving, TheSaleKeepsItsHoursAndLimitsAndAGroupFills) {
+  Enrich(ada);
+  const auto offers = Sale(ada);
+  const int limited = offers.at(1)->id, group = offers.at(2)->id;
+  EXPECT_EQ(BuyOffer(ada, offers.back()->id), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
+  EXPECT_EQ(BuyOffer(ada, limited), kYes);
+  EXPECT_EQ(BuyOffer(ada, limited), ERROR_SHOP_BUY_ZHEKOU_LIMITED);
+  EXPECT_EQ(BuyOffer(ada, group), kYes);
+  EXPECT_EQ(BuyOffer(ada, group), ERROR_SHOP_BUY_ZHEKOU_NO_ALREADY);
+  EXPECT_TRUE(Letters(ada).empty());
+  Pass(90);
+  EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{offers[2]->itemcode});
+  Pass(kDay);
+  EXPECT_EQ(BuyOffer(ada, offers[0]->id), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
+}
+
+TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
+  Enrich(ada);
+  const auto group = Sale(ada).at(2);
+  ASSERT_EQ(BuyOffer(ada, group->id), kYes);
+  Pass(kDay);  // the neighbours come too late
+  Sale(ada);
+  EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
+}
+
+TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
+  Enrich(ada);
+  auto buy = [&](int pid) {
+    return ada.Ask<CS_PacketMysteryShopBuyRes, CS_PacketMysteryShopBuyReq>([&](auto& r) { r.pid = pid; })->res;
+  };
+  const auto info = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>();
+  for (int pid = 0; pid < 20; ++pid) EXPECT_EQ(buy(pid) == kYes, std::ranges::count(info->pid, pid) == 1) << pid;
+  EXPECT_NE(buy(info->pid[0]), kYes);
+  for (int left = info->remaintimes; left >= 0; --left)
+    EXPECT_EQ((ada.Ask<CS_PacketMysteryShopRefreshRes, CS_PacketMysteryShopRefreshReq>()->res),
+              left ? kYes : ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
+}
