@@ -5,7 +5,6 @@
 
 #include "client/core/debugger.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/shop/shelves/shop_item_info.hpp"
 #include "client/shop/shelves/shop_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -58,7 +57,7 @@ void ShopNormal::OnAwake() {
   refresh->onClick.Set({this, &ShopNormal::OnRefresh});
   search->onClick.Set({this, &ShopNormal::OnSearch});
   auto load = [&](const char* name) {
-    auto cell = Common::ResourceLoader::Load<Template>(PathManager::Instance().GetUITemplatePath(name) + ".prefab");
+    auto cell = Assets::Load<Template>(PathManager::Instance().GetUITemplatePath(name) + ".tmpl");
     cellTemplates.push_back(cell);
     return cell ? cell->root : nullptr;
   };

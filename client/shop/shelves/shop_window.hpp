@@ -46,8 +46,9 @@ class ShopWindow : public UIWindow {
   void OnZhekouBuyRes(const Bytes& ms);
   void OnZhekouUpdateRes(const Bytes& ms);
 
-  void ListenToShops();  // the sale's answers, and the cart's events, which end in OnRefresh
+  void ListenToShops();  // the sale's answers, and news of cart and bag, which end in OnRefresh
 
  private:
   void OnCartChanged(Args) { OnRefresh(); }
+  void OnOwnRecord(const Bytes&) { OnRefresh(); }
 };

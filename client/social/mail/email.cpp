@@ -177,7 +177,9 @@ void Email::FillInBoxEmailItemInfo(Node* item, EmailManager::Note note) {
       ->SetText(note->readflag ? LeftDelTime(note->sec) : EmailSendTime(note->sec));
   Helper::GetElement<Sprite>(row, "SprReadBg")
       ->SetSprite(note->readflag ? "bt_pic_mailtonglan2" : "bt_pic_mailtonglan1");
-  Helper::GetElement<Label>(row, "title")->SetText(EmailManager::Ins().GetTileByNoteInfo(note));
+  auto* title = Helper::GetElement<Label>(row, "title");
+  title->SetText(EmailManager::Ins().GetTileByNoteInfo(note));
+  if (note->readflag) title->SetColor(Helper::GetElement<Label>(row, "time")->GetColor());
   ShowSender(row->Find("head"), *note);
 }
 

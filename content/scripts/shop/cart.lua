@@ -1,6 +1,6 @@
 -- The cart and the saved look: their lines, the coupon, and paying.
 
-local kOfABaby = 1
+local kOfABaby, kLinesInView = 1, 3
 local kBoard = 'Right/Board/'
 
 local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 0.5, nil) end
@@ -68,7 +68,7 @@ local function isEmpty(self) return #self.grid:ChildList() == 0 end
 
 function CheckoutWindow:UpdateCart()
   self.grid:Reposition()
-  self.grid.node:Parent():GetComponent('ScrollView'):RestrictWithinBounds(false)
+  if #self.grid:ChildList() <= kLinesInView then self.grid.node:Parent():GetComponent('ScrollView'):ResetPosition() end
   self:GetChild(kBoard .. 'Empty'):SetActive(isEmpty(self))
   self:GetChild(kBoard .. 'Coupons'):SetActive(#self._CutoffItems > 0 and self.shoptype ~= kOfABaby and
     ShopDataManager.Instance.GermCutoffCost > 0)
@@ -117,18 +117,19 @@ end
 
 -- The saved look, or with [1, baby, things] a baby's
 
+function LookToBuy()
+  local codes = {}
+  for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
+    if not ItemCell.IsOwnedForGood(code) then codes[#codes + 1] = code end
+  end
+  return codes
+end
+
 function CartSaveWindow:OnOpen(pars)
   bind(self)
-  local toBuy = {}
-  if pars and pars[1] == kOfABaby then
-    self.shoptype, self.babyid, self.savelist = pars[1], pars[2], pars[3]
-    toBuy = self.savelist
-  else
-    for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
-      if not ItemCell.IsOwnedForGood(code) then toBuy[#toBuy + 1] = code end
-    end
-  end
-  self._saveItems = self:AddLines(toBuy)
+  local isBabys = pars and pars[1] == kOfABaby
+  if isBabys then self.shoptype, self.babyid, self.savelist = pars[1], pars[2], pars[3] end
+  self._saveItems = self:AddLines(isBabys and self.savelist or LookToBuy())
   self:UpdateTotals()
 end
 

@@ -7,17 +7,23 @@ local tags = {
 function ShopItemInfo:SetData(entry, onSelect, flyPanel)
   self._ShopData, self._OnSelect, self._FlyPanel = entry, onSelect, flyPanel
   self:ShowItem(entry.ID)
-  local tag, inDiamonds = tags[entry.Status], entry.CostType == CostType.Diamond
+  local tag = tags[entry.Status]
   self.hotNewSpr.node:SetActive(tag ~= nil)
   if tag then
     self.hotNewLab.text = Helper.GetLanguage(tag[1])
     self.hotNewSpr:SetSprite(tag[2])
   end
+  ShowPriceOn(self)
+end
+
+function ShowPriceOn(cell)
+  local entry = cell._ShopData
+  local inDiamonds = entry.CostType == CostType.Diamond
   local instead = ItemCell.IsOwnedForGood(entry.ID) and Helper.GetLanguage 'shop_owned' or not entry.Sale and entry.Obtain
-  self.labObtain.text = instead or ''
-  self.goldIcon:SetActive(not instead and not inDiamonds)
-  self.diamondIcon:SetActive(not instead and inDiamonds)
-  self.goldCost.text, self.diamondCost.text = tostring(entry.Cost), tostring(entry.Cost)
+  cell.labObtain.text = instead or ''
+  cell.goldIcon:SetActive(not instead and not inDiamonds)
+  cell.diamondIcon:SetActive(not instead and inDiamonds)
+  cell.goldCost.text, cell.diamondCost.text = tostring(entry.Cost), tostring(entry.Cost)
 end
 
 function MultiShopItemInfo:OnBuy()

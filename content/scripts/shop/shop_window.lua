@@ -36,6 +36,7 @@ local function showPage(self, page)
   local shelves = self.shopNormal
   self.page = page
   self._maskOtherShop:SetActive(false)
+  self:GetChild('TopLeft/Note'):SetActive(page ~= 'Sale')
   self._labelShopTitle.text = Helper.GetLanguage(kTitles[page])
   self:GetChild('Right/Sale'):SetActive(page == 'Sale')
   self:GetChild('Right/Shelves/Tabs'):SetActive(page == 'Normal')
@@ -103,10 +104,10 @@ function ShopWindow:OnReturn()
   end })
 end
 
--- The cart or the look has changed.
+-- The cart, the look or the bag has changed.
 function ShopWindow:OnRefresh()
   if not self.mannequin then return end
-  local picked, worn, gold, diamonds = #cart().CartItems, #cart().SaveItems, 0, 0
+  local picked, worn, gold, diamonds = #cart().CartItems, #LookToBuy(), 0, 0
   for _, code in ipairs(cart().CartItems) do
     local entry, _, count = CartChoice(ShopDataManager.Instance:GetItemShops(code))
     if entry.CostType == CostType.Diamond then diamonds = diamonds + entry.Cost * count else gold = gold + entry.Cost * count end
@@ -116,6 +117,10 @@ function ShopWindow:OnRefresh()
   CostDisplay.Show(self:GetChild 'Right/Cart/Total', gold, diamonds)
   self.saveNumLab.text = tostring(worn)
   self.saveNumLab.node:Parent():SetActive(worn > 0)
+  for _, shown in ipairs(self.shopNormal.loopSrollView.itemsList) do ShowPriceOn(shown.itemObj:GetComponent 'ShopItemInfo') end
+  for _, cell in ipairs(self.shopNormal._ShopFineItemInfos) do
+    if cell._ShopData then ShowPriceOn(cell) end
+  end
   self.mannequin:Place()
   mark(0)
 end

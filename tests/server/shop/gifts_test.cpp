@@ -19,7 +19,7 @@ using enum ret_error_code;
 constexpr int kDay = 24 * 60 * 60, kHoodie = 20400, kHoodieForAWeek = kHoodie * 10 + 1, kRose = 25001;
 constexpr ret_error_code kYes{};
 
-std::shared_ptr<ShopBatch> Batch(int shopID, int count) {
+std::shared_ptr<ShopBatch> Basket(int shopID, int count) {
   auto batch = std::make_shared<ShopBatch>();
   batch->shopid = {shopID};
   batch->buycnt = {count};
@@ -52,7 +52,7 @@ struct Giving : testing::Test {
   }
   static ret_error_code AskFor(Guest& who, int target) {
     return who.Ask<CS_PacketItemShopTakeRes, CS_PacketItemShopTakeReq>([&](auto& request) {
-      request.targetsn = target, request.shopbatch = Batch(kHoodieForAWeek, 1);
+      request.targetsn = target, request.shopbatch = Basket(kHoodieForAWeek, 1);
     })->res;
   }
   static auto Sale(Guest& who) { return who.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo; }
@@ -71,7 +71,7 @@ struct Giving : testing::Test {
 }  // namespace
 
 TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
-  ASSERT_EQ(Give(ada, ben.usersn, Batch(kHoodieForAWeek, 1)), kYes);
+  ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   const int id = Letters(ben).at(0)->id;
   EXPECT_EQ(Fetch(ada, id), ERROR_NOTE_FETCH_NOMAIL);
   for (Guest* who : {&ada, &ben}) who->Send<CS_PacketNoteDelReq>([&](auto& request) { request.noteid = id; });
@@ -111,7 +111,7 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
       {ben.usersn, kHoodieForAWeek, -1, ERROR_SHOP_SEND_NO_ITEM},
       {ben.usersn, kHoodieForAWeek, INT32_MAX, ERROR_SHOP_SEND_NO_ITEM},
       {ben.usersn, kHoodieForAWeek, 9999, ERROR_SHOP_SEND_NO_MONEY}};
-  for (auto [target, entry, count, result] : cases) EXPECT_EQ(Give(ada, target, Batch(entry, count)), result);
+  for (auto [target, entry, count, result] : cases) EXPECT_EQ(Give(ada, target, Basket(entry, count)), result);
   EXPECT_EQ(AskFor(ada, cai.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   EXPECT_EQ(Gold(ada), gold);
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
@@ -121,9 +121,9 @@ TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
   ASSERT_EQ(AskFor(ada, ben.usersn), kYes);
   const int id = Letters(ben).at(0)->id;
   EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
-  EXPECT_EQ(Give(ben, ada.usersn, Batch(kRose * 10 + 1, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
-  EXPECT_EQ(Give(ben, ada.usersn, Batch(kHoodieForAWeek, 1), id), kYes);
-  EXPECT_EQ(Give(ben, ada.usersn, Batch(kHoodieForAWeek, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
+  EXPECT_EQ(Give(ben, ada.usersn, Basket(kRose * 10 + 1, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
+  EXPECT_EQ(Give(ben, ada.usersn, Basket(kHoodieForAWeek, 1), id), kYes);
+  EXPECT_EQ(Give(ben, ada.usersn, Basket(kHoodieForAWeek, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
   EXPECT_EQ(Letters(ada).size(), 1u);
 }
 
