@@ -33,7 +33,8 @@ void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketIte
   if (request.noteid) {
     auto letter = Mail::TakeOut(player, request.noteid);
     Require(letter && letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == request.targetsn &&
-                letter->head->pid == request.shopbatch->shopid && letter->head->pidcnt == request.shopbatch->buycnt,
+                letter->head->pid == request.shopbatch->shopid &&
+                letter->head->pidcnt == request.shopbatch->buycnt,
             ERROR_SHOP_REFUSED_NOMAIL);
   }
   Gifts::Check(player, request.targetsn, bill, request.content);
@@ -100,7 +101,8 @@ void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
   }
 }
 
-const Handlers kGifts{Answer(Give), Answer(AskFor), Answer(Refuse), Hears(LookIntoTheBox), Hears(GoThroughLetters)};
+const Handlers kGifts{Answer(Give), Answer(AskFor), Answer(Refuse), Hears(LookIntoTheBox),
+                      Hears(GoThroughLetters)};
 
 }  // namespace
 
@@ -114,7 +116,8 @@ void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const st
     Require(!Till::OwnsForGood(server, receiver, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
 }
 
-void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill, const std::string& words) {
+void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill,
+                 const std::string& words) {
   auto head = Mail::From(server, giver, NOTE_TYPE_SEND);
   for (auto& line : bill.goods) Mail::Attach(head, line.code, line.count);
   Mail::Send(server, receiver, head, words);

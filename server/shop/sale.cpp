@@ -21,8 +21,9 @@ struct Terms {
   ZHEKOU_SHOPTYPE type;
   int percent, limit, fromHour;
 };
-constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0}, {ZHEKOU_XIANGOU, 70, 1, 0}, {ZHEKOU_TUANGOU, 60, 4, 0},
-                            {ZHEKOU_XIANGOU, 80, 1, 0},  {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
+constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1, 0},
+                            {ZHEKOU_TUANGOU, 60, 4, 0},   {ZHEKOU_XIANGOU, 80, 1, 0},
+                            {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
 
 // The groups that did not fill by midnight get their money back.
 Kept::Sale& Today(GameServer& server) {
@@ -39,7 +40,8 @@ Kept::Sale& Today(GameServer& server) {
 
 const CatalogueOffer* ForEver(GameServer& server, int code) {
   auto* offer = server.catalogue.OfferOf(code);
-  while (offer && offer->item == code && offer->times != Bag::kForEver) offer = server.catalogue.Offer(offer->shopID + 1);
+  while (offer && offer->item == code && offer->times != Bag::kForEver)
+    offer = server.catalogue.Offer(offer->shopID + 1);
   return offer && offer->item == code && !offer->needVipLv ? offer : nullptr;
 }
 
@@ -86,7 +88,8 @@ void InviteNeighbours(GameServer& server, const ZhekouShopItem& offer) {
     if (!missing) return;
     if (Till::OwnsForGood(server, neighbour->usersn, offer.itemcode)) continue;
     Wallet::Give(server, neighbour->usersn, offer.moneytype, offer.moneycost);
-    neighbour->Ask<CS_PacketShopZhekouBuyReq>(kSecondsBetween * missing--, [&](auto& request) { request.id = offer.id; });
+    neighbour->Ask<CS_PacketShopZhekouBuyReq>(kSecondsBetween * missing--,
+                                              [&](auto& request) { request.id = offer.id; });
   }
 }
 
@@ -113,7 +116,8 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   const auto offers = Offers(player);
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
   Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
-  if (offer->type == ZHEKOU_QIANGGOU) Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
+  if (offer->type == ZHEKOU_QIANGGOU)
+    Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   if (offer->type == ZHEKOU_XIANGOU) Require(offer->mycnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_LIMITED);
   if (offer->type == ZHEKOU_TUANGOU) Require(!offer->mycnt, ERROR_SHOP_BUY_ZHEKOU_NO_ALREADY);
 

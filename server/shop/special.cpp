@@ -1,5 +1,5 @@
-// The shops beside the shop: the mystery shop and the zodiac shop, which draw their offers for each player and
-// day, and the shop of the lottery's points.
+// The shops beside the shop: the mystery shop and the zodiac shop, which draw their offers for each player
+// and day, and the shop of the lottery's points.
 #include <random>
 
 #include "client/config/rows/shops.hpp"
@@ -55,7 +55,8 @@ void HandOver(Session& player, int code, int count, ret_error_code full) {
 
 Weights MysteryWeights(GameServer& server) {
   Weights weights;
-  for (auto& row : server.Rows<ShenmiShopDetail>("shenmishop")) weights.emplace_back(row.pid, row.probability);
+  for (auto& row : server.Rows<ShenmiShopDetail>("shenmishop"))
+    weights.emplace_back(row.pid, row.probability);
   return weights;
 }
 
@@ -71,7 +72,8 @@ void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketM
   for (int offer : draw.offers) answer.bought.push_back(std::ranges::count(draw.bought, offer));
 }
 
-void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq&, CS_PacketMysteryShopRefreshRes& answer) {
+void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq&,
+                   CS_PacketMysteryShopRefreshRes& answer) {
   auto& draw = Mystery(player);
   Require(draw.redraws++ < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
   answer.nextgcash = player.server.catalogue.Value("REFRESH_COST");
@@ -79,12 +81,14 @@ void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq&, CS_Pa
   Draw(player, draw, MysteryWeights(player.server));
 }
 
-void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request, CS_PacketMysteryShopBuyRes& answer) {
+void BuyMystery(Session& player, const CS_PacketMysteryShopBuyReq& request,
+                CS_PacketMysteryShopBuyRes& answer) {
   answer.pid = request.pid;
   auto& draw = Mystery(player);
   auto& rows = player.server.Rows<ShenmiShopDetail>("shenmishop");
   const auto row = std::ranges::find(rows, request.pid, &ShenmiShopDetail::pid);
-  Require(row != rows.end() && std::ranges::count(draw.offers, row->pid) && !std::ranges::count(draw.bought, row->pid),
+  Require(row != rows.end() && std::ranges::count(draw.offers, row->pid) &&
+              !std::ranges::count(draw.bought, row->pid),
           ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   draw.bought.push_back(row->pid);
   Till::Bill bill{{{row->itemcode, row->itemcnt}}};
@@ -130,7 +134,8 @@ void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketE
   answer.mcash = ZodiacRedrawCost(player);
 }
 
-void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq&, CS_PacketExchangeShopResetRes& answer) {
+void RedrawZodiac(Session& player, const CS_PacketExchangeShopResetReq&,
+                  CS_PacketExchangeShopResetRes& answer) {
   Till::Pay(player, {.diamonds = ZodiacRedrawCost(player)}, ERROR_EXCHANGESHOP_RESET_NOMONEY);
   auto& draw = Zodiac(player);
   ++draw.redraws;
@@ -158,8 +163,9 @@ void BuyForPoints(Session& player, const CS_PacketLotteryShopReq& request, CS_Pa
   Players::TellValues(player.server, player.usersn);
 }
 
-const Handlers kSpecialShops{Answer(ListMystery),  Answer(RedrawMystery), Answer(BuyMystery),  Answer(ListZodiac),
-                             Answer(RedrawZodiac), Answer(Exchange),      Answer(BuyForPoints)};
+const Handlers kSpecialShops{Answer(ListMystery), Answer(RedrawMystery), Answer(BuyMystery),
+                             Answer(ListZodiac),  Answer(RedrawZodiac),  Answer(Exchange),
+                             Answer(BuyForPoints)};
 
 }  // namespace
 

@@ -82,7 +82,8 @@ void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDe
 void Welcome(Session& player, const Square::Arrived&) {
   auto& server = player.server;
   auto& neighbours = Inhabitants::All(server);
-  if (player.My<Kept::Mailbox>().last || neighbours.empty() || std::ranges::count(neighbours, &player)) return;
+  if (player.My<Kept::Mailbox>().last || neighbours.empty() || std::ranges::count(neighbours, &player))
+    return;
   auto head = Mail::From(server, neighbours.front()->usersn, NOTE_TYPE_SEND);
   head.titile = server.catalogue.Text("server_welcome_title", head.sendernick);
   Mail::Attach(head, kRose, kWelcomeRoses);

@@ -120,7 +120,8 @@ void EmailManager::RequestAcceptPayEmail(Note noteInfo) {
     request.title = GetTitleByTypeAndSenderNickName(NOTE_TYPE_SEND, noteInfo->sendernick);
     request.content = GetContentByType(NOTE_TYPE_SEND);
   });
-  AliCollection::Instance().Push("emailtuhao", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9048), batch); });
+  AliCollection::Instance().Push("emailtuhao",
+                                 [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9048), batch); });
 }
 
 // Words
@@ -130,7 +131,8 @@ std::string EmailManager::GetContentByNoteInfo(std::shared_ptr<CS_PacketNoteRead
   const std::string& content = answer->content;
   if (!answer->noteinfo) return content;
   const auto type = answer->noteinfo->type;
-  const std::string nick = answer->noteinfo->sendernick, level = Format("Lv.{0}", answer->noteinfo->senderlevel);
+  const std::string nick = answer->noteinfo->sendernick,
+                    level = Format("Lv.{0}", answer->noteinfo->senderlevel);
   switch (type) {
     case NOTE_TYPE_TAKE: {
       const std::string form = Replace(Replace(GetContentByType(type), "\\n", "\n"), "|", "   ");

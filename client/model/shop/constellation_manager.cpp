@@ -28,7 +28,9 @@ int DayOfThisYear(int month, int day) {
 }  // namespace
 
 ConstellationInfo::ConstellationInfo(std::string name, int beginMonth, int beginDay, int endMonth, int endDay)
-    : Name(std::move(name)), Begin(DayOfThisYear(beginMonth, beginDay)), End(DayOfThisYear(endMonth, endDay)) {}
+    : Name(std::move(name)),
+      Begin(DayOfThisYear(beginMonth, beginDay)),
+      End(DayOfThisYear(endMonth, endDay)) {}
 
 void ConstellationManager::AddContellation(std::shared_ptr<ConstellationInfo> sign) {
   SCRIPTED(ConstellationManager, AddContellation, sign);

@@ -11,7 +11,8 @@ void GiftManager::Initialize() { SCRIPTED(GiftManager, Initialize); }
 
 void GiftManager::addGift(Gift item) {
   SCRIPTED(GiftManager, addGift, item);
-  if (!mItems.emplace(item->ID, item).second) throw std::runtime_error(Format("gift {0} is there twice", item->ID));
+  if (!mItems.emplace(item->ID, item).second)
+    throw std::runtime_error(Format("gift {0} is there twice", item->ID));
 }
 
 GiftManager::Gift GiftManager::GetItem(unsigned id) {

@@ -7,8 +7,8 @@ CLASS(CartItem, LuaBehaviour);
 FIELDS(CartItem, icon, name, price, cuttofPrice, number, timerLab, cutOffGradeLab, leftTimeLab, MeiliLab,
        diamondIcon, goldIcon, timeRoot, numRoot, MeiliGo);
 FIELDS(CartItem, button1, button2, deleteBtn, addBtn, reduce, qualitySpr);
-FIELDS(CartItem, _ItemId, _SelectIndex, _ShopList, _CurData, _Num, cutOffGrade, _OnButton, _OnNumChange, _OnDelete,
-       itemdata, IsInDiscount);
+FIELDS(CartItem, _ItemId, _SelectIndex, _ShopList, _CurData, _Num, cutOffGrade, _OnButton, _OnNumChange,
+       _OnDelete, itemdata, IsInDiscount);
 
 namespace {
 constexpr int kMostPieces = 999, kDay = 24 * 60 * 60;
@@ -35,7 +35,8 @@ void CartItem::AddToTotals(int sign) {
 void CartItem::ShowChoice() {
   SCRIPTED(CartItem, ShowChoice);
   const bool isLent = itemdata->BagType == static_cast<unsigned>(BagType::TIME) && _CurData->Times != -1;
-  const int charm = isLent ? static_cast<int>(static_cast<float>(itemdata->Charm) * kCharmOfLentThings) : itemdata->Charm;
+  const int charm =
+      isLent ? static_cast<int>(static_cast<float>(itemdata->Charm) * kCharmOfLentThings) : itemdata->Charm;
   MeiliLab->SetText(std::to_string(charm));
   timerLab->SetText(GetShowText(_CurData));
   number->SetText(std::to_string(_Num));

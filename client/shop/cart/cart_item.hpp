@@ -22,7 +22,8 @@ class CartItem : public LuaBehaviour {
   std::shared_ptr<Item> itemdata;
   bool IsInDiscount = false;
 
-  void SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton, MethodCallback3 onNumChange,
+  void SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton,
+               MethodCallback3 onNumChange,
                MethodCallback2 onDelete);  // scripts
   void OnButton1();
   void OnButton2();

@@ -50,7 +50,8 @@ bool CartWindow::CheckHasItem() {
   return std::ranges::any_of(Cart().CartItems, [](int id) {
     using enum BIGTYPE;
     const auto type = static_cast<BIGTYPE>(ItemDataManager::Instance().GetItem(id)->Type);
-    return type != BIGTYPE_AVATAR && type != BIGTYPE_ALL && type != BIGTYPE_QICHONG && type != BIGTYPE_BABY_AVATAR;
+    return type != BIGTYPE_AVATAR && type != BIGTYPE_ALL && type != BIGTYPE_QICHONG &&
+           type != BIGTYPE_BABY_AVATAR;
   });
 }
 

@@ -43,7 +43,7 @@ class CheckoutWindow : public UIWindow {
   void OnPay();
 
  protected:
-  virtual void Forget(int itemId) = 0;  // its line is gone
+  virtual void Forget(int itemId) = 0;         // its line is gone
   bool TakeResult(Qm::ret_error_code result);  // true for a yes to the own purchase
   void Leave(int tip, MsgAction news);
 

@@ -6,17 +6,20 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(CheckoutWindow, UIWindow);
-FIELDS(CheckoutWindow, returnBtn, pay, paymentDiamondPrice, goldPrice, cutoffCard, totalCutOffCard, cutOffGradeLab,
-       grid, cartItemPfb, DoubleCost, OneCost, popUpList);
-FIELDS(CheckoutWindow, _ShopList, _SelectItems, buyItems, _AskSelectItems, _CostGold, _CostDiamond, cutOffGrade,
-       sendNeedLevel, shoptype, waiteMsg);
-FIELDS(CheckoutWindow, _CutoffItems, _CanUseCutoff, _CutOfItem, _SelectCutoffIndex, _CutOffCardId, CutoffCardValue);
+FIELDS(CheckoutWindow, returnBtn, pay, paymentDiamondPrice, goldPrice, cutoffCard, totalCutOffCard,
+       cutOffGradeLab, grid, cartItemPfb, DoubleCost, OneCost, popUpList);
+FIELDS(CheckoutWindow, _ShopList, _SelectItems, buyItems, _AskSelectItems, _CostGold, _CostDiamond,
+       cutOffGrade, sendNeedLevel, shoptype, waiteMsg);
+FIELDS(CheckoutWindow, _CutoffItems, _CanUseCutoff, _CutOfItem, _SelectCutoffIndex, _CutOffCardId,
+       CutoffCardValue);
 
 namespace {
 
 constexpr int kFunctionItem = 1, kCoupon = 304;
 
-void ZeroTotals() { ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0; }
+void ZeroTotals() {
+  ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0;
+}
 
 // The cart's quantities follow its lines, so that they are the same when it opens again.
 void MoveQuantity(int from, int to, unsigned count) {
@@ -44,8 +47,8 @@ std::vector<Ref<CartItem>> CheckoutWindow::AddLines(std::vector<int> itemIds) {
     row->SetActive(true);
     auto& line = *lines.emplace_back(row->Get<CartItem>());
     line.cutOffGrade = cutOffGrade;
-    line.SetData(id, entries, {this, &CheckoutWindow::OnCartItemButton}, {this, &CheckoutWindow::OnCartItemNumChange},
-                 {this, &CheckoutWindow::OnCartItemDelete});
+    line.SetData(id, entries, {this, &CheckoutWindow::OnCartItemButton},
+                 {this, &CheckoutWindow::OnCartItemNumChange}, {this, &CheckoutWindow::OnCartItemDelete});
     line.AddToTotals(1);
     _ShopList[id] = entries;
     Choose(*line._CurData, static_cast<int>(line._Num), line.GetShowText(line._CurData));
@@ -112,7 +115,8 @@ void CheckoutWindow::SendPurchase() {
     request.shopbatch = batch;
     request.itemcode = IsCouponApplied() ? _CutOffCardId : 0;
   });
-  AliCollection::Instance().Push("shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
+  AliCollection::Instance().Push(
+      "shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
 }
 
 bool CheckoutWindow::TakeResult(Qm::ret_error_code result) {

@@ -23,7 +23,8 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
 }
 
 void FriendChoiceWindow::TakeSelection(const Value& value) {
-  _SelectItems = value.type && value.type->kind == reflect::Kind::Map ? value.To<ShopSelection>() : ShopSelection();
+  _SelectItems =
+      value.type && value.type->kind == reflect::Kind::Map ? value.To<ShopSelection>() : ShopSelection();
 }
 
 void FriendChoiceWindow::Bind(Callback<void()> send, Callback<void()> cancel) {
@@ -67,11 +68,12 @@ void FriendChoiceWindow::FillFriends() {
 
 void FriendChoiceWindow::FillFriendInfo(Node* cell, std::shared_ptr<Qm::FriendInfo> info) {
   SCRIPTED(FriendChoiceWindow, FillFriendInfo, cell, info);
-  RoleData::GetHeadIcon(info->usersn, Helper::GetElement<Image>(cell, "background/iconBg/Texture"), info->headicon,
-                        info->headiconurl, info->md5);
+  RoleData::GetHeadIcon(info->usersn, Helper::GetElement<Image>(cell, "background/iconBg/Texture"),
+                        info->headicon, info->headiconurl, info->md5);
   Helper::GetElement<Label>(cell, "background/friendname")->SetText(info->name);
   Helper::GetElement<Label>(cell, "background/iconBg/Label_dengji")->SetText(Format("Lv.{0}", info->level));
-  Helper::GetElement<Toggle>(cell, "background/Toggle")->onChange.Set({this, &FriendChoiceWindow::OnSelectFriend});
+  Helper::GetElement<Toggle>(cell, "background/Toggle")
+      ->onChange.Set({this, &FriendChoiceWindow::OnSelectFriend});
 }
 
 void FriendChoiceWindow::OnSelectFriend() {

@@ -28,7 +28,9 @@ bool Suits(int itemId, const FriendInfo& receiver) {  // else a box says so
   return false;
 }
 
-void ZeroTotals() { ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0; }
+void ZeroTotals() {
+  ShopDataManager::Instance().GoldCutoffCost = ShopDataManager::Instance().GermCutoffCost = 0;
+}
 
 }  // namespace
 
@@ -83,7 +85,8 @@ void GiftGiving::SendCart(const FriendInfo& receiver) {
     request.shopbatch = batch;
     request.content = message;
   });
-  AliCollection::Instance().Push("sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9080), batch); });
+  AliCollection::Instance().Push("sendfriend",
+                                 [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9080), batch); });
 }
 
 void GiftGiving::SendOffer(const FriendInfo& receiver) {
@@ -99,7 +102,8 @@ void GiftGiving::SendOffer(const FriendInfo& receiver) {
 
 void GiftGiving::OnSendRes(const Bytes& ms) {
   SCRIPTED(GiftGiving, OnSendRes, ms);
-  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res)) return;
+  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res))
+    return;
   TopUI::Instance().ShowTip(2215);
   Finish();
   AliCollection::Instance().Pop("sendfriend");
@@ -153,7 +157,8 @@ void AskForGift::OnClickAskForGift() {
 
 void AskForGift::onAskForGiftRes(const Bytes& ms) {
   SCRIPTED(AskForGift, onAskForGiftRes, ms);
-  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopTakeRes>(ms)->res)) return;
+  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopTakeRes>(ms)->res))
+    return;
   Notice(Helper::GetLanguage(9062));
   Finish();
 }

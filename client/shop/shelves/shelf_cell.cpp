@@ -26,7 +26,8 @@ void ShelfCell::Wake() {
   MeiliGo = node->Find("meiliSpr");
   MeiliLab = Helper::GetElement<Label>(node, "meiliSpr/Label");
   soundEffect = node->Get<SoundEffect>();
-  ClientMsgDispatcher::Instance().Register(MH_ShopItemSelect, MA_ShopItemSelect, {this, &ShelfCell::OnRefreshSelect});
+  ClientMsgDispatcher::Instance().Register(MH_ShopItemSelect, MA_ShopItemSelect,
+                                           {this, &ShelfCell::OnRefreshSelect});
 }
 
 void ShelfCell::OnDestroy() {
@@ -55,7 +56,8 @@ std::string ShelfCell::AmountOf(std::int64_t amount) {
 
 void ShelfCell::Shine(bool on) {
   SCRIPTED(ShelfCell, Shine, on);
-  if (on && _ItemData && _ItemData->Quality >= kFineQuality && IsOneOf(*_ItemData, {BIGTYPE_AVATAR, BIGTYPE_PET}))
+  if (on && _ItemData && _ItemData->Quality >= kFineQuality &&
+      IsOneOf(*_ItemData, {BIGTYPE_AVATAR, BIGTYPE_PET}))
     effect->ShowEffect(0);
   else
     effect->HideEffect();
@@ -82,7 +84,8 @@ void ShelfCell::OnRefreshSelect(Args obj) {
   if (!_ItemData) return;
   if (IsOneOf(*_ItemData, {BIGTYPE_BABY_AVATAR})) {
     const Args answer{false};  // only the baby's shop knows what the baby wears
-    ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelectCheck, {_ItemData->ID, answer});
+    ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelectCheck,
+                                             {_ItemData->ID, answer});
     return select->SetActive(answer.Get<bool>(0));
   }
   if (auto isOn = FittingRoom::IsTriedOn(_ItemData)) select->SetActive(*isOn);

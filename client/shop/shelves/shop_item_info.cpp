@@ -19,7 +19,8 @@ void ShopItemInfo::Wake() {
   buy->onClick.Set({this, &ShopItemInfo::onBuyClicked});
 }
 
-void ShopItemInfo::SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid) {
+void ShopItemInfo::SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel,
+                           int babyid) {
   SCRIPTED(ShopItemInfo, SetData, data, selectItem, flyPanel, babyid);
 }
 
@@ -84,7 +85,8 @@ void MultiShopItemInfo::SetData(std::shared_ptr<ShopItem> data, int count, int l
   mLimit = limit;
   countLabel->SetText(Format("x{0}", count));
   ShopItemInfo::SetData(data, nullptr, nullptr, 0);
-  for (auto& price : {goldCost, diamondCost}) price->SetText(std::to_string(std::int64_t{data->Cost} * count));
+  for (auto& price : {goldCost, diamondCost})
+    price->SetText(std::to_string(std::int64_t{data->Cost} * count));
 }
 
 bool MultiShopItemInfo::IsWithinLimit() {

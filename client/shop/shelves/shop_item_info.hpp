@@ -14,7 +14,8 @@ class ShopItemInfo : public ShelfCell {
 
   void Wake() override;
   void OnClick() override;
-  void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel, int babyid);  // scripts
+  void SetData(std::shared_ptr<ShopItem> data, MethodCallback2 selectItem, Node* flyPanel,
+               int babyid);  // scripts
   void onBuyClicked();
   virtual void OnBuy();
   void TweenFinish();
@@ -39,7 +40,7 @@ class MultiShopItemInfo : public ShopItemInfo {
 
   void SetData(std::shared_ptr<ShopItem> data, int count, int limit);
   void OnBuy() override;
-  bool IsWithinLimit();  // else a tip says so
+  bool IsWithinLimit();        // else a tip says so
   void onEnsure(bool ensure);  // scripts
   void onResult(bool result);
 };

@@ -162,7 +162,8 @@ void ShopNormal::ShowShopItems(Entries list, bool repos) {
   Args shown;
   for (auto& entry : list)
     if (entry->IsShow) shown.Add(entry);
-  loopSrollView->Init(_ShopItem.get(), shown, UIScrollViewLoop::DelegateHandler(this, &ShopNormal::OnRefreshItem));
+  loopSrollView->Init(_ShopItem.get(), shown,
+                      UIScrollViewLoop::DelegateHandler(this, &ShopNormal::OnRefreshItem));
   scrollView->onStoppedMoving.Set({this, &ShopNormal::OnFinish});
   scrollView->onDragStarted.Set({this, &ShopNormal::PutOutShine});
   CallLater("OnFinish", kSecondsToFill);
@@ -213,8 +214,8 @@ void ShopNormal::PutOutShine() {  // sparks know no clipping
 
 void ShopNormal::OnSearch() {
   SCRIPTED(ShopNormal, OnSearch);
-  Qm::UIManager::OpenWindow("ShopSearchWindow", {MethodCallback3(this, &ShopNormal::OnSerchCallBack), moneytype,
-                                                 ordertype, tagtype, searchkey});
+  Qm::UIManager::OpenWindow("ShopSearchWindow", {MethodCallback3(this, &ShopNormal::OnSerchCallBack),
+                                                 moneytype, ordertype, tagtype, searchkey});
 }
 
 void ShopNormal::OnSerchCallBack(Args obj) {

@@ -47,7 +47,8 @@ void ShopSaleItemInfo::Wake() {
 }
 
 void ShopSaleItemInfo::OnDestroy() {
-  Client::Dispatcher().Unregister(CS_PacketShopZhekouInfoRes::kFamily, CS_PacketShopZhekouInfoRes::kMessage, {this, &ShopSaleItemInfo::OnZhekouItemsRes});
+  Client::Dispatcher().Unregister(CS_PacketShopZhekouInfoRes::kFamily, CS_PacketShopZhekouInfoRes::kMessage,
+                                  {this, &ShopSaleItemInfo::OnZhekouItemsRes});
   ShelfCell::OnDestroy();
 }
 
@@ -91,7 +92,8 @@ void ShopSaleItemInfo::ShowPrices() {
   LeftCount->SetActive(!isFlash);
   OldCost->SetActive(!isFlash);
   RealCost->SetLocalPosition({0, isFlash ? 40 : 10, 0});
-  const double tenths = offer.orgcost > 0 ? std::floor(10.0 * offer.moneycost / offer.orgcost + 0.5) : kFullPrice;
+  const double tenths =
+      offer.orgcost > 0 ? std::floor(10.0 * offer.moneycost / offer.orgcost + 0.5) : kFullPrice;
   Discount->SetActive(isFlash && tenths < kFullPrice);
   DiscountLabel->SetText(tenths < 1 ? Helper::GetLanguage(4318) : Format(Helper::GetLanguage(8085), tenths));
   for (auto& icon : {goldIcon1, goldIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::GCASH);

@@ -22,7 +22,8 @@ void Cell::Wake() {
   btnExchange->onClick.Set({this, &Cell::OnBuy});
 }
 
-void Cell::SetData(std::shared_ptr<Qm::ExchangeShopInfo> data, MethodCallback1 selectItem, MethodCallback2 onBuy) {
+void Cell::SetData(std::shared_ptr<Qm::ExchangeShopInfo> data, MethodCallback1 selectItem,
+                   MethodCallback2 onBuy) {
   SCRIPTED(ConstellationShopItemInfo, SetData, data, selectItem, onBuy);
   _ExhchangeData = data;
   _OnSelect = selectItem;
@@ -57,12 +58,14 @@ void Cell::OnBuy() {
     Qm::UIManager::OpenWindow("ConstellationTipWindow",
                               {true, Helper::GetLanguage(kFirstShortageText + kind - kFirstFragment)});
   else
-    Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(2243), OnBoolChange(this, &Cell::OnEnsureBuy)});
+    Qm::UIManager::OpenWindow("MessageBoxWindow",
+                              {Helper::GetLanguage(2243), OnBoolChange(this, &Cell::OnEnsureBuy)});
 }
 
 void Cell::OnEnsureBuy(bool b) {
   SCRIPTED(ConstellationShopItemInfo, OnEnsureBuy, b);
   if (!b) return;
-  Client::Send<Qm::CS_PacketItemExchangeReq>([&](auto& request) { request.exchangeshopid = _ExhchangeData->shopid; });
+  Client::Send<Qm::CS_PacketItemExchangeReq>(
+      [&](auto& request) { request.exchangeshopid = _ExhchangeData->shopid; });
   if (_OnBuy) _OnBuy(_ExhchangeData);
 }

@@ -7,9 +7,9 @@
 #include "client/model/items/item_picture.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pay/riches.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
-#include "client/pay/riches.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -102,7 +102,8 @@ std::shared_ptr<ShenmiShopDetail> DrawnShopWindow::GetItemDetailInfoById(int id)
 
 void DrawnShopWindow::UpdateUI() {
   SCRIPTED(DrawnShopWindow, UpdateUI);
-  while (itemGoLst.size() < ShopIds.size()) itemGoLst.emplace_back(PrefabManager::Instantiate(oriPfbGo.get()));
+  while (itemGoLst.size() < ShopIds.size())
+    itemGoLst.emplace_back(PrefabManager::Instantiate(oriPfbGo.get()));
   for (std::size_t i = 0; i < itemGoLst.size(); ++i) {
     const auto row = i < ShopIds.size() ? GetItemDetailInfoById(ShopIds[i]) : nullptr;
     itemGoLst[i]->SetActive(row != nullptr);
@@ -217,7 +218,8 @@ void PartyDanceShopWindow::InitElement() {
 
 void PartyDanceShopWindow::ShowRiches(const Bytes&) {
   const auto self = RoleManager::Instance().SelfData();
-  GetChildComponent<Label>("Mask/Riches/Riches/PartyCoin/Label")->SetText(std::to_string(self->PartyDanceCoin));
+  GetChildComponent<Label>("Mask/Riches/Riches/PartyCoin/Label")
+      ->SetText(std::to_string(self->PartyDanceCoin));
   GetChildComponent<Label>("Mask/Riches/Riches/Diamonds/Label")->SetText(std::to_string(self->Diamond));
 }
 

@@ -102,7 +102,8 @@ void EmailGiftWindow::FillEmailReward() {
 
 void EmailGiftWindow::FillEmailText() {
   SCRIPTED(EmailGiftWindow, FillEmailText);
-  const std::string &nick = readRes->noteinfo->sendernick, gift = Path(kGiftArea), request = Path(kRequestArea);
+  const std::string &nick = readRes->noteinfo->sendernick, gift = Path(kGiftArea),
+                    request = Path(kRequestArea);
   GetChild(Path("EmailContent/Send"))->SetActive(!nick.empty());
   GetChildComponent<Label>(Path("EmailContent/Send/sendTo/name"))->SetText(nick);
   ShowWords(Format("{0}/Content/contentlab", IsRequest() ? kRequestArea : kGiftArea));
@@ -124,7 +125,8 @@ void EmailGiftWindow::FillAskForItem(Node* area) {
     slot->SetActive(i < goods.size());
     if (i >= goods.size()) continue;
     const auto [id, count] = goods[i];
-    const bool isTimed = ItemDataManager::Instance().GetItem(id)->BagType == static_cast<unsigned>(BagType::TIME);
+    const bool isTimed =
+        ItemDataManager::Instance().GetItem(id)->BagType == static_cast<unsigned>(BagType::TIME);
     FillEmailItemInfo(slot, id);
     Helper::GetElement<Label>(slot, "LabNum")
         ->SetText(isTimed || count == kNoLimit ? GetShowText(count) : std::to_string(count));
@@ -200,7 +202,8 @@ void EmailGiftWindow::ReturnCallBack(bool b) {
 
 void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailSendRes, ms);
-  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, 2214)) AliCollection::Instance().Pop("emailtuhao");
+  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, 2214))
+    AliCollection::Instance().Pop("emailtuhao");
 }
 
 void EmailGiftWindow::OnClickRefuse(Node* go) {

@@ -1,8 +1,8 @@
 // The overlay lies above every window, so the shade behind a dialog cannot reach it. These two make up for
 // that.
+#include "engine/graphics/camera.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/panel.hpp"
-#include "engine/graphics/camera.hpp"
 
 namespace {
 
@@ -14,7 +14,8 @@ class DialogShade : public Component {
   void OnDisable() override { shown.erase(Id()); }
 };
 
-// On a panel of the overlay or the camera of a preview: while a shade is shown it is away, since even pale it would lie over the dialog.
+// On a panel of the overlay or the camera of a preview: while a shade is shown it is away, since even pale it
+// would lie over the dialog.
 class BehindDialogs : public Component {
  public:
   void Update() override {

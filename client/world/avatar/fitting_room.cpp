@@ -8,7 +8,8 @@ CLASS(FittingRoom, Object);
 namespace {
 
 constexpr int kAvatarPart = 0, kPet = 3, kVehicle = 13, kRide = 911, kThrone = 912, kSkin = 330;
-constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat), kPant = PlaceOf(RolePart::Pant);
+constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat),
+              kPant = PlaceOf(RolePart::Pant);
 
 Role* Preview() { return RoleManager::Instance().Extra(); }
 bool IsPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }

@@ -7,8 +7,8 @@
 #include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/objects/world.hpp"
 #include "client/world/avatar/fitting_room.hpp"
+#include "engine/objects/world.hpp"
 
 CLASS(RoleDressingItem, ChildWindow);
 CLASS(RoleDressingWindow, UIWindow);

@@ -9,7 +9,8 @@ local kFaces, kRidesPast = 170, 150
 local function hideWorld(hide) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, { hide }) end
 
 function Mannequin.New(window)
-  local self = setmetatable({ window = window }, Mannequin)
+  local self, me = setmetatable({ window = window }, Mannequin), RoleManager.Instance:Self()
+  if me and (me.isMoving or me:Controller().mMoving) and not me.isBoundFor then People.Halt() end
   self.camera = AvatarCameras.Instance:AddCamera(window.Root:Parent():GetComponent 'Camera',
     window:GetChild 'Figure/TopLeft', window:GetChild 'Figure/BottomRight')
   self.camera.node:AddComponent 'BehindDialogs'

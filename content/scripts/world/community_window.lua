@@ -7,6 +7,7 @@ function CommunityWindow:OnInit()
     self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
   end
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
+  self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
   local drawer = self.window:GetChild 'Drawer'
   self:On('BottomRight/More', function() drawer:SetActive(true) end)
   self:On('Drawer', function() drawer:SetActive(false) end)
@@ -47,6 +48,7 @@ end
 local kFramesToSettle = 3  -- for the corners, after a change of the screen's size
 
 function CommunityWindow:OnUpdate()
+  self.mailDot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_NOTE))
   if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
     self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle
   end

@@ -48,7 +48,8 @@ struct Shopping : Playing {
     Until("a friend", [&] { return SocialSystemMgr::Ins().FindUserInfo(other) != nullptr; });
   }
   void Choose(const std::string& window, int other) {
-    Tap(Format("{0}/Mask/AskLst/friendLst/background/DragablePanel/Grid/{1}/background/Toggle", window, other));
+    Tap(Format("{0}/Mask/AskLst/friendLst/background/DragablePanel/Grid/{1}/background/Toggle", window,
+               other));
   }
 };
 
@@ -132,6 +133,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARefusedRequest) {
   Tap("ShopSearchWindow/Board/Order/2");
   Shot("search");
   Tap("ShopSearchWindow/Board/Find");
+  Seconds(0.5);
   ASSERT_FALSE(Shelves()._SearchList.empty());
   for (auto& entry : Shelves()._SearchList) EXPECT_TRUE(entry->Name.ends_with("Bob"));
 
@@ -152,6 +154,7 @@ TEST_F(Shopping, SearchAndCountedThingsAndARefusedRequest) {
     Seconds(0.5);
     Shot(tab);
   }
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   const int thing = Pick(0);
   Pick(0);
   Tap(kShop + "Cart");
@@ -205,7 +208,8 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");
   Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
-  const std::string offer = page + "Board/DragablePanel/Grid/" + WaitFor(page + "Board/DragablePanel/Grid")->Child(1)->name;
+  const std::string offer =
+      page + "Board/DragablePanel/Grid/" + WaitFor(page + "Board/DragablePanel/Grid")->Child(1)->name;
   Tap(offer + "/Button");
   WaitFor(offer + "/sellOver");
   Tap("MysteryShopWindow/Mask/TopLeft/Return");

@@ -43,21 +43,29 @@ struct Giving : testing::Test {
   }
   static auto Letters(Guest& who) { return who.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist; }
   static ret_error_code Fetch(Guest& who, int id) {
-    return who.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = id; })->res;
+    return who.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = id; })
+        ->res;
   }
   static ret_error_code Give(Guest& who, int target, std::shared_ptr<ShopBatch> batch, int note = 0) {
-    return who.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
-      request.targetsn = target, request.shopbatch = batch, request.noteid = note;
-    })->res;
+    return who
+        .Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
+          request.targetsn = target, request.shopbatch = batch, request.noteid = note;
+        })
+        ->res;
   }
   static ret_error_code AskFor(Guest& who, int target) {
-    return who.Ask<CS_PacketItemShopTakeRes, CS_PacketItemShopTakeReq>([&](auto& request) {
-      request.targetsn = target, request.shopbatch = Basket(kHoodieForAWeek, 1);
-    })->res;
+    return who
+        .Ask<CS_PacketItemShopTakeRes, CS_PacketItemShopTakeReq>(
+            [&](auto& request) { request.targetsn = target, request.shopbatch = Basket(kHoodieForAWeek, 1); })
+        ->res;
   }
-  static auto Sale(Guest& who) { return who.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo; }
+  static auto Sale(Guest& who) {
+    return who.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
+  }
   static ret_error_code BuyOffer(Guest& who, int id) {
-    return who.Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = id; })->res;
+    return who
+        .Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = id; })
+        ->res;
   }
   void Pass(double seconds) {
     Time::Turn(seconds);
@@ -77,7 +85,8 @@ TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndOutwaitsAFullBag) {
   for (Guest* who : {&ada, &ben}) who->Send<CS_PacketNoteDelReq>([&](auto& request) { request.noteid = id; });
   server.Do([&] {
     for (auto* thing : server.catalogue.Items(0))
-      if (thing->id != kHoodie && std::ssize(Bag::Items(server, ben.usersn)) < server.catalogue.Value("BAG_LIMIT"))
+      if (thing->id != kHoodie &&
+          std::ssize(Bag::Items(server, ben.usersn)) < server.catalogue.Value("BAG_LIMIT"))
         Bag::Give(server, ben.usersn, thing->id, 1);
   });
   EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NO_SLOT);
@@ -111,7 +120,8 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
       {ben.usersn, kHoodieForAWeek, -1, ERROR_SHOP_SEND_NO_ITEM},
       {ben.usersn, kHoodieForAWeek, INT32_MAX, ERROR_SHOP_SEND_NO_ITEM},
       {ben.usersn, kHoodieForAWeek, 9999, ERROR_SHOP_SEND_NO_MONEY}};
-  for (auto [target, entry, count, result] : cases) EXPECT_EQ(Give(ada, target, Basket(entry, count)), result);
+  for (auto [target, entry, count, result] : cases)
+    EXPECT_EQ(Give(ada, target, Basket(entry, count)), result);
   EXPECT_EQ(AskFor(ada, cai.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   EXPECT_EQ(Gold(ada), gold);
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
@@ -163,10 +173,12 @@ TEST_F(Giving, AGroupThatDoesNotFillGetsItsMoneyBack) {
 TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
   Enrich(ada);
   auto buy = [&](int pid) {
-    return ada.Ask<CS_PacketMysteryShopBuyRes, CS_PacketMysteryShopBuyReq>([&](auto& r) { r.pid = pid; })->res;
+    return ada.Ask<CS_PacketMysteryShopBuyRes, CS_PacketMysteryShopBuyReq>([&](auto& r) { r.pid = pid; })
+        ->res;
   };
   const auto info = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>();
-  for (int pid = 0; pid < 20; ++pid) EXPECT_EQ(buy(pid) == kYes, std::ranges::count(info->pid, pid) == 1) << pid;
+  for (int pid = 0; pid < 20; ++pid)
+    EXPECT_EQ(buy(pid) == kYes, std::ranges::count(info->pid, pid) == 1) << pid;
   EXPECT_NE(buy(info->pid[0]), kYes);
   for (int left = info->remaintimes; left >= 0; --left)
     EXPECT_EQ((ada.Ask<CS_PacketMysteryShopRefreshRes, CS_PacketMysteryShopRefreshReq>()->res),
