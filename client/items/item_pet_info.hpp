@@ -2,7 +2,7 @@
 #include "client/protocol/records/players.hpp"
 #include "client/ui/child_window.hpp"
 
-// One pet in the list of the pets' window; the piece content/ui/items/pet_cell.tmpl.
+// One pet in the list of the pets' window; its template is content/ui/items/PetCell.tmpl.
 class ItemPetInfo : public ChildWindow {
  public:
   using ChildWindow::ChildWindow;

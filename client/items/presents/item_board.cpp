@@ -61,7 +61,7 @@ void ItemBoard::OnInit() {
   OnTap("Mask/Board/Background/btn_close", {this, &ItemBoard::onBtnCloseClicked});
   Listen(MH_Interact, MA_SetItem, {this, &ItemBoard::onSetItem});
   Listen(MH_RoleInfo, MA_Refresh, {this, &ItemBoard::onRefreshRiches});
-  Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { callSetItems({}); });
+  Listen<Qm::CS_PacketUserinfoSelfRes>({this, &ItemBoard::onNewBagNotices});
 }
 
 void ItemBoard::OnClose() {
@@ -126,6 +126,11 @@ void ItemBoard::callSetItems(Args pars) {
   SCRIPTED(ItemBoard, callSetItems, pars);
   bagDatas = Owned();
   setItems(IsOn(kFromBag) ? kFromBag : kFromShop, false);
+}
+
+void ItemBoard::onNewBagNotices(const Bytes& ms) {
+  SCRIPTED(ItemBoard, onNewBagNotices, ms);
+  callSetItems({});
 }
 
 void ItemBoard::refreshRiches() {

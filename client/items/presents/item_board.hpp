@@ -37,6 +37,7 @@ class ItemBoard : public UIWindow {
   void onTogChanged();
   void setItems(int togIndex, bool needRespos);
   void callSetItems(Args pars);  // after a change of the bag
+  void onNewBagNotices(const Bytes& ms);
   void refreshRiches();
   void onRefreshRiches(Args pars);
   void onSetItem(Args pars);  // [code] or [code, CostType, cost]

@@ -5,9 +5,16 @@ OwnThings = {}
 local kRide, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 330, 2, 60, 3600, 86400
 local big, text = Qm.BIGTYPE, function(id) return Helper.GetLanguage(id) end
 local seen, seenBy  -- item codes, and whose they are
+local wore           -- by the server's last word
 
--- The own record has come. `wore` is what the avatar had on before.
-function OwnThings.Take(infos, wore)
+local function looksOf(me)
+  local codes = { me:DefaultColor() }
+  for _, code in ipairs(me.Avatar) do codes[#codes + 1] = code end
+  return table.concat(codes, ' ')
+end
+
+-- The own record has come. A room dresses its avatars by itself.
+function OwnThings.Take(infos)
   local bag, me, avatar = BagDataManager.Instance, RoleManager.Instance:SelfData(), RoleManager.Instance:Self()
   bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
   bag:ResetBag(infos)
@@ -17,13 +24,9 @@ function OwnThings.Take(infos, wore)
     if ItemDataManager.Instance:IsPropItem(info.itemcode) then props[info.itemcode] = info.inuse end
   end
   seen, seenBy, me.RoomItemStates = stillSeen, me.ID, props
-  if avatar and not isFirst and wore ~= OwnThings.Looks() then avatar:UpdateData(me) end
-end
-
-function OwnThings.Looks()
-  local me, codes = RoleManager.Instance:SelfData(), {}
-  for i, code in ipairs(me and me.Avatar or {}) do codes[i] = code end
-  return table.concat(codes, ' ') .. ' ' .. (me and me:DefaultColor() or 0)
+  local wears = looksOf(me)
+  if avatar and not isFirst and wears ~= wore and not Room.CurrentRoom() then avatar:UpdateData(me) end
+  wore = wears
 end
 
 function OwnThings.IsNew(code) return not seen[code] end

@@ -23,11 +23,10 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   local info = Messages.Read('CS_PacketUserinfoSelfRes', stream).userinfo
   if not info then return end
   local roles = RoleManager.Instance
-  local wore = OwnThings.Looks()
   roles:SetSelf(info.baseinfo.usersn, self.username)
   roles:SetSelfData(roles:CheckRoleData(info))
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome
-  OwnThings.Take(info.iteminfo, wore)
+  OwnThings.Take(info.iteminfo)
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
   if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end
 end

@@ -1,5 +1,5 @@
 #include "client/world/avatar/role.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/rooms/in_room.hpp"
 
 TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   Tap("CommunityWindow/BottomRight/BagWindow");
@@ -72,4 +72,36 @@ TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
   Shot("lent");
   EXPECT_EQ(Text("BagWindow/Figure/Lasts"), "1 min left");
   Until("it has gone", [&] { return !wears(); });
+}
+
+TEST_F(Playing, EachListOfTheBagHoldsItsOwnKind) {
+  EXPECT_EQ(Lua(R"(
+    local bag, code, infos, faults = BagDataManager.Instance, Wardrobe.CodeOf, {}, {}
+    local lists = { Hair = code 'bob', Coat = code 'tank', Pant = code 'jeans', Shoes = code 'boots', Face = code 'visor',
+      Body = code 'cap', Ring = code 'ring', Wing = code 'cape', SkinColor = 22002, Gift = 25001, RoomPresent = 25001,
+      Wawa = 26001, Package = 27101, Interative = 23503, Mount = 23001, Baozuo = 23101, AllFragment = 27001, Cutoff = 100009 }
+    for _, item in pairs(lists) do infos[#infos + 1] = Qm.PacketItemInfo { itemcode = item, itemcnt = 2, expireddate = 9 } end
+    bag:ResetBag(infos)
+    for kind, item in pairs(lists) do
+      local found = bag['Get' .. kind .. 'Items'](bag)
+      if #found ~= 1 or found[1].ID ~= item then faults[#faults + 1] = kind end
+    end
+    bag:UseItem(25001, 1)
+    bag:UseItem(27101, 2)
+    return table.concat(faults, ' ') .. bag:CountItem(25001) .. bag:CountItem(27101) .. bag:GetItemNum(23001) ..
+      #bag:GetAllDressItems() .. bag:GetFragmentItemNum(27001))")
+                .To<std::string>(),
+            "10042");
+}
+
+TEST_F(InRoom, ClothesAreChangedInARoom) {
+  Create({.password = "sesame"});
+  Tap("DanceWaitingWindow/Container/BottomRight/Grid/Item");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Seconds(1);
+  Tap("BagWindow/TopLeft/Back");
+  WaitForRoom();
+  Seconds(1);
+  Shot("room_dress");
+  EXPECT_EQ(room().GetMyRole()->Data()->Avatar[0], 20003);
 }

@@ -1,3 +1,5 @@
+#include "client/core/prefab_manager.hpp"
+#include "client/items/item_pet_info.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -41,6 +43,38 @@ TEST_F(Playing, ShopEntriesAreOrderedByWeightAndThenByTag) {
   EXPECT_EQ(shop.ComepareNosale(entry(5, New), entry(7, Common)), 1);
   EXPECT_EQ(shop.GetItem(12345)->ID, 0);
   EXPECT_TRUE(shop.GetItemShops(12345).empty());
+}
+
+TEST_F(Playing, ASaleListsWhatRunsFirstAndWhatIsSoldOutBehindIt) {
+  using enum Qm::ZHEKOU_SHOPTYPE;
+  const int now = static_cast<int>(Client::Instance().ServerTime());
+  auto offer = [&](Qm::ZHEKOU_SHOPTYPE type, int start, int end, int sold, int mine) {
+    auto made = std::make_shared<Qm::ZhekouShopItem>();
+    made->type = type, made->startsec = now + start, made->endsec = now + end;
+    made->limitcnt = 5, made->nowcnt = sold, made->mycnt = mine;
+    return made;
+  };
+  const std::array inOrder{offer(ZHEKOU_XIANGOU, -9, 50, 5, 0),  offer(ZHEKOU_TUANGOU, -9, 60, 5, 5),
+                           offer(ZHEKOU_QIANGGOU, -9, 20, 5, 0), offer(ZHEKOU_XIANGOU, -9, 30, 0, 5),
+                           offer(ZHEKOU_QIANGGOU, -9, -1, 0, 0), offer(ZHEKOU_QIANGGOU, 10, 99, 0, 0),
+                           offer(ZHEKOU_QIANGGOU, 20, 30, 0, 0)};
+  for (int left = 0; left < std::ssize(inOrder); ++left)
+    for (int right = 0; right < std::ssize(inOrder); ++right)
+      EXPECT_EQ(ShopDataManager::Instance().ComepareZheKou(inOrder[left], inOrder[right]),
+                (left > right) - (left < right));
+}
+
+TEST_F(Playing, APetsCellShowsItsPet) {
+  ItemPetInfo cell(
+      PrefabManager::Load("UI/items/PetCell", Qm::UIManager::GetWindow("CommunityWindow")->Root.get()));
+  auto pet = std::make_shared<Qm::PetInfo>();
+  pet->itemcode = 24012;
+  cell.SetData(pet);
+  Shot("pet_cell");
+  EXPECT_FALSE(cell.GetChild("equiped")->IsActive());
+  RoleManager::Instance().SelfData()->PetInfo = pet;
+  cell.SetData(pet);
+  EXPECT_TRUE(cell.GetChild("equiped")->IsActive());
 }
 
 TEST_F(Playing, ABuyBoxChecksThePurse) {

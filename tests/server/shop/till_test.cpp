@@ -5,7 +5,7 @@
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "server/town/inhabitants.hpp"
+#include "server/rooms/rewards.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -164,6 +164,23 @@ TEST_F(Goods, APresentComesOutOfTheBagFirstAndTheRoomSeesIt) {
   auto log = ben.Ask<CS_PacketItemPresentLogRes, CS_PacketItemPresentLogReq>();
   EXPECT_EQ(log->itemcnt, std::vector{5});
   EXPECT_NEAR(log->presentlog.at(0)->sendsec, 4, 1);
+}
+
+TEST_F(Goods, APropThatIsOnPaysOnceForEachCard) {
+  constexpr int kDoubleGold = 100001, kDoublePoints = 100000, kSafetyNet = 100003;
+  Create(ada);
+  for (int prop : {kDoubleGold, kDoublePoints, kSafetyNet}) Give(prop, 1);
+  for (int prop : {kDoubleGold, kSafetyNet})
+    ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = prop, request.inuse = true; });
+  auto dance = [&] {
+    auto record = std::make_shared<PacketRecord>();
+    record->usersn = ada.usersn, record->score = 1, record->rank_panding = RANK_PANDING::RANK_F;
+    server.Do([&] { PayRewards(*Rooms::Find(server, number), {record}); });
+    return record->base_gcash;
+  };
+  const int helped = dance();
+  EXPECT_EQ(helped, dance() * 8 * 2) << "a B pays eight times an F";
+  EXPECT_EQ(Count(kDoublePoints), 1);
 }
 
 TEST_F(Goods, InhabitantsGiveAndThank) {
