@@ -1,6 +1,7 @@
 #include "client/login/yyb_login_window.hpp"
 
 #include "engine/device/settings.hpp"
+#include "engine/physics/physics.hpp"
 
 CLASS(yybLoginWindow, UIWindow);
 FIELDS(yybLoginWindow, qqlogin, wxlogin, logincallback, effectop, waittime);
@@ -55,7 +56,11 @@ void yybLoginWindow::AddWait() {
 
 void yybLoginWindow::WaitShow(Args pars) {
   SCRIPTED(yybLoginWindow, WaitShow, pars);
-  Qm::UIManager::CloseWindow("ReloginWindow");  // its shade would lie over the buttons
+  // A slow sign-in goes on, but out of the way of another choice.
+  if (auto* signIn = Qm::UIManager::GetWindow("ReloginWindow"); signIn && signIn->IsOpen()) {
+    signIn->GetChild("Busy")->SetActive(false);
+    signIn->Root->Get<BoxCollider>()->SetEnabled(false);
+  }
   show(true);
 }
 

@@ -82,8 +82,13 @@ void Riches::OnEffect(Args pars) {
   SCRIPTED(Riches, OnEffect, pars);
   const Ref<Button> buttons[] = {diamondButton, goldButton, physicalButton};
   if (pars.size() != std::size(buttons)) return;
-  for (std::size_t i = 0; i < pars.size(); ++i)
-    if (pars.Get<bool>(i) && buttons[i]->IsActive()) buttons[i]->node->Get<EffectTarget>()->ShowEffect(1);
+  constexpr int kSparkle = 401;
+  for (std::size_t i = 0; i < pars.size(); ++i) {
+    if (!pars.Get<bool>(i) || !buttons[i]->IsActive()) continue;
+    auto* effect = buttons[i]->node->Get<EffectTarget>();
+    effect->setEffectId(kSparkle);  // not before: the bar is part of the start
+    effect->ShowEffect(1);
+  }
 }
 
 void Riches::OnRefreshPhysical(Args pars) {

@@ -2,10 +2,10 @@
 #include "client/config/data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pay/recharge_window.hpp"
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "client/ui/entrance.hpp"
 
 using namespace Qm;
 
@@ -78,14 +78,13 @@ void Riches::OnDiamondClick() {
 
 void Riches::TopUp() {
   SCRIPTED_STATIC(Riches, TopUp);
-  constexpr int kProducts = 1;
   auto self = RoleManager::Instance().SelfData();
-  if (auto* window = UIManager::GetWindow("RechargeWindow"); window && window->IsOpen())
-    reflect::Call(window, "setPanel", {kProducts});
+  if (auto* window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
+    window->setPanel(RechargeWindow::kProducts);
   else if (self && self->HasFirstPay)
-    Entrance::Open("RechargeWindow", {kProducts});
+    UIManager::OpenWindow("RechargeWindow", {RechargeWindow::kProducts});
   else
-    Entrance::Open("FirstPaySurprise");
+    UIManager::OpenWindow("FirstPaySurprise");
 }
 
 void Riches::OnBuyWaWaIconClick() {

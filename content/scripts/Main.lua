@@ -3,6 +3,7 @@ require 'Lua.All'
 
 function StartLuaGame()
   HearOfOwnRecord()
+  Payments.Begin()
   HearOfPurchases()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   SoundController.PlayIfSilent()

@@ -15,6 +15,7 @@
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
+#include "engine/graphics/picture.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -30,6 +31,19 @@ std::map<std::string, std::string> Members(const std::string& json) {
 }
 
 constexpr double kSlowAnswer = 3;  // seconds
+
+// What the camera sees when no picture is given.
+Picture Sunset() {
+  constexpr int kSide = 256, kSun = 64;
+  Picture picture(kSide, kSide);
+  for (int y = 0; y < kSide; ++y)
+    for (int x = 0; x < kSide; ++x) {
+      const bool isSun = std::hypot(x - kSide / 2, y - kSide / 2) < kSun;
+      const int colour[] = {isSun ? 255 : y, isSun ? 191 : 140, isSun ? 47 : 160 - y / 4, 255};
+      std::ranges::copy(colour, picture.At(x, y));
+    }
+  return picture;
+}
 
 // Receipts lie here from the payment until the game has them, so that one which is killed finds them later.
 std::string ReceiptFile() { return Files::Join(Device::persistentPath, "pay.txt"); }
@@ -93,8 +107,9 @@ void DesktopPhone::Function(const std::string& text) {
     command["platform"] = platform;
     command["platformSource"] = platformSource;
   } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
-    if (samplePicture.empty() || !Files::IsBareName(command["filename"])) return;
-    Files::Copy(samplePicture, Files::Join(command["filefloder"], command["filename"]));
+    if (!Files::IsBareName(command["filename"])) return;
+    Files::Write(Files::Join(command["filefloder"], command["filename"]),
+                 Files::Read(samplePicture).value_or(Sunset().Png()));
   } else if (type == "QuitApp") {
     Device::quit = true;
   }

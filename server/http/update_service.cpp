@@ -1,5 +1,7 @@
 #include "server/http/update_service.hpp"
 
+#include "engine/device/files.hpp"
+
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
   server.Serve("/", folder);
   std::string url = server.Url();
@@ -14,6 +16,7 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
                                                                     {"channelName", "festival"},
                                                                     {"updateInGame", "true"}})
       text += name + " = " + value + "\n";
+    if (Files::Exists(folder + "/adverts/list.json")) text += "chargeAdUrl = " + url + "adverts/list.json\n";
     return HttpServer::Answer{text};
   });
 }

@@ -1,5 +1,7 @@
 // Making an account, and signing in to it.
+#include "client/protocol/messages/account.hpp"
 #include "server/core/results.hpp"
+#include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -93,14 +95,44 @@ void LetIn(Session& session, int usersn) {
   });
 }
 
+// The only platform that this server knows is the desktop's, which has nobody to ask. So a name's first
+// sign-in makes its account, and each later one must bring the same secret.
+void SignInByPlatform(Session& session, const std::string& name, const std::string& secret) {
+  constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
+  if (!Accounts::IsName(name) || !Accounts::IsPassword(secret)) return refuse(session, kWrongPassword);
+  const int known = session.server.store.Named<Kept::PlatformAccount>(name);
+  auto digest = std::make_shared<std::string>(session.server.store.Get<Kept::PlatformAccount>(known).secret);
+  auto matches = std::make_shared<bool>();
+  session.Aside(
+      [=] {
+        if (!known) *digest = Accounts::Digest(secret);
+        *matches = !known || Accounts::Matches(secret, *digest);
+      },
+      [=](Session& session) {
+        auto& store = session.server.store;
+        if (!*matches || store.Named<Kept::PlatformAccount>(name) != known)
+          return refuse(session, kWrongPassword);
+        int usersn = known;
+        for (int number = store.Highest<Kept::Login>() + 1; !usersn; ++number)
+          usersn = session.server.accounts.Add("Player" + std::to_string(number));
+        store.Get<Kept::PlatformAccount>(usersn).secret = *digest;
+        store.Name<Kept::PlatformAccount>(name, usersn);
+        session.server.notes.Of<Tries>().Succeeded(usersn, session.Address());
+        LetIn(session, usersn);
+      });
+}
+
 void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
   if (session.gameServer) return refuse(session, ERROR_LOGIN_ALREADY_LOGIN);
-  const int usersn = session.server.accounts.Find(request.username);
+  const bool byPlatform = !request.json.empty();
+  const int usersn = byPlatform ? session.server.store.Named<Kept::PlatformAccount>(request.username)
+                                : session.server.accounts.Find(request.username);
   if (!session.server.notes.Of<Tries>().Begin(usersn, session.Address())) {
     refuse(session, kTooManyTries);
     return session.Close();
   }
+  if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
   session.Aside(
       [matches, password = request.passwd, digest = session.server.store.Get<Kept::Login>(usersn).password] {
@@ -113,6 +145,9 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
       });
 }
 
+// The platform keeps the number; this server only says that it has heard.
+void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
+
 void Ping(Session&, const CS_PacketLoginPingReq&, CS_PacketLoginPingRes&) {}
 
 const Handlers kLogin{
@@ -120,6 +155,7 @@ const Handlers kLogin{
     On<CS_PacketLoginRegisterReq>(Register),
     On<CS_PacketLoginAutoRegisterReq>(RegisterGuest),
     On<CS_PacketLoginLoginReq>(SignIn),
+    Answer(BindPhone),
     Answer(Ping),
 };
 

@@ -13,7 +13,7 @@ function ReloginWindow:OnOpen(pars)
 
   -- The platform vouches for the player: its reply goes to the server, which takes `json` as the sign of that.
   ExcuNativeInterface.ExcuNative(SdkLoginCmd.login(self.json), function(reply)
-    if not self:IsOpen() then return end  -- another choice has taken its place
+    if Qm.UIManager.GetWindow 'ReloginWindow' ~= self then return end  -- another choice has taken its place
     if reply.res ~= '0' then return self:NobodyAnswers() end
     self.username, self.passwd, self.json = reply.username, reply.password or '', reply.result
     Settings.SetText('LOGINJSON', string.format('{"userid":%q}', reply.username))  -- for the orders; no secret

@@ -16,6 +16,68 @@ Texts.Add('en', {
   riches_hearts = 'Hearts',
   riches_top_up = 'You do not have enough diamonds. Top up now?',
 
+  -- Topping up
+  [7015] = ' ¥',
+  pay_double = 'Double',
+  pay_all = 'All offers and VIP',
+  pay_other_ways = 'Other ways to pay',
+  pay_first_doubled = 'Your first purchase of each brings its diamonds twice.',
+  pay_offers = 'Offers',
+  pay_no_offers = 'There are no offers right now.',
+  pay_waiting = 'Waiting for the store',
+  pay_on_its_way = 'Thank you! Your diamonds are on their way.',
+  pay_arrived = 'Your diamonds have arrived.',
+  pay_cancelled = 'The purchase was cancelled.',
+  pay_failed = 'The payment failed. Nothing was charged.',
+  server_no_product = 'This is not on sale at that price.',
+  server_no_order_now = 'The store is busy. Please try again in a minute.',
+  server_month_card = 'Here are the diamonds of your month card.',
+  first_pay_title = 'First top-up gift',
+  first_pay_about = 'Top up any amount once, and all of this is yours.',
+
+  -- The desktop's store
+  store_title = 'Test store',
+  store_about = 'This is a stand-in for a phone\'s store. It takes no money: choose how the payment ends.',
+  store_product = '%s: %d diamonds',
+  store_free = 'No charge',
+  store_pay = 'Let it succeed',
+  store_fail = 'Let it fail',
+  store_silent = 'Never answer',
+
+  -- VIP
+  [2051] = 'Today\'s present for VIP {0}',
+  [4113] = ' days',
+  [9181] = 'The gift is yours.',
+  vip_level = 'VIP %d',
+  vip_more = 'Top up [ffbf2f]%d[-] more diamonds to reach VIP %d',
+  vip_highest = 'You have reached the highest level.',
+  vip_yours = 'Your level',
+  vip_from = 'From %d diamonds',
+  vip_gifts = 'VIP gifts',
+  vip_title = 'VIP',
+  vip_gift_short = 'Gift',
+  vip_gift = 'Gift of this level',
+  vip_present = 'Daily present',
+  vip_collect = 'Collect',
+  vip_collected = 'Collected',
+  vip_privileges = 'Privileges',
+  vip_privilege_list = '%d gold as a present every day\n%d hearts and some roses with it\n'
+    .. 'VIP rooms for twenty players\nThis level\'s mark beside your name',
+
   -- The platform
+  [4150] = 'Shared!',
+  [4151] = 'Nothing was shared.',
+  [4152] = 'Sharing did not work. Please try again.',
+  share_title = 'Share',
+  share_facebook = 'Facebook',
+  share_line = 'Line',
+  platform_by_qq = 'With a QQ account',
+  platform_by_wx = 'With a WeChat account',
   platform_no_channel = "can't find channel config!",
 })
+
+ResultCodes.Add {
+  ['8301'] = 'Top up a little more to get this gift.',
+  ['8302'] = 'You have already collected this.',
+  ['8303'] = 'You do not have enough diamonds.',
+}

@@ -1,0 +1,101 @@
+#include "client/core/elsewhere.hpp"
+#include "client/pay/recharge_window.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+// The gift for the first payment: leads to the products, and afterwards hands the gift out.
+class FirstPaySurprise : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void setItems();  // given by the scripts
+  void sendRechargeInfoReq();
+  void onRechargeInfoRes(const Bytes& ms);
+  void onGetRewardRes(const Bytes& ms);
+  void onBtnCloseClicked(Node* go);
+  void onBtnPayClicked(Node* go);
+  void onBtnGetClicked(Node* go);
+  void onRewardItemClicked();
+
+  std::vector<std::shared_ptr<FirstPayItemInfo>> rewardItems;
+  std::vector<int> itemCodes, itemCount;
+
+ private:
+  static constexpr int kGiftLevel = 0;  // it counts as this VIP level's
+  void ShowOnly(std::string_view button);
+};
+CLASS(FirstPaySurprise, UIWindow);
+FIELDS(FirstPaySurprise, rewardItems, itemCodes, itemCount);
+
+void FirstPaySurprise::OnInit() {
+  SCRIPTED(FirstPaySurprise, OnInit);
+  Listen<CS_PacketRechargeInfoRes>({this, &FirstPaySurprise::onRechargeInfoRes});
+  Listen<CS_PacketVipOnceRewardGetRes>({this, &FirstPaySurprise::onGetRewardRes});
+  OnTap("Mask/Board/btn_close", {this, &FirstPaySurprise::onBtnCloseClicked});
+  OnTap("Mask/Board/btn_pay", {this, &FirstPaySurprise::onBtnPayClicked});
+  OnTap("Mask/Board/btn_get", {this, &FirstPaySurprise::onBtnGetClicked});
+}
+
+void FirstPaySurprise::OnOpen(Args pars) {
+  SCRIPTED(FirstPaySurprise, OnOpen, pars);
+  ShowOnly({});
+  setItems();
+  sendRechargeInfoReq();
+}
+
+void FirstPaySurprise::ShowOnly(std::string_view button) {
+  for (std::string name : {"btn_pay", "btn_get", "btn_hasget"})
+    GetChild("Mask/Board/" + name)->SetActive(name == button);
+}
+
+void FirstPaySurprise::setItems() { SCRIPTED(FirstPaySurprise, setItems); }
+
+void FirstPaySurprise::sendRechargeInfoReq() {
+  SCRIPTED(FirstPaySurprise, sendRechargeInfoReq);
+  Client::Send<CS_PacketRechargeInfoReq>();
+}
+
+void FirstPaySurprise::onRechargeInfoRes(const Bytes& ms) {
+  SCRIPTED(FirstPaySurprise, onRechargeInfoRes, ms);
+  auto answer = Message::Read<CS_PacketRechargeInfoRes>(ms);
+  ShowOnly(answer->recharge < 1                                   ? "btn_pay"
+           : std::ranges::count(answer->gotvipreward, kGiftLevel) ? "btn_hasget"
+                                                                  : "btn_get");
+}
+
+void FirstPaySurprise::onGetRewardRes(const Bytes& ms) {
+  SCRIPTED(FirstPaySurprise, onGetRewardRes, ms);
+  constexpr int kTaken = 9181;
+  auto answer = Message::Read<CS_PacketVipOnceRewardGetRes>(ms);
+  if (answer->viplevel != kGiftLevel || !Helper::CheckServerErrorCode(answer->res)) return;
+  TopUI::Instance().ShowTip(kTaken);
+  sendRechargeInfoReq();
+  Elsewhere::Call("PetManager.openPetResolve", {itemCodes, itemCount});
+  UIManager::CloseWindow(Name());
+}
+
+void FirstPaySurprise::onBtnCloseClicked(Node* go) {
+  SCRIPTED(FirstPaySurprise, onBtnCloseClicked, go);
+  UIManager::CloseWindow(Name());
+}
+
+void FirstPaySurprise::onBtnPayClicked(Node* go) {
+  SCRIPTED(FirstPaySurprise, onBtnPayClicked, go);
+  UIManager::CloseWindow(Name());
+  UIManager::OpenWindow("RechargeWindow", {RechargeWindow::kProducts});
+}
+
+void FirstPaySurprise::onBtnGetClicked(Node* go) {
+  SCRIPTED(FirstPaySurprise, onBtnGetClicked, go);
+  Client::Send<CS_PacketVipOnceRewardGetReq>([](auto& request) { request.viplevel = kGiftLevel; });
+}
+
+void FirstPaySurprise::onRewardItemClicked() {
+  SCRIPTED(FirstPaySurprise, onRewardItemClicked);
+  constexpr int kBehindTryOn = 45;
+  Root->Get<Panel>()->SetDepth(kBehindTryOn);
+  for (auto entry : std::vector(rewardItems))
+    if (entry->btn.get() == Button::Current()) return entry->ShowMore();
+}

@@ -1,0 +1,69 @@
+#include "client/pay/recharge_items.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/path_manager.hpp"
+#include "client/model/platform/sdkhelper.hpp"
+#include "client/pay/recharge_window.hpp"
+#include "client/resources/resource_loader.hpp"
+
+CLASS(RechargeWindowItemInfo, ChildWindow);
+FIELDS(RechargeWindowItemInfo, Data, btn, RechargeHis);
+
+namespace {
+
+std::shared_ptr<Texture> PictureOf(const std::string& name) {
+  return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(name + ".png"));
+}
+
+// One edition counts its own prices in hundredths, and those of outside platforms in whole units.
+std::string PriceOf(const Qm::RechargeInfo& product, bool isRegional) {
+  constexpr int kCurrency = 7015;
+  if (!isRegional) return std::to_string(product.rmb) + Helper::GetLanguage(kCurrency);
+  if (product.plantform >= RechargeWindow::kFirstOutside) return Format("{0}THB", product.rmb);
+  return Format("{0}", product.rmb / 100.0) + Helper::GetLanguage(kCurrency);
+}
+
+std::string DescriptionOf(const Qm::RechargeInfo& product, bool isRecharged, bool monthCardOverTime) {
+  if (!isRecharged) return product.desc;
+  if (!product.pid.starts_with("month")) return product.desc2;
+  return monthCardOverTime ? product.desc
+                           : Replace(product.desc2, "{0}", std::to_string(RechargeWindow::monthCardDay));
+}
+
+}  // namespace
+
+std::vector<RechargeWindowItemInfo::Product> RechargeWindowItemInfo::Products() {
+  std::vector<Product> products;
+  for (auto [pid, row] : DataManager::Instance()._rechargeDatas->GetUnits()) products.push_back(row);
+  std::ranges::stable_sort(products, {}, [](auto& row) { return row->order; });
+  return products;
+}
+
+void RechargeWindowItemInfo::BuyTapped(const List& cards) {
+  for (auto& card : cards)
+    if (card->btn.get() == Button::Current()) return sdkhelper::Instance().Recharge(card->Data);
+}
+
+RechargeWindowItemInfo::RechargeWindowItemInfo(Node* root) : ChildWindow(root), btn(root->Get<Button>()) {
+  root->SetActive(true);
+}
+
+void RechargeWindowItemInfo::SetData(Product data, bool isRecharged, bool monthCardOverTime) {
+  SCRIPTED(RechargeWindowItemInfo, SetData, data, isRecharged, monthCardOverTime);
+  constexpr int kIconSize = 96;
+  Data = data;
+  const bool isRegional = sdkhelper::Instance().sdk() == "taiguo";
+  const bool isUsedUp = isRegional ? isRecharged : std::ranges::count(RechargeHis, data->pid) > 0;
+  GetChildComponent<Label>("lab_name")->SetText(data->name);
+  GetChildComponent<Label>("lab_rmb")->SetText(PriceOf(*data, isRegional));
+  GetChildComponent<Label>("lab_diamond")
+      ->SetText(isRegional && data->mcash == 1 ? "1.82" : std::to_string(data->mcash));
+  GetChildComponent<Label>("lab_desc")
+      ->SetText(Replace(DescriptionOf(*data, isRecharged, monthCardOverTime), "\\n", "\n"));
+  GetChild("SpriteDouble")->SetActive(data->ratio != 0 && !isUsedUp);
+  auto icon = GetChildComponent<Image>("Item/Background/tex_item");
+  icon->SetTexture(PictureOf("VipIconReview/" + data->pic));
+  icon->SetMask(PictureOf("VipIconReviewAlpha/" + data->pic));
+  icon->SetSize(kIconSize, kIconSize);
+  icon->node->SetLocalScale(Vector3(0.9f));
+}

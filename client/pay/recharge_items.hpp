@@ -1,0 +1,23 @@
+#pragma once
+#include "client/ui/child_window.hpp"
+
+class Button;
+namespace Qm {
+struct RechargeInfo;
+}
+
+// One product of the recharge table, as a card with its price.
+class RechargeWindowItemInfo : public ChildWindow {
+ public:
+  using Product = std::shared_ptr<Qm::RechargeInfo>;
+  using List = std::vector<std::shared_ptr<RechargeWindowItemInfo>>;
+  static std::vector<Product> Products();  // in the order in which they are shown
+  static void BuyTapped(const List& cards);
+
+  explicit RechargeWindowItemInfo(Node* root);
+  void SetData(Product data, bool isRecharged, bool monthCardOverTime);
+
+  Product Data;
+  Ref<Button> btn;
+  static inline std::vector<std::string> RechargeHis;  // products whose double gain is used up
+};

@@ -1,0 +1,74 @@
+#pragma once
+#include "client/pay/recharge_items.hpp"
+#include "client/pay/reward_entries.hpp"
+#include "client/ui/ui_window.hpp"
+
+class TweenPosition;
+
+// The products that money buys, and on a second panel the VIP levels, which the scripts fill
+// (content/scripts/pay/recharge_window.lua). Opens with [the panel].
+class RechargeWindow : public UIWindow {
+ public:
+  static constexpr int kProducts = 1, kVip = 2;
+  static constexpr int kFirstOutside = 2;       // from this `plantform` on, a product is another platform's
+  static constexpr float TABLE_DISTANCE = 684;  // between the pages of two levels
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void setPanel(int idx);
+  void sendRechargeInfoReq();
+  void showRechargeItems(std::vector<std::string> rechargedIds);
+  bool MonthDay(int seconds);  // whether they reach past the coming midnight
+  void TurnPage(int levels);
+
+  void onBtnCloseClicked();
+  void onBtnVipClicked();
+  void onBtnRechargeClicked();
+  void onBtnGetClicked();
+  void onBtnPrevClicked();
+  void onRechargeItemClicked();
+  void onLumoRechargeItemClicked();
+  void onRewardItemClicked();
+  void onVipTwnFinished();
+  void OnRetResolve(Args pars);
+
+  // Given by the scripts
+  void onRechargeInfoRes(const Bytes& ms);
+  void onVipRewardGetRes(const Bytes& ms);
+  void setVipTables();
+  void showVipDesc(int vipLevel);
+  void showRewardItems(int giftId);
+  void onBtnNextClicked();
+
+  static inline int monthCardDay = 0;
+  bool isLumoRecharged = false, isLumoLocalRecharged = false, monthCardOverTime = false;
+  int selfVipLevel = 0, currentDescLevel = 1;  // the player's, and the page's
+  RechargeWindowItemInfo::List rechargeItemList;
+  std::vector<std::shared_ptr<VipWindowItemInfo>> itemList;  // the gift of the page
+  Ref<Button> getBtn, prevBtn, nextBtn;
+  Ref<TweenPosition> vipTwn;
+
+ private:
+  void AddPlatform(int plantform);
+  void ChooseGetSound();
+  std::map<int, Ref<Button>> lumoRechargeItemDict;  // by platform
+  bool needReposition = true;
+};
+
+// The products of one outside platform. Opens with [its number, whether its double gain is used up].
+class LumoLocalRechargeWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  std::vector<RechargeWindowItemInfo::Product> GetPlatformRechargeInfo(int plantform);
+  void ShowLumoRechargeItems(std::vector<RechargeWindowItemInfo::Product> products);
+  void onRechargeItemClicked();
+  void CloseWindow();
+
+  int selectLumoPlatform = 0;
+  bool isLumoLocalRecharged = false;
+  RechargeWindowItemInfo::List rechargeItemList;
+};
+
+// Stands over the screen while a purchase waits for the store, in the editions that take one at a time.
+class RechargeWaiteWindow : public UIWindow {};

@@ -1,0 +1,80 @@
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/enums.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+// The present that a VIP may take once a day.
+class VipWelfare : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void FillReward();
+  void FillItemTexture(Image* texture, std::shared_ptr<Item> item);
+  std::string FillRewardNum(std::shared_ptr<Item> item, int num);
+  void OnCloseUI(Node* go);
+  void OnGotReward(Node* go);  // given by the scripts
+
+  int vipLv = 0;
+};
+CLASS(VipWelfare, UIWindow);
+FIELDS(VipWelfare, vipLv);
+
+void VipWelfare::OnOpen(Args pars) {
+  SCRIPTED(VipWelfare, OnOpen, pars);
+  constexpr int kForLevel = 2051;
+  OnTap("Mask/Sprite/btnClose", {this, &VipWelfare::OnCloseUI});
+  OnTap("Mask/Sprite/btnEnsure", {this, &VipWelfare::OnGotReward});
+  vipLv = RoleManager::Instance().SelfData()->VIPLevel;
+  GetChildComponent<Label>("Mask/Sprite/redList/Label")
+      ->SetText(Format(Helper::GetLanguage(kForLevel), vipLv));
+  FillReward();
+  TopUI::Instance().HideHorseLamp();
+  TopUI::Instance().HideAll();
+}
+
+void VipWelfare::FillReward() {
+  SCRIPTED(VipWelfare, FillReward);
+  auto grid = GetChildComponent<Grid>("Mask/Sprite/Board/DragablePanel/Grid");
+  auto& catalogue = ItemDataManager::Instance();
+  auto add = [&](int code, int count) {
+    auto item = catalogue.GetItem(code);
+    Node* entry = PrefabManager::Instantiate(grid->node->Find("RewardItem1"));
+    entry->SetActive(true);
+    FillItemTexture(Helper::GetElement<Image>(entry, "background/Icon"), item);
+    Helper::GetElement<Label>(entry, "background/numLab")
+        ->SetText(item->Name + "\n" + FillRewardNum(item, count));
+  };
+  int code = 0, count = 0;
+  Helper::GetVipWelfareReward(vipLv, code, count);
+  if (auto box = catalogue.GetItem(code); box->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX))
+    for (std::size_t i = 0; i < box->SubItems.size(); ++i) add(box->SubItems[i], box->SubItemNums.at(i));
+  else
+    add(code, count);
+  grid->Reposition();
+}
+
+void VipWelfare::FillItemTexture(Image* texture, std::shared_ptr<Item> item) {
+  SCRIPTED(VipWelfare, FillItemTexture, texture, item);
+  ItemPicture::Show(texture, item);
+  texture->node->SetLocalScale({0.8f, 0.8f, 1});
+}
+
+std::string VipWelfare::FillRewardNum(std::shared_ptr<Item> item, int num) {
+  SCRIPTED(VipWelfare, FillRewardNum, item, num);
+  constexpr int kForEver = 123, kDays = 4113;
+  switch (static_cast<BagType>(item->BagType)) {
+    case BagType::NUM:
+      return "X" + std::to_string(num);
+    case BagType::TIME:
+      return num == -1 ? Helper::GetLanguage(kForEver) : std::to_string(num) + Helper::GetLanguage(kDays);
+  }
+  return {};
+}
+
+void VipWelfare::OnCloseUI(Node* go) {
+  SCRIPTED(VipWelfare, OnCloseUI, go);
+  Qm::UIManager::ReturnOpenWindow();
+}
+
+void VipWelfare::OnGotReward(Node* go) { SCRIPTED(VipWelfare, OnGotReward, go); }

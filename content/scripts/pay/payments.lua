@@ -1,0 +1,60 @@
+-- What the player hears of a payment while it is under way, and the reports around the sign-in.
+
+Payments = {}
+
+function Payments.Hear(name, take)
+  local ids = Messages.New(name)
+  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream) take(Messages.Read(name, stream)) end)
+end
+
+local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 1.5, nil) end
+
+local kPaid, kCancelled = '0', '2'
+
+function rechargehelper:RechargeCallBack(reply)
+  body(rechargehelper, 'RechargeCallBack')(self, reply)
+  tip(reply.res == kPaid and 'pay_on_its_way' or reply.res == kCancelled and 'pay_cancelled' or 'pay_failed')
+end
+
+-- A credit shows as a total that has grown since the last answer.
+local lastTotal
+local kTenths = 10
+
+local function watchTotal(answer)
+  local before = lastTotal
+  lastTotal = answer.recharge
+  if not before or lastTotal <= before then return end
+  WaitPaysNotifyMgr.Instance:NewReChargeReach((lastTotal - before) // kTenths)
+  tip 'pay_arrived'
+  local shop = Qm.UIManager.GetWindow 'RechargeWindow'
+  if before == 0 and shop and shop:IsOpen() then Qm.UIManager.OpenWindow('FirstPaySurprise', {}) end
+end
+
+local function isServerListed() return ClientConfigs.Instance.serverList[Settings.GetInt('SERVERID', 0)] ~= nil end
+
+local function report()
+  if not RoleManager.Instance:SelfData() then return end
+  if not AliCollection.onlinerole then
+    AliCollection.createRole()
+    ExcuNativeInterface.ExcuNative(ReportData.EnterServer(), nil)
+  end
+  if lastTotal then return end
+  Client.Instance.tcpClient.Channel:Send(Messages.New 'CS_PacketRechargeInfoReq')
+  if not isServerListed() then GameNetHandler.Instance:GsListReq() end  -- a guest has come past the list; orders name the server
+end
+
+function Payments.Begin()
+  AliCollection.appActivation()
+  AliCollection.appStartup()
+  Vips.Begin()
+  Payments.Hear('CS_PacketRechargeInfoRes', watchTotal)
+  Payments.Hear('CS_PacketLoginLoginRes', function(answer) if answer.res == 0 then AliCollection.firstOpenLogin() end end)
+  Payments.Hear('CS_PacketUserinfoSelfRes', report)
+  local events = ClientMsgDispatcher.Instance
+  events:Register(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function()
+    if isServerListed() then AliCollection.levelUpTo() end
+  end)
+  events:Register(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
+    lastTotal, Vips.total, AliCollection.prelv = nil, 0, -1
+  end)
+end

@@ -1,0 +1,32 @@
+-- The desktop's store: it takes no money, and the player says how the payment ends. [product id, who hears the end]
+
+require 'Lua.core.windows'
+
+StandInStoreWindow = class(WindowScript)
+
+local kResults = { Pay = '0', Fail = '1', Cancel = '2', Silent = 'silent' }  -- as DesktopPhone knows them
+
+function StandInStoreWindow:Settle(result)
+  local settle = self.settle
+  self.settle = nil
+  if settle then settle(result) end
+end
+
+function StandInStoreWindow:OnInit()
+  for button, result in pairs(kResults) do
+    self:On('Board/' .. button, function()
+      self:Settle(result)
+      Qm.UIManager.CloseWindow('StandInStoreWindow', true)
+    end)
+  end
+end
+
+function StandInStoreWindow:OnOpen(pars)
+  self:Settle(kResults.Cancel)  -- an order that was still shown
+  local product = DataManager.Instance._rechargeDatas:GetUnit(pars[1])
+  self.settle = pars[2]
+  self:Part('Label', 'Board/Order/Name').text = Helper.GetLanguage('store_product'):format(product.name, product.mcash)
+  self:Part('Label', 'Board/Order/Price').text = Helper.GetLanguage 'store_free'
+end
+
+function StandInStoreWindow:OnClose() self:Settle(kResults.Cancel) end

@@ -1,0 +1,48 @@
+// Gold and hearts for diamonds. Each purchase of a day takes the next row of its table, and then stays at the
+// last.
+#include "client/config/rows/shops.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "server/pay/vip.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr auto kTooFewDiamonds = static_cast<ret_error_code>(8303);
+
+Kept::DailyPurchases& OfToday(Session& player) {
+  auto& bought = player.My<Kept::DailyPurchases>();
+  if (std::exchange(bought.day, Vip::Today()) != Vip::Today()) bought.gold = bought.hearts = 0;
+  return bought;
+}
+
+template <class Row>
+const Row& PayForNext(Session& player, const char* table, int& purchases) {
+  auto& rows = player.server.Rows<Row>(table);
+  auto& row = rows.at(std::min<std::size_t>(purchases++, rows.size() - 1));
+  Wallet::Pay(player, MONEYTYPE::MCASH, row.mcash, kTooFewDiamonds);
+  return row;
+}
+
+void Describe(Session& player, const CS_PacketDailyInfoReq&, CS_PacketDailyInfoRes& answer) {
+  answer.buymoney = OfToday(player).gold;
+  answer.buyheart = OfToday(player).hearts;
+}
+
+void BuyGold(Session& player, const CS_PacketBuyMoneyReq&, CS_PacketBuyMoneyRes&) {
+  auto& row = PayForNext<BuyMoneyInfo>(player, "buymoney", OfToday(player).gold);
+  Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, row.gcash);
+}
+
+void BuyHearts(Session& player, const CS_PacketBuyHeartReq&, CS_PacketBuyHeartRes&) {
+  Hearts::Give(player.server, player.usersn,
+               PayForNext<BuyTiliInfo>(player, "buytili", OfToday(player).hearts).tili);
+}
+
+const Handlers kExchange{Answer(Describe), Answer(BuyGold), Answer(BuyHearts)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,91 @@
+// Orders for diamonds, and their receipts. A receipt credits its own order, to the player who placed it,
+// once.
+#include <openssl/rand.h>
+
+#include "client/config/rows/shops.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "engine/data/base64.hpp"
+#include "engine/data/json.hpp"
+#include "server/pay/vip.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+const RechargeInfo* Product(GameServer& server, const std::string& pid) {
+  constexpr int kNowhere = 1;
+  for (auto& row : server.Rows<RechargeInfo>("recharge"))
+    if (row.pid == pid && row.plantform != kNowhere) return &row;
+  return nullptr;
+}
+
+std::string NewKey() {
+  unsigned char bytes[18];
+  if (RAND_bytes(bytes, sizeof bytes) != 1) throw std::runtime_error("no random bytes");
+  return ToBase64(std::string(std::begin(bytes), std::end(bytes)));
+}
+
+void Place(Session& player, const CS_PacketCPOrderIDReq& request, CS_PacketCPOrderIDRes& answer) {
+  constexpr int kMostInAMinute = 20;
+  auto& server = player.server;
+  answer.pid = request.pid;
+  auto* product = Product(server, request.pid);
+  const char* refusal =
+      !product || product->rmb != request.amount ? "server_no_product"
+      : !Players::Exists(server, player.usersn) || !player.Allows("orders", kMostInAMinute, 60)
+          ? "server_no_order_now"
+          : nullptr;
+  if (refusal) {
+    answer.respcode = 1;
+    answer.respmsg = server.catalogue.Text(refusal);
+    return;
+  }
+  const int number = server.store.Highest<Kept::Order>() + 1;
+  auto& order = server.store.Get<Kept::Order>(number);
+  order.usersn = player.usersn;
+  order.product = product->pid;
+  answer.accesskey = order.key = NewKey();
+  answer.cporderid = answer.cp_order_id = std::to_string(number);
+}
+
+// The only store that this server knows is the desktop's, which takes no money: its receipt is the order's
+// number and key. A real store would be asked here. 0 for a receipt that is none.
+int OrderOf(GameServer& server, const std::string& proof) {
+  std::string receipt;
+  try {
+    receipt = Json::Parse(proof)["receipt"].Text();
+  } catch (const std::exception&) {  // its words might quote the receipt
+    return 0;
+  }
+  const int number = ToNumber<int>(Split(receipt, ':')[0]).value_or(0);
+  auto& order = server.store.Get<Kept::Order>(number);
+  return order.usersn && receipt == std::to_string(number) + ":" + order.key ? number : 0;
+}
+
+void Credit(Session& player, const RechargeInfo& product) {
+  const bool isDoubled =
+      product.ratio && !std::ranges::count(player.My<Kept::Payments>().products, product.pid);
+  Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH,
+               product.mcash * (isDoubled ? 2 : 1) + product.bonus);
+  Vip::Count(player, product.pid, product.rmb);
+}
+
+// "Transferred" is also the answer for an order that was credited before: the client may forget it.
+void Check(Session& player, const CS_PacketSdkBalanceReq& request, CS_PacketSdkBalanceRes& answer) {
+  const int number = OrderOf(player.server, request.json.value_or(Bytes()));
+  auto& order = player.server.store.Get<Kept::Order>(number);
+  if (!number || order.usersn != player.usersn) return;
+  answer.cpid = std::to_string(number);
+  if (auto* product = Product(player.server, order.product);
+      product && !std::exchange(order.isCredited, true))
+    Credit(player, *product);
+  answer.btransferred = order.isCredited;
+}
+
+const Handlers kOrders{Answer(Place), Answer(Check)};
+
+}  // namespace
+
+}  // namespace Server

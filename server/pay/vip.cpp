@@ -1,0 +1,100 @@
+// What payments bring beside their diamonds: VIP levels with their gifts, a daily present, and month cards.
+// The numbers stand in content/scripts/pay/vip.lua.
+#include "server/pay/vip.hpp"
+
+#include "client/protocol/messages/rewards.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr auto kNotReached = static_cast<ret_error_code>(8301), kTaken = static_cast<ret_error_code>(8302);
+constexpr int kFirstPay = 0, kDailyPresent = -1;  // asked for as if they were levels
+constexpr int kDiamonds = 700000, kDaysOfCard = 30, kTenths = 10;
+
+int ValueOf(Session& player, const char* name, int level) {
+  return player.server.catalogue.Value(name + std::to_string(level));
+}
+
+bool IsSecondCard(const std::string& product) { return product.starts_with("month2"); }
+
+// Also for the days on which the player was away.
+void SendCardDiamonds(Session& player) {
+  for (auto& card : player.My<Kept::Payments>().cards) {
+    const int days = std::min(Vip::Today(), card->lastDay) - card->paidUpTo;
+    if (days <= 0) continue;
+    card->paidUpTo += days;
+    auto& catalogue = player.server.catalogue;
+    PacketNoteInfoLite head;
+    head.pid = {kDiamonds};
+    head.pidcnt = {days * catalogue.Value(IsSecondCard(card->product) ? "MONTH2_PER_DAY_DIAMOND"
+                                                                      : "MONTH1_PER_DAY_DIAMOND")};
+    head.isitem = {true};
+    Mail::Send(player.server, player.usersn, head, catalogue.Text("server_month_card"));
+  }
+}
+
+void ProlongCard(Session& player, const std::string& product) {
+  SendCardDiamonds(player);
+  auto& cards = player.My<Kept::Payments>().cards;
+  auto found = std::ranges::find(cards, product, [](auto& card) { return card->product; });
+  auto& card = found != cards.end() ? **found : *cards.emplace_back(std::make_shared<Kept::MonthCard>());
+  card.product = product;
+  if (card.lastDay < Vip::Today()) card.lastDay = card.paidUpTo = Vip::Today() - 1;
+  card.lastDay += kDaysOfCard;
+  SendCardDiamonds(player);
+}
+
+void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRechargeInfoRes& answer) {
+  SendCardDiamonds(player);
+  auto& paid = player.My<Kept::Payments>();
+  answer.recharge = paid.total;
+  answer.pid = paid.products;
+  answer.gotvipreward = paid.gifts;
+  if (paid.dayOfPresent == Vip::Today()) answer.gotvipreward.push_back(kDailyPresent);
+  for (auto& card : paid.cards)  // seconds that are left
+    (IsSecondCard(card->product) ? answer.monthcard2 : answer.monthcard) =
+        static_cast<int>(std::clamp<std::int64_t>((card->lastDay + 1LL) * Vip::kDay - Now(), 0, INT32_MAX));
+}
+
+void Unpack(Session& player, int code) {
+  auto* box = player.server.catalogue.Item(code);
+  for (std::size_t i = 0; i < box->subItems.size(); ++i)
+    Bag::Reward(player.server, player.usersn, box->subItems[i], box->subItemNums[i]);
+}
+
+void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
+              CS_PacketVipOnceRewardGetRes& answer) {
+  const int wanted = answer.viplevel = request.viplevel;
+  const int level = Players::Base(player.server, player.usersn).vip;
+  auto& paid = player.My<Kept::Payments>();
+  if (wanted == kDailyPresent) {
+    Require(level > 0, kNotReached);
+    Require(std::exchange(paid.dayOfPresent, Vip::Today()) != Vip::Today(), kTaken);
+    return Unpack(player, ValueOf(player, "VIP_PRESENT_", level));
+  }
+  Require(wanted == kFirstPay ? paid.total > 0 : wanted > 0 && wanted <= level, kNotReached);
+  Require(!std::ranges::count(paid.gifts, wanted), kTaken);
+  paid.gifts.push_back(wanted);
+  Unpack(player, ValueOf(player, "VIP_GIFT_", wanted));
+}
+
+const Handlers kVip{Answer(Describe), Answer(TakeGift)};
+
+}  // namespace
+
+void Vip::Count(Session& player, const std::string& product, int price) {
+  auto& paid = player.My<Kept::Payments>();
+  paid.total += std::min(price * kTenths, INT32_MAX - paid.total);
+  if (!std::ranges::count(paid.products, product)) paid.products.push_back(product);
+  int& level = Players::Base(player.server, player.usersn).vip;
+  while (level < player.server.catalogue.Value("VIP_LEVELS") &&
+         paid.total >= ValueOf(player, "VIP_EXP_", level + 1))
+    ++level;
+  Players::TellValues(player.server, player.usersn);
+  if (product.starts_with("month")) ProlongCard(player, product);
+}
+
+}  // namespace Server

@@ -1,0 +1,165 @@
+// The windows around money, by taps.
+#include "client/config/client_configs.hpp"
+#include "client/config/data_manager.hpp"
+#include "client/model/pay/rechargehelper.hpp"
+#include "client/model/platform/sdkhelper.hpp"
+#include "client/pay/riches.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "RechargePanel/item_list/Grid/";
+const std::string kBar = "TopUI/Riches/Riches/", kBox = "MessageBoxWindow/Mask/Background/";
+
+struct Paying : Playing {
+  static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+  void Look(const char* name) { Seconds(0.6), Shot(name); }
+  void LetItEnd(const std::string& how) {
+    Tap("StandInStoreWindow/Board/" + how);
+    Until("the store gone", [&] { return !Sees("StandInStoreWindow"); });
+  }
+};
+
+TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
+  server.Do([&] {
+    Server::Players::Base(server, usersn).mcash = 20;
+    Server::Hearts::Take(*server.FindPlayer(usersn), Server::Hearts::Count(server, usersn) - 3, {});
+  });
+  Until("three hearts", [&] { return Text(kBar + "Heart/Label") == "3"; });
+  EXPECT_GE(Text(kBar + "Heart/Next"), "04:50");
+  Look("bar");
+  server.Do([&] {
+    Server::Players::Base(server, usersn).nexttili = Server::Now() + 2;
+    Server::Players::TellValues(server, usersn);
+  });
+  Until("one more", [&] { return Text(kBar + "Heart/Label") == "4"; });
+
+  const int gold = Me().Gold;
+  Tap(kBar + "Gold");
+  WaitFor(kBox + "OK"), Look("buy_gold");
+  Tap(kBox + "OK");
+  Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1000); });
+  Tap(kBar + "Heart");
+  Tap(kBox + "OK");
+  Until("the hearts", [&] { return Text(kBar + "Heart/Label") == "24"; });
+  EXPECT_EQ(Text(kBar + "Heart/Next"), "");
+  Tap(kBar + "Gold/About");
+  Tap(kBox + "OKOne");
+
+  Tap(kBar + "Gold");  // no diamonds are left
+  Tap(kBox + "OK");
+  Seconds(1);
+  Tap(kBox + "OK");
+  Tap("FirstPaySurprise/Mask/Board/btn_close");
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 2'500'000 - Me().Gold); });
+  Until("a short number", [&] { return Text(kBar + "Gold/Label") == "2500K"; });
+}
+
+TEST_F(Paying, TheBarOffersTokensByTheDaysCount) {
+  server.Replace<CS_PacketClawToyTokenBuyReq>(
+      [](Session& player, auto&) { player.Send<CS_PacketClawToyTokenBuyRes>(); });
+  Riches::Instance()->ShowWaWaIcon(7);
+  EXPECT_FALSE(Sees(kBar + "Gold") || Sees(kBar + "Heart"));
+  Tap(kBar + "Token");
+  Tap(kBox + "OK");
+  Until("the purchase", [] { return Riches::Instance()->BuyWaWaCount == 1; });
+  Riches::Instance()->SetBuyWaWaCoinCount(9);
+  Tap(kBar + "Token");
+  EXPECT_EQ(Text(kBox + "Board/Label"), "Buy 3 tokens for 20 Diamonds?");
+  Tap(kBox + "Cancel");
+  Riches::Instance()->HideWaWaIcon();
+  ClientMsgDispatcher::Instance().Dispatch(MH_ShowDiscountCart, MA_ShowDiscountCart, {true});
+  EXPECT_TRUE(Sees(kBar + "Gold") && Sees(kBar + "Discount") && !Sees(kBar + "Heart"));
+}
+
+TEST_F(Paying, NoEndOfAnOrderBlocksTheNext) {
+  ClientConfigs::Instance().versionTag = "en";  // such editions take one purchase at a time
+  const int before = Me().Diamond;
+  Open("RechargeWindow", {1});
+  auto buyAndWait = [&](auto meanwhile) {
+    Tap(kCards + "item_2");
+    meanwhile();
+    Until("the wait's end", [&] { return !Sees("RechargeWaiteWindow"); }, rechargehelper::kStorePatience + 5);
+  };
+  server.Replace<CS_PacketCPOrderIDReq>([](Session&, auto&) {});
+  buyAndWait([&] { WaitFor("RechargeWaiteWindow"), Look("waiting"); });
+  server.Replace<CS_PacketCPOrderIDReq>([](Session& player, auto& request) {
+    player.Send<CS_PacketCPOrderIDRes>([&](auto& answer) { answer.pid = request.pid, answer.respcode = 1; });
+  });
+  buyAndWait([] {});
+  server.Restore<CS_PacketCPOrderIDReq>();
+  for (auto* how : {"Fail", "Cancel", "Silent", "Pay"}) buyAndWait([&] { LetItEnd(how); });
+  Until("the diamonds", [&] { return Me().Diamond == before + 120; });
+  Seconds(1);
+  EXPECT_EQ(rechargehelper::Instance()._unfinishPayment.size(), 1u) << "the silent one may still be paid";
+}
+
+TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
+  Open("Pay");
+  const std::string level = "Pay/Mask/background/Board/payItem3/";
+  EXPECT_EQ(Text(level + "Label"), "680X2");
+  Look("levels");
+  Tap(level + "btn");
+  LetItEnd("Pay");
+  Until("VIP 2", [&] { return Me().VIPLevel == 2 && Me().HasFirstPay; });
+  Tap("Pay/Mask/All");
+  Tap(kBoard + "TopLeft/Offers");
+  Tap("ChargeBrocastWindow/Board/Arrows/Next");
+  Until("the second dot", [&] {
+    return WaitFor("ChargeBrocastWindow/Board/Dots")->Child(1)->Get<Sprite>()->SpriteName() == "pic_dian_1";
+  });
+  Look("adverts");
+  Tap("ChargeBrocastWindow/Board/Goto");
+  Tap(kCards + "item_0");
+  LetItEnd("Pay");
+  Until("the card's days", [&] { return Text(kCards + "item_0/lab_desc") == "30 days left"; });
+  Tap(kBoard + "TopLeft/btn_close");
+  EXPECT_EQ(Text(level + "Label"), "680");
+}
+
+TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
+  ExpectErrors("no file name");
+  updates.Answers("/bad.json", [](auto&) {
+    return HttpServer::Answer{R"([{"index":3,"date":"1","image":"../gateway.txt"}])"};
+  });
+  ClientConfigs::Instance().chargeAdUrl = updates.Url() + "adverts/../bad.json";
+  std::filesystem::remove(Device::persistentPath + "/gateway.txt");
+  Open("ChargeBrocastWindow");
+  Until("its page", [&] { return !Sees("ChargeBrocastWindow/Board/Empty"); });
+  Seconds(1);
+  EXPECT_FALSE(std::filesystem::exists(Device::persistentPath + "/gateway.txt"));
+}
+
+TEST_F(Paying, OneEditionHasOtherPlatformsAndSharesThroughItsPublisher) {
+  sdkhelper::Instance()._sdk = "taiguo";
+  ClientConfigs::Instance().globalSwitch = {1, 0};
+  DataManager::Instance().LoadServerTable("recharge");
+  Open("RechargeWindow", {1});
+  EXPECT_EQ(Text(kCards + "item_7/lab_rmb"), "6.48 ¥");
+  Node* grid = WaitFor(kCards + "item_7")->Parent();
+  const auto cards = grid->ChildCount();
+  Me().Level = 12;
+  Client::Send<CS_PacketRechargeInfoReq>();
+  Until("the platform's card", [&] { return grid->ChildCount() == cards + 1; });
+  grid->Children().back()->Get<Button>()->OnClick();
+  const std::string first = "LumoLocalRechargeWindow/Mask/Board/RechargePanel/Grid/rechargeItem(Clone)";
+  EXPECT_EQ(Text(first + "/lab_rmb"), "35THB");
+  Look("other_platform");
+  Tap(first);
+  LetItEnd("Cancel");
+  Tap("LumoLocalRechargeWindow/Mask/Board/ButtonClose");
+
+  Open("LumoSelectSharePlatform", {"https://example.org/a.png", 2});
+  EXPECT_FALSE(Sees("LumoSelectSharePlatform/bg/Grid/Line"));
+  Look("share");
+  Tap("LumoSelectSharePlatform/bg/Grid/FaceBook");
+  Until("the tip",
+        [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == "Shared!"; });
+  Tap("LumoSelectSharePlatform/close");
+}
+
+}  // namespace

@@ -1,0 +1,220 @@
+// A player of a store's edition: the platform signs her in, and the game is killed at awkward moments.
+#include <gtest/gtest.h>
+
+#include "client/app/application.hpp"
+#include "client/config/client_configs.hpp"
+#include "client/core/lua_manager.hpp"
+#include "client/login/yyb_login_window.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/pay/rechargehelper.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "engine/input/input.hpp"
+#include "server/http/update_service.hpp"
+#include "server/player/players.hpp"
+#include "tools/journey/journeys.hpp"
+
+namespace {
+
+using namespace Qm;
+
+const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "RechargePanel/item_list/Grid/";
+const std::string kVip = kBoard + "VipPanel/", kNotice = "MessageBoxWindow2/Mask/Background/OKOne";
+constexpr double kLong = 120;  // seconds, for what waits for other threads on a busy machine
+
+std::string Pictures() { return std::getenv("PICTURES") ? std::getenv("PICTURES") : ""; }
+
+struct PayJourney : testing::Test, Player {
+  PayJourney() : Player(Pictures()) {
+    ServeUpdates(updates, "build/content/server", server.Port());
+    ClientConfigs::chosenGateway = updates.Url() + "gateway.txt";
+  }
+  ~PayJourney() override {
+    Application::Stop();
+    ClientConfigs::chosenGateway.clear();
+    Phone::Use(std::make_unique<DesktopPhone>());
+  }
+
+  void Launch() {
+    if (phone) Application::Stop();
+    AliCollection::onlinerole = false;  // as in a new process
+    Phone::Use(std::unique_ptr<Phone>(phone = new DesktopPhone));
+    phone->sdk = edition, phone->platform = "android", phone->platformSource = "standard";
+    phone->account = "sol", phone->password = "nobody may read this";
+    Application::Start({.package = "build/content/package.zip", .home = home, .draws = !Pictures().empty()});
+    eachFrame = [this](double seconds) { Time::Turn(seconds), server.Do([] {}); };
+    WaitFor("FirstWindow", kLong);
+  }
+  void SignIn() {
+    if (edition == "yyb") Tap("yybLoginWindow/mask/br/qqlogin");
+    Until(
+        "the sign-in",
+        [&] {
+          return Reaches("FirstWindow/Start") && !server.Received<CS_PacketGsListReq>().empty() &&
+                 WaitFor("FirstWindow/Start")->Get<Button>()->IsEnabled();
+        },
+        kLong);
+  }
+  void Enter() {
+    SignIn();
+    Tap("FirstWindow/Start");
+    if (!std::exchange(hasAvatar, true)) MakeAnAvatar(*this);
+    Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
+  }
+  void Look(const char* name) { Seconds(0.6), Shot(name); }
+  static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+
+  const std::string home = Device::persistentPath;
+  std::string edition = "yyb";
+  GameServer server{{.tables = "build/content/server/tables"}};
+  HttpServer updates;
+  DesktopPhone* phone = nullptr;
+  bool hasAvatar = false;
+};
+
+TEST_F(PayJourney, SheBuysTakesHerGiftsAndFindsThemAfterARestart) {
+  Launch();
+  WaitFor("yybLoginWindow"), Look("chooser");
+  Enter();
+  EXPECT_EQ(phone->loadingText, "");
+  const int before = Me().Diamond;
+  Tap("TopUI/Riches/Riches/Diamond");
+  WaitFor("FirstPaySurprise/Mask/Board/btn_pay"), Look("first_pay");
+  Tap("FirstPaySurprise/Mask/Board/Grid/reward_5/Background");
+  WaitFor("RoleDressingWindow"), Look("try_on");
+  Tap("RoleDressingWindow/Mask/TopLeft/Return");
+  Tap("FirstPaySurprise/Mask/Board/btn_pay");
+  WaitFor(kCards + "item_3"), Look("recharge");
+  Tap(kCards + "item_3");
+  WaitFor("StandInStoreWindow"), Look("store");
+  Tap("StandInStoreWindow/Board/Pay");
+  Tap("FirstPaySurprise/Mask/Board/btn_get");
+  Until("the gift's end", [&] { return !Sees("FirstPaySurprise"); });
+  EXPECT_FALSE(Sees(kCards + "item_3/SpriteDouble"));
+  Look("paid");
+
+  Tap(kBoard + "RechargePanel/btn_vip");
+  Tap(kVip + "btn_next");
+  Look("vip_next");
+  Tap(kVip + "btn_prev");
+  Tap(kVip + "btn_prev");
+  Tap(kVip + "item_list/Grid/reward_1");
+  WaitFor("RoleDressingWindow"), Look("try_on_vip");
+  Tap("RoleDressingWindow/Mask/TopLeft/Return");
+  Tap(kVip + "item_list/Grid/reward_2");
+  WaitFor("ItemTipCenter"), Look("tip");
+  UIManager::CloseWindow("ItemTipCenter");
+  Look("vip");
+  Tap(kVip + "btn_get");
+  WaitFor("CommonRewardWindow"), Look("vip_gift");
+  Tap("CommonRewardWindow/Board/Ok");
+  Tap(kVip + "Present");
+  WaitFor("VipWelfare"), Look("present");
+  Tap("VipWelfare/Mask/Sprite/btnEnsure");
+  Until("the levels again", [&] { return Sees(kVip + "btn_prev") && !Sees(kVip + "Present"); });
+  Tap(kBoard + "TopLeft/btn_close");
+  WaitFor("CommunityWindow");
+
+  const std::string key =
+      Json::Parse(*server.Received<CS_PacketSdkBalanceReq>().at(0)->json)["accessKey"].Text();
+  std::string told;
+  for (auto& command : phone->commands) told += command;
+  for (auto* motion : {"appActivation", "createUser", "createRole", "onlineRole", "enterserver", "chargeOk"})
+    EXPECT_NE(told.find(motion), told.npos) << motion;
+  const int gold = Me().Gold;
+
+  Launch();
+  for (auto& file : std::filesystem::recursive_directory_iterator(home))
+    if (file.is_regular_file()) told += *Files::Read(file.path());
+  for (auto& secret : {key, phone->password}) EXPECT_EQ(told.find(secret), told.npos);
+  Enter();
+  EXPECT_EQ(std::tuple(Me().Diamond, Me().Gold, Me().VIPLevel), std::tuple(before + 615, gold, 2));
+  EXPECT_EQ(BagDataManager::Instance().GetItemNum(25001), 20 + 10 + 3) << "roses of all three gifts";
+  Tap("TopUI/Riches/Riches/Diamond");
+  Tap(kBoard + "RechargePanel/btn_vip");
+  Tap(kVip + "btn_prev");
+  WaitFor(kVip + "spr_got");
+}
+
+TEST_F(PayJourney, APaymentOutlivesAKillOrACutAtEachStep) {
+  edition = "vivo";
+  Launch();
+  Enter();
+  int due = Me().Diamond + 60;  // the first is doubled
+  auto paid = [] {
+    return std::ranges::any_of(rechargehelper::Instance()._unfinishPayment,
+                               [](auto& order) { return order.hasPay; });
+  };
+  auto pay = [&] {
+    UIManager::OpenWindow("RechargeWindow", {1});
+    Tap(kCards + "item_2");
+    Until("the store's receipt", [&] { return Files::Exists(home + "/pay.txt"); });
+    due += 60;
+  };
+  auto isThereOnce = [&](const char* when) {
+    Until(when, [&] { return Me().Diamond >= due && !paid(); }, kLong);
+    EXPECT_EQ(Me().Diamond, due) << when;
+  };
+  auto restart = [&] {
+    Launch(), Enter();
+    phone->rechargeResult = DesktopPhone::kPaid;
+  };
+
+  phone->rechargeResult = DesktopPhone::kSilent;  // an order that is never paid stands before the others
+  UIManager::OpenWindow("RechargeWindow", {1});
+  Tap(kCards + "item_7");
+  Until("the order", [] { return !rechargehelper::Instance()._unfinishPayment.empty(); });
+  phone->rechargeResult = DesktopPhone::kPaid;
+  pay();
+  restart();
+  isThereOnce("killed before the store's reply");
+
+  pay();
+  Until("the store's reply", paid);
+  server.CutLines();
+  isThereOnce("cut before the server has heard of it");
+
+  pay();
+  Until("the store's reply", paid);
+  const std::string orders = *Files::Read(home + "/nofinishiPay.txt");
+  isThereOnce("all well");
+  Files::Write(home + "/nofinishiPay.txt", orders);
+  restart();
+  isThereOnce("killed before the server's answer");
+}
+
+TEST_F(PayJourney, ThePlatformSignsOutAndTheServerBans) {
+  Launch();
+  WaitFor("yybLoginWindow");
+  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // the platform takes longer: she chooses anew
+  Tap("yybLoginWindow/mask/br/wxlogin");
+  SignIn();
+  EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), 1u);
+  Tap("FirstWindow/TopRight/SignOut");
+  WaitFor("yybLoginWindow", kLong);
+  Enter();
+  const int usersn = Me().ID;
+
+  Input::PostKey(Key::Escape);
+  Tap("QuitAppWindow/Mask/Background/Cancel");
+
+  server.Do([&] {
+    server.store.Get<Kept::Login>(usersn).bannedUntil = Server::Now() + 3600;
+    server.Kick(*server.FindPlayer(usersn));
+  });
+  Tap(kNotice);
+  WaitFor("yybLoginWindow", kLong);
+  Tap("yybLoginWindow/mask/br/qqlogin");
+  WaitFor(kNotice, kLong), Look("banned");
+  server.Do([&] { server.store.Get<Kept::Login>(usersn).bannedUntil = 0; });
+  Tap(kNotice);
+  Enter();
+  EXPECT_EQ(Me().ID, usersn);
+}
+
+}  // namespace

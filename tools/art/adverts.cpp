@@ -1,0 +1,19 @@
+// content/adverts becomes what the update server gives out below "adverts/": the list, and a picture for each
+// drawing. Games fetch a picture again when its date in the list has changed.
+#include "tools/art/svg.hpp"
+#include "tools/build/build.hpp"
+
+namespace {
+
+void DrawAdverts(Build& build) {
+  const auto list = build.content / "adverts/list.json", folder = build.output / "server/adverts";
+  if (!std::filesystem::exists(list)) return;
+  for (auto& drawing : build.Files("adverts", ".svg"))
+    Build::Write(folder / drawing.filename().replace_extension(".png"),
+                 Svg(Build::Read(drawing)).Draw(1).Png());
+  Build::Write(folder / list.filename(), Build::Read(list));
+}
+
+const bool added = Build::AddStep(Build::Stage::Assets, "adverts", DrawAdverts);
+
+}  // namespace
