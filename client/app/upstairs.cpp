@@ -3,6 +3,7 @@
 
 #include "client/app/game_start.hpp"
 #include "client/app/game_updater.hpp"
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/prefab_manager.hpp"
@@ -140,6 +141,10 @@ bool Upstairs::RefusesVoiceWork() { return ChatRecord::Exists() && ChatRecord::I
 
 void Upstairs::ClearRoomChat() {
   if (ChatManager::Exists()) ChatManager::Instance().ClearChannel(ChatChannel::Room, 0);
+}
+
+void Upstairs::ShowChatBubble(Role* role, bool shown) {
+  shown ? WaitingRoomChatBubble::ShowBubble(role) : WaitingRoomChatBubble::HideBubble(role);
 }
 
 bool Upstairs::PetLevelUp() { return Elsewhere::Get("PetManager.isLevelUp", false); }

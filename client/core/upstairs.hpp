@@ -10,6 +10,8 @@
 class RoleData;
 class Routine;
 
+class Role;
+
 namespace Upstairs {
 
 // The run of the program
@@ -57,6 +59,7 @@ void UpdateChat(float seconds);
 void UpdateVoiceMessages(float seconds);
 bool RefusesVoiceWork();  // a song is being sung
 void ClearRoomChat();
+void ShowChatBubble(Role* role, bool shown);  // for as long as the avatar is in the room
 bool PetLevelUp();       // its window is still to come
 bool TakePetReminder();  // the pet is hungry; told once
 void ReportGain(const std::string& source, const std::vector<int>& items, const std::vector<int>& counts);

@@ -1,6 +1,7 @@
 #include "client/chat/list/chat_items.hpp"
 
 #include "client/chat/list/chat_cell_bg.hpp"
+#include "client/chat/list/chat_item_managers.hpp"
 #include "client/chat/list/speech.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/model/chat/chat_manager.hpp"
@@ -107,7 +108,8 @@ void ChatItemNamed::onNameClick(int sn) {
 std::string ChatItemHall::GetName() {
   SCRIPTED(ChatItemHall, GetName);
   auto& chat = ChatManager::Instance();
-  const std::string tag =
+  const bool isRoomsOwnList = dynamic_cast<ChatItemManagerRoom*>(chatItemManager.get());
+  const std::string tag = isRoomsOwnList ? "" :
       Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
   if (chatInfo->channel == ChatChannel::Sys) return tag;
   const int sn = chatInfo->GetSlotSn();

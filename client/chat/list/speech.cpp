@@ -1,6 +1,7 @@
 #include "client/chat/list/speech.hpp"
 
 #include "client/chat/list/chat_cell_bg.hpp"
+#include "client/chat/voice/chat_sound_record.hpp"
 #include "client/model/chat/chat_manager.hpp"
 
 Vector2 Speech::SizeOf(const Label& words) {
@@ -16,7 +17,7 @@ Vector2 Speech::Show(const ChatMessage::Ptr& chat, ChatCellBgs& skin, Label& wor
   words.node->SetActive(!isVoice);
   voice.node->SetActive(isVoice);
   if (isVoice)
-    voice.node->Tell("SetChat", {chat});
+    voice.node->Get<ChatSoundRecord>()->SetChat(chat);
   else
     words.SetText(Words(*chat));
   const Vector2 size = isVoice ? voice.LocalSize() : SizeOf(words);

@@ -105,6 +105,7 @@ void RoomWindow::OnOpen(Args pars) {
 void RoomWindow::OnClose() {
   SCRIPTED(RoomWindow, OnClose);
   _isExit = true;
+  TopUI::Instance().Hide({TopName::Chat2});
   ShowMoney(true);
   if (!leftGO) return;
   // The stick goes from under the finger, and will not tell of its release.

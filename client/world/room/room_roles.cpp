@@ -1,5 +1,5 @@
 // The avatars of a room's slots, and whether they walk or fly.
-#include "client/core/elsewhere.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/challenge/challenge_dace_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -70,7 +70,7 @@ void Room::TryRemoveRole(int index) {
   SCRIPTED(Room, TryRemoveRole, index);
   Role* role = RoleAt(index);
   if (!role) return;
-  Elsewhere::Call("WaitingRoomChatBubble.HideBubble", {role});
+  Upstairs::ShowChatBubble(role, false);
   rolePos.erase(role->Id());
   roleAngles.erase(role->Id());
   Destroy(role->node);
@@ -96,7 +96,7 @@ bool Room::TryCreateNpcRole(int index, int slot) {
   Role* role =
       PrefabManager::Load(data->Name, "Avatar/Role", RoleManager::Instance().RoleRoot())->Add<Role>();
   role->SetData(data, false, false);
-  Elsewhere::Call("WaitingRoomChatBubble.ShowBubble", {role});
+  Upstairs::ShowChatBubble(role, true);
   role->ShowName(true, false);
   SetRoleAt(index, role);
   return true;

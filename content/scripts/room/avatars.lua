@@ -77,6 +77,7 @@ function Room:TryCreateRole(index, slotIndex)
   roles:AddRole(slot.baseinfo.usersn, role)
   dress(self, role, slot)
   place(self, role, index)
+  WaitingRoomChatBubble.ShowBubble(role)
   if self.phase ~= 'waiting' then
     role:PlayAnimation('daiji001', 0, 0, 1, false)
     return true

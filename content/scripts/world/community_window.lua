@@ -25,12 +25,14 @@ end
 
 function CommunityWindow:OnOpen()
   TopUI.Instance:HideAll()
-  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.MusicBox }
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
   self.width = nil
   self.window:StartUpdate()
 end
+
+function CommunityWindow:OnClose() TopUI.Instance:Hide { TopName.Chat } end
 
 function CommunityWindow:ShowPlayer()
   local me = RoleManager.Instance:SelfData()

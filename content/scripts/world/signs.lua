@@ -10,7 +10,8 @@ local function covers()
   local window = Qm.UIManager.GetWindow 'CommunityWindow'
   if not window or not window:IsOpen() then return {} end
   local found = {}
-  local paths = { 'TopLeft/Cover', 'TopLeft/MusicCover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover' }
+  local paths = { 'TopLeft/Cover', 'TopLeft/MusicCover', 'TopRight/RichesCover', 'TopRight/Cover', 'BottomRight/Cover',
+                  'BottomLeft/Cover' }
   for _, path in ipairs(paths) do
     local node = window:GetChild(path)
     local widget, middle = node:GetComponent 'Widget', window.Root:ToLocal(node:Position())

@@ -1,0 +1,150 @@
+#include "client/chat/boards/chat_board.hpp"
+
+#include "client/chat/voice/chat_record.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/user_name_label_click.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/ui/entrance.hpp"
+
+CLASS(ChatBoard, UIWindow);
+FIELDS(ChatBoard, chatListUI, upButton, downButton, isanim, _movespeed);
+
+using namespace Qm;
+
+Node& ChatBoard::Child(const std::string& path) { return *GetChild("small_chat_window/BottomLeft/" + path); }
+
+void ChatBoard::OnInit() {
+  SCRIPTED(ChatBoard, OnInit);
+  ChatManager::Instance().CheckChatLogMaxSize();
+  RefreshOn<CS_PacketChatPrivateRes, CS_PacketChatGuildRes, CS_PacketChatLobbyRes>();
+  Listen(MH_Chat, MA_Refresh, [this](Args) { OnNewChatReach(); });
+  Listen(MH_Chat, MA_SetIcon, [this](Args) { setRedIcon(); });
+  Listen(MH_Chat, MA_SOUND, {this, &ChatBoard::onSoundNotice});
+  OnTap("Enlarge", {this, &ChatBoard::OnEnlargeClick});
+  OnTap("Chat_S/paopao/paopao", {this, &ChatBoard::onBg1Click});
+  upButton = &Child("Chat_S/ButtonUp");
+  downButton = &Child("Chat_S/ButtonDown");
+}
+
+void ChatBoard::OnOpen(Args pars) {
+  SCRIPTED(ChatBoard, OnOpen, pars);
+  constexpr int kLinesBack = 50;
+  auto& chat = ChatManager::Instance();
+  chat.SetCurrentChannel({ChatChannel::World, ChatChannel::Area, ChatChannel::Guild, ChatChannel::Room, ChatChannel::Private, ChatChannel::Channel});
+  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
+  auto items = std::make_shared<ChatInfo::ChatItemManagerHall>();
+  items->SetTemplet(&Child(kLine), &Child(kSystemLine));
+  chatListUI = MakeList("Chat_S/ChatBorad", items);
+  auto lines = chat.GetAllChatMessageList(0, 0, firstChannels);
+  lines.erase(lines.begin(), lines.end() - std::min<std::ptrdiff_t>(kLinesBack, std::ssize(lines)));
+  chatListUI->SwitchChatChannel(std::move(lines));
+  chatListUI->SetShowNumLimit(kLinesBack);
+  ShowWay(true);
+  OnNewChatReach();
+}
+
+std::shared_ptr<ChatInfo::ChatListUI> ChatBoard::MakeList(const std::string& board, std::shared_ptr<ChatInfo::ChatItemManagerBase> items) {
+  auto list = std::make_shared<ChatInfo::ChatListUI>(std::move(items), this);
+  list->Init(&Child(board));
+  OnTap(board + "/Scroll View/Container/Drag", {this, &ChatBoard::onBgClick});
+  return list;
+}
+
+void ChatBoard::OnClose() {
+  SCRIPTED(ChatBoard, OnClose);
+  if (updateHelp) updateHelp->Destroy();
+  ChatManager::Instance().SetCurrentChannel({});
+}
+
+void ChatBoard::OnDestroy() {
+  SCRIPTED(ChatBoard, OnDestroy);
+  ChatManager::Instance().SaveLog();
+  UIWindow::OnDestroy();
+}
+
+bool ChatBoard::OnUpdate(float seconds) {
+  SCRIPTED(ChatBoard, OnUpdate, seconds);
+  return !updateHelp || updateHelp->OnUpdate(seconds);
+}
+
+void ChatBoard::AttachUpdate(MethodCallback2 callback) {
+  SCRIPTED(ChatBoard, AttachUpdate, callback);
+  updateHelp->AttachUpdate(std::move(callback));
+  StartUpdate();
+}
+
+void ChatBoard::DettachUpdate(MethodCallback2 callback) {
+  SCRIPTED(ChatBoard, DettachUpdate, callback);
+  updateHelp->DettachUpdate(std::move(callback));
+}
+
+void ChatBoard::OnNewChatReach() {
+  SCRIPTED(ChatBoard, OnNewChatReach);
+  if (!chatListUI) return;
+  auto lines = ChatManager::Instance().GetAllChatMessageList(chatListUI->NewestIdx(), 0, laterChannels);
+  if (!lines.empty()) chatListUI->AddChatItem(std::move(lines));
+  Child("Chat_S/ChatBorad/Hint").SetActive(chatListUI->chatItemList.empty());
+  setRedIcon();
+}
+
+void ChatBoard::setRedIcon() {
+  SCRIPTED(ChatBoard, setRedIcon);
+  const bool waits = ChatManager::Instance().IsChatUnRead(ChatChannel::Private, 0);
+  Child("Enlarge/Sprite").SetActive(waits);
+  Child("Chat_S/paopao/paopao").SetActive(waits);
+}
+
+void ChatBoard::onSoundNotice(Args pars) {
+  SCRIPTED(ChatBoard, onSoundNotice, pars);
+  if (pars.Get<ChatSoundEventType>(0) == ChatSoundEventType::BeginPlayHost) setRedIcon();
+}
+
+void ChatBoard::OnEnlargeClick() {
+  SCRIPTED(ChatBoard, OnEnlargeClick);
+  Entrance::Open("ChatWindow");
+}
+
+void ChatBoard::onBgClick() {
+  SCRIPTED(ChatBoard, onBgClick);
+  UserNameLabelClick::OpenChat();
+}
+
+void ChatBoard::onBg1Click() {
+  SCRIPTED(ChatBoard, onBg1Click);
+  UserNameLabelClick::OpenChat({ChatChannel::Private, ChatManager::Instance().GetFirstPrivateChatSn()});
+}
+
+// Slides
+
+void ChatBoard::ShowWay(bool up) {
+  upButton->SetActive(up);
+  downButton->SetActive(!up);
+}
+
+void ChatBoard::Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then) {
+  legs.clear();
+  for (auto& move : moves) {
+    auto* widget = Child(move.path).Get<Widget>();
+    legs.push_back({widget, widget->node->LocalPosition().y, widget->LocalSize().y, move.up, move.higher});
+  }
+  isanim = true;
+  _timedelay = 0;
+  _animtime = seconds;
+  afterSlide = std::move(then);
+  AttachUpdate({this, &ChatBoard::dlgAnim});
+  if (seconds <= 0) dlgAnim(0.0f);
+}
+
+void ChatBoard::dlgAnim(Value time) {
+  SCRIPTED(ChatBoard, dlgAnim, time);
+  _timedelay += time.To<float>();
+  const float done = _animtime > 0 ? Clamp01(_timedelay / _animtime) : 1;
+  for (auto& [widget, y, height, up, higher] : legs) {
+    widget->node->SetLocalPosition({widget->node->LocalPosition().x, y + up * done, 0});
+    widget->SetHeight(static_cast<int>(height + higher * done));
+  }
+  if (done < 1) return;
+  isanim = false;
+  DettachUpdate({this, &ChatBoard::dlgAnim});
+  std::exchange(afterSlide, nullptr)();
+}

@@ -1,0 +1,60 @@
+#pragma once
+#include "client/chat/list/chat_item_managers.hpp"
+#include "client/chat/list/chat_list_ui.hpp"
+#include "client/ui/ui_window.hpp"
+
+// What the boards at the lower left share: a list of several channels, the way to the chat window, the mark
+// of unread private lines, and slides from one layout to another. The overlay opens and closes them.
+class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnDestroy() override;
+  bool OnUpdate(float seconds) override;
+  void AttachUpdate(MethodCallback2 callback) override;
+  void DettachUpdate(MethodCallback2 callback) override;
+
+  virtual void OnNewChatReach();
+  virtual void OnEnlargeClick();
+  void onBgClick();
+  void onBg1Click();
+  void setRedIcon();
+  void onSoundNotice(Args pars);
+  void dlgAnim(Value time);
+
+  std::shared_ptr<ChatInfo::UpdateHelp> updateHelp;
+  std::shared_ptr<ChatInfo::ChatListUI> chatListUI;
+  Ref<Node> upButton, downButton;
+  bool isanim = false;
+  float _movespeed = 1000;
+
+ protected:
+  // A thing that a slide moves up, or makes higher, by so much.
+  struct Move {
+    std::string path;
+    float up = 0, higher = 0;
+  };
+
+  Node& Child(const std::string& path) override;  // below the corner
+  std::shared_ptr<ChatInfo::ChatListUI> MakeList(const std::string& board, std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
+  void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
+  void ShowWay(bool up);  // which of the two buttons
+  template <class... Answers>
+  void RefreshOn() {
+    (Listen<Answers>([this](const Bytes&) { OnNewChatReach(); }), ...);
+  }
+
+  static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";
+  static constexpr const char* kSystemLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElementSys";
+  std::vector<ChatChannel> firstChannels, laterChannels;  // shown when it opens; added while it is open
+
+ private:
+  struct Leg {
+    Ref<Widget> widget;
+    float y, height, up, higher;
+  };
+  std::vector<Leg> legs;
+  MethodCallback1 afterSlide;
+  float _animtime = 0, _timedelay = 0;
+};

@@ -1,0 +1,43 @@
+#pragma once
+#include "client/chat/boards/chat_board.hpp"
+
+class InputField;
+
+// The board in a room: the room's own lines, a line to write or a button to speak, and, when it is expanded,
+// the other channels above them.
+class SmallChatBoardRoom : public ChatBoard {
+ public:
+  enum Layout { kMini = 0, kNormal = 2, kExpanded = 3 };  // a room shows the first and the last
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnNewChatReach() override;
+  void OnNewChatReach2();  // of the room's list
+  void OnEnlargeClick() override;
+  void OnUpClick();
+  void OnDownClick();
+  void onKSongStart(Args pars);
+
+  void SendMultiInputOnChange();
+  void OnSendMultiSendButtonClick();
+  void OnExpressionButtonClick();
+  void InsertExpression(Value code);
+  void OnMultiGoSoundButtonClick();
+  void OnMultiGoTxtButtonClick();
+  void OnMultiSoundRecordPress(Node* button, bool press);
+  void chatsoundTickBeat(Args pars);
+
+  std::shared_ptr<ChatInfo::ChatListUI> chatListUIRoom;
+  Ref<InputField> sendmultiInput;
+  bool multisoundpress = false;  // the button is held
+  bool soundRecordTag = false;   // and has opened the recording window
+  int _chatuitype = kNormal;
+  int moveupheight1 = 32, moveupheight2 = 107;  // that expanding adds to the upper list and to the room's
+
+ private:
+  void MoveTo(Layout layout, bool atOnce = false);
+  void ShowUpperList(bool shown);
+  void BeginRecording();
+  float upperHeight = 0;  // that the upper list gives up when it hides
+};

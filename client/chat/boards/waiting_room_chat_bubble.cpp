@@ -1,0 +1,153 @@
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
+
+#include "client/chat/list/chat_cell_bg.hpp"
+#include "client/chat/list/speech.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "engine/widgets/interface.hpp"
+
+RECORD(ChatBubble);
+CONSTRUCTOR(ChatBubble, Node*);
+FIELDS(ChatBubble, _useTime, _lifeTime, _isShow, _curtype, _root, _mousebone, _chat, _bg, _lab, _soundleft,
+       _soundright, _role, _cam);
+CLASS(WaitingRoomChatBubble, UIWindow);
+FIELDS(WaitingRoomChatBubble, _ChatBubbleList);
+
+namespace {
+
+constexpr int kWidestWords = 348, kDepths = 10000;
+constexpr float kBesideHead = 20, kSkinWider = 64;
+constexpr Vector3 kAboveFace{0, 0.42f, 0};  // or it would hide the neighbour's
+
+}  // namespace
+
+ChatBubble::ChatBubble(Node* root)
+    : _root(root),
+      _bg(Helper::GetElement<ChatCellBgs>(root, "bg")),
+      _lab(Helper::GetElement<Label>(root, "labelcc/LabelContent")),
+      _soundleft(Helper::GetElement<Widget>(root, "labelcc/soundleft")),
+      _soundright(Helper::GetElement<Widget>(root, "labelcc/soundright")) {}
+
+void ChatBubble::BindRole(Role* role) {
+  SCRIPTED(ChatBubble, BindRole, role);
+  _role = role;
+  _mousebone = role->GetPartParentTransform("Bip01 Head");
+  _cam = role->node->GetInParents<Camera>();
+  if (!_cam && CameraControl::Instance) _cam = CameraControl::Instance->MainCamera();
+}
+
+void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
+  SCRIPTED(ChatBubble, setData, chatmsg, maxwidth, right);
+  if (!_role) return;
+  BindRole(_role.get());  // it may have changed its body or its place since
+  _chat = chatmsg;
+  _curtype = std::fmod(_role->node->Angles().y + 360, 360.0f) > 180;
+  _root->Get<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
+  Show(true);
+  _lab->SetWidth(maxwidth);
+  auto fill = [&] {
+    _bg->SetFlip(!_curtype);
+    (_curtype ? _soundleft : _soundright)->node->SetActive(false);
+    return Speech::Show(_chat, *_bg, *_lab, *(_curtype ? _soundright : _soundleft)).x + kSkinWider;
+  };
+  const float width = fill(), screen = InterfaceRoot::Size().x;
+  const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x * (_curtype ? 1 : -1);
+  if (x <= 0 || x + width <= screen / 2) return;
+  _curtype = !_curtype;  // the screen ends on that side
+  fill();
+  UpdateMousePos();
+}
+
+void ChatBubble::Show(bool s) {
+  SCRIPTED(ChatBubble, Show, s);
+  _root->SetActive(_isShow = s);
+  if (!s) return;
+  _useTime = 0;
+  UpdateMousePos();
+}
+
+void ChatBubble::UpdateMousePos() {
+  SCRIPTED(ChatBubble, UpdateMousePos);
+  auto* interface = InterfaceCamera::For(_root.get());
+  if (!_mousebone || !_cam || !interface) return;
+  const Vector3 onScreen = _cam->WorldToScreen(_mousebone->Position() + kAboveFace);
+  const Vector3 head = _root->Parent()->ToLocal(interface->GetCamera()->ScreenToWorld({onScreen.x, onScreen.y, 0}));
+  _root->SetLocalPosition({head.x + (_curtype ? kBesideHead : -kBesideHead), head.y, 0});
+  _root->SetActive(_isShow && onScreen.z > 0);  // not from behind the camera
+}
+
+void ChatBubble::Update(float t) {
+  SCRIPTED(ChatBubble, Update, t);
+  if (!_isShow) return;
+  UpdateMousePos();
+  if ((_useTime += t) > _lifeTime) Show(false);
+}
+
+void ChatBubble::Destroy() {
+  SCRIPTED(ChatBubble, Destroy);
+  if (!_root) return;
+  Show(false);
+  ::Destroy(_root);
+}
+
+void WaitingRoomChatBubble::ShowBubble(Role* role) {
+  SCRIPTED_STATIC(WaitingRoomChatBubble, ShowBubble, role);
+  Qm::UIManager::OpenWindow("WaitingRoomChatBubble");
+  if (auto* window = Qm::UIManager::GetWindow<WaitingRoomChatBubble>()) window->AddRoleChat(role);
+}
+
+void WaitingRoomChatBubble::HideBubble(Role* role) {
+  SCRIPTED_STATIC(WaitingRoomChatBubble, HideBubble, role);
+  if (auto* window = Qm::UIManager::GetWindow<WaitingRoomChatBubble>()) window->DelRoleChat(role);
+}
+
+void WaitingRoomChatBubble::AddRoleChat(Role* role) {
+  SCRIPTED(WaitingRoomChatBubble, AddRoleChat, role);
+  if (!Root || !role->Data()) return;
+  auto& bubble = _ChatBubbleList[role->Data()->ID];
+  if (!bubble) bubble = std::make_shared<ChatBubble>(PrefabManager::Instantiate(GetChild("BottomLeft/Chat")));
+  bubble->BindRole(role);
+}
+
+void WaitingRoomChatBubble::DelRoleChat(Role* role) {
+  SCRIPTED(WaitingRoomChatBubble, DelRoleChat, role);
+  std::erase_if(_ChatBubbleList, [&](auto& each) {
+    const bool goes = !each.second->_role || each.second->_role.get() == role;
+    if (goes) each.second->Destroy();
+    return goes;
+  });
+  if (_ChatBubbleList.empty()) Qm::UIManager::CloseWindow(Name());
+}
+
+void WaitingRoomChatBubble::OnInit() {
+  SCRIPTED(WaitingRoomChatBubble, OnInit);
+  Listen<Qm::CS_PacketChatRoomRes>({this, &WaitingRoomChatBubble::onChatRoomRes});
+  Listen<Qm::CS_PacketBabyRoomTalkRes>({this, &WaitingRoomChatBubble::onChatCoupleHouseRes});
+}
+
+void WaitingRoomChatBubble::OnOpen(Args pars) {
+  SCRIPTED(WaitingRoomChatBubble, OnOpen, pars);
+  StartUpdate();
+}
+
+bool WaitingRoomChatBubble::OnUpdate(float seconds) {
+  SCRIPTED(WaitingRoomChatBubble, OnUpdate, seconds);
+  for (auto& [usersn, bubble] : _ChatBubbleList) bubble->Update(seconds);
+  return false;
+}
+
+void WaitingRoomChatBubble::onChatRoomRes(const Bytes& ms) {
+  SCRIPTED(WaitingRoomChatBubble, onChatRoomRes, ms);
+  Say(ChatMessage::CreateByMsg(Message::Read<Qm::CS_PacketChatRoomRes>(ms)));
+}
+
+void WaitingRoomChatBubble::onChatCoupleHouseRes(const Bytes& ms) {
+  SCRIPTED(WaitingRoomChatBubble, onChatCoupleHouseRes, ms);
+  Say(ChatMessage::CreateByMsg(Message::Read<Qm::CS_PacketBabyRoomTalkRes>(ms)));
+}
+
+void WaitingRoomChatBubble::Say(const ChatMessage::Ptr& line) {
+  if (line && _ChatBubbleList.contains(line->sendusersn)) _ChatBubbleList[line->sendusersn]->setData(line, kWidestWords, true);
+}

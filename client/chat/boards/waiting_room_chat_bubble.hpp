@@ -1,0 +1,52 @@
+#pragma once
+#include <map>
+
+#include "client/model/chat/chat_message.hpp"
+#include "client/ui/ui_window.hpp"
+
+class Camera;
+class ChatCellBgs;
+class Role;
+
+// What one avatar has said last, beside its head for a few seconds.
+class ChatBubble : public Object {
+ public:
+  explicit ChatBubble(Node* root);
+  void BindRole(Role* role);
+  void setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right);  // the side follows from the avatar
+  void Show(bool s);
+  void UpdateMousePos();
+  void Update(float t);
+  void Destroy();
+
+  float _useTime = 0, _lifeTime = 4;
+  bool _isShow = false;
+  bool _curtype = true;  // it opens to the right
+  Ref<Node> _root, _mousebone;
+  ChatMessage::Ptr _chat;
+  Ref<ChatCellBgs> _bg;
+  Ref<Label> _lab;
+  Ref<Widget> _soundleft, _soundright;
+  Ref<Role> _role;
+  Ref<Camera> _cam;
+};
+
+// The bubbles of a room or a house. It opens with the first avatar and closes with the last.
+class WaitingRoomChatBubble : public UIWindow {
+ public:
+  static void ShowBubble(Role* role);
+  static void HideBubble(Role* role);
+  void AddRoleChat(Role* role);
+  void DelRoleChat(Role* role);
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
+  void onChatRoomRes(const Bytes& ms);
+  void onChatCoupleHouseRes(const Bytes& ms);
+
+  std::map<int, std::shared_ptr<ChatBubble>> _ChatBubbleList;  // by player
+
+ private:
+  void Say(const ChatMessage::Ptr& line);
+};

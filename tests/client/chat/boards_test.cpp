@@ -1,0 +1,206 @@
+// The chat's manager, lists and boards in the whole game.
+#include "client/chat/boards/small_chat_board_room.hpp"
+#include "client/chat/boards/waiting_room_chat_bubble.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "engine/device/files.hpp"
+#include "engine/widgets/input_field.hpp"
+#include "engine/widgets/text_layout.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+using namespace Qm;
+
+namespace {
+
+const std::string kSquare = "SmallChatBoard/small_chat_window/BottomLeft/";
+const std::string kRoom = "SmallChatBoardRoom/small_chat_window/BottomLeft/";
+constexpr int kStranger = 77001;
+
+struct Boards : InRoom {
+  template <class Line = CS_PacketChatLobbyRes>
+  static void Says(const std::string& nick, const std::string& text, int type = 0, int usersn = kStranger, int skin = 20001) {
+    Hear<Line>([&](Line& line) {
+      line.res = ret_error_code::ERROR_CHAT_NOTICE;
+      line.sourcesn = usersn;
+      line.sourcenick = nick;
+      line.content = text;
+      line.type = type;
+      line.bgcode = skin;
+    });
+  }
+  static ChatManager& Chat() { return ChatManager::Instance(); }
+  static ChatMessages Lines(ChatChannel channel, int sn = 0) { return Chat().GetChatMessageList(channel, 0, sn); }
+  static ChatInfo::ChatListUI& List() { return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard"))->chatListUI; }
+  static auto Widgets() { return std::ranges::count_if(List().chatItemManager->chatItemList, [](auto& each) { return each.second->RootNotNull(); }); }
+};
+
+}  // namespace
+
+TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
+  Shot("square_empty");
+  Until("a greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
+  EXPECT_NE(Lines(ChatChannel::Channel)[0]->content.find("Juno"), std::string::npos);
+  Guest ada(server, "Ada");
+  ada.Send<CS_PacketChatPrivateReq>([&](auto& request) { request.targetsn = usersn, request.content = "Psst"; });
+  WaitFor(kSquare + "Chat_S/paopao/paopao");
+  Seconds(1);
+  Shot("square");
+
+  Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
+  Node* finger = new Node("Finger", name->node);
+  finger->SetLocalPosition({name->PrintedSize().x - 20, -9, 0});
+  Tap(PointOf(finger));
+  WaitFor("PopupMenuWindow");
+  Shot("name_menu");
+  UIManager::CloseWindow("PopupMenuWindow");
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
+}
+
+TEST_F(Boards, NobodysTextOrNickIsMarkup) {
+  const std::string texts[] = {"[ff0000]red[-]", "[url=5]me[/url]", "[00]gone", "[-][-]", "{0}{1} %s", "ends in [", "[[a]",
+                               "[:(104)] official", "\xff\xfe\n\r", std::string(60000, '['), "../../x"};
+  Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
+  Says("Ann", "plain");
+  auto laidOut = [] {
+    Label* label = List().chatItemList.back()->root->Find("LabelContent")->Get<Label>();
+    label->UpdateWidgetText();
+    TextLayout layout;
+    layout.Lay(label->Text());
+    return std::tuple(layout.styles.size(), layout.links, layout.symbols.size());
+  };
+  Seconds(0.5);
+  const auto plain = laidOut();
+  for (auto& text : texts) {
+    Says(text, text);
+    Seconds(0.5);
+    EXPECT_EQ(laidOut(), plain) << text.substr(0, 30);
+    EXPECT_LT(Lines(ChatChannel::Channel).back()->content.size(), 3000u);
+    Says(text, text, ChatMessage::kVoice);
+    Seconds(0.5);
+  }
+  EXPECT_EQ(ChatText::Line("Hi [:(3)] [:(12)]"), "Hi [:(3)] [:(12)]");
+  EXPECT_EQ(Chat().ValidateText("You IDIOT\n!"), "You *****!");
+}
+
+TEST_F(Boards, AFloodKeepsFewWidgetsAndAReaderWhereHeIs) {
+  for (int i = 0; i < 2500; ++i) {
+    Says("Ann", Format("Line {0}", i));
+    if (i % 25 == 0) Frames(1);
+  }
+  Seconds(1);
+  EXPECT_EQ(std::ssize(Lines(ChatChannel::Channel)), ChatManager::kKeptLines);
+  EXPECT_LT(List().chatItemList.size(), 600u);
+  EXPECT_LT(List().chatItemManager->chatItemList.size(), 2200u);
+  EXPECT_LT(Widgets(), 20);
+  EXPECT_TRUE(List().chatItemList.back()->IsVisible());
+
+  for (auto [back, follows] : {std::pair(150.0f, true), {260.0f, false}, {9000.0f, false}}) {
+    List().ScrollViewgoBottom();
+    List().OnDragStarted();
+    List().chatScrollView->MoveBy({0, -back});
+    Frames(2);
+    EXPECT_FALSE(List().chatItemList.end()[-55]->IsVisible());  // 50 lines back, and no more
+    List().OnDragFinished();
+    for (int i = 0; i < 8; ++i) Says("Ann", "More");
+    Seconds(1);
+    EXPECT_EQ(List().chatItemList.back()->IsVisible(), follows) << back;
+  }
+}
+
+TEST_F(Boards, ConversationsOutlastARestartWithoutDoubles) {
+  Guest ada(server, "Ada");
+  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
+  Chat().SendChatPrivateReq(999999, "Lost", ChatMessage::kText);
+  Chat().SendChatPrivateReq(ada.usersn, "Are you there?", ChatMessage::kText);
+  Until("the answers", [] { return Chat().selfPrivateMessage.empty(); });
+  EXPECT_EQ(Chat().GetPrivateUserList(), std::vector{ada.usersn});
+  auto left = [&] {
+    Hear<CS_PacketLeaveWordRes>([&](auto& answer) {
+      auto& line = *answer.leaveword.emplace_back(Message::New<CS_PacketChatPrivateRes>());
+      line.res = ret_error_code::ERROR_CHAT_NOTICE;
+      line.sourcesn = ada.usersn, line.sourcenick = "Ada", line.content = "Back at [08]";
+    });
+  };
+  left();
+  const std::string said = Lines(ChatChannel::Private, ada.usersn).back()->content;
+
+  Chat().Reset();
+  const int newest = ChatMessage::g_idx;
+  Chat().LoadLog();
+  left();
+  const auto lines = Lines(ChatChannel::Private, ada.usersn);
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[0]->content, "Are you there?");
+  EXPECT_EQ(lines[1]->content, said);
+  EXPECT_GE(lines[0]->idx, newest);
+  EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
+  EXPECT_EQ(Chat().SummaryOf(ada.usersn)->name, "Ada");
+
+  Chat().Reset();
+  Files::Write(Chat().GetLogFilePath(), "\x0a\xff\xff damaged");
+  Chat().LoadLog();
+  EXPECT_TRUE(Chat().GetPrivateUserList().empty());
+}
+
+TEST_F(Boards, OnlyTheBigHornOfSomebodyBlockedIsHeard) {
+  Guest ada(server, "Ada");
+  Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  Until("the block", [&] { return SocialSystemMgr::Ins().IsBlack(ada.usersn); });
+  const int before = ChatMessage::g_idx - 1;
+  Says("Ada", "a", 0, ada.usersn);
+  Says<CS_PacketChatPrivateRes>("Ada", "b", 0, ada.usersn);
+  Says<CS_PacketChatXiaolabaRes>("Ada", "c", 0, ada.usersn);
+  Says<CS_PacketChatDalabaRes>("Ada", "d", 0, ada.usersn);
+  const auto heard = Chat().GetAllChatMessageList(before);
+  ASSERT_EQ(heard.size(), 1u);
+  EXPECT_EQ(heard[0]->content, "d");
+}
+
+TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
+  Create({.password = "1234"});
+  auto* board = UIManager::GetWindow<SmallChatBoardRoom>();
+  EXPECT_EQ(board->_chatuitype, SmallChatBoardRoom::kMini);
+  Seconds(1);
+  Shot("room_empty");
+  Guest ada(server, "Ada");
+  Join(ada, "1234");
+  EXPECT_NE(Lines(ChatChannel::Room).back()->content.find("Ada"), std::string::npos);
+
+  Type(kRoom + "Chat_Input/txt/InputChat", std::string(70, 'x'));
+  EXPECT_EQ(board->sendmultiInput->Value().size(), 60u);
+  board->sendmultiInput->SetValue("Ready when you are ");
+  board->InsertExpression(std::string("[:(3)]"));
+  Tap(kRoom + "Chat_Input/txt/ButtonSend");
+  auto& bubbles = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList;
+  Until("her bubble", [&] { return bubbles.at(usersn)->_isShow; });
+  EXPECT_EQ(ada.Heard<CS_PacketChatRoomRes>().back()->content, "Ready when you are [:(3)]");
+  Says<CS_PacketChatRoomRes>("Ada", "Hard, please! And the same song once more, if nobody minds it.", 0, ada.usersn, 20005);
+  Seconds(1);
+  Shot("room");
+  Seconds(4);
+  EXPECT_FALSE(bubbles.at(usersn)->_isShow);
+
+  Says<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice, ada.usersn, 20008);
+  Says<CS_PacketChatPrivateRes>("Ann", "Where are you?");
+  Tap(kRoom + "Chat_S/ButtonUp/btn");
+  Tap(kRoom + "Chat_Input/txt/ButtonSound");
+  Seconds(1);
+  EXPECT_TRUE(Sees(kRoom + "Chat_S/ChatBorad"));
+  Shot("room_expanded");
+  Tap(kRoom + "Chat_S/ButtonDown/btn");
+  Seconds(1);
+  EXPECT_FALSE(Sees(kRoom + "Chat_S/ChatBorad"));
+  EXPECT_EQ(board->chatListUIRoom->parent->Height(), 58);
+  EXPECT_TRUE(board->chatListUIRoom->chatItemList.back()->IsVisible());
+}
+
+TEST_F(Boards, InhabitantsSayAWordInARoom) {
+  Create({});
+  Until("a word", [] { return std::ranges::any_of(Lines(ChatChannel::Room), [](auto& line) { return line->sendusersn > ChatMessage::MAX; }); }, 40);
+  Seconds(1);
+  Shot("room_inhabitants");
+}

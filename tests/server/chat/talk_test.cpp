@@ -1,0 +1,144 @@
+#include "server/chat/talk.hpp"
+
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "server/core/results.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/guest.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kBigHorn = 100004;
+
+struct Talking : testing::Test {
+  ~Talking() override { Time::Release(); }
+  template <class Reply, class Request>
+  std::shared_ptr<Reply> Say(Guest& who, const std::string& text, int type = 0, int to = 0) {
+    return who.Ask<Reply, Request>([&](Request& request) {
+      request.content = text;
+      request.type = type;
+      if constexpr (requires { request.targetsn; }) request.targetsn = to;
+    });
+  }
+  auto Lobby(Guest& who, const std::string& text, int type = 0) {
+    return Say<CS_PacketChatLobbyRes, CS_PacketChatLobbyReq>(who, text, type);
+  }
+  ret_error_code Whisper(Guest& who, int to, const std::string& text) {
+    return Say<CS_PacketChatPrivateRes, CS_PacketChatPrivateReq>(who, text, 0, to)->res;
+  }
+  void Wait(double seconds) {
+    Time::Turn(seconds);
+    server.Do([] {});
+  }
+
+  GameServer server;
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+};
+
+}  // namespace
+
+TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
+  std::string faces;
+  for (int i = 0; i < 60; ++i) faces += "[:(12)]";
+  const std::tuple<std::string, int, bool> cases[] = {
+      {"Hello {0} %s [ff0000]", 0, true}, {faces, 0, true},           {faces + "!", 0, false},
+      {std::string(60000, '['), 0, false}, {"bad \xff\xfe", 0, false}, {"two\nlines", 0, false},
+      {"  ", 0, false},                    {"{\"time\":\"3\"}", 1, true}, {std::string(600, 'v'), 1, false},
+      {"what is this", 7, false}};
+  for (auto& [text, type, isHeard] : cases) {
+    Wait(2);
+    EXPECT_EQ(Lobby(ada, text, type)->res, isHeard ? ERROR_NONE : Server::kTextNotAllowed) << text.substr(0, 30);
+    EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), isHeard);
+  }
+  server.Do([&] { server.FindPlayer(ben.usersn)->channel = 7; });
+  Lobby(ada, "Anybody?");
+  EXPECT_TRUE(ben.Heard<CS_PacketChatLobbyRes>().empty());
+  EXPECT_EQ((Say<CS_PacketChatRoomRes, CS_PacketChatRoomReq>(ada, "Hi")->res), Server::kNobodyListens);
+}
+
+TEST_F(Talking, WhoFloodsIsSlowedAndThenBanned) {
+  std::shared_ptr<CS_PacketChatLobbyRes> last;
+  for (int i = 0; i < 40; ++i) last = Lobby(ada, "Me!");
+  EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), 6u);
+  EXPECT_EQ(last->res, ERROR_CHAT_BANTALK);
+  EXPECT_NEAR(last->remainsec, 120, 2);
+  EXPECT_EQ(Whisper(ada, ben.usersn, "Me!"), ERROR_CHAT_BANTALK);
+  Wait(121);
+  EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
+}
+
+TEST_F(Talking, AWhisperWaitsUntilItIsReadButNotFromSomebodyBlocked) {
+  Session* bensLine = nullptr;
+  server.Do([&] { server.Leave(*(bensLine = server.FindPlayer(ben.usersn))); });
+  EXPECT_EQ(Whisper(ada, ben.usersn, "Call me"), ERROR_CHAT_OFFLINE);
+  EXPECT_EQ(Whisper(ada, 999999, "Hello?"), ERROR_SOCIAL_USER_NOEXIST);
+  server.Do([&] { server.Enter(*bensLine, 1); });
+  auto left = [&] { return ben.Ask<CS_PacketLeaveWordRes, CS_PacketLeaveWordReq>()->leaveword; };
+  ASSERT_EQ(left().size(), 1u);
+  EXPECT_EQ(left()[0]->sourcenick, "Ada");
+  ben.Send<CS_PacketLeaveWordDelReq>([&](auto& request) { request.usersn = ada.usersn; });
+  EXPECT_TRUE(left().empty());
+
+  ben.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
+  EXPECT_EQ(Whisper(ada, ben.usersn, "Why not?"), ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_TRUE(ben.Heard<CS_PacketChatPrivateRes>().empty());
+}
+
+TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
+  auto blow = [&] { return Say<CS_PacketChatDalabaRes, CS_PacketChatDalabaReq>(ada, "Party!")->res; };
+  server.Do([&] {
+    std::erase_if(Server::Bag::Items(server, ada.usersn), [](auto& each) { return each->itemcode == kBigHorn; });
+    Server::Bag::Give(server, ada.usersn, kBigHorn, 1);
+  });
+  EXPECT_EQ(blow(), ERROR_NONE);
+  EXPECT_EQ(blow(), ERROR_CHAT_DALABA_NOMONEY);
+  EXPECT_EQ(ben.Heard<CS_PacketChatDalabaRes>().size(), 1u);
+  EXPECT_EQ(ben.Heard<CS_PacketChatDalabaHenguRes>().size(), 1u);
+  Guest cleo(server, "Cleo");
+  for (std::size_t missed : {1u, 0u}) {
+    cleo.Send<CS_PacketLeaveWordReq>();
+    EXPECT_EQ(cleo.Heard<CS_PacketLeaveDalabaRes>().size(), missed);
+  }
+}
+
+TEST_F(Talking, ABubbleIsBoughtOnceAndRunsOut) {
+  constexpr int kMarigold = 20002, kRoyal = 20009, kPlain = 20001;
+  auto buy = [&](int code) {
+    return ada.Ask<CS_PacketBuyPenRes, CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = code; })->res;
+  };
+  auto choose = [&](int code) {
+    return ada.Ask<CS_PacketSetPaoPaoRes, CS_PacketSetPaoPaoReq>([&](auto& request) { request.paopaocode = code; })->res;
+  };
+  auto shown = [&] { return Lobby(ada, "Look"), ben.Heard<CS_PacketChatLobbyRes>().back()->bgcode; };
+  server.Do([&] { Server::Players::Base(server, ada.usersn).gcash = 4000; });
+  EXPECT_EQ(choose(kMarigold), ERROR_BUYPEN_FAIL);
+  EXPECT_EQ(choose(10001), ERROR_BUYPEN_FAIL);  // a pen
+  EXPECT_EQ(buy(kRoyal), ERROR_BUYPEN_VIP);
+  EXPECT_EQ(buy(kMarigold), ERROR_NONE);
+  EXPECT_EQ(buy(kMarigold), ERROR_BUYPEN_FAIL);
+  EXPECT_EQ(choose(kMarigold), ERROR_NONE);
+  EXPECT_EQ(shown(), kMarigold);
+  server.Do([&] {
+    EXPECT_EQ(Server::Players::Base(server, ada.usersn).gcash, 2500);
+    EXPECT_EQ(Server::Players::Info(server, ada.usersn)->peninfo.size(), 1u);
+  });
+  Wait(31 * 86400);
+  EXPECT_EQ(shown(), kPlain);
+}
+
+TEST_F(Talking, AnInhabitantAnswersWhispersOnce) {
+  int mika = 0;
+  server.Do([&] { mika = Server::Inhabitants::Named(server, "Mika").usersn; });
+  for (const char* text : {"Hi", "Hello?"}) EXPECT_EQ(Whisper(ada, mika, text), ERROR_NONE);
+  Wait(3);
+  const auto answers = ada.Heard<CS_PacketChatPrivateRes>();
+  ASSERT_EQ(answers.size(), 1u);
+  EXPECT_EQ(answers[0]->sourcesn, mika);
+  EXPECT_NE(answers[0]->content.find("Ada"), std::string::npos);
+}
