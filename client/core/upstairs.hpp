@@ -60,8 +60,8 @@ void UpdateVoiceMessages(float seconds);
 bool RefusesVoiceWork();  // a song is being sung
 void ClearRoomChat();
 void ShowChatBubble(Role* role, bool shown);  // for as long as the avatar is in the room
-bool PetLevelUp();       // its window is still to come
-bool TakePetReminder();  // the pet is hungry; told once
+bool PetLevelUp();                            // its window is still to come
+bool TakePetReminder();                       // the pet is hungry; told once
 void ReportGain(const std::string& source, const std::vector<int>& items, const std::vector<int>& counts);
 bool IsGuiding();
 // Whether the novice guide lets a window open now; if not, a text for the player.

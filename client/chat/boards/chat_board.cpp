@@ -30,7 +30,8 @@ void ChatBoard::OnOpen(Args pars) {
   SCRIPTED(ChatBoard, OnOpen, pars);
   constexpr int kLinesBack = 50;
   auto& chat = ChatManager::Instance();
-  chat.SetCurrentChannel({ChatChannel::World, ChatChannel::Area, ChatChannel::Guild, ChatChannel::Room, ChatChannel::Private, ChatChannel::Channel});
+  chat.SetCurrentChannel({ChatChannel::World, ChatChannel::Area, ChatChannel::Guild, ChatChannel::Room,
+                          ChatChannel::Private, ChatChannel::Channel});
   updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   auto items = std::make_shared<ChatInfo::ChatItemManagerHall>();
   items->SetTemplet(&Child(kLine), &Child(kSystemLine));
@@ -43,7 +44,8 @@ void ChatBoard::OnOpen(Args pars) {
   OnNewChatReach();
 }
 
-std::shared_ptr<ChatInfo::ChatListUI> ChatBoard::MakeList(const std::string& board, std::shared_ptr<ChatInfo::ChatItemManagerBase> items) {
+std::shared_ptr<ChatInfo::ChatListUI> ChatBoard::MakeList(
+    const std::string& board, std::shared_ptr<ChatInfo::ChatItemManagerBase> items) {
   auto list = std::make_shared<ChatInfo::ChatListUI>(std::move(items), this);
   list->Init(&Child(board));
   OnTap(board + "/Scroll View/Container/Drag", {this, &ChatBoard::onBgClick});

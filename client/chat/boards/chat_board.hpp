@@ -37,7 +37,8 @@ class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
   };
 
   Node& Child(const std::string& path) override;  // below the corner
-  std::shared_ptr<ChatInfo::ChatListUI> MakeList(const std::string& board, std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
+  std::shared_ptr<ChatInfo::ChatListUI> MakeList(const std::string& board,
+                                                 std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
   void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
   void ShowWay(bool up);  // which of the two buttons
   template <class... Answers>

@@ -26,7 +26,8 @@ CLASS(SmallChatBoardCoupleHouse, SmallChatBoard);
 
 void SmallChatBoard::OnInit() {
   SCRIPTED(SmallChatBoard, OnInit);
-  laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Room, ChatChannel::Guild, ChatChannel::Sys, ChatChannel::Other};
+  laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Room,
+                   ChatChannel::Guild,   ChatChannel::Sys,     ChatChannel::Other};
   firstChannels = laterChannels;
   firstChannels.push_back(ChatChannel::Area);
   ChatBoard::OnInit();
@@ -54,7 +55,12 @@ void SmallChatBoard::Expand(bool big, float seconds) {
   const auto by = static_cast<float>(big ? moveupheight : -moveupheight);
   ShowWay(!big);
   chatListUI->SetViewSize(by, Pivot::Bottom, seconds);
-  Slide({{"Enlarge", by}, {"Chat_S/ButtonUp", by}, {"Chat_S/ButtonDown", by}, {"Chat_S/paopao", by}, {"Chat_S/Sprite", 0, by}}, seconds);
+  Slide({{"Enlarge", by},
+         {"Chat_S/ButtonUp", by},
+         {"Chat_S/ButtonDown", by},
+         {"Chat_S/paopao", by},
+         {"Chat_S/Sprite", 0, by}},
+        seconds);
 }
 
 void SmallChatBoard::OnUpClick() {

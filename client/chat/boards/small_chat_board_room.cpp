@@ -16,6 +16,7 @@ MAY_BE_NONE(SmallChatBoardRoom, OnMultiSoundRecordPress, button);
 namespace {
 
 constexpr float kLeastHeight = 2;  // of a widget
+constexpr float kMiniDrop = 24;    // of the buttons, when no plate lies below them
 
 bool RefusesVoice() {
   const bool refuses = ChatRecord::Instance().IsRefuseWork();
@@ -27,15 +28,18 @@ bool RefusesVoice() {
 
 void SmallChatBoardRoom::OnInit() {
   SCRIPTED(SmallChatBoardRoom, OnInit);
-  firstChannels = laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Guild, ChatChannel::Sys, ChatChannel::Other};
+  firstChannels = laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Guild,
+                                   ChatChannel::Sys, ChatChannel::Other};
   ChatBoard::OnInit();
   RefreshOn<Qm::CS_PacketChatRoomRes>();
-  Listen<Qm::CS_PacketChatRoomRes>([](const Bytes& stream) {  // the manager tells of a ban, and the window of all
-    using enum Qm::ret_error_code;
-    const auto code = Message::Read<Qm::CS_PacketChatRoomRes>(stream)->res;
-    if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK && !Qm::UIManager::GetWindow("ChatWindow"))
-      Helper::CheckServerErrorCode(code);
-  });
+  Listen<Qm::CS_PacketChatRoomRes>(
+      [](const Bytes& stream) {  // the manager tells of a ban, and the window of all
+        using enum Qm::ret_error_code;
+        const auto code = Message::Read<Qm::CS_PacketChatRoomRes>(stream)->res;
+        if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK &&
+            !Qm::UIManager::GetWindow("ChatWindow"))
+          Helper::CheckServerErrorCode(code);
+      });
   Listen(MH_TickBeat, MA_SOUND, {this, &SmallChatBoardRoom::chatsoundTickBeat});
   Listen(MH_KSong, MA_Start, {this, &SmallChatBoardRoom::onKSongStart});
   OnTap("Chat_S/ButtonUp/btn", {this, &SmallChatBoardRoom::OnUpClick});
@@ -44,7 +48,8 @@ void SmallChatBoardRoom::OnInit() {
   OnTap("Chat_Input/txt/ButtonExpression", {this, &SmallChatBoardRoom::OnExpressionButtonClick});
   OnTap("Chat_Input/txt/ButtonSound", {this, &SmallChatBoardRoom::OnMultiGoSoundButtonClick});
   OnTap("Chat_Input/sound/Buttontxt", {this, &SmallChatBoardRoom::OnMultiGoTxtButtonClick});
-  ListenerOf("Chat_Input/sound/SpriteTalk")->onPress.Set({this, &SmallChatBoardRoom::OnMultiSoundRecordPress});
+  ListenerOf("Chat_Input/sound/SpriteTalk")
+      ->onPress.Set({this, &SmallChatBoardRoom::OnMultiSoundRecordPress});
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &SmallChatBoardRoom::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &SmallChatBoardRoom::OnSendMultiSendButtonClick});
@@ -106,17 +111,25 @@ void SmallChatBoardRoom::OnDownClick() {
 
 void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
   if (isanim || layout == _chatuitype) return;
-  auto upperOf = [&](int of) { return of == kMini ? -upperHeight : of == kExpanded ? static_cast<float>(moveupheight1) : 0; };
+  auto upperOf = [&](int of) {
+    return of == kMini ? -upperHeight : of == kExpanded ? static_cast<float>(moveupheight1) : 0;
+  };
   auto lowerOf = [&](int of) { return of == kExpanded ? static_cast<float>(moveupheight2) : 0; };
   const float upper = upperOf(layout) - upperOf(_chatuitype), lower = lowerOf(layout) - lowerOf(_chatuitype);
+  const float buttons = upper + kMiniDrop * static_cast<float>((_chatuitype == kMini) - (layout == kMini));
   const float seconds = atOnce ? 0 : std::abs(upper + lower) / _movespeed;
   _chatuitype = layout;
   ShowWay(layout != kExpanded);
   ShowUpperList(true);
   chatListUI->SetViewSize(upper, Pivot::Bottom, seconds);
   chatListUIRoom->SetViewSize(lower, Pivot::Bottom, seconds);
-  Slide({{"Chat_R/Sprite", 0, lower}, {"Chat_S", lower}, {"Chat_S/Sprite", 0, upper}, {"Chat_S/ButtonUp", upper},
-         {"Chat_S/ButtonDown", upper}, {"Chat_S/paopao", upper}, {"Enlarge", upper + lower}},
+  Slide({{"Chat_R/Sprite", 0, lower},
+         {"Chat_S", lower},
+         {"Chat_S/Sprite", 0, upper},
+         {"Chat_S/ButtonUp", buttons},
+         {"Chat_S/ButtonDown", buttons},
+         {"Chat_S/paopao", buttons},
+         {"Enlarge", buttons + lower}},
         seconds, [this] { ShowUpperList(_chatuitype != kMini); });
 }
 
@@ -130,12 +143,14 @@ void SmallChatBoardRoom::ShowUpperList(bool shown) {
 void SmallChatBoardRoom::SendMultiInputOnChange() {
   SCRIPTED(SmallChatBoardRoom, SendMultiInputOnChange);
   Label* measure = Child(Format("{0}/LabelContent", kLine)).Get<Label>();  // it knows the faces
-  sendmultiInput->SetValue(ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
+  sendmultiInput->SetValue(
+      ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
 }
 
 void SmallChatBoardRoom::OnSendMultiSendButtonClick() {
   SCRIPTED(SmallChatBoardRoom, OnSendMultiSendButtonClick);
-  if (!Trim(sendmultiInput->Value()).empty()) ChatManager::Instance().SendChatRoomReq(sendmultiInput->Value(), ChatMessage::kText);
+  if (!Trim(sendmultiInput->Value()).empty())
+    ChatManager::Instance().SendChatRoomReq(sendmultiInput->Value(), ChatMessage::kText);
   sendmultiInput->SetValue("");
 }
 
@@ -146,7 +161,8 @@ void SmallChatBoardRoom::OnExpressionButtonClick() {
 
 void SmallChatBoardRoom::InsertExpression(Value code) {
   SCRIPTED(SmallChatBoardRoom, InsertExpression, code);
-  if (sendmultiInput && code.Is<std::string>()) sendmultiInput->SetValue(sendmultiInput->Value() + code.To<std::string>());
+  if (sendmultiInput && code.Is<std::string>())
+    sendmultiInput->SetValue(sendmultiInput->Value() + code.To<std::string>());
 }
 
 // Speaking
@@ -183,5 +199,6 @@ void SmallChatBoardRoom::BeginRecording() {
 
 void SmallChatBoardRoom::chatsoundTickBeat(Args pars) {
   SCRIPTED(SmallChatBoardRoom, chatsoundTickBeat, pars);
-  if (pars.size() && pars[0].Is<std::vector<bool>>()) pars[0].As<std::vector<bool>>().push_back(soundRecordTag);
+  if (pars.size() && pars[0].Is<std::vector<bool>>())
+    pars[0].As<std::vector<bool>>().push_back(soundRecordTag);
 }

@@ -73,7 +73,8 @@ void ChatBubble::UpdateMousePos() {
   auto* interface = InterfaceCamera::For(_root.get());
   if (!_mousebone || !_cam || !interface) return;
   const Vector3 onScreen = _cam->WorldToScreen(_mousebone->Position() + kAboveFace);
-  const Vector3 head = _root->Parent()->ToLocal(interface->GetCamera()->ScreenToWorld({onScreen.x, onScreen.y, 0}));
+  const Vector3 head =
+      _root->Parent()->ToLocal(interface->GetCamera()->ScreenToWorld({onScreen.x, onScreen.y, 0}));
   _root->SetLocalPosition({head.x + (_curtype ? kBesideHead : -kBesideHead), head.y, 0});
   _root->SetActive(_isShow && onScreen.z > 0);  // not from behind the camera
 }
@@ -149,5 +150,6 @@ void WaitingRoomChatBubble::onChatCoupleHouseRes(const Bytes& ms) {
 }
 
 void WaitingRoomChatBubble::Say(const ChatMessage::Ptr& line) {
-  if (line && _ChatBubbleList.contains(line->sendusersn)) _ChatBubbleList[line->sendusersn]->setData(line, kWidestWords, true);
+  if (line && _ChatBubbleList.contains(line->sendusersn))
+    _ChatBubbleList[line->sendusersn]->setData(line, kWidestWords, true);
 }

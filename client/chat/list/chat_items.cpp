@@ -109,8 +109,9 @@ std::string ChatItemHall::GetName() {
   SCRIPTED(ChatItemHall, GetName);
   auto& chat = ChatManager::Instance();
   const bool isRoomsOwnList = dynamic_cast<ChatItemManagerRoom*>(chatItemManager.get());
-  const std::string tag = isRoomsOwnList ? "" :
-      Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
+  const std::string tag =
+      isRoomsOwnList ? ""
+                     : Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
   if (chatInfo->channel == ChatChannel::Sys) return tag;
   const int sn = chatInfo->GetSlotSn();
   const std::string name = UserNameLabelClick::FixUserName(sn, chat.GetColorName(chat.SummaryOf(sn)));

@@ -1,6 +1,6 @@
 // The avatars of a room's slots, and whether they walk or fly.
-#include "client/core/upstairs.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/challenge/challenge_dace_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"

@@ -21,7 +21,8 @@ constexpr int kStranger = 77001;
 
 struct Boards : InRoom {
   template <class Line = CS_PacketChatLobbyRes>
-  static void Says(const std::string& nick, const std::string& text, int type = 0, int usersn = kStranger, int skin = 20001) {
+  static void Says(const std::string& nick, const std::string& text, int type = 0, int usersn = kStranger,
+                   int skin = 20001) {
     Hear<Line>([&](Line& line) {
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
       line.sourcesn = usersn;
@@ -32,9 +33,16 @@ struct Boards : InRoom {
     });
   }
   static ChatManager& Chat() { return ChatManager::Instance(); }
-  static ChatMessages Lines(ChatChannel channel, int sn = 0) { return Chat().GetChatMessageList(channel, 0, sn); }
-  static ChatInfo::ChatListUI& List() { return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard"))->chatListUI; }
-  static auto Widgets() { return std::ranges::count_if(List().chatItemManager->chatItemList, [](auto& each) { return each.second->RootNotNull(); }); }
+  static ChatMessages Lines(ChatChannel channel, int sn = 0) {
+    return Chat().GetChatMessageList(channel, 0, sn);
+  }
+  static ChatInfo::ChatListUI& List() {
+    return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard"))->chatListUI;
+  }
+  static auto Widgets() {
+    return std::ranges::count_if(List().chatItemManager->chatItemList,
+                                 [](auto& each) { return each.second->RootNotNull(); });
+  }
 };
 
 }  // namespace
@@ -44,7 +52,8 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Until("a greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   EXPECT_NE(Lines(ChatChannel::Channel)[0]->content.find("Juno"), std::string::npos);
   Guest ada(server, "Ada");
-  ada.Send<CS_PacketChatPrivateReq>([&](auto& request) { request.targetsn = usersn, request.content = "Psst"; });
+  ada.Send<CS_PacketChatPrivateReq>(
+      [&](auto& request) { request.targetsn = usersn, request.content = "Psst"; });
   WaitFor(kSquare + "Chat_S/paopao/paopao");
   Seconds(1);
   Shot("square");
@@ -61,8 +70,12 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
 }
 
 TEST_F(Boards, NobodysTextOrNickIsMarkup) {
-  const std::string texts[] = {"[ff0000]red[-]", "[url=5]me[/url]", "[00]gone", "[-][-]", "{0}{1} %s", "ends in [", "[[a]",
-                               "[:(104)] official", "\xff\xfe\n\r", std::string(60000, '['), "../../x"};
+  const std::string texts[] = {"[ff0000]red[-]", "[url=5]me[/url]",
+                               "[00]gone",       "[-][-]",
+                               "{0}{1} %s",      "ends in [",
+                               "[[a]",           "[:(104)] official",
+                               "\xff\xfe\n\r",   std::string(60000, '['),
+                               "../../x"};
   Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   Says("Ann", "plain");
   auto laidOut = [] {
@@ -178,13 +191,15 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   auto& bubbles = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList;
   Until("her bubble", [&] { return bubbles.at(usersn)->_isShow; });
   EXPECT_EQ(ada.Heard<CS_PacketChatRoomRes>().back()->content, "Ready when you are [:(3)]");
-  Says<CS_PacketChatRoomRes>("Ada", "Hard, please! And the same song once more, if nobody minds it.", 0, ada.usersn, 20005);
+  Says<CS_PacketChatRoomRes>("Ada", "Hard, please! And the same song once more, if nobody minds it.", 0,
+                             ada.usersn, 20005);
   Seconds(1);
   Shot("room");
   Seconds(4);
   EXPECT_FALSE(bubbles.at(usersn)->_isShow);
 
-  Says<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice, ada.usersn, 20008);
+  Says<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice, ada.usersn,
+                             20008);
   Says<CS_PacketChatPrivateRes>("Ann", "Where are you?");
   Tap(kRoom + "Chat_S/ButtonUp/btn");
   Tap(kRoom + "Chat_Input/txt/ButtonSound");
@@ -200,7 +215,13 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
 
 TEST_F(Boards, InhabitantsSayAWordInARoom) {
   Create({});
-  Until("a word", [] { return std::ranges::any_of(Lines(ChatChannel::Room), [](auto& line) { return line->sendusersn > ChatMessage::MAX; }); }, 40);
+  Until(
+      "a word",
+      [] {
+        return std::ranges::any_of(Lines(ChatChannel::Room),
+                                   [](auto& line) { return line->sendusersn > ChatMessage::MAX; });
+      },
+      40);
   Seconds(1);
   Shot("room_inhabitants");
 }

@@ -46,14 +46,20 @@ struct Talking : testing::Test {
 TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
   std::string faces;
   for (int i = 0; i < 60; ++i) faces += "[:(12)]";
-  const std::tuple<std::string, int, bool> cases[] = {
-      {"Hello {0} %s [ff0000]", 0, true}, {faces, 0, true},           {faces + "!", 0, false},
-      {std::string(60000, '['), 0, false}, {"bad \xff\xfe", 0, false}, {"two\nlines", 0, false},
-      {"  ", 0, false},                    {"{\"time\":\"3\"}", 1, true}, {std::string(600, 'v'), 1, false},
-      {"what is this", 7, false}};
+  const std::tuple<std::string, int, bool> cases[] = {{"Hello {0} %s [ff0000]", 0, true},
+                                                      {faces, 0, true},
+                                                      {faces + "!", 0, false},
+                                                      {std::string(60000, '['), 0, false},
+                                                      {"bad \xff\xfe", 0, false},
+                                                      {"two\nlines", 0, false},
+                                                      {"  ", 0, false},
+                                                      {"{\"time\":\"3\"}", 1, true},
+                                                      {std::string(600, 'v'), 1, false},
+                                                      {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {
     Wait(2);
-    EXPECT_EQ(Lobby(ada, text, type)->res, isHeard ? ERROR_NONE : Server::kTextNotAllowed) << text.substr(0, 30);
+    EXPECT_EQ(Lobby(ada, text, type)->res, isHeard ? ERROR_NONE : Server::kTextNotAllowed)
+        << text.substr(0, 30);
     EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), isHeard);
   }
   server.Do([&] { server.FindPlayer(ben.usersn)->channel = 7; });
@@ -93,7 +99,8 @@ TEST_F(Talking, AWhisperWaitsUntilItIsReadButNotFromSomebodyBlocked) {
 TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
   auto blow = [&] { return Say<CS_PacketChatDalabaRes, CS_PacketChatDalabaReq>(ada, "Party!")->res; };
   server.Do([&] {
-    std::erase_if(Server::Bag::Items(server, ada.usersn), [](auto& each) { return each->itemcode == kBigHorn; });
+    std::erase_if(Server::Bag::Items(server, ada.usersn),
+                  [](auto& each) { return each->itemcode == kBigHorn; });
     Server::Bag::Give(server, ada.usersn, kBigHorn, 1);
   });
   EXPECT_EQ(blow(), ERROR_NONE);
@@ -110,10 +117,13 @@ TEST_F(Talking, ABigHornCostsOneAndReachesThoseWhoComeLaterOnce) {
 TEST_F(Talking, ABubbleIsBoughtOnceAndRunsOut) {
   constexpr int kMarigold = 20002, kRoyal = 20009, kPlain = 20001;
   auto buy = [&](int code) {
-    return ada.Ask<CS_PacketBuyPenRes, CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = code; })->res;
+    return ada.Ask<CS_PacketBuyPenRes, CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = code; })
+        ->res;
   };
   auto choose = [&](int code) {
-    return ada.Ask<CS_PacketSetPaoPaoRes, CS_PacketSetPaoPaoReq>([&](auto& request) { request.paopaocode = code; })->res;
+    return ada
+        .Ask<CS_PacketSetPaoPaoRes, CS_PacketSetPaoPaoReq>([&](auto& request) { request.paopaocode = code; })
+        ->res;
   };
   auto shown = [&] { return Lobby(ada, "Look"), ben.Heard<CS_PacketChatLobbyRes>().back()->bgcode; };
   server.Do([&] { Server::Players::Base(server, ada.usersn).gcash = 4000; });
