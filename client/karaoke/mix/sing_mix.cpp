@@ -6,6 +6,9 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/device/settings.hpp"
 
+RECORD(SingMix);
+METHODS(SingMix, Reset);
+
 namespace {
 
 // Mixes come from other players, and from their files.

@@ -10,6 +10,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/physics/physics.hpp"
 
 class SingGameWindow : public SongWindow {
  public:
@@ -59,6 +60,8 @@ void SingGameWindow::OnOpen(Args pars) {
   OnTap("Container/BottomRight/Replay/Mixer",
         [] { Qm::UIManager::OpenWindow("SetVideoSoundQualityWindow"); });
   for (auto* part : {"Top/Like", "Top/DisLike", "ScoreLabel", "ComboLabel"}) Show(part, !_isReplay);
+  for (auto* vote : {"Container/LifeBg/ButtonLike", "Container/LifeBg/ButtonDislike"})
+    GetChildComponent<BoxCollider>(vote)->SetEnabled(!_isSinger);  // to the singer they only count
   if (!_room) return;
   ShowHead();
   if (auto singer = _room->GetRoleData(_controller->SingerId())) Write("Top/LabelSceneName", singer->nick);

@@ -16,6 +16,8 @@ function RoomVoice.Hush(room)
 end
 
 function RoomVoice.Release(room)
+  if not room.RoomInfo or not RoomKinds.Of(room).voice then return end
+  SingMix.Reset()
   RoomVoice.Hush(room)
   if room._micRecord then
     room._micRecord:StopAndSettle()

@@ -4,6 +4,10 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "client/model/voice/mic_record.hpp"
+#include "client/net/udp_client.hpp"
+#include "server/core/voices.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 
 using namespace Qm;
@@ -231,4 +235,89 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   EXPECT_TRUE(hearsHer());
   EXPECT_FALSE(Microphone::IsRecording());
   Until("the end of the sign", [&] { return !Sees(kScreen + "LyricController/Lane/Lag"); });
+}
+
+TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
+  Guest ada(server, "Ada"), stranger(server, "Bo");
+  OpenOwnRoom();
+  Join(ada, "sesame");
+  std::atomic<int> heard = 0, probes = 0;
+  Listening ear(MH_Room, MA_RcvUdpBuffer, [&](Args pars) { ++(pars.Get<int>(1) == 12 ? probes : heard); });
+  Until("the relay", [] { return room().hasReceive.load(); });
+  auto speaks = [&](Guest& guest, int times, std::size_t size) {
+    heard = probes = 0;
+    server.Do([&] {
+      for (int i = 0; i < times; ++i) Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
+    });
+    room()._udpClient->Send(Bytes(12, '\0'), 12);  // it comes back behind them
+    while (!probes) std::this_thread::yield();
+    return heard.load();
+  };
+  EXPECT_EQ(speaks(ada, 1, 100), 0) << "between songs";
+  for (Guest* guest : {&stranger, &ada}) {
+    if (guest == &stranger)
+      guest->Send<CS_PacketRoomCreateReq>([](auto& request) {
+        request.roomname = "Next door";
+        request.roomkind = ROOMKIND::ROOMKIND_KTV;
+        request.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
+      });
+    guest->Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+    guest->Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();
+  }
+  EXPECT_EQ(speaks(stranger, 1, 100), 0);
+  EXPECT_EQ(speaks(ada, 1, 30'000), 0);
+  EXPECT_EQ(speaks(ada, 100, 100), 24);
+}
+
+TEST_F(InSong, AListenersRecordingPlaysWithoutAVoiceToItsResult) {
+  Listen();
+  PlayUntil(1);
+  server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
+  Tap("DanceResultWindow/Buttons/Save");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Room::LeaveRoomReq();
+  WaitFor(kHall + "BottomRight/Create");
+  auto& records = GameRecordManager::Instance();
+  records.ReplayGame(records.ListRecordings().at(0));
+  WaitForTheRound();
+  PlayUntil(1);
+  Time::Turn(song->_songLength + 3);
+  Tap("DanceResultWindow/Buttons/OK");
+  WaitFor(kHall + "BottomRight/Create");
+}
+
+TEST_F(InSong, TheEarlierControllerIsStartedByTheScriptsAndHitsNothing) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Lua(R"(
+    BlendManager.Instance:Initialize()
+    assert(BlendManager.Instance:GetBlendData(BlendMode.Concert).DecayTime > 0)
+    RoomKinds[Qm.ROOMKIND.ROOMKIND_KTV].OpenRound = function(room)
+      RoomVoice.Prepare(room, true)
+      PrefabManager.Load('UI/karaoke/EarlierSingGame', TopUI.Instance.node)
+    end)");
+  Tap(kRoom + "BottomRight/Begin");
+  Until("its lane", [] { return World::FindComponent<SingController>() != nullptr; });
+  song = World::FindComponent<SingController>();
+  PlayUntil(12);
+  EXPECT_EQ(server.Received<CS_PacketGameInGameReq>().at(0)->echo->panding, std::vector{PANJUNG::MISS});
+  Time::Turn(song->_songLength + 2.2 - song->musicTime());
+  Frames(1);
+  EXPECT_TRUE(song->_isfinish);
+  EXPECT_FALSE(Microphone::IsRecording());
+}
+
+TEST_F(InSong, AnAnchorTalksBetweenHerSongsUntilSheLeaves) {
+  server.Do([&] {
+    Server::Anchors::Appoint(server, usersn);
+    server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);
+  });
+  Until("her record", [] { return RoleManager::Instance().mMyAnchorInfo != nullptr; });
+  Open("SingHallWindow");
+  Tap(kHall + "Left/Singing/MyRoom");
+  Until("her microphone", [] { return Room::CurrentRoom() && room()._micRecord && room()._micRecord->mbStartRecord; });
+  Seconds(1);
+  Room::LeaveRoomReq();
+  Until("the way out", [] { return !Room::CurrentRoom(); });
+  EXPECT_FALSE(Microphone::IsRecording());
 }

@@ -1,0 +1,95 @@
+// A song sung with its own lead track for a microphone.
+#include <ctime>
+
+#include "benchmarks/bench.hpp"
+#include "client/karaoke/round/sing_controller.hpp"
+#include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/voice/mic_record.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "engine/device/files.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/microphone.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+constexpr int kSong = 20027;  // it has the most notes
+constexpr double kFrame = 1.0 / 60;
+
+struct Studio {  // and the real clock and devices for whoever measures next
+  Studio() {
+    std::filesystem::remove_all(kHome);
+    lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));
+    lead->LoadNow();
+  }
+  ~Studio() {
+    Microphone::StandIn(nullptr);
+    Time::Release();
+  }
+  static constexpr const char* kHome = "build/home/karaoke_bench";
+  std::shared_ptr<AudioClip> lead;
+};
+
+double ProcessorSeconds() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
+
+}  // namespace
+
+// Read, coded, packed, unpacked, decoded and played, by the processor time of all threads: that of as many
+// frames without a voice is taken off.
+BENCH(voice_path, "x") {
+  constexpr double kSung = 60;
+  Studio studio;
+  LiveGame game({.home = Studio::kHome});
+  game.Open("EmptyWindow");
+  game.Seconds(5);
+  auto cost = [&] {
+    const double start = ProcessorSeconds();
+    for (double time = 0; time < kSung; time += MicRecord::msOnceTime) {
+      game.eachFrame(MicRecord::msOnceTime + 1e-4);
+      World::Frame(MicRecord::msOnceTime);
+    }
+    return ProcessorSeconds() - start;
+  };
+  const double silent = cost();
+  Microphone::StandIn(studio.lead);
+  ReceiveAudioBuffer listener;
+  listener.StartReceive(nullptr);
+  MicRecord* microphone = MicRecord::Init();
+  microphone->StartRecord(nullptr, nullptr, [&](const Bytes& aac, int length, int pos, int begin, int end) {
+    Qm::AudioUDPPackage sent;
+    sent.buffer = Bytes(aac.substr(0, static_cast<std::size_t>(length)));
+    listener.ReceiveData(*Message::Read<Qm::AudioUDPPackage>(sent.Encode())->buffer, length, pos, begin, end);
+  });
+  const double voiced = cost();
+  microphone->StopAndSettle();
+  if (listener.Player()->Played() < 50 * 44100) throw std::runtime_error("the voice was not heard");
+  return kSung / (voiced - silent);
+}
+
+BENCH(sing_frame, "ms") {  // the singer's slowest in a hundred, without the drawing itself
+  Studio studio;
+  LiveGame game({.home = Studio::kHome});
+  Microphone::StandIn(studio.lead);
+  Client::Send<Qm::CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Bench";
+    request.roomkind = Qm::ROOMKIND::ROOMKIND_KTV;
+    request.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG;
+    request.stage = request.wutai = Helper::GetGlobalConfig("KARAOKE_STAGE");
+  });
+  game.WaitFor("SingWattingWindow");
+  Room::SelectSongReq(kSong);
+  game.Seconds(15);  // the inhabitants come in
+  Room::StartGameReq(0);
+  const Ref<SingController> song = game.WaitFor("SingGameWindow/Container/LyricController")->Get<SingController>();
+  game.Until("the song", [&] { return song->_isBegin; });
+  std::vector<double> frames;
+  while (song && !song->_isfinish) {
+    game.eachFrame(kFrame);
+    frames.push_back(SecondsOf([] { World::Frame(kFrame); }, 1) * 1000);
+  }
+  std::ranges::sort(frames);
+  return frames.at(frames.size() * 99 / 100);
+}

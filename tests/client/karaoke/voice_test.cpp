@@ -1,0 +1,151 @@
+// A voice's way, piece by piece.
+#include "client/karaoke/voice/delay_probe.hpp"
+#include "client/karaoke/voice/play_audio_data.hpp"
+#include "client/model/voice/audio_tool.hpp"
+#include "client/model/voice/mic_record.hpp"
+#include "client/model/voice/record_permission.hpp"
+#include "engine/sound/microphone.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+constexpr int kRate = AudioTool::kRate;
+
+std::shared_ptr<AudioClip> Steady(float level) {
+  auto clip = AudioClip::Create("steady", kRate, 1, kRate);
+  clip->Write(0, std::vector(kRate, level));
+  return clip;
+}
+
+Bytes Encoded(int samples) {
+  Bytes block(AudioTool::msMaxBufferLength, '\0');
+  int size = 2 * samples;
+  block.resize(AudioTool::EncodeAudio(Bytes(size, '\0'), size, block));
+  return block;
+}
+
+struct Voices : Playing {
+  ~Voices() override { Microphone::StandIn(nullptr); }
+};
+
+}  // namespace
+
+TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
+  AudioTool::Init();
+  const Bytes block = Encoded(1000);
+  const int size = static_cast<int>(block.size());
+  std::vector<std::array<int, 3>> heard;  // begin, end, samples
+  AudioTranscodeThread worker(false);
+  worker.mMaxWaiteDataTimes = 2;
+  worker.Start([&](const Bytes&, int bytes, int, int begin, int end) { heard.push_back({begin, end, bytes / 4}); },
+               nullptr);
+  auto put = [&](std::initializer_list<int> numbers) {
+    for (int n : numbers) worker.AppendData(block, size, n * size, n % 1000 * 1000, n % 1000 * 1000 + 1000);
+    AudioTranscodeThread::WaitForAll();
+  };
+  put({0, 2});                  // one is lost
+  put({1, 4, 3});               // it comes too late; two have changed places
+  put({5, 5});                  // doubled
+  put({5'000'000, 5'000'001});  // no zeros up to there
+  put({6});                     // and no end of all that follows
+  worker.Join();
+  put({7, 8});
+  EXPECT_EQ(heard, (decltype(heard){
+                       {0, 3000, 2000}, {3000, 5000, 2000}, {5000, 6000, 1000}, {0, 2000, 2000}, {6000, 7000, 1000}}));
+}
+
+TEST(VoiceWorker, AFewBytesCannotClaimMinutes) {
+  AudioTool::Init();
+  const Bytes silence = Encoded(AudioTool::msMaxBufferLength / 2);
+  Bytes many;
+  for (int i = 0; i < 40; ++i) many += silence;
+  int size = static_cast<int>(many.size()), result = 0;
+  ExpectErrors("too much voice");
+  EXPECT_FALSE(AudioTool::DecodeAudio(many, size, result));
+  EXPECT_EQ(Encoded(AudioTool::msMaxBufferLength / 2 + 1), "");
+}
+
+TEST(DelayProbe, LossesAndDelaysMakeTheLevel) {
+  struct Case {
+    int sent;
+    std::vector<double> delays;
+    int level;
+  };
+  for (auto& one : {Case{5, {}, 0}, Case{6, {}, 2}, Case{8, std::vector(7, 0.0), 1}, Case{5, {.05, .05, .05, .05, .4}, 1},
+                    Case{6, {.05, .05, .05, .05, .4, 3}, 2}, Case{6, {3, 0, 0, 0, 0, 0}, 0}}) {
+    DelayProbe probe, stranger;
+    Bytes sent;
+    for (int i = 0; i < one.sent; ++i) sent = probe.Next(7, 100);
+    for (double delay : one.delays) probe.Echo(sent, 100 + delay);
+    probe.Echo(stranger.Next(8, 0), 100);
+    EXPECT_EQ(probe.Level(), one.level) << one.sent;
+  }
+}
+
+TEST(MicRecord, SamplesAreClampedAndTheirLoudnessIsMeasured) {
+  Bytes pcm(8, '\0');
+  float loudness = 0;
+  EXPECT_EQ(MicRecord::GetClipData({1, -1, 0.5f, 1.5f}, 0, 4, pcm, 0, loudness), 8);
+  EXPECT_EQ(pcm, Bytes("\xff\x7f\x01\x80\xff\x3f\xff\x7f"));
+  EXPECT_FLOAT_EQ(loudness, kRate / 4 * 0.03f * 4);
+  EXPECT_EQ(MicRecord::GetClipData({1, 1}, 0, 2, pcm, 3, loudness), -1);
+}
+
+TEST_F(Voices, ASilentMicrophoneIsARefusalAndAStopCancelsAStart) {
+  int allowed = 0;
+  auto ask = [&] {
+    RecordPermission::Instance().Auth([&] { ++allowed; });
+    Seconds(1);
+  };
+  Seconds(4);  // the test at the game's start
+  Microphone::StandIn(Steady(0.1f), false);
+  RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
+  ask();
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  EXPECT_EQ(allowed, 0);
+  Microphone::StandIn(Steady(0.1f));
+  ask();
+  EXPECT_EQ(allowed, 1);
+
+  MicRecord* microphone = MicRecord::Init();
+  EXPECT_TRUE(microphone->StartRecord([] { FAIL(); }, nullptr, nullptr));
+  EXPECT_FALSE(microphone->StartRecord(nullptr, nullptr, nullptr));
+  microphone->StopRecord();
+  Seconds(0.2);
+  EXPECT_FALSE(Microphone::IsRecording());
+
+  int samples = 0, bytes = 0;
+  microphone->StartRecord(nullptr, nullptr, [&](const Bytes&, int length, int pos, int begin, int end) {
+    EXPECT_EQ(std::exchange(samples, end), begin);
+    EXPECT_EQ(std::exchange(bytes, pos + length), pos);
+  });
+  Seconds(3);  // the device's clip goes round
+  microphone->StopAndSettle();
+  EXPECT_NEAR(samples, 3 * kRate, kRate / 10);
+}
+
+TEST_F(Voices, APlayerStartsWithItsTwentiethBlockAndPlaysItsLastOne) {
+  constexpr int kBlock = kRate / 10, kFirst = 7 * kRate;  // it ends beyond the clip's end
+  PlayAudioData* player = PlayAudioData::Init();
+  int starts = 0;
+  player->StartPlay([&] { ++starts; });
+  auto give = [&](int from, int count) {
+    for (int i = 0; i < count; ++i)
+      player->PlayClipData(Bytes(4 * kBlock, '\x20'), 4 * kBlock, from + i * kBlock, from + (i + 1) * kBlock);
+    Frames(5);
+  };
+  give(kFirst, 19);
+  EXPECT_EQ(starts, 0);
+  give(kFirst + 19 * kBlock, 21);
+  EXPECT_EQ(starts, 1);
+  player->StopPlay();
+  Until("its end", [&] { return player->m_PlayFinish; });
+  EXPECT_NEAR(player->Played(), kFirst + 40 * kBlock, kRate / 20);
+
+  // A block from far away leaves room for the true ones.
+  player->StartPlay([&] { ++starts; });
+  give(INT_MAX - kBlock, 1);
+  give(0, 20);
+  EXPECT_EQ(starts, 2);
+  EXPECT_LT(player->Played(), kRate);
+}
