@@ -60,6 +60,8 @@ class Encoder {
     context->bit_rate = bits;
     context->compression_level = level;
     context->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    if (codec->id == AV_CODEC_ID_AAC)  // at a voice's rate of bits the thorough one is no better
+      av_opt_set(context->priv_data, "aac_coder", "fast", 0);
     if (avcodec_open2(context.get(), codec, nullptr) < 0)
       throw std::runtime_error("the sound encoder refuses these settings");
     waiting.resize(static_cast<std::size_t>(channels));

@@ -1,4 +1,5 @@
 #pragma once
+#include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "engine/sound/audio_source.hpp"
