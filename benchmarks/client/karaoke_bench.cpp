@@ -2,9 +2,9 @@
 #include <ctime>
 
 #include "benchmarks/bench.hpp"
+#include "client/core/helper.hpp"
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
-#include "client/core/helper.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/voice/mic_record.hpp"
 #include "client/net/client.hpp"
@@ -87,12 +87,14 @@ BENCH(sing_frame, "ms") {  // the singer's slowest in a hundred, without the dra
   Room::SelectSongReq(kSong);
   game.Seconds(15);  // the inhabitants come in
   Room::StartGameReq(0);
-  const Ref<SingController> song = game.WaitFor("SingGameWindow/Container/LyricController")->Get<SingController>();
+  const Ref<SingController> song =
+      game.WaitFor("SingGameWindow/Container/LyricController")->Get<SingController>();
   game.Until("the song", [&] { return song->_isBegin; });
   std::vector<double> frames;
   while (song && !song->_isfinish) {
     game.eachFrame(kFrame);
-    const double start = ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID);  // the encoder may take this core meanwhile
+    const double start =
+        ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID);  // the encoder may take this core meanwhile
     World::Frame(kFrame);
     frames.push_back((ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID) - start) * 1000);
   }

@@ -20,7 +20,8 @@ TEST(Threads, AVoiceComesThroughWhileItsWorkersComeAndGo) {
   AudioTranscodeThread decoder(false);
   int heard = 0;
   for (int song = 0; song < 6; ++song) {
-    decoder.Start([&](const Bytes& pcm, int, int, int begin, int end) { blocks.Push({pcm, begin, end}); }, nullptr);
+    decoder.Start([&](const Bytes& pcm, int, int, int begin, int end) { blocks.Push({pcm, begin, end}); },
+                  nullptr);
     MicRecord* microphone = MicRecord::Init();
     microphone->StartRecord(nullptr, nullptr, [&](const Bytes& aac, int length, int pos, int begin, int end) {
       probe.Echo(echo, 0);

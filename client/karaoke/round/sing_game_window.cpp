@@ -97,8 +97,9 @@ void SingGameWindow::OnSwitchToggle() {
 void SingGameWindow::onItemSendRes(const Bytes& stream) {
   SCRIPTED(SingGameWindow, onItemSendRes, stream);
   auto present = Message::Read<Qm::CS_PacketItemSendPresentRes>(stream);
-  if (present->res == Qm::ret_error_code{}) ShowPresent(present->itemcode, present->itemcnt);
-  SongWindow::onItemSendRes(stream);
+  if (present->res == Qm::ret_error_code{}) return ShowPresent(present->itemcode, present->itemcnt);
+  // The giver hears of it twice.
+  if (present->sourcesn != RoleManager::Instance().UID()) SongWindow::onItemSendRes(stream);
 }
 
 void SingGameWindow::OnClickDanmu() {

@@ -75,6 +75,7 @@ void SongWindow::Bind() {
                                                {"TopRight1/ButtonClose", &SongWindow::OnClickUI},
                                                {"BottomRight/Normal/StopSong", &SongWindow::OnStopSong},
                                                {"BottomRight/Normal/SelectSong", &SongWindow::OnSelectSong},
+                                               {"BottomRight/Normal/Talk", &SongWindow::OnClickTalk},
                                                {"BottomRight/Normal/More", &SongWindow::OnClickMore},
                                                {"BottomRight/Normal/Mixer", &SongWindow::OnClickMixer},
                                                {"BottomRight/Normal/Item", &SongWindow::OnClickItem},
@@ -121,6 +122,7 @@ void SongWindow::OnOpen(Args pars) {
   UpdateUI();
   UIManager::CloseWindow("ChatWindow", true);
   ChatRecord::Instance().ktvbegin();
+  if (!_isReplay && _room->anchorInfo) ShowChat(true);  // an anchor lives on his audience's words
 }
 
 void SongWindow::SetUpMix() {
@@ -191,7 +193,6 @@ void SongWindow::onItemSendRes(const Bytes& stream) {
 }
 
 void SongWindow::ShowPresent(int item, int count) {
-  if (!effWindow && UIManager::OpenWindow("EffectWindow")) effWindow = UIManager::GetWindow("EffectWindow");
   ItemDataManager::Instance().showNormalPresentEff(item, count, effWindow.get());
 }
 

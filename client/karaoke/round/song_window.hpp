@@ -41,6 +41,7 @@ class SongWindow : public UIWindow {
   void OnClickGift();
   void OnClickInvite();
   void OnClickMore();
+  void OnClickTalk();
   void OnClickPlayerMenu();
   void OnSwithPlayerList();
   void OnMenuBtnClick();
@@ -69,5 +70,6 @@ class SongWindow : public UIWindow {
   void Bind();
   void SetUpMix();
   void ShowMore(bool shown);
+  void ShowChat(bool shown);
   void Confirm(int question, std::function<void(SongWindow&)> yes);
 };

@@ -80,7 +80,24 @@ void SongWindow::OnClickMore() {
   ShowMore(!GetChild("Container/BottomRight/Normal/Item")->Active());
 }
 
+void SongWindow::OnClickTalk() {
+  SCRIPTED(SongWindow, OnClickTalk);
+  UIWindow* board = UIManager::GetWindow("SmallChatBoardRoom");
+  ShowChat(!board || !board->IsOpen());
+}
+
+// The board's usual corner belongs to the song's words and the likes: it stands above them.
+void SongWindow::ShowChat(bool shown) {
+  shown ? TopUI::Instance().Show({TopName::Chat2}) : TopUI::Instance().HideAll();
+  UIWindow* board = UIManager::GetWindow("SmallChatBoardRoom");
+  if (!shown || !board) return;
+  auto corner = board->GetChildComponent<Widget>("small_chat_window/BottomLeft");
+  corner->SetAnchorTargets(nullptr, nullptr, nullptr, nullptr);
+  corner->node->SetPosition(GetChild("Container/ChatCorner")->Position());
+}
+
 void SongWindow::ShowMore(bool shown) {
+  if (Node* comment = FindChild("Container/BottomRight/Normal/Danmu")) comment->SetActive(shown);
   for (std::string name : {"Item", "Gift", "Invite"}) Show("BottomRight/Normal/" + name, shown);
   Show("BottomRight/Normal/Mixer", shown && _isSinger);
   GetChildComponent<Grid>("Container/BottomRight/Normal")->Reposition();

@@ -9,6 +9,7 @@ end
 
 function RoomVoice.Hush(room)
   if not room.roomAudioController then return end
+  ChatRecord.Instance:ktvend()
   room.roomAudioController:StopSing()
   room.roomAudioController:StopRecive()
   destroy(room.roomAudioController)
@@ -35,7 +36,11 @@ function RoomVoice.BetweenSongs(room)
   local voice = room.Scene.node:AddComponent 'RoomAudioController'
   room.roomAudioController = voice
   if not speaks then return voice:StartRecive() end
-  RecordPermission.Instance:Auth(function() if room.roomAudioController == voice then voice:StartSing() end end)
+  RecordPermission.Instance:Auth(function()
+    if room.roomAudioController ~= voice then return end
+    ChatRecord.Instance:ktvbegin()  -- a voice message would take the microphone away
+    voice:StartSing()
+  end)
 end
 
 -- The anchor's figure talks with him.

@@ -16,6 +16,7 @@ Texts.Add('en', {
   sing_voice = 'Voice',
   sing_stop = 'Stop',
   sing_say = 'Say',
+  sing_comment = 'Note',
   sing_more = 'More',
   sing_songs = 'Songs',
 

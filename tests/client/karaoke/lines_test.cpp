@@ -3,13 +3,18 @@
 #include "tests/client/ui/stage.hpp"
 
 TEST(Lyric, ALineIsSplitIntoWhatIsSungOnOneNote) {
-  const std::tuple<const char*, const char*, int> cases[] = {
-      {"[01:02.5]ab cd\r", "ab cd", 4},        {"[00:10]yes(echo)_no", "yes no", 5},
-      {"[00:12][sun-shine] day", "sunshine day", 5}, {"[00:15][rock---roll]", "rock-roll", 2},
-      {"[00:20]a-b c", "a-b c", 3},            {"[00:30]hey [you--there-]", "hey youthere", 6},
-      {"[00:01]春の歌", "春の歌", 3},          {"[00:01])a(b", ")a", 2},
-      {"[00:01][o-pen", "open", 2},            {"[00:05](la la)", "", 0},
-      {"[ti:Title]x", "", 0},                  {"]00:01[x", "", 0}};
+  const std::tuple<const char*, const char*, int> cases[] = {{"[01:02.5]ab cd\r", "ab cd", 4},
+                                                             {"[00:10]yes(echo)_no", "yes no", 5},
+                                                             {"[00:12][sun-shine] day", "sunshine day", 5},
+                                                             {"[00:15][rock---roll]", "rock-roll", 2},
+                                                             {"[00:20]a-b c", "a-b c", 3},
+                                                             {"[00:30]hey [you--there-]", "hey youthere", 6},
+                                                             {"[00:01]春の歌", "春の歌", 3},
+                                                             {"[00:01])a(b", ")a", 2},
+                                                             {"[00:01][o-pen", "open", 2},
+                                                             {"[00:05](la la)", "", 0},
+                                                             {"[ti:Title]x", "", 0},
+                                                             {"]00:01[x", "", 0}};
   for (auto [file, shown, words] : cases) {
     auto lyric = Lyric::Parse(file);
     EXPECT_EQ(lyric->Item(0), shown) << file;
@@ -51,8 +56,8 @@ TEST_F(SongLane, CellsAreHitOnTheirLaneAndInTheirTime) {
     std::vector<int> hit;
     bool isOver;
   };
-  const Case cases[] = {{1, 10.3f, 2, {0, 1}, false}, {1, 9.9f, 2, {0}, false},      {1, 9.8f, 2, {}, false},
-                        {1, 11.1f, 2, {3}, false},    {1, 11.2f, 2, {}, true},       {0.25f, 10, 2.7f, {0}, true},
+  const Case cases[] = {{1, 10.3f, 2, {0, 1}, false}, {1, 9.9f, 2, {0}, false}, {1, 9.8f, 2, {}, false},
+                        {1, 11.1f, 2, {3}, false},    {1, 11.2f, 2, {}, true},  {0.25f, 10, 2.7f, {0}, true},
                         {0.25f, 10, 2.9f, {}, false}, {0.05f, 10, 2, {}, false}};
   auto bag = std::make_shared<SingNoteBag>(lane->_notePfb.get(), lane->_notesContainer.get(), true, 1);
   for (auto& one : cases) {  // all with the same bar

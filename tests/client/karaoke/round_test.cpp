@@ -1,11 +1,11 @@
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
+#include "client/model/voice/mic_record.hpp"
+#include "client/net/udp_client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "client/model/voice/mic_record.hpp"
-#include "client/net/udp_client.hpp"
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/in_song.hpp"
@@ -208,6 +208,9 @@ TEST_F(InSong, OverABadLineAnInhabitantIsHeardAtTheRightPlace) {
   Tap(kScreen + "TopRight/ButtonMenu");
   Shot("listener");
   Tap(kScreen + "TopRight/ButtonMenu");
+  Tap(kPads + "Talk");
+  Shot("talk");
+  Tap(kPads + "Talk");
   EXPECT_TRUE(server.Received<CS_PacketRoomNegativeReq>().empty()) << "too soon after the like";
 
   line.isDown = true;
@@ -247,7 +250,8 @@ TEST_F(InSong, TheRelayPassesOnOnlyTheSingerOfTheSameRoomAndNotTooMuch) {
   auto speaks = [&](Guest& guest, int times, std::size_t size) {
     heard = probes = 0;
     server.Do([&] {
-      for (int i = 0; i < times; ++i) Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
+      for (int i = 0; i < times; ++i)
+        Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
     });
     room()._udpClient->Send(Bytes(12, '\0'), 12);  // it comes back behind them
     while (!probes) std::this_thread::yield();
@@ -315,7 +319,8 @@ TEST_F(InSong, AnAnchorTalksBetweenHerSongsUntilSheLeaves) {
   Until("her record", [] { return RoleManager::Instance().mMyAnchorInfo != nullptr; });
   Open("SingHallWindow");
   Tap(kHall + "Left/Singing/MyRoom");
-  Until("her microphone", [] { return Room::CurrentRoom() && room()._micRecord && room()._micRecord->mbStartRecord; });
+  Until("her microphone",
+        [] { return Room::CurrentRoom() && room()._micRecord && room()._micRecord->mbStartRecord; });
   Seconds(1);
   Room::LeaveRoomReq();
   Until("the way out", [] { return !Room::CurrentRoom(); });

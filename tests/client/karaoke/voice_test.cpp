@@ -37,8 +37,9 @@ TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
   std::vector<std::array<int, 3>> heard;  // begin, end, samples
   AudioTranscodeThread worker(false);
   worker.mMaxWaiteDataTimes = 2;
-  worker.Start([&](const Bytes&, int bytes, int, int begin, int end) { heard.push_back({begin, end, bytes / 4}); },
-               nullptr);
+  worker.Start(
+      [&](const Bytes&, int bytes, int, int begin, int end) { heard.push_back({begin, end, bytes / 4}); },
+      nullptr);
   auto put = [&](std::initializer_list<int> numbers) {
     for (int n : numbers) worker.AppendData(block, size, n * size, n % 1000 * 1000, n % 1000 * 1000 + 1000);
     AudioTranscodeThread::WaitForAll();
@@ -50,8 +51,10 @@ TEST(VoiceWorker, PiecesCountOnceAndALeapBeginsANewStream) {
   put({6});                     // and no end of all that follows
   worker.Join();
   put({7, 8});
-  EXPECT_EQ(heard, (decltype(heard){
-                       {0, 3000, 2000}, {3000, 5000, 2000}, {5000, 6000, 1000}, {0, 2000, 2000}, {6000, 7000, 1000}}));
+  EXPECT_EQ(
+      heard,
+      (decltype(heard){
+          {0, 3000, 2000}, {3000, 5000, 2000}, {5000, 6000, 1000}, {0, 2000, 2000}, {6000, 7000, 1000}}));
 }
 
 TEST(VoiceWorker, AFewBytesCannotClaimMinutes) {
@@ -71,8 +74,9 @@ TEST(DelayProbe, LossesAndDelaysMakeTheLevel) {
     std::vector<double> delays;
     int level;
   };
-  for (auto& one : {Case{5, {}, 0}, Case{6, {}, 2}, Case{8, std::vector(7, 0.0), 1}, Case{5, {.05, .05, .05, .05, .4}, 1},
-                    Case{6, {.05, .05, .05, .05, .4, 3}, 2}, Case{6, {3, 0, 0, 0, 0, 0}, 0}}) {
+  for (auto& one :
+       {Case{5, {}, 0}, Case{6, {}, 2}, Case{8, std::vector(7, 0.0), 1}, Case{5, {.05, .05, .05, .05, .4}, 1},
+        Case{6, {.05, .05, .05, .05, .4, 3}, 2}, Case{6, {3, 0, 0, 0, 0, 0}, 0}}) {
     DelayProbe probe, stranger;
     Bytes sent;
     for (int i = 0; i < one.sent; ++i) sent = probe.Next(7, 100);
