@@ -2,6 +2,7 @@
 
 #include "client/core/debugger.hpp"
 #include "client/core/upstairs.hpp"
+#include "engine/widgets/button.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
@@ -159,18 +160,26 @@ bool Helper::isMobilePlatform() {
   return Device::IsPhone();
 }
 
+// A button puts its own picture back after each press, so it has to know.
+static void SetFrame(Sprite* sprite, const char* frame) {
+  sprite->SetSprite(frame);
+  auto* button = sprite->node->GetInParents<Button>();
+  if (button && (button->target ? button->target.get() == sprite : button->node == sprite->node))
+    button->SetNormalSprite(frame);
+}
+
 void Helper::SetCommomItemQuality(Sprite* sprite, int quality) {
   SCRIPTED_STATIC(Helper, SetCommomItemQuality, sprite, quality);
   constexpr const char* kFrames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink",
                                      "pic_itemse_jin"};
   if (quality < 1 || quality > 4) return sprite->node->SetActive(false);
-  sprite->SetSprite(kFrames[quality - 1]);
+  SetFrame(sprite, kFrames[quality - 1]);
 }
 void Helper::SetShopItemQuality(Sprite* sprite, int quality) {
   SCRIPTED_STATIC(Helper, SetShopItemQuality, sprite, quality);
   constexpr const char* kFrames[] = {"pic_shopbg_green", "pic_shopbg_blue", "pic_shopbg_pink",
                                      "pic_shopbg_yellow"};
-  if (quality >= 1 && quality <= 4) sprite->SetSprite(kFrames[quality - 1]);
+  if (quality >= 1 && quality <= 4) SetFrame(sprite, kFrames[quality - 1]);
 }
 
 bool Helper::CheckLocalFileExists(std::string filename, bool bundle) {

@@ -13,9 +13,10 @@ local function looksOf(me)
   return table.concat(codes, ' ')
 end
 
--- The own record has come. A room dresses its avatars by itself.
+-- The own record has come. Nobody changes clothes in the middle of a round.
 function OwnThings.Take(infos)
-  local bag, me, avatar = BagDataManager.Instance, RoleManager.Instance:SelfData(), RoleManager.Instance:Self()
+  local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
+  local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
   bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
   bag:ResetBag(infos)
   local isFirst, stillSeen, props = seenBy ~= me.ID, {}, {}
@@ -25,7 +26,7 @@ function OwnThings.Take(infos)
   end
   seen, seenBy, me.RoomItemStates = stillSeen, me.ID, props
   local wears = looksOf(me)
-  if avatar and not isFirst and wears ~= wore and not Room.CurrentRoom() then avatar:UpdateData(me) end
+  if avatar and not isFirst and wears ~= wore and not Room.IsGaming() then avatar:UpdateData(me) end
   wore = wears
 end
 

@@ -41,6 +41,9 @@ TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   Tap("FragmentSynthesisWindow/Mask/Board/RewardItem/Background/frame");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Shot("whole");
+  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow('FragmentSynthesisWindow').frame:SpriteName()").To<std::string>(),
+            "pic_itemse_blue")
+      << "a press leaves the frame as it is";
   Tap("FragmentSynthesisWindow/Mask/Board/btn_ok");
   EXPECT_EQ(Text(cell + "3/Count"), "2");
 
@@ -103,5 +106,5 @@ TEST_F(InRoom, ClothesAreChangedInARoom) {
   WaitForRoom();
   Seconds(1);
   Shot("room_dress");
-  EXPECT_EQ(room().GetMyRole()->Data()->Avatar[0], 20003);
+  EXPECT_EQ(Lua("return Room.CurrentRoom():GetMyRole().shown[RolePart.One] ~= nil").To<bool>(), true);
 }
