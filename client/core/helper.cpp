@@ -2,13 +2,13 @@
 
 #include "client/core/debugger.hpp"
 #include "client/core/upstairs.hpp"
-#include "engine/widgets/button.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/picture.hpp"
 #include "engine/input/input.hpp"
+#include "engine/widgets/button.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/sprite.hpp"
 

@@ -51,10 +51,14 @@ void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
       !me.Allows("thanks", 1, kThanksPause))
     return;
   auto& catalogue = me.server.catalogue;
-  me.Ask<CS_PacketChatRoomReq>(kThinkSeconds, [&](auto& request) {
-    request.content =
-        catalogue.Text(Format("server_thanks_{0}", Random(0, kWaysToThank)),
-                       Players::Base(me.server, notice.sourcesn).nick, catalogue.Item(notice.itemcode)->name);
+  const std::string thanks =
+      catalogue.Text(Format("server_thanks_{0}", Random(0, kWaysToThank)),
+                     Players::Base(me.server, notice.sourcesn).nick, catalogue.Item(notice.itemcode)->name);
+  if (Room* room = Rooms::Of(me); room && room->SlotOf(notice.sourcesn) >= 0)
+    return me.Ask<CS_PacketChatRoomReq>(kThinkSeconds, [&](auto& request) { request.content = thanks; });
+  me.Ask<CS_PacketChatPrivateReq>(kThinkSeconds, [&](auto& request) {
+    request.targetsn = notice.sourcesn;
+    request.content = thanks;
   });
 }
 

@@ -61,7 +61,10 @@ void Give(Session& player, const CS_PacketItemSendPresentReq& request, CS_Packet
   answer.targetnick = Players::Base(server, request.targetsn).nick;
   auto notice = Message::Copy(answer);
   notice->res = ERROR_SEND_PRESENT_NOTICE;
-  if (room) room->Tell(*notice);
+  if (room)
+    room->Tell(*notice);
+  else if (Session* receiver = server.FindPlayer(request.targetsn))
+    receiver->Send(*notice);
 }
 
 void TellLog(Session& player, const CS_PacketItemPresentLogReq&, CS_PacketItemPresentLogRes& answer) {

@@ -4,6 +4,7 @@ BagWindow = class(WindowScript)
 
 local kPreviewLayer, kRide, kKinds = 9, 13, 6
 local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0, -1.25, 5.4)  -- the double's place before its camera
+local kPicturesInView, kPicturesInAFrame = 24, 2
 local kFaces, kRidesPast = 170, 145
 
 local function lists(...)
@@ -53,13 +54,14 @@ end
 
 local function draw(cell, thing)
   local item = thing.item
-  ItemCell.Show(cell, item.ID, thing.number)
-  if item.BagType == BagType.TIME then cell:Find('Count'):GetComponent('Label').text = OwnThings.TimeLeft(item, thing.number) end
+  cell:Find('Count'):GetComponent('Label').text =
+    item.BagType == BagType.TIME and OwnThings.TimeLeft(item, thing.number) or tostring(thing.number)
   cell:Find('Worn'):SetActive(OwnThings.IsOn(item))
   cell:Find('New'):SetActive(OwnThings.IsNew(item.ID))
 end
 
 function BagWindow:OnInit()
+  self.pictures = {}  -- the item code that each cell shows
   self.tab, self.kind = 'Clothes', 1
   self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
     function(thing) return thing.item.ID == self.chosen end, function(thing) self:Choose(thing) end)
@@ -151,11 +153,27 @@ function BagWindow:Refresh(fromTop)
   end
   local things = thingsOf(tabs[self.tab][self.kind])
   self.things:Show(things, not fromTop and #self.things.cells > 0)
+  if not self:Paint(kPicturesInView) then self.window:StartUpdate() end
   self.window:GetChild('Right/Page/Empty'):SetActive(#things == 0)
   self:Part('Label', 'Right/Count').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit
   self:ShowChosen()
   self:Dress()
 end
+
+-- Dyeing a picture takes its time: cells keep theirs, and those out of sight get them frame by frame. True when all have.
+function BagWindow:Paint(most)
+  for i, thing in ipairs(self.things.entries) do
+    if self.pictures[i] ~= thing.item.ID then
+      if most == 0 then return false end
+      most, self.pictures[i] = most - 1, thing.item.ID
+      ItemCell.Show(self.things.cells[i], thing.item.ID, 0)
+      draw(self.things.cells[i], thing)
+    end
+  end
+  return true
+end
+
+function BagWindow:OnUpdate() return self:Paint(kPicturesInAFrame) end
 
 function BagWindow:Chosen()
   for _, thing in ipairs(self.things.entries) do

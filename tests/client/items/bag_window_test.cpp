@@ -41,8 +41,9 @@ TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   Tap("FragmentSynthesisWindow/Mask/Board/RewardItem/Background/frame");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Shot("whole");
-  EXPECT_EQ(Lua("return Qm.UIManager.GetWindow('FragmentSynthesisWindow').frame:SpriteName()").To<std::string>(),
-            "pic_itemse_blue")
+  EXPECT_EQ(
+      Lua("return Qm.UIManager.GetWindow('FragmentSynthesisWindow').frame:SpriteName()").To<std::string>(),
+      "pic_itemse_blue")
       << "a press leaves the frame as it is";
   Tap("FragmentSynthesisWindow/Mask/Board/btn_ok");
   EXPECT_EQ(Text(cell + "3/Count"), "2");

@@ -196,6 +196,13 @@ TEST_F(Goods, InhabitantsGiveAndThank) {
   ASSERT_EQ(Present(notices[0]->sourcesn, kRose, 1), ERROR_NONE);
   Seconds(3);
   EXPECT_FALSE(ada.Heard<CS_PacketChatRoomRes>().empty());
+
+  Leave(ada);
+  Seconds(20);
+  ada.Heard<CS_PacketChatPrivateRes>();
+  ASSERT_EQ(Present(notices[0]->sourcesn, kRose, 1), ERROR_NONE);
+  Seconds(3);
+  EXPECT_FALSE(ada.Heard<CS_PacketChatPrivateRes>().empty()) << "from afar the thanks are whispered";
 }
 
 }  // namespace
