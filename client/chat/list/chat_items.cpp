@@ -3,7 +3,7 @@
 #include "client/chat/list/chat_cell_bg.hpp"
 #include "client/chat/list/chat_item_managers.hpp"
 #include "client/chat/list/speech.hpp"
-#include "client/core/elsewhere.hpp"
+#include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/user_name_label_click.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -215,7 +215,7 @@ void ChatItemLeft::OnIconClick() {
 
 void ChatItemLeft::OnPrivateClick(int sn) {
   SCRIPTED(ChatItemLeft, OnPrivateClick, sn);
-  Elsewhere::Call("ChatWindow.ForwardPrivateChat", {sn});
+  if (ChatWindow::instance) ChatWindow::instance->ForwardPrivateChat(sn);
 }
 
 void ChatItemLeft::OnGoLookClick(int sn) {

@@ -89,7 +89,8 @@ bool ChatRecordWindow::OnUpdate(float seconds) {
   if (!_nowrecording) return false;
   _curtime += seconds;
   _timebar->SetValue(_curtime / _totaltime);
-  if (_curtime > _totaltime)
+  constexpr float kLag = 0.1f;  // of the microphone, which ends by itself when its clip is full
+  if (_curtime > _totaltime + kLag)
     ChatRecord::Tell(FinishRecord);
   else if (!IsHeld())
     ChatRecord::Tell(CancelRecord);

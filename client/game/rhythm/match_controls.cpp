@@ -1,4 +1,5 @@
 // The pads of the match's screen, who comes and goes, and the ways out of a match.
+#include "client/chat/horns/super_horn.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
@@ -210,7 +211,7 @@ void DanceGame::AppReset(Args args) {
 void DanceGame::OnDestroy() {
   LuaBehaviour::OnDestroy();
   if (auto* lamp = TrottingHorseLamp::Ins()) lamp->SetHide(false);
-  Elsewhere::Set("SuperHorn.isHide", false);
+  if (SuperHorn::ins) SuperHorn::ins->SetisHide(false);
   RemoveNotesPanel();
   for (auto* name : {"WatchVideoReviewWindow", "DanceMovieWindow", "DanceGuideWindow", "DanceGameInfoTip",
                      "DanceGame1v1RealTimeFight"})

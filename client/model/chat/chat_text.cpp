@@ -16,6 +16,15 @@ std::u32string Printable(std::string_view text, std::size_t most) {
 
 }  // namespace
 
+// The same for the scripts.
+struct ScriptsChatText : Object {
+  static std::string Line(std::string text) { return ChatText::Line(text); }
+  static std::string Nick(std::string nick) { return ChatText::Nick(nick); }
+};
+CLASS(ScriptsChatText, Object);
+KNOWN_AS(ScriptsChatText, "ChatText");
+METHODS(ScriptsChatText, Line, Nick);
+
 std::string ChatText::Line(std::string_view text) {
   std::string line = WithoutMarkup(Encode(Printable(text, kLongestLine)));
   if (line.ends_with('[')) line += "\u200B";  // or it would make a tag of the "[-]" behind it

@@ -125,6 +125,7 @@ function DanceGame:Awake()
   Match.current = self
   self.framesBefore, Device.framesPerSecond = Device.framesPerSecond, FRAMES_PER_SECOND
   if TrottingHorseLamp.ins then TrottingHorseLamp.ins.Hide = true end
+  if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end
   SoundController.Instance:StopBackground()
   MatchStage.Open(self)
   MatchRanking.Open(self)

@@ -7,6 +7,6 @@ function GameNetHandler:OnHenFuRes(stream)
   if banner.res ~= Qm.ret_error_code.ERROR_CHAT_NOTICE or not TrottingHorseLamp.ins then return end
   TopUI.BannerId, TopUI.BannerType = banner.itemcode, banner.type
   TopUI.RollTimes, TopUI.BanerVipLv = kTimes, banner.viplevel
-  local sender = banner.sourcenick ~= '' and banner.sourcenick .. ': ' or ''
-  TrottingHorseLamp.ins:AddContent(HorseLampMsg { _id = banner.itemcode, _msg = sender .. banner.content })
+  local sender = banner.sourcenick ~= '' and ChatText.Nick(banner.sourcenick) .. ': ' or ''
+  TrottingHorseLamp.ins:AddContent(HorseLampMsg { _id = banner.itemcode, _msg = sender .. ChatText.Line(banner.content) })
 end

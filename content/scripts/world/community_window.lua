@@ -25,7 +25,7 @@ end
 
 function CommunityWindow:OnOpen()
   TopUI.Instance:HideAll()
-  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.MusicBox, TopName.Chat }
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
   self.width = nil

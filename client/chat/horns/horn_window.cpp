@@ -1,0 +1,100 @@
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+// Sells one kind of horn in three packs. Opened with [item code, whether a send has just failed].
+class HornWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void SendShopBuyReq(int count);
+  void onItemShopBuyRes(const Bytes& ms);
+  void OnCloseClick();
+  static void OnCharge(bool yes);  // static, since the window has gone when the player answers
+
+  int itemcode = 0;
+  int buycnt = 0;  // of the purchase on its way
+
+ private:
+  ShopDataManager::Entry Offer() const;  // none when it is not for sale
+};
+
+CLASS(HornWindow, UIWindow);
+FIELDS(HornWindow, itemcode, buycnt);
+
+namespace {
+constexpr const char* kPacks[] = {"HORN_SALE_5", "HORN_SALE_20", "HORN_SALE_100"};
+constexpr const char* kReport = "shophorn";
+}  // namespace
+
+void HornWindow::OnInit() {
+  SCRIPTED(HornWindow, OnInit);
+  OnTap("Container/ButtonClose", {this, &HornWindow::OnCloseClick});
+  Listen<CS_PacketItemShopBuyRes>({this, &HornWindow::onItemShopBuyRes});
+}
+
+ShopDataManager::Entry HornWindow::Offer() const {
+  auto offers = ShopDataManager::Instance().GetItemShops(itemcode);
+  return offers.empty() ? nullptr : offers.front();
+}
+
+void HornWindow::OnOpen(Args pars) {
+  SCRIPTED(HornWindow, OnOpen, pars);
+  itemcode = pars.Get<int>(0, ChatManager::kBigHorn);
+  const bool isBig = itemcode == ChatManager::kBigHorn;
+  const int tip = pars.Get<bool>(1, false) ? (isBig ? 4107 : 4108) : (isBig ? 4109 : 4110);
+  GetChildComponent<Label>("Container/LabelTip")->SetText(Helper::GetLanguage(tip));
+  const auto offer = Offer();
+  for (int number = 1; auto* size : kPacks) {
+    const auto pack = Format("Container/SpriteItem{0}/", number++);
+    const int count = Helper::GetGlobalConfig(size);
+    ItemPicture::Show(GetChildComponent<Image>(pack + "SpriteIcon"),
+                      ItemDataManager::Instance().GetItem(itemcode));
+    GetChildComponent<Label>(pack + "LabelNum")->SetText(Format("×{0}", count));
+    GetChildComponent<Label>(pack + "LabelPrice")->SetText(offer ? std::to_string(count * offer->Cost) : "");
+    GetChildComponent<Sprite>(pack + "SpriteMoneyType")
+        ->SetSprite(!offer                                 ? ""
+                    : offer->CostType == CostType::Diamond ? "gem"
+                                                           : "coin");
+    OnTap(pack + "ButtonBuy", [this, count] { SendShopBuyReq(count); });
+  }
+}
+
+void HornWindow::SendShopBuyReq(int count) {
+  SCRIPTED(HornWindow, SendShopBuyReq, count);
+  const auto offer = Offer();
+  if (!offer || buycnt) return;
+  buycnt = count;
+  ShopDataManager::Buy(offer->ShopID, count);
+  AliCollection::Instance().Push(kReport,
+                                 [=] { AliCollection::consumeForItems("喇叭小商店", offer->ShopID, count); });
+}
+
+void HornWindow::onItemShopBuyRes(const Bytes& ms) {
+  SCRIPTED(HornWindow, onItemShopBuyRes, ms);
+  const auto result = Message::Read<CS_PacketItemShopBuyRes>(ms)->res;
+  if (buycnt && result == ret_error_code::ERROR_NONE) {
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(4061), buycnt));
+    AliCollection::Instance().Pop(kReport);
+  } else if (buycnt && result == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
+    TopUI::Instance().HideTip();  // the catalogue's, which says the same
+    UIManager::OpenWindow("MessageBoxWindow",
+                          {Helper::GetLanguage(4111), OnBoolChange(&HornWindow::OnCharge)});
+  }
+  OnCloseClick();
+}
+
+void HornWindow::OnCloseClick() {
+  SCRIPTED(HornWindow, OnCloseClick);
+  UIManager::CloseWindow(Name());
+}
+
+void HornWindow::OnCharge(bool yes) { SCRIPTED_STATIC(HornWindow, OnCharge, yes); }

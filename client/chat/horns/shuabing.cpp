@@ -1,0 +1,47 @@
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+
+// Counts how often one item comes in a row, and fades when it stops coming. See ChatManager::NewShuaPing.
+class Shuabing : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void NewShuaPing(Args pars);
+  void Refresh();
+
+  int itemid = 0, itemnum = 0;
+};
+
+CLASS(Shuabing, UIWindow);
+FIELDS(Shuabing, itemid, itemnum);
+
+void Shuabing::OnInit() {
+  SCRIPTED(Shuabing, OnInit);
+  Listen(MH_Chat, MA_Shuabing, {this, &Shuabing::NewShuaPing});
+}
+
+void Shuabing::OnOpen(Args pars) {
+  SCRIPTED(Shuabing, OnOpen, pars);
+  itemid = 0;
+  NewShuaPing(pars);
+}
+
+void Shuabing::NewShuaPing(Args pars) {
+  SCRIPTED(Shuabing, NewShuaPing, pars);
+  if (pars.size() == 0) return;
+  itemnum = std::exchange(itemid, pars.Get<int>(0)) == pars.Get<int>(0) ? itemnum + 1 : 1;
+  Refresh();
+}
+
+void Shuabing::Refresh() {
+  SCRIPTED(Shuabing, Refresh);
+  constexpr float kFadeSeconds = 1, kSmall = 0.9f, kGrowSeconds = 0.3f;
+  if (!itemid) return;
+  ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemDataManager::Instance().GetItem(itemid));
+  GetChildComponent<Label>("Sprite/Label")->SetText(Format("×{0}", itemnum));
+  Node* bg = GetChild("Sprite");
+  bg->Get<Widget>()->SetAlpha(1);
+  Tween::Fade(bg, 0, kFadeSeconds).Then([this] { Qm::UIManager::CloseWindow(Name()); });
+  bg->SetLocalScale(Vector3(kSmall));
+  Tween::Scale(bg, Vector3(1), kGrowSeconds);
+}

@@ -1,0 +1,63 @@
+#include "client/chat/skins/chat_goods.hpp"
+
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+namespace {
+constexpr int kDay = 86400;
+}
+
+std::optional<std::string> ChatGoods::Holding(const ChatSettingInfo& row) {
+  if (row.def) return Helper::GetLanguage(2394);
+  for (auto& owned : RoleManager::Instance().SelfData()->GetPenInfo()) {
+    if (owned->itemcode != row.id) continue;
+    if (owned->remainsec > ChatManager::maxLimitTimeItem) return Helper::GetLanguage(123);
+    return Format(Helper::GetLanguage(171), (owned->remainsec + kDay - 1) / kDay);
+  }
+  if (NeedsVip(row) || row.price > 0) return {};
+  return Helper::GetLanguage(123);
+}
+
+bool ChatGoods::NeedsVip(const ChatSettingInfo& row) {
+  return row.vip > RoleManager::Instance().SelfData()->VIPLevel;
+}
+
+std::string ChatGoods::CurrencySign(const ChatSettingInfo& row) {
+  return row.moneytype == MONEYTYPE::GCASH ? "[:(103)]" : "[:(102)]";
+}
+
+void ChatGoods::ShowIcon(Sprite* sprite, const ChatSettingInfo& row) {
+  auto skins = Assets::Load<Atlas>("UI/social.atlas");
+  sprite->SetSprite("");
+  sprite->SetAtlas(skins->Find(row.icon) ? skins : Atlas::Shared());
+  sprite->SetSprite(row.icon);
+}
+
+bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
+  if (NeedsVip(row)) return TopUI::Instance().ShowTip(2293), false;
+  const auto duration =
+      row.day ? std::to_string(row.day) + Helper::GetLanguage(4113) : Helper::GetLanguage(123);
+  // The box's label has no pictures.
+  const auto currency = row.moneytype == MONEYTYPE::GCASH ? Helper::GetLanguage("chat_skins_gold")
+                                                          : Helper::GetLanguage("chat_skins_diamonds");
+  return UIManager::OpenWindow(
+      "MessageBoxWindow",
+      {Format(Helper::GetLanguage(2294), row.price, currency, row.name, duration), answer});
+}
+
+void ChatGoods::Buy(int id) {
+  Client::Send<CS_PacketBuyPenReq>([&](auto& request) { request.itemcode = id; });
+}
+
+void ChatGoods::NoteBought(const ChatSettingInfo& row) {
+  auto& all = RoleManager::Instance().SelfData()->PenInfo;
+  if (std::ranges::count(all, row.id, &PenInfo::itemcode)) return;  // the server's own word came first
+  auto bought = all.emplace_back(std::make_shared<PenInfo>());
+  bought->itemcode = row.id;
+  bought->type = static_cast<PENBG_TYPE>(row.type);
+  bought->remainsec = row.day ? row.day * kDay : 2 * ChatManager::maxLimitTimeItem;
+}

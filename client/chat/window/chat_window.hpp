@@ -1,0 +1,172 @@
+#pragma once
+#include "client/model/chat/chat_message.hpp"
+#include "client/ui/lists/chat_update_helper.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class ChatChannelPop;
+namespace ChatInfo {
+class ChatItemManager;
+class ChatListUI;
+class UserInfoItem;
+}  // namespace ChatInfo
+
+// The whole chat on one screen: six tabs over one board, the partners of private talks, and the inputs. The
+// chat manager keeps the lines. Opened with [], [channel] or [Private, partner]; what a tab shows and how a
+// line is sent stands in content/scripts/chat/window.lua and window_input.lua.
+class ChatWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
+ public:
+  enum Tab { kAll, kBigHorn, kLobby, kPrivate, kRoom, kGuild, kTabs };
+  static inline Ref<ChatWindow> instance;  // while it is open
+
+  // Frame, tabs and board: chat_window.cpp
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float time) override;
+  void AttachUpdate(MethodCallback2 callback) override;
+  void DettachUpdate(MethodCallback2 callback) override;
+  int ConvertTochannel(std::vector<ChatChannel> channels);  // the tab of just these, else All
+  std::vector<ChatChannel> ReConvertTochannel(int slot);
+  void OnChannelSwitchButtonClick(Node* button);
+  void TryResetBorad();
+  void RememberTab();  // for the next opening without parameters
+  void CopyData();
+  void OnNewChatReach(Value o);
+  void AddLines(ChatMessages lines);  // below those on the board
+  int getChatChannelShowNumLimit(std::vector<ChatChannel> channels);
+  int CalcCurChatMaxIdx();
+  void setRedIcon(ChatChannel channel);
+  void setRedIcon();
+  void CheckSetting();
+  void SetSkin(int id);
+  void SetChatBoardExtUI();
+  void SendMessage();
+  void SendFamilyInfoReq();
+  void OnBackButtonClick();
+  void OnChatSettinButtonClick(Node* button);
+  void OnAppFamilyButtonClick(Node* button);
+  void OnTestAddSuper(Node* button);
+  void GoLookUser(int sn);
+
+  // What it hears: chat_window_answers.cpp
+  void onXiaoLaBaRes(const Bytes& ms);
+  void onDaLaBaRes(const Bytes& ms);
+  void onChatGuildRes(const Bytes& ms);
+  void onChatRoomRes(const Bytes& ms);
+  void onChatCoupleHouseRes(const Bytes& ms);
+  void onLoggyRes(const Bytes& ms);
+  void onChatPrivateRes(const Bytes& ms);
+  void onSetPaoPaoRes(const Bytes& ms);
+  void OnSelfInfoRes(const Bytes& ms);
+  void OnGuildMemberRes(const Bytes& ms);
+  void onAddFriendRes(const Bytes& ms);
+  void onUserInfoRes(const Bytes& ms);
+  void onUserStatusGetRes(const Bytes& ms);
+  void StartGameRes(const Bytes& ms);
+  void OnStartWeddingRes(const Bytes& ms);
+  void cusMsgReach(Args pars);
+  void onSoundNotice(Args pars);
+
+  // The partners: chat_window_private.cpp
+  void CreatePrivateChatNameList(bool savepos);
+  void ReflashPrivateChatGray();
+  void OnSelectPrivateUser(Value sn);
+  void OnDelPrivateUser(Value sn);
+  bool DelPrivateChatData(int sn);
+  void TrySetDefaultSelectPrivateUser();
+  void AddTempPrivateChatData(int sn);
+  void AddNewPrivateChatCallBack(Value player);
+  void OnAddUserButtonClick(Node* button);
+  void ForwardPrivateChat(int sn);
+  void NewPrivateChatRecv();
+  void UpdateUserStateByChat(int sn, bool state);
+  void UpdateUserState(int sn, bool online);
+  bool GetUserState(int sn);
+  void setPrivateChatRedIcon();
+  void SetUI();  // on the Private tab, swaps tabs and partners
+  void channelListOpen();
+  void channelListClose();
+  void privateUserListOpen();
+  void privateUserListClose();
+  void OnPrivateBackOutButtonClick(Node* button);
+
+  // Writing, speaking and horns: chat_window_input.cpp
+  ChatChannel ReConvertTochannel(std::string title);
+  void onReselectBtnChange();
+  void setSendChatInputType();
+  void InitInputContent();
+  void InitReSelectBtnValue();
+  void SendSampleInputOnChange();
+  void SendMultiInputOnChange();
+  void OnSendSampleSendButtonClick();
+  void OnSendMultiSendButtonClick();
+  void onSendChatClick(InputField* input);
+  InputField* GetActiveInput();
+  void OnExpressionButtonClick(Node* button);
+  void InsertExpression(Value sequence);
+  void OnMultiGoSoundButtonClick(Node* button);
+  void OnMultiGoTxtButtonClick(Node* button);
+  void OnMultiSoundRecordPress(Node* area, bool press);
+  void chatsoundTickBeat(Args pars);
+  void OnBannerClicked();
+  void CheckLabaNum();
+  void OnAutoLabaClicked();
+  void OnAutoLabaStartClicked();
+  void OnAutoLabaStopClicked();
+  void OnAutoLabaCloseClicked();
+  void OnAutoLabaBuyClicked();
+  void OnAutoLabaExpressionClick();
+  void InsertAutoLabaExpression(Value sequence);
+  void OnAutoLabaTextChanged();
+  void OnAutoLaba(Args pars);
+  void OnAutoLabaStop(Args pars);
+
+  std::shared_ptr<ChatInfo::ChatItemManager> chatItemManager;
+  std::shared_ptr<ChatInfo::ChatListUI> chatListUI;
+  ChatMessages messages;  // on the board
+  std::vector<Ref<Toggle>> channelToggle;
+  std::vector<Ref<Node>> channelButton;
+  int prechannelselidx = -1, channelselidx = -1;
+  int myfamilyinlineuser = 0, myfamilytotaluser = 0;
+  Ref<Label> superHornExtLabel;
+
+  std::vector<int> privateChatUserList;  // in the panel's order
+  int privateChatSelectUserId = 0;
+  std::map<int, bool> userOnlineList;
+  float animDuration = 0.25f, alphaDuration = 0.3f;
+  bool isbusy = false;    // tabs and partners are changing places
+  int leftdoorstate = 0;  // 1: the partners are shown
+
+  Ref<ChatChannelPop> reselectBtn;
+  std::string selectchatchannel;  // the title of the channel to send on
+  std::string editsendcontent;
+  Ref<Node> sendsamplearea, sendmultiarea, sendmultitxt, sendmultisound;  // the first is the horn's
+  Ref<InputField> sendsampleInput, sendmultiInput, inputLabaText, sendLabaCount;
+  Ref<Label> sendsampleNumLabel, leftLabaCount;
+  Ref<Node> layerAutoLaba, btnStartAutoLaba, btnStopAutoLaba;
+  Ref<Toggle> labaAutoCount;
+  bool soundRecordTag = false, multisoundpress = false;
+
+ private:
+  struct Slide {  // of a part of the side panel
+    Ref<Node> node;
+    Vector3 begin{0}, end{0};
+  };
+  void BuildBoard();
+  void BuildPartners();
+  void BuildInputs();
+  void Hear();
+  template <class Answer>
+  void HearLine(const Bytes& ms, ChatChannel channel, int horn = 0);
+  void ShowEmpty();
+  void Limit(InputField* input);
+  bool MaySpeak();
+
+  std::shared_ptr<ChatInfo::UpdateHelp> updateHelp;
+  std::optional<std::pair<int, int>> builtFor;  // the board's tab and partner
+  std::vector<Ref<Node>> redIcons;              // by tab
+  std::vector<std::shared_ptr<ChatInfo::UserInfoItem>> curUserInfoItem;
+  Slide upperTabs, lowerTabs, partners;
+  int lookedFor = 0;
+};

@@ -1,0 +1,58 @@
+-- The chat window's tabs, and what its board shows.
+
+local ALL, PRIVATE = 0, 3
+local WITH_DOTS = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
+
+-- Whose private lines the tab shows: 0 for everybody's, nil for nobody's.
+local function partnerOf(self)
+  if self.channelselidx ~= PRIVATE then return 0 end
+  return self.privateChatSelectUserId ~= 0 and self.privateChatSelectUserId or nil
+end
+
+local function linesAfter(self, slot)
+  local partner = partnerOf(self)
+  if not partner then return {} end
+  return ChatManager.Instance:GetAllChatMessageList(slot, partner, self:ReConvertTochannel(self.channelselidx))
+end
+
+-- What is on the board counts as read; a private line only on its partner's own.
+local function showBoard(self)
+  local chat, channels = ChatManager.Instance, self:ReConvertTochannel(self.channelselidx)
+  if self.channelselidx == PRIVATE then
+    chat:SetCurrentChannel(self.privateChatSelectUserId, partnerOf(self) and channels or {})
+  else
+    chat:SetCurrentChannel(channels)
+  end
+  self:RememberTab()
+  self:TryResetBorad()
+  for _, channel in ipairs(WITH_DOTS) do self:setRedIcon(channel) end
+  self:setPrivateChatRedIcon()
+end
+
+function ChatWindow:OnChannelSwitchButtonClick(button)
+  if self.isbusy then return end
+  self.prechannelselidx = self.channelselidx
+  for i, each in ipairs(self.channelButton) do
+    if each == button then self.channelselidx = i - 1 end
+  end
+  self.channelToggle[self.channelselidx + 1].value = true
+  showBoard(self)
+  self:SetChatBoardExtUI()
+  if self.leftdoorstate == 0 then self:SetUI() end
+  local channels = self:ReConvertTochannel(self.channelselidx)
+  local keeps = self.channelselidx == ALL and self.selectchatchannel ~= '' and
+    self:ReConvertTochannel(self.selectchatchannel) ~= ChatChannel.Private
+  if not keeps then self.reselectBtn:setSelect(ChatManager.Instance:TitleOf(channels[1])) end
+  self:InitInputContent()
+end
+
+function ChatWindow:OnSelectPrivateUser(sn)
+  self.privateChatSelectUserId = sn
+  self:CreatePrivateChatNameList(true)
+  showBoard(self)
+  self:InitInputContent()
+end
+
+function ChatWindow:CopyData() self.messages = linesAfter(self, 0) end
+
+function ChatWindow:OnNewChatReach() self:AddLines(linesAfter(self, self:CalcCurChatMaxIdx())) end

@@ -1,0 +1,214 @@
+#include "client/chat/horns/super_horn.hpp"
+#include "client/chat/list/chat_channel_pop.hpp"
+#include "client/chat/voice/chat_sound_record.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/voice/record_permission.hpp"
+#include "client/ui/overlay/trotting_horse_lamp.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/device/files.hpp"
+#include "tests/client/chat/in_chat_window.hpp"
+
+using namespace Qm;
+
+TEST_F(InChatWindow, PartnersComeAndGo) {
+  Open("ChatWindow", {ChatChannel::Private, 0});
+  EXPECT_EQ(ChatWindow::instance->channelselidx, ChatWindow::kAll);
+  Tap(kTabs + "MoveDown/ToggleFamily/Button");
+  Shot("no_guild");
+  Tap(kBottom + "RightFloorArea/SwitchChannel/Popup Menu");
+  Seconds(0.5);
+  Shot("channels");
+  Tap(PointOf(ChatWindow::instance->reselectBtn->_itemLabels[2]->node));
+  Tap(kPanel + "ButtonAddPrivate");
+  WaitFor("InviteChatWindow/Container/Empty");
+  Seconds(0.4);
+  Shot("nobody");
+  Tap("InviteChatWindow/Container/ButtonClose");
+  SocialSystemMgr::Ins().AddFriend(ada.usersn);
+  Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn) && !Sees("InviteChatWindow"); });
+  Tap(kPanel + "ButtonAddPrivate");
+  Seconds(0.5);
+  Shot("friends");
+  Tap(PointOf(WaitFor("InviteChatWindow/Container/Scroll ViewUserList")) + Vector2(0, 160));
+  Write("Hello Ada");
+  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Hello Ada");
+
+  Guest ben(server, "Benedetta");
+  ben.Send<CS_PacketChatPrivateReq>([&](auto& line) { line.targetsn = usersn, line.content = "Psst"; });
+  Read("Benedetta");
+  EXPECT_FALSE(Shows("Psst"));
+  EXPECT_TRUE(ChatManager::Instance().IsChatUnRead(ChatChannel::Private, ben.usersn));
+  Shot("partners");
+  for (auto* button : ChatWindow::instance->Root->AllInChildren<Button>())
+    if (button->IsActive() && button->node->name == "ButtonDel") {
+      Tap(PointOf(button->node));
+      break;
+    }
+  Read("Psst");
+  EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
+}
+
+TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
+  PlugInMicrophone();
+  Open("ChatWindow", {ChatChannel::Channel});
+  Tap(kText + "ButtonSound");
+  auto isClosed = [&] { return Seconds(0.5), !Microphone::IsRecording() && !Sees("ChatRecordWindow"); };
+  Finger(TouchPhase::Began);
+  Finger(TouchPhase::Ended);
+  EXPECT_TRUE(isClosed()) << "let go before the permission came";
+  Speak(0.4);
+  EXPECT_TRUE(isClosed()) << "too short";
+
+  Finger(TouchPhase::Began);
+  Seconds(3);
+  EXPECT_TRUE(Microphone::IsRecording());
+  Shot("speak");
+  Seconds(7.5);
+  EXPECT_FALSE(Microphone::IsRecording()) << "the time is up";
+  EXPECT_EQ(Text(kReplay + "LabelTime"), "10\"");
+  Finger(TouchPhase::Ended);
+  Tap(kReplay + "ButtonNO");
+
+  for (auto interrupt : {+[] { ChatRecord::Instance().ktvbegin(), ChatRecord::Instance().ktvend(); },
+                         +[] { void(UIManager::CloseWindow("ChatWindow")); }}) {
+    Finger(TouchPhase::Began);
+    Seconds(0.5);
+    interrupt();
+    Frames(2);
+    EXPECT_FALSE(Microphone::IsRecording());
+    Input::PostTouch(0, TouchPhase::Ended, {});
+    EXPECT_TRUE(isClosed());
+  }
+
+  PlugInMicrophone(false);
+  RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
+  Open("ChatWindow");
+  Tap(kText + "ButtonSound");
+  Finger(TouchPhase::Began);
+  WaitFor("MessageBoxWindow");
+  EXPECT_TRUE(isClosed());
+}
+
+TEST_F(InChatWindow, FalseVoicesPlayNothingAndTouchNoFile) {
+  const std::string header = VoiceFile{.seconds = 1}.Bytes();
+  std::string served;
+  updates.Answers("/voice", [&](auto&) { return HttpServer::Answer{served}; });
+  auto at = [&](const std::string& md5) { return VoiceContent{updates.Url() + "voice", md5, 1}.Text(); };
+  const std::string noise = header + std::string(5000, '\xff'), endless = VoiceFile{.seconds = NAN}.Bytes(),
+                    sound = VoiceFile{.compress = 0, .seconds = 1, .payload = std::string(9000, 'x')}.Bytes();
+  const std::pair<std::string, std::string> cases[] = {
+      {at("../x"), sound},
+      {at(Md5("another")), sound},
+      {at(Md5("short")), "short"},
+      {at(Md5(noise)), noise},
+      {at(Md5(endless)), endless},
+      {VoiceContent{"file:///etc/passwd", Md5(""), 1}.Text(), ""},
+      {R"({"url": 1, "md5": [], "time": "1e99"})", ""},
+      {std::string(60000, '['), ""},
+      {"{\xff", ""}};
+  auto play = [&](const std::string& content) {
+    ChatRecord::Instance().playrec(
+        ChatMessage::CreateBySelf(0, content, ChatChannel::Room, ChatMessage::kVoice));
+  };
+  ExpectErrors("crc not match");
+  ExpectErrors("download file");
+  Lua("Told = 0 function TopUI:ShowTip() Told = Told + 1 end");
+  for (int told = 0; auto& [content, bytes] : cases) {
+    served = bytes;
+    play(content);
+    ++told;
+    Until("the word that it cannot be played", [&] { return Lua("return Told").To<int>() == told; });
+    EXPECT_FALSE(ChatRecord::Instance().IsPlaying());
+  }
+  EXPECT_EQ(Files::List(DirContainer::Instance().cache()).size(), 3u)
+      << "those that came under their own MD5";
+  EXPECT_FALSE(Files::Exists(Device::persistentPath + "/x.mp3"));
+  served = sound;
+  play(at(Md5(sound)));
+  Until("raw samples", [] { return ChatRecord::Instance().IsPlaying(); });
+}
+
+TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
+  const std::string board = "ChatSettingWindow/Mask/Background/";
+  Open("ChatWindow", {ChatChannel::Channel});
+  Tap(kBottom + "LeftFloorArea/ButtonChatSetting");
+  Tap(board + "Container/Scroll View/Grid/20009");
+  EXPECT_FALSE(Sees("MessageBoxWindow")) << "for VIPs";
+  Tap(board + "Container/Scroll View/Grid/20003");
+  Seconds(0.4);
+  Shot("buy_bubble");
+  Tap(kYes);
+  Until("it is chosen", [&] { return Sees(board + "Container/Scroll View/Grid/20003/Spritesel"); });
+  Seconds(3);
+  Shot("bubbles");
+  Tap(board + "Set_Chat_Setting");
+  Until("the button",
+        [&] { return Text(kBottom + "LeftFloorArea/ButtonChatSetting/LabelSkinName") == "Garden"; });
+  Write("Do you like it?");
+  Read("Do you like it?");
+  EXPECT_EQ(ChatWindow::instance->messages.back()->bgcode, 20003);
+  Shot("in_the_garden");
+}
+
+TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
+  Open("ChatWindow");
+  Tap(kBottom + "btnBanner");
+  Type("BannerWindow/Mask/Input", "[ff0000]Happy birthday!");
+  Tap("BannerWindow/Mask/Board/DragabelPanel/Grid/b100018");
+  Shot("banner");
+  Tap("BannerWindow/Mask/Button/BtnSend");
+  Tap(kYes);
+  Until("the banner", [&] { return TrottingHorseLamp::Ins()->Visible() && !Sees("BannerWindow"); });
+  EXPECT_EQ(TrottingHorseLamp::Ins()->mCurrentContent.find("[ff0000]"), std::string::npos);
+
+  const std::string layer = "ChatWindow/Container/AutoLaba/";
+  Tap(kBottom + "btnAutoLaba");
+  Tap(layer + "LeftLaba/btnBuy");
+  Tap("HornWindow/Container/SpriteItem3/ButtonBuy");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");  // too dear
+  Tap(layer + "LeftLaba/btnBuy");
+  Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
+  Until("horns", [&] { return Text(layer + "LeftLaba/LeftLabaLabel").ends_with("5"); });
+  Type(layer + "SendText", "Come and dance, everybody, the harbour stage is lit! [:(2)]");
+  Type(layer + "SendCount", "0");
+  Tap(layer + "btnStart");
+  Read("Come and dance");
+  Shot("auto_horn");
+  Tap(layer + "btnClose");
+  Tap(kBottom + "ButtonClose");
+  Until("the next horn", [&] { return SuperHorn2::ins->superbgclickarea->IsActive(); }, 40);
+  Shot("horn_on_the_square");
+  Tap(PointOf(SuperHorn2::ins->superbgclickarea->node));
+  EXPECT_EQ(ChatWindow::instance->channelselidx, ChatWindow::kBigHorn);
+  Tap(kTabs + "MoveUp/ToggleChannel/Button");
+  Until("the lamp", [&] { return SuperHorn::ins->_lamp->Active(); }, 40);
+  Shot("lamp");
+  Tap(kBottom + "btnAutoLaba");
+  Tap(layer + "btnStop");
+  EXPECT_FALSE(ChatManager::Instance().isAutoLaba);
+}
+
+TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
+  Lua("for _, item in ipairs { 100051, 100004, 100004 } do ChatManager.Instance:NewShuaPing(item) end");
+  EXPECT_EQ(Text("Shuabing/Sprite/Label"), "×2");
+  Shot("repeats");
+  Until("it has faded", [&] { return !Sees("Shuabing"); });
+
+  Lua("Qm.UIManager.OpenWindow('BrocastBannerWindow', { 100017 })");
+  Type("BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "Hello");
+  Shot("short_banner");
+  Tap("BrocastBannerWindow/Mask/Sprite/btnEnsure");
+  Until("it has closed", [&] { return !Sees("BrocastBannerWindow"); });
+
+  PlugInMicrophone();
+  Lua(R"(local function holds(pars) pars[1]:Add(true) end
+    ClientMsgDispatcher.Instance:Register(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, holds)
+    Qm.UIManager.OpenWindow('ChatRecordWindow', { function(content) Spoken = content end }))");
+  Seconds(2);
+  Lua("ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Chat, MsgAction.MA_SOUND, { "
+      "ChatSoundEventType.CancelRecord })");
+  Until("the content", [] { return Lua("return SingleSoundRecord.IsVoice(Spoken or '')").To<bool>(); });
+  Lua("ChatRecord.Instance:save2fileandsend(ChatChannel.Private, " + std::to_string(ada.usersn) + ")");
+  EXPECT_TRUE(VoiceContent::Read(AdaHears<CS_PacketChatPrivateRes>())->IsPlayable());
+}

@@ -1,0 +1,116 @@
+#include "client/app/application.hpp"
+#include "client/chat/horns/super_horn.hpp"
+#include "client/chat/voice/chat_sound_record.hpp"
+#include "client/config/client_configs.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/lua_manager.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/http/http.hpp"
+#include "tests/client/chat/in_chat_window.hpp"
+#include "tools/journey/guest.hpp"
+
+using namespace Qm;
+
+struct ChatJourney : InChatWindow {
+  void Restart() {
+    const std::string home = Device::persistentPath;
+    const bool draws = Screen::Draws();
+    Application::Stop();
+    Application::Start({.package = "build/content/package.zip", .home = home, .draws = draws});
+    Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
+    ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
+    WaitFor("LoginWindow", 120);
+    SignInAsGuest(*this);
+    Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, 120);
+  }
+  void OpenChat() { Open("ChatWindow"); }
+  ChatSoundRecord* NewestVoice() {
+    ChatSoundRecord* newest = nullptr;
+    for (auto* voice : ChatWindow::instance->Root->AllInChildren<ChatSoundRecord>())
+      if (voice->IsActive() && voice->_chatinfo == ChatWindow::instance->messages.back()) newest = voice;
+    return newest;
+  }
+};
+
+TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
+  PlugInMicrophone();
+  OpenChat();
+  Tap(kTabs + "MoveUp/ToggleChannel/Button");
+  Type(kText + "InputChat", "Anybody for a dance? ");
+  Tap(kText + "ButtonExpression");
+  Tap("InputExpression/Container/center/SpriteBg/Scroll View/Anchor/wink");
+  Shot("faces");
+  Tap(Vector2(20, 300));
+  Tap(kText + "ButtonSend");
+  EXPECT_EQ(AdaHears<CS_PacketChatLobbyRes>(), "Anybody for a dance? [:(3)]");
+  ada.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Me! Open a room."; });
+  Read("Me! Open a room.");
+  Shot("lobby");
+
+  AdaWhispers("Can you keep a secret?");
+  WaitFor(kTabs + "MoveUp/TogglePrivate/SpriteRed");
+  Tap(kTabs + "MoveUp/TogglePrivate/Button");
+  Read("Can you keep a secret?");
+  Write("Of course");
+  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Of course");
+
+  Tap(kText + "ButtonSound");
+  Speak(2.5);
+  Tap(kReplay + "ButtonPlay");
+  Until("her own voice", [] { return ChatRecord::Instance().IsPlaying(); });
+  Shot("listen");
+  Tap(kReplay + "ButtonOK");
+  const auto content = AdaHears<CS_PacketChatPrivateRes>();
+  const auto voice = VoiceContent::Read(content).value();
+  const auto bytes = HttpStream(HttpRequest::Get(voice.url)).ReadAll();
+  EXPECT_EQ(Md5(bytes), voice.md5);
+  EXPECT_EQ(voice.time, 2);
+  EXPECT_NEAR(VoiceFile::Read(bytes)->seconds, 2.5, 0.2);
+  EXPECT_NEAR(std::ranges::max(VoiceFile::Read(bytes)->Decode()), 0.4, 0.1);
+
+  DirContainer::Instance().clear();  // as on Ada's device
+  AdaWhispers(content, ChatMessage::kVoice);
+  Until("her voice line",
+        [&] { return NewestVoice() && NewestVoice()->_chatinfo->sendusersn == ada.usersn; });
+  Seconds(0.5);
+  Shot("private");
+  Tap(PointOf(NewestVoice()->_playButton->node));
+  Until("the voice", [] { return ChatRecord::Instance().IsPlaying(); });
+  EXPECT_FALSE(NewestVoice()->_redSprite->node->Active());
+  Until("its end", [] { return !ChatRecord::Instance().IsPlaying(); });
+
+  Tap(kPanel + "PanelMoveUp/MoveSmallUp/ButtonPrivateBackOut");
+  Seconds(0.5);
+  Tap(kTabs + "MoveUp/ToggleSuperHorn/Button");
+  Write("Party at the harbour!", kHorn);
+  WaitFor("HornWindow");
+  Seconds(0.4);
+  Shot("horn_shop");
+  Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
+  Until("five horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "5"; });
+  Tap(kHorn + "ButtonSend");
+  EXPECT_EQ(AdaHears<CS_PacketChatDalabaRes>(), "Party at the harbour!");
+  Read("Party at the harbour!");
+  EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "4");
+  Shot("horn");
+  Tap(kBottom + "ButtonClose");
+
+  Create({.password = "1234"});
+  Join(ada, "1234");
+  OpenChat();
+  Tap(kTabs + "MoveDown/ToggleRoom/Button");
+  Write("Ready?");
+  EXPECT_EQ(AdaHears<CS_PacketChatRoomRes>(), "Ready?");
+  ada.Send<CS_PacketChatRoomReq>([](auto& line) { line.content = "Always"; });
+  Read("Always");
+  Shot("room");
+
+  Restart();
+  OpenChat();
+  Tap(kTabs + "MoveUp/TogglePrivate/Button");
+  Read("Can you keep a secret?");
+  Read("Of course");
+  Seconds(0.5);
+  Shot("after_restart");
+}
