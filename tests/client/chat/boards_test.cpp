@@ -1,12 +1,16 @@
 // The chat's manager, lists and boards in the whole game.
 #include "client/chat/boards/small_chat_board_room.hpp"
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
+#include "client/chat/voice/chat_record.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/ui/widgets/my_ui_label.hpp"
 #include "engine/device/files.hpp"
+#include "engine/sound/microphone.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "engine/widgets/text_layout.hpp"
 #include "tests/client/rooms/in_room.hpp"
@@ -224,4 +228,54 @@ TEST_F(Boards, InhabitantsSayAWordInARoom) {
       40);
   Seconds(1);
   Shot("room_inhabitants");
+}
+
+TEST_F(Boards, TheMicrophoneIsOpenOnlyWhileTheRoomsButtonIsHeld) {
+  auto hum = AudioClip::Create("hum", 44100, 1, 44100);
+  hum->Write(0, std::vector(44100, 0.1f));
+  Microphone::StandIn(hum);
+  Create({.password = "1234"});
+  Tap(kRoom + "Chat_Input/txt/ButtonSound");
+  Node* button = WaitFor(kRoom + "Chat_Input/sound/SpriteTalk");
+  InterfaceCamera::Press(button, true);
+  WaitFor("ChatRecordWindow");
+  Seconds(1.5);
+  EXPECT_TRUE(ChatRecord::Instance()._isrecording);
+  Shot("room_recording");
+  UIManager::CloseWindow("SmallChatBoardRoom");  // as when the round begins
+  Frames(2);
+  EXPECT_FALSE(Microphone::IsRecording());
+  Microphone::StandIn(nullptr);
+}
+
+TEST_F(Boards, TheHousesBoardShowsItsTalkAndScriptsExpandIt) {
+  Lua("TopUI.Instance:Show { TopName.ChatCoupleHouse }");
+  Says<CS_PacketBabyRoomTalkRes>("Ann", "Home at last");
+  Hear<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "The town closes at ten."; });
+  Lua("Qm.UIManager.GetWindow('SmallChatBoardCoupleHouse'):ToMaxType(0)");
+  Seconds(1);
+  Shot("house_board");
+  auto& list = *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoardCoupleHouse"))->chatListUI;
+  EXPECT_EQ(list.chatItemList.size(), 2u);
+  EXPECT_EQ(list.parent->Height(), 84 + 135);
+}
+
+TEST_F(Boards, LengthsAndCountsAreAsTheEyeSeesThem) {
+  Label* words = WaitFor(kSquare + "Chat_S")->GetInChildren<MyUILabel>();
+  const std::pair<std::string, std::string> cuts[] = {
+      {"abcdefg", "abcde"}, {"abcd[:(12)]e", "abcd[:(12)]"}, {"abcd\U0001F600", "abcd"}, {"a\nb", "a\nb"}};
+  for (auto& [text, cut] : cuts) EXPECT_EQ(ChatManager::Shortened(text, words, 5), cut);
+  for (auto [players, shown, near] :
+       {std::tuple(49, 98, 32), {50, 100, 33}, {299, 448, 149}, {800, 960, 160}, {1500, 1800, 300}}) {
+    GameNetHandler::Instance().totalchanneluser = players;
+    EXPECT_EQ(Chat().getStrangeChannelUserNum(), shown);
+    EXPECT_EQ(Chat().getStrangeNearUserNum(), near);
+  }
+  EXPECT_EQ(Lua("local data = PrivateChatData(7, false, 10, 'Ann', 3, Gender.Girl)\n"
+                "data:SetReadState(false, 20) data:SetReadState(true, 30)\n"
+                "local prop = ChatProp(1, 5) prop:UpdateTime(4)\n"
+                "ChatManager.Instance:AddLobbyChat('[00]me')\n"
+                "return data.Time + prop.LastTime + #ChatManager.Instance:GetAllChatMessageList(0)")
+                .To<int>(),
+            35);
 }
