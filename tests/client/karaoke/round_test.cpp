@@ -117,7 +117,7 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   PlayUntil(9);
   Tap(kScreen + "BottomRight/Replay/Mixer");
   const std::string desk = "SetVideoSoundQualityWindow/bg/";
-  for (auto* control : {"effectktv", "soundgbb", "sliderBtnhrzq", "ButtonOK"}) Tap(desk + control);
+  for (auto* control : {"effectys", "Buttondefault", "effectktv", "soundgbb", "sliderBtnhrzq", "ButtonOK"}) Tap(desk + control);
   Shot("replay_mixer");
   Tap(desk + "ButtonClose");
   SingGameRecorder saved;
@@ -325,4 +325,40 @@ TEST_F(InSong, AnAnchorTalksBetweenHerSongsUntilSheLeaves) {
   Room::LeaveRoomReq();
   Until("the way out", [] { return !Room::CurrentRoom(); });
   EXPECT_FALSE(Microphone::IsRecording());
+}
+
+TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
+  Listen();
+  PlayUntil(1);
+  Tap(kPads + "More");
+  const std::pair<std::string, std::string> ways[] = {{kPads + "SelectSong", "SingSelectSongWindow"},
+                                                      {kPads + "Gift", "PresentWindow"},
+                                                      {kPads + "Item", "UsePropWindow"},
+                                                      {kScreen + "TopLeft/Head/btn", "PersonalBriefWindow"}};
+  for (auto& [pad, window] : ways) {
+    Tap(pad);
+    Seconds(0.5);
+    Shot(window);
+    EXPECT_TRUE(UIManager::CloseWindow(window, true)) << window;
+  }
+  Tap(kPads + "Invite");
+  EXPECT_EQ(UIManager::GetWindow("RoomInviteWindow"), nullptr) << "she is not the host";
+  Tap(kPads + "Danmu");
+  Tap(kScreen + "TopRight/MenuButton");
+  Tap(kScreen + "TopRight/ToggleHideScene");
+  ClientMsgDispatcher::Instance().Dispatch(MH_Sing, MA_DownloadProgress, {0.257f});
+  WaitFor(kScreen + "Top")->Find("DownloadInfo")->SetActive(true);
+  EXPECT_EQ(Text(kScreen + "Top/DownloadInfo/LabelProgress"), "25%");
+  Shot("no_scene");
+  EXPECT_TRUE(SoundController::Instance->IsPlayingAccompany());
+
+  World::Pause(true);
+  Time::Turn(4);
+  World::Pause(false);
+  Seconds(4);
+  EXPECT_NEAR(room()._receiveAudioBuffer->Player()->Played() / 44100.0,
+              SoundController::Instance->MusicAudioAccompany()->Time(), 0.5);
+  Tap(kScreen + "TopRight/ToggleExit");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor(kHall + "BottomRight/Create");
 }
