@@ -14,6 +14,7 @@ constexpr float kTopLane = 5;
 constexpr double kMicrophonePatience = 5, kRecordingPatience = 0.25;
 constexpr std::size_t kMostReadings = 1024;  // more than a minute
 constexpr float kFarthestReading = 10;       // seconds from its packet
+constexpr float kLargestStep = 1.5f;
 constexpr float kAnyTime = std::numeric_limits<float>::infinity();
 
 float SecondsOf(std::int64_t samples) { return static_cast<float>(samples) / AudioTool::kRate; }
@@ -108,13 +109,18 @@ void SingController::Heard(const Packet& packet) {
 // The voice may begin with any packet: those before it were lost, or came while the song was loading.
 void SingController::OnUdpAudioStartPlay() {
   SCRIPTED(SingController, OnUdpAudioStartPlay);
-  if (_isBegin || _isfinish) return;
+  if (_isfinish) return;
   std::unique_lock lock(mutex);
   const float time =
       _udpStartTime.value_or(_waitTime) + SecondsOf(receiver->Player()->Played()) - ways.listenersLead;
   _udpVoices.erase(_udpVoices.begin(), _udpVoices.lower_bound(time));
   lock.unlock();
-  StartClock(time);
+  if (!_isBegin) return StartClock(time);
+  // After a break the music meets the voice again, unless the singer's own stream has lost the time.
+  if (!ways.hasVoice || std::abs(time - musicTime()) > kLargestStep) return;
+  _musicTime = _adjustTime = time;
+  _beginTime = Time::Real();
+  Run(PlayAudio());
 }
 
 void SingController::TakeLoudness() {

@@ -5,6 +5,7 @@
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "client/ui/entrance.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -117,7 +118,8 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   PlayUntil(9);
   Tap(kScreen + "BottomRight/Replay/Mixer");
   const std::string desk = "SetVideoSoundQualityWindow/bg/";
-  for (auto* control : {"effectys", "Buttondefault", "effectktv", "soundgbb", "sliderBtnhrzq", "ButtonOK"}) Tap(desk + control);
+  for (auto* control : {"effectys", "Buttondefault", "effectktv", "soundgbb", "sliderBtnhrzq", "ButtonOK"})
+    Tap(desk + control);
   Shot("replay_mixer");
   Tap(desk + "ButtonClose");
   SingGameRecorder saved;
@@ -339,7 +341,7 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
     Tap(pad);
     Seconds(0.5);
     Shot(window);
-    EXPECT_TRUE(UIManager::CloseWindow(window, true)) << window;
+    EXPECT_EQ(UIManager::CloseWindow(window, true), Entrance::IsBuilt(window)) << window;
   }
   Tap(kPads + "Invite");
   EXPECT_EQ(UIManager::GetWindow("RoomInviteWindow"), nullptr) << "she is not the host";
@@ -357,7 +359,7 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   World::Pause(false);
   Seconds(4);
   EXPECT_NEAR(room()._receiveAudioBuffer->Player()->Played() / 44100.0,
-              SoundController::Instance->MusicAudioAccompany()->Time(), 0.5);
+              SoundController::Instance->MusicAudioAccompany()->Time(), 0.04);
   Tap(kScreen + "TopRight/ToggleExit");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor(kHall + "BottomRight/Create");
