@@ -78,6 +78,7 @@ void Riches::OnDiamondClick() {
 
 void Riches::TopUp() {
   SCRIPTED_STATIC(Riches, TopUp);
+  UIManager::CloseWindow("RoleDressingWindow");  // it shows the bar, and would cover what opens
   auto self = RoleManager::Instance().SelfData();
   if (auto* window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
     window->setPanel(RechargeWindow::kProducts);

@@ -121,6 +121,14 @@ TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
   EXPECT_EQ(Text(level + "Label"), "680");
 }
 
+TEST_F(Paying, TheWayToDiamondsLeadsOutOfTheTryOn) {
+  Open("RechargeWindow", {2});
+  Tap(kBoard + "VipPanel/item_list/Grid/reward_1");
+  WaitFor("RoleDressingWindow");
+  Tap(kBar + "Diamond");
+  Until("the products", [&] { return Reaches(kCards + "item_0"); });
+}
+
 TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
   ExpectErrors("no file name");
   updates.Answers("/bad.json", [](auto&) {

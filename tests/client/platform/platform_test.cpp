@@ -25,7 +25,7 @@ namespace {
 struct Platform : Stage {
   Platform() {
     Phone::Use(std::unique_ptr<Phone>(phone));
-    Time::Turn(0);
+    Settings::Open(InHome("settings.json"));
   }
   ~Platform() override { Phone::Use(std::make_unique<DesktopPhone>()); }
 
