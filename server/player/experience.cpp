@@ -1,6 +1,9 @@
 // Levels: the player's own, and those of charm, popularity and spending.
+#include <numeric>
+
 #include "client/config/rows/shops.hpp"
 #include "server/player/players.hpp"
+#include "server/social/rankings.hpp"
 
 namespace Server {
 
@@ -20,10 +23,15 @@ void Climb(const std::vector<int>& sizes, int& level, int& points, int more) {
   points = static_cast<int>(std::min<std::int64_t>(all, size()));
 }
 
-int GivePoints(GameServer& server, int usersn, const char* table, int PacketBaseInfo::* level,
+int AllPoints(const std::vector<int>& sizes, int level, int points) {
+  return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
+}
+
+int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table, int PacketBaseInfo::* level,
                int PacketBaseInfo::* points, int more) {
   auto& base = Players::Base(server, usersn);
   Climb(server.Rows<int>(table), base.*level, base.*points, more);
+  Rankings::Report(server, ranking, usersn, AllPoints(server.Rows<int>(table), base.*level, base.*points));
   Players::TellValues(server, usersn);
   return base.*level;
 }
@@ -37,6 +45,7 @@ int Experience::Give(GameServer& server, int usersn, int points) {
   for (auto& level : levels) sizes.push_back(level.exp);
   const int before = base.level;
   Climb(sizes, base.level, base.exp, points);
+  Rankings::Report(server, RANK_TYPE::RANK_TYPE_LEVEL, usersn, AllPoints(sizes, base.level, base.exp));
   for (int filled = before, reached = base.level; filled < reached; ++filled) {
     auto& rewards = levels.at(static_cast<std::size_t>(filled - 1));
     Hearts::Give(server, usersn, rewards.heart);
@@ -48,17 +57,17 @@ int Experience::Give(GameServer& server, int usersn, int points) {
 }
 
 int Experience::GiveCharm(GameServer& server, int usersn, int points) {
-  return GivePoints(server, usersn, "charmlevellist", &PacketBaseInfo::charmlevel, &PacketBaseInfo::charmexp,
+  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CHARM, "charmlevellist", &PacketBaseInfo::charmlevel, &PacketBaseInfo::charmexp,
                     points);
 }
 
 int Experience::GivePopularity(GameServer& server, int usersn, int points) {
-  return GivePoints(server, usersn, "popularlevellist", &PacketBaseInfo::popularlevel,
+  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_POPULAR, "popularlevellist", &PacketBaseInfo::popularlevel,
                     &PacketBaseInfo::popularexp, points);
 }
 
 int Experience::GiveSpending(GameServer& server, int usersn, int points) {
-  return GivePoints(server, usersn, "consumelevellist", &PacketBaseInfo::consumelevel,
+  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CONSUME, "consumelevellist", &PacketBaseInfo::consumelevel,
                     &PacketBaseInfo::consumeexp, points);
 }
 

@@ -15,6 +15,7 @@ auto& Entries(Session& player) {
     entry.id = id;
     entry.type = type;
     entry.nick = nick;
+    entry.usersn = Players::Find(player.server, nick);
     entry.content = content;
     entry.sec = Now();
   };

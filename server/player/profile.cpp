@@ -6,6 +6,7 @@
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
 #include "server/player/players.hpp"
+#include "server/social/invitations.hpp"
 
 namespace Server {
 
@@ -67,8 +68,9 @@ void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCre
   auto& base = Players::Make(player, nick);
   ChooseLooks(player.server.catalogue, base, request);
   Describe(player.server.catalogue, base, request);
-  if (!Trim(request.invitemask).empty())
-    player.My<Kept::Character>().invitedBy = Inviter(player, request.invitemask);
+  if (Trim(request.invitemask).empty()) return;
+  const int inviter = player.My<Kept::Character>().invitedBy = Inviter(player, request.invitemask);
+  Invitations::Welcome(player.server, inviter, player.usersn);
 }
 
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {

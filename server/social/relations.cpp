@@ -57,11 +57,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(!Relations::HasBlocked(server, player.usersn, usersn), ERROR_SOCIAL_BLACKLIST_ALREADY);
   Require(!Relations::HasBlocked(server, usersn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(follows.size() < kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
-  follows.push_back(usersn);
-  auto& fans = Of(server, usersn).fans;
-  fans.insert(fans.begin(), player.usersn);
-  Count(server, player.usersn);
-  Count(server, usersn);
+  Relations::Link(server, player.usersn, usersn);
   answer.info = Relations::Entry(player, usersn);
   Raise(player, BeganToFollow{usersn});
   if (!player.Allows("new fan", kNoticesPerMinute, 60)) return;
@@ -111,6 +107,14 @@ const Handlers kRelations{Answer(List),        Answer(ListFans), Answer(Follow),
 
 }  // namespace
 
+void Relations::Link(GameServer& server, int fan, int usersn) {
+  Of(server, fan).follows.push_back(usersn);
+  auto& fans = Of(server, usersn).fans;
+  fans.insert(fans.begin(), fan);
+  Count(server, fan);
+  Count(server, usersn);
+}
+
 const std::vector<int>& Relations::Followed(GameServer& server, int usersn) {
   return Of(server, usersn).follows;
 }
@@ -146,6 +150,8 @@ std::shared_ptr<FriendInfo> Relations::Entry(Session& asker, int usersn) {
   entry->channelid = status->channelno;
   entry->roomid = status->roomno;
   entry->isfriend = Follows(asker.server, usersn, asker.usersn);
+  if (Session* player = asker.server.FindPlayer(usersn))
+    if (auto place = player->notes.Of<Whereabouts>().place) entry->xpos = place->x, entry->ypos = place->y;
   return entry;
 }
 

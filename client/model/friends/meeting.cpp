@@ -1,5 +1,6 @@
 // Looking at a player, whispering to him, going to his room, and remembering whom one has met.
 #include "client/core/upstairs.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/add_temp_msg_handle.hpp"
@@ -9,8 +10,6 @@
 using namespace Qm;
 
 namespace {
-
-constexpr int kPrivateChannel = 1;
 
 SocialSystemMgr::Entry EntryOf(const RoleData& data) {
   auto entry = std::make_shared<FriendInfo>();
@@ -42,9 +41,20 @@ SocialSystemMgr::Entry EntryOf(const PacketBaseInfo& base) {
   return entry;
 }
 
-void IntroduceToChat(const FriendInfo&) {}
+void IntroduceToChat(const FriendInfo& player) {
+  auto summary = std::make_shared<UserSimpleInfo>();
+  summary->usersn = player.usersn;
+  summary->name = player.name;
+  summary->gender = player.gender;
+  summary->level = player.level;
+  summary->viplevel = player.viplevel;
+  summary->icon = player.headicon;
+  summary->iconurl = player.headiconurl;
+  summary->iconurlmd5 = player.md5;
+  ChatManager::Instance().UpdateUserSimpleInfo(summary);
+}
 
-void OpenChatWith(int usersn) { Entrance::Open("ChatWindow", {kPrivateChannel, usersn}); }
+void OpenChatWith(int usersn) { Entrance::Open("ChatWindow", {ChatChannel::Private, usersn}); }
 
 // On the personal page, when that is open already.
 bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {

@@ -6,7 +6,9 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/overlook.hpp"
+#include "client/world/scene/person_tap.hpp"
 #include "engine/physics/physics.hpp"
+#include "engine/widgets/interface.hpp"
 
 CLASS(SceneInputReceiver, LuaBehaviour);
 FIELDS(SceneInputReceiver, lastHit);
@@ -15,7 +17,10 @@ FIELDS(UnopenBuilding, budingName);
 
 void SceneInputReceiver::Tap(Vector2 screenPoint) {
   Camera* camera = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
-  auto hit = camera && camera->IsActive() ? Physics::Pick(*camera, screenPoint) : std::nullopt;
+  if (!camera || !camera->IsActive()) return;
+  auto hit = Physics::Pick(*camera, screenPoint);
+  const int person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
+  if (person && PersonTap::Offer(person, screenPoint * InterfaceRoot::PixelSize())) return;
   auto* receiver = hit ? hit->node->Get<SceneInputReceiver>() : nullptr;
   if (!receiver) return;
   lastHit = hit->point;

@@ -52,7 +52,7 @@ function WindowScript:Listen(what, ...)
   self.listening = self.listening or {}
   if type(what) == 'string' then
     local ids, handler = Messages.New(what), ...
-    local function hear(stream) handler(Messages.Read(what, stream)) end
+    local function hear(stream) handler(Messages.Read(what, stream), stream) end
     LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
     table.insert(self.listening, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
   else

@@ -73,6 +73,7 @@ local function fill(row, entry, usersn, place)
   label(row, 'Place').text = place and not hasMedal and (place > 0 and tostring(place) or '-') or ''
   RoleData.GetHeadIcon(usersn, row:Find('Icon'):GetComponent 'Image', entry.icon, entry.head_url, entry.head_md5)
   label(row, 'Name').text, label(row, 'Note').text = entry.nick, text('ladder_level', entry.level)
+  Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
   row:Find('Vip'):SetActive(entry.viplevel > 0)
   row:Find('Badge'):SetActive(place ~= nil)
   if place then row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(entry.point) end

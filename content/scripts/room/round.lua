@@ -102,7 +102,10 @@ end
 function Room:GameEndRes(stream)
   local records = Messages.Read('CS_PacketGameEndRes', stream).record
   self.RoomInfo.state = states.FIELD_STATE_WAIT
-  for _, slot in ipairs(self.Players) do slot.ready = false end
+  for _, slot in ipairs(self.Players) do
+    slot.ready = false
+    if slot.baseinfo then SocialSystemMgr.Ins:AddRecentlyUser(slot.baseinfo) end
+  end
   Room.GetRoomSlotReq(false)  -- levels have changed
   if self.phase ~= 'round' or self.serverMsgGameEnd then return end
   if RoomKinds.Of(self).EndRound then return RoomKinds.Of(self).EndRound(self, records) end

@@ -51,6 +51,11 @@ function DynamicActivityWindow:OnOpen()
     row:Find 'Icon':GetComponent 'Sprite'.sprite = icons[entry.type]
     label 'Text'.text = entry.content ~= '' and entry.content or fill(words[entry.type], entry.nick)
     label 'Since'.text = since(entry.sec)
+    Listener.Get(row:Find 'Back'):SetClick(function()
+      if entry.usersn == 0 then return end
+      Qm.UIManager.CloseWindow('DynamicActivityWindow', true)
+      SocialSystemMgr.Ins:GoLookPlayer(entry.usersn)
+    end)
     row:Find 'New':SetActive(unread[cell.slot + 1])
   end })
   for type, id in pairs(latest) do DynamicActivityMgr.Instance:SendRedReq(type, id) end

@@ -9,7 +9,6 @@ local kHairColours = { 0, 1, 2, 3, 4, 5, 6, 7, 8 }
 local kClothColours = { 0, 1, 2, 3, 5, 6, 7, 11, 13 }
 local kNames = { 'Mo', 'Lu', 'Ki', 'Sa', 'Ra', 'Ti', 'Ne', 'Jo', 'Pi', 'Ma' }
 local kEnds = { 'la', 'ro', 'na', 'ki', 'mi', 'to', 'bel', 'ko', 'lin', 'ra' }
-local kZodiac = { { 1, 20 }, { 2, 19 }, { 3, 21 }, { 4, 20 }, { 5, 21 }, { 6, 21 }, { 7, 23 }, { 8, 23 }, { 9, 23 }, { 10, 23 }, { 11, 22 }, { 12, 22 } }
 
 local function draw(node, code)
   local thing = Wardrobe.Find(code)
@@ -195,10 +194,6 @@ end
 
 -- Done
 
-local function zodiac(day, month)  -- 1: the sign that begins in January
-  return day >= kZodiac[month][2] and month or (month + 10) % 12 + 1
-end
-
 -- Seconds since 1970 and the star sign: 0 when the fields are empty, none when they name no day up to today.
 function CreateRoleWindow:Birthday()
   local function text(name) return self:Part('InputField', 'Right/Page/AboutMe/' .. name):Value() end
@@ -209,7 +204,7 @@ function CreateRoleWindow:Birthday()
   local date = { year = year, month = month, day = day, hour = 12 }
   local seconds = os.time(date)  -- makes the 31st of February a day in March
   if date.day ~= day or date.month ~= month or seconds > Client.Instance:ServerTime() then return end
-  return seconds, zodiac(day, month)
+  return seconds, Profile.SignOf(day, month)
 end
 
 function CreateRoleWindow:Finish()

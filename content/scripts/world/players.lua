@@ -15,11 +15,13 @@ local function dressAs(self, defaults, worn)
   clear(self.DefaultAvatar)
   dress(self.DefaultAvatar, defaults)
   dress(self.Avatar, defaults)
+  self.PersonalBoardID = 0
   for _, info in ipairs(worn) do
     if info.inuse then
       dress(self.Avatar, { info.itemcode })
       local item = ItemDataManager.Instance:GetItem(info.itemcode)
       if item.Type == 13 then self.Avatar[item.Site + 1] = info.itemcode end
+      if item.SubType == Qm.SMALLTYPE.SMALLTYPE_INTERFACE then self.PersonalBoardID = info.itemcode end
     end
   end
 end
@@ -40,6 +42,7 @@ local function takeBase(self, base)
   self.PetInfo, self.BabyInfo = base.petinfo, base.babyinfo
   self.PetID = base.petinfo and base.petinfo.itemcode or 0
   local couple = base.coupleinfo
+  self.couple = couple
   self.CoupleID = couple and couple.coupleid or 0
   self.CoupleStatus = couple and couple.couplestatus or Qm.COUPLE_STATUS.COUPLE_STATUS_SINGLE
 end
@@ -77,9 +80,6 @@ function RoleData:UpdateUserInfoDetail(pkt)
   dressAs(self, pkt.baseinfo.defaultavatar, pkt.iteminfo)
   takeSkin(self, pkt.baseinfo.defaultskin)
   self.GiftItemCode, self.GiftItemNum = pkt.itemcode, pkt.itemcnt
-  for _, info in ipairs(pkt.iteminfo) do
-    if info.inuse and ItemDataManager.Instance:GetItem(info.itemcode).SubType == 336 then self.PersonalBoardID = info.itemcode end
-  end
 end
 
 function RoleData:UpdateUpdateInfo(pkt)

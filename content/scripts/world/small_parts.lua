@@ -3,7 +3,7 @@
 function NameBoard:OnClicked() Entrance.Open(self.mAction, {}) end
 
 function UserInfo:OnClick()
-  if self:Data() then Entrance.Open('PersonalWindow', { self:Data().ID }) end
+  if self:Data() then SocialSystemMgr.Ins:GoLookPlayer(self:Data().ID) end
 end
 
 function OnLineTime:Start()

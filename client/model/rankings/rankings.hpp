@@ -1,0 +1,53 @@
+#pragma once
+// What the scripts' rankings need of the client: a line, the band of rewards for a place, and the thrones.
+#include "client/core/singleton.hpp"
+
+ENUM(RankingType, Riches, Family, Couple, Popularity, Karaoke, Dancing);
+
+class RankingData : public Object {
+ public:
+  void AppendNumber(int number);  // in place of the former one
+
+  std::uint32_t ID = 0;
+  int Value = 0, Level = 0, Number = 0;
+  std::int64_t Time = 0;
+  std::string Name;
+  RankingType Type{};
+};
+
+class RichesRankingData : public RankingData {
+ public:
+  int Diamond() const { return Value; }
+};
+
+class PopularityRankingData : public RankingData {
+ public:
+  int Popularity() const { return Value; }
+};
+
+class RankingManager : public Singleton<RankingManager> {
+ public:
+  void GetRankList();             // reads the bands
+  int GetRankRewardId(int rank);  // the first place of its band, which is the key of its row; 0: none
+
+  std::map<int, int> mRankKeys;  // first and last places
+};
+
+struct ThroneData {
+  ThroneData(std::uint32_t id, RankingType type, std::string bindingName, std::string motion)
+      : ID(id), Type(type), BindingName(std::move(bindingName)), Motion(std::move(motion)) {}
+
+  std::uint32_t ID;
+  RankingType Type;
+  std::string BindingName, Motion;
+};
+
+class ThroneManager : public Singleton<ThroneManager> {
+ public:
+  void Initialize();
+  void addThrone(std::shared_ptr<ThroneData> throne);  // throws when its ranking has one
+  std::shared_ptr<ThroneData> GetThrone(RankingType type);
+
+ private:
+  std::map<RankingType, std::shared_ptr<ThroneData>> mThrones;
+};

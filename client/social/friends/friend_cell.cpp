@@ -1,0 +1,24 @@
+#include "client/social/friends/friend_cell.hpp"
+
+CLASS(BlessCell, TableView::ElementBase);
+FIELDS(BlessCell, selectslot, _select);
+CLASS(FriendCell, BlessCell);
+FIELDS(FriendCell, friendselectslot);
+
+void BlessCell::update() { SCRIPTED(BlessCell, update); }
+
+void BlessCell::setSelect() {
+  SCRIPTED(BlessCell, setSelect);
+  if (_select) _select->SetActive(slot == selectslot);
+}
+
+void FriendCell::update() {
+  SCRIPTED(FriendCell, update);
+  BlessCell::update();
+  setSelect();
+}
+
+void FriendCell::setSelect() {
+  SCRIPTED(FriendCell, setSelect);
+  if (_select) _select->SetActive(slot == friendselectslot);
+}

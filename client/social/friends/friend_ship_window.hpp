@@ -1,0 +1,33 @@
+#pragma once
+#include "client/social/friends/friend_ship_tabs.hpp"
+#include "client/ui/ui_window.hpp"
+
+// Friendship points: the day's tasks that earn them, the rewards that they bring, and who has the most.
+class FriendShipWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void InitElement();
+  void RequestInfo();
+  void RequestRedDot();
+  void onCloseClick(Node* go);
+  void onPerDaySel();
+  void onGiftSel();
+  void onRankSel();
+  void OnGotFriendShipQuestInfoRes(const Bytes& stream);
+  void OnGotRewardRes(const Bytes& stream);
+  void OnRedDotRes(const Bytes& stream);
+
+  std::vector<int> _perDayTaskIds, _perDayTaskProcess, _giftGotIds;
+  int _myFriendShipPoint = 0;
+  std::vector<FriendShipRank::Entry> rankLst;
+  Vector3 OriPerDayPos{0}, OriGiftPos{0}, OriRankPos{0};
+
+ private:
+  Toggle& Tab(const std::string& name);
+  void ShowBoard(ChildWindow& board, Vector3 position, float clipOffset);
+  std::unique_ptr<FriendShipPerDayTask> tasks;
+  std::unique_ptr<FriendShipGift> gifts;
+  std::unique_ptr<FriendShipRank> ranking;
+};

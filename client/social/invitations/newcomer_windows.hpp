@@ -1,0 +1,56 @@
+#pragma once
+#include "client/config/data_manager.hpp"
+#include "client/ui/lists/table_view.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// The player's invitation code, and what those bring who have come with it.
+class ListNaiveBoyWindow : public UIWindow {
+ public:
+  struct DataDef {
+    std::shared_ptr<Qm::InviteTaskInfo> _info;  // none when the table lacks the task
+    int _curvalue = 0;
+  };
+
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void setMsg();
+  void setData(bool keepPosition);
+  void setCell(TableView::ElementBase* cell);
+  void onInfoRes(const Bytes& stream);
+  void onGetRes(const Bytes& stream);
+  void onCloseClick(Node* go);
+  void onCopyClick(Node* go);
+  void onShareInviteClick(Node* go);
+  void onInviteResClick(Node* go);
+
+  Ref<Label> _myinviteCodelab;
+  std::vector<std::shared_ptr<DataDef>> _inviteTaskInfos;
+
+ private:
+  std::unique_ptr<TableView::ScrollList> _table;
+  bool hasTasks = false;
+};
+
+// A poster with the code. Opened with [true] for one of the game's pictures, or [false, a snapshot]; the scripts
+// draw it (content/scripts/social/invitations.lua).
+class InviteNaiveBoyWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void onCloseClick(Node* go);
+  void setRandomBg();
+  void TakePhoto();
+  Routine work();
+  void UpFinish(std::string url);
+
+  Ref<Widget> _mask;
+  Ref<Image> _bg, _bg2;
+  Ref<Label> _mycodelab;
+  bool _randombg = true;
+  int _cnt = 0;
+};

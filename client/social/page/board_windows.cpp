@@ -1,0 +1,236 @@
+#include "client/social/page/board_windows.hpp"
+
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+CLASS(PersonalBoardItemInfo, ChildWindow);
+FIELDS(PersonalBoardItemInfo, gameObject, btn, btnBuy, nameLab, labelOwn, goldcost, diamondcost, iconTex, frame,
+       own, item);
+CLASS(PersonalBoardSelect, UIWindow);
+FIELDS(PersonalBoardSelect, itemGO, btnClose, itemView, btnOk, itemList, items, currentselectid, needsave);
+CLASS(PersonalBoardBuy, UIWindow);
+FIELDS(PersonalBoardBuy, itemGO, btnClose, btnCancel, spriteGold, spriteDiamond, itemView, toggleList, btnOk,
+       labelPrice, itemcode, selectedshopid);
+
+using namespace Qm;
+
+namespace {
+
+constexpr std::uint32_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kAsGoodAsForEver = 1825 * kDay;
+constexpr float kRoomForRenewal = 10;
+
+void Raise(MsgAction action, int board) { ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, action, {board}); }
+
+Node* AddNumbered(Node& original, Grid& grid, int number) {
+  Node* copy = original.Copy(grid.node);
+  copy->name = std::to_string(number);
+  copy->SetActive(true);
+  return copy;
+}
+
+}  // namespace
+
+PersonalBoardItemInfo::PersonalBoardItemInfo(Node* root) : ChildWindow(root), gameObject(root) {
+  btn = root->Get<Button>();
+  nameLab = GetChildComponent<Label>("Sprite/lab_name");
+  iconTex = GetChildComponent<Image>("tex_icon");
+  frame = GetChildComponent<Sprite>("frame");
+  own = GetChildComponent<Sprite>("Spriteown");
+  labelOwn = GetChildComponent<Label>("Spriteown/Label");
+  btnBuy = GetChildComponent<Button>("btnBuy");
+  goldcost = GetChildComponent<Label>("Sprite/GoldCost");
+  diamondcost = GetChildComponent<Label>("Sprite/DiamondCost");
+  btnBuy->node->SetActive(false);
+  btn->onClick.Add({this, &PersonalBoardItemInfo::onClick});
+  btnBuy->onClick.Add({this, &PersonalBoardItemInfo::OnBtnBuyClicked});
+  Listen<CS_PacketUserinfoSelfRes>({this, &PersonalBoardItemInfo::OnUserInfoUpdate});
+}
+
+void PersonalBoardItemInfo::OnClose() {
+  SCRIPTED(PersonalBoardItemInfo, OnClose);
+  StopListening();
+  ChildWindow::OnClose();
+}
+
+void PersonalBoardItemInfo::SetData(Args pars) {
+  SCRIPTED(PersonalBoardItemInfo, SetData, pars);
+  item = pars.Get<std::shared_ptr<Item>>(0);
+  nameLab->SetText(item->Name);
+  GetChildComponent<Label>("Name")->SetText(item->Name);
+  ItemPicture::Show(iconTex.get(), item);
+  if (item->ID == Boards::Worn()) {
+    gameObject->Get<Toggle>()->SetValue(true);
+    onClick();
+  }
+  refreshUI();
+}
+
+void PersonalBoardItemInfo::refreshUI() {
+  SCRIPTED(PersonalBoardItemInfo, refreshUI);
+  auto& bag = BagDataManager::Instance();
+  const bool isPlain = item->ID == Boards::kPlain, isOwned = isPlain || bag.CheckHasItem(item->ID);
+  const std::int64_t left = bag.GetBagItem(item->ID).Number - Client::Instance().ServerTime();
+  const bool runsOut = isOwned && !isPlain && left < kAsGoodAsForEver;
+  auto offer = ShopDataManager::Instance().GetItemByItemId(item->ID);
+  own->node->SetActive(isOwned);
+  btnBuy->node->SetActive(runsOut);
+  nameLab->node->SetActive(isOwned);
+  nameLab->node->SetLocalPosition({runsOut ? -kRoomForRenewal : 0, 0, 0});
+  nameLab->SetText(runsOut ? GetTimeText(static_cast<std::uint32_t>(std::max<std::int64_t>(left, 0)))
+                           : Helper::GetLanguage(123));
+  goldcost->node->SetActive(!isOwned && offer->CostType == CostType::Gold);
+  diamondcost->node->SetActive(!isOwned && offer->CostType != CostType::Gold);
+  for (auto& price : {goldcost, diamondcost}) price->SetText(std::to_string(offer->Cost));
+}
+
+std::string PersonalBoardItemInfo::GetTimeText(std::uint32_t seconds) {
+  SCRIPTED_STATIC(PersonalBoardItemInfo, GetTimeText, seconds);
+  if (seconds >= kDay) return Format(Helper::GetLanguage(167), seconds / kDay, seconds % kDay / kHour);
+  if (seconds >= kHour) return Format(Helper::GetLanguage(168), seconds / kHour, seconds % kHour / kMinute);
+  return Format(Helper::GetLanguage(169), seconds / kMinute + 1);
+}
+
+void PersonalBoardItemInfo::OnUserInfoUpdate(const Bytes& stream) {
+  SCRIPTED(PersonalBoardItemInfo, OnUserInfoUpdate, stream);
+  if (item) refreshUI();
+}
+
+void PersonalBoardItemInfo::onClick() {
+  SCRIPTED(PersonalBoardItemInfo, onClick);
+  Raise(MA_SwitchPersonalBoard, item->ID);
+}
+
+void PersonalBoardItemInfo::OnBtnBuyClicked() {
+  SCRIPTED(PersonalBoardItemInfo, OnBtnBuyClicked);
+  Boards::needsave = false;
+  Raise(MA_BuyPersonalBoard, item->ID);
+}
+
+// The chooser
+
+void PersonalBoardSelect::OnInit() {
+  SCRIPTED(PersonalBoardSelect, OnInit);
+  Listen(MH_SOCIAL, MA_SwitchPersonalBoard, {this, &PersonalBoardSelect::OnSwitchPersonalBoard});
+  Listen(MH_SOCIAL, MA_BuyPersonalBoard, {this, &PersonalBoardSelect::OnBuyPersonalBoard});
+}
+
+// A board that was only tried leaves the page again.
+void PersonalBoardSelect::OnDestroy() {
+  SCRIPTED(PersonalBoardSelect, OnDestroy);
+  for (auto& entry : std::exchange(itemList, {})) entry->Close();
+  StopListening();
+  Raise(MA_SwitchPersonalBoard, Worn());
+}
+
+void PersonalBoardSelect::OnOpen(Args pars) {
+  SCRIPTED(PersonalBoardSelect, OnOpen, pars);
+  const std::string board = "Mask/Container/Sprite/";
+  itemGO = GetChild(board + "item_list/Grid/ItemInfo");
+  itemView = GetChildComponent<Grid>(board + "item_list/Grid");
+  btnClose = GetChild("Mask");
+  btnOk = GetChildComponent<Button>(board + "BtnOk");
+  OnTap("Mask", {this, &PersonalBoardSelect::onBtnCloseClicked});
+  OnTap(board + "Close", {this, &PersonalBoardSelect::onBtnCloseClicked});
+  btnOk->onClick.Add({this, &PersonalBoardSelect::OnClickOk});
+  items = ItemDataManager::Instance().GetItems(static_cast<int>(BIGTYPE::BIGTYPE_ITEM),
+                                               static_cast<int>(SMALLTYPE::SMALLTYPE_INTERFACE));
+  std::ranges::sort(items, {}, &Item::ID);
+  for (auto& item : items) {
+    itemList.push_back(std::make_shared<PersonalBoardItemInfo>(AddNumbered(*itemGO, *itemView, item->ID)));
+    itemList.back()->SetData({item});
+  }
+  itemView->Reposition();
+}
+
+void PersonalBoardSelect::OnSwitchPersonalBoard(Args values) {
+  SCRIPTED(PersonalBoardSelect, OnSwitchPersonalBoard, values);
+  currentselectid = values.Get<int>(0);
+}
+
+void PersonalBoardSelect::OnBuyPersonalBoard(Args values) {
+  SCRIPTED(PersonalBoardSelect, OnBuyPersonalBoard, values);
+  needsave = false;
+  currentselectid = values.Get<int>(0);
+  UIManager::OpenWindow("PersonalBoardBuy", {currentselectid});
+}
+
+void PersonalBoardSelect::OnClickOk() {
+  SCRIPTED(PersonalBoardSelect, OnClickOk);
+  if (const int board = currentselectid; board != 0 && board != Worn()) {
+    if (board == kPlain || BagDataManager::Instance().CheckHasItem(board)) {
+      Wear(board);
+    } else if (ShopDataManager::Instance().GetItemShops(board).empty()) {
+      TopUI::Instance().ShowTip(8309);
+    } else {
+      needsave = true;
+      UIManager::OpenWindow("PersonalBoardBuy", {board});
+      return;
+    }
+  }
+  UIManager::CloseWindow(Name());
+}
+
+void PersonalBoardSelect::onBtnCloseClicked(Node* go) {
+  SCRIPTED(PersonalBoardSelect, onBtnCloseClicked, go);
+  UIManager::CloseWindow(Name());
+}
+
+// The purchase
+
+void PersonalBoardBuy::OnInit() { SCRIPTED(PersonalBoardBuy, OnInit); }
+void PersonalBoardBuy::OnDestroy() { SCRIPTED(PersonalBoardBuy, OnDestroy); }
+
+void PersonalBoardBuy::OnOpen(Args pars) {
+  SCRIPTED(PersonalBoardBuy, OnOpen, pars);
+  const std::string board = "Mask/Background/";
+  itemcode = pars.Get<int>(0);
+  itemGO = GetChild(board + "scrollview/Grid/toggle");
+  itemView = GetChildComponent<Grid>(board + "scrollview/Grid");
+  btnClose = GetChild("Mask");
+  btnCancel = GetChild(board + "Cancel");
+  btnOk = GetChildComponent<Button>(board + "OK");
+  spriteGold = GetChild(board + "spritegold");
+  spriteDiamond = GetChild(board + "spritediamond");
+  labelPrice = GetChildComponent<Label>(board + "LabelPrice");
+  OnTap("Mask", {this, &PersonalBoardBuy::onBtnCloseClicked});
+  OnTap(board + "Cancel", {this, &PersonalBoardBuy::onBtnCloseClicked});
+  btnOk->onClick.Add({this, &PersonalBoardBuy::OnClickOk});
+  for (Node* part : {spriteGold.get(), spriteDiamond.get(), labelPrice->node}) part->SetActive(false);
+
+  for (auto& offer : ShopDataManager::Instance().GetItemShops(itemcode)) {
+    Node* choice = AddNumbered(*itemGO, *itemView, offer->ShopID);
+    Helper::GetElement<Label>(choice, "Label")
+        ->SetText(offer->Times == -1 ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), offer->Times));
+    toggleList.emplace_back(choice->Get<Toggle>())->SetChange({this, &PersonalBoardBuy::OnChangeDays});
+  }
+  itemView->Reposition();
+  for (auto& toggle : toggleList) toggle->SetValue(toggle == toggleList.front());
+  OnChangeDays();
+}
+
+void PersonalBoardBuy::OnChangeDays() {
+  SCRIPTED(PersonalBoardBuy, OnChangeDays);
+  auto chosen = std::ranges::find_if(toggleList, [](auto& toggle) { return toggle->Value(); });
+  if (chosen == toggleList.end()) return;
+  selectedshopid = ToNumber<int>((*chosen)->node->name).value_or(0);
+  auto offer = ShopDataManager::Instance().GetItem(selectedshopid);
+  spriteGold->SetActive(offer->CostType == CostType::Gold);
+  spriteDiamond->SetActive(offer->CostType == CostType::Diamond);
+  labelPrice->node->SetActive(true);
+  labelPrice->SetText(std::to_string(offer->Cost));
+}
+
+void PersonalBoardBuy::OnClickOk() {
+  SCRIPTED(PersonalBoardBuy, OnClickOk);
+  if (!selectedshopid) return TopUI::Instance().ShowTip(8308);
+  ShopDataManager::Buy(selectedshopid, 1);
+  UIManager::CloseWindow(Name());
+}
+
+void PersonalBoardBuy::onBtnCloseClicked(Node* go) {
+  SCRIPTED(PersonalBoardBuy, onBtnCloseClicked, go);
+  UIManager::CloseWindow(Name());
+}

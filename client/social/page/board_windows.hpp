@@ -1,0 +1,64 @@
+#pragma once
+#include "client/model/friends/boards.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class Item;
+
+// One board in the chooser, with its price or the time that it has left.
+class PersonalBoardItemInfo : public ChildWindow {
+ public:
+  explicit PersonalBoardItemInfo(Node* root);
+  void SetData(Args pars);  // the item
+  void refreshUI();
+  void OnClose() override;
+  void OnUserInfoUpdate(const Bytes& stream);
+  void onClick();
+  void OnBtnBuyClicked();
+  static std::string GetTimeText(std::uint32_t seconds);
+
+  Ref<Node> gameObject;
+  Ref<Button> btn, btnBuy;
+  Ref<Label> nameLab, labelOwn, goldcost, diamondcost;
+  Ref<Image> iconTex;
+  Ref<Sprite> frame, own;
+  std::shared_ptr<Item> item;
+};
+
+// All boards. The one that is tapped is tried on the page behind; OK wears it, or leads to its purchase.
+class PersonalBoardSelect : public UIWindow, public Boards {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnSwitchPersonalBoard(Args values);
+  void OnBuyPersonalBoard(Args values);
+  void OnClickOk();
+  void onBtnCloseClicked(Node* go);
+
+  Ref<Node> itemGO, btnClose;
+  Ref<Grid> itemView;
+  Ref<Button> btnOk;
+  std::vector<std::shared_ptr<PersonalBoardItemInfo>> itemList;
+  std::vector<std::shared_ptr<Item>> items;
+  int currentselectid = 0;
+};
+
+// For how long to buy a board; opened with its item code.
+class PersonalBoardBuy : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnChangeDays();
+  void OnClickOk();
+  void onBtnCloseClicked(Node* go);
+
+  Ref<Node> itemGO, btnClose, btnCancel, spriteGold, spriteDiamond;
+  Ref<Grid> itemView;
+  std::vector<Ref<Toggle>> toggleList;
+  Ref<Button> btnOk;
+  Ref<Label> labelPrice;
+  int itemcode = 0, selectedshopid = 0;
+};

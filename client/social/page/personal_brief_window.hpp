@@ -1,0 +1,34 @@
+#pragma once
+#include "client/protocol/messages/account.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// A small card of a player, for where a whole page would be in the way. Opened with his number; it is unseen
+// until the scripts have filled it with his details (content/scripts/social/brief.lua).
+class PersonalBriefWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+
+  void sendMsg();
+  void setShow(bool show);
+  void setAttentionType();
+  void AddFriend();
+  void DelFriend();
+  void onCloseClick(Node* game);
+  void onMsgTimeOut(Args pars);
+  void onUserInfoRes(const Bytes& stream);
+  void onFriendRes(const Bytes& stream);
+
+  Ref<Button> _attentionButton, _unattentionButton;
+  Ref<Label> _nameLabel, _cityLabel, _birthdayLabel, _constellLabel, _nocoupleLabel, _couplenameLabel;
+  Ref<Label> _levelLabel, _renqiLabel, _meiliLabel, _caifuLabel, _tipLabel;
+  Ref<Image> _headIconTex;
+  int _sn = 0;
+  std::shared_ptr<Qm::CS_PacketUserinfoDetailRes> _info;
+
+ private:
+  void ShowFollowed(bool followed);
+};

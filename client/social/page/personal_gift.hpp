@@ -1,0 +1,47 @@
+#pragma once
+#include "client/model/player/role_data.hpp"
+#include "client/ui/child_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// The personal page's tab with the presents that a player has received, on shelves of three.
+class PersonalGift : public ChildWindow {
+ public:
+  struct GiftDef {
+    int id = 0, num = 0;
+  };
+  class GiftItem {
+   public:
+    explicit GiftItem(Node* root);
+    void setData(GiftDef def);
+    Node* GetRoot() const { return root.get(); }
+
+   private:
+    Ref<Node> root, gift;
+    Ref<Label> numLabel, nameLabel;
+    Ref<Image> iconTexture;
+    GiftDef giftdef;
+  };
+
+  explicit PersonalGift(Node* root);
+  void SetData(std::shared_ptr<RoleData> data);
+  void RefreshUI();
+  void OnOpen() override;
+  void Destroy() override;
+  void sendMineGiftReq();
+  void onPresentLogRes(const Bytes& stream);
+  void UpdateGifts();
+  void onBtnGiftLogClicked();
+
+  Ref<Node> mHasGift, mNoGift, mGiftItem, mGiftItem1;
+  Ref<ScrollView> mScrollView;
+  Ref<Grid> mGrid, mGrid1;  // presents; shelves, which a template may lack
+  Ref<Button> giftLogBtn;
+  std::shared_ptr<RoleData> mData;
+  bool isMine = false, sendMineMsgOnce = false;
+
+ private:
+  std::vector<GiftDef> Gifts() const;
+  std::vector<GiftItem> mGiftList;
+  std::vector<Ref<Node>> mGiftList1;
+  std::vector<GiftDef> mminegifts;
+};

@@ -1,0 +1,28 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/player/role_data.hpp"
+#include "client/ui/ui_window.hpp"
+
+class Button;
+
+// A player's page, opened with his record or, for the own one, with nothing. It brings the avatar's board and
+// the menu along; its tabs are the scripts' (content/scripts/social/page.lua).
+class PersonalWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnReturn(Node* go);
+
+  std::shared_ptr<RoleData> m_Data;
+};
+
+// On the page's template.
+class PersonalInformation : public LuaBehaviour {
+ public:
+  void Wake() override;
+  void OnReturn();
+
+  Ref<Button> returnButton;
+};

@@ -1,0 +1,32 @@
+#include "client/world/scene/person_tap.hpp"
+
+#include "client/model/player/role_manager.hpp"
+#include "client/world/avatar/role.hpp"
+
+CLASS(PersonTap, Object);
+
+namespace {
+// A body is a few balls, one above the other.
+constexpr float kHeights[] = {0.45f, 0.8f, 1.15f}, kRadius = 0.28f;
+}  // namespace
+
+int PersonTap::Find(const Ray& ray, float nearerThan) {
+  auto& roles = RoleManager::Instance();
+  int found = 0;
+  for (Role* role : roles.RoleRoot()->AllInChildren<Role>()) {
+    if (!role->node->IsActive() || !role->Data() || role->Data()->ID == roles.UID()) continue;
+    for (float height : kHeights) {
+      const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
+      const float along = glm::dot(centre - ray.origin, ray.direction);
+      if (along < 0 || along - kRadius > nearerThan || glm::distance(ray.At(along), centre) > kRadius) continue;
+      nearerThan = along - kRadius;
+      found = role->Data()->ID;
+    }
+  }
+  return found;
+}
+
+bool PersonTap::Offer(int usersn, Vector2 finger) {
+  SCRIPTED_STATIC(PersonTap, Offer, usersn, finger);
+  return false;
+}

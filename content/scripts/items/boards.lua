@@ -1,0 +1,19 @@
+-- What stands behind a player on his page. Each has its picture in content/art/pictures/boards.
+
+require 'Lua.items.goods'
+
+local kFirst = 180000  -- everybody's
+local boards = {
+  { 'festival', 'Festival', 1 },
+  { 'garden', 'Garden', 2, gold = 2000 },
+  { 'harbour', 'Harbour', 2, gold = 2500 },
+  { 'spotlight', 'Spotlight', 3, diamonds = 40 },
+  { 'sweetheart', 'Sweetheart', 4, diamonds = 60 },
+}
+for i, board in ipairs(boards) do
+  Goods.Add { ID = kFirst + i - 1, Type = Qm.BIGTYPE.BIGTYPE_ITEM, SubType = 336, Name = board[2], Avatar = 'board_' .. board[1],
+              BagType = BagType.TIME, Quality = board[3], Tip = 'A board for your page.', gold = board.gold,
+              diamonds = board.diamonds }
+end
+
+function BoardPicture(code) return 'UI/LD/boards/' .. (boards[code - kFirst + 1] or boards[1])[1] .. '.png' end

@@ -1,0 +1,138 @@
+-- The personal page's first tab. On the own page birthday, city and motto can be changed.
+
+require 'Lua.social.profile'
+
+local kSomeBirthday = { year = 2000, month = 1, day = 1 }
+
+local function part(self, kind, path) return self.m_Root:Find(path):GetComponent(kind) end
+local function write(self, path, text) part(self, 'Label', path).text = tostring(text) end
+
+local function draw(self)
+  local data, isOwn = self.data, Profile.IsOwn(self.data.ID)
+  RoleData.GetHeadIcon(data.ID, part(self, 'Image', 'Face/Icon'), data.HeadIcon, data.HeadIconUrl, data.HeadIconMd5)
+  write(self, 'Name', data.Name)
+  write(self, 'Number', Profile.Text('page_number', data.ID))
+  write(self, 'Level', Profile.Text('page_level', data.Level))
+  local levels = DataManager.Instance._levelExpDatas:GetUnits()
+  local full = math.max(1, levels[math.max(1, math.min(data.Level, #levels))].exp)
+  part(self, 'ProgressBar', 'Exp'):SetValue(data.Exp / full)
+  write(self, 'Points', Profile.Grouped(data.Exp) .. ' / ' .. Profile.Grouped(full))
+  write(self, 'Fans', Profile.Grouped(data.mFansNum))
+  write(self, 'Follows', Profile.Grouped(data.mGodNum))
+  write(self, 'Popularity/Value', Profile.Amount('Popularity', data.PopularLevel, data.Popularity))
+  write(self, 'Charm/Value', Profile.Amount('Charm', data.CharmLevel, data.Charm))
+  write(self, 'Riches/Value', Profile.Amount('Riches', data.ConsumeLevel, data.ConsumeExp))
+
+  local sign, picture = Profile.StarSign(data.Constell)
+  write(self, 'Birthday/Value', Profile.Birthday(data.Birth))
+  write(self, 'StarSign/Value', sign)
+  part(self, 'Sprite', 'StarSign/Zodiac'):SetSprite(picture)
+  write(self, 'City/Value', Profile.City(data.Address))
+  write(self, 'Partner/Value', Profile.Partner(data.ID, data.couple) or Helper.GetLanguage 'page_single')
+  write(self, 'Motto/Label', Profile.Motto(data.Sign))
+  local motto = part(self, 'InputField', 'OwnMotto')
+  if not motto:HasFocus() then motto:SetValue(isOwn and data.Sign or '') end
+  self.m_Root:Find 'Motto':SetActive(not isOwn)
+  for _, path in ipairs { 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
+end
+
+-- The server takes all of them at once. What it refuses is taken back.
+local function change(self, changes)
+  local me, before = self.data, {}
+  for field, value in pairs(changes) do before[field], me[field] = me[field], value end
+  local request = Messages.New 'CS_PacketModifyUserReq'
+  request.icon, request.birthday, request.constellation = me.HeadIcon, me.Birth, me.Constell
+  request.location, request.sign = me.Address, me.Sign
+  AddTempMsgHandle.AddMsg(request, function(stream)
+    if stream and Helper.CheckServerErrorCode(Messages.Read('CS_PacketModifyUserRes', stream).res) then return end
+    for field, value in pairs(before) do me[field] = value end
+    if self.isOpen then draw(self) end
+  end)
+  if self.isOpen then draw(self) end
+end
+
+local function pickBirthday(self)
+  local date = Profile.Date(self.data.Birth) or kSomeBirthday
+  Qm.UIManager.OpenWindow('SelectBrithdayWindow', {
+    function(picked)
+      local seconds = os.time { year = picked.year, month = picked.month, day = picked.day, hour = 12 }
+      if self.isOpen then change(self, { Birth = seconds, Constell = Profile.SignOf(picked.day, picked.month) }) end
+    end,
+    CalendarDate { year = date.year, month = date.month, day = date.day } })
+end
+
+local function pickCity(self)
+  Qm.UIManager.OpenWindow('SelectCityWindow', {
+    function(city) if city and self.isOpen then change(self, { Address = city }) end end, self.data.Address })
+end
+
+local function keepMotto(self)
+  if not Profile.IsOwn(self.data.ID) then return end
+  local motto = Helper.ValidateText(part(self, 'InputField', 'OwnMotto'):Value(), false)
+  if motto ~= self.data.Sign then change(self, { Sign = motto }) end
+end
+
+local function tieUp(self)
+  self.script = WindowScript()
+  self:OnTap('Birthday/Change', function() pickBirthday(self) end)
+  self:OnTap('City/Change', function() pickCity(self) end)
+  self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
+  part(self, 'InputField', 'OwnMotto'):AddSubmit(function() keepMotto(self) end)
+  part(self, 'InputField', 'OwnMotto').label.markup = false
+  local function redraw() if self.isOpen then draw(self) end end
+  self.script:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
+  self.script:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)
+  for answer, fans in pairs { CS_PacketFriendAddRes = 1, CS_PacketFriendDelRes = -1 } do
+    self.script:Listen(answer, function(message)
+      if message.res ~= 0 or message.usersn ~= self.data.ID then return end
+      self.data.mFansNum = math.max(0, self.data.mFansNum + fans)
+      redraw()
+    end)
+  end
+end
+
+function PersonalDetail:ShowInfo(data)
+  if not self.script then tieUp(self) end
+  self.data = data
+  if Profile.IsOwn(data.ID) then SocialSystemMgr.Ins:SendFriendListReq() end  -- for the counts
+  draw(self)
+end
+
+function PersonalDetail:HideInfo() self:Close() end
+function PersonalDetail:OnSelectToggle() self:Open() end
+
+function PersonalDetail:OnOpen()
+  self.isOpen = true
+  draw(self)
+end
+
+function PersonalDetail:OnClose()
+  if self.isOpen then keepMotto(self) end
+  self.isOpen = false
+end
+
+function PersonalDetail:Destroy()
+  LuaWindowOnDestroy(self.script)
+  self.script = nil
+end
+
+-- The city's wheel
+
+function SelectCityWindow:OnInit()
+  self:OnTap('Mask/Background/Button_OK', function(go) self:OnClickOK(go) end)
+  self:OnTap('Mask/Background/Button_Cancel', function(go) self:OnClickCancel(go) end)
+  self.m_City = RollBorad()
+  self.m_City:Init(self:GetChild 'Mask/Background/City', function(city) self:OnSelectCity(city) end)
+end
+
+function SelectCityWindow:OnOpen(pars)
+  local cities, own = Profile.Choices 'server_cities', pars[2] or ''
+  local isListed = own == ''
+  for _, city in ipairs(cities) do isListed = isListed or city == own end
+  if not isListed then table.insert(cities, 1, own) end  -- as he wrote it when he began
+  self.m_SelectCityCallBack, self.m_SelectCity = pars[1], own ~= '' and own or cities[1]
+  self.m_City:SetStrList(cities, self.m_SelectCity)
+  self:StartUpdate()
+end
+
+function SelectCityWindow:OnDestroy() destroy(self.m_City) end

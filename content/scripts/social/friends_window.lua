@@ -1,0 +1,203 @@
+-- Friends, fans, who is near, whom one has met, blocked or invited, and the search for a player.
+
+require 'Lua.social.profile'
+
+SocialSystemWindow = class(WindowScript)
+
+local kPageOfPlayers, kLargestNumber = 50, 0x7fffffff
+local states = Qm.USER_STATUS
+local function relations() return SocialSystemMgr.Ins end
+
+local function onlineFirst(list)
+  local there, away = {}, {}
+  for _, entry in ipairs(list) do table.insert(entry.status == states.USER_STATUS_OFFLINE and away or there, entry) end
+  return table.move(away, 1, #away, #there + 1, there)
+end
+
+-- By the numbers of SocialSystemMgr.PreOpenType. `more` asks for a page of a list that the window keeps itself.
+local pages = {
+  { name = 'Friends', list = function() return onlineFirst(relations().friendList) end },
+  { name = 'Fans', more = function(page) People.Send('CS_PacketFanInfoReq', { pageNo = page }) end },
+  { name = 'Nearby', list = function() return relations():NearByList() end,
+    ask = function()
+      Game.Instance:StartGetGPS()
+      relations():SendNearByListReq(0)
+    end },
+  { name = 'Recent', list = function() return relations():RecentlyList() end,
+    ask = function() relations():SendRecentlyUserStatusReq() end },
+  { name = 'Blocked', list = function() return relations().blackList end },
+  { name = 'Found', list = function(self) return self.found or {} end },
+  { name = 'Invited', more = function(page) People.Send('CS_PacketInviteMaskListReq', { page = page }) end },
+}
+local kFans, kNearby, kFound, kInvited = 2, 3, 6, 7
+
+local actions = {
+  whisper = { 'sign_comment', 'plain', 'PrivateChatPlayer' }, join = { 'sign_enter', 'lagoon', 'FollowHim' },
+  follow = { 'sign_follow', 'sun', 'AddFriend' }, unblock = { 'sign_block', 'coral', 'SendDelBlackListtReq' },
+}
+
+local function actionFor(entry)
+  if relations():IsBlack(entry.usersn) then return actions.unblock end
+  if not relations():IsFriend(entry.usersn) then return actions.follow end
+  return entry.status == states.USER_STATUS_INROOM and actions.join or actions.whisper
+end
+
+local function distanceTo(entry)
+  local here = Vector2(relations():Posx(), relations():Posy())
+  local metres = SocialSystemMgr.CalcDistanceByPos(here, Vector2(entry.xpos, entry.ypos))
+  return Profile.Text('friends_distance', (metres < 10000 and '%.1f' or '%.0f'):format(metres / 1000))
+end
+
+local function stateOf(entry)
+  if entry.status ~= states.USER_STATUS_INROOM then return relations():getStateDscByType(entry.status) end
+  return entry.roomid > 0 and Profile.Text('friends_in_room', ('%03d'):format(entry.roomid)) or Helper.GetLanguage 'friends_in_a_room'
+end
+
+function SocialSystemWindow:Fill(card, entry)
+  card:SetActive(entry ~= nil)
+  if not entry then return end
+  local function part(kind, path) return card:Find(path):GetComponent(kind) end
+  local usersn, isAway = entry.usersn, entry.status == states.USER_STATUS_OFFLINE
+  card:GetComponent 'Sprite':SetSprite(isAway and 'row' or 'card')
+  RoleData.GetHeadIcon(usersn, part('Image', 'Icon'), entry.headicon, entry.headiconurl, entry.md5)
+  part('Label', 'Name').text, part('Label', 'Level').text = entry.name, tostring(entry.level)
+  part('Label', 'State').text = self.page == kNearby and distanceTo(entry) or stateOf(entry)
+  part('Sprite', 'Light'):SetSprite(isAway and 'offline' or 'online')
+  Profile.ShowGender(part('Sprite', 'Gender'), entry.gender)
+  card:Find 'Vip':SetActive(entry.viplevel > 0)
+  Listener.Get(card):SetClick(function() relations():GoLookPlayer(usersn) end)
+
+  local icon, kind, action = table.unpack(actionFor(entry))
+  local button = part('Button', 'Act')
+  button.node:SetActive(not Profile.IsOwn(usersn))
+  button:SetNormalSprite('button_' .. kind)
+  button.pressedSprite = 'button_' .. kind .. '_pressed'
+  part('Sprite', 'Act/Face/Icon'):SetSprite(icon)
+  Listener.Get(button.node):SetClick(function() relations()[action](relations(), usersn) end)
+end
+
+function SocialSystemWindow:Draw(keepsPlace)
+  local page, place = pages[self.page], self.list:GetProgress()
+  local entries = page.list and page.list(self) or self.entries
+  self.list:setData((#entries + 1) // 2, { function(cell)
+    self:Fill(cell.root:Find 'Row/Left', entries[2 * cell.slot + 1])
+    self:Fill(cell.root:Find 'Row/Right', entries[2 * cell.slot + 2])
+  end })
+  if keepsPlace then self.list:SetProgress(place) end
+  self.window:GetChild 'Page/Empty':SetActive(#entries == 0 and not self.awaited)
+  self:Part('Label', 'Page/Empty/Label').text = Helper.GetLanguage('friends_no_' .. page.name)
+  self:Part('Label', 'TopLeft/Note').text = Profile.Text('friends_counts', relations():myGod(), relations():myFans())
+end
+
+function SocialSystemWindow:Show(number)
+  local page = pages[number]
+  self.page, self.entries, self.awaited, self.nextPage = number, {}, nil, nil
+  for each, other in ipairs(pages) do
+    if each ~= kFound then self:Part('Toggle', 'Tabs/' .. other.name):SetSilently(each == number) end
+  end
+  if page.ask then page.ask() end
+  if page.more then self:AskFor(0) end
+  self:Draw()
+end
+
+function SocialSystemWindow:AskFor(number)
+  self.awaited, self.nextPage = number, nil
+  pages[self.page].more(number)
+end
+
+function SocialSystemWindow:TakePage(page, number, entries)
+  if self.page ~= page or self.awaited ~= number then return end
+  for _, entry in ipairs(entries) do table.insert(self.entries, entry) end
+  self.awaited, self.nextPage = nil, #entries >= kPageOfPlayers and number + 1 or nil
+  self:Draw(true)
+end
+
+-- The server knows a player by his number; a name is looked for in the lists that are at hand.
+function SocialSystemWindow:Find()
+  local wanted = self:Part('InputField', 'Wanted'):Value():match '^%s*(.-)%s*$':lower()
+  if wanted == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'friends_wanted', 0.5, nil) end
+  local known, seen = relations(), {}
+  self.found = {}
+  for _, list in ipairs { known.friendList, known.recentlyList, known.nearByList, known.blackList } do
+    for _, entry in ipairs(list) do
+      if not seen[entry.usersn] and entry.name:lower():find(wanted, 1, true) then table.insert(self.found, entry) end
+      seen[entry.usersn] = true
+    end
+  end
+  self:Show(kFound)
+  local number = wanted:find '^%d+$' and math.tointeger(tonumber(wanted))
+  self.wanted = number and number <= kLargestNumber and number or nil
+  if not self.wanted then return end
+  self.awaited = true
+  known:SendSearchUserReq(number)
+  self:Draw()
+end
+
+function SocialSystemWindow:TakeFound(answer)
+  if self.page ~= kFound or not self.awaited or answer.info and answer.info.usersn ~= self.wanted then return end
+  self.awaited = nil
+  if answer.info then self.found = { answer.info } end
+  self:Draw()
+end
+
+function SocialSystemWindow:ShowDots()
+  for path, point in pairs { ['Together/Dot'] = 'REDPOINT_FRIENDPOINT', ['Invite/Dot'] = 'REDPOINT_INVITE' } do
+    self.window:GetChild(path):SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT[point]))
+  end
+end
+
+function SocialSystemWindow:OnInit()
+  self.list = TableView.ScrollList()
+  self.list:Init(self:Part('ScrollView', 'Page/List/View'), self:Part('Widget', 'Page/List/View/board'),
+    self:Part('Widget', 'Page/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
+  self.list:setProgressBar(self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  self.list.enterbottomdownEvent = function() if self.nextPage then self:AskFor(self.nextPage) end end
+  for number, page in ipairs(pages) do
+    if number ~= kFound then self:On('Tabs/' .. page.name, function() self:Show(number) end) end
+  end
+  self:On('TopLeft/Back', function()
+    self.isLeaving = true
+    Qm.UIManager.ReturnOpenWindow()
+  end)
+  self:On('Together', function() Qm.UIManager.OpenWindow('FriendShipWindow', {}) end)
+  self:On('Invite', function() Qm.UIManager.OpenWindow('ListNaiveBoyWindow', {}) end)
+  self:On('Find', function() self:Find() end)
+  self:Part('InputField', 'Wanted'):AddSubmit(function() self:Find() end)
+
+  local function redraw() if self.page then self:Draw(true) end end
+  self:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Refresh, redraw)
+  self:Listen(MsgHandle.MH_Invite, MsgAction.MA_RedDot, function() self:ShowDots() end)
+  self:Listen('CS_PacketRedPointRes', function() self:ShowDots() end)
+  self:Listen('CS_PacketGetUserStatusRes', redraw)
+  self:Listen('CS_PacketNearbyListRes', function(_, stream)
+    relations():onNearByListRes(stream)
+    redraw()
+  end)
+  self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)
+  self:Listen('CS_PacketInviteMaskListRes', function(answer) self:TakePage(kInvited, answer.page, answer.userinfo) end)
+  self:Listen('CS_PacketSearchUserRes', function(answer) self:TakeFound(answer) end)
+  self:Listen('CS_PacketFriendAddNoticeRes', function()
+    relations():SendFriendListReq()
+    if self.page == kFans then self:Show(kFans) end
+  end)
+end
+
+function SocialSystemWindow:OnOpen()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  relations():SendFriendListReq()
+  relations():SendBlackFriendListReq()
+  self:ShowDots()
+  self:OnRefresh()
+end
+
+function SocialSystemWindow:OnRefresh()
+  local number = relations():PreOpenType()
+  self:Show(pages[number] and number ~= kFound and number or 1)
+end
+
+-- Who comes back from a player's page finds the same tab.
+function SocialSystemWindow:OnClose()
+  relations():SetPreOpenType(not self.isLeaving and self.page or 1)
+end
+
+function SocialSystemWindow:OnDestroy() destroy(self.list) end

@@ -1,0 +1,76 @@
+-- The card beside the personal page, and its buttons.
+
+require 'Lua.social.profile'
+
+local kActions = {
+  golook = 'OnGoLookButtonClick', addfriend = 'OnAddFriendButtonClick', privatechat = 'OnPrivateChatButtonClick',
+  followit = 'OnFollowItButtonClick', blackit = 'OnBlackItButtonClick', unblackit = 'OnUnBlackItButtonClick',
+  delfriend = 'OnDelFriendButtonClick', sendgifts = 'OnSendGiftsButtonClick', kissit = 'OnKissItButtonClick',
+  bless = 'OnBlessButtonClick',
+}
+local kAnswers = {
+  CS_PacketFriendAddRes = 'onAddFriendRes', CS_PacketFriendDelRes = 'onDelFriendRes',
+  CS_PacketBlackListAddRes = 'onAddBlackListRes', CS_PacketBlackListDelRes = 'onDelBlackListRes',
+  CS_PacketItemEquipRes = 'onEquipRes', CS_PacketItemSendPresentRes = 'onItemSendRes',
+}
+local kEvents = { MA_UserMenu = 'onUser', MA_SwitchPersonalBoard = 'OnSwitchPersonalBoard', MA_Refresh = 'onRefresh' }
+
+function SocialSystemMenu:OnInit()
+  self.m_PersonalInfo, self.m_Return, self.m_SelectBoard = self:GetChild 'Card', self:GetChild 'Return', self:GetChild 'Boards'
+  self.m_BtnSelectBoard = self.m_SelectBoard:GetComponent 'Button'
+  self:OnTap('Return', function(go) self:OnReturnClick(go) end)
+  self:OnTap('Boards', function() self:OnBtnSelectBoard() end)
+  local buttons = {}
+  for slot, action in pairs(kActions) do
+    buttons[BtnSlot[slot]] = self:GetChild('Actions/' .. slot)
+    self:OnTap('Actions/' .. slot, function(go) self[action](self, go) end)
+  end
+  self.m_btn = buttons
+
+  self.script, self.earlier = WindowScript(), {}
+  for answer, handler in pairs(kAnswers) do
+    self.script:Listen(answer, function(_, stream) self[handler](self, stream) end)
+  end
+  for action, handler in pairs(kEvents) do
+    self.script:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
+  end
+end
+
+function SocialSystemMenu:OnDestroy() LuaWindowOnDestroy(self.script) end
+
+function SocialSystemMenu:onUser(pars)
+  if #pars < 4 then return end
+  self.m_uiparam = { pars[1], pars[2], pars[3], pars[4] }
+  self.m_curmenulist, self.m_curusersn, self.m_curusername, self.m_coupleid = pars[1], pars[2], pars[3], pars[4]
+  local isOwn = Profile.IsOwn(self.m_curusersn)
+  if isOwn then self:HideAllBtn() else self:handleMenuList() end
+  self.m_SelectBoard:SetActive(isOwn)
+  self:GetChildComponentLua('Grid', 'Actions'):Reposition()
+end
+
+function SocialSystemMenu:ShowInfo(board, data, showReturn)
+  local before = self.m_Data
+  if before and before.ID ~= data.ID then self.earlier[#self.earlier + 1] = before end
+  self.m_Data, self.lastpersonalboard = data, board
+  self.m_PersonalInfo:SetActive(true)
+  self.m_PersonalInfo:GetComponent 'Image':SetTexture(Common.ResourceLoader.Load(BoardPicture(board), 'Texture'))
+  self.m_Return:SetActive(showReturn and #self.earlier > 0)
+  self:GetChildComponentLua('Label', 'Card/Plate/Line/Name').text = data.Name
+  Profile.ShowGender(self:GetChildComponentLua('Sprite', 'Card/Plate/Line/Gender'), data.Gender, true)
+  self:GetChild 'Card/Plate/Line/Vip':SetActive(data.VIPLevel > 0)
+  self:GetChildComponentLua('Table', 'Card/Plate/Line'):Reposition()
+  if before ~= data then Profile.ShowFigure(self.m_PersonalInfo, before and data) end  -- the page has brought the first
+  self:onUser { SocialSystemMenu.personType, data.ID, data.Name, data.CoupleID }
+end
+
+function SocialSystemMenu:HideInfo() self.m_PersonalInfo:SetActive(false) end
+
+-- Back to the player who was shown before.
+function SocialSystemMenu:OnReturnClick()
+  local data = table.remove(self.earlier)
+  if not data then return end
+  self:ShowInfo(data.PersonalBoardID, data, true)
+  table.remove(self.earlier)  -- the one who has just gone
+  self.m_Return:SetActive(#self.earlier > 0)
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, { true })
+end

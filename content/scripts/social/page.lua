@@ -1,0 +1,98 @@
+-- The personal page's tabs. A feature adds its own:
+--
+--   require 'Lua.social.page'
+--   PersonalTabs.Add { type = 6, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
+--
+-- `type` orders them and is what PersonalDetail.curSelectType names: 0 details, 2 badges, 4 couple, 5 guild, 6 gifts,
+-- 7 photos, 8 videos, 9 claw machine, 10 wishes. The template lies in the middle of a page of 600 x 400. `make` is given its
+-- copy when the tab is first opened, and gives a ChildWindow with SetData(record); or `feed` tells it the player.
+
+require 'Lua.social.profile'
+
+PersonalTabs = {}
+
+function PersonalTabs.Add(kind)
+  table.insert(PersonalTabs, kind)
+  table.sort(PersonalTabs, function(a, b) return a.type < b.type end)
+end
+
+PersonalTabs.Add { type = 0, icon = 'sign_info', template = 'UI/social/DetailsTab', make = PersonalDetail,
+                   feed = function(tab, data) tab:ShowInfo(data) end }
+PersonalTabs.Add { type = 6, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
+
+local kOpenIcon, kClosedIcon = Color(1, 0.96, 0.87, 1), Color(0.45, 0.26, 0.35, 1)
+
+local function closeTab(self)
+  local open = self.openTab
+  self.openTab = nil
+  if open then open.panel:Close() end
+end
+
+local function openTab(self, tab)
+  if self.openTab == tab then return end
+  closeTab(self)
+  local kind = tab.kind
+  for _, each in ipairs(self.tabs) do each.icon:SetColor(each == tab and kOpenIcon or kClosedIcon) end
+  if not tab.panel then
+    tab.panel = kind.make(PrefabManager.Load(kind.template, self:GetChild 'Mask/Page'))
+  end
+  if tab.player ~= self.m_Data then
+    tab.player = self.m_Data
+    if kind.feed then kind.feed(tab.panel, self.m_Data) else tab.panel:SetData(self.m_Data) end
+  end
+  self.openTab = tab
+  tab.panel:Open()
+  tab.toggle:SetValue(true)
+end
+
+local function showPlayer(self)
+  local data, chosen = self.m_Data, self.tabs[1]
+  self:GetChildComponentLua('Label', 'Mask/TopLeft/Title').text =
+    Profile.IsOwn(data.ID) and Helper.GetLanguage 'page_own' or Profile.Text('page_of', data.Name)
+  for _, tab in ipairs(self.tabs) do
+    if tab.kind.type == PersonalDetail.curSelectType then chosen = tab end
+  end
+  PersonalDetail.curSelectType = 0
+  SocialSystemMgr.Ins:AddRecentlyUser(data)
+  closeTab(self)
+  openTab(self, chosen)
+end
+
+function PersonalWindow:OnInit()
+  self.tabs = {}
+  local original = self:GetChild 'Mask/Tabs/Tab'
+  for i, kind in ipairs(PersonalTabs) do
+    local node = original:Copy(original:Parent())
+    node.name = 'Tab' .. kind.type
+    node:SetActive(true)
+    local tab = { kind = kind, toggle = node:GetComponent 'Toggle', icon = node:Find 'Icon':GetComponent 'Sprite' }
+    tab.icon:SetSprite(kind.icon)
+    tab.toggle:SetChange(function() if tab.toggle.value and self.openTab then openTab(self, tab) end end)
+    self.tabs[i] = tab
+  end
+  self.onShowInfo = function()  -- the menu has another card
+    self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data
+    showPlayer(self)
+  end
+  ClientMsgDispatcher.Instance:Register(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, self.onShowInfo)
+end
+
+function PersonalWindow:OnOpen(pars)
+  body(PersonalWindow, 'OnOpen')(self, pars)
+  showPlayer(self)
+end
+
+function PersonalWindow:OnClose()
+  closeTab(self)
+  for _, window in ipairs { 'PersonalBoardBuy', 'PersonalBoardSelect' } do Qm.UIManager.CloseWindow(window, true) end
+  body(PersonalWindow, 'OnClose')(self)
+end
+
+function PersonalWindow:OnDestroy()
+  ClientMsgDispatcher.Instance:Unregister(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, self.onShowInfo)
+  for _, tab in ipairs(self.tabs) do
+    if tab.panel then tab.panel:Destroy() end
+  end
+end
+
+function PersonalInformation:OnReturn() Qm.UIManager.ReturnOpenWindow() end

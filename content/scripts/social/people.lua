@@ -1,0 +1,27 @@
+-- What a tap on a person offers, on the square and in rooms.
+
+require 'Lua.social.profile'
+
+function PersonTap.Offer(usersn, finger)
+  local room, relations = Room.CurrentRoom(), SocialSystemMgr.Ins
+  if Room.IsGaming() or room and room.phase ~= 'waiting' then return false end
+  local entries = {}
+  local function offer(text, action)
+    entries[#entries + 1] = MenuButton { _name = Helper.GetLanguage(text), _callBack = function() relations[action](relations, usersn) end }
+  end
+  offer(1153, 'GoLookPlayer')
+  if not relations:IsBlack(usersn) then
+    offer(4011, 'PrivateChatPlayer')
+    if not relations:IsFriend(usersn) then offer(4010, 'AddFriend') end
+  end
+  return Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, entries })
+end
+
+-- Such a menu is gone when the answer comes, so nobody else would tell of a refusal.
+function SocialSystemMgr:onAddFriendRes(stream)
+  body(SocialSystemMgr, 'onAddFriendRes')(self, stream)
+  local answer = Messages.Read('CS_PacketFriendAddRes', stream)
+  if answer.usersn ~= self.pipelineAddFriendUserSn then return end
+  self.pipelineAddFriendUserSn = 0
+  Helper.CheckServerErrorCode(answer.res)
+end

@@ -1,0 +1,91 @@
+-- How a player's facts are put into words and pictures, wherever he is shown.
+
+Profile = {}
+
+local kFirstDayOfSign = { 20, 19, 21, 20, 21, 21, 23, 23, 23, 23, 22, 22 }  -- by the month in which it begins
+local kSigns = { 'aquarius', 'pisces', 'aries', 'taurus', 'gemini', 'cancer', 'leo', 'virgo', 'libra', 'scorpio',
+                 'sagittarius', 'capricorn' }
+local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLevelExpDatas', Riches = '_consumeLevelExpDatas' }
+local kUnknown = '-'
+
+-- A text with its {0}, {1} filled in.
+function Profile.Text(key, ...)
+  local values = { ... }
+  return (Helper.GetLanguage(key):gsub('{(%d)}', function(place) return tostring(values[place + 1]) end))
+end
+
+-- The choices of a text that has them between bars.
+function Profile.Choices(key)
+  local choices = {}
+  for choice in Helper.GetLanguage(key):gmatch '[^|]+' do choices[#choices + 1] = choice end
+  return choices
+end
+
+function Profile.Grouped(number)
+  return (tostring(number):reverse():gsub('%d%d%d', '%0,'):reverse():gsub('^(%-?),', '%1'))
+end
+
+function Profile.IsOwn(usersn) return usersn == RoleManager.Instance:UID() end
+
+-- All points of Charm, Popularity or Riches: a record tells the level, and the points within it.
+function Profile.Amount(kind, level, points)
+  local sizes = DataManager.Instance[kLevelTables[kind]]:GetUnits()
+  for below = 1, math.min(level - 1, #sizes) do points = points + sizes[below] end
+  return Profile.Grouped(points)
+end
+
+function Profile.SignOf(day, month)  -- 1: the sign that begins in January
+  return day >= kFirstDayOfSign[month] and month or (month + 10) % 12 + 1
+end
+
+-- Its name and its sprite.
+function Profile.StarSign(sign)
+  if not kSigns[sign] then return kUnknown, '' end
+  return Profile.Choices 'page_star_signs'[sign], 'zodiac_' .. kSigns[sign]
+end
+
+-- None for a birthday that is not told, or is no date.
+function Profile.Date(seconds)
+  local isDate, date = pcall(os.date, '!*t', seconds)
+  return seconds ~= 0 and isDate and date or nil
+end
+
+function Profile.Birthday(seconds)
+  local date = Profile.Date(seconds)
+  return date and Profile.Text('page_date', date.day, Profile.Choices 'page_months'[date.month]) or kUnknown
+end
+
+function Profile.City(city) return city ~= '' and city or kUnknown end
+function Profile.Motto(motto) return motto ~= '' and motto or Helper.GetLanguage 'page_no_motto' end
+
+-- The nick of the other one, or none.
+function Profile.Partner(usersn, couple)
+  if not couple or couple.coupleid == 0 then return end
+  return couple.malesn == usersn and couple.femalenick or couple.malenick
+end
+
+local kBoy, kGirl = Color(0.05, 0.56, 0.53, 1), Color(0.63, 0.25, 0.77, 1)
+local kBoyOnDark, kGirlOnDark = Color(0.31, 0.88, 0.79, 1), Color(0.8, 0.6, 0.96, 1)
+
+function Profile.ShowGender(sprite, gender, isOnDark)
+  local isGirl = gender == Gender.Girl
+  sprite:SetSprite(isGirl and 'sign_female' or 'sign_male')
+  sprite:SetColor(isOnDark and (isGirl and kGirlOnDark or kBoyOnDark) or isGirl and kGirl or kBoy)
+end
+
+-- RoleBoardWindow's avatar stands in `frame`, between its children TopLeft and BottomRight. With a record, it is that player.
+function Profile.ShowFigure(frame, data)
+  if data then
+    Qm.UIManager.CloseWindow('RoleBoardWindow', true)
+    Qm.UIManager.OpenWindow('RoleBoardWindow', { data })
+  end
+  local board, drag = Qm.UIManager.GetWindow 'RoleBoardWindow', Qm.UIManager.GetWindow 'DragRoleBoardWindow'
+  if not board or not drag then return end
+  board:GetChildComponentLua('Role', 'Role'):ShowName(false, true)
+  local from, to = frame:Find 'TopLeft', frame:Find 'BottomRight'
+  drag:GetChild 'Mask/TopLeftPos':SetPosition(from:Position())
+  drag:GetChild 'Mask/BottomRightPos':SetPosition(to:Position())
+  local surface = drag:GetChild 'Mask/DragPanel'
+  surface:SetPosition(frame:Position())
+  surface:GetComponent 'Widget':SetSize(230, 300)
+end

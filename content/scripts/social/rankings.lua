@@ -1,0 +1,145 @@
+-- The rankings with their first on the throne, and what their places bring.
+
+require 'Lua.social.profile'
+
+RankingWindow = class(WindowScript)
+RankRewardsWindow = class(WindowScript)
+
+local kMedals = 3
+local types = Qm.RANK_TYPE
+
+-- `prize` begins the names of its columns in the table of rewards. A feature may add its own.
+Rankings = {
+  { type = types.RANK_TYPE_POPULAR, name = 'popularity', prize = 'pop', throne = RankingType.Popularity,
+    value = function(line) return Profile.Amount('Popularity', line.popularlevel, line.popularexp) end },
+  { type = types.RANK_TYPE_CHARM, name = 'charm', prize = 'charm',
+    value = function(line) return Profile.Amount('Charm', line.charmlevel, line.charmexp) end },
+  { type = types.RANK_TYPE_CONSUME, name = 'riches', prize = 'consume', throne = RankingType.Riches,
+    value = function(line) return Profile.Amount('Riches', line.consumelevel, line.consumeexp) end },
+  { type = types.RANK_TYPE_LEVEL, name = 'level', prize = 'level', value = function(line) return tostring(line.level) end },
+  { type = types.RANK_TYPE_DANCE, name = 'dancing', throne = RankingType.Dancing,
+    value = function(line) return Profile.Grouped(line.classic) end },
+  { type = types.RANK_TYPE_KSONG, name = 'singing', throne = RankingType.Karaoke,
+    value = function(line) return Profile.Grouped(line.ksong) end },
+  { type = types.RANK_TYPE_FRIEND, name = 'friendship', prize = 'friend',
+    value = function(line) return Profile.Grouped(line.friendpoint) end },
+}
+local shownLast = Rankings[1]
+
+function ThroneManager:Initialize()
+  for _, row in pairs(DataManager.Instance._throneDatas:GetUnits()) do
+    if not self:GetThrone(row.type) then self:addThrone(ThroneData(row.id, row.type, row.binding, row.action)) end
+  end
+end
+
+local function fill(row, line, value)
+  local function part(kind, path) return row:Find(path):GetComponent(kind) end
+  local usersn, hasMedal = line.usersn, line.rank >= 1 and line.rank <= kMedals
+  part('Sprite', 'Medal'):SetSprite(hasMedal and 'rank_' .. line.rank or '')
+  part('Label', 'Place').text = hasMedal and '' or line.rank > 0 and tostring(line.rank) or '-'
+  RoleData.GetHeadIcon(usersn, part('Image', 'Icon'), line.icon, line.url, line.urlmd5)
+  part('Label', 'Name').text, part('Label', 'Level').text = line.nick, Profile.Text('page_level', line.level)
+  part('Label', 'Value').text = value
+  row:Find 'Vip':SetActive(line.viplevel > 0)
+  Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
+end
+
+local function unranked()
+  local me = RoleManager.Instance:SelfData()
+  return { rank = 0, usersn = me.ID, nick = me.Name, level = me.Level, viplevel = me.VIPLevel, icon = me.HeadIcon,
+           url = me.HeadIconUrl, urlmd5 = me.HeadIconMd5 }
+end
+
+function RankingWindow:OnInit()
+  ThroneManager.Instance:Initialize()
+  self.list = TableView.ScrollList()
+  self.list:Init(self:Part('ScrollView', 'Page/List/View'), self:Part('Widget', 'Page/List/View/board'),
+    self:Part('Widget', 'Page/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
+  self.list:setProgressBar(self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  local original = self.window:GetChild 'Tabs/Tab'
+  for _, ranking in ipairs(Rankings) do
+    local tab = original:Copy(original:Parent())
+    tab.name = ranking.name
+    tab:SetActive(true)
+    for _, path in ipairs { 'Off/Label', 'On/Label' } do
+      tab:Find(path):GetComponent 'Label'.text = Helper.GetLanguage('ranking_' .. ranking.name)
+    end
+    self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
+  end
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Page/Rewards', function() Qm.UIManager.OpenWindow('RankRewardsWindow', { shownLast.prize }) end)
+  self:Listen('CS_PacketRankInfoRes', function(answer)
+    if answer.type == shownLast.type then self:Draw(answer.rankinfo) end
+  end)
+  self:Listen('CS_PacketUserinfoDetailRes', function(detail) self:Enthrone(detail) end)
+end
+
+function RankingWindow:OnOpen()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self:Show(shownLast)
+end
+
+function RankingWindow:OnClose() Qm.UIManager.CloseWindow('RoleBoardWindow', true) end
+function RankingWindow:OnDestroy() destroy(self.list) end
+
+function RankingWindow:Show(ranking)
+  shownLast = ranking
+  self:Part('Toggle', 'Tabs/' .. ranking.name):SetValue(true)
+  self:Part('Label', 'TopLeft/Note').text = Helper.GetLanguage('ranking_' .. ranking.name .. '_about')
+  self.window:GetChild 'Page/Rewards':SetActive(ranking.prize ~= nil)
+  Qm.UIManager.CloseWindow('RoleBoardWindow', true)
+  self:Draw()
+  People.Send('CS_PacketRankInfoReq', { type = ranking.type })
+end
+
+-- Without lines they are still on their way.
+function RankingWindow:Draw(all)
+  local lines, own, value = {}, nil, shownLast.value
+  for place, line in ipairs(all or {}) do
+    if Profile.IsOwn(line.usersn) then own = line end
+    if line.rank == place then lines[place] = line end
+  end
+  self.list:setData(#lines, { function(cell)
+    local line = lines[cell.slot + 1]
+    fill(cell.root:Find 'Row/Standing', line, value(line))
+  end })
+  fill(self.window:GetChild 'Page/Own', own or unranked(), own and value(own) or '')
+  self.window:GetChild 'Page/Empty':SetActive(all ~= nil and #lines == 0)
+  self.leader = lines[1] and lines[1].usersn
+  self.window:GetChild 'Page/Stage/Leader':SetActive(self.leader ~= nil)
+  if not self.leader then return end
+  self:Part('Label', 'Page/Stage/Leader/Label').text = lines[1].nick
+  People.Send('CS_PacketUserinfoDetailReq', { targetsn = self.leader })
+end
+
+function RankingWindow:Enthrone(detail)
+  if not self.window:IsOpen() or not detail.baseinfo or detail.baseinfo.usersn ~= self.leader then return end
+  self.leader = nil
+  local data, throne = RoleData(), shownLast.throne and ThroneManager.Instance:GetThrone(shownLast.throne)
+  data:UpdateUserInfoDetail(detail)
+  data:SetMountID(0)
+  data:SetBaozuoID(throne and throne.ID or 0)
+  Profile.ShowFigure(self.window:GetChild 'Page/Stage', data)
+end
+
+-- The rewards
+
+function RankRewardsWindow:OnOpen(pars)
+  self:On('Board/Close', function() Qm.UIManager.CloseWindow('RankRewardsWindow', true) end)
+  local manager, bands = RankingManager.Instance, {}
+  manager:GetRankList()
+  for first in pairs(manager.mRankKeys) do bands[#bands + 1] = first end
+  table.sort(bands)
+  local column = pars[1] .. (RoleManager.Instance:SelfData().Gender == Gender.Boy and '_male' or '_female')
+  self.rows = TableUISet()
+  self.rows:Init(self.window:GetChild 'Board/Bands/View/Grid', function(i, row)
+    local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(bands[i + 1]), true)
+    row:Find 'Places':GetComponent 'Label'.text =
+      Profile.Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
+    ItemPicture.Show(row:Find 'Icon':GetComponent 'Image', ItemDataManager.Instance:GetItem(band[column .. 'id']))
+    row:Find 'Count':GetComponent 'Label'.text = Profile.Grouped(band[column .. 'cnt'])
+  end)
+  self.rows:setData(#bands)
+end
+
+function RankRewardsWindow:OnDestroy() destroy(self.rows) end

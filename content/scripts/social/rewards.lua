@@ -1,0 +1,59 @@
+-- The rows of friendship rewards and of invitation tasks, and the invitation's poster.
+
+require 'Lua.social.profile'
+
+-- On the piece UI/social/reward; `take` is what its button does.
+local function showReward(row, code, words, progress, goal, isTaken, take)
+  local function part(kind, path) return row:Find(path):GetComponent(kind) end
+  local item = ItemDataManager.Instance:GetItem(code)
+  ItemPicture.Show(part('Image', 'Thing/Icon'), item)
+  Helper.SetCommomItemQuality(part('Sprite', 'Thing'), math.max(1, item.Quality))
+  part('Label', 'Name').text = words or item.Name
+  part('ProgressBar', 'Bar'):SetValue(progress / math.max(1, goal))
+  part('Label', 'Progress').text = math.min(progress, goal) .. ' / ' .. goal
+  row:Find 'Taken':SetActive(isTaken)
+  row:Find 'Take':SetActive(not isTaken)
+  part('Button', 'Take'):SetIsEnabled(progress >= goal)
+  Listener.Get(row:Find 'Take'):SetClick(take)
+  return item
+end
+
+function FriendShipGift:SetItemData(row, gift)
+  local isTaken = false
+  for _, id in ipairs(self._gotIds) do isTaken = isTaken or id == gift.id end
+  local item = showReward(row, self.IsBoy and gift.malerewardid or gift.femalerewardid, nil, self._myPoint, gift.friendpoint,
+    isTaken, function(button) self:OnGotReward(button) end)
+  self:AddRewardButton(row:Find 'Thing':GetComponent 'Button', item)
+end
+
+function ListNaiveBoyWindow:setCell(cell)
+  local entry, row = self._inviteTaskInfos[cell.slot + 1], cell.root:Find 'Reward'
+  local task = entry._info
+  row:SetActive(task ~= nil)
+  if not task then return end
+  showReward(row, task.giftid, task.content, entry._curvalue, task.val1, false,
+    function() People.Send('CS_PacketInviteMaskTaskGetReq', { taskid = task.id }) end)
+  Listener.Get(row:Find 'Thing'):SetClick(function() ItemCell.ShowTip(task.giftid) end)
+end
+
+function InviteNaiveBoyWindow:OnOpen(pars)
+  local code = RoleManager.Instance.inviteMask
+  self._mask = self:GetChildComponentLua('Widget', 'Poster')
+  self._bg, self._bg2 = self:GetChildComponentLua('Image', 'Poster/Picture'), self:GetChildComponentLua('Image', 'Poster/Logo')
+  self._mycodelab = self:GetChildComponentLua('Label', 'Poster/Code')
+  self._mycodelab.text = code
+  self._randombg = not (pars and pars[2])
+  if self._randombg then self:setRandomBg() else self._bg:SetTexture(pars[2]) end
+  self._bg:CropToFill()
+  self:OnTap('Close', function(go) self:onCloseClick(go) end)
+  self:OnTap('Copy', function()
+    self:TakePhoto()
+    self:UpFinish ''
+  end)
+end
+
+-- The call goes to the clipboard, with the poster's address when it has one.
+function InviteNaiveBoyWindow:UpFinish(url)
+  ClipBoardOp.CopyTo(Profile.Text('invite_message', RoleManager.Instance.inviteMask) .. (url ~= '' and ' ' .. url or ''))
+  TopUI.Instance:ShowTip(Helper.GetLanguage 'invite_copied', 0.5, nil)
+end

@@ -1,0 +1,117 @@
+#include "server/social/friendship.hpp"
+
+#include "client/config/rows/guilds.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/social/rankings.hpp"
+#include "server/social/relations.hpp"
+#include "server/social/social_kept.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60;
+
+Kept::Friendship& Today(GameServer& server, int usersn) {
+  auto& record = server.store.Get<Kept::Friendship>(usersn);
+  if (std::exchange(record.day, Now() / kDay) != Now() / kDay) record.steps.clear();
+  return record;
+}
+
+int Progress(const Kept::Friendship& record, int task) {
+  return static_cast<int>(std::ranges::count(record.steps, task));
+}
+
+void ShowWhetherARewardWaits(GameServer& server, int usersn) {
+  auto& record = server.store.Get<Kept::Friendship>(usersn);
+  const bool waits = std::ranges::any_of(server.Rows<FriendGift>("friendgift"), [&](auto& gift) {
+    return gift.friendpoint <= record.points && !std::ranges::count(record.rewards, gift.id);
+  });
+  (waits ? Dots::Light : Dots::PutOut)(server, usersn, REDPOINT::REDPOINT_FRIENDPOINT);
+}
+
+std::shared_ptr<FriendPointInfo> Line(GameServer& server, int usersn) {
+  auto& base = Players::Base(server, usersn);
+  auto line = std::make_shared<FriendPointInfo>();
+  line->usersn = usersn;
+  line->nick = base.nick;
+  line->gender = base.gender;
+  line->level = base.level;
+  line->viplevel = base.vip;
+  line->icon = base.icon;
+  line->head_url = base.headurl;
+  line->head_md5 = base.headmd5;
+  line->point = server.store.Get<Kept::Friendship>(usersn).points;
+  return line;
+}
+
+void Describe(Session& player, const CS_PacketFriendQuestInfoReq&, CS_PacketFriendQuestInfoRes& answer) {
+  auto& server = player.server;
+  if (!Players::Exists(server, player.usersn)) return;
+  auto& record = Today(server, player.usersn);
+  answer.mypoint = record.points;
+  answer.gotrewardid = record.rewards;
+  for (auto& task : server.Rows<FriendTask>("friendtask")) {
+    answer.questid.push_back(task.id);
+    answer.process.push_back(Progress(record, task.id));
+  }
+  auto& lines = answer.friendinfo = {Line(server, player.usersn)};
+  for (int usersn : Relations::Followed(server, player.usersn)) lines.push_back(Line(server, usersn));
+  std::ranges::stable_sort(lines, std::greater(), &FriendPointInfo::point);
+  answer.myrank =
+      1 + static_cast<int>(std::ranges::find(lines, player.usersn, &FriendPointInfo::usersn) - lines.begin());
+}
+
+void Claim(Session& player, const CS_PacketFriendQuestGetReq& request, CS_PacketFriendQuestGetRes& answer) {
+  answer.id = request.id;
+  auto& server = player.server;
+  auto& record = player.My<Kept::Friendship>();
+  auto& gifts = server.Rows<FriendGift>("friendgift");
+  auto gift = std::ranges::find(gifts, request.id, &FriendGift::id);
+  Require(gift != gifts.end() && gift->friendpoint <= record.points, ERROR_FRIEND_GIFT_NOPOINT);
+  Require(!std::ranges::count(record.rewards, gift->id), ERROR_FRIEND_GIFT_ALREADY);
+  record.rewards.push_back(gift->id);
+  const bool isMale = Players::Base(server, player.usersn).gender == GENDER::GENDER_MALE;
+  Bag::Reward(server, player.usersn, isMale ? gift->malerewardid : gift->femalerewardid, Bag::kForEver);
+  ShowWhetherARewardWaits(server, player.usersn);
+}
+
+void CountFollow(Session& player, const BeganToFollow&) {
+  Friendship::Advance(player.server, player.usersn, Friendship::kFollowSomebody);
+}
+
+void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  for (auto& record : records) {
+    auto isFriend = [&](auto& slot) {
+      return slot->baseinfo && Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
+    };
+    if (record->score > 0 && std::ranges::any_of(room.slots, isFriend))
+      Friendship::Advance(room.server, record->usersn,
+                          Rankings::IsSung(room) ? Friendship::kSingTogether : Friendship::kDanceTogether);
+  }
+}
+
+const Handlers kFriendship{Answer(Describe), Answer(Claim), When(CountFollow)};
+const RoomListener kRoundsWithFriends{{.roundEnds = CountRound}};
+
+}  // namespace
+
+void Friendship::Advance(GameServer& server, int usersn, Task id) {
+  auto& tasks = server.Rows<FriendTask>("friendtask");
+  auto task = std::ranges::find(tasks, id, &FriendTask::id);
+  auto& record = Today(server, usersn);
+  if (task == tasks.end() || Players::Base(server, usersn).level < task->needlevel ||
+      Progress(record, id) >= task->condition1)
+    return;
+  record.steps.push_back(id);
+  if (Progress(record, id) < task->condition1) return;
+  record.points += task->friendpoint;
+  Rankings::Report(server, RANK_TYPE::RANK_TYPE_FRIEND, usersn, record.points);
+  ShowWhetherARewardWaits(server, usersn);
+}
+
+}  // namespace Server

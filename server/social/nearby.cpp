@@ -1,0 +1,41 @@
+// Where the players' devices are, and who of those in the game is nearest.
+#include "client/protocol/distance.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "server/player/players.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr float kStepsInADegree = 100;  // others learn a place to about a kilometre, never a front door
+
+void TakePosition(Session& player, const CS_PacketSetPosReq& request) {
+  if (!(std::abs(request.pos_x) <= 180 && std::abs(request.pos_y) <= 90)) return;
+  player.notes.Of<Whereabouts>().place =
+      glm::round(Vector2(request.pos_x, request.pos_y) * kStepsInADegree) / kStepsInADegree;
+}
+
+void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_PacketNearbyListRes& answer) {
+  auto& server = player.server;
+  const Vector2 here = player.notes.Of<Whereabouts>().place.value_or(kTownCentre);
+  std::multimap<double, int> byDistance;
+  for (Session* other : server.Players())
+    if (auto there = other->notes.Of<Whereabouts>().place;
+        there && other != &player && Players::Exists(server, other->usersn) &&
+        !Relations::HasBlocked(server, other->usersn, player.usersn))
+      byDistance.emplace(MetresBetween(here, *there), other->usersn);
+  std::vector<int> nearest;
+  for (auto [metres, usersn] : byDistance) nearest.push_back(usersn);
+  answer.pageNo = request.pageNo;
+  answer.info = Relations::Page(player, nearest, request.pageNo);
+}
+
+const Handlers kNearby{On<CS_PacketSetPosReq>(TakePosition), Answer(ListNearby)};
+
+}  // namespace
+
+}  // namespace Server

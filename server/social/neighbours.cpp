@@ -1,0 +1,66 @@
+// The inhabitants as people: each has a page worth a look, a place in town and friends, and follows back.
+#include "client/protocol/distance.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "server/player/players.hpp"
+#include "server/social/relations.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60, kYear = 365 * kDay + kDay / 4, kStarSigns = 12;
+constexpr int kFirstBirthday = 25 * kYear + 24 * kDay;  // five days into the first star sign
+constexpr int kFirstBoard = 180000, kBoards = 5;
+constexpr double kSecondsToFollowBack = 3;
+
+std::string OneOf(GameServer& server, const char* text, int number) {
+  const std::string all = server.catalogue.Text(text);
+  const auto choices = Split(all, '|');
+  return std::string(choices[static_cast<std::size_t>(number) % choices.size()]);
+}
+
+// Everything follows from the number, so that they are the same on every server.
+void WritePage(GameServer& server, int usersn, int number) {
+  auto& base = Players::Base(server, usersn);
+  const int sign = number * 5 % kStarSigns;
+  base.costellation = sign + 1;
+  base.birthday = kFirstBirthday + number % 9 * kYear + sign * (kYear / kStarSigns) + number % 17 * kDay;
+  base.location = OneOf(server, "server_cities", number);
+  base.sign = OneOf(server, "server_mottoes", number);
+  Experience::Give(server, usersn, base.level);
+  Experience::GiveCharm(server, usersn, base.level * (3 + number * 7 % 23));
+  Experience::GivePopularity(server, usersn, base.level * (4 + number * 11 % 31));
+  Experience::GiveSpending(server, usersn, base.level * (1 + number * 5 % 13));
+  if (const int board = kFirstBoard + number % kBoards; board != kFirstBoard) {
+    Bag::Give(server, usersn, board, Bag::kForEver);
+    Bag::Find(server, usersn, board)->inuse = true;
+  }
+}
+
+void Settle(GameServer& server) {
+  auto& people = Inhabitants::All(server);
+  const int count = static_cast<int>(people.size());
+  auto at = [&](int number) { return people[static_cast<std::size_t>(number % count)]; };
+  for (int number = 0; number < count; ++number) {
+    Session& me = *at(number);
+    const float way = 0.002f * static_cast<float>(number + 1), turn = 2.4f * static_cast<float>(number);
+    me.notes.Of<Whereabouts>().place = kTownCentre + way * Vector2(std::cos(turn), std::sin(turn));
+    auto& base = Players::Base(server, me.usersn);
+    if (base.birthday) continue;
+    WritePage(server, me.usersn, number);
+    for (int fan = 1; fan <= 1 + base.level / 2; ++fan) Relations::Link(server, at(number + fan)->usersn, me.usersn);
+  }
+}
+
+void FollowBack(Session& me, const CS_PacketFriendAddNoticeRes& notice) {
+  me.Ask<CS_PacketFriendAddReq>(kSecondsToFollowBack, [&](auto& request) { request.usersn = notice.usersn; });
+}
+
+const Handlers kNeighbours{Starts(Settle), Hears(FollowBack)};
+
+}  // namespace
+
+}  // namespace Server

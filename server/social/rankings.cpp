@@ -1,0 +1,129 @@
+#include "server/social/rankings.hpp"
+
+#include "client/config/rows/rankings.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/social/social_kept.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum RANK_TYPE;
+
+namespace {
+
+constexpr std::size_t kMostKept = 1000, kMostShown = 50;
+constexpr int kHour = 60 * 60, kWeek = 7 * 24 * kHour, kFirstMonday = 4 * 24 * kHour;
+
+// The columns of "rankreward" that belong to a ranking.
+struct Prize {
+  RANK_TYPE type;
+  const char* name;
+  int RankInfo::*maleItem, RankInfo::*maleCount, RankInfo::*femaleItem, RankInfo::*femaleCount;
+};
+using R = RankInfo;
+const Prize kPrizes[] = {
+    {RANK_TYPE_CHARM, "server_rank_charm", &R::charm_maleid, &R::charm_malecnt, &R::charm_femaleid, &R::charm_femalecnt},
+    {RANK_TYPE_POPULAR, "server_rank_pop", &R::pop_maleid, &R::pop_malecnt, &R::pop_femaleid, &R::pop_femalecnt},
+    {RANK_TYPE_CONSUME, "server_rank_consume", &R::consume_maleid, &R::consume_malecnt, &R::consume_femaleid, &R::consume_femalecnt},
+    {RANK_TYPE_LEVEL, "server_rank_level", &R::level_maleid, &R::level_malecnt, &R::level_femaleid, &R::level_femalecnt},
+    {RANK_TYPE_FRIEND, "server_rank_friend", &R::friend_maleid, &R::friend_malecnt, &R::friend_femaleid, &R::friend_femalecnt},
+};
+
+Kept::Ranking& Of(GameServer& server, RANK_TYPE type) {
+  return server.store.Get<Kept::Ranking>(static_cast<int>(type));
+}
+
+std::shared_ptr<PacketRankInfo> Line(GameServer& server, RANK_TYPE type, std::size_t place) {
+  auto& ranking = Of(server, type);
+  auto& base = Players::Base(server, ranking.players[place]);
+  auto line = std::make_shared<PacketRankInfo>();
+  line->rank = static_cast<int>(place) + 1;
+  line->usersn = base.usersn;
+  line->nick = base.nick;
+  line->gender = base.gender;
+  line->icon = base.icon;
+  line->url = base.headurl;
+  line->urlmd5 = base.headmd5;
+  line->level = base.level;
+  line->viplevel = base.vip;
+  line->charmlevel = base.charmlevel;
+  line->charmexp = base.charmexp;
+  line->popularlevel = base.popularlevel;
+  line->popularexp = base.popularexp;
+  line->consumelevel = base.consumelevel;
+  line->consumeexp = base.consumeexp;
+  if (type == RANK_TYPE_DANCE) line->classic = ranking.values[place];
+  if (type == RANK_TYPE_KSONG) line->ksong = ranking.values[place];
+  if (type == RANK_TYPE_FRIEND) line->friendpoint = ranking.values[place];
+  return line;
+}
+
+// The asker's own line follows the best when he is not among them.
+void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInfoRes& answer) {
+  answer.type = request.type;
+  auto& players = Of(player.server, request.type).players;
+  for (std::size_t place = 0; place < players.size(); ++place) {
+    const bool isOwn = players[place] == player.usersn;
+    if (isOwn) answer.myrank = static_cast<int>(place) + 1;
+    if (isOwn || place < kMostShown) answer.rankinfo.push_back(Line(player.server, request.type, place));
+  }
+  answer.myfriendpoint = player.My<Kept::Friendship>().points;
+}
+
+void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int usersn, int place) {
+  const bool isMale = Players::Base(server, usersn).gender == GENDER::GENDER_MALE;
+  PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text(prize.name);
+  head.pid = {band.*(isMale ? prize.maleItem : prize.femaleItem)};
+  head.pidcnt = {band.*(isMale ? prize.maleCount : prize.femaleCount)};
+  head.isitem = {true};
+  if (head.pid[0]) Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
+}
+
+void WatchTheWeek(GameServer& server) {
+  server.After(kHour, [&server] { WatchTheWeek(server); });
+  const int week = (Now() - kFirstMonday) / kWeek;
+  const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
+  if (before == 0 || before >= week) return;
+  for (auto& prize : kPrizes) {
+    auto& players = Of(server, prize.type).players;
+    for (auto& band : server.Rows<RankInfo>("rankreward"))
+      for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(players); ++place)
+        SendPrize(server, prize, band, players[static_cast<std::size_t>(place - 1)], place);
+  }
+}
+
+void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  for (auto& record : records)
+    Rankings::Report(room.server, Rankings::IsSung(room) ? RANK_TYPE_KSONG : RANK_TYPE_DANCE, record->usersn,
+                     record->score);
+}
+
+const Handlers kRankings{Answer(List), Starts(WatchTheWeek)};
+const RoomListener kBestRounds{{.roundEnds = ReportRound}};
+
+}  // namespace
+
+bool Rankings::IsSung(const Room& room) {
+  using enum ROOMKIND;
+  const auto kind = room.info.roomkind;
+  return kind == ROOMKIND_KTV || kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR;
+}
+
+void Rankings::Report(GameServer& server, RANK_TYPE type, int usersn, int value) {
+  if (value <= 0 || !Players::Exists(server, usersn)) return;
+  auto& ranking = Of(server, type);
+  auto &players = ranking.players, &values = ranking.values;
+  if (const auto former = std::ranges::find(players, usersn) - players.begin(); former < std::ssize(players)) {
+    if (values[static_cast<std::size_t>(former)] >= value) return;
+    players.erase(players.begin() + former);
+    values.erase(values.begin() + former);
+  }
+  const auto place = std::ranges::upper_bound(values, value, std::greater()) - values.begin();  // who came first leads
+  players.insert(players.begin() + place, usersn);
+  values.insert(values.begin() + place, value);
+  if (players.size() > kMostKept) players.pop_back(), values.pop_back();
+}
+
+}  // namespace Server

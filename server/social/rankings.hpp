@@ -1,0 +1,14 @@
+#pragma once
+// Who is best at what. Features report what a player has reached; each Monday the first get their rewards.
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+struct Room;
+
+namespace Rankings {
+void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // his best one counts
+bool IsSung(const Room& room);                                              // its rounds are no dances
+}  // namespace Rankings
+
+}  // namespace Server
