@@ -122,7 +122,7 @@ void FriendShipGift::onLoginRewardItemClicked() {
 
 FriendShipRank::FriendShipRank(Node* board) : ChildWindow(board) {
   loop = GetChildComponent<UIScrollViewLoop>("Panel");
-  original = PrefabManager::Load(PathManager::GetUIPrefabPath("friendShipRankItem"), board);
+  original = PrefabManager::Load(PathManager::Instance().GetUIPrefabPath("friendShipRankItem"), board);
   original->SetActive(false);
 }
 

@@ -9,6 +9,7 @@
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/random.hpp"
 
 CLASS(ListNaiveBoyWindow, UIWindow);
 FIELDS(ListNaiveBoyWindow, _myinviteCodelab, _inviteTaskInfos);
@@ -30,7 +31,7 @@ std::shared_ptr<InviteTaskInfo> TaskOf(int id) {
 
 std::shared_ptr<Texture> AnyOf(const std::vector<std::string>& pictures) {
   const auto& name = pictures[static_cast<std::size_t>(Random(0, static_cast<int>(pictures.size())))];
-  return Common::ResourceLoader::Load<Texture>(PathManager::GetUIPrefabPath("LoadingTexture/" + name));
+  return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath("LoadingTexture/" + name));
 }
 
 }  // namespace

@@ -1,0 +1,197 @@
+// Pages, cards, lists and rankings, by taps.
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "server/social/invitations.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+const std::string kDetails = "PersonalWindow/Mask/Page/Details/", kBack = "PersonalWindow/Mask/TopLeft/Return";
+const std::string kBoards = "PersonalBoardSelect/Mask/Container/Sprite/", kFriends = "SocialSystemWindow/";
+
+struct Pages : Playing {
+  int NumberOf(const std::string& nick) {
+    int found = 0;
+    server.Do([&] { found = Server::Players::Find(server, nick); });
+    return found;
+  }
+  PacketBaseInfo Kept() {
+    PacketBaseInfo base;
+    server.Do([&] { base = Server::Players::Base(server, usersn); });
+    return base;
+  }
+  void Look(const char* picture) {
+    Seconds(0.7);
+    Shot(picture);
+  }
+  SocialSystemMgr& relations = SocialSystemMgr::Ins();
+};
+
+}  // namespace
+
+TEST_F(Pages, TheOwnOneIsChanged) {
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap(kDetails + "Birthday/Change");
+  Look("birthday");
+  Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
+  Tap(kDetails + "City/Change");
+  Look("city");
+  Tap("SelectCityWindow/Mask/Background/Button_OK");
+  Tap(kDetails + "Charm");
+  Look("charm");
+  Tap("CharmTipsWindow/Mask/Board/Background/btn_close");
+  Seconds(0.5);
+  Type(kDetails + "OwnMotto", "Two left feet");
+  Look("own_page");
+  Tap("PersonalWindow/Mask/Tabs/Tab6");
+  WaitFor("PersonalWindow/Mask/Page/Gifts/NoGift");
+  Look("no_gifts");
+  Until("the motto", [&] { return Kept().sign == "Two left feet"; });
+  EXPECT_EQ(Kept().costellation, 12);
+  EXPECT_NE(Kept().location, "");
+  Tap(kBack);
+  WaitFor("CommunityWindow");
+  EXPECT_FALSE(Sees("SocialSystemMenu"));
+}
+
+TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
+  auto worn = [] { return RoleManager::Instance().SelfData()->PersonalBoardID; };
+  Open("PersonalWindow");
+  Tap("SocialSystemMenu/Boards");
+  Tap(kBoards + "item_list/Grid/180001");
+  Tap(kBoards + "BtnOk");
+  Look("board_buy");
+  Tap("PersonalBoardBuy/Mask/Background/OK");
+  Until("the board", [&] { return worn() == 180001 && !Sees("PersonalBoardSelect"); });
+  Seconds(1);
+  Tap("SocialSystemMenu/Boards");
+  WaitFor(kBoards + "item_list/Grid/180001/btnBuy");
+  Look("boards");
+  EXPECT_EQ(worn(), 180001);
+  Tap(kBoards + "item_list/Grid/180000");
+  Tap(kBoards + "BtnOk");
+  Seconds(1);
+  EXPECT_EQ(worn(), 0);
+}
+
+TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
+  auto& roles = RoleManager::Instance();
+  Role* other = nullptr;
+  Until("a neighbour", [&] {
+    for (Role* role : roles.RoleRoot()->AllInChildren<Role>())
+      if (role != roles.Self()) other = role;
+    return other != nullptr;
+  });
+  other->SetPosition(roles.Self()->node->Position() + Vector3(0, 0, -1));
+  const int number = other->Data()->ID;
+  Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other->node->Position() + Vector3(0, 0.8f, 0))));
+  Look("person");
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Tap("SocialSystemMenu/Actions/addfriend");
+  WaitFor("SocialSystemMenu/Actions/delfriend");
+  EXPECT_TRUE(relations.IsFriend(number));
+  Look("page_of_another");
+
+  const std::string first = Text(kDetails + "Name");
+  relations.GoLookPlayer(usersn);
+  EXPECT_EQ(Text(kDetails + "Name"), "Juno");
+  Look("second_card");
+  Tap("SocialSystemMenu/Return");
+  EXPECT_EQ(Text(kDetails + "Name"), first);
+}
+
+TEST_F(Pages, AnyRecordOpens) {
+  server.Replace<CS_PacketUserinfoDetailReq>([](Session& player, auto& request) {
+    player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
+      auto& base = *(answer.baseinfo = std::make_shared<PacketBaseInfo>());
+      base.usersn = request.targetsn;
+      base.nick = base.location = base.sign = "{5}[ff0000]%s{";
+      base.headurl = "file:///etc/passwd";
+      base.headmd5 = "../../escape";
+      base.birthday = INT32_MIN;
+      base.level = base.costellation = base.charmlevel = base.icon = -7;
+      base.popularlevel = base.popularexp = INT32_MAX;
+      answer.itemcode = {25001, 25002, 25003, 25004, 25005};
+      answer.itemcnt = {3, 1, 12, 140};
+    });
+  });
+  relations.GoLookPlayer(4711);
+  EXPECT_EQ(Text(kDetails + "Name"), "{5}[ff0000]%s{");
+  Look("hostile");
+  Tap("PersonalWindow/Mask/Tabs/Tab6");
+  Look("gifts");
+  Tap(kBack);
+  Open("PersonalBriefWindow", {4711});
+  Tap("PersonalBriefWindow/mask/ButtonAttention");  // there is no such player
+  Seconds(1);
+  EXPECT_TRUE(Sees("PersonalBriefWindow/mask/ButtonAttention"));
+  EXPECT_EQ(Text("PersonalBriefWindow/mask/other/LabelFansNum"), "0");
+}
+
+TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
+  const int kofi = NumberOf("Kofi");
+  Open("PersonalBriefWindow", {kofi});
+  Until("the card", [&] { return Text("PersonalBriefWindow/mask/LabelName") == "Kofi"; });
+  Look("brief");
+  Tap("PersonalBriefWindow/mask/ButtonAttention");
+  Until("the follow", [&] { return relations.IsFriend(kofi); });
+  Tap("PersonalBriefWindow/mask/ButtonClose");
+  Seconds(0.5);
+  Open("PersonalBriefWindow", {4711});
+  Until("its end", [&] { return !Sees("PersonalBriefWindow"); }, 11);
+}
+
+TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
+  Guest ada(server, "Ada");
+  server.Do([&] { Server::Invitations::Welcome(server, usersn, ada.usersn); });
+  for (auto* nick : {"Mika", "Ravi", "Sol", "Kofi", "Lin"}) relations.AddFriend(NumberOf(nick));
+  Open("SocialSystemWindow");
+  Look("friends");
+  Tap(kFriends + "Tabs/Nearby");
+  Look("nearby");
+  Tap(kFriends + "Together");
+  Look("together");
+  Tap("FriendShipWindow/mask/left/Grid/gift");
+  Tap("FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/Take");
+  WaitFor("FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/Taken");
+  Look("together_gifts");
+  Tap("FriendShipWindow/mask/left/Grid/rank");
+  Look("together_ranking");
+  Tap("FriendShipWindow/mask/ButtonClose");
+
+  Tap(kFriends + "Invite");
+  Look("invitations");
+  Tap("ListNaiveBoyWindow/mask/Board/Scroll View/Container/Item(Clone)/Reward/Take");
+  Tap("ListNaiveBoyWindow/mask/ButtonDump");
+  Tap("ListNaiveBoyWindow/mask/ButtonInvite");
+  Tap("InviteNaiveBoyWindow/Copy");
+  Look("poster");
+  Tap("InviteNaiveBoyWindow/Close");
+  Tap("ListNaiveBoyWindow/mask/ButtonNaive");
+  EXPECT_EQ(Text(kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name"), "Ada");
+  EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
+}
+
+TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
+  Open("RankingWindow");
+  WaitFor("RoleBoardWindow");
+  Look("ranking");
+  EXPECT_NE(RoleManager::Instance().Extra()->Data()->BaozuoID(), 0);
+  Tap("RankingWindow/Page/Rewards");
+  Look("ranking_rewards");
+  Tap("RankRewardsWindow/Board/Close");
+  Tap("RankingWindow/Tabs/singing");
+  WaitFor("RankingWindow/Page/Empty");
+  Look("ranking_empty");
+  Tap("RankingWindow/Tabs/level");
+  Look("ranking_level");
+  Tap("RankingWindow/Page/Own");
+  EXPECT_EQ(Text(kDetails + "Name"), "Juno");
+  Tap(kBack);
+  WaitFor("RoleBoardWindow");
+}

@@ -1,0 +1,45 @@
+// Two players find each other.
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+const std::string kFriends = "SocialSystemWindow/", kFirst = kFriends + "Page/List/View/board/element(Clone)/Row/Left";
+const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindow/Mask/TopLeft/Return";
+}  // namespace
+
+TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
+  Guest ada(server, "Ada");
+  auto& relations = SocialSystemMgr::Ins();
+  Tap("CommunityWindow/BottomRight/SocialSystemWindow");
+  WaitFor(kFriends + "Page/Empty");
+  Shot("friends_empty");
+  Type(kFriends + "Wanted", std::to_string(ada.usersn));
+  Tap(kFriends + "Find");
+  Tap(kFirst + "/Act");
+  Until("the follow", [&] { return relations.IsFriend(ada.usersn); });
+  ada.Send<Qm::CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
+  Until("a fan", [&] { return relations.myFans() == 1; });
+  Tap(kFriends + "Tabs/Fans");
+  Tap(kFirst);
+  EXPECT_EQ(Text("PersonalWindow/Mask/Page/Details/Name"), "Ada");
+
+  Tap(kActions + "blackit");
+  Seconds(0.5);
+  Shot("block");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor(kActions + "unblackit");
+  EXPECT_FALSE(Sees(kActions + "privatechat"));
+  Tap(kBack);
+  Tap(kFriends + "Tabs/Blocked");
+  Tap(kFirst + "/Act");
+  Until("the end of the block", [&] { return !relations.IsBlack(ada.usersn); });
+  Tap(kFriends + "TopLeft/Back");
+
+  Lua("Entrance.Open('RankingWindow', {})");
+  Tap("RankingWindow/Tabs/friendship");
+  Until("the own place", [&] { return Text("RankingWindow/Page/Own/Value") == "5"; });
+  Tap("RankingWindow/TopLeft/Back");
+  WaitFor("CommunityWindow");
+  EXPECT_FALSE(Sees("RoleBoardWindow"));
+}

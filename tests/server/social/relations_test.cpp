@@ -1,0 +1,156 @@
+// Following and blocking, who is near, friendship points, invitations and rankings.
+#include <gtest/gtest.h>
+
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "server/social/invitations.hpp"
+#include "server/social/rankings.hpp"
+#include "server/social/relations.hpp"
+#include "tests/server/guest.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+constexpr ret_error_code kDone{};
+constexpr int kDay = 24 * 60 * 60;
+
+struct ServerRelations : testing::Test {
+  ServerRelations() { Time::Turn(0); }
+
+  template <class Reply, class Request>
+  static ret_error_code About(Guest& asker, int usersn) {
+    return asker.Ask<Reply, Request>([&](auto& request) { request.usersn = usersn; })->res;
+  }
+  static constexpr auto Follow = About<CS_PacketFriendAddRes, CS_PacketFriendAddReq>;
+  static constexpr auto Unfollow = About<CS_PacketFriendDelRes, CS_PacketFriendDelReq>;
+  static constexpr auto Block = About<CS_PacketBlackListAddRes, CS_PacketBlackListAddReq>;
+  static constexpr auto Unblock = About<CS_PacketBlackListDelRes, CS_PacketBlackListDelReq>;
+
+  static std::pair<int, int> FollowsAndFans(Guest& player) {
+    auto list = player.Ask<CS_PacketFriendListRes, CS_PacketFriendListReq>();
+    return {list->ifan_cnt, list->myfan_cnt};
+  }
+  static auto Ranking(Guest& asker, RANK_TYPE type) {
+    return asker.Ask<CS_PacketRankInfoRes, CS_PacketRankInfoReq>([&](auto& request) { request.type = type; });
+  }
+  void Pass(double seconds) {
+    Time::Turn(seconds);
+    server.Do([] {});
+    server.Do([] {});
+  }
+
+  GameServer server;
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+};
+
+}  // namespace
+
+TEST_F(ServerRelations, ABlockPartsTwoAndKeepsThemApart) {
+  EXPECT_EQ(Follow(ada, ada.usersn), ERROR_SOCIAL_USER_NOEXIST);
+  EXPECT_EQ(Follow(ada, -5), ERROR_SOCIAL_USER_NOEXIST);
+  EXPECT_EQ(Follow(ada, ben.usersn), kDone);
+  EXPECT_EQ(Follow(ada, ben.usersn), ERROR_SOCIAL_FRIEND_ALREADY);
+  EXPECT_EQ(ben.Heard<CS_PacketFriendAddNoticeRes>().size(), 1u);
+  EXPECT_EQ(Follow(ben, ada.usersn), kDone);
+  EXPECT_EQ(FollowsAndFans(ada), std::pair(1, 1));
+
+  EXPECT_EQ(Block(ada, ben.usersn), kDone);
+  EXPECT_EQ(Block(ada, ben.usersn), ERROR_SOCIAL_BLACKLIST_ALREADY);
+  EXPECT_EQ(FollowsAndFans(ada), std::pair(0, 0));
+  EXPECT_EQ(FollowsAndFans(ben), std::pair(0, 0));
+  ada.Heard<CS_PacketFriendAddNoticeRes>();
+  EXPECT_EQ(Follow(ben, ada.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_TRUE(ada.Heard<CS_PacketFriendAddNoticeRes>().empty());
+  EXPECT_EQ(Unblock(ben, ada.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
+
+  EXPECT_EQ(Unblock(ada, ben.usersn), kDone);
+  EXPECT_EQ(Follow(ben, ada.usersn), kDone);
+  EXPECT_EQ(Unfollow(ben, ada.usersn), kDone);
+  EXPECT_EQ(Unfollow(ben, ada.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
+}
+
+TEST_F(ServerRelations, AnInhabitantFollowsBack) {
+  int mika = 0;
+  server.Do([&] { mika = Players::Find(server, "Mika"); });
+  Follow(ada, mika);
+  Pass(4);
+  auto fans = ada.Ask<CS_PacketFanInfoRes, CS_PacketFanInfoReq>();
+  ASSERT_EQ(fans->info.size(), 1u);
+  EXPECT_EQ(fans->info[0]->name, "Mika");
+}
+
+TEST_F(ServerRelations, TheNearestComeFirstAndNobodyLearnsADoor) {
+  auto moveTo = [](Guest& who, float x, float y) {
+    who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = x, request.pos_y = y; });
+  };
+  auto nearest = [&] { return ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info.at(0); };
+  moveTo(ada, 10, 50);
+  moveTo(ben, 10.1234f, 50);
+  moveTo(ben, NAN, 1e9f);
+  EXPECT_EQ(nearest()->usersn, ben.usersn);
+  EXPECT_FLOAT_EQ(nearest()->xpos, 10.12f);
+  Block(ben, ada.usersn);
+  EXPECT_NE(nearest()->usersn, ben.usersn);
+}
+
+TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
+  auto points = [&] { return ada.Ask<CS_PacketFriendQuestInfoRes, CS_PacketFriendQuestInfoReq>()->mypoint; };
+  auto claim = [&](int id) {
+    return ada.Ask<CS_PacketFriendQuestGetRes, CS_PacketFriendQuestGetReq>([&](auto& r) { r.id = id; })->res;
+  };
+  auto followAnew = [&] { Follow(ada, ben.usersn), Unfollow(ada, ben.usersn); };
+  EXPECT_EQ(claim(1), ERROR_FRIEND_GIFT_NOPOINT);
+  followAnew();
+  followAnew();
+  EXPECT_EQ(points(), 5);
+  EXPECT_EQ(claim(1), kDone);
+  EXPECT_EQ(claim(1), ERROR_FRIEND_GIFT_ALREADY);
+  Pass(kDay);
+  followAnew();
+  EXPECT_EQ(points(), 10);
+}
+
+TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
+  auto claim = [&](int id) {
+    return ada.Ask<CS_PacketInviteMaskTaskGetRes, CS_PacketInviteMaskTaskGetReq>([&](auto& r) { r.taskid = id; })->res;
+  };
+  EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
+  server.Do([&] { Invitations::Welcome(server, ada.usersn, ben.usersn); });
+  EXPECT_EQ(claim(1), kDone);
+  EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
+  auto tasks = ada.Ask<CS_PacketInviteMaskTaskInfoRes, CS_PacketInviteMaskTaskInfoReq>();
+  EXPECT_EQ(tasks->taskid, (std::vector{2, 3}));
+  EXPECT_EQ(tasks->process, (std::vector{1, 0}));
+}
+
+TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
+  using enum RANK_TYPE;
+  server.Do([&] {
+    Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, 900);
+    Rankings::Report(server, RANK_TYPE_KSONG, ben.usersn, 900);
+    Rankings::Report(server, RANK_TYPE_KSONG, ada.usersn, 100);
+    Experience::GiveCharm(server, ada.usersn, 1000000);
+    Experience::GiveCharm(server, ben.usersn, 1);
+  });
+  EXPECT_EQ(Ranking(ada, RANK_TYPE_KSONG)->myrank, 1);
+  EXPECT_EQ(Ranking(ben, RANK_TYPE_KSONG)->rankinfo.at(1)->ksong, 900);
+  auto charm = Ranking(ben, RANK_TYPE_CHARM);
+  EXPECT_EQ(charm->rankinfo.front()->usersn, ada.usersn);
+  EXPECT_EQ(charm->rankinfo.back()->rank, charm->myrank);  // far below the best
+
+  auto letters = [&] {
+    std::size_t count = 0;
+    server.Do([&] { count = server.store.Get<Kept::Mailbox>(ada.usersn).letters.size(); });
+    return count;
+  };
+  const auto before = letters();
+  Pass(7 * kDay);
+  Pass(1);
+  EXPECT_EQ(letters(), before + 1);
+}
