@@ -1,6 +1,7 @@
 #include "client/social/page/personal_detail.hpp"
 
 CLASS(PersonalDetail, ChildWindow);
+CONSTRUCTOR(PersonalDetail, Node*);
 FIELDS(PersonalDetail, curSelectType);
 
 void PersonalDetail::ShowInfo(std::shared_ptr<RoleData> data) { SCRIPTED(PersonalDetail, ShowInfo, data); }

@@ -61,3 +61,6 @@ function WindowScript:Listen(what, ...)
     table.insert(self.listening, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
   end
 end
+
+-- The same for script bodies of the client's windows: self.ears = Ears(), self.ears:Listen(...), and in the end self.ears:Stop().
+function Ears() return { Listen = WindowScript.Listen, Stop = stopListening } end

@@ -73,17 +73,17 @@ local function keepMotto(self)
 end
 
 local function tieUp(self)
-  self.script = WindowScript()
+  self.ears = Ears()
   self:OnTap('Birthday/Change', function() pickBirthday(self) end)
   self:OnTap('City/Change', function() pickCity(self) end)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
   part(self, 'InputField', 'OwnMotto'):AddSubmit(function() keepMotto(self) end)
   part(self, 'InputField', 'OwnMotto').label.markup = false
   local function redraw() if self.isOpen then draw(self) end end
-  self.script:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
-  self.script:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)
+  self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
+  self.ears:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)
   for answer, fans in pairs { CS_PacketFriendAddRes = 1, CS_PacketFriendDelRes = -1 } do
-    self.script:Listen(answer, function(message)
+    self.ears:Listen(answer, function(message)
       if message.res ~= 0 or message.usersn ~= self.data.ID then return end
       self.data.mFansNum = math.max(0, self.data.mFansNum + fans)
       redraw()
@@ -92,7 +92,7 @@ local function tieUp(self)
 end
 
 function PersonalDetail:ShowInfo(data)
-  if not self.script then tieUp(self) end
+  if not self.ears then tieUp(self) end
   self.data = data
   if Profile.IsOwn(data.ID) then SocialSystemMgr.Ins:SendFriendListReq() end  -- for the counts
   draw(self)
@@ -112,8 +112,8 @@ function PersonalDetail:OnClose()
 end
 
 function PersonalDetail:Destroy()
-  LuaWindowOnDestroy(self.script)
-  self.script = nil
+  self.ears:Stop()
+  self.ears = nil
 end
 
 -- The city's wheel

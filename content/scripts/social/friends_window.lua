@@ -5,6 +5,7 @@ require 'Lua.social.profile'
 SocialSystemWindow = class(WindowScript)
 
 local kPageOfPlayers, kLargestNumber = 50, 0x7fffffff
+local kOnPad, kOnButton = Color(1, 0.96, 0.87, 1), Color(0.17, 0.07, 0.13, 1)
 local states = Qm.USER_STATUS
 local function relations() return SocialSystemMgr.Ins end
 
@@ -32,8 +33,8 @@ local pages = {
 local kFans, kNearby, kFound, kInvited = 2, 3, 6, 7
 
 local actions = {
-  whisper = { 'sign_comment', 'plain', 'PrivateChatPlayer' }, join = { 'sign_enter', 'lagoon', 'FollowHim' },
-  follow = { 'sign_follow', 'sun', 'AddFriend' }, unblock = { 'sign_block', 'coral', 'SendDelBlackListtReq' },
+  whisper = { 'sign_comment', 'pad', 'PrivateChatPlayer' }, join = { 'sign_enter', 'button_lagoon', 'FollowHim' },
+  follow = { 'sign_follow', 'button_sun', 'AddFriend' }, unblock = { 'sign_block', 'button_coral', 'SendDelBlackListtReq' },
 }
 
 local function actionFor(entry)
@@ -67,12 +68,13 @@ function SocialSystemWindow:Fill(card, entry)
   card:Find 'Vip':SetActive(entry.viplevel > 0)
   Listener.Get(card):SetClick(function() relations():GoLookPlayer(usersn) end)
 
-  local icon, kind, action = table.unpack(actionFor(entry))
+  local icon, sprite, action = table.unpack(actionFor(entry))
   local button = part('Button', 'Act')
   button.node:SetActive(not Profile.IsOwn(usersn))
-  button:SetNormalSprite('button_' .. kind)
-  button.pressedSprite = 'button_' .. kind .. '_pressed'
+  button:SetNormalSprite(sprite)
+  button.pressedSprite = sprite .. '_pressed'
   part('Sprite', 'Act/Face/Icon'):SetSprite(icon)
+  part('Sprite', 'Act/Face/Icon'):SetColor(sprite == 'pad' and kOnPad or kOnButton)
   Listener.Get(button.node):SetClick(function() relations()[action](relations(), usersn) end)
 end
 

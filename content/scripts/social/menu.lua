@@ -27,16 +27,16 @@ function SocialSystemMenu:OnInit()
   end
   self.m_btn = buttons
 
-  self.script, self.earlier = WindowScript(), {}
+  self.ears, self.earlier = Ears(), {}
   for answer, handler in pairs(kAnswers) do
-    self.script:Listen(answer, function(_, stream) self[handler](self, stream) end)
+    self.ears:Listen(answer, function(_, stream) self[handler](self, stream) end)
   end
   for action, handler in pairs(kEvents) do
-    self.script:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
+    self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
   end
 end
 
-function SocialSystemMenu:OnDestroy() LuaWindowOnDestroy(self.script) end
+function SocialSystemMenu:OnDestroy() self.ears:Stop() end
 
 function SocialSystemMenu:onUser(pars)
   if #pars < 4 then return end

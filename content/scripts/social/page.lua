@@ -70,11 +70,11 @@ function PersonalWindow:OnInit()
     tab.toggle:SetChange(function() if tab.toggle.value and self.openTab then openTab(self, tab) end end)
     self.tabs[i] = tab
   end
-  self.onShowInfo = function()  -- the menu has another card
+  self.ears = Ears()
+  self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, function()  -- the menu has another card
     self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data
     showPlayer(self)
-  end
-  ClientMsgDispatcher.Instance:Register(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, self.onShowInfo)
+  end)
 end
 
 function PersonalWindow:OnOpen(pars)
@@ -89,7 +89,7 @@ function PersonalWindow:OnClose()
 end
 
 function PersonalWindow:OnDestroy()
-  ClientMsgDispatcher.Instance:Unregister(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, self.onShowInfo)
+  self.ears:Stop()
   for _, tab in ipairs(self.tabs) do
     if tab.panel then tab.panel:Destroy() end
   end

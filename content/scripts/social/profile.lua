@@ -7,6 +7,7 @@ local kSigns = { 'aquarius', 'pisces', 'aries', 'taurus', 'gemini', 'cancer', 'l
                  'sagittarius', 'capricorn' }
 local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLevelExpDatas', Riches = '_consumeLevelExpDatas' }
 local kUnknown = '-'
+local kRoomForThrone = Vector3(0, -0.25, 2.2)
 
 -- A text with its {0}, {1} filled in.
 function Profile.Text(key, ...)
@@ -82,6 +83,8 @@ function Profile.ShowFigure(frame, data)
   local board, drag = Qm.UIManager.GetWindow 'RoleBoardWindow', Qm.UIManager.GetWindow 'DragRoleBoardWindow'
   if not board or not drag then return end
   board:GetChildComponentLua('Role', 'Role'):ShowName(false, true)
+  board.Root:AddComponent 'FigureGivesWay'
+  if data and data:BaozuoID() ~= 0 then board.Root:SetLocalPosition(kRoomForThrone) end
   local from, to = frame:Find 'TopLeft', frame:Find 'BottomRight'
   drag:GetChild 'Mask/TopLeftPos':SetPosition(from:Position())
   drag:GetChild 'Mask/BottomRightPos':SetPosition(to:Position())

@@ -9,7 +9,7 @@ Texts.Add('en', {
   ranking_riches_about = 'What was spent in the shops',
   ranking_level = 'Level',
   ranking_level_about = 'Experience of all rounds',
-  ranking_friendship = 'Friendship',
+  ranking_friendship = 'Together',
   ranking_friendship_about = 'Points for time with friends',
   ranking_couples = 'Couples',
   ranking_couples_about = 'Closeness of two',

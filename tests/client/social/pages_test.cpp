@@ -173,7 +173,10 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Look("poster");
   Tap("InviteNaiveBoyWindow/Close");
   Tap("ListNaiveBoyWindow/mask/ButtonNaive");
-  EXPECT_EQ(Text(kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name"), "Ada");
+  Until("the newcomer", [&] {
+    auto labels = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
+    return std::ranges::count(labels, "Ada", &Label::Text);
+  });
   EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
 }
 

@@ -1,0 +1,28 @@
+// An avatar's camera draws over all windows. On the root of RoleBoardWindow, this switches it off for as long as
+// a window lies above the page that the avatar belongs to.
+#include "client/ui/ui_manager.hpp"
+#include "engine/graphics/camera.hpp"
+
+namespace {
+
+class FigureGivesWay : public Component {
+ public:
+  void OnEnable() override { camera = node->GetInParents<Camera>(); }
+  void OnDisable() override {
+    if (camera) camera->SetEnabled(true);
+  }
+  void Update() override {
+    static const std::set<std::string> beside{"RoleBoardWindow", "DragRoleBoardWindow", "SocialSystemMenu",
+                                              "PersonalBoardSelect", "EffectWindow"};
+    auto& floating = Qm::UIManager::Instance().OpeningHoverWindow();
+    auto above = std::ranges::find(floating, "RoleBoardWindow");
+    if (camera) camera->SetEnabled(std::all_of(above, floating.end(), [](auto& name) { return beside.contains(name); }));
+  }
+
+ private:
+  Ref<Camera> camera;
+};
+
+}  // namespace
+
+CLASS(FigureGivesWay, Component);
