@@ -3,6 +3,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/shop/presents.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/relations.hpp"
 #include "server/social/social_kept.hpp"
@@ -84,6 +85,11 @@ void CountFollow(Session& player, const BeganToFollow&) {
   Friendship::Advance(player.server, player.usersn, Friendship::kFollowSomebody);
 }
 
+void CountPresent(Session& player, const PresentGiven& present) {
+  if (Relations::Follows(player.server, player.usersn, present.target))
+    Friendship::Advance(player.server, player.usersn, Friendship::kGivePresent);
+}
+
 void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   for (auto& record : records) {
     auto isFriend = [&](auto& slot) {
@@ -95,7 +101,7 @@ void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
   }
 }
 
-const Handlers kFriendship{Answer(Describe), Answer(Claim), When(CountFollow)};
+const Handlers kFriendship{Answer(Describe), Answer(Claim), When(CountFollow), When(CountPresent)};
 const RoomListener kRoundsWithFriends{{.roundEnds = CountRound}};
 
 }  // namespace

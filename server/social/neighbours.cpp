@@ -2,6 +2,7 @@
 #include "client/protocol/distance.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "server/player/players.hpp"
+#include "server/shop/presents.hpp"
 #include "server/social/relations.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -13,7 +14,7 @@ namespace {
 
 constexpr int kDay = 24 * 60 * 60, kYear = 365 * kDay + kDay / 4, kStarSigns = 12;
 constexpr int kFirstBirthday = 25 * kYear + 24 * kDay;  // five days into the first star sign
-constexpr int kFirstBoard = 180000, kBoards = 5;
+constexpr int kFirstBoard = 180000, kBoards = 5, kFirstPresent = 25001, kPresents = 8;
 constexpr double kSecondsToFollowBack = 3;
 
 std::string OneOf(GameServer& server, const char* text, int number) {
@@ -34,6 +35,11 @@ void WritePage(GameServer& server, int usersn, int number) {
   Experience::GiveCharm(server, usersn, base.level * (3 + number * 7 % 23));
   Experience::GivePopularity(server, usersn, base.level * (4 + number * 11 % 31));
   Experience::GiveSpending(server, usersn, base.level * (1 + number * 5 % 13));
+  auto& presents = server.store.Get<Kept::Presents>(usersn);
+  for (int kind = 0; kind < std::min(2 + base.level / 5, kPresents); ++kind) {
+    presents.codes.push_back(kFirstPresent + kind);
+    presents.counts.push_back(1 + base.level / (1 + kind));
+  }
   if (const int board = kFirstBoard + number % kBoards; board != kFirstBoard) {
     Bag::Give(server, usersn, board, Bag::kForEver);
     Bag::Find(server, usersn, board)->inuse = true;

@@ -1,9 +1,11 @@
 // Two players find each other.
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
+constexpr int kRose = 25001;
 const std::string kFriends = "SocialSystemWindow/", kFirst = kFriends + "Page/List/View/board/element(Clone)/Row/Left";
 const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindow/Mask/TopLeft/Return";
 }  // namespace
@@ -24,6 +26,16 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
   Tap(kFirst);
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Details/Name"), "Ada");
 
+  Tap(kActions + "privatechat");
+  WaitFor("ChatWindow");
+  Seconds(1);
+  Shot("whisper");
+  Qm::UIManager::CloseWindow("ChatWindow");
+  Tap(kActions + "sendgifts");
+  WaitFor("PresentWindow");
+  Seconds(1);
+  Shot("give");
+  Qm::UIManager::CloseWindow("PresentWindow");
   Tap(kActions + "blackit");
   Seconds(0.5);
   Shot("block");
@@ -35,6 +47,15 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
   Tap(kFirst + "/Act");
   Until("the end of the block", [&] { return !relations.IsBlack(ada.usersn); });
   Tap(kFriends + "TopLeft/Back");
+
+  int welcome = 0;
+  server.Do([&] { welcome = server.store.Get<Kept::Mailbox>(usersn).last; });
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap("Email/Container/Mask/EmailAera/Box/Title/Toggle2");
+  Tap(Format("Email/Container/Mask/EmailAera/Box/Player/DragablePanel/Grid/{0}", welcome));
+  Tap("EmailGiftWindow/Container/Mask/EmailAera/Box/InBox/EmailContent/RewardNomalContainer/btnOk");
+  Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) > 0; });
+  Tap("Email/Container/TopLeft/btnClose");
 
   Lua("Entrance.Open('RankingWindow', {})");
   Tap("RankingWindow/Tabs/friendship");
