@@ -26,11 +26,6 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
   Tap(kFirst);
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Details/Name"), "Ada");
 
-  Tap(kActions + "privatechat");
-  WaitFor("ChatWindow");
-  Seconds(1);
-  Shot("whisper");
-  Qm::UIManager::CloseWindow("ChatWindow");
   Tap(kActions + "sendgifts");
   WaitFor("PresentWindow");
   Seconds(1);

@@ -29,9 +29,11 @@ void Boards::Wear(int board) {
   request->inuse = board != kPlain;
   request->itemcode = request->inuse ? board : before;
   Show(board);
-  AddTempMsgHandle::AddMsg(request, [before](Value stream) {
-    if (stream.IsNone() || Message::Read<CS_PacketItemEquipRes>(stream.To<Bytes>())->res != ret_error_code{})
-      Show(before);
+  // Also after a success: a record that was on its way still told of the former board.
+  AddTempMsgHandle::AddMsg(request, [board, before](Value stream) {
+    const bool isWorn =
+        !stream.IsNone() && Message::Read<CS_PacketItemEquipRes>(stream.To<Bytes>())->res == ret_error_code{};
+    Show(isWorn ? board : before);
   });
 }
 

@@ -44,8 +44,8 @@ local function change(self, changes)
   request.icon, request.birthday, request.constellation = me.HeadIcon, me.Birth, me.Constell
   request.location, request.sign = me.Address, me.Sign
   AddTempMsgHandle.AddMsg(request, function(stream)
-    if stream and Helper.CheckServerErrorCode(Messages.Read('CS_PacketModifyUserRes', stream).res) then return end
-    for field, value in pairs(before) do me[field] = value end
+    local isKept = stream and Helper.CheckServerErrorCode(Messages.Read('CS_PacketModifyUserRes', stream).res)
+    for field, value in pairs(isKept and changes or before) do me[field] = value end
     if self.isOpen then draw(self) end
   end)
   if self.isOpen then draw(self) end
