@@ -7,7 +7,8 @@
 #include "engine/objects/world.hpp"
 #include "tools/live/live_game.hpp"
 
-// From the call that opens the window over 1,000 friends to the end of its first frame, without the drawing itself.
+// From the call that opens the window over 1,000 friends to the end of its first frame, without the drawing
+// itself.
 BENCH(friends_open, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("friends_bench_{0}", getpid());
   double best = 1e9;

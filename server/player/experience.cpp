@@ -27,8 +27,8 @@ int AllPoints(const std::vector<int>& sizes, int level, int points) {
   return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
 }
 
-int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table, int PacketBaseInfo::* level,
-               int PacketBaseInfo::* points, int more) {
+int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table,
+               int PacketBaseInfo::* level, int PacketBaseInfo::* points, int more) {
   auto& base = Players::Base(server, usersn);
   Climb(server.Rows<int>(table), base.*level, base.*points, more);
   Rankings::Report(server, ranking, usersn, AllPoints(server.Rows<int>(table), base.*level, base.*points));
@@ -57,18 +57,18 @@ int Experience::Give(GameServer& server, int usersn, int points) {
 }
 
 int Experience::GiveCharm(GameServer& server, int usersn, int points) {
-  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CHARM, "charmlevellist", &PacketBaseInfo::charmlevel, &PacketBaseInfo::charmexp,
-                    points);
+  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CHARM, "charmlevellist", &PacketBaseInfo::charmlevel,
+                    &PacketBaseInfo::charmexp, points);
 }
 
 int Experience::GivePopularity(GameServer& server, int usersn, int points) {
-  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_POPULAR, "popularlevellist", &PacketBaseInfo::popularlevel,
-                    &PacketBaseInfo::popularexp, points);
+  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_POPULAR, "popularlevellist",
+                    &PacketBaseInfo::popularlevel, &PacketBaseInfo::popularexp, points);
 }
 
 int Experience::GiveSpending(GameServer& server, int usersn, int points) {
-  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CONSUME, "consumelevellist", &PacketBaseInfo::consumelevel,
-                    &PacketBaseInfo::consumeexp, points);
+  return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CONSUME, "consumelevellist",
+                    &PacketBaseInfo::consumelevel, &PacketBaseInfo::consumeexp, points);
 }
 
 }  // namespace Server

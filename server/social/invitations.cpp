@@ -31,19 +31,21 @@ std::vector<InviteTaskInfo> OpenTasks(GameServer& server, int inviter) {
 }
 
 void ShowWhetherARewardWaits(GameServer& server, int inviter) {
-  const bool waits = std::ranges::any_of(OpenTasks(server, inviter),
-                                         [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
+  const bool waits = std::ranges::any_of(
+      OpenTasks(server, inviter), [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
   (waits ? Dots::Light : Dots::PutOut)(server, inviter, REDPOINT::REDPOINT_INVITE);
 }
 
-void ListTasks(Session& player, const CS_PacketInviteMaskTaskInfoReq&, CS_PacketInviteMaskTaskInfoRes& answer) {
+void ListTasks(Session& player, const CS_PacketInviteMaskTaskInfoReq&,
+               CS_PacketInviteMaskTaskInfoRes& answer) {
   for (auto& task : OpenTasks(player.server, player.usersn)) {
     answer.taskid.push_back(task.id);
     answer.process.push_back(Progress(player.server, player.usersn, task));
   }
 }
 
-void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request, CS_PacketInviteMaskTaskGetRes& answer) {
+void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request,
+           CS_PacketInviteMaskTaskGetRes& answer) {
   answer.taskid = request.taskid;
   auto& server = player.server;
   const auto tasks = OpenTasks(server, player.usersn);
@@ -55,7 +57,8 @@ void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request, CS_Pac
   ShowWhetherARewardWaits(server, player.usersn);
 }
 
-void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request, CS_PacketInviteMaskListRes& answer) {
+void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
+                   CS_PacketInviteMaskListRes& answer) {
   answer.page = request.page;
   answer.userinfo = Relations::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
 }

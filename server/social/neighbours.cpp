@@ -57,7 +57,8 @@ void Settle(GameServer& server) {
     auto& base = Players::Base(server, me.usersn);
     if (base.birthday) continue;
     WritePage(server, me.usersn, number);
-    for (int fan = 1; fan <= 1 + base.level / 2; ++fan) Relations::Link(server, at(number + fan)->usersn, me.usersn);
+    for (int fan = 1; fan <= 1 + base.level / 2; ++fan)
+      Relations::Link(server, at(number + fan)->usersn, me.usersn);
   }
 }
 

@@ -23,11 +23,16 @@ struct Prize {
 };
 using R = RankInfo;
 const Prize kPrizes[] = {
-    {RANK_TYPE_CHARM, "server_rank_charm", &R::charm_maleid, &R::charm_malecnt, &R::charm_femaleid, &R::charm_femalecnt},
-    {RANK_TYPE_POPULAR, "server_rank_pop", &R::pop_maleid, &R::pop_malecnt, &R::pop_femaleid, &R::pop_femalecnt},
-    {RANK_TYPE_CONSUME, "server_rank_consume", &R::consume_maleid, &R::consume_malecnt, &R::consume_femaleid, &R::consume_femalecnt},
-    {RANK_TYPE_LEVEL, "server_rank_level", &R::level_maleid, &R::level_malecnt, &R::level_femaleid, &R::level_femalecnt},
-    {RANK_TYPE_FRIEND, "server_rank_friend", &R::friend_maleid, &R::friend_malecnt, &R::friend_femaleid, &R::friend_femalecnt},
+    {RANK_TYPE_CHARM, "server_rank_charm", &R::charm_maleid, &R::charm_malecnt, &R::charm_femaleid,
+     &R::charm_femalecnt},
+    {RANK_TYPE_POPULAR, "server_rank_pop", &R::pop_maleid, &R::pop_malecnt, &R::pop_femaleid,
+     &R::pop_femalecnt},
+    {RANK_TYPE_CONSUME, "server_rank_consume", &R::consume_maleid, &R::consume_malecnt, &R::consume_femaleid,
+     &R::consume_femalecnt},
+    {RANK_TYPE_LEVEL, "server_rank_level", &R::level_maleid, &R::level_malecnt, &R::level_femaleid,
+     &R::level_femalecnt},
+    {RANK_TYPE_FRIEND, "server_rank_friend", &R::friend_maleid, &R::friend_malecnt, &R::friend_femaleid,
+     &R::friend_femalecnt},
 };
 
 Kept::Ranking& Of(GameServer& server, RANK_TYPE type) {
@@ -78,7 +83,8 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
   head.pid = {band.*(isMale ? prize.maleItem : prize.femaleItem)};
   head.pidcnt = {band.*(isMale ? prize.maleCount : prize.femaleCount)};
   head.isitem = {true};
-  if (head.pid[0]) Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
+  if (head.pid[0])
+    Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
 }
 
 void WatchTheWeek(GameServer& server) {
@@ -115,12 +121,14 @@ void Rankings::Report(GameServer& server, RANK_TYPE type, int usersn, int value)
   if (value <= 0 || !Players::Exists(server, usersn)) return;
   auto& ranking = Of(server, type);
   auto &players = ranking.players, &values = ranking.values;
-  if (const auto former = std::ranges::find(players, usersn) - players.begin(); former < std::ssize(players)) {
+  if (const auto former = std::ranges::find(players, usersn) - players.begin();
+      former < std::ssize(players)) {
     if (values[static_cast<std::size_t>(former)] >= value) return;
     players.erase(players.begin() + former);
     values.erase(values.begin() + former);
   }
-  const auto place = std::ranges::upper_bound(values, value, std::greater()) - values.begin();  // who came first leads
+  const auto place =
+      std::ranges::upper_bound(values, value, std::greater()) - values.begin();  // who came first leads
   players.insert(players.begin() + place, usersn);
   values.insert(values.begin() + place, value);
   if (players.size() > kMostKept) players.pop_back(), values.pop_back();

@@ -8,7 +8,7 @@ struct Room;
 
 namespace Rankings {
 void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // his best one counts
-bool IsSung(const Room& room);                                              // its rounds are no dances
+bool IsSung(const Room& room);                                               // its rounds are no dances
 }  // namespace Rankings
 
 }  // namespace Server

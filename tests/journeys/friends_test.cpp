@@ -1,12 +1,13 @@
 // Two players find each other.
+#include "client/protocol/messages/friends.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/protocol/messages/friends.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
 constexpr int kRose = 25001;
-const std::string kFriends = "SocialSystemWindow/", kFirst = kFriends + "Page/List/View/board/element(Clone)/Row/Left";
+const std::string kFriends = "SocialSystemWindow/",
+                  kFirst = kFriends + "Page/List/View/board/element(Clone)/Row/Left";
 const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindow/Mask/TopLeft/Return";
 }  // namespace
 

@@ -87,6 +87,7 @@ TEST_F(LadderJourney, AWinAgainstAnInhabitantLeadsToTheNextRung) {
   Shot("ladder_result");
   EXPECT_EQ(Text(kResult + "up/top/totalscore"), "120");
   Tap(kResult + "down/bottom/ButtonShare");
+  Tap("InviteNaiveBoyWindow/Close");
   Tap(kResult + "down/bottom/ButtonOK");
   WaitForTheLadder();
   WaitFor("LadderCrazykillingAnim");

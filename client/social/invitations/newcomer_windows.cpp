@@ -31,7 +31,8 @@ std::shared_ptr<InviteTaskInfo> TaskOf(int id) {
 
 std::shared_ptr<Texture> AnyOf(const std::vector<std::string>& pictures) {
   const auto& name = pictures[static_cast<std::size_t>(Random(0, static_cast<int>(pictures.size())))];
-  return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath("LoadingTexture/" + name));
+  return Common::ResourceLoader::Load<Texture>(
+      PathManager::Instance().GetUIPrefabPath("LoadingTexture/" + name));
 }
 
 }  // namespace
@@ -60,7 +61,8 @@ void ListNaiveBoyWindow::OnOpen(Args pars) {
   const std::string view = "mask/Board/Scroll View";
   _table = std::make_unique<TableView::ScrollList>();
   _table->Init(GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
-               GetChildComponent<Widget>(view + "/Container/Item"), ChatUpdateHelper::GetInstance(Root.get()));
+               GetChildComponent<Widget>(view + "/Container/Item"),
+               ChatUpdateHelper::GetInstance(Root.get()));
   setMsg();
 }
 
@@ -85,7 +87,8 @@ void ListNaiveBoyWindow::onInfoRes(const Bytes& stream) {
   hasTasks = true;
   _inviteTaskInfos.clear();
   for (std::size_t i = 0; i < std::min(answer->taskid.size(), answer->process.size()); ++i)
-    _inviteTaskInfos.push_back(std::make_shared<DataDef>(DataDef{TaskOf(answer->taskid[i]), answer->process[i]}));
+    _inviteTaskInfos.push_back(
+        std::make_shared<DataDef>(DataDef{TaskOf(answer->taskid[i]), answer->process[i]}));
   setData(true);
 }
 
@@ -99,7 +102,9 @@ void ListNaiveBoyWindow::setData(bool keepPosition) {
   GetChild("mask/Empty")->SetActive(_inviteTaskInfos.empty());
 }
 
-void ListNaiveBoyWindow::setCell(TableView::ElementBase* cell) { SCRIPTED(ListNaiveBoyWindow, setCell, cell); }
+void ListNaiveBoyWindow::setCell(TableView::ElementBase* cell) {
+  SCRIPTED(ListNaiveBoyWindow, setCell, cell);
+}
 
 void ListNaiveBoyWindow::onGetRes(const Bytes& stream) {
   SCRIPTED(ListNaiveBoyWindow, onGetRes, stream);

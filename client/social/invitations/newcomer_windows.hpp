@@ -34,8 +34,8 @@ class ListNaiveBoyWindow : public UIWindow {
   bool hasTasks = false;
 };
 
-// A poster with the code. Opened with [true] for one of the game's pictures, or [false, a snapshot]; the scripts
-// draw it (content/scripts/social/invitations.lua).
+// A poster with the code. Opened with [true] for one of the game's pictures, or [false, a snapshot]; the
+// scripts draw it (content/scripts/social/invitations.lua).
 class InviteNaiveBoyWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -7,8 +7,8 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(PersonalBoardItemInfo, ChildWindow);
-FIELDS(PersonalBoardItemInfo, gameObject, btn, btnBuy, nameLab, labelOwn, goldcost, diamondcost, iconTex, frame,
-       own, item);
+FIELDS(PersonalBoardItemInfo, gameObject, btn, btnBuy, nameLab, labelOwn, goldcost, diamondcost, iconTex,
+       frame, own, item);
 CLASS(PersonalBoardSelect, UIWindow);
 FIELDS(PersonalBoardSelect, itemGO, btnClose, itemView, btnOk, itemList, items, currentselectid, needsave);
 CLASS(PersonalBoardBuy, UIWindow);
@@ -22,7 +22,9 @@ namespace {
 constexpr std::uint32_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kAsGoodAsForEver = 1825 * kDay;
 constexpr float kRoomForRenewal = 10;
 
-void Raise(MsgAction action, int board) { ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, action, {board}); }
+void Raise(MsgAction action, int board) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, action, {board});
+}
 
 Node* AddNumbered(Node& original, Grid& grid, int number) {
   Node* copy = original.Copy(grid.node);
@@ -203,7 +205,8 @@ void PersonalBoardBuy::OnOpen(Args pars) {
   for (auto& offer : ShopDataManager::Instance().GetItemShops(itemcode)) {
     Node* choice = AddNumbered(*itemGO, *itemView, offer->ShopID);
     Helper::GetElement<Label>(choice, "Label")
-        ->SetText(offer->Times == -1 ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), offer->Times));
+        ->SetText(offer->Times == -1 ? Helper::GetLanguage(123)
+                                     : Format(Helper::GetLanguage(171), offer->Times));
     toggleList.emplace_back(choice->Get<Toggle>())->SetChange({this, &PersonalBoardBuy::OnChangeDays});
   }
   itemView->Reposition();

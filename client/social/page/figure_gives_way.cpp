@@ -1,5 +1,5 @@
-// An avatar's camera draws over all windows. On the root of RoleBoardWindow, this switches it off for as long as
-// a window lies above the page that the avatar belongs to.
+// An avatar's camera draws over all windows. On the root of RoleBoardWindow, this switches it off for as long
+// as a window lies above the page that the avatar belongs to.
 #include "client/ui/ui_manager.hpp"
 #include "engine/graphics/camera.hpp"
 
@@ -16,7 +16,9 @@ class FigureGivesWay : public Component {
                                               "PersonalBoardSelect", "EffectWindow"};
     auto& floating = Qm::UIManager::Instance().OpeningHoverWindow();
     auto above = std::ranges::find(floating, "RoleBoardWindow");
-    if (camera) camera->SetEnabled(std::all_of(above, floating.end(), [](auto& name) { return beside.contains(name); }));
+    if (camera)
+      camera->SetEnabled(
+          std::all_of(above, floating.end(), [](auto& name) { return beside.contains(name); }));
   }
 
  private:

@@ -118,4 +118,6 @@ void PersonalBriefWindow::onMsgTimeOut(Args pars) {
 void PersonalBriefWindow::onUserInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalBriefWindow, onUserInfoRes, stream);
 }
-void PersonalBriefWindow::onFriendRes(const Bytes& stream) { SCRIPTED(PersonalBriefWindow, onFriendRes, stream); }
+void PersonalBriefWindow::onFriendRes(const Bytes& stream) {
+  SCRIPTED(PersonalBriefWindow, onFriendRes, stream);
+}

@@ -112,7 +112,8 @@ std::vector<PersonalGift::GiftDef> PersonalGift::Gifts() const {
   std::vector<GiftDef> gifts;
   if (!mData) return gifts;
   const auto codes = mData->GetGiftItemCode(), counts = mData->GetGiftItemNum();
-  for (std::size_t i = 0; i < std::min(codes.size(), counts.size()); ++i) gifts.push_back({codes[i], counts[i]});
+  for (std::size_t i = 0; i < std::min(codes.size(), counts.size()); ++i)
+    gifts.push_back({codes[i], counts[i]});
   return gifts;
 }
 
@@ -126,7 +127,8 @@ void PersonalGift::UpdateGifts() {
   for (auto& gift : gifts) mGiftList.emplace_back(AddCopy(*mGiftItem, *mGrid)).setData(gift);
   mGrid->Reposition();
   if (mGrid1) {
-    for (std::size_t i = 0; i < gifts.size(); i += kOnAShelf) mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
+    for (std::size_t i = 0; i < gifts.size(); i += kOnAShelf)
+      mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
     mGrid1->Reposition();
   }
   mScrollView->ResetPosition();

@@ -19,8 +19,9 @@ void PersonalWindow::OnOpen(Args pars) {
   SCRIPTED(PersonalWindow, OnOpen, pars);
   auto& events = ClientMsgDispatcher::Instance();
   m_Data = pars.Get(0, RoleManager::Instance().SelfData());
-  events.Dispatch(MH_SOCIAL, MA_UserMenu,
-                  {SocialSystemMenu::personType, m_Data->ID, m_Data->Name, static_cast<int>(m_Data->CoupleID)});
+  events.Dispatch(
+      MH_SOCIAL, MA_UserMenu,
+      {SocialSystemMenu::personType, m_Data->ID, m_Data->Name, static_cast<int>(m_Data->CoupleID)});
   UIManager::OpenWindow("RoleBoardWindow", {m_Data});
   UIManager::OpenWindow("SocialSystemMenu");
   if (auto* menu = UIManager::GetWindow<SocialSystemMenu>())

@@ -89,8 +89,9 @@ void SelectBrithdayWindow::SetLabelDate() {
   SCRIPTED(SelectBrithdayWindow, SetLabelDate);
   auto& date = m_SelectDate;
   const calendar::weekday weekday{calendar::sys_days(MonthOf(date) / date.day)};
-  m_LabelDate->SetText(Format("{0:00}-{1:00}-{2:00}{3}", date.year % 100, date.month, date.day,
-                              Helper::GetLanguage(kMondayText + static_cast<int>(weekday.iso_encoding()) - 1)));
+  m_LabelDate->SetText(
+      Format("{0:00}-{1:00}-{2:00}{3}", date.year % 100, date.month, date.day,
+             Helper::GetLanguage(kMondayText + static_cast<int>(weekday.iso_encoding()) - 1)));
 }
 
 void SelectBrithdayWindow::Leave(bool picked) {

@@ -6,7 +6,8 @@ struct CalendarDate {
   int year = 2000, month = 1, day = 1;
 };
 
-// A date on three wheels. Opened with [callback, CalendarDate]; the callback is given the one that was picked.
+// A date on three wheels. Opened with [callback, CalendarDate]; the callback is given the one that was
+// picked.
 class SelectBrithdayWindow : public UIWindow {
  public:
   void OnInit() override;

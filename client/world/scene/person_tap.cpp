@@ -18,7 +18,8 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);
-      if (along < 0 || along - kRadius > nearerThan || glm::distance(ray.At(along), centre) > kRadius) continue;
+      if (along < 0 || along - kRadius > nearerThan || glm::distance(ray.At(along), centre) > kRadius)
+        continue;
       nearerThan = along - kRadius;
       found = role->Data()->ID;
     }

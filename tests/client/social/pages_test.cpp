@@ -11,7 +11,8 @@ namespace {
 
 using namespace Qm;
 
-const std::string kDetails = "PersonalWindow/Mask/Page/Details/", kBack = "PersonalWindow/Mask/TopLeft/Return";
+const std::string kDetails = "PersonalWindow/Mask/Page/Details/",
+                  kBack = "PersonalWindow/Mask/TopLeft/Return";
 const std::string kBoards = "PersonalBoardSelect/Mask/Container/Sprite/", kFriends = "SocialSystemWindow/";
 
 struct Pages : Playing {
@@ -89,7 +90,8 @@ TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
   });
   other->SetPosition(roles.Self()->node->Position() + Vector3(0, 0, -1));
   const int number = other->Data()->ID;
-  Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other->node->Position() + Vector3(0, 0.8f, 0))));
+  Tap(Vector2(
+      CameraControl::Instance->MainCamera()->WorldToScreen(other->node->Position() + Vector3(0, 0.8f, 0))));
   Look("person");
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Tap("SocialSystemMenu/Actions/addfriend");

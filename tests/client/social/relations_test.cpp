@@ -67,7 +67,8 @@ TEST_F(Relations, TheMenuOffersWhatMaskAndRelationAllow) {
   auto* menu = UIManager::GetWindow<SocialSystemMenu>();
   using Menu = SocialSystemMenu;
   for (auto [mask, usersn, offered] : {
-           std::tuple(Menu::personType, kStranger, "addfriend privatechat followit blackit sendgifts kissit "),
+           std::tuple(Menu::personType, kStranger,
+                      "addfriend privatechat followit blackit sendgifts kissit "),
            {Menu::personType, kBlocked, "unblackit "},
            {Menu::ladderrankType, kFriend, "golook delfriend sendgifts "},
            {Menu::samecity, kFriend, "golook sendgifts kissit "},
@@ -84,7 +85,8 @@ TEST_F(Relations, TheMenuOffersWhatMaskAndRelationAllow) {
 TEST_F(Relations, ThePickedBirthdayIsAlwaysADate) {
   CalendarDate picked;
   MethodCallback2 take = [&](Value date) { picked = *date.To<std::shared_ptr<CalendarDate>>(); };
-  UIManager::OpenWindow("SelectBrithdayWindow", {take, std::make_shared<CalendarDate>(CalendarDate{2000, 2, 29})});
+  UIManager::OpenWindow("SelectBrithdayWindow",
+                        {take, std::make_shared<CalendarDate>(CalendarDate{2000, 2, 29})});
   Frame(15);
   auto* picker = UIManager::GetWindow<SelectBrithdayWindow>();
   EXPECT_EQ(picker->m_LabelDate->Text(), "00-02-29, Tuesday");
@@ -98,5 +100,6 @@ TEST_F(Relations, TimesOfBoardsAndBandsOfRanks) {
     EXPECT_EQ(PersonalBoardItemInfo::GetTimeText(seconds), text);
   auto& ranks = RankingManager::Instance();
   ranks.mRankKeys = {{1, 1}, {2, 3}, {4, 10}};
-  for (auto [rank, band] : {std::pair(1, 1), {3, 2}, {4, 4}, {11, 0}}) EXPECT_EQ(ranks.GetRankRewardId(rank), band);
+  for (auto [rank, band] : {std::pair(1, 1), {3, 2}, {4, 4}, {11, 0}})
+    EXPECT_EQ(ranks.GetRankRewardId(rank), band);
 }

@@ -101,15 +101,15 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
 
 TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
   Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
-  for (auto* button : {"Lucky", "Events", "Today", "TopUp/Icon"})
-    Tap(Format("CommunityWindow/TopRight/{0}", button));
+  for (auto* button : {"Lucky", "Events", "Today"}) Tap(Format("CommunityWindow/TopRight/{0}", button));
   Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
          local entry = node:AddComponent 'UserInfo'
          entry:SetData(RoleManager.Instance:SelfData())
          entry:OnClick()
          node:AddComponent 'OnLineTime')");
-  ExpectOnlyTheSquare("HallMenuWindow");
-  EXPECT_EQ(Lua("return tips").To<int>(), 5);
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  ExpectOnlyTheSquare("PersonalWindow");
+  EXPECT_EQ(Lua("return tips").To<int>(), 3);
   const int before = Lua("return OnLineTime.TimeOnLine()").To<int>();
   Seconds(3);
   EXPECT_GE(Lua("return OnLineTime.TimeOnLine()").To<int>(), before + 2);

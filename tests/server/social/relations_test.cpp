@@ -118,7 +118,9 @@ TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
 
 TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
   auto claim = [&](int id) {
-    return ada.Ask<CS_PacketInviteMaskTaskGetRes, CS_PacketInviteMaskTaskGetReq>([&](auto& r) { r.taskid = id; })->res;
+    return ada
+        .Ask<CS_PacketInviteMaskTaskGetRes, CS_PacketInviteMaskTaskGetReq>([&](auto& r) { r.taskid = id; })
+        ->res;
   };
   EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
   server.Do([&] { Invitations::Welcome(server, ada.usersn, ben.usersn); });
