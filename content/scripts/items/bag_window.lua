@@ -96,6 +96,7 @@ function BagWindow:OnOpen()
     local windows = self.window.Root:Parent():GetComponent 'Camera'
     self.camera = AvatarCameras.Instance:AddCamera(windows, self.window:GetChild 'Figure/TopLeft',
       self.window:GetChild 'Figure/BottomRight')
+    self.camera.node:AddComponent 'BehindDialogs'
     self.double = PrefabManager.Load('Double', 'Avatar/Role', self.camera.node):AddComponent 'Role'
     self.rides = nil
   end
