@@ -3,6 +3,8 @@
 #include "benchmarks/bench.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/shop/shelves/shop_window.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/objects/world.hpp"
 #include "tools/live/live_game.hpp"
 
 namespace {
