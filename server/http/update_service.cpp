@@ -12,7 +12,8 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
                                                                     {"resourceUrl2", url},
                                                                     {"patchUrl", url + "patch/"},
                                                                     {"patchUrl2", url + "patch/"},
-                                                                    {"versionUrl", url + "store.html"},
+                                                                    {"singSongUrl", url + "songs/"},
+{"versionUrl", url + "store.html"},
                                                                     {"channelName", "festival"},
                                                                     {"updateInGame", "true"}})
       text += name + " = " + value + "\n";

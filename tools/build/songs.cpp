@@ -9,15 +9,23 @@ static void PutSongs(Build& build) {
   all.insert(all.end(), sounds.begin(), sounds.end());
   const auto mixer = build.content / "sounds/AudioMixer.mixer";
   all.push_back(mixer);
-  if (!build.Changed("songs", all, "with optional accompaniments")) return;
+  if (!build.Changed("songs", all, "with a song server")) return;
   build.WriteAsset("AudioMixer.mixer", Build::Read(mixer));
 
+  // The song server gives the same files out under their bare names.
+  auto putForKaraoke = [&](const std::string& name, const std::string& bytes) {
+    build.WriteAsset("Optional/SingSongs/" + name, bytes);
+    Build::Write(build.output / "server/songs" / name, bytes);
+  };
   std::set<std::string> sung;  // those with a pitch chart are for karaoke too
   for (auto& chart : charts) {
     std::string folder = chart.parent_path().filename().string(), name = chart.filename().string();
-    if (folder == "Sing") sung.insert(chart.stem().string());
-    build.WriteAsset((folder == "Sing" ? "Optional/SingSongs/" : "music/" + folder + "/") + name,
-                     Build::Read(chart));
+    if (folder == "Sing") {
+      sung.insert(chart.stem().string());
+      putForKaraoke(name, Build::Read(chart));
+    } else {
+      build.WriteAsset("music/" + folder + "/" + name, Build::Read(chart));
+    }
   }
   for (auto& song : songs) {
     std::string stem = song.stem().string(), id = stem.substr(0, stem.find('-')), bytes = Build::Read(song);
@@ -29,7 +37,7 @@ static void PutSongs(Build& build) {
     else if (stem.ends_with("-inst"))  // among the background music as the end of its number: 20021 is 21
       build.WriteAsset(Format("Optional/MusicBg/{0}.mp3", std::stoi(id) % 100), bytes);
     if (sung.contains(id) && (whole || stem.ends_with("-inst")))
-      build.WriteAsset("Optional/SingSongs/" + stem + ".mp3", bytes);
+      putForKaraoke(stem + ".mp3", bytes);
   }
   for (auto& sound : sounds) {
     std::string bytes = Build::Read(sound);

@@ -26,6 +26,12 @@ Texts.Add('en', {
   karaoke_fetching = 'Fetching',
   [9173] = 'The download failed.',
 
+  -- A recording as an MP3 file
+  export_title = 'Making your song',
+  export_unsupported = 'Not Support!',
+  export_failed = 'This recording cannot be exported.',
+  [9093] = 'This song is not known.',
+
   -- Anchors
   anchor_request = 'Request',
   anchor_price = 'Price',

@@ -1,0 +1,282 @@
+// The steps of an export on the main thread, from the recording to the upload.
+#include "client/karaoke/export/audio_share_tool.hpp"
+
+#include "client/config/client_configs.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/platform/sdkhelper.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/resources/downloader.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/device/files.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/audio_clip.hpp"
+
+CLASS(AudioShareTool, LuaBehaviour);
+FIELDS(AudioShareTool, Ins);
+
+namespace {
+
+// Percent that the stages lead up to.
+constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMp3 = 95, kAll = 100;
+constexpr int kUnknownSong = 9093, kDownloadFailed = 9173;
+
+// The library lies above this floor, so its entries are read as scripts read them.
+Value MemberOf(const Value& record, std::string_view name) {
+  Object* object = record.IsNone() ? nullptr : reflect::ToObject(record);
+  auto* field = object ? reflect::ClassInfo::Of(object).FindField(name) : nullptr;
+  return field ? field->type->load(field->In(object)) : Value();
+}
+
+bool Uploads() {
+  return !Helper::IsSdkForeignSdk() && sdkhelper::Instance().sdk() != "kelsdkMycard" &&
+         !ClientConfigs::Instance().shareUrl.empty();
+}
+
+void Report(int percent, bool done) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_WeiBo, MA_Num, {percent, done});
+}
+
+}  // namespace
+
+AudioShareTool* AudioShareTool::getInstance() {
+  SCRIPTED_STATIC(AudioShareTool, getInstance);
+  if (!Ins) {
+    Ins = (new Node("AudioShareTool"))->Add<AudioShareTool>();
+    World::Keep(Ins->node);  // else a change of scene would end it without a word
+  }
+  return Ins.get();
+}
+
+void AudioShareTool::Update() {
+  for (OneThread* worker : {&_thread, &_thread2, &_thread3}) worker->MainRunning();
+}
+
+void AudioShareTool::OnDestroy() {
+  LuaBehaviour::OnDestroy();
+  hasEnded = true;
+  if (Ins.get() == this) Ins = nullptr;
+  for (OneThread* worker : {&_thread, &_thread2, &_thread3}) worker->exit();
+}
+
+void AudioShareTool::Later(std::function<void()> step) {
+  _thread.RunOnMain([this, step] {
+    try {
+      if (!hasEnded) step();
+    } catch (const std::exception& fault) {
+      LogWarning(fault.what());
+      WorkFail(Helper::GetLanguage("export_failed"));
+    }
+  });
+}
+
+void AudioShareTool::Work(OneThread& worker, std::function<void()> job) {
+  worker.RunOnThread([this, &worker, job = std::move(job)] {
+    try {
+      if (!hasEnded) job();
+    } catch (const std::exception& fault) {
+      LogWarning(fault.what());
+      worker.exit();
+      worker.RunOnMain([this] { WorkFail(Helper::GetLanguage("export_failed")); });
+    }
+  });
+}
+
+void AudioShareTool::PrintTime(std::string_view stage) {
+  LogInfo(Format("{0}\nprintstep:{1}={2}", stage, ++printstep, Time::Real()));
+}
+
+// The start
+
+void AudioShareTool::StartConver(Value info, Done callback) {
+  SCRIPTED(AudioShareTool, StartConver, info, callback);
+  if (_workdata) return;
+  const Value type = MemberOf(info, "type"), shared = MemberOf(info, "media_info"),
+              path = MemberOf(MemberOf(info, "localRecord"), "filepath");
+  if (type.IsNone() || type.To<Qm::MEDIA_TYPE>() != Qm::MEDIA_TYPE::MEDIA_KTV)
+    return Later([this] { WorkFail(Helper::GetLanguage("export_unsupported")); });
+  _callback = callback;
+  _myinfo = info;
+  if (!shared.IsNone()) return StartConver(shared.To<std::shared_ptr<Qm::MEDIA_INFO>>());
+  StartConver(path.IsNone() ? "" : path.To<std::string>(), Qm::MEDIA_TYPE::MEDIA_KTV,
+              MemberOf(info, "upname").To<std::string>());
+}
+
+void AudioShareTool::StartConver(std::string filepath, Qm::MEDIA_TYPE type, std::string name) {
+  SCRIPTED(AudioShareTool, StartConver, filepath, type, name);
+  if (!Begin(type, name)) return;
+  _workdata->recordpath = filepath;
+  DownVideoFile(false);
+}
+
+void AudioShareTool::StartConver(std::shared_ptr<Qm::MEDIA_INFO> info) {
+  SCRIPTED(AudioShareTool, StartConver, info);
+  if (!Begin(info->type, info->name)) return;
+  _workdata->media_info = info;
+  Later([this, info] {
+    auto file = Elsewhere::Get<std::shared_ptr<Qm::DownloadFile>>("MuseumMgr.getMuseumDownFile", nullptr, {info});
+    if (!file) return WorkFail(Helper::GetLanguage(kDownloadFailed));
+    _workdata->downloadfile = file;
+    _workdata->recordpath = file->savePath;
+    DownVideoFile(true);
+  });
+}
+
+bool AudioShareTool::Begin(Qm::MEDIA_TYPE type, const std::string& song) {
+  if (_workdata) return false;
+  _workdata = std::make_unique<WorkData>();
+  _workdata->songname = song;
+  _workdata->songid = MusicManager::Instance().GetMusicIdByTypeAndSongName(type, song);
+  Run(RefreshProgress());
+  return true;
+}
+
+void AudioShareTool::DownVideoFile(bool needdown) {
+  SCRIPTED(AudioShareTool, DownVideoFile, needdown);
+  if (!_workdata->songid) return Later([this] { WorkFail(Helper::GetLanguage(kUnknownSong)); });
+  Qm::UIManager::OpenWindow("WeiboProgressUI");
+  auto goOn = [self = Ref<AudioShareTool>(this)](int stage) {
+    if (!self) return;
+    self->_workdata->progressmax = stage;
+    self->Later([tool = self.get()] { tool->DownVideoFileFinish(); });
+  };
+  if (!needdown) return goOn(kHasFile);
+  Qm::Downloader::DownloadFiles({_workdata->downloadfile}, [goOn](Value) { goOn(kHasFetched); });
+}
+
+// One recording always gives the same file, so that one may be there already.
+void AudioShareTool::DownVideoFileFinish() {
+  SCRIPTED(AudioShareTool, DownVideoFileFinish);
+  constexpr int kAfterTheSong = 30;  // seconds in which a voice may still be heard
+  WorkData& work = *_workdata;
+  PrintTime("recording");
+  auto file = Files::Read(work.recordpath);
+  auto song = MusicManager::Instance().GetSingSongData(work.songid);
+  if (!file || !song) throw std::runtime_error(work.recordpath + " is no recording of a song to sing");
+  work.finishpath = Format("{0}/{1}.mp3", DirContainer::Instance().museum(), Helper::GetFileMd5(work.recordpath));
+  if (Files::Exists(work.finishpath)) {
+    Run(CheckMp3Complete());
+    return;
+  }
+  work.gameRecorder = std::make_shared<SingGameRecorder>();
+  work.gameRecorder->Load(Bytes(std::move(*file)));
+  work.progressmax = kDecodes;
+  mixdown = std::make_unique<Mixdown>(work.finishpath);
+  Work(_thread, [this, longest = static_cast<int>(song->Time()) + kAfterTheSong] { TokenRecMusic(longest); });
+  Run(TokenBgMusic());
+}
+
+Routine AudioShareTool::CheckMp3Complete() {
+  SCRIPTED_ROUTINE(AudioShareTool, CheckMp3Complete);
+  constexpr int kShortest = 10240;
+  const std::string path = _workdata->finishpath;
+  if (Files::Length(path) < kShortest) {
+    LogError(path + "_old mp3 too small");
+  } else {
+    auto clip = AudioClip::FromAddress("file:///" + path);
+    while (clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
+    if (clip->IsLoaded() && clip->Frames() > 0) {
+      _workdata->progressmax = kHasMp3;
+      Later([this] { CreateVoiceFileFinish(); });
+      co_return;
+    }
+  }
+  Later([this, path] {
+    if (!Files::Delete(path)) throw std::runtime_error(path + " cannot be replaced");
+    DownVideoFileFinish();
+  });
+}
+
+void AudioShareTool::CreateVoiceFile() {
+  SCRIPTED(AudioShareTool, CreateVoiceFile);
+  constexpr int kKilobits = 128, kQuality = 2;
+  if (!_workdata) throw std::logic_error("no export has been started");
+  WorkData& work = *_workdata;
+  Mixdown::Stereo sum{Mixdown::mixAudio(work.bgdataleft, work.userdataleft),
+                      Mixdown::mixAudio(work.bgdataright, work.userdataright)};
+  sum.right.resize(sum.left.size());
+  Mixdown file(work.finishpath, kKilobits, kQuality);
+  file.SendNewBgData(sum, 0, static_cast<int>(sum.left.size()));
+  file.SendBgDataFinish();
+  file.SendRecDataFinish();
+  work.progressmax = kHasMp3;
+  Later([this] { CreateVoiceFileFinish(); });
+}
+
+// The end
+
+void AudioShareTool::CreateVoiceFileFinish() {
+  SCRIPTED(AudioShareTool, CreateVoiceFileFinish);
+  WorkData& work = *_workdata;
+  PrintTime("finish:" + work.finishpath);
+  work.bgdataleft = work.bgdataright = work.userdataleft = work.userdataright = {};
+  Later([this] { Uploads() ? pushfile2www() : WorkFinish(); });
+}
+
+void AudioShareTool::pushfile2www() {
+  SCRIPTED(AudioShareTool, pushfile2www);
+  auto job = std::make_shared<UpMp3FileInfo>(_workdata->finishpath, _workdata->songname);
+  job->upMediaFileToWWW =
+      UpMediaFileToWWW::UpMediaFile(job->url, job->form(), {this, &AudioShareTool::MineFileUpFinish}, job);
+}
+
+void AudioShareTool::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
+  SCRIPTED(AudioShareTool, MineFileUpFinish, job, ok, info, extra);
+  constexpr const char* kNoAddress = "1002";
+  if (!ok || extra["url"].empty()) return WorkFail(ok ? kNoAddress : info);
+  _workdata->upurl = extra["url"];
+  _workdata->upmediaurl = extra["media_url"];
+  Later([this] { ShareDone(); });
+}
+
+void AudioShareTool::ShareDone() {
+  SCRIPTED(AudioShareTool, ShareDone);
+  PrintTime("ShareDone " + _workdata->upurl);
+  _workdata->progressmax = kAll;
+}
+
+void AudioShareTool::WorkFinish() {
+  SCRIPTED(AudioShareTool, WorkFinish);
+  if (hasEnded.exchange(true)) return;
+  WorkData& work = *_workdata;
+  Ins = nullptr;  // the callback may begin the next export
+  ::Destroy(node);
+  Report(kAll, true);
+  LogInfo(Format("url:{0} meurl:{1}", work.upurl, work.upmediaurl));
+  if (_callback) _callback(_myinfo, work.upurl.empty() ? work.finishpath : work.upurl, work.upmediaurl);
+}
+
+void AudioShareTool::WorkFail(std::string reason) {
+  SCRIPTED(AudioShareTool, WorkFail, reason);
+  if (hasEnded.exchange(true)) return;
+  Ins = nullptr;
+  ::Destroy(node);
+  TopUI::Instance().ShowTip(reason);
+  LogInfo(reason);
+  Report(_workdata ? _workdata->progress : 0, true);
+}
+
+// The number climbs towards that of the stage, and ever more slowly beyond it while the stage takes long.
+Routine AudioShareTool::RefreshProgress() {
+  SCRIPTED_ROUTINE(AudioShareTool, RefreshProgress);
+  constexpr int kFarBehind = 55, kPause = 3, kLongestPause = 1 << 20;
+  constexpr double kQuick = 0.01, kSlow = 0.2;
+  WorkData& work = *_workdata;
+  while (work.progress < kAll) {
+    const double delay = work.progressmax == kAll || work.progressmax - work.progress > kFarBehind ? kQuick : kSlow;
+    ++work.progress;
+    work.progressuptime =
+        work.progress < work.progressmax ? kPause : std::min(work.progressuptime * 2, kLongestPause);
+    for (int waited = 0; waited < work.progressuptime; waited += kPause) {
+      co_await Seconds(delay);
+      if (work.progressmax > work.progress || work.progressmax == kAll) break;
+    }
+    if (hasEnded) co_return;
+    if (work.progressmax < kAll) work.progress = std::min(work.progress, kAll - 1);
+    Report(work.progress, false);
+  }
+  WorkFinish();
+}

@@ -1,0 +1,75 @@
+#pragma once
+#include <atomic>
+
+#include "client/core/lua_behaviour.hpp"
+#include "client/core/threads.hpp"
+#include "client/karaoke/export/mixdown.hpp"
+#include "client/model/media/media_upload.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
+#include "client/resources/download_file.hpp"
+
+class AudioClip;
+
+// Makes an MP3 file of a karaoke recording, and hands it to the share service. It lives for one export, with
+// a worker each for the voice, for the accompaniment and for the mixdown. A worker gives its results to the
+// third, or to the main thread through its own queue, and to nobody else.
+class AudioShareTool : public LuaBehaviour {
+ public:
+  // The address of the shared file, or its path where nothing is uploaded. Not called after a failure.
+  using Done = Callback<void(Value info, std::string url, std::string mediaUrl)>;
+
+  struct WorkData {
+    std::shared_ptr<Qm::MEDIA_INFO> media_info;
+    std::shared_ptr<Qm::DownloadFile> downloadfile;
+    std::string recordpath, songname, finishpath, upurl, upmediaurl;
+    int songid = 0;
+    std::shared_ptr<SingGameRecorder> gameRecorder;
+    Mixdown::Samples bgdataleft, bgdataright, userdataleft, userdataright;  // only for CreateVoiceFile
+    int progress = 0, progressuptime = 1;
+    std::atomic<int> progressmax = 10;  // what the stage that runs leads up to
+  };
+
+  static inline Ref<AudioShareTool> Ins;
+  static AudioShareTool* getInstance();
+
+  // A start while an export runs is ignored.
+  void StartConver(Value info, Done callback);  // an entry of the player's library
+  void StartConver(std::string filepath, Qm::MEDIA_TYPE type, std::string name);
+  void StartConver(std::shared_ptr<Qm::MEDIA_INFO> info);  // a shared recording, which is fetched first
+
+  void DownVideoFile(bool needdown);
+  void DownVideoFileFinish();
+  Routine CheckMp3Complete();
+  void CreateVoiceFile();  // from whole buffers in the work data
+  void CreateVoiceFileFinish();
+  void pushfile2www();
+  void MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra);
+  void ShareDone();
+  void WorkFinish();
+  void WorkFail(std::string reason);
+  Routine RefreshProgress();
+
+  void Update() override;
+  void OnDestroy() override;
+
+  std::unique_ptr<WorkData> _workdata;
+
+ private:
+  bool Begin(Qm::MEDIA_TYPE type, const std::string& song);
+  void Later(std::function<void()> step);  // on the main thread; an exception in it fails the export
+  void Work(OneThread& worker, std::function<void()> job);  // likewise
+  void PrintTime(std::string_view stage);
+
+  // audio_share_sources.cpp
+  void TokenRecMusic(int longest);
+  Routine TokenBgMusic();
+  void LoadMaAudioCallBack(std::shared_ptr<AudioClip> clip);
+  void Mix(std::function<void(Mixdown&)> step);
+
+  Done _callback;
+  Value _myinfo;
+  int printstep = 0;
+  std::atomic<bool> hasEnded = false;
+  std::unique_ptr<Mixdown> mixdown;
+  OneThread _thread3, _thread2, _thread;  // last, and the third before those who feed it: they end first
+};

@@ -1,0 +1,52 @@
+#pragma once
+#include "engine/base/value.hpp"
+
+// The two parts of a WAV file with 16-bit samples, for the scripts. The file is a header, made for the Size
+// of the data, and the data.
+struct WaveHeader {
+  static constexpr int HeaderSize = 36;
+
+  WaveHeader() = default;
+  WaveHeader(int sampleRates, int channels, int bodySize);
+  static Bytes ToBytes(WaveHeader header);
+  static WaveHeader Parse(Bytes data);  // takes the symbols as they come; throws when it is too short
+
+  std::string ResourceSymbol() const { return mResourceSymbol; }
+  int BytesBehind() const { return mBytesBehind; }
+  std::string FileSymbol() const { return mFileSymbol; }
+  std::string FormatSymbol() const { return mFormatSymbol; }
+  int Filter() const { return mFilter; }
+  int FormatType() const { return mFormatType; }
+  int Channels() const { return mChannels; }
+  int SampleRates() const { return mSampleRates; }
+  int ByteRates() const { return mByteRates; }
+  int SampleSize() const { return mSampleSize; }
+  int PcmWidth() const { return mPcmWidth; }
+
+ private:
+  template <class Visit>
+  void EachField(Visit visit);  // in the order of the file
+
+  std::string mResourceSymbol = "RIFF";
+  std::int32_t mBytesBehind = 0;
+  std::string mFileSymbol = "WAVE", mFormatSymbol = "fmt ";
+  std::int32_t mFilter = 16;  // the length of the format's chunk
+  std::int16_t mFormatType = 1, mChannels = 0;
+  std::int32_t mSampleRates = 0, mByteRates = 0;
+  std::int16_t mSampleSize = 0, mPcmWidth = 16;
+};
+
+struct WaveData {
+  WaveData() = default;
+  explicit WaveData(Bytes data) : mData(std::move(data)) {}
+  static Bytes ToBytes(WaveData data);
+
+  std::string Symbol() const { return mSymbol; }
+  Bytes Data() const { return mData; }
+  int DataLength() const { return static_cast<int>(mData.size()); }
+  int Size() const { return DataLength() + 8; }  // with its symbol and its length
+
+ private:
+  static inline const std::string mSymbol = "data";
+  Bytes mData;
+};
