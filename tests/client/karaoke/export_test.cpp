@@ -1,0 +1,147 @@
+// A recording as an MP3 file, and the files that songs need.
+#include <complex>
+
+#include "client/config/client_configs.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/karaoke/export/audio_share_tool.hpp"
+#include "client/model/songs/sing_song_data.hpp"
+#include "client/protocol/media_form.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "engine/device/files.hpp"
+#include "engine/sound/codecs.hpp"
+#include "tests/client/karaoke/sung_recording.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+struct Exporting : Playing {
+  static std::string Museum() { return DirContainer::Instance().museum(); }
+  static std::vector<std::string> Songs() {
+    auto files = Files::List(Museum());
+    std::erase_if(files, [](auto& name) { return name.ends_with(".replay"); });
+    return files;
+  }
+  // What the callback got, or "" after a failure.
+  std::string Export(const std::string& song = "Paper Boats") {
+    Lua(Format("shared = '' AudioShareTool.getInstance():StartConver({{ type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = "
+               "'{0}', localRecord = {{ filepath = '{1}' }} }}, function(_, url) shared = url end)",
+               song, path));
+    Until("the end of the export", [&] { return !AudioShareTool::Ins && !Sees("WeiboProgressUI"); }, 3000);
+    Frames(2);
+    return Lua("return shared").To<std::string>();
+  }
+  const std::string path = Museum() + "/sung.replay";
+};
+
+// Of the recording's tone, in half a second from there on.
+double Strength(const std::vector<std::int16_t>& stereo, double second) {
+  std::complex<double> sum;
+  const int from = static_cast<int>(second * Mixdown::kRate), count = Mixdown::kRate / 2;
+  for (int i = from; i < from + count; ++i)
+    sum += std::polar<double>(1, 2 * std::numbers::pi * SungRecording::kTone * i / Mixdown::kRate) *
+           static_cast<double>(stereo.at(2 * i));
+  return std::abs(sum) * 2 / count;
+}
+
+}  // namespace
+
+TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
+  SungRecording(2, 3, 4).Save(path);
+  const std::string file = Export();
+  auto samples = SoundReader(Files::Read(file).value()).ReadAll();
+  EXPECT_NEAR(static_cast<double>(samples.size()) / 2 / Mixdown::kRate, 82.5, 1);
+  EXPECT_GT(Strength(samples, 2.3), 5000);
+  for (double silent : {1.4, 3.2}) EXPECT_LT(Strength(samples, silent), 500);
+
+  std::atomic<int> uploads = 0;
+  ClientConfigs::Instance().shareUrl = updates.Url() + "share";
+  updates.Answers("/share", [&](const HttpServer::Request& request) {
+    const bool isKept = request.files.at(0).content.size() > 10240 && ++uploads > 1;
+    const std::string reply = isKept ? R"({"errorno":true,"info":"","url":"there"})" : R"({"errorno":true,"info":""})";
+    return HttpServer::Answer{MediaForm::Scrambled(reply, std::string(MediaForm::kUsualKey))};
+  });
+  updates.Forget();
+  EXPECT_EQ(Export(), "") << "the service has told no address";
+  for (auto& transfer : updates.Transfers()) EXPECT_FALSE(transfer.path.ends_with(".mp3"));
+  Files::Write(file, std::string(20000, 'x'));
+  EXPECT_EQ(Export(), "there");
+  EXPECT_GT(Files::Length(file), 20000);
+  ClientConfigs::Instance().shareUrl.clear();
+}
+
+TEST_F(Exporting, WhatFailsEndsAndLeavesNoFile) {
+  SungRecording recording(0, 1, 1);
+  EXPECT_EQ(Export(), "") << "no such file";
+  recording.Save(path);
+  EXPECT_EQ(Export("Unheard Of"), "");
+
+  ExpectErrors("down url fail:");
+  const std::string songs = std::exchange(ClientConfigs::Instance().singSongUrl, updates.Url() + "nowhere/");
+  EXPECT_EQ(Export(), "");
+  ClientConfigs::Instance().singSongUrl = songs;
+
+  auto& frame = *recording.ktvGameRecord->audioRecords.back()->audio;
+  frame.begin = INT32_MAX - 9, frame.end = INT32_MAX;
+  recording.Save(path);
+  EXPECT_EQ(Export(), "");
+  EXPECT_TRUE(Songs().empty());
+}
+
+TEST_F(Exporting, AMixdownHasItsNameOnlyWhenItIsWhole) {
+  constexpr int kBlock = 4096;
+  const std::string file = Museum() + "/mix.mp3";
+  const Mixdown::Stereo loud{Mixdown::Samples(2 * kBlock, 0.8f), Mixdown::Samples(2 * kBlock, -0.8f)};
+  for (bool finishes : {false, true}) {
+    {
+      Mixdown mix(file, 64, 5, kBlock);
+      mix.SendNewBgData(loud, 0, 2 * kBlock);
+      mix.SendBgDataFinish();
+      mix.SendNewRecData(loud, kBlock, 2 * kBlock);
+      EXPECT_EQ(mix.EncodedBlocks(), 2);
+      mix.SendNewRecData(loud, 0, kBlock);  // too late
+      EXPECT_FALSE(Files::Exists(file));
+      if (finishes) mix.SendRecDataFinish();
+      EXPECT_EQ(mix.EncodedBlocks(), finishes ? 3 : 2);
+    }
+    EXPECT_EQ(Songs().size(), finishes ? 1u : 0u);
+  }
+}
+
+TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles) {
+  ExpectErrors("503");
+  auto open = [] { Lua("calls = 0 Qm.UIManager.OpenWindow('SongDownTip', { 0, 20024, function() calls = calls + 1 end })"); };
+  updates.faults.failEvery = 1;
+  open();
+  Until("the last try", [&] {
+    return Lua("return SongDownTip._retrynum").To<int>() == 11 && Text("SongDownTip/mask/Board/progresslab") != "0%";
+  }, 600);
+  Shot("song_download_failed");
+  Tap("SongDownTip/mask/Cancel");
+  Until("its end", [&] { return !Sees("SongDownTip"); });
+  EXPECT_EQ(Lua("return calls").To<int>(), 0);
+
+  updates.faults.failEvery = 0;
+  for (int again = 0; again < 2; ++again) {
+    open();
+    Until("the files", [&] { return !Sees("SongDownTip"); }, 600);
+    EXPECT_EQ(Lua("return calls").To<int>(), 1);
+    EXPECT_TRUE(Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(20024)).empty());
+  }
+}
+
+TEST_F(Exporting, ScriptsFetchFilesOfSongsAndWriteWaveHeaders) {
+  ExpectErrors("20021");
+  Lua(R"(SingResources.LoadAsync('Optional/SingSongs/20021-lrc.txt', 'string', function(text) words = text end)
+         SingResources.LoadAsync('20021-inst.mp3', 'AudioClip', function(clip) music = clip end))");
+  Until("both", [] { return Lua("return words ~= nil and music ~= nil").To<bool>(); }, 600);
+  Lua(R"(assert(words:find 'Paper Boats' and #SingResources.NeedDownloadFiles { '20021-lrc.txt' } == 0)
+         local data = WaveData(('\0'):rep(88200))
+         local file = WaveHeader.ToBytes(WaveHeader(44100, 1, data:Size())) .. WaveData.ToBytes(data)
+         local header = WaveHeader.Parse(file)
+         assert(#file == 88244 and header:BytesBehind() == 88236 and header:ByteRates() == 88200)
+         assert(file:sub(1, 44) == string.pack('<c4i4c4c4i4i2i2i4i4i2i2c4i4', 'RIFF', 88236, 'WAVE', 'fmt ', 16, 1, 1,
+                                               44100, 88200, 2, 16, 'data', 88200))
+         local song = SingSongData.Create(7, 'Seven', 'Nobody', 60)
+         song:UpdateSize(2, 500)
+         assert(song:TotalSize() == 500 and not song:HasMotions() and not song:CheckMotion(9)))");
+}

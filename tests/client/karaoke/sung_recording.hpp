@@ -1,0 +1,31 @@
+#pragma once
+#include <numbers>
+
+#include "client/model/records/sing_game_recorder.hpp"
+#include "client/model/voice/audio_tool.hpp"
+
+// A recording of Paper Boats in which somebody holds one tone, and is silent before and after it.
+struct SungRecording : SingGameRecorder {
+  static constexpr int kRate = AudioTool::kRate, kFrame = kRate / 8;
+  static constexpr float kTone = 3217;  // Hz; the band plays nothing like it
+
+  SungRecording(int from, int to, int seconds) {
+    roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>();
+    roomInfo->roominfo->gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG;
+    roomInfo->roominfo->musicid = ktvGameRecord->songId = 20021;
+    for (int begin = 0; begin < seconds * kRate; begin += kFrame) {
+      std::vector<std::int16_t> samples(kFrame);
+      for (int i = 0; i < kFrame; ++i)
+        if (const int at = begin + i; at >= from * kRate && at < to * kRate)
+          samples[i] = static_cast<std::int16_t>(10000 * std::sin(2 * std::numbers::pi * kTone * at / kRate));
+      auto frame = std::make_shared<Qm::AudioUDPPackage>();
+      Bytes block(std::string(2 * kFrame, 0));
+      int size = 2 * kFrame;
+      frame->length = AudioTool::EncodeAudio(Bytes(std::string(reinterpret_cast<char*>(samples.data()), size)), size, block);
+      frame->buffer = Bytes(block.substr(0, frame->length));
+      frame->begin = begin;
+      frame->end = begin + kFrame;
+      AddAudioRecord(static_cast<float>(frame->end) / kRate, frame);
+    }
+  }
+};
