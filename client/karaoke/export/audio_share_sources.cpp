@@ -42,7 +42,7 @@ void AudioShareTool::TokenRecMusic(int longest) {
     if (frame->begin < 0 || frame->end < frame->begin || frame->end > last)
       throw DamagedRecording("a voice lies outside its song");
     int length = frame->length, size = 0;
-    auto pcm = AudioTool::DecodeAudio(frame->buffer, length, size);
+    auto pcm = AudioTool::DecodeAudio(frame->buffer.value_or(Bytes()), length, size);
     if (!pcm) throw DamagedRecording("a voice cannot be decoded");
     const auto samples = PlayAudioData::AudioDataToF16(*pcm, size);
     if ((allowed -= std::ssize(samples) / kChannels) < 0) throw DamagedRecording("more voice than a song holds");

@@ -24,8 +24,10 @@ namespace {
 constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMp3 = 95, kAll = 100;
 constexpr int kUnknownSong = 9093, kDownloadFailed = 9173;
 
-// The library lies above this floor, so its entries are read as scripts read them.
+// An entry of a library is a record of the client, or a table of the scripts.
 Value MemberOf(const Value& record, std::string_view name) {
+  if (record.Is<std::shared_ptr<ScriptTable>>())
+    return record.To<std::shared_ptr<ScriptTable>>()->Get(std::string(name));
   Object* object = record.IsNone() ? nullptr : reflect::ToObject(record);
   auto* field = object ? reflect::ClassInfo::Of(object).FindField(name) : nullptr;
   return field ? field->type->load(field->In(object)) : Value();

@@ -3,12 +3,12 @@
 #include <bit>
 #include <span>
 
-RECORD(WaveHeader);
+CLASS(WaveHeader, Object);
 CONSTRUCTOR(WaveHeader, int, int, int);
 FIELDS(WaveHeader, HeaderSize);
 METHODS(WaveHeader, ToBytes, Parse, ResourceSymbol, BytesBehind, FileSymbol, FormatSymbol, Filter, FormatType,
         Channels, SampleRates, ByteRates, SampleSize, PcmWidth);
-RECORD(WaveData);
+CLASS(WaveData, Object);
 CONSTRUCTOR(WaveData, Bytes);
 METHODS(WaveData, ToBytes, Symbol, Data, DataLength, Size);
 
@@ -37,21 +37,21 @@ void WaveHeader::EachField(Visit visit) {
     visit(field);
 }
 
-Bytes WaveHeader::ToBytes(WaveHeader header) {
+Bytes WaveHeader::ToBytes(std::shared_ptr<WaveHeader> header) {
   Bytes bytes;
-  header.EachField([&](std::span<char> field) { bytes.append(field.data(), field.size()); });
+  header->EachField([&](std::span<char> field) { bytes.append(field.data(), field.size()); });
   return bytes;
 }
 
-WaveHeader WaveHeader::Parse(Bytes data) {
+std::shared_ptr<WaveHeader> WaveHeader::Parse(Bytes data) {
   if (std::ssize(data) < HeaderSize) throw std::invalid_argument("too short for the header of a WAV file");
-  WaveHeader header;
+  auto header = std::make_shared<WaveHeader>();
   std::size_t at = 0;
-  header.EachField([&](std::span<char> field) { at += data.copy(field.data(), field.size(), at); });
+  header->EachField([&](std::span<char> field) { at += data.copy(field.data(), field.size(), at); });
   return header;
 }
 
-Bytes WaveData::ToBytes(WaveData data) {
-  std::int32_t length = data.DataLength();
-  return Bytes(mSymbol + std::string(BytesOf(length).data(), sizeof length) + data.mData);
+Bytes WaveData::ToBytes(std::shared_ptr<WaveData> data) {
+  std::int32_t length = data->DataLength();
+  return Bytes(mSymbol + std::string(BytesOf(length).data(), sizeof length) + data->mData);
 }

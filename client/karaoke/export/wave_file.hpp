@@ -1,15 +1,16 @@
 #pragma once
+#include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
 // The two parts of a WAV file with 16-bit samples, for the scripts. The file is a header, made for the Size
 // of the data, and the data.
-struct WaveHeader {
+struct WaveHeader : Object {
   static constexpr int HeaderSize = 36;
 
   WaveHeader() = default;
   WaveHeader(int sampleRates, int channels, int bodySize);
-  static Bytes ToBytes(WaveHeader header);
-  static WaveHeader Parse(Bytes data);  // takes the symbols as they come; throws when it is too short
+  static Bytes ToBytes(std::shared_ptr<WaveHeader> header);
+  static std::shared_ptr<WaveHeader> Parse(Bytes data);  // takes the symbols as they come; throws when it is too short
 
   std::string ResourceSymbol() const { return mResourceSymbol; }
   int BytesBehind() const { return mBytesBehind; }
@@ -36,10 +37,10 @@ struct WaveHeader {
   std::int16_t mSampleSize = 0, mPcmWidth = 16;
 };
 
-struct WaveData {
+struct WaveData : Object {
   WaveData() = default;
   explicit WaveData(Bytes data) : mData(std::move(data)) {}
-  static Bytes ToBytes(WaveData data);
+  static Bytes ToBytes(std::shared_ptr<WaveData> data);
 
   std::string Symbol() const { return mSymbol; }
   Bytes Data() const { return mData; }

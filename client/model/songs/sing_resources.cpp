@@ -49,7 +49,7 @@ void SingResources::LoadCallBack(Args obj) {
   const auto name = BareName(obj.Get<std::string>(0)), type = obj.Get<std::string>(2);
   const auto callBack = obj.Get<Common::ParamCallBack>(1);
   if (!Files::Exists(SingPath() + name)) return;
-  if (type == "AudioClip") Game::Instance->Run(LoadMusic(name, callBack));
+  if (type == "AudioClip") Game::Instance()->Run(LoadMusic(name, callBack));
   if (type == "string") callBack(Files::Read(SingPath() + name).value_or(""));
 }
 

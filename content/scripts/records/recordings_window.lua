@@ -1,4 +1,4 @@
--- The rounds that the player has saved on this device: to watch, or to throw away.
+-- The rounds that the player has saved on this device: to watch, to export if they were sung, or to throw away.
 
 RecordingsWindow = class(WindowScript)
 
@@ -15,7 +15,7 @@ local function describe(path)
   local isSung = room and room.gamemode == Qm.GAMEMODE.SINGLE_GAMEMODE_KSONG
   local song = room and MusicManager.Instance[isSung and 'GetSingSongData' or 'GetDanceSongData'](MusicManager.Instance, room.musicid)
   if not song then return end
-  if isSung then return song, text(kKaraoke) .. '  ·  ' .. GameRecorder.DateText(info.date) end
+  if isSung then return song, text(kKaraoke) .. '  ·  ' .. GameRecorder.DateText(info.date), true end
   local mode = room.gamemode % 100
   if mode < 1 or mode > kDanceModes or room.diff < 1 or room.diff > 3 then return end
   local details = { text(kBeforeModeNames + mode), text(kBeforeDifficulties + room.diff), GameRecorder.DateText(info.date) }
@@ -28,6 +28,13 @@ local function watch(path)
   local started, fault = pcall(records.ReplayGame, records, path)
   if not started then print(fault) end
   if not records:IsReplay() then TopUI.Instance:ShowTip(text 'records_damaged', 1.5, nil) end
+end
+
+local function export(path, song)
+  local entry = { type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = song:Name(), localRecord = { filepath = path } }
+  AudioShareTool.getInstance():StartConver(entry, function(_, place)
+    Qm.UIManager.OpenWindow('MessageBoxWindow', { text('records_exported'):format(place:match 'museum/.*' or place) })
+  end)
 end
 
 function RecordingsWindow:OnInit()
@@ -59,13 +66,18 @@ function RecordingsWindow:Fill()
 end
 
 function RecordingsWindow:FillRow(row, path)
-  local song, details = describe(path)
+  local song, details, isSung = describe(path)
   local cover = 'UI/LD/MusicCover/' .. (song and song:ID() or '') .. '.png'
   if not Common.ResourceLoader.Exists(cover) then cover = 'UI/LD/MusicCover/cd_pic1.png' end
   self:Part('Image', row .. '/Cover'):SetTexture(Common.ResourceLoader.Load(cover, 'Texture'))
   self:Part('Label', row .. '/Song').text = song and song:Name() or text 'records_unknown'
   self:Part('Label', row .. '/Details').text = details or ''
-  self:On(row .. '/Watch', function() watch(path) end)
+  self.window:GetChild(row .. '/Export'):SetActive(isSung == true)
+  self:On(row .. '/Export', function() export(path, song) end)
+  self:On(row .. '/Watch', function()
+    if not isSung then return watch(path) end
+    Qm.UIManager.OpenWindow('SongDownTip', { song:ID(), function() watch(path) end })
+  end)
   self:On(row .. '/Delete', function()
     Qm.UIManager.OpenWindow('MessageBoxWindow', { text 'records_delete', function(yes)
       if not yes then return end

@@ -18,6 +18,8 @@ Texts.Add('en', {
   -- Recordings
   records_title = 'Replays',
   records_watch = 'Watch',
+  records_export = 'MP3',
+  records_exported = 'Your song is ready:\n%s',
   records_none = 'Save a round on its result screen, and you can watch it here.',
   records_dance = 'Go dancing',
   records_delete = 'Throw this replay away?',

@@ -1,6 +1,4 @@
 // A recording as an MP3 file, and the files that songs need.
-#include <complex>
-
 #include "client/config/client_configs.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/karaoke/export/audio_share_tool.hpp"
@@ -33,16 +31,6 @@ struct Exporting : Playing {
   const std::string path = Museum() + "/sung.replay";
 };
 
-// Of the recording's tone, in half a second from there on.
-double Strength(const std::vector<std::int16_t>& stereo, double second) {
-  std::complex<double> sum;
-  const int from = static_cast<int>(second * Mixdown::kRate), count = Mixdown::kRate / 2;
-  for (int i = from; i < from + count; ++i)
-    sum += std::polar<double>(1, 2 * std::numbers::pi * SungRecording::kTone * i / Mixdown::kRate) *
-           static_cast<double>(stereo.at(2 * i));
-  return std::abs(sum) * 2 / count;
-}
-
 }  // namespace
 
 TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
@@ -50,8 +38,8 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
   const std::string file = Export();
   auto samples = SoundReader(Files::Read(file).value()).ReadAll();
   EXPECT_NEAR(static_cast<double>(samples.size()) / 2 / Mixdown::kRate, 82.5, 1);
-  EXPECT_GT(Strength(samples, 2.3), 5000);
-  for (double silent : {1.4, 3.2}) EXPECT_LT(Strength(samples, silent), 500);
+  EXPECT_GT(ToneIn(samples, 2.3), 5000);
+  for (double silent : {1.4, 3.2}) EXPECT_LT(ToneIn(samples, silent), 500);
 
   std::atomic<int> uploads = 0;
   ClientConfigs::Instance().shareUrl = updates.Url() + "share";

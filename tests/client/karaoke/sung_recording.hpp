@@ -1,6 +1,8 @@
 #pragma once
+#include <complex>
 #include <numbers>
 
+#include "client/karaoke/export/mixdown.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/voice/audio_tool.hpp"
 
@@ -29,3 +31,13 @@ struct SungRecording : SingGameRecorder {
     }
   }
 };
+
+// How strong that tone is in an exported song, in half a second from there on.
+inline double ToneIn(const std::vector<std::int16_t>& stereo, double second) {
+  std::complex<double> sum;
+  const int from = static_cast<int>(second * Mixdown::kRate), count = Mixdown::kRate / 2;
+  for (int i = from; i < from + count; ++i)
+    sum += std::polar<double>(1, 2 * std::numbers::pi * SungRecording::kTone * i / Mixdown::kRate) *
+           static_cast<double>(stereo.at(2 * i));
+  return std::abs(sum) * 2 / count;
+}

@@ -1,0 +1,135 @@
+// An evening of singing, by taps from the square and back.
+#include "client/core/dir_container.hpp"
+#include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "engine/net/sockets.hpp"
+#include "engine/sound/codecs.hpp"
+#include "server/player/players.hpp"
+#include "tests/client/karaoke/in_song.hpp"
+#include "tests/client/karaoke/sung_recording.hpp"
+#include "tests/server/line.hpp"
+
+using namespace Qm;
+
+namespace {
+
+// A second player with lines of her own, who counts the voice that reaches her.
+struct SecondPlayer {
+  SecondPlayer(GameServer& server, int juno, int room, const std::string& password)
+      : line(server.Port()),
+        ears(loop, "127.0.0.1", server.VoicePort(),
+             {.received = [this](std::string_view bytes) { heard += bytes.size() > 100; }, .failed = [](auto&) {}}) {
+    line.EnterAsGuest(1, "fedcba9876543210");
+    int usersn = 0;
+    server.Do([&] {
+      for (Session* player : server.Players())
+        if (!player->isInhabitant && player->usersn != juno) {
+          usersn = Server::Players::Make(*player, "Ada").usersn;
+          player->channel = server.FindPlayer(juno)->channel;
+        }
+    });
+    line.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>([&](auto& request) {
+      request.roomno = room;
+      request.passwd = password;
+    });
+    ears.Send({reinterpret_cast<const char*>(&usersn), sizeof usersn});
+  }
+  ~SecondPlayer() { ears.Close(); }
+
+  std::atomic<int> heard = 0;
+  Line line;
+  SocketLoop loop;
+  UdpSocket ears;
+};
+
+struct KaraokeJourney : InSong {
+  static constexpr int kToneAt = 5;  // seconds
+
+  static std::shared_ptr<AudioClip> OneTone() {
+    constexpr int kRate = SungRecording::kRate;
+    auto clip = AudioClip::Create("tone", 20 * kRate, 1, kRate);
+    std::vector<float> tone(kRate);
+    for (int i = 0; i < kRate; ++i)
+      tone[i] = 0.3f * static_cast<float>(std::sin(2 * std::numbers::pi * SungRecording::kTone * i / kRate));
+    clip->Write(kToneAt * kRate, tone);
+    return clip;
+  }
+  void LeaveDuringTheSong(const std::string& screen) {
+    Until("her voice", [&] { return room()._receiveAudioBuffer->Player()->Played() > 0; }, 60);
+    Tap(screen + "TopLeft/Return");
+    Tap("MessageBoxWindow/OK");
+    WaitFor(kHall + "BottomRight/Create");
+  }
+};
+
+}  // namespace
+
+TEST_F(KaraokeJourney, SheSingsForASecondPlayerAndFindsHerVoiceInTheExportedSong) {
+  OpenOwnRoom();
+  SecondPlayer ada(server, usersn, room().RoomInfo->roomno, "sesame");
+  QueueFirstSong();
+  Microphone::StandIn(OneTone());
+  Begin();
+  PlayUntil(9);
+  EXPECT_GT(ada.heard, 5);
+  Tap(kPads + "StopSong");
+  Tap("MessageBoxWindow/OK");
+  Tap("DanceResultWindow/Buttons/Save");
+  UIManager::CloseWindow("MessageBoxWindow");
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the room", [&] { return Reaches(kRoom + "TopLeft/Return"); });
+  Tap(kRoom + "TopLeft/Return");
+  Tap(kHall + "TopLeft/Back");
+
+  Open("RecordingsWindow");
+  Shot("sung_recording");
+  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Export");
+  Shot("exporting");
+  WaitFor("MessageBoxWindow", 3000);
+  Shot("exported");
+  const std::string museum = DirContainer::Instance().museum();
+  auto song = SoundReader(*Files::Read(museum + "/" + Files::List(museum, ".mp3").at(0))).ReadAll();
+  EXPECT_GT(ToneIn(song, kToneAt + 0.35), 5000);
+  for (double silent : {kToneAt - 0.6, kToneAt + 1.25}) EXPECT_LT(ToneIn(song, silent), 500);
+}
+
+TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
+  EnterFirstRoom("Karaoke", kRoom);
+  Seconds(4);
+  Shot("inhabitants_room");
+  WaitForTheRound();
+  LeaveDuringTheSong(kScreen);
+
+  const std::string shelf = "AnchorSelectSongWindow/", screen = "AnchorSingWindow/Container/";
+  const int diamonds = RoleManager::Instance().SelfData()->Diamond;
+  Tap(kHall + "Left/Singing/Anchors");
+  Seconds(1);
+  Shot("anchors");
+  TapFirst(kHall + "Page/Scroll View/Grid");
+  Tap(kStudio + "BottomRight/SelectSong");
+  TapFirst(shelf + "Scroll View/Grid");
+  Shot("anchor_songs");
+  Tap(shelf + "OtherOK");
+  song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - room().anchorInfo->mcash);
+  EXPECT_EQ(Text(screen + "Top/LabelSceneName"), "Juno");
+  PlayUntil(13);
+  Tap(screen + "LifeBg/ButtonLike");
+  Tap(screen + "LifeBg/ButtonLike");
+  Shot("anchor_sings");
+  EXPECT_EQ(server.Received<CS_PacketRoomPraiseReq>().size(), 1u);
+
+  WaitFor(kStudio + "BottomRight/SelectSong", 120);
+  Until("the count of her songs", [&] { return room().anchorSingTimes.contains(kSong); });
+  Tap(kStudio + "BottomRight/SelectSong");
+  TapFirst(shelf + "Scroll View/Grid");
+  Shot("anchor_songs_sung");
+  Tap(shelf + "OtherOK");
+  Tap(kStudio + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");
+  Until("her diamonds", [&] { return room().anchorSongList.empty(); });
+  Seconds(1);
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - room().anchorInfo->mcash);
+  Tap(kStudio + "TopLeft/Return");
+  Tap(kHall + "TopLeft/Back");
+  WaitFor("CommunityWindow");
+}
