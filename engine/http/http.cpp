@@ -116,7 +116,8 @@ struct HttpStream::State {
 std::size_t HttpStream::State::TakeBody(char* data, std::size_t, std::size_t size, void* self) {
   auto& state = *static_cast<State*>(self);
   state.answered = true;
-  if (state.waiting.size() - state.taken > kMostWaiting) {
+  // A local file comes in one go, and cannot be paused.
+  if (state.waiting.size() - state.taken > kMostWaiting && !state.request.url.starts_with("file:")) {
     state.paused = true;
     return CURL_WRITEFUNC_PAUSE;
   }

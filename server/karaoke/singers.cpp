@@ -13,11 +13,11 @@ using namespace Karaoke;
 namespace {
 
 // Seconds.
-constexpr double kLooksEvery = 1, kLetsPeopleChoose = 25, kClearsThroat = 10;
+constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10;
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
-  double quietSince = 0;  // the end of the last song, or a person's coming
+  double quietSince = 0;  // the end of the last song, a person's coming, or their own choice
   bool isWatched = false;
 };
 
@@ -55,8 +55,9 @@ void LookAround(Room& room) {
   Session& somebody = *singers[Choices::Draw(room.server, static_cast<int>(singers.size()))];
   StepUp(room, somebody);
   if (Queue(room).empty()) {
-    if (quiet >= kLetsPeopleChoose) Choose(room, somebody);
-    return;
+    if (quiet < kLetsPeopleChoose) return;
+    quietSince = Time::Real();
+    return Choose(room, somebody);
   }
   auto next = std::ranges::find(singers, anchor ? anchor : Queue(room).front().usersn, &Session::usersn);
   if (next != singers.end() && quiet >= kClearsThroat) (*next)->Ask<CS_PacketGameStartReq>(0);

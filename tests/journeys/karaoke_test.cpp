@@ -57,7 +57,7 @@ struct KaraokeJourney : InSong {
   void LeaveDuringTheSong(const std::string& screen) {
     Until("her voice", [&] { return room()._receiveAudioBuffer->Player()->Played() > 0; }, 60);
     Tap(screen + "TopLeft/Return");
-    Tap("MessageBoxWindow/OK");
+    Tap("MessageBoxWindow/Mask/Background/OK");
     WaitFor(kHall + "BottomRight/Create");
   }
 };
@@ -73,7 +73,7 @@ TEST_F(KaraokeJourney, SheSingsForASecondPlayerAndFindsHerVoiceInTheExportedSong
   PlayUntil(9);
   EXPECT_GT(ada.heard, 5);
   Tap(kPads + "StopSong");
-  Tap("MessageBoxWindow/OK");
+  Tap("MessageBoxWindow/Mask/Background/OK");
   Tap("DanceResultWindow/Buttons/Save");
   UIManager::CloseWindow("MessageBoxWindow");
   Tap("DanceResultWindow/Buttons/OK");

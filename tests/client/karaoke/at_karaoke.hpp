@@ -1,5 +1,8 @@
 #pragma once
 #include "client/protocol/messages/karaoke.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "engine/graphics/camera.hpp"
 #include "engine/sound/audio_clip.hpp"
 #include "engine/sound/microphone.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -18,8 +21,15 @@ struct AtKaraoke : InRoom {
   }
   ~AtKaraoke() override { Microphone::StandIn(nullptr); }
 
+  void EnterTheHall() {  // as if she had walked to it
+    const Vector3 sign = WaitFor("board_karaoke")->Position();
+    RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});
+    Seconds(1);
+    Tap(Vector2(Camera::Main()->WorldToScreen(sign)));
+    WaitFor(kHall + "BottomRight/Create");
+  }
   void OpenOwnRoom(const std::string& password = "sesame") {
-    Open("SingHallWindow");
+    EnterTheHall();
     Tap(kHall + "BottomRight/Create");
     Type("CreateKTVRoomWindow/Password", password);
     Tap("CreateKTVRoomWindow/Ensure");
@@ -27,7 +37,7 @@ struct AtKaraoke : InRoom {
   }
   void EnterFirstRoom(const std::string& tab, const std::string& window) {
     Seconds(3);  // the inhabitants open theirs
-    Open("SingHallWindow");
+    EnterTheHall();
     Tap(kHall + "Left/Singing/" + tab);
     Seconds(1);
     TapFirst(kHall + "Page/Scroll View/Grid");

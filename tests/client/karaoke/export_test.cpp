@@ -97,6 +97,7 @@ TEST_F(Exporting, AMixdownHasItsNameOnlyWhenItIsWhole) {
 
 TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles) {
   ExpectErrors("503");
+  ExpectErrors("download file");
   auto open = [] { Lua("calls = 0 Qm.UIManager.OpenWindow('SongDownTip', { 0, 20024, function() calls = calls + 1 end })"); };
   updates.faults.failEvery = 1;
   open();
