@@ -1,4 +1,5 @@
 #include "client/core/helper.hpp"
+#include "client/core/timer_manager.hpp"
 #include "client/model/songs/sing_song_data.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -159,7 +160,8 @@ bool SongDownTip::OnUpdate(float seconds) {
   const Args again = param;
   if (isDone) DownOK();
   Qm::UIManager::CloseWindow("SongDownTip", true);
-  if (reopens) Qm::UIManager::OpenWindow("SongDownTip", again);
+  if (reopens)  // not from within this update: its end would end that of the new window
+    TimerManager::Instance().AddFarmeTimer(1, [again](Args) { Qm::UIManager::OpenWindow("SongDownTip", again); });
   return true;
 }
 

@@ -106,7 +106,7 @@ void Room::OperateSlotRes(const Bytes& ms) {
 
 void Room::KickOutRoomRes(const Bytes& ms) {
   SCRIPTED(Room, KickOutRoomRes, ms);
-  constexpr int kLadderReasons = 4200, kPutOut = 463;
+  constexpr int kLadderReasons = 4200, kPutOut = 463, kAnchorHasLeft = 842000;
   auto notice = Message::Read<CS_PacketKickOutRoomRes>(ms);
   kickOutName = notice->nick;
   LogInfo("Room KickOutRoomRes:" + kickOutName);
@@ -114,6 +114,8 @@ void Room::KickOutRoomRes(const Bytes& ms) {
     isPutOut = true;
     if ((Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING)) && notice->bySystem)
       TopUI::Instance().ShowTip(4139);
+    else if (anchorInfo && notice->bySystem)
+      TellInABox(kAnchorHasLeft);
     else
       TellInABox(Is(ROOMKIND::ROOMKIND_LADDER) && notice->flag != 0 ? kLadderReasons + notice->flag
                                                                     : kPutOut);

@@ -26,12 +26,20 @@ end
 -- On a stage that is built for dancing, the dancers' places serve as seats.
 local function seatMark(scene, seat) return scene.singPositions[seat + 1] or scene.positions[seat + 1] end
 
--- Who has no seat stands among the audience.
+-- The camera looks at the middle of the stage from close by. Of a pair of marks the one that no list hides comes first.
+local function outOfSight(mark)
+  local place = mark:Position()
+  return math.abs(place.x - 0.01) + place.z
+end
+
+-- Who has no seat stands among the audience, where he is seen best.
 function RoomSeats.MarkOf(room, slot)
   local scene, seat = room.Scene, room:GetKtvIndex(slot)
   if seat >= 0 then return seatMark(scene, seat) end
-  local audience = #scene.positions - RoomSlots.dancers
-  return audience > 0 and scene.positions[RoomSlots.dancers + (slot - 1) % audience + 1] or nil
+  local marks = {}
+  for index = RoomSlots.dancers + 1, #scene.positions do marks[#marks + 1] = scene.positions[index] end
+  table.sort(marks, function(one, other) return outOfSight(one) < outOfSight(other) end)
+  return #marks > 0 and marks[(slot - 1) % #marks + 1] or nil
 end
 
 function RoomSeats.PlaceMarkers(room)

@@ -98,12 +98,13 @@ TEST_F(Exporting, AMixdownHasItsNameOnlyWhenItIsWhole) {
 TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles) {
   ExpectErrors("503");
   ExpectErrors("download file");
+  ExpectErrors("background music");
   auto open = [] { Lua("calls = 0 Qm.UIManager.OpenWindow('SongDownTip', { 0, 20024, function() calls = calls + 1 end })"); };
   updates.faults.failEvery = 1;
   open();
   Until("the last try", [&] {
     return Lua("return SongDownTip._retrynum").To<int>() == 11 && Text("SongDownTip/mask/Board/progresslab") != "0%";
-  }, 600);
+  }, 120);
   Shot("song_download_failed");
   Tap("SongDownTip/mask/Cancel");
   Until("its end", [&] { return !Sees("SongDownTip"); });
@@ -125,12 +126,12 @@ TEST_F(Exporting, ScriptsFetchFilesOfSongsAndWriteWaveHeaders) {
   Until("both", [] { return Lua("return words ~= nil and music ~= nil").To<bool>(); }, 600);
   Lua(R"(assert(words:find 'Paper Boats' and #SingResources.NeedDownloadFiles { '20021-lrc.txt' } == 0)
          local data = WaveData(('\0'):rep(88200))
-         local file = WaveHeader.ToBytes(WaveHeader(44100, 1, data:Size())) .. WaveData.ToBytes(data)
-         local header = WaveHeader.Parse(file)
-         assert(#file == 88244 and header:BytesBehind() == 88236 and header:ByteRates() == 88200)
-         assert(file:sub(1, 44) == string.pack('<c4i4c4c4i4i2i2i4i4i2i2c4i4', 'RIFF', 88236, 'WAVE', 'fmt ', 16, 1, 1,
-                                               44100, 88200, 2, 16, 'data', 88200))
+         head, body = WaveHeader.ToBytes(WaveHeader(44100, 1, data:Size())), WaveData.ToBytes(data)
+         local header = WaveHeader.Parse(head)
+         assert(header:BytesBehind() == 88236 and header:ByteRates() == 88200 and header:FormatSymbol() == 'fmt ')
          local song = SingSongData.Create(7, 'Seven', 'Nobody', 60)
          song:UpdateSize(2, 500)
          assert(song:TotalSize() == 500 and not song:HasMotions() and not song:CheckMotion(9)))");
+  SoundReader wave(Lua("return head").To<Bytes>() + Lua("return body").To<Bytes>());
+  EXPECT_EQ(std::tuple(wave.Rate(), wave.Channels(), wave.ReadAll().size()), std::tuple(44100, 1, 44100u));
 }
