@@ -2,8 +2,10 @@
 #include "client/core/dir_container.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "engine/net/sockets.hpp"
 #include "engine/sound/codecs.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "server/player/players.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
@@ -132,4 +134,32 @@ TEST_F(KaraokeJourney, SheListensToAnInhabitantAndPaysTheAnchorForASong) {
   Tap(kStudio + "TopLeft/Return");
   Tap(kHall + "TopLeft/Back");
   WaitFor("CommunityWindow");
+}
+
+TEST_F(KaraokeJourney, AsAnAnchorSheSingsARequestAndStopsIt) {
+  server.Do([&] {
+    Server::Anchors::Appoint(server, usersn);
+    server.FindPlayer(usersn)->Ask<CS_PacketAmIZhuboReq>(0);
+  });
+  EnterTheHall();
+  Tap(kHall + "Left/Singing/MyRoom");
+  WaitFor(kStudio + "BottomRight/Setting");
+  Guest ada(server, "Ada");
+  Join(ada);
+  ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = 20028; });
+  room().AnchorInviteShow(ada.usersn);
+  Tap(kStudio + "BottomRight/Begin");  // she has never fetched this song
+  const std::string screen = "AnchorSingWindow/Container/";
+  song = WaitFor(screen + "LyricController", 60)->Get<SingController>();
+  PlayUntil(9);
+  Shot("own_anchor_song");
+  EXPECT_TRUE(Microphone::IsRecording());
+  EXPECT_EQ(room().RoomInfo->ktvpos[1], room().IDSlot(ada.usersn));
+  Tap(screen + "BottomRight/Normal/StopSong");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor(kStudio + "BottomRight/SelectSong");
+  Until("an empty queue", [] { return room().anchorSongList.empty(); });
+  Tap(kStudio + "TopLeft/Return");
+  WaitFor(kHall + "BottomRight/Create");
+  EXPECT_FALSE(Microphone::IsRecording());
 }

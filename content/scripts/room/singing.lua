@@ -32,14 +32,15 @@ local function outOfSight(mark)
   return math.abs(place.x - 0.01) + place.z
 end
 
--- Who has no seat stands among the audience, where he is seen best.
+-- Who has no seat stands among the audience; the player where he is seen best.
 function RoomSeats.MarkOf(room, slot)
   local scene, seat = room.Scene, room:GetKtvIndex(slot)
   if seat >= 0 then return seatMark(scene, seat) end
   local marks = {}
   for index = RoomSlots.dancers + 1, #scene.positions do marks[#marks + 1] = scene.positions[index] end
   table.sort(marks, function(one, other) return outOfSight(one) < outOfSight(other) end)
-  return #marks > 0 and marks[(slot - 1) % #marks + 1] or nil
+  local best = table.remove(marks, 1)
+  return (slot == room:SelfSlot() or #marks == 0) and best or marks[(slot - 1) % math.max(#marks, 1) + 1]
 end
 
 function RoomSeats.PlaceMarkers(room)

@@ -48,7 +48,7 @@ struct AtKaraoke : InRoom {
     return WaitFor(grid)->Get<Grid>()->ChildList().at(0);
   }
   void TapFirst(const std::string& grid) { Tap(PointOf(First(grid))); }
-  void QueueFirstSong() {
+  void ChooseFirstSong() {
     const std::string shelf = "SingSelectSongWindow/";
     Tap(kRoom + "BottomRight/SelectSong");
     Node* cell = First(shelf + "Scroll View/Grid");
@@ -57,6 +57,9 @@ struct AtKaraoke : InRoom {
     Tap(PointOf(cell));
     Shot("karaoke_songs");
     Tap(shelf + "OK");
+  }
+  void QueueFirstSong() {
+    ChooseFirstSong();
     Until("the queue", [&] { return std::ranges::count(room().Singers, usersn); });
   }
 };

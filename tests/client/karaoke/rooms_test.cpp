@@ -1,6 +1,7 @@
 // Rooms for singing between their songs.
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/bms_data.hpp"
+#include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
@@ -42,7 +43,7 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   QueueFirstSong();
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = 20023; });
   WaitFor(kRoom + "BottomRight/Begin");
-  Seconds(1);
+  Until("her song, too", [] { return room().Songs.size() == 2; });
   Shot("karaoke_room");
   Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/SongGrid/00/ButtonDelete");
   WaitFor(kRoom + "BottomRight/SelectSong");
@@ -93,4 +94,29 @@ TEST_F(AtKaraoke, EverySongHasALaneForEachSyllableAndItsLinesInTheTable) {
               std::ranges::count(lines, '[') + std::ranges::count(lines, '-') - song.notes)
         << song.name;
   }
+}
+
+TEST_F(AtKaraoke, WithoutThePermissionNoSongIsQueuedAndTheRoomCanBeOnAnyStage) {
+  Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
+  RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
+  EnterTheHall();
+  Tap(kHall + "BottomRight/Create");
+  Tap("CreateKTVRoomWindow/SelectScene/Right");
+  Tap("CreateKTVRoomWindow/Ensure");
+  WaitFor(kRoom + "BottomRight/SelectSong");
+  Until("company", [] { return room().RoomInfo->ktvpos[1] != Room::KTV_POS_EMPTY; });
+  Shot("karaoke_at_the_harbour");
+  for (const char* button : {"BottomRight/Mixer", "BottomRight/Invite", "TopLeft/BG", "TopRight/ButtonMount"}) {
+    const auto before = UIManager::Instance().OpeningHoverWindow();
+    Tap(kRoom + button);
+    ASSERT_GT(UIManager::Instance().OpeningHoverWindow().size(), before.size()) << button;
+    UIManager::CloseWindow(std::string(UIManager::Instance().OpeningHoverWindow().back()), true);
+    Seconds(1);
+  }
+
+  ChooseFirstSong();
+  Seconds(2);
+  Shot("no_permission");
+  EXPECT_TRUE(Sees("SingSelectSongWindow"));
+  EXPECT_TRUE(server.Received<CS_PacketRoomSelectSongReq>().empty());
 }
