@@ -26,10 +26,11 @@ end
 -- On a stage that is built for dancing, the dancers' places serve as seats.
 local function seatMark(scene, seat) return scene.singPositions[seat + 1] or scene.positions[seat + 1] end
 
--- The camera looks at the middle of the stage from close by. Of a pair of marks the one that no list hides comes first.
+-- Seen best are the marks at the back beside the stage, and of a pair the left one, which no list hides.
 local function outOfSight(mark)
+  local kBesideTheStage, kToTheLeft = 2.6, 0.01
   local place = mark:Position()
-  return math.abs(place.x - 0.01) + place.z
+  return math.abs(math.abs(place.x - kToTheLeft) - kBesideTheStage) + place.z
 end
 
 -- Who has no seat stands among the audience; the player where he is seen best.
