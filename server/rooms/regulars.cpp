@@ -24,7 +24,6 @@ struct Programme {
   ROOMKIND kind = ROOMKIND_NORMAL;
 };
 constexpr Programme kProgrammes[] = {
-    {"server_room_anchor", kClassic, 1, 3, 1, kNoTeams, ROOMKIND_ANCHOR},
     {"server_room_easy", kClassic, 1, 1, 3},
     {"server_room_falling", kFalling, 1, 2, 3},
     {"server_room_drum", kDrum, 1, 1, 2},
@@ -34,6 +33,7 @@ constexpr Programme kProgrammes[] = {
     {"server_room_fast", kFalling, 3, 1, 4},
     {"server_room_social", kClassic, 1, 1, 2, kNoTeams, ROOMKIND_SNS},
     {"server_room_karaoke", kClassic, 1, 3, 2, kNoTeams, ROOMKIND_KTV},
+    {"server_room_anchor", kClassic, 1, 3, 1, kNoTeams, ROOMKIND_ANCHOR},
 };
 
 // Seconds.
