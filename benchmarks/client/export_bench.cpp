@@ -16,7 +16,8 @@ BENCH(song_export, "x") {
     SungRecording(0, kSeconds, kSeconds).Save(museum + "/sung.replay");
     seconds = SecondsOf(
         [&] {
-          AudioShareTool::getInstance()->StartConver(museum + "/sung.replay", Qm::MEDIA_TYPE::MEDIA_KTV, "Paper Boats");
+          AudioShareTool::getInstance()->StartConver(museum + "/sung.replay", Qm::MEDIA_TYPE::MEDIA_KTV,
+                                                     "Paper Boats");
           game.Until("the export", [] { return !AudioShareTool::Ins; }, 3000);
           Files::Delete(museum + "/" + Files::List(museum, ".mp3").at(0));
         },

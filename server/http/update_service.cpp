@@ -13,7 +13,7 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
                                                                     {"patchUrl", url + "patch/"},
                                                                     {"patchUrl2", url + "patch/"},
                                                                     {"singSongUrl", url + "songs/"},
-{"versionUrl", url + "store.html"},
+                                                                    {"versionUrl", url + "store.html"},
                                                                     {"channelName", "festival"},
                                                                     {"updateInGame", "true"}})
       text += name + " = " + value + "\n";

@@ -20,7 +20,8 @@ struct SecondPlayer {
   SecondPlayer(GameServer& server, int juno, int room, const std::string& password)
       : line(server.Port()),
         ears(loop, "127.0.0.1", server.VoicePort(),
-             {.received = [this](std::string_view bytes) { heard += bytes.size() > 100; }, .failed = [](auto&) {}}) {
+             {.received = [this](std::string_view bytes) { heard += bytes.size() > 100; },
+              .failed = [](auto&) {}}) {
     line.EnterAsGuest(1, "fedcba9876543210");
     int usersn = 0;
     server.Do([&] {

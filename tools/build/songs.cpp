@@ -36,8 +36,7 @@ static void PutSongs(Build& build) {
       build.WriteAsset("Optional_2/music/" + stem + ".mp3", bytes);
     else if (stem.ends_with("-inst"))  // among the background music as the end of its number: 20021 is 21
       build.WriteAsset(Format("Optional/MusicBg/{0}.mp3", std::stoi(id) % 100), bytes);
-    if (sung.contains(id) && (whole || stem.ends_with("-inst")))
-      putForKaraoke(stem + ".mp3", bytes);
+    if (sung.contains(id) && (whole || stem.ends_with("-inst"))) putForKaraoke(stem + ".mp3", bytes);
   }
   for (auto& sound : sounds) {
     std::string bytes = Build::Read(sound);

@@ -14,7 +14,8 @@ constexpr int kHasVoice = 15, kHasMusic = 25, kHasSamples = 35, kForEachBlock = 
 
 Mixdown::Stereo AtExportRate(const Mixdown::Samples& interleaved, int channels, int rate) {
   const auto sound = Mixdown::separateChannel(interleaved, channels);
-  return {Mixdown::resample(sound.left, rate, Mixdown::kRate), Mixdown::resample(sound.right, rate, Mixdown::kRate)};
+  return {Mixdown::resample(sound.left, rate, Mixdown::kRate),
+          Mixdown::resample(sound.right, rate, Mixdown::kRate)};
 }
 
 }  // namespace
@@ -45,7 +46,8 @@ void AudioShareTool::TokenRecMusic(int longest) {
     auto pcm = AudioTool::DecodeAudio(frame->buffer.value_or(Bytes()), length, size);
     if (!pcm) throw DamagedRecording("a voice cannot be decoded");
     const auto samples = PlayAudioData::AudioDataToF16(*pcm, size);
-    if ((allowed -= std::ssize(samples) / kChannels) < 0) throw DamagedRecording("more voice than a song holds");
+    if ((allowed -= std::ssize(samples) / kChannels) < 0)
+      throw DamagedRecording("more voice than a song holds");
     const int idx = frame->begin / kPerExported, len = frame->end / kPerExported - idx;
     Mix([voice = AtExportRate(samples, kChannels, AudioTool::kRate), idx, len](Mixdown& mix) {
       mix.SendNewRecData(voice, idx, len);
@@ -77,7 +79,8 @@ Routine AudioShareTool::TokenBgMusic() {
 // On the second worker.
 void AudioShareTool::LoadMaAudioCallBack(std::shared_ptr<AudioClip> clip) {
   Mixdown::Samples samples(static_cast<std::size_t>(clip->Frames()) * clip->Channels());
-  if (samples.empty() || !clip->Read(0, samples)) throw std::runtime_error("the accompaniment cannot be read");
+  if (samples.empty() || !clip->Read(0, samples))
+    throw std::runtime_error("the accompaniment cannot be read");
   _workdata->progressmax = kHasSamples;
   Mix([music = AtExportRate(samples, clip->Channels(), clip->Rate())](Mixdown& mix) {
     mix.SendNewBgData(music, 0, static_cast<int>(music.left.size()));

@@ -119,7 +119,8 @@ void AudioShareTool::StartConver(std::shared_ptr<Qm::MEDIA_INFO> info) {
   if (!Begin(info->type, info->name)) return;
   _workdata->media_info = info;
   Later([this, info] {
-    auto file = Elsewhere::Get<std::shared_ptr<Qm::DownloadFile>>("MuseumMgr.getMuseumDownFile", nullptr, {info});
+    auto file =
+        Elsewhere::Get<std::shared_ptr<Qm::DownloadFile>>("MuseumMgr.getMuseumDownFile", nullptr, {info});
     if (!file) return WorkFail(Helper::GetLanguage(kDownloadFailed));
     _workdata->downloadfile = file;
     _workdata->recordpath = file->savePath;
@@ -158,7 +159,8 @@ void AudioShareTool::DownVideoFileFinish() {
   auto file = Files::Read(work.recordpath);
   auto song = MusicManager::Instance().GetSingSongData(work.songid);
   if (!file || !song) throw std::runtime_error(work.recordpath + " is no recording of a song to sing");
-  work.finishpath = Format("{0}/{1}.mp3", DirContainer::Instance().museum(), Helper::GetFileMd5(work.recordpath));
+  work.finishpath =
+      Format("{0}/{1}.mp3", DirContainer::Instance().museum(), Helper::GetFileMd5(work.recordpath));
   if (Files::Exists(work.finishpath)) {
     Run(CheckMp3Complete());
     return;
@@ -268,7 +270,8 @@ Routine AudioShareTool::RefreshProgress() {
   constexpr double kQuick = 0.01, kSlow = 0.2;
   WorkData& work = *_workdata;
   while (work.progress < kAll) {
-    const double delay = work.progressmax == kAll || work.progressmax - work.progress > kFarBehind ? kQuick : kSlow;
+    const double delay =
+        work.progressmax == kAll || work.progressmax - work.progress > kFarBehind ? kQuick : kSlow;
     ++work.progress;
     work.progressuptime =
         work.progress < work.progressmax ? kPause : std::min(work.progressuptime * 2, kLongestPause);

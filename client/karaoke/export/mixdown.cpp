@@ -113,7 +113,8 @@ void Mixdown::TryConverToMp3Encoder() {
 
 void Mixdown::Encode(int block, int samples) {
   const Stereo sum = std::exchange(blocks[block], {});
-  Files::Append(growing, encoder->Write(ToPcm(sum.left, samples).data(), ToPcm(sum.right, samples).data(), samples));
+  Files::Append(growing,
+                encoder->Write(ToPcm(sum.left, samples).data(), ToPcm(sum.right, samples).data(), samples));
 }
 
 void Mixdown::ConverMp3Finish() {

@@ -18,7 +18,9 @@ static_assert(std::endian::native == std::endian::little, "numbers are written a
 
 // Symbols are always four characters long.
 std::span<char> BytesOf(std::string& symbol) { return symbol; }
-std::span<char> BytesOf(std::integral auto& number) { return {reinterpret_cast<char*>(&number), sizeof number}; }
+std::span<char> BytesOf(std::integral auto& number) {
+  return {reinterpret_cast<char*>(&number), sizeof number};
+}
 
 }  // namespace
 

@@ -77,10 +77,12 @@ void SongDownTip::OnOpen(Args pars) {
 Qm::Downloader::DownloadList SongDownTip::Missing() const {
   Qm::Downloader::DownloadList files;
   for (int song : _songid)
-    for (auto& file : Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(song))) files.push_back(file);
+    for (auto& file : Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(song)))
+      files.push_back(file);
   for (auto& file : _urls)
     if (!Files::Exists(file->savePath))
-      files.push_back(std::make_shared<Qm::DownloadFile>(file->url, "", file->savePath, file->size, file->crc, false));
+      files.push_back(
+          std::make_shared<Qm::DownloadFile>(file->url, "", file->savePath, file->size, file->crc, false));
   return files;
 }
 
@@ -105,7 +107,8 @@ Routine SongDownTip::GetTotalSize() {
     co_await query->Wait();
     if (!self) co_return;
     if (!query->Error().empty()) LogError(file->url + " " + query->Error());
-    const auto length = query->Status() == kFound ? std::clamp<std::int64_t>(query->Total(), 0, INT32_MAX) : 0;
+    const auto length =
+        query->Status() == kFound ? std::clamp<std::int64_t>(query->Total(), 0, INT32_MAX) : 0;
     lengths.push_back(length);
     _totalsize += length;
     file->size = static_cast<int>((length + kKiB - 1) / kKiB);
@@ -116,7 +119,8 @@ Routine SongDownTip::GetTotalSize() {
 void SongDownTip::StartWork() {
   SCRIPTED(SongDownTip, StartWork);
   if (_needDownloadFiles.empty()) return;
-  if (auto empty = std::ranges::find_if(lengths, [](auto length) { return length <= 1; }); empty != lengths.end()) {
+  if (auto empty = std::ranges::find_if(lengths, [](auto length) { return length <= 1; });
+      empty != lengths.end()) {
     if (_totalsize) LogError(_needDownloadFiles.at(empty - lengths.begin())->url);
     return ReTry();
   }
@@ -161,7 +165,8 @@ bool SongDownTip::OnUpdate(float seconds) {
   if (isDone) DownOK();
   Qm::UIManager::CloseWindow("SongDownTip", true);
   if (reopens)  // not from within this update: its end would end that of the new window
-    TimerManager::Instance().AddFarmeTimer(1, [again](Args) { Qm::UIManager::OpenWindow("SongDownTip", again); });
+    TimerManager::Instance().AddFarmeTimer(
+        1, [again](Args) { Qm::UIManager::OpenWindow("SongDownTip", again); });
   return true;
 }
 

@@ -31,7 +31,8 @@ Qm::Downloader::DownloadList SingResources::NeedDownloadFiles(std::vector<std::s
   for (auto& file : files) {
     const std::string name = BareName(file), url = ClientConfigs::Instance().singSongUrl + name;
     if (!Files::Exists(SingPath() + name))
-      missing.push_back(std::make_shared<Qm::DownloadFile>(url, url, SingPath() + name, kUnknownSize, 0, false));
+      missing.push_back(
+          std::make_shared<Qm::DownloadFile>(url, url, SingPath() + name, kUnknownSize, 0, false));
   }
   return missing;
 }

@@ -1,6 +1,6 @@
 #pragma once
-#include "client/protocol/messages/karaoke.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/sound/audio_clip.hpp"

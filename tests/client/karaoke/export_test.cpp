@@ -21,9 +21,10 @@ struct Exporting : Playing {
   }
   // What the callback got, or "" after a failure.
   std::string Export(const std::string& song = "Paper Boats") {
-    Lua(Format("shared = '' AudioShareTool.getInstance():StartConver({{ type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = "
-               "'{0}', localRecord = {{ filepath = '{1}' }} }}, function(_, url) shared = url end)",
-               song, path));
+    Lua(Format("song, path = '{0}', '{1}'", song, path));
+    Lua(R"(shared = ''
+           local entry = { type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = song, localRecord = { filepath = path } }
+           AudioShareTool.getInstance():StartConver(entry, function(_, url) shared = url end))");
     Until("the end of the export", [&] { return !AudioShareTool::Ins && !Sees("WeiboProgressUI"); }, 3000);
     Frames(2);
     return Lua("return shared").To<std::string>();
@@ -45,7 +46,8 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
   ClientConfigs::Instance().shareUrl = updates.Url() + "share";
   updates.Answers("/share", [&](const HttpServer::Request& request) {
     const bool isKept = request.files.at(0).content.size() > 10240 && ++uploads > 1;
-    const std::string reply = isKept ? R"({"errorno":true,"info":"","url":"there"})" : R"({"errorno":true,"info":""})";
+    const std::string reply =
+        isKept ? R"({"errorno":true,"info":"","url":"there"})" : R"({"errorno":true,"info":""})";
     return HttpServer::Answer{MediaForm::Scrambled(reply, std::string(MediaForm::kUsualKey))};
   });
   updates.Forget();
@@ -99,12 +101,18 @@ TEST_F(Exporting, TheDownloadWindowTriesTwelveTimesAndCallsBackOnlyWithAllFiles)
   ExpectErrors("503");
   ExpectErrors("download file");
   ExpectErrors("background music");
-  auto open = [] { Lua("calls = 0 Qm.UIManager.OpenWindow('SongDownTip', { 0, 20024, function() calls = calls + 1 end })"); };
+  auto open = [] {
+    Lua("calls = 0 Qm.UIManager.OpenWindow('SongDownTip', { 0, 20024, function() calls = calls + 1 end })");
+  };
   updates.faults.failEvery = 1;
   open();
-  Until("the last try", [&] {
-    return Lua("return SongDownTip._retrynum").To<int>() == 11 && Text("SongDownTip/mask/Board/progresslab") != "0%";
-  }, 120);
+  Until(
+      "the last try",
+      [&] {
+        return Lua("return SongDownTip._retrynum").To<int>() == 11 &&
+               Text("SongDownTip/mask/Board/progresslab") != "0%";
+      },
+      120);
   Shot("song_download_failed");
   Tap("SongDownTip/mask/Cancel");
   Until("its end", [&] { return !Sees("SongDownTip"); });

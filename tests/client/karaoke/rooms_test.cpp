@@ -106,7 +106,8 @@ TEST_F(AtKaraoke, WithoutThePermissionNoSongIsQueuedAndTheRoomCanBeOnAnyStage) {
   WaitFor(kRoom + "BottomRight/SelectSong");
   Until("company", [] { return room().RoomInfo->ktvpos[1] != Room::KTV_POS_EMPTY; });
   Shot("karaoke_at_the_harbour");
-  for (const char* button : {"BottomRight/Mixer", "BottomRight/Invite", "TopLeft/BG", "TopRight/ButtonMount"}) {
+  for (const char* button :
+       {"BottomRight/Mixer", "BottomRight/Invite", "TopLeft/BG", "TopRight/ButtonMount"}) {
     const auto before = UIManager::Instance().OpeningHoverWindow();
     Tap(kRoom + button);
     ASSERT_GT(UIManager::Instance().OpeningHoverWindow().size(), before.size()) << button;

@@ -23,7 +23,8 @@ struct SungRecording : SingGameRecorder {
       auto frame = std::make_shared<Qm::AudioUDPPackage>();
       Bytes block(std::string(2 * kFrame, 0));
       int size = 2 * kFrame;
-      frame->length = AudioTool::EncodeAudio(Bytes(std::string(reinterpret_cast<char*>(samples.data()), size)), size, block);
+      frame->length = AudioTool::EncodeAudio(
+          Bytes(std::string(reinterpret_cast<char*>(samples.data()), size)), size, block);
       frame->buffer = Bytes(block.substr(0, frame->length));
       frame->begin = begin;
       frame->end = begin + kFrame;
