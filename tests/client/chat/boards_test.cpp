@@ -2,6 +2,7 @@
 #include "client/chat/boards/small_chat_board_room.hpp"
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/chat/voice/chat_record.hpp"
+#include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -278,4 +279,30 @@ TEST_F(Boards, LengthsAndCountsAreAsTheEyeSeesThem) {
                 "return data.Time + prop.LastTime + #ChatManager.Instance:GetAllChatMessageList(0)")
                 .To<int>(),
             35);
+}
+
+TEST_F(Boards, TheWindowShowsEveryKindOfLineAndAPortraitOpensItsMenu) {
+  Guest ada(server, "Ada");
+  Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
+  Says("Juno", "Coming! Save me the yellow place.", 0, usersn);
+  Hear<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "Dario has caught a golden bell."; });
+  Says("Lin", R"({"url":"","md5":"../x","time":"6"})", ChatMessage::kVoice);
+  Says("Ada", "Any tips for the slides in Glass Harbour? I always miss the last [:(6)]", 0, ada.usersn, 20009);
+  Tap(kSquare + "Enlarge");
+  WaitFor("ChatWindow");
+  Seconds(1);
+  Shot("window");
+  Says("Juno", "!", 0, usersn, 20003);
+  Says("Juno", R"({"time":"2"})", ChatMessage::kVoice, usersn);
+  Says("Ada", std::string(60, 'W'), 0, ada.usersn);
+  Seconds(1);
+  Tap(PointOf(ChatWindow::instance->chatListUI->chatItemList.back()->root->Find("WidgetPoint/Head")));
+  Node* menu = WaitFor("PopupMenuWindow");
+  Seconds(0.5);
+  Shot("window_menu");
+  const auto entries = menu->AllInChildren<Label>();
+  const auto whisper = std::ranges::find(entries, "Whisper", &Label::Text);
+  ASSERT_NE(whisper, entries.end());
+  Tap(PointOf((*whisper)->node));
+  EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
 }

@@ -1,0 +1,111 @@
+// The chat window over the square, with many lines.
+#include <malloc.h>
+
+#include "benchmarks/bench.hpp"
+#include "benchmarks/drawing.hpp"
+#include "client/chat/list/chat_list_ui.hpp"
+#include "client/chat/window/chat_window.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/widgets/interface.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+constexpr double kFrame = 1.0 / 30;
+constexpr int kLines = 500;
+
+std::string FreshHome() {
+  std::filesystem::remove_all("build/home/chat_bench");
+  return "build/home/chat_bench";
+}
+
+struct ClockByHand {
+  ~ClockByHand() { Time::Release(); }
+};
+
+struct Chat : ClockByHand, LiveGame {
+  Chat() : LiveGame({.home = FreshHome(), .draws = true}) {
+    Seconds(5);
+    Open("ChatWindow", {ChatChannel::Channel});
+    Screen::Shot();  // shaders are compiled
+  }
+
+  // No two are alike; every ninth is the player's own, and there are all skins.
+  Bytes NextLine() {
+    const char* texts[] = {"Who has the beat today? {0}", "Room {0} needs one more, falling notes, hard! [:(3)]", "{0}!",
+                           "Any tips for the slides in Glass Harbour? I missed {0} [:(6)]"};
+    auto line = Message::New<Qm::CS_PacketChatLobbyRes>();
+    line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
+    line->sourcesn = ++said % 9 ? 50000 + said % 200 : usersn;
+    line->sourcenick = Format("Dancer {0}", line->sourcesn);
+    line->icon = 1 + said % 4;
+    line->bgcode = said % 3 ? 20001 : 20002 + said % 8;
+    line->content = Format(texts[said % 4], said);
+    return Bytes(line->Encode());
+  }
+  static void Hear(const Bytes& line) {
+    Client::Dispatcher().Dispatch(Qm::CS_PacketChatLobbyRes::kFamily, Qm::CS_PacketChatLobbyRes::kMessage, line);
+  }
+  static void Choose(ChatWindow::Tab tab) {
+    InterfaceCamera::Click(ChatWindow::instance->channelButton.at(tab).get());
+    World::Frame(kFrame);
+    Screen::DrawCalls();  // which paints
+  }
+  static void CheckFull() {
+    const auto& items = ChatWindow::instance->chatListUI->chatItemList;
+    if (items.size() < kLines || !items.back()->IsVisible()) throw std::runtime_error("the newest of 500 lines is not shown");
+  }
+
+  int said = 0;
+};
+
+}  // namespace
+
+// From the tap on the tab to the end of the frame that shows it, with lines that the window has never seen.
+BENCH(chat_switch, "ms") {
+  Chat chat;
+  const IdleCard card;
+  std::vector<double> times;
+  for (int round = 0; round < 9; ++round) {
+    chat.Choose(ChatWindow::kRoom);
+    for (int i = 0; i < kLines; ++i) chat.Hear(chat.NextLine());
+    chat.Seconds(1);
+    times.push_back(ThreadMilliseconds([&] { chat.Choose(ChatWindow::kLobby); }));
+    chat.CheckFull();
+  }
+  std::ranges::sort(times);
+  return times[times.size() / 2];
+}
+
+// The mean frame of a minute in which 100 lines a second arrive, after one that fills all lists.
+BENCH(chat_flood, "ms") {
+  constexpr int kFrames = 1800, kLinesInSecond = 100;
+  constexpr std::size_t kMostGrowth = 1 << 20;
+  Chat chat;
+  const IdleCard card;
+  auto minute = [&] {
+    double milliseconds = 0;
+    for (int frame = 1, heard = 0; frame <= kFrames; ++frame) {
+      std::vector<Bytes> lines;
+      for (; heard < frame * kFrame * kLinesInSecond; ++heard) lines.push_back(chat.NextLine());
+      chat.eachFrame(kFrame);
+      milliseconds += ThreadMilliseconds([&] {
+        for (auto& line : lines) chat.Hear(line);
+        World::Frame(kFrame);
+        Screen::DrawCalls();
+      });
+    }
+    return milliseconds / kFrames;
+  };
+  minute();
+  const std::size_t before = mallinfo2().uordblks;
+  const double milliseconds = minute();
+  if (const std::size_t after = mallinfo2().uordblks; after > before + kMostGrowth)
+    throw std::runtime_error(Format("the memory has grown by {0} bytes", after - before));
+  chat.Seconds(1);
+  chat.CheckFull();
+  return milliseconds;
+}
