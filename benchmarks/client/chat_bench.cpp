@@ -1,10 +1,9 @@
 // The chat window over the square, with many lines.
-#include <malloc.h>
-
 #include "benchmarks/bench.hpp"
 #include "benchmarks/drawing.hpp"
 #include "client/chat/list/chat_list_ui.hpp"
 #include "client/chat/window/chat_window.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "engine/graphics/screen.hpp"
@@ -35,7 +34,8 @@ struct Chat : ClockByHand, LiveGame {
 
   // No two are alike; every ninth is the player's own, and there are all skins.
   Bytes NextLine() {
-    const char* texts[] = {"Who has the beat today? {0}", "Room {0} needs one more, falling notes, hard! [:(3)]", "{0}!",
+    const char* texts[] = {"Who has the beat today? {0}",
+                           "Room {0} needs one more, falling notes, hard! [:(3)]", "{0}!",
                            "Any tips for the slides in Glass Harbour? I missed {0} [:(6)]"};
     auto line = Message::New<Qm::CS_PacketChatLobbyRes>();
     line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
@@ -47,7 +47,8 @@ struct Chat : ClockByHand, LiveGame {
     return Bytes(line->Encode());
   }
   static void Hear(const Bytes& line) {
-    Client::Dispatcher().Dispatch(Qm::CS_PacketChatLobbyRes::kFamily, Qm::CS_PacketChatLobbyRes::kMessage, line);
+    Client::Dispatcher().Dispatch(Qm::CS_PacketChatLobbyRes::kFamily, Qm::CS_PacketChatLobbyRes::kMessage,
+                                  line);
   }
   static void Choose(ChatWindow::Tab tab) {
     InterfaceCamera::Click(ChatWindow::instance->channelButton.at(tab).get());
@@ -56,7 +57,8 @@ struct Chat : ClockByHand, LiveGame {
   }
   static void CheckFull() {
     const auto& items = ChatWindow::instance->chatListUI->chatItemList;
-    if (items.size() < kLines || !items.back()->IsVisible()) throw std::runtime_error("the newest of 500 lines is not shown");
+    if (items.size() < kLines || !items.back()->IsVisible())
+      throw std::runtime_error("the newest of 500 lines is not shown");
   }
 
   int said = 0;
@@ -83,7 +85,7 @@ BENCH(chat_switch, "ms") {
 // The mean frame of a minute in which 100 lines a second arrive, after one that fills all lists.
 BENCH(chat_flood, "ms") {
   constexpr int kFrames = 1800, kLinesInSecond = 100;
-  constexpr std::size_t kMostGrowth = 1 << 20;
+  constexpr std::size_t kSpareWidgets = 50;
   Chat chat;
   const IdleCard card;
   auto minute = [&] {
@@ -101,10 +103,14 @@ BENCH(chat_flood, "ms") {
     return milliseconds / kFrames;
   };
   minute();
-  const std::size_t before = mallinfo2().uordblks;
+  // The heap's size swings by megabytes with the town's songs, so what the chat keeps is asked for itself.
+  const std::weak_ptr early = ChatManager::Instance().GetChatMessageList(ChatChannel::Channel, 0, 0).back();
+  const std::size_t widgets = ChatWindow::instance->Root->AllInChildren<Widget>().size();
   const double milliseconds = minute();
-  if (const std::size_t after = mallinfo2().uordblks; after > before + kMostGrowth)
-    throw std::runtime_error(Format("the memory has grown by {0} bytes", after - before));
+  Chat::Lua("collectgarbage()");  // the window's script has seen every line
+  if (!early.expired() ||
+      ChatWindow::instance->Root->AllInChildren<Widget>().size() > widgets + kSpareWidgets)
+    throw std::runtime_error("old lines or their widgets stay");
   chat.Seconds(1);
   chat.CheckFull();
   return milliseconds;

@@ -287,7 +287,8 @@ TEST_F(Boards, TheWindowShowsEveryKindOfLineAndAPortraitOpensItsMenu) {
   Says("Juno", "Coming! Save me the yellow place.", 0, usersn);
   Hear<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "Dario has caught a golden bell."; });
   Says("Lin", R"({"url":"","md5":"../x","time":"6"})", ChatMessage::kVoice);
-  Says("Ada", "Any tips for the slides in Glass Harbour? I always miss the last [:(6)]", 0, ada.usersn, 20009);
+  Says("Ada", "Any tips for the slides in Glass Harbour? I always miss the last [:(6)]", 0, ada.usersn,
+       20009);
   Tap(kSquare + "Enlarge");
   WaitFor("ChatWindow");
   Seconds(1);
