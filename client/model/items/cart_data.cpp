@@ -1,5 +1,6 @@
 #include "client/model/items/cart_data.hpp"
 
+#include "client/model/shop/shop_data_manager.hpp"
 #include "engine/base/reflect.hpp"
 
 RECORD(CartData);
@@ -49,4 +50,10 @@ void CartData::ClearSave() {
 bool CartData::SavedHasItem(int id) {
   SCRIPTED(CartData, SavedHasItem, id);
   return Holds(SaveItems, id);
+}
+int CartData::GetCartItemBagCount() {
+  SCRIPTED(CartData, GetCartItemBagCount);
+  return static_cast<int>(std::ranges::count_if(CartItems, [](int id) {
+    return ShopDataManager::Instance().GetItemByItemId(id)->ShopType != ShopItem::kBabyShop;
+  }));
 }

@@ -17,4 +17,5 @@ class CartData : public Object {
   void RemoveSaveItem(int id);
   void ClearSave();
   bool SavedHasItem(int id);
+  int GetCartItemBagCount();  // how many go into the own bag, and not to a baby
 };

@@ -237,3 +237,52 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   Tap(kYes);
   Until("fewer points", [&] { return Text("LotteryShopWindow/Page/Points") == "7"; });
 }
+
+TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
+  Tap(kShop + "Shelves/Tabs/Things");
+  TryOn(0);
+  WaitFor("ItemTip");
+  Shot("tip");
+  UIManager::CloseWindow("ItemTip");
+
+  Guest ada(server, "Ada");
+  Follow(ada.usersn);
+  GoTo("Sale");
+  Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
+  Choose("GiftGiving", ada.usersn);
+  Tap("GiftGiving/Mask/BtnOk");
+  Until("less in stock", [&] { return Text(kShop + "Sale/View/Grid/Offer1/Open/Stock/Number") == "4"; });
+  EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.size()), 1u);
+}
+
+TEST_F(Shopping, ACellOfSeveralPiecesKeepsToItsLimit) {
+  Lua(R"(local shop = Qm.UIManager.GetWindow 'ShopWindow'
+         local node = PrefabManager.Load('UI/LD/MultiShopItemInfo', shop:GetChild 'Right/Fly')
+         node:SetLocalPosition(Vector3(0, 250, 0))
+         local cell = node:GetComponent 'MultiShopItemInfo'
+         cell:SetData(ShopDataManager.Instance:GetItemByItemId(100046), 2, 3)
+         cell.onBuyFinish:Add(function() finished = true end))");
+  Tap(kShop + "Fly/MultiShopItemInfo/Buy");
+  Tap(kYes);
+  Until("two shards", [] { return BagDataManager::Instance().GetItemNum(100046) == 2; });
+  EXPECT_TRUE(Lua("return finished").To<bool>());
+  Tap(kShop + "Fly/MultiShopItemInfo/Buy");
+  Seconds(0.5);
+  EXPECT_FALSE(Sees(kYes));
+}
+
+TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
+  auto& cart = *RoleManager::Instance().Cart;
+  for (int code = 20400; cart.CartItems.size() < 48; ++code)
+    if (code % 20 < 10) cart.AddCartItem(code);
+  for (std::size_t place = 0; place < 3; ++place)
+    Shelves().loopSrollView->itemsList[place]->itemObj->Get<ShopItemInfo>()->OnBuy();
+  Seconds(0.5);
+  EXPECT_EQ(Lua("return RoleManager.Instance.Cart:GetCartItemBagCount()").To<int>(), 50);
+  EXPECT_EQ(WaitFor(kShop + "Fly")->ChildCount(), 0);
+  Tap(kShop + "Cart");
+  Seconds(0.5);
+  Shot("full_cart");
+  Tap(kCart + "Pay");
+  Until("fifty things", [] { return BagDataManager::Instance().Size() >= 50; });
+}
