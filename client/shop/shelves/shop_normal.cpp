@@ -146,7 +146,8 @@ ShopNormal::Entries ShopNormal::ShowClass(bool repos) {
                                                              moneytype, ordertype, tagtype, searchkey);
   ssc == SC_Fine ? ShowFineShopItems(list, repos) : ShowShopItems(list, repos);
   if (Node* empty = node->Find("Empty")) empty->SetActive(list.empty());
-  if (Node* dot = search->node->Find("Dot")) dot->SetActive(moneytype || tagtype || !searchkey.empty());
+  if (Node* dot = search->node->Find("Dot"))
+    dot->SetActive(moneytype || ordertype || tagtype || !searchkey.empty());
   return list;
 }
 

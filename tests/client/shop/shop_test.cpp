@@ -242,8 +242,9 @@ TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
   Tap(kShop + "Shelves/Tabs/Things");
   TryOn(0);
   WaitFor("ItemTip");
+  Seconds(0.3);
   Shot("tip");
-  UIManager::CloseWindow("ItemTip");
+  Tap("ItemTip/Board/Ok");
 
   Guest ada(server, "Ada");
   Follow(ada.usersn);
@@ -274,7 +275,7 @@ TEST_F(Shopping, ACellOfSeveralPiecesKeepsToItsLimit) {
 TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
   auto& cart = *RoleManager::Instance().Cart;
   for (int code = 20400; cart.CartItems.size() < 48; ++code)
-    if (code % 20 < 10) cart.AddCartItem(code);
+    if (code % 20 < 10 && !Owns(code)) cart.AddCartItem(code);
   for (std::size_t place = 0; place < 3; ++place)
     Shelves().loopSrollView->itemsList[place]->itemObj->Get<ShopItemInfo>()->OnBuy();
   Seconds(0.5);
