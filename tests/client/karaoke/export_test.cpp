@@ -53,6 +53,7 @@ TEST_F(Exporting, TheVoiceIsInItsPlaceAndAWholeFileIsMadeOnce) {
   updates.Forget();
   EXPECT_EQ(Export(), "") << "the service has told no address";
   for (auto& transfer : updates.Transfers()) EXPECT_FALSE(transfer.path.ends_with(".mp3"));
+  ExpectErrors("no sound file");
   Files::Write(file, std::string(20000, 'x'));
   EXPECT_EQ(Export(), "there");
   EXPECT_GT(Files::Length(file), 20000);
@@ -65,7 +66,7 @@ TEST_F(Exporting, WhatFailsEndsAndLeavesNoFile) {
   recording.Save(path);
   EXPECT_EQ(Export("Unheard Of"), "");
 
-  ExpectErrors("down url fail:");
+  ExpectErrors("nowhere/20021-inst.mp3");
   const std::string songs = std::exchange(ClientConfigs::Instance().singSongUrl, updates.Url() + "nowhere/");
   EXPECT_EQ(Export(), "");
   ClientConfigs::Instance().singSongUrl = songs;
