@@ -21,10 +21,9 @@ namespace Talk {
 
 void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
 int BannedFor(Session& player);                         // seconds
-// Refuses one who is banned or too fast, and a text that is not plain or longer than that value of the
-// catalogue allows. Who keeps on being too fast is banned for a while.
-void Check(Session& player, const std::string& content, int type,
-           const std::string& longest = "CHAT_MAX_NUM");
+// Refuses one who is banned or too fast, and a text that is not plain or longer than
+// CHAT_MAX_NUM. Who keeps on being too fast is banned for a while.
+void Check(Session& player, const std::string& content, int type);
 
 // The line as its listeners get it.
 template <class Line, class Request>
@@ -49,10 +48,9 @@ std::shared_ptr<Line> Signed(Session& player, const Request& request) {
 
 // As Check, and an answer that refuses says how long a ban still lasts.
 template <class Request, class Reply>
-void Admit(Session& player, const Request& request, Reply& answer,
-           const std::string& longest = "CHAT_MAX_NUM") {
+void Admit(Session& player, const Request& request, Reply& answer) {
   answer.remainsec = BannedFor(player);
-  Check(player, request.content, request.type, longest);
+  Check(player, request.content, request.type);
 }
 
 }  // namespace Talk

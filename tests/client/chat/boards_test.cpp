@@ -6,6 +6,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -306,4 +307,32 @@ TEST_F(Boards, TheWindowShowsEveryKindOfLineAndAPortraitOpensItsMenu) {
   ASSERT_NE(whisper, entries.end());
   Tap(PointOf((*whisper)->node));
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
+}
+
+TEST_F(Boards, TheHornBlowsByItselfUntilThereIsNone) {
+  server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
+  int owned = 0;
+  server.Do([&] { owned = Server::Bag::Find(server, usersn, ChatManager::kBigHorn)->itemcnt; });
+  Chat().StartAutoLaba("Party", owned + 5, true);
+  Until("its end", [] { return !Chat().isAutoLaba; }, 60);
+  const auto horns = Lines(ChatChannel::World);
+  ASSERT_EQ(std::ssize(horns), owned);
+  EXPECT_EQ(horns[1]->content, "Party x2");
+  EXPECT_EQ(BagDataManager::Instance().GetItemNum(ChatManager::kBigHorn), 0);
+}
+
+TEST_F(Boards, ScriptsShowAPlayerToInvite) {
+  EXPECT_EQ(
+      Lua("local row = PrefabManager.CreateEmptyObject('Row', "
+          "Qm.UIManager.GetWindow('SmallChatBoard').Root)\n"
+          "local entry, tapped = row:AddComponent 'ChatInviteUserInfo', 0\n"
+          "local function part(kind) return PrefabManager.CreateEmptyObject(kind, row):AddComponent(kind) "
+          "end\n"
+          "entry.nameLabel, entry.levelLabel, entry.headTexture = part 'Label', part 'Label', part 'Image'\n"
+          "entry:SetData(RoleManager.Instance:SelfData())\n"
+          "entry.onClick:Add(function(id) tapped = id end)\n"
+          "entry:OnClick()\n"
+          "return entry.nameLabel.text .. tapped")
+          .To<std::string>(),
+      Format("Juno{0}", usersn));
 }
