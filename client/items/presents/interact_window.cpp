@@ -95,9 +95,8 @@ void InteractWindow::setTargetPlayer(Args pars) {
 
 void InteractWindow::onAudience(Args pars) {
   SCRIPTED(InteractWindow, onAudience, pars);
-  if (!pars.size() || !pars[0].Is<PacketSlotUserInfo>()) return;
-  auto watcher = pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0)->baseinfo;
-  if (watcher && watcher->usersn == targetSn) SetTarget(0, "");
+  auto watcher = pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0, nullptr);
+  if (watcher && watcher->baseinfo && watcher->baseinfo->usersn == targetSn) SetTarget(0, "");
 }
 
 void InteractWindow::onBtnChoosePlayerClicked() {

@@ -8,8 +8,7 @@ local kFirst, kInteraction, kValuePerSecond = 23501, 323, 10000
 local interactions = {
   { 'High Ten', 'high_ten', 4, 1, 0, 'Both hands up, and a clap.' },
   { 'Hug', 'hug', 4, 1, 0, 'Good after a round, and before one.' },
-  { 'Challenge', 'duel_taunt', 4, 2, 30, 'Show them that the next round is yours.' },
-  { 'Double Act', 'team_show', 4, 2, 50, 'Strike a pose that takes two.' },
+  { 'Hooray', 'wedding_cheer', 4, 2, 50, 'Some joys take two to cheer.' },
   { 'Peck', 'peck', 4, 3, 80, 'A quick one, on the cheek.' },
   { 'Confession', 'confess', 5, 3, 150, 'Say it with your whole heart.' },
 }

@@ -1,5 +1,6 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/avatar/role.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -44,23 +45,26 @@ TEST_F(Presents, OneIsGivenAndItsReceiverRemembered) {
 }
 
 TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {
-  int requests = 0;
-  server.Replace<CS_PacketItemSendPresentReq>([&](auto&, auto&) { ++requests; });
+  auto counts = std::make_shared<std::atomic<int>>(0);  // the digits are the counts that were asked for
+  server.Replace<CS_PacketItemSendPresentReq>(
+      [counts](auto&, auto& request) { *counts = *counts * 10 + request.itemcnt; });
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
   Seconds(0.5);
   Tap(kBoard + "item_list/item_0");
   for (float pause : {0.5f, 10.5f, 0.5f}) {
     Tap(kBox + "btn_send");
     Seconds(pause);
+    Tap(kBox + "Number/btn_up");
   }
-  server.Do([&] { EXPECT_EQ(requests, 2); });
+  Until("the third try", [&] { return *counts % 10 == 3; });
+  EXPECT_EQ(*counts, 13);
 }
 
 TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   Tap(kMenu + "Interact");
   Seconds(0.5);
   Shot("interact_board");
-  Tap("InteractWindow/Mask/Board/item_list/item_4");
+  Tap("InteractWindow/Mask/Board/item_list/item_3");
   Shot("interact_box");
   Tap("InteractSendWindow/Mask/Board/Information/btn_send");
   Tap(kFirstPlayer);
@@ -87,6 +91,39 @@ TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   EXPECT_NE(room().GetMyPlayer()->action, 0);
 }
 
+TEST_F(Presents, AnInteractionIsRefusedBeforeItIsSent) {
+  Lua(Format("ada = {0}", ada.usersn) + R"(
+    function TopUI:ShowTip(tip) told = tip end
+    function try(spoil, target)
+      local entry = ShopItem { ID = 23505, Cost = 80 }
+      spoil(entry, Room.CurrentRoom():GetMyRole().mRoleData)
+      Qm.UIManager.OpenWindow('InteractSendWindow', { 1, entry, target or ada })
+      local box = Qm.UIManager.GetWindow 'InteractSendWindow'
+      box:setPars { 1, entry, target or ada }
+      box:onBtnSendClicked()
+      return tonumber(told) and Helper.GetLanguage(told) or told
+    end)");
+  for (auto [call, text] : {std::pair("function(entry) entry.NeedVipLv = 3 end", 2293),
+                            {"function(entry) entry.Cost = 2001 end", 27},
+                            {"function() end, 987654", 2398},
+                            {"function(_, me) me.mDriver = ada end", 8415}})
+    EXPECT_EQ(Lua(std::string("return try(") + call + ")").To<std::string>(), Helper::GetLanguage(text));
+  Seconds(0.5);
+  EXPECT_TRUE(ada.Heard<CS_PacketRoomActionRes>().empty());
+}
+
+TEST_F(Presents, WhoGoesToWatchIsNoLongerTheTarget) {
+  Tap(kMenu + "Interact");
+  Seconds(0.5);
+  Tap("InteractWindow/Mask/Board/Information/btn_choose");
+  Tap(kFirstPlayer);
+  EXPECT_EQ(Text("InteractWindow/Mask/Board/Information/Target/lab_name"), "Ada");
+  ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Audience, {room().Players[1]});
+  EXPECT_TRUE(Sees("InteractWindow/Mask/Board/Information/Target/Nobody"));
+  UIManager::OpenWindow("PresentWindow", {room().GetRole(ada.usersn)->mRoleData});
+  EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), "Ada");
+}
+
 TEST_F(Presents, TheLogTellsWhoGaveWhat) {
   Open("PresentLogWindow");
   Until("nothing", [&] { return Sees("PresentLogWindow/Mask/Board/Empty"); });
@@ -94,6 +131,7 @@ TEST_F(Presents, TheLogTellsWhoGaveWhat) {
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.itemcode = 25012, request.itemcnt = 1, request.targetsn = usersn; });
   for (int i = 0; i < 2; ++i) Client::Send<CS_PacketItemPresentLogReq>();
+  Until("the row", [&] { return Sees("PresentLogWindow/Mask/Board/log_list/Grid/log_1"); });
   Seconds(5);
   Shot("log");
   EXPECT_NE(Text("PresentLogWindow/Mask/Board/log_list/Grid/log_1/Label").find("1 min ago"),

@@ -15,7 +15,7 @@ using namespace Server;
 using enum ret_error_code;
 
 constexpr int kRose = 25001, kCrown = 25011, kDress = 20001, kWings = 21040, kCoupon = 100009, kChest = 27101,
-              kGreenPiece = 27001, kLesserTop = 100063, kGreaterTop = 100064;
+              kBox = 27104, kGreenPiece = 27001, kLesserTop = 100063, kGreaterTop = 100064;
 constexpr int kGold = 700001, kDiamonds = 700000, kDay = 24 * 60 * 60;
 constexpr int Entry(int code, int choice = 1) { return code * 10 + choice; }
 constexpr int kForEver = 3;  // a choice
@@ -115,6 +115,8 @@ TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
   EXPECT_EQ(Count(kRose), 2);
   EXPECT_EQ(Use(kChest)->gotcode.size(), 2u);
   EXPECT_EQ(Use(kChest)->res, ERROR_ITEM_USE_NO_ITEM);
+  Give(kBox, 1);
+  EXPECT_EQ(Use(kBox)->gotcnt, (std::vector{3, 3, 3, 10}));
 
   Create(ada);
   EXPECT_EQ(Use(kLesserTop)->res, ERROR_NONE);
