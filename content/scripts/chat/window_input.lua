@@ -52,8 +52,8 @@ end
 function ChatWindow:onSendChatClick(input)
   local channel, partner = sendChannel(self), self.privateChatSelectUserId
   local why = ChatSender.WhyNot(channel, partner)
-  if why ~= '' then return TopUI.Instance:ShowTip(why) end
-  if isBlank(input.value) then return TopUI.Instance:ShowTip(Helper.GetLanguage 'chat_window_write_first') end
+  if why ~= '' then return TopUI.Instance:ShowTip(why, 0.5, nil) end
+  if isBlank(input.value) then return TopUI.Instance:ShowTip(Helper.GetLanguage 'chat_window_write_first', 0.5, nil) end
   if channel == ChatChannel.World and horns() == 0 then return offerHorns() end
   ChatSender.Send(channel, partner, input.value, 0)
   input.value = ''
@@ -82,7 +82,7 @@ end
 
 function ChatWindow:OnAutoLabaStartClicked()
   local text, count = self.inputLabaText.value, math.tointeger(tonumber(self.sendLabaCount.value) or 1) or 1
-  if isBlank(text) then return TopUI.Instance:ShowTip(Helper.GetLanguage 'chat_window_write_first') end
+  if isBlank(text) then return TopUI.Instance:ShowTip(Helper.GetLanguage 'chat_window_write_first', 0.5, nil) end
   if horns() == 0 then return offerHorns() end
   count = math.max(1, math.min(count, horns()))
   self.sendLabaCount.value = tostring(count)
