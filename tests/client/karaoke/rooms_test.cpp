@@ -107,13 +107,17 @@ TEST_F(AtKaraoke, WithoutThePermissionNoSongIsQueuedAndTheRoomCanBeOnAnyStage) {
   Until("company", [] { return room().RoomInfo->ktvpos[1] != Room::KTV_POS_EMPTY; });
   Shot("karaoke_at_the_harbour");
   for (const char* button :
-       {"BottomRight/Mixer", "BottomRight/Invite", "TopLeft/BG", "TopRight/ButtonMount"}) {
+       {"BottomRight/Mixer", "BottomRight/Invite", "BottomRight/Gift", "BottomRight/Interact",
+        "TopLeft/ButtonItems", "TopLeft/BG", "TopRight/ButtonMount"}) {
     const auto before = UIManager::Instance().OpeningHoverWindow();
     Tap(kRoom + button);
     ASSERT_GT(UIManager::Instance().OpeningHoverWindow().size(), before.size()) << button;
     UIManager::CloseWindow(std::string(UIManager::Instance().OpeningHoverWindow().back()), true);
     Seconds(1);
   }
+  Tap(kRoom + "BottomRight/Item");
+  WaitFor("BagWindow");
+  UIManager::ReturnOpenWindow();
 
   ChooseFirstSong();
   Seconds(2);
