@@ -19,8 +19,9 @@ constexpr std::int64_t kRoomOfAPlayer = 128 << 20;
 constexpr std::size_t kFilesOfAPlayer = 500, kVoicesOfAPlayer = 100;  // older voice messages make way
 constexpr int kUploadsAMinute = 20;
 
-struct Ticket {
-  std::string text;
+struct Tickets {  // they outlast a line: a client that is back in its room does not ask again
+  std::map<int, std::string> ofPlayer;
+  std::map<std::string, int> holders;
 };
 
 bool IsVoice(const Kept::Upload& upload) {
@@ -56,28 +57,25 @@ void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
   answer.mode = request.mode;
   answer.port = player.server.notes.Of<MediaPlace>().port;
   if (!answer.port) return;
-  auto& ticket = player.notes.Of<Ticket>().text;
+  auto& tickets = player.server.notes.Of<Tickets>();
+  auto& ticket = tickets.ofPlayer[player.usersn];
   for (std::random_device random; ticket.size() < kTicketDigits;) ticket += "0123456789abcdef"[random() % 16];
+  tickets.holders[ticket] = player.usersn;
   answer.ip = HostFor(player);
   answer.phpname =
       (request.mode == MEDIA_MODE::MEDIA_DEL ? Uploads::kDeletePath : Uploads::kUploadPath) + ticket;
 }
 
-void TakeTicket(Session& player) { player.notes.Of<Ticket>() = {}; }
-
 // Service and game are one program here, and have heard of the upload already.
 void NoteChange(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
 
-const Handlers kUploads{Answer(TellAddress), Leaves(TakeTicket),
-                        On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
+const Handlers kUploads{Answer(TellAddress), On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
 
 }  // namespace
 
 Session* Uploads::HolderOf(GameServer& server, const std::string& ticket) {
-  if (ticket.empty()) return nullptr;
-  for (Session* player : server.Players())
-    if (player->notes.Of<Ticket>().text == ticket) return player;
-  return nullptr;
+  const auto& holders = server.notes.Of<Tickets>().holders;
+  return holders.contains(ticket) ? server.FindPlayer(holders.at(ticket)) : nullptr;
 }
 
 int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {

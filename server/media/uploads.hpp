@@ -28,7 +28,7 @@ struct Refused : std::runtime_error {  // `what` names the text that says why
 };
 
 // The forms name their sender but prove nothing. So each player is given addresses that end in a ticket,
-// which is his for as long as he stays.
+// which counts while he is signed in.
 Session* HolderOf(GameServer& server, const std::string& ticket);
 
 // For outside the game: its `type` is no MEDIA_TYPE, and it raises no event.

@@ -24,7 +24,11 @@ struct ChatJourney : InChatWindow {
     SignInAsGuest(*this);
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, 120);
   }
-  void OpenChat() { Open("ChatWindow"); }
+  void OpenChat(const std::string& board = "SmallChatBoard") {
+    Seconds(1);
+    Tap(board + "/small_chat_window/BottomLeft/Enlarge");
+    WaitFor("ChatWindow");
+  }
   ChatSoundRecord* NewestVoice() {
     ChatSoundRecord* newest = nullptr;
     for (auto* voice : ChatWindow::instance->Root->AllInChildren<ChatSoundRecord>())
@@ -98,10 +102,11 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
 
   Create({.password = "1234"});
   Join(ada, "1234");
-  OpenChat();
-  Tap(kTabs + "MoveDown/ToggleRoom/Button");
-  Write("Ready?");
+  Seconds(1);
+  Write("Ready?", "SmallChatBoardRoom/small_chat_window/BottomLeft/Chat_Input/txt/");
   EXPECT_EQ(AdaHears<CS_PacketChatRoomRes>(), "Ready?");
+  OpenChat("SmallChatBoardRoom");
+  Tap(kTabs + "MoveDown/ToggleRoom/Button");
   ada.Send<CS_PacketChatRoomReq>([](auto& line) { line.content = "Always"; });
   Read("Always");
   Shot("room");

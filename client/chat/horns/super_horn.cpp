@@ -140,12 +140,12 @@ void SuperHorn2::onDaLaBaHengFuRes(const Bytes& ms) {
   lv->SetText(Format(Helper::GetLanguage("chat_window_level"), sender->level));
   RoleData::GetHeadIcon(sender->usersn, icon.get(), sender->icon, sender->iconurl, sender->iconurlmd5);
   Show(true);
-  Routines::Stop(this, kHiding);
   Run(AutoHide(), kHiding);
 }
 
 void SuperHorn2::Show(bool show) {
   SCRIPTED(SuperHorn2, Show, show);
+  Routines::Stop(this, kHiding);
   node->Get<Widget>()->SetAlpha(show ? 1 : 0);
   if (superbgclickarea) superbgclickarea->node->SetActive(show);
 }

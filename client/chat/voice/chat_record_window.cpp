@@ -1,5 +1,6 @@
 #include "client/chat/chat_sender.hpp"
 #include "client/chat/voice/chat_sound_record.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/physics/physics.hpp"
 
@@ -60,6 +61,7 @@ void ChatRecordWindow::OnInit() {
   OnTap("bg/replay/ButtonNO", {this, &ChatRecordWindow::onNoClick});
   OnTap("bg/replay/ButtonOK", {this, &ChatRecordWindow::onOkClick});
   Listen(MH_Chat, MA_SOUND, {this, &ChatRecordWindow::onSoundNotice});
+  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // it would lie over the notes
 }
 
 void ChatRecordWindow::OnOpen(Args pars) {

@@ -1,6 +1,7 @@
 #include "client/chat/window/chat_window.hpp"
 
 #include "client/chat/chat_sender.hpp"
+#include "client/chat/horns/super_horn.hpp"
 #include "client/chat/list/chat_channel_pop.hpp"
 #include "client/chat/list/chat_item_managers.hpp"
 #include "client/chat/list/chat_list_ui.hpp"
@@ -85,6 +86,7 @@ void ChatWindow::OnOpen(Args pars) {
   SCRIPTED(ChatWindow, OnOpen, pars);
   instance = this;
   UIWindow::OnOpen(pars);
+  if (SuperHorn2::ins) SuperHorn2::ins->Show(false);
   updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   auto& chat = ChatManager::Instance();
   privateChatUserList = chat.GetPrivateUserList();

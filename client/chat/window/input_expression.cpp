@@ -1,4 +1,5 @@
 #include "client/model/chat/chat_text.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
 
 // A button for each face of the chat. Opened with a callback, which gets the characters of each one tapped;
@@ -24,6 +25,7 @@ void InputExpression::OnOpen(Args pars) {
   inputcallback = pars.Get<MethodCallback2>(0, nullptr);
   if (anchor) return;  // laid out already
   const std::string back = "Container/center/SpriteBg";
+  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { ArroundClick(); });  // a room's board opens it too
   OnTap("Container", {this, &InputExpression::ArroundClick});
   bgSprite = GetChildComponent<Sprite>(back);
   anchor = GetChild(back + "/Scroll View/Anchor");

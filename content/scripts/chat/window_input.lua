@@ -11,6 +11,7 @@ local HINTS = {
 local function sendChannel(self) return self:ReConvertTochannel(self.selectchatchannel) end
 local function horns() return BagDataManager.Instance:GetItemNum(ItemID.LargeHorn) end
 local function isBlank(text) return not text:find '%S' end
+local function tell(text) TopUI.Instance:ShowTip(text, 1, nil) end
 local function offerHorns() Qm.UIManager.OpenWindow('HornWindow', { ItemID.LargeHorn, true }) end
 
 function ChatWindow:InitReSelectBtnValue()
@@ -52,8 +53,8 @@ end
 function ChatWindow:onSendChatClick(input)
   local channel, partner = sendChannel(self), self.privateChatSelectUserId
   local why = ChatSender.WhyNot(channel, partner)
-  if why ~= '' then return TopUI.Instance:ShowTip(why, 0.5, nil) end
-  if isBlank(input.value) then return TopUI.Instance:ShowTip(Helper.GetLanguage 'chat_window_write_first', 0.5, nil) end
+  if why ~= '' then return tell(why) end
+  if isBlank(input.value) then return tell(Helper.GetLanguage 'chat_window_write_first') end
   if channel == ChatChannel.World and horns() == 0 then return offerHorns() end
   ChatSender.Send(channel, partner, input.value, 0)
   input.value = ''
@@ -82,7 +83,7 @@ end
 
 function ChatWindow:OnAutoLabaStartClicked()
   local text, count = self.inputLabaText.value, math.tointeger(tonumber(self.sendLabaCount.value) or 1) or 1
-  if isBlank(text) then return TopUI.Instance:ShowTip(Helper.GetLanguage 'chat_window_write_first', 0.5, nil) end
+  if isBlank(text) then return tell(Helper.GetLanguage 'chat_window_write_first') end
   if horns() == 0 then return offerHorns() end
   count = math.max(1, math.min(count, horns()))
   self.sendLabaCount.value = tostring(count)

@@ -1,12 +1,17 @@
 #include "client/chat/horns/super_horn.hpp"
 #include "client/chat/list/chat_channel_pop.hpp"
+#include "client/chat/skins/chat_goods.hpp"
+#include "client/chat/skins/pen_cell.hpp"
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/voice/record_permission.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
+#include "engine/templates/template.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 
 using namespace Qm;
@@ -16,6 +21,8 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
   EXPECT_EQ(ChatWindow::instance->channelselidx, ChatWindow::kAll);
   Tap(kTabs + "MoveDown/ToggleFamily/Button");
   Shot("no_guild");
+  Tap(kText + "ButtonSend");
+  EXPECT_TRUE(server.Received<CS_PacketChatGuildReq>().empty());
   Tap(kBottom + "RightFloorArea/SwitchChannel/Popup Menu");
   Seconds(0.5);
   Shot("channels");
@@ -164,6 +171,7 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
 
   const std::string layer = "ChatWindow/Container/AutoLaba/";
   Tap(kBottom + "btnAutoLaba");
+  Tap(layer + "btnStart");  // nothing is written
   Tap(layer + "LeftLaba/btnBuy");
   Tap("HornWindow/Container/SpriteItem3/ButtonBuy");
   Tap("MessageBoxWindow/Mask/Background/Cancel");  // too dear
@@ -211,4 +219,79 @@ TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
   Until("the content", [] { return Lua("return SingleSoundRecord.IsVoice(Spoken or '')").To<bool>(); });
   Lua("ChatRecord.Instance:save2fileandsend(ChatChannel.Private, " + std::to_string(ada.usersn) + ")");
   EXPECT_TRUE(VoiceContent::Read(AdaHears<CS_PacketChatPrivateRes>())->IsPlayable());
+}
+
+TEST_F(InChatWindow, AnyBytesAreOnlyWords) {
+  const std::string marked = "[url=5]x[/url][ff0000]{0}%s[:(160)]";
+  auto fill = [](const std::string& nick, const std::string& text, int type, ret_error_code res) {
+    return [=](auto& line) {
+      line.res = res, line.sourcesn = 77001, line.sourcenick = nick, line.content = text, line.type = type;
+    };
+  };
+  auto horn = [&](const std::string& text) {
+    auto push = Message::New<CS_PacketChatDalabaRes>();
+    fill(text, text, 0, ret_error_code::ERROR_NONE)(*push);
+    Client::Dispatcher().Dispatch(PacketID::CHAT_PROTOCOL, PacketID2::CHAT_DALABA_HENGFU,
+                                  Bytes(push->Encode()));
+  };
+  const std::string texts[] = {std::string(60000, '['), "\xff\xc3", marked};
+  for (auto& text : texts) horn(text);
+  Open("ChatWindow", {ChatChannel::Private, 77001});
+  for (auto& text : texts) {
+    for (int type : {0, 1})
+      Hear<CS_PacketChatPrivateRes>(fill(text, text, type, ret_error_code::ERROR_CHAT_NOTICE));
+    horn(text);
+    Frames(2);
+  }
+  Seconds(1);
+  Tap(kPanel + "PanelMoveUp/MoveSmallUp/ButtonPrivateBackOut");
+  Seconds(0.5);
+  Tap(kTabs + "MoveUp/TogglePrivate/Button");
+  Seconds(0.5);
+  Shot("any_bytes");
+  EXPECT_TRUE(Shows("{0}%s"));
+  for (auto* label : Label::Live())
+    for (auto* tag : {"[url=5]", "[ff0000]{", "[:(160)]"})
+      EXPECT_EQ(label->Text().find(tag), std::string::npos) << label->node->Path();
+}
+
+TEST_F(InChatWindow, AfterALostLineVoicesAreSentAgainAndARoundClosesAll) {
+  PlugInMicrophone();
+  Create({.password = "1234"});
+  const int before = static_cast<int>(server.Received<CS_PacketRoomEtnerReq>().size());
+  server.CutLines();
+  Until("the way back", [&] { return std::ssize(server.Received<CS_PacketRoomEtnerReq>()) > before; });
+  Seconds(3);
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  Tap(kText + "ButtonSound");
+  Speak(1.5);
+  Tap(kReplay + "ButtonOK");
+  AdaHears<CS_PacketChatPrivateRes>();
+
+  Open("ChatWindow");
+  Speak(1.5);
+  WaitFor(kReplay + "ButtonOK");
+  Client::Send<CS_PacketGameStartReq>();
+  Until("the round", [&] { return !Sees("ChatWindow") && !Sees("ChatRecordWindow"); });
+}
+
+TEST_F(InChatWindow, APenIsOfferedUntilItIsOwned) {
+  Open("ChatWindow");
+  Node* node = Assets::Load<Template>("UI/chat/pen.tmpl")
+                   ->Instantiate(WaitFor(kBottom + "RightFloorArea/SwitchChannel"));
+  node->SetLocalPosition({200, 160, 0});
+  int chosen = 0;
+  PenCell cell(node, ChatManager::GetChatSettingInfoByID(10002), [&](int id) { chosen = id; });
+  cell.setLight(false);
+  Frames(2);
+  Shot("pen");
+  Tap(PointOf(node));
+  Tap(kYes);
+  Until("the purchase",
+        [&] { return server.Received<CS_PacketBuyPenReq>().size() == 1 && !Sees("MessageBoxWindow"); });
+  EXPECT_EQ(chosen, 0);
+  ChatGoods::NoteBought(*cell._settinginfo);
+  cell.reset();
+  Tap(PointOf(node));
+  EXPECT_EQ(chosen, 10002);
 }
