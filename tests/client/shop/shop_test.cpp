@@ -127,7 +127,7 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   EXPECT_EQ(RoleManager::Instance().Self()->MountID(), 0);
 }
 
-TEST_F(Shopping, SearchAndCountedThingsAndARefusedRequest) {
+TEST_F(Shopping, SearchAndCountedThingsAndARequestThatIsRefusedAtFirst) {
   Tap(kShop + "Shelves/Search");
   Type("ShopSearchWindow/Board/Name", "bob");
   Tap("ShopSearchWindow/Board/Order/2");
@@ -147,7 +147,10 @@ TEST_F(Shopping, SearchAndCountedThingsAndARefusedRequest) {
   Tap("AskForGift/Mask/BtnOk");
   Seconds(0.5);
   EXPECT_EQ(RoleManager::Instance().Cart->CartItems.size(), 1u);
-  Tap("AskForGift/Mask/BtnCancel");
+  server.Do([&] { server.store.Get<Kept::Character>(ada.usersn).refusesBills = false; });
+  Tap("AskForGift/Mask/BtnOk");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  EXPECT_EQ((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.at(0)->pid.size()), 1u);
 
   for (auto* tab : {"Couples", "Extras", "Things"}) {
     Tap(kShop + "Shelves/Tabs/" + tab);
