@@ -19,7 +19,9 @@ function SuperHorn2:onDaLaBaHengFuRes(stream)
 end
 
 function HornWindow.OnCharge(yes)
-  if yes then Riches.TopUp() end
+  if not yes then return end
+  Qm.UIManager.CloseWindow('ChatWindow', true)  -- it would lie over the offers
+  Riches.TopUp()
 end
 
 function BannerWindow:OnInputMsg()

@@ -164,6 +164,10 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Type("BannerWindow/Mask/Input", "[ff0000]Happy birthday!");
   Tap("BannerWindow/Mask/Board/DragabelPanel/Grid/b100018");
   Shot("banner");
+  Hear<CS_PacketChatHengfuRes>(
+      [](auto& ban) { ban.res = ret_error_code::ERROR_CHAT_BANTALK, ban.remainsec = 60; });
+  Seconds(0.5);
+  Shot("banned");
   Tap("BannerWindow/Mask/Button/BtnSend");
   Tap(kYes);
   Until("the banner", [&] { return TrottingHorseLamp::Ins()->Visible() && !Sees("BannerWindow"); });
@@ -195,6 +199,12 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Tap(kBottom + "btnAutoLaba");
   Tap(layer + "btnStop");
   EXPECT_FALSE(ChatManager::Instance().isAutoLaba);
+  Tap(layer + "LeftLaba/btnBuy");
+  Tap("HornWindow/Container/SpriteItem3/ButtonBuy");
+  Tap(kYes);
+  Until("the way to diamonds, with nothing over it", [&] { return !Sees("ChatWindow"); });
+  Seconds(1);
+  Shot("top_up");
 }
 
 TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {

@@ -93,8 +93,8 @@ TEST_F(Uploading, OnlyTheOwnerUploadsInHisNameAndDeletes) {
 
 TEST_F(Uploading, ACancelledUploadCallsNobody) {
   Photo("a photo");
-  std::atomic<bool> answers = false;
-  updates.Answers("/slow", [&](auto&) { return answers.wait(false), HttpServer::Answer{}; });
+  auto answers = std::make_shared<std::atomic<bool>>(false);
+  updates.Answers("/slow", [=](auto&) { return answers->wait(false), HttpServer::Answer{}; });
   Lua(Format(R"(Job = UpMediaFileInfo('{0}/photo', 1, 'photo', 0)
     Job.upMediaFileToWWW = UpMediaFileToWWW.UpMediaFile('{1}slow', Job:form(), function() Called = true end, Job)
     Job.upMediaFileToWWW:ShowProgress()
@@ -103,8 +103,8 @@ TEST_F(Uploading, ACancelledUploadCallsNobody) {
   Seconds(0.5);
   Shot("upload");
   Tap("UpFileProgress/mask/Cancel");
-  answers = true;
-  answers.notify_all();
+  *answers = true;
+  answers->notify_all();
   Seconds(0.5);
   EXPECT_FALSE(UIManager::GetWindow("UpFileProgress"));
   EXPECT_TRUE(Lua("return not Called and Job:progress() == 0").To<bool>());
