@@ -1,0 +1,66 @@
+// Pages and rooms: each leads to the other, and back.
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+namespace {
+const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindow/Mask/TopLeft/Return";
+
+struct PageAndRoom : InRoom {
+  Guest ada{server, "Ada"};
+};
+}  // namespace
+
+TEST_F(PageAndRoom, ARoundThatBeginsTakesThePageAway) {
+  Create({.password = "1234"});
+  Join(ada, "1234");
+  Seconds(2);
+  const Vector3 chest = room().GetRole(ada.usersn)->node->Position() + Vector3(0, 0.8f, 0);
+  Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(chest)));
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Seconds(1);
+  Shot("page_in_room");
+  Tap(kBack);
+  WaitForRoom();
+  Seconds(1);
+  Shot("room_again");
+
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  Tap(kActions + "blackit");
+  ada.Send<Qm::CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
+  Client::Send<Qm::CS_PacketGameStartReq>();
+  WaitFor("TaiguDanceWindow");
+  Seconds(2);
+  Shot("round");
+  for (auto* window : {"PersonalWindow", "SocialSystemMenu", "RoleBoardWindow", "MessageBoxWindow"})
+    EXPECT_FALSE(Sees(window)) << window;
+  EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
+}
+
+TEST_F(PageAndRoom, APageLeadsToAWhisperAndIntoHerRoom) {
+  ada.Send<Qm::CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ada's";
+    request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
+    request.gamemode = static_cast<Qm::GAMEMODE>(3);
+    request.musicid = 20021;
+    request.musicdiff = request.stage = request.wutai = 1;
+  });
+  SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
+  Tap(kActions + "addfriend");
+  Tap(kActions + "delfriend");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor(kActions + "addfriend");
+  Tap(kActions + "privatechat");
+  WaitFor("ChatWindow");
+  Seconds(1);
+  Shot("whisper");
+  Qm::UIManager::CloseWindow("ChatWindow");
+  Tap(kActions + "followit");
+  WaitForRoom();
+  Seconds(1);
+  Shot("joined");
+  EXPECT_FALSE(Sees("SocialSystemMenu"));
+  EXPECT_TRUE(CameraControl::Instance->MainCamera()->IsActive());
+}
