@@ -97,7 +97,8 @@ void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   if (data->ID == 0) return;
   if (data->ID == pipelineGoLookPlayerUserSn) {
     pipelineGoLookPlayerUserSn = 0;
-    if (!ShowOnOpenPage(data)) Entrance::Open("PersonalWindow", {data});
+    // A round may have begun while the answer was on its way.
+    if (!Upstairs::IsGaming() && !ShowOnOpenPage(data)) Entrance::Open("PersonalWindow", {data});
   }
   if (data->ID == pipelinePrivateChatPlayerUserSn) {
     pipelinePrivateChatPlayerUserSn = 0;
