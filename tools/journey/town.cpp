@@ -1,14 +1,29 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/world/avatar/role.hpp"
+#include "client/world/scene/person_tap.hpp"
 #include "engine/base/time.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/physics/physics.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {
 
+// Beside whoever stands in the way, since a tap on him would open his menu.
 void TapPlace(Player& player, const std::string& mark) {
-  player.Tap(Vector2(Camera::Main()->WorldToScreen(player.WaitFor(mark)->Position())));
+  Camera& camera = *Camera::Main();
+  const Vector2 middle(camera.WorldToScreen(player.WaitFor(mark)->Position()));
+  const auto place = Physics::Pick(camera, middle);
+  Vector2 point = middle;
+  auto isFree = [&](float aside) {
+    point = middle + Vector2(aside, 0);
+    const auto hit = Physics::Pick(camera, point);
+    return hit && place && hit->node == place->node &&
+           !PersonTap::Find(camera.ScreenRay(point), hit->distance);
+  };
+  player.Until("a free spot at " + mark,
+               [&] { return std::ranges::any_of(std::array{0, 20, -20, 40, -40, 70, -70}, isFree); });
+  player.Tap(point);
 }
 
 Role& Me() {
