@@ -1,4 +1,5 @@
 #include "server/rooms/social/movement.hpp"
+#include "server/social/relations.hpp"
 
 #include <cmath>
 
@@ -107,6 +108,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
   Require(item && item->subType == kInteraction && room.Waits(), ERROR_OPERATE_FAILED);
   Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
           ERROR_ROOM_ACTION_NOBODY);
+  Require(!Relations::HasBlocked(room.server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   for (int usersn : {player.usersn, request.targetsn}) {
     auto& slot = SlotOf(room, usersn);
     Require(slot.pos == POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);

@@ -1,6 +1,7 @@
 // Riding along: a player whose mount has seats takes others with him, by his invitation or at their wish.
 #include "server/rooms/social/movement.hpp"
 #include "server/rooms/social/rides_kept.hpp"
+#include "server/social/relations.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {
@@ -85,6 +86,7 @@ void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request
   Session* guest = room.sessions[room.SlotOf(request.walkersn)];
   Require(guest, ERROR_INVITE_HIDEME_OFFLINE);
   Require(!guest->My<Kept::RideWishes>().refusesOffers, ERROR_INVITE_HIDEME_REJECT);
+  Require(!Relations::HasBlocked(room.server, guest->usersn, player.usersn), ERROR_INVITE_HIDEME_REJECT);
   Require(player.Allows("offer a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   room.notes.Of<Offers>().until[{player.usersn, guest->usersn}] = Time::Real() + kOfferHolds;
   guest->Send<CS_PacketInviteHidemeRes>([&](auto& push) {
@@ -119,6 +121,7 @@ void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) 
   Require(obstacle == ERROR_NONE, obstacle);
   Session* driver = room.sessions[room.SlotOf(request.driversn)];
   Require(driver && !driver->My<Kept::RideWishes>().takesOnlyInvited, ERROR_HIDE_APP_REJECT);
+  Require(!Relations::HasBlocked(room.server, driver->usersn, player.usersn), ERROR_HIDE_APP_REJECT);
   Require(player.Allows("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   GetOn(room, request.driversn, player.usersn);
   player.Send<CS_PacketHideAppRes>(
