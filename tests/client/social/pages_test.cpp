@@ -5,6 +5,8 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "server/social/invitations.hpp"
+#include "server/social/relations.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
@@ -26,6 +28,9 @@ struct Pages : Playing {
     server.Do([&] { base = Server::Players::Base(server, usersn); });
     return base;
   }
+  bool Lists(const std::string& nick) {
+    return std::ranges::count(WaitFor(kFriends + "Page/List")->AllInChildren<Label>(), nick, &Label::Text);
+  }
   void Look(const char* picture) {
     Seconds(0.7);
     Shot(picture);
@@ -42,6 +47,8 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
   Tap(kDetails + "City/Change");
   Look("city");
+  Drag({480, 320}, {480, 420});
+  Seconds(3);
   Tap("SelectCityWindow/Mask/Background/Button_OK");
   Tap(kDetails + "Charm");
   Look("charm");
@@ -55,6 +62,7 @@ TEST_F(Pages, TheOwnOneIsChanged) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
   EXPECT_EQ(Kept().costellation, 12);
   EXPECT_NE(Kept().location, "");
+  EXPECT_NE(Kept().location, "Lantern Quay");  // where the wheel began
   Tap(kBack);
   WaitFor("CommunityWindow");
   EXPECT_FALSE(Sees("SocialSystemMenu"));
@@ -73,6 +81,10 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Tap("SocialSystemMenu/Boards");
   WaitFor(kBoards + "item_list/Grid/180001/btnBuy");
   Look("boards");
+  Tap(kBoards + "item_list/Grid/180001/btnBuy");
+  Tap("PersonalBoardBuy/Mask/Background/OK");
+  Until("a second week",
+        [&] { return Text(kBoards + "item_list/Grid/180001/Sprite/lab_name").starts_with("13"); });
   EXPECT_EQ(worn(), 180001);
   Tap(kBoards + "item_list/Grid/180000");
   Tap(kBoards + "BtnOk");
@@ -164,6 +176,9 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Look("together_gifts");
   Tap("FriendShipWindow/mask/left/Grid/rank");
   Look("together_ranking");
+  Tap(Vector2(560, 344));  // the second row
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Tap(kBack);
   Tap("FriendShipWindow/mask/ButtonClose");
 
   Tap(kFriends + "Invite");
@@ -175,11 +190,27 @@ TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
   Look("poster");
   Tap("InviteNaiveBoyWindow/Close");
   Tap("ListNaiveBoyWindow/mask/ButtonNaive");
-  Until("the newcomer", [&] {
-    auto labels = WaitFor(kFriends + "Page/List")->AllInChildren<Label>();
-    return std::ranges::count(labels, "Ada", &Label::Text);
-  });
+  Until("the newcomer", [&] { return Lists("Ada"); });
   EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
+}
+
+TEST_F(Pages, TheNewsLeadToAPageAndFansComePageByPage) {
+  Tap("CommunityWindow/TopLeft/News");
+  Tap("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Back");
+  Tap(kBack);
+
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Relations::Link(server, ada.usersn, usersn);
+    for (Session* fan : Server::Inhabitants::All(server))
+      Server::Relations::Link(server, fan->usersn, usersn);
+  });
+  Open("SocialSystemWindow");
+  Tap(kFriends + "Tabs/Fans");
+  Until("the oldest fan", [&] {
+    Drag({480, 150}, {480, 500}, 0.2);
+    return Lists("Ada");
+  });
 }
 
 TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {

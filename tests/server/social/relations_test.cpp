@@ -6,6 +6,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/relations.hpp"
@@ -114,6 +115,12 @@ TEST_F(ServerRelations, ATaskCountsOnceADayAndItsRewardIsTakenOnce) {
   Pass(kDay);
   followAnew();
   EXPECT_EQ(points(), 10);
+
+  constexpr int kRose = 25001;
+  Follow(ada, ben.usersn);
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& r) { r.itemcode = kRose, r.itemcnt = 1, r.targetsn = ben.usersn; });
+  EXPECT_EQ(points(), 20);
 }
 
 TEST_F(ServerRelations, ANewcomerBringsHisInviterOneReward) {
