@@ -22,6 +22,14 @@ const char* const kWords[] = {
     "-1",      "[ff0000]{0} %s '\"\\",
     "舞蹈 🎵", "A line that is a good deal longer than any field of a small phone has room for"};
 
+// Even a stranger knows a cross or an arrow, and the answer to "Really leave?".
+bool LooksLikeAWayOut(const std::string& move) {
+  const std::string button = Lower(move.substr(move.rfind('/') + 1));
+  auto has = [&](std::string_view word) { return button.find(word) != button.npos; };
+  return move.starts_with("tap ") && (button.ends_with("back") || has("close") || has("return") ||
+                                      has("exit") || has("leave") || button.ends_with("ok"));
+}
+
 }  // namespace
 
 Stroll::Stroll(Player& player, unsigned seed) : player(player), random(seed) {}
@@ -30,11 +38,15 @@ void Stroll::Walk(double seconds) {
   start = Sight::Now();
   Look();
   const double end = Clock() + seconds;
-  for (double left = Clock(); !IsBack() || Clock() < end;) {
+  for (double left = Clock(), found = left; !IsBack() || Clock() < end;) {
     if (IsBack()) left = Clock();
-    const double searched = Clock() - std::min(left + kOuting, end);
-    if (searched > longestRound) throw std::runtime_error("no way leads back from " + sight.Name());
-    Step(searched > 0);
+    const double turn = std::min(left + kOuting, end);
+    // Who still finds new screens is not trapped.
+    if (Clock() - std::max(turn, found) > longestRound)
+      throw std::runtime_error("no way leads back from " + sight.Name());
+    const std::size_t known = screens.size();
+    Step(Clock() > turn);
+    if (screens.size() > known) found = Clock();
   }
 }
 
@@ -86,9 +98,20 @@ bool Stroll::HasNew(const std::string& screen) {
   return std::ranges::any_of(screens[screen], [](auto& move) { return move.second.times == 0; });
 }
 
-// A known way back; else what is new here; else the way to something new; else what was tried least.
+// "" without one.
+std::string Stroll::UntriedWayOut(const std::string& screen) {
+  for (auto& [name, tried] : screens[screen])
+    if (tried.times == 0 && LooksLikeAWayOut(name)) return name;
+  return {};
+}
+
+// A known way back, or what looks like one; else what is new here; else the way to something new; else what
+// was tried least.
 const Move& Stroll::Choose(bool goesBack) {
   std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
+  if (wanted.empty() && goesBack) wanted = UntriedWayOut(sight.Name());
+  if (wanted.empty() && goesBack)
+    wanted = FirstMoveTo([&](auto& screen) { return !UntriedWayOut(screen).empty(); });
   if (wanted.empty() && !HasNew(sight.Name()))
     wanted = FirstMoveTo([&](auto& screen) { return HasNew(screen); });
   if (Draw(kWhim) == 0) wanted.clear();  // a way that has stopped working holds nobody

@@ -32,6 +32,7 @@ class Stroll {
   void Step(bool goesBack);
   const Sight::Move& Choose(bool goesBack);
   std::string FirstMoveTo(const std::function<bool(const std::string& screen)>& isGoal);
+  std::string UntriedWayOut(const std::string& screen);
   bool HasNew(const std::string& screen);
   void Make(const Sight::Move& move);
   void Look();

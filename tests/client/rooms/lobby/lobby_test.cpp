@@ -96,7 +96,7 @@ TEST_F(Lobby, ListsFiltersAndFollowsTheRooms) {
   const std::string cell = Format("room_9_{0:00}", number);
   Until("the new room", [&] { return Cells().back() == cell; });
   Shot("lobby_full");
-  EXPECT_TRUE(Reaches(kHall + "Page/Scroll View/Grid/room_9_01")) << "the list begins at its top";
+  EXPECT_TRUE(Reaches(kHall + "Page/Scroll View/Grid/" + Cells().front())) << "the list begins at its top";
 
   server.Do([&] {
     auto& room = *Server::Rooms::Find(server, number);
