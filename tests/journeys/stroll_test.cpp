@@ -1,6 +1,7 @@
 #include "tools/live/stroll.hpp"
 
 #include "engine/base/random.hpp"
+#include "engine/physics/physics.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
@@ -43,7 +44,7 @@ TEST_F(Strolling, FindsNothingWrong) {
   for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());
 }
 
-// Each trap covers the square: only what floats above it, such as the music box, can be tried before it.
+// Each trap covers the square; what floats above it would lead the stroll away.
 TEST_P(StrollTraps, AreFound) {
   Lua(Format(R"(
     local window = Qm.UIManager.GetWindow 'CommunityWindow'
@@ -52,6 +53,8 @@ TEST_P(StrollTraps, AreFound) {
     trap:AddComponent('Panel').depth = 50
     Listener.Get(trap):SetClick(function() {0} end))",
              GetParam().script));
+  for (Collider* collider : std::vector(Collider::All().begin(), Collider::All().end()))
+    if (!collider->node->Path().ends_with("BagWindow")) collider->SetEnabled(false);
   stroll.longestWait = stroll.longestRound = 5;
   const std::string fault = Walk(20);
   EXPECT_NE(fault.find(GetParam().told), fault.npos) << fault;
