@@ -80,9 +80,10 @@ floor(thread_test_sources FOLDERS engine/base engine/script engine/objects engin
 get_target_property(sources thread_test_sources SOURCES)
 list(FILTER sources EXCLUDE REGEX "/engine_calls\\.cpp$") # it offers the rest of the engine to scripts
 set_target_properties(thread_test_sources PROPERTIES SOURCES "${sources}")
-target_sources(thread_test_sources PRIVATE client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
+target_sources(thread_test_sources PRIVATE engine/graphics/picture.cpp client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
   client/core/timer_manager.cpp client/core/threads.cpp client/core/lua_behaviour.cpp client/karaoke/voice/delay_probe.cpp
-  client/model/voice/audio_tool.cpp client/model/voice/audio_transcode_thread.cpp client/model/voice/mic_record.cpp)
+  client/model/voice/audio_tool.cpp client/model/voice/audio_transcode_thread.cpp client/model/voice/mic_record.cpp
+  client/karaoke/export/export_workers.cpp client/karaoke/export/mixdown.cpp)
 target_precompile_headers(thread_test_sources PRIVATE "<engine/common.hpp>")
 program(thread_tests FLOORS thread_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
 set_target_properties(thread_test_sources thread_tests PROPERTIES EXCLUDE_FROM_ALL TRUE)

@@ -160,7 +160,7 @@ def charts(s):
     if s.lyrics:
         words = sum(len(n) for _, n in s.lyrics)
         text = open(f'{HERE}/charts/Sing/{s.id}-lrc.txt').read()
-        told = sum(w.count('-') + 1 for w in re.findall(r'\[([^\]:]+)\]', text))
+        told = sum(w.count('-') + 1 for w in re.findall(r'\[(?!ti:|ar:|\d+:)([^\]]+)\]', text))
         cells = sum(len([c for c in re.findall('..', r) if c != '00']) * (.5 if ch[0] == '5' else 1)
                     for ch, r in re.findall(r'#\d\d\d(\d\d):(\S+)', open(f'{HERE}/charts/Sing/{s.id}.txt').read()))
         if not words == told == cells:
@@ -215,10 +215,11 @@ def main():
     for name in [n for n in SONGS if n in sys.argv] or SONGS:
         s = importlib.import_module('scores.' + name).make()
         counts, faults = charts(s)
-        for part, want in (('', -14), ('-inst', -14), ('-lead', -14)):
+        # The lead is as loud as its lanes ask (guide.py), and is only ever heard through the voice's mixer.
+        for part, leeway, ceiling in (('', 1, -1), ('-inst', 1, -1), ('-lead', 2, .5)):
             path = f'{HERE}/music/{s.id}{part}.mp3'
             lufs, top = measure(path)
-            if abs(lufs - want) > 1 or top > -1:
+            if abs(lufs + 14) > leeway or top > ceiling:
                 faults.append(f'{s.name}{part}: {lufs} LUFS, peak {top} dB')
             if not part:
                 x = decode(path)

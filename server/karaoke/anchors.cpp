@@ -115,6 +115,7 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   song.sec = Now();
   song.mcash = player.usersn == anchor ? 0 : PriceOf(room.server, anchor);
   if (song.mcash) Wallet::Pay(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
+  player.My<Kept::PaidRequests>().diamonds += song.mcash;
   Queue(room).push_back(song);
   room.Tell<CS_PacketAchorAddsongRes>([&](auto& push) {
     push.musicid = song.musicid;
@@ -172,8 +173,16 @@ void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& rec
     if (Session* singer = room.server.FindPlayer(record->usersn)) singer->Ask<CS_PacketAmIZhuboReq>(0);
 }
 
+// No room outlasts the server, so what still waited when that ended will never be sung.
+void PayBackOldRequests(GameServer& server) {
+  for (int usersn : server.store.Numbers<Kept::PaidRequests>())
+    Wallet::Give(server, usersn, MONEYTYPE::MCASH,
+                 std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
+}
+
 const RoomListener kStudios{{.left = CloseWithAnchor, .roundEnds = NoticeNewAnchor}};
-const Handlers kAnchors{Answer(TellIfAnchor),
+const Handlers kAnchors{Starts(PayBackOldRequests),
+                        Answer(TellIfAnchor),
                         Answer(ListRooms),
                         InRoom<CS_PacketRoomAnchorMucicRes>(TellAboutAnchor),
                         InRoom<CS_PacketAchorAddsongRes>(Request),
@@ -193,6 +202,8 @@ void Anchors::Appoint(GameServer& server, int usersn) {
 
 int Anchors::Of(Room& room) { return room.notes.Of<Studio>().anchor; }
 
+int Anchors::Price(Room& room) { return PriceOf(room.server, Of(room)); }
+
 Room& Anchors::OpenRoom(Session& player) {
   GameServer& server = player.server;
   Require(Is(server, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
@@ -211,6 +222,7 @@ Room& Anchors::OpenRoom(Session& player) {
 
 void Anchors::Settle(Room& room, const AnchorSong& request, bool wasSung) {
   GameServer& server = room.server;
+  server.store.Get<Kept::PaidRequests>(request.usersn).diamonds -= request.mcash;
   if (!wasSung) {
     if (request.mcash) Wallet::Give(server, request.usersn, MONEYTYPE::MCASH, request.mcash);
     return;

@@ -10,6 +10,7 @@ constexpr int kOwnRoom = 0;  // as a room's number: who enters it opens it
 bool Is(GameServer& server, int usersn);
 void Appoint(GameServer& server, int usersn);  // whatever their stars
 int Of(Room& room);                            // 0 in rooms of other kinds
+int Price(Room& room);                         // of a request, in diamonds
 Room& OpenRoom(Session& player);               // refuses all but anchors, and seats them
 
 // What was paid for a request is kept until it has been sung, or will not be.

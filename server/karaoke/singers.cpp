@@ -1,5 +1,6 @@
 // The inhabitants in rooms for singing. While a person is there they take seats, queue a song now and then,
-// sing when it is their turn, and like what they hear. Who hosts and who comes: server/rooms/regulars.cpp.
+// sing when it is their turn, like what they hear, and pay a person who is an anchor for a song. Who hosts
+// and who comes: server/rooms/regulars.cpp.
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -13,7 +14,7 @@ using namespace Karaoke;
 namespace {
 
 // Seconds.
-constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10;
+constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kWishes = 25;
 constexpr int kLikesOneLineIn = 8;
 
 struct Evening {
@@ -26,6 +27,13 @@ void Choose(Room& room, Session& me) {
   const int song = songs.at(Choices::Draw(room.server, static_cast<int>(songs.size()))).id;
   if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
+}
+
+// An inhabitant can always afford it: the anchor earns popularity, never the diamonds.
+void AskForASong(Room& room, Session& fan) {
+  const int price = Anchors::Price(room), owned = Players::Base(room.server, fan.usersn).mcash;
+  if (owned < price) Wallet::Give(room.server, fan.usersn, MONEYTYPE::MCASH, price - owned);
+  Choose(room, fan);
 }
 
 // The last seat is left to people.
@@ -41,17 +49,22 @@ void StepUp(Room& room, Session& me) {
 void LookAround(Room& room) {
   room.After(kLooksEvery, LookAround);
   const int anchor = Anchors::Of(room);
-  std::vector<Session*> singers;
+  std::vector<Session*> singers, fans;
   bool hasListeners = false;
   for (Session* one : room.sessions) {
     if (one && !one->isInhabitant) hasListeners = true;
-    if (one && one->isInhabitant && (!anchor || one->usersn == anchor)) singers.push_back(one);
+    if (one && one->isInhabitant) (!anchor || one->usersn == anchor ? singers : fans).push_back(one);
   }
   double& quietSince = room.notes.Of<Evening>().quietSince;
   if (!hasListeners || !room.Waits()) quietSince = Time::Real();
-  if (singers.empty() || !room.Waits()) return;
+  if (!room.Waits()) return;
 
   const double quiet = Time::Real() - quietSince;
+  if (singers.empty()) {  // the anchor is a person, or no inhabitant is here
+    if (fans.empty() || !Queue(room).empty() || quiet < kWishes) return;
+    quietSince = Time::Real();
+    return AskForASong(room, *fans[Choices::Draw(room.server, static_cast<int>(fans.size()))]);
+  }
   Session& somebody = *singers[Choices::Draw(room.server, static_cast<int>(singers.size()))];
   StepUp(room, somebody);
   if (Queue(room).empty()) {

@@ -22,6 +22,7 @@ struct Turn {
   int lines = 0, rated = 0;
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0;
+  double halfway = 0;  // by Time::Real
 };
 
 struct Desk {
@@ -59,7 +60,8 @@ void End(Room& room, bool isWhole) {
     }
   }
   auto& queue = Queue(room);
-  if (Anchors::Of(room)) Anchors::Settle(room, queue.front(), isWhole);
+  // Where another has paid, the singer's word is not enough.
+  if (Anchors::Of(room)) Anchors::Settle(room, queue.front(), isWhole && Time::Real() >= turn.halfway);
   queue.erase(queue.begin());
   turn = {};
   Rounds::Close(room, results);
@@ -146,6 +148,7 @@ void Karaoke::Start(Room& room, Session& player) {
   lines.notes.resize(song->notes);
   const int serial = ++room.notes.Of<Desk>().turns;
   TurnOf(room) = {.singer = player.usersn, .serial = serial, .lines = song->notes, .tally = Tally(lines)};
+  TurnOf(room).halfway = Time::Real() + song->duration / 2.0;
   room.info.musicid = song->id;
   room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
   TellQueue(room);  // who still reads the last result has that song first

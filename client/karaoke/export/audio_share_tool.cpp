@@ -21,7 +21,7 @@ FIELDS(AudioShareTool, Ins);
 namespace {
 
 // Percent that the stages lead up to.
-constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMp3 = 95, kAll = 100;
+constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMusic = 25, kHasMp3 = 95, kAll = 100;
 constexpr int kUnknownSong = 9093, kDownloadFailed = 9173;
 
 // An entry of a library is a record of the client, or a table of the scripts.
@@ -36,6 +36,14 @@ Value MemberOf(const Value& record, std::string_view name) {
 bool Uploads() {
   return !Helper::IsSdkForeignSdk() && sdkhelper::Instance().sdk() != "kelsdkMycard" &&
          !ClientConfigs::Instance().shareUrl.empty();
+}
+
+std::vector<ExportWorkers::VoiceFrame> VoiceOf(const Qm::KTVGameRecord& recording) {
+  std::vector<ExportWorkers::VoiceFrame> frames;
+  for (auto& record : recording.audioRecords)
+    if (auto& frame = record->audio; frame && record->time >= 0)
+      frames.push_back({frame->buffer.value_or(Bytes()), frame->length, frame->begin, frame->end});
+  return frames;
 }
 
 void Report(int percent, bool done) {
@@ -54,37 +62,23 @@ AudioShareTool* AudioShareTool::getInstance() {
 }
 
 void AudioShareTool::Update() {
-  for (OneThread* worker : {&_thread, &_thread2, &_thread3}) worker->MainRunning();
+  if (workers) workers->MainRunning();
+  if (hasEnded || steps.empty()) return;
+  const auto step = std::move(steps.front());
+  steps.pop_front();
+  try {
+    step();
+  } catch (const std::exception& fault) {
+    LogWarning(fault.what());
+    WorkFail(Helper::GetLanguage("export_failed"));
+  }
 }
 
 void AudioShareTool::OnDestroy() {
   LuaBehaviour::OnDestroy();
   hasEnded = true;
   if (Ins.get() == this) Ins = nullptr;
-  for (OneThread* worker : {&_thread, &_thread2, &_thread3}) worker->exit();
-}
-
-void AudioShareTool::Later(std::function<void()> step) {
-  _thread.RunOnMain([this, step] {
-    try {
-      if (!hasEnded) step();
-    } catch (const std::exception& fault) {
-      LogWarning(fault.what());
-      WorkFail(Helper::GetLanguage("export_failed"));
-    }
-  });
-}
-
-void AudioShareTool::Work(OneThread& worker, std::function<void()> job) {
-  worker.RunOnThread([this, &worker, job = std::move(job)] {
-    try {
-      if (!hasEnded) job();
-    } catch (const std::exception& fault) {
-      LogWarning(fault.what());
-      worker.exit();
-      worker.RunOnMain([this] { WorkFail(Helper::GetLanguage("export_failed")); });
-    }
-  });
+  workers = nullptr;
 }
 
 void AudioShareTool::PrintTime(std::string_view stage) {
@@ -168,9 +162,31 @@ void AudioShareTool::DownVideoFileFinish() {
   work.gameRecorder = std::make_shared<SingGameRecorder>();
   work.gameRecorder->Load(Bytes(std::move(*file)));
   work.progressmax = kDecodes;
-  mixdown = std::make_unique<Mixdown>(work.finishpath);
-  Work(_thread, [this, longest = static_cast<int>(song->Time()) + kAfterTheSong] { TokenRecMusic(longest); });
+  workers = std::make_unique<ExportWorkers>(work.finishpath, work.progressmax, [this](bool isWhole) {
+    Later([=, this] { isWhole ? CreateVoiceFileFinish() : WorkFail(Helper::GetLanguage("export_failed")); });
+  });
+  workers->AddVoice(VoiceOf(*work.gameRecorder->ktvGameRecord),
+                    static_cast<int>(song->Time()) + kAfterTheSong);
   Run(TokenBgMusic());
+}
+
+Routine AudioShareTool::TokenBgMusic() {
+  constexpr int kTries = 5, kBetweenTries = 2;
+  const std::string url = Format("{1}{0}-inst.mp3", _workdata->songid, ClientConfigs::Instance().singSongUrl);
+  LogInfo(url);
+  for (int tries = 0; tries < kTries; ++tries) {
+    if (tries) co_await Seconds(kBetweenTries);
+    auto clip = AudioClip::FromAddress(url);
+    while (clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
+    if (clip->IsLoaded()) {
+      _workdata->progressmax = kHasMusic;
+      PrintTime("accompaniment");
+      workers->AddAccompaniment(clip);
+      co_return;
+    }
+    LogError("down url fail:" + url);
+  }
+  WorkFail(Helper::GetLanguage(kDownloadFailed));
 }
 
 Routine AudioShareTool::CheckMp3Complete() {
@@ -244,7 +260,7 @@ void AudioShareTool::ShareDone() {
 
 void AudioShareTool::WorkFinish() {
   SCRIPTED(AudioShareTool, WorkFinish);
-  if (hasEnded.exchange(true)) return;
+  if (std::exchange(hasEnded, true)) return;
   WorkData& work = *_workdata;
   Ins = nullptr;  // the callback may begin the next export
   ::Destroy(node);
@@ -255,7 +271,7 @@ void AudioShareTool::WorkFinish() {
 
 void AudioShareTool::WorkFail(std::string reason) {
   SCRIPTED(AudioShareTool, WorkFail, reason);
-  if (hasEnded.exchange(true)) return;
+  if (std::exchange(hasEnded, true)) return;
   Ins = nullptr;
   ::Destroy(node);
   TopUI::Instance().ShowTip(reason);

@@ -1,18 +1,15 @@
 #pragma once
 #include <atomic>
+#include <deque>
 
 #include "client/core/lua_behaviour.hpp"
-#include "client/core/threads.hpp"
-#include "client/karaoke/export/mixdown.hpp"
+#include "client/karaoke/export/export_workers.hpp"
 #include "client/model/media/media_upload.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/resources/download_file.hpp"
 
-class AudioClip;
-
-// Makes an MP3 file of a karaoke recording, and hands it to the share service. It lives for one export, with
-// a worker each for the voice, for the accompaniment and for the mixdown. A worker gives its results to the
-// third, or to the main thread through its own queue, and to nobody else.
+// Makes an MP3 file of a karaoke recording, and hands it to the share service. It lives for one export,
+// and on the main thread.
 class AudioShareTool : public LuaBehaviour {
  public:
   // The address of the shared file, or its path where nothing is uploaded. Not called after a failure.
@@ -56,20 +53,14 @@ class AudioShareTool : public LuaBehaviour {
 
  private:
   bool Begin(Qm::MEDIA_TYPE type, const std::string& song);
-  void Later(std::function<void()> step);  // on the main thread; an exception in it fails the export
-  void Work(OneThread& worker, std::function<void()> job);  // likewise
+  void Later(std::function<void()> step) { steps.push_back(std::move(step)); }
   void PrintTime(std::string_view stage);
-
-  // audio_share_sources.cpp
-  void TokenRecMusic(int longest);
   Routine TokenBgMusic();
-  void LoadMaAudioCallBack(std::shared_ptr<AudioClip> clip);
-  void Mix(std::function<void(Mixdown&)> step);
 
   Done _callback;
   Value _myinfo;
   int printstep = 0;
-  std::atomic<bool> hasEnded = false;
-  std::unique_ptr<Mixdown> mixdown;
-  OneThread _thread3, _thread2, _thread;  // last, and the third before those who feed it: they end first
+  bool hasEnded = false;
+  std::deque<std::function<void()>> steps;  // one in each frame; an exception in it fails the export
+  std::unique_ptr<ExportWorkers> workers;
 };

@@ -46,12 +46,7 @@ void PlayAudioData::OnSetVolume(Args args) {
 }
 
 std::vector<float> PlayAudioData::AudioDataToF16(const Bytes& pcmArr, int dataSize) {
-  constexpr double mX = 1.0 / 32767;
-  std::vector<float> values(std::min(pcmArr.size(), static_cast<std::size_t>(std::max(dataSize, 0))) / 2);
-  const auto* bytes = reinterpret_cast<const std::uint8_t*>(pcmArr.data());
-  for (std::size_t i = 0; i < values.size(); ++i)
-    values[i] = static_cast<float>(static_cast<std::int16_t>(bytes[2 * i] | bytes[2 * i + 1] << 8) * mX);
-  return values;
+  return AudioTool::ToFloats(pcmArr, dataSize);
 }
 
 void PlayAudioData::StartPlay(VoidCallBack onStartPlay) {

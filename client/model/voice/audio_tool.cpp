@@ -51,3 +51,12 @@ std::optional<Bytes> AudioTool::DecodeAudio(const Bytes& aacData, int& aacSize, 
   resultPcmSize = static_cast<int>(samples->size());
   return Bytes(std::move(*samples));
 }
+
+std::vector<float> AudioTool::ToFloats(const Bytes& pcm, int size) {
+  constexpr double kStep = 1.0 / 32767;
+  std::vector<float> values(Head(pcm, size).size() / 2);
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(pcm.data());
+  for (std::size_t i = 0; i < values.size(); ++i)
+    values[i] = static_cast<float>(static_cast<std::int16_t>(bytes[2 * i] | bytes[2 * i + 1] << 8) * kStep);
+  return values;
+}

@@ -17,6 +17,7 @@ class AudioTool : public Object {
   static int EncodeAudio(const Bytes& pcmData, int& pcmSize, Bytes& destData);
   // 16-bit samples of two channels; none when it failed.
   static std::optional<Bytes> DecodeAudio(const Bytes& aacData, int& aacSize, int& resultPcmSize);
+  static std::vector<float> ToFloats(const Bytes& pcm, int size);  // full scale is 1
 
   static inline ToolLog Log;
   static void LogLine(std::string text);  // reaches Log on the main thread, because that may be a script's

@@ -9,6 +9,7 @@ Texts.Add('en', {
   karaoke_pick = 'Pick a song',
   karaoke_mixer = 'Mixer',
   karaoke_not_your_turn = 'Not your turn!',
+  karaoke_asked_for_it = 'asked for it',
 
   -- Choosing a song
   karaoke_songs = 'Choose a song',

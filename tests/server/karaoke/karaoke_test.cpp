@@ -1,6 +1,9 @@
 // The rules of rooms for singing: whose turn it is, what a song earns, and where the diamonds of a request
 // go.
 #include "client/protocol/messages/karaoke.hpp"
+
+#include <unistd.h>
+
 #include "client/protocol/messages/account.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -127,6 +130,11 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   EXPECT_NE(Start(ben), ERROR_NONE);
   Start(ada);
   End(ada);
+  EXPECT_EQ(Base(ben).mcash, 30) << "nobody sings that fast";
+  EXPECT_EQ(Request(ben, kSong), ERROR_NONE);
+  Start(ada);
+  Seconds(80);
+  End(ada);
   EXPECT_EQ(Base(ben).mcash, 10);
   EXPECT_GT(Base(ada).popularexp + Base(ada).popularlevel, Base(ben).popularexp + Base(ben).popularlevel);
 
@@ -135,4 +143,45 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   Seconds(1);
   EXPECT_EQ(Base(ben).mcash, 30);
   EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "the room closes with its anchor";
+}
+
+TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
+  server.Do([&] { Server::Anchors::Appoint(server, ada.usersn); });
+  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  Seconds(70);
+  auto queue = ada.Ask<CS_PacketAchorSonglistRes, CS_PacketAchorSonglistReq>()->songlist;
+  ASSERT_EQ(queue.size(), 1u);
+  EXPECT_EQ(queue[0]->mcash, 10);
+}
+
+// The copy of the store is what a killed server would leave.
+TEST(KaraokeRequests, WhatStillWaitsComesBackOnceAfterTheServerWasKilled) {
+  namespace fs = std::filesystem;
+  const fs::path folder = fs::temp_directory_path() / Format("paid_requests_{0}", getpid());
+  fs::create_directories(folder / "live");
+  int payer = 0;
+  {
+    GameServer server({.database = folder / "live/store"});
+    Guest ada(server, "Ada"), ben(server, "Ben");
+    payer = ben.usersn;
+    server.Do([&] {
+      Server::Players::Base(server, payer).mcash = 50;
+      Server::Anchors::Appoint(server, ada.usersn);
+      Server::Rooms::Seat(Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn)),
+                          *server.FindPlayer(payer), 1);
+    });
+    for (int song : {20021, 20022, 20023})
+      ben.Send<CS_PacketAchorAddsongReq>([&](auto& request) { request.musicid = song; });
+    ben.Send<CS_PacketAchorDelsongReq>(
+        [&](auto& request) { request.usersn = payer, request.musicid = 20022; });
+    server.Do([&] {
+      EXPECT_EQ(Server::Players::Base(server, payer).mcash, 30);
+      fs::copy(folder / "live", folder / "left");
+    });
+  }
+  for (int start = 0; start < 2; ++start) {
+    GameServer server({.database = folder / "left/store"});
+    server.Do([&] { EXPECT_EQ(Server::Players::Base(server, payer).mcash, 50); });
+  }
+  fs::remove_all(folder);
 }
