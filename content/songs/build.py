@@ -135,7 +135,7 @@ def main():
         for path, data in chart.lesson():
             for d in (1, 2, 3):
                 write('charts/' + path.format(d), data)
-    if 'songs' in steps or 'charts' in steps:
+    if 'songs' in steps:  # only a fresh track: each shaping encodes it once more
         for name in names:
             guide.shape(importlib.import_module('scores.' + name).make().id)
     index()

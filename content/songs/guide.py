@@ -2,7 +2,7 @@
 """Makes each lead track as loud as its karaoke lanes ask for: guide.py [id ...]
 
 The game takes a singer's lane from how loud he is. The lead track is the inhabitants' voice, and shows that a
-song can be sung perfectly. build.py calls this when it has made a song or its charts.
+song can be sung perfectly. build.py calls this when it has made a song.
 """
 import glob
 import os

@@ -25,6 +25,15 @@ void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
     throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", song));
 }
 
+void CheckSung(const Qm::RoomInfoRecord& info) {
+  constexpr std::size_t kMostSeats = 4;
+  const Qm::PacketRoomInfo& room = *info.roominfo;
+  auto isSinger = [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == info.self; };
+  if (room.roomkind != Qm::ROOMKIND::ROOMKIND_KTV || room.ktvpos.size() > kMostSeats ||
+      std::ranges::none_of(info.players, isSinger))
+    throw DamagedRecording("The recording is damaged: its room is not one in which its player sang");
+}
+
 // None for a mode that nobody can play back.
 std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
   auto info = GameRecordManager::Instance().GetRoomInfo(fileName);
@@ -34,6 +43,7 @@ std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
   auto recorder = make->second();
   recorder->Load(Bytes(Files::Read(fileName).value_or("")));
   CheckPlayable(*info, dynamic_cast<DanceRecorder*>(recorder.get()));
+  if (dynamic_cast<SingGameRecorder*>(recorder.get())) CheckSung(*info);
   return recorder;
 }
 

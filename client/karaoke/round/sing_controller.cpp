@@ -21,7 +21,8 @@
 
 CLASS(SingController, VoiceController);
 FIELDS(SingController, _volumePos, _notePfb, _notesContainer, delayTip, _notePoses, _countDowns, _rates,
-       _progressBar, _lastLyric, _curLyric, _nextLyric, singerDelay, waitingTip, MINI_VOLUME, MAX_VOLUME);
+       _progressBar, _lastLyric, _curLyric, _nextLyric, singerDelay, waitingTip, singersHint, MINI_VOLUME,
+       MAX_VOLUME);
 FIELDS(SingController, _bmsData, _lyric, _curSongId, _lyricIndex, curbmsIndex, _hitNoteNum, _allNoteNum,
        _songLength, _waitTime, _speed, _voiceChanel, _audioFixTime, _isSinger, _isReplay, _isBegin, _isfinish,
        _loadFinish);

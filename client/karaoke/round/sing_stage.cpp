@@ -15,7 +15,7 @@ namespace {
 constexpr float kSight = 800;          // to either side of the strip's parent
 constexpr float kAngle = 0.79539883f;  // between two lines on the wheel
 constexpr float kBreath = 0.1f;        // seconds around a line
-constexpr float kFirstJudged = 1;
+constexpr float kFirstJudged = 1, kLongPast = 0.5f;
 constexpr float kNever = std::numeric_limits<float>::infinity();
 
 Qm::PANJUNG RateOf(int hit, int all) {
@@ -39,6 +39,11 @@ float SingController::Begins(int note) const {
 
 float SingController::Ends(int note) const {
   return note >= 0 && note < std::ssize(_bmsData->Notes()) ? _bmsData->Notes()[note].FEnd() : kNever;
+}
+
+float SingController::LineEnds() const {
+  if (_lyricIndex < 0 || _lyricIndex >= LyricNum()) return kNever;
+  return Ends(_lyric->StartIndex()[_lyricIndex] + _lyric->WordLength()[_lyricIndex] - 1);
 }
 
 // A listener may come in at any time.
@@ -93,6 +98,7 @@ void SingController::CheckCountDown() {
   if (_countDownFinish) return;
   const float left = Begins(0) - musicTime();
   _countDownFinish = left <= 0;
+  if (_countDownFinish && singersHint) singersHint->SetActive(false);
   const int marks = _countDownFinish ? 0 : std::max(static_cast<int>(2 * left + 0.5f), 1);
   for (int i = marks; i < std::ssize(_countDowns); ++i) _countDowns[i]->SetActive(false);
 }
@@ -145,8 +151,7 @@ void SingController::CheckLyric() {
   const float now = musicTime();
   auto& starts = _lyric->StartIndex();
   auto isUnrated = [&] { return _lyricIndex >= 0 && _lyricIndex < LyricNum() && !_showScore; };
-  if (isUnrated() && now > Ends(starts[_lyricIndex] + _lyric->WordLength()[_lyricIndex] - 1) + kBreath)
-    ShowScoreRate();
+  if (isUnrated() && now > LineEnds() + kBreath) ShowScoreRate();
   if (_isRolling || _lyricIndex + 1 >= LyricNum()) return;
   const int next = starts.at(_lyricIndex + 1);
   if (now <= Begins(next) - _bmsData->ShotDuration() - kBreath || (next > 0 && now <= Ends(next - 1))) return;
@@ -162,7 +167,10 @@ void SingController::CheckLyric() {
 
 void SingController::ShowScoreRate() {
   SCRIPTED(SingController, ShowScoreRate);
-  const Qm::PANJUNG rate = RateOf(std::exchange(_hitNoteNum, 0), std::exchange(_allNoteNum, 0));
+  Qm::PANJUNG rate = RateOf(_hitNoteNum, _allNoteNum);
+  // The lines that passed while the game was in the background have no cells left to be judged by.
+  if (_allNoteNum == 0 && musicTime() > LineEnds() + kLongPast) rate = Qm::PANJUNG::MISS;
+  _hitNoteNum = _allNoteNum = 0;
   _showScore = true;
   if (!_isReplay && (IsKtv() || !ways.hasVoice))
     Room::SendGameScore({rate}, false, false, !SoundController::Instance->MusicAudioOrigin()->mute);

@@ -51,7 +51,9 @@ void SingController::NoMicrophone() {
 
 void SingController::OnStartSing() {
   SCRIPTED(SingController, OnStartSing);
-  if (!_isfinish) StartClock(_waitTime);
+  if (_isfinish) return;
+  if (singersHint) singersHint->SetActive(true);
+  StartClock(_waitTime);
 }
 
 void SingController::UpdateVolume(float volume) {
@@ -96,6 +98,8 @@ void SingController::WaitUdp(Args pars) {
 }
 
 void SingController::Heard(const Packet& packet) {
+  // An anchor whose stage loads slowly is still talking, and talk has no place in the song.
+  if (!_isReplay && packet.time == 0 && packet.voices.empty()) return;
   {
     std::scoped_lock lock(mutex);
     _udpStartTime = packet.time - SecondsOf(packet.begin);

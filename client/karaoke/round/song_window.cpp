@@ -140,8 +140,6 @@ void SongWindow::SetUpMix() {
   } else {
     Client::Send<Qm::CS_PacketSetSongRes>();
   }
-  SingMix::Raise(MA_SetVoiceSfx, false);
-  SingMix::Raise(MA_SetVoiceChangePitch, 0);
 }
 
 void SongWindow::OnClose() {

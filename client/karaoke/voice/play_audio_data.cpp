@@ -38,6 +38,8 @@ void PlayAudioData::Wake() {
   const SingMix mix = SingMix::Stored(SingMix::Usual());
   mix.Apply();
   mix.Store();
+  SingMix::Raise(MA_SetVoiceSfx, false);  // the mixer still has what the last recording was played with
+  SingMix::Raise(MA_SetVoiceChangePitch, 0);
 }
 
 void PlayAudioData::OnSetVolume(Args args) {

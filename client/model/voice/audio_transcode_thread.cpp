@@ -26,12 +26,17 @@ void AudioTranscodeThread::Start(TranscodeCallBack callBack, TranscodeFinishCall
   mFinishCallBack = std::move(finish);
   mFailBuffer = {};
   mTransformSize = 0;
+  Discard();
+  std::scoped_lock lock(mBufferLock);
+  mExit = false;
+  mTranscodeThread = std::thread(&AudioTranscodeThread::EncodeThread, this);
+}
+
+void AudioTranscodeThread::Discard() {
   std::scoped_lock lock(mBufferLock);
   mMainBuffer = {};
   mBenginPos = -1;
   mCurWaiteDataTimes = 0;
-  mExit = false;
-  mTranscodeThread = std::thread(&AudioTranscodeThread::EncodeThread, this);
 }
 
 void AudioTranscodeThread::Close() {

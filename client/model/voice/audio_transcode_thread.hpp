@@ -20,8 +20,9 @@ class AudioTranscodeThread : public Object {
 
   void Start(TranscodeCallBack callBack, TranscodeFinishCallBack finish);  // anew, after an earlier run's end
   void AppendData(const Bytes& data, int size, int pos, int beginTime, int endTime);  // from any thread
-  void Close();  // what it holds is still delivered
-  void Join();   // closes, and waits for that: no callback runs afterwards
+  void Discard();  // what it has not taken yet; the next piece begins a batch
+  void Close();    // what it holds is still delivered
+  void Join();     // closes, and waits for that: no callback runs afterwards
   static void Log(std::string info);
 
   // For whoever turns the clock by hand: returns when no worker has anything to do.

@@ -12,6 +12,7 @@ METHODS(MicRecord, IsOpen, StopAndSettle);
 namespace {
 constexpr int kClipSamples = MicRecord::RECORD_TIME * AudioTool::kRate, kReadsInABlock = 2;
 constexpr float kLoudnessScale = 0.03f;
+constexpr double kLongestGap = 600;  // seconds; longer than any song
 }  // namespace
 
 MicRecord* MicRecord::Init() {
@@ -61,6 +62,7 @@ Routine MicRecord::CheckIfBegin() {
   mLastRecordPos = Microphone::Position(mMicArray[0]);
   AudioTool::LogLine(Format("mLastRecordPos:{0}", mLastRecordPos));
   mLastRecordTime = Time::Real();
+  wasAway = false;
   mbStartRecord = true;
   mOnMicStart();
 }
@@ -87,10 +89,15 @@ void MicRecord::Update() {
   if (!mbStartRecord || Time::Real() - mLastRecordTime < msOnceTime) return;
   const int position = Microphone::Position(mMicArray.at(0));
   if (position == mLastRecordPos) return;
-  mLastRecordTime = Time::Real();
-  mAudioSource->clip->Read(0, recordSamples);
-
+  const double now = Time::Real(), seconds = now - std::exchange(mLastRecordTime, now);
   const int from = std::exchange(mLastRecordPos, position);
+  if (std::exchange(wasAway, false) || seconds >= RECORD_TIME) {  // the device stood still, or went round
+    mEncodeTool.Discard();
+    mTotalPcmSize += static_cast<int>(std::min(seconds, kLongestGap) * AudioTool::kRate);
+    return;
+  }
+
+  mAudioSource->clip->Read(0, recordSamples);
   const bool hasWrapped = position < from;
   int count = (hasWrapped ? kClipSamples : position) - from;
   float volume = 0;

@@ -5,7 +5,8 @@
 #include "engine/sound/audio_source.hpp"
 
 // Captures a singer's voice: reads the first microphone 15 times a second, tells how loud each read was, and
-// has every two of them encoded as one block. Positions count from the moment in which the device began.
+// has every two of them encoded as one block. Positions count from the moment in which the device began,
+// and go on while the game is in the background: what is sung afterwards keeps its place in the song.
 class MicRecord : public LuaBehaviour {
  public:
   using OnEncodeBuffer = AudioTranscodeThread::TranscodeCallBack;
@@ -25,6 +26,7 @@ class MicRecord : public LuaBehaviour {
                          float& volume);
 
   void Update() override;
+  void OnPause(bool) override { wasAway = true; }
   void OnDestroy() override;
 
   std::vector<std::string> mMicArray;
@@ -42,6 +44,7 @@ class MicRecord : public LuaBehaviour {
   Bytes audioBuffer;
   int mLastRecordPos = 0, mTotalPcmSize = 0;  // samples: in the clip, and since the start
   double mLastRecordTime = 0;
+  bool wasAway = false;  // since the last read
   VoidCallBack mOnMicStart;
   OnFloatChange mOnGetVolume;
   OnEncodeBuffer mOnEncode;

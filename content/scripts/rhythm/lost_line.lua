@@ -7,17 +7,26 @@ local HIDDEN_LAYER = 31
 local CALLERS = { 'ReconnectServerWindow', 'ReloginWindow' }
 
 -- The room takes its mark off when the server has let him in again.
-local function isDown(game)
-  if not GameNetHandler.Instance:CheckIsConnect() then game.mRoom.isReturning = true end
-  return game.mRoom.isReturning == true
+local function isDown(room)
+  if not GameNetHandler.Instance:CheckIsConnect() then room.isReturning = true end
+  return room.isReturning == true
+end
+
+-- A singer's reports wait likewise. Only he ends his song, so that one is kept even if the line seemed to stand.
+local function reportSung(room, isEnd, send)
+  local down = isDown(room)
+  if down or isEnd then table.insert(room.unsung, send) end
+  if not down then send() end
 end
 
 for _, name in ipairs { 'SendGameScore', 'SendGameShowTime', 'GameEndReq' } do
   local send = body(Room, name)
   Room[name] = function(...)
-    local game, report = Match.current, table.pack(...)
-    if not (game and game.unsent and game:IsActive() and (#game.unsent > 0 or isDown(game))) then return send(...) end
-    table.insert(game.unsent, function() send(table.unpack(report, 1, report.n)) end)
+    local game, room, report = Match.current, Room.CurrentRoom(), table.pack(...)
+    local function later() send(table.unpack(report, 1, report.n)) end
+    if room and room.unsung then return reportSung(room, name == 'GameEndReq', later) end
+    if not (game and game.unsent and game:IsActive() and (#game.unsent > 0 or isDown(game.mRoom))) then return send(...) end
+    table.insert(game.unsent, later)
   end
 end
 
@@ -39,7 +48,7 @@ function MatchLine.Mind(game)
   local notice = game.node:Find 'Hud/Top/Offline'
   game.unsent = {}
   while true do
-    local down = isDown(game)
+    local down = isDown(game.mRoom)
     notice:SetActive(down and not game.finishedAt)
     if down then MatchLine.ShowCallers(game.finishedAt and game.node.layer or HIDDEN_LAYER) end
     while not down and #game.unsent > 0 do table.remove(game.unsent, 1)() end

@@ -137,6 +137,7 @@ function RoomFlow.Returned(room, info)
   room.RoomInfo = info
   Room.iswaitingenterposres = false
   Room.GetRoomSlotReq(false)
+  if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets who has no line
   if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
   RoomRound.SayAgain(room)
 end

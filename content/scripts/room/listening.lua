@@ -81,7 +81,14 @@ local handlers = {}
 for _, method in pairs(messages) do handlers[method] = handlerFor(method) end
 for method in pairs(events) do handlers[method] = handlerFor(method) end
 
+-- The room stands until the player has read why he was signed out; its microphone does not wait for that.
+local function signedOut()
+  if Room.CurrentRoom() then RoomVoice.Release(Room.CurrentRoom()) end
+end
+
 local function listen(forMessages, forEvents)
+  local kick = Messages.New 'CS_PacketKickRes'
+  forMessages(kick.id1, kick.id2, signedOut)
   for name, method in pairs(messages) do
     local ids = Messages.New(name)
     forMessages(ids.id1, ids.id2, handlers[method])

@@ -53,6 +53,7 @@ function Room:StartGame(isReplay)
   self.RoomInfo.state = states.FIELD_STATE_START
   self.phase, self.isReplay, self.Game = 'round', isReplay, nil
   self.gameHasStart, self.serverMsgGameEnd, self.quitsRound = true, false, false
+  self.unsung = RoomKinds.Of(self).voice and {} or nil  -- reports that wait for a new line
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function() self:EnterDanceGameFinish() end)
 end
 
@@ -82,6 +83,7 @@ end
 
 -- His word that he has loaded or gives up, or the signal to begin, may have gone down with the line.
 function RoomRound.SayAgain(room)
+  while room.unsung and #room.unsung > 0 do table.remove(room.unsung, 1)() end
   if room.quitsRound then return Room.GameEndReq(0) end
   if room.Game and room.Game.hasLoaded and not room.Game.isSynced then sendSync() end
 end

@@ -9,6 +9,7 @@ Texts.Add('en', {
   [4132] = 'The game cannot hear you. Check your microphone.',
   sing_no_song = 'The song could not be fetched.',
   sing_waiting = 'The song is about to begin',
+  sing_hint = 'Sing louder to rise, softer to fall',
   sing_fetching = 'Fetching the song',
   sing_lag = 'Your connection is slow',
   sing_room = 'Room {0:000}',

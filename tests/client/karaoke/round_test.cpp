@@ -10,6 +10,7 @@
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/in_song.hpp"
+#include "tests/client/karaoke/sung_recording.hpp"
 
 using namespace Qm;
 
@@ -284,7 +285,18 @@ TEST_F(InSong, AListenersRecordingPlaysWithoutAVoiceToItsResult) {
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
   auto& records = GameRecordManager::Instance();
-  records.ReplayGame(records.ListRecordings().at(0));
+  const std::string file = records.ListRecordings().at(0), whole = *Files::Read(file);
+  using Lie = void (*)(RoomInfoRecord&);
+  for (Lie lie : std::initializer_list<Lie>{
+           [](auto& info) { info.self = 987; }, [](auto& info) { info.roominfo->ktvpos.resize(99); },
+           [](auto& info) { info.roominfo->roomkind = ROOMKIND::ROOMKIND_ANCHOR; }}) {
+    SingGameRecorder forged;
+    forged.Load(Bytes(whole));
+    lie(*forged.roomInfo);
+    ASSERT_TRUE(forged.Save(file + ".forged"));
+    EXPECT_THROW(records.ReplayGame(file + ".forged"), DamagedRecording);
+  }
+  records.ReplayGame(file);
   WaitForTheRound();
   PlayUntil(1);
   Time::Turn(song->_songLength + 3);
@@ -363,4 +375,85 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   Tap(kScreen + "TopRight/ToggleExit");
   Tap("MessageBoxWindow/Mask/Background/OK");
   WaitFor(kHall + "BottomRight/Create");
+}
+
+TEST_F(InSong, ASingerWhoWasAwayEarnsNothingForItAndIsStillInTime) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Begin();
+  Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
+  PlayUntil(2);
+  Shot("hint");
+  for (double away : {1, 30}) {
+    World::Pause(true);
+    Time::Turn(away);
+    World::Pause(false);
+    Seconds(3);
+    AudioTranscodeThread::WaitForAll();
+    auto& recorder = static_cast<SingGameRecorder&>(*GameRecordManager::Instance().CurRecorder());
+    EXPECT_NEAR(recorder.ktvGameRecord->audioRecords.back()->audio->time, song->musicTime(), 0.5);
+  }
+  auto reports = server.Received<CS_PacketGameInGameReq>();
+  EXPECT_GT(reports.size(), 5u);
+  for (auto& report : reports) EXPECT_EQ(report->echo->panding, std::vector{PANJUNG::MISS});
+}
+
+TEST_F(InSong, ASongsEndOutlastsALostLineAndAKickClosesTheMicrophone) {
+  OpenOwnRoom();
+  QueueFirstSong();
+  Begin();
+  PlayUntil(1);
+  Time::Turn(song->_songLength + 2.5 - song->musicTime());
+  Frames(1);
+  server.CutLines();
+  Time::Turn(1);
+  Tap("DanceResultWindow/Buttons/OK");
+  EXPECT_EQ(server.Received<CS_PacketGameEndReq>().back()->score, 100);
+
+  QueueFirstSong();
+  Begin();
+  PlayUntil(1);
+  server.Do([&] { server.Kick(*server.FindPlayer(usersn)); });
+  WaitFor("MessageBoxWindow2");
+  EXPECT_FALSE(Microphone::IsRecording());
+  Seconds(1);
+}
+
+TEST_F(InSong, AListenerWhoseLineDroppedHearsOn) {
+  Listen();
+  PlayUntil(1);
+  server.CutLines();
+  Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 2; });
+  Seconds(8);
+  EXPECT_GT(Likeness(*room()._receiveAudioBuffer->Player(), *LeadTrack()), 0.6f);
+}
+
+TEST_F(InSong, AnAnchorsTalkIsHeardBetweenSongsAndNeverStartsOne) {
+  Guest ada(server, "Ada");
+  int number = 0;
+  server.Do([&] {
+    Server::Anchors::Appoint(server, ada.usersn);
+    number = Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn)).info.roomno;
+  });
+  Client::Send<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = number; });
+  WaitFor(kStudio + "BottomRight/SelectSong");
+  Until("the relay", [] { return room().hasReceive.load(); });
+  SungRecording words(0, 8, 8);
+  int sent = 0;
+  auto talkForFourSeconds = [&] {
+    for (int i = 0; i < 32; ++i, Seconds(0.125)) {
+      auto block = words.GetAudioRecord(8)->audio;
+      block->pos = std::exchange(sent, sent + block->length);
+      room().ReceiveUdpMsg(Bytes(block->Encode()), static_cast<int>(block->Encode().size()));
+    }
+  };
+  talkForFourSeconds();
+  EXPECT_TRUE(room()._receiveAudioBuffer->Player()->m_AudioSource->IsPlaying());
+
+  ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = kSong; });
+  ada.Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();
+  song = WaitFor("AnchorSingWindow/Container/LyricController", 60)->Get<SingController>();
+  Until("the song", [&] { return song->_loadFinish; });
+  talkForFourSeconds();
+  EXPECT_FALSE(song->_isBegin);
 }
