@@ -85,12 +85,12 @@ void MobileMessageAcceptor::Wake() { World::Keep(node); }
 
 void MobileMessageAcceptor::JavaInterface(std::string param) {
   SCRIPTED(MobileMessageAcceptor, JavaInterface, param);
-  Debugger::Log(param);
+  Debugger::Log(WithoutSecrets(param));
   ExcuNativeInterface::Excu(param);
 }
 void MobileMessageAcceptor::IOSInterface(std::string param) {
   SCRIPTED(MobileMessageAcceptor, IOSInterface, param);
-  Debugger::Log(param);
+  Debugger::Log(WithoutSecrets(param));
   ExcuNativeInterface::Excu(param);
 }
 void MobileMessageAcceptor::log(std::string message) {

@@ -5,17 +5,20 @@
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
   server.Serve("/", folder);
   std::string url = server.Url();
+  // What some editions turn on from afar: their music, and a second network to share with.
+  server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
   server.Answers("/gateway.txt", [=](const HttpServer::Request&) {
     std::string text = "server_ips = 127.0.0.1\nserver_ports = " + std::to_string(gamePort) + "\n";
-    for (auto& [name, value] :
-         std::initializer_list<std::pair<std::string, std::string>>{{"resourceUrl", url},
-                                                                    {"resourceUrl2", url},
-                                                                    {"patchUrl", url + "patch/"},
-                                                                    {"patchUrl2", url + "patch/"},
-                                                                    {"singSongUrl", url + "songs/"},
-                                                                    {"versionUrl", url + "store.html"},
-                                                                    {"channelName", "festival"},
-                                                                    {"updateInGame", "true"}})
+    for (auto& [name, value] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"resourceUrl", url},
+             {"resourceUrl2", url},
+             {"patchUrl", url + "patch/"},
+             {"patchUrl2", url + "patch/"},
+             {"singSongUrl", url + "songs/"},
+             {"globalSwitchUrl", url + "switches.json"},
+             {"versionUrl", url + "store.html"},
+             {"channelName", "festival"},
+             {"updateInGame", "true"}})
       text += name + " = " + value + "\n";
     if (Files::Exists(folder + "/adverts/list.json")) text += "chargeAdUrl = " + url + "adverts/list.json\n";
     return HttpServer::Answer{text};

@@ -135,8 +135,7 @@ TEST_F(PayJourney, SheBuysTakesHerGiftsAndFindsThemAfterARestart) {
   Enter();
   EXPECT_EQ(std::tuple(Me().Diamond, Me().Gold, Me().VIPLevel), std::tuple(before + 615, gold, 2));
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(25001), 20 + 10 + 3) << "roses of all three gifts";
-  Tap("TopUI/Riches/Riches/Diamond");
-  Tap(kBoard + "RechargePanel/btn_vip");
+  Tap("CommunityWindow/TopLeft/Vip");
   Tap(kVip + "btn_prev");
   WaitFor(kVip + "spr_got");
 }
@@ -145,6 +144,7 @@ TEST_F(PayJourney, APaymentOutlivesAKillOrACutAtEachStep) {
   edition = "vivo";
   Launch();
   Enter();
+  EXPECT_EQ(ClientConfigs::Instance().globalSwitch, (std::vector{1, 1})) << "from the update server";
   int due = Me().Diamond + 60;  // the first is doubled
   auto paid = [] {
     return std::ranges::any_of(rechargehelper::Instance()._unfinishPayment,

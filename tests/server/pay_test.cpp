@@ -51,7 +51,7 @@ TEST_F(ServerPay, AReceiptCreditsItsOwnerOnce) {
   const int before = Diamonds(), bens = Own(&PacketBaseInfo::mcash, ben.usersn);
   const std::string receipt = Receipt("gems300", 30);
   for (auto* forged : {"", "[]", "{}", R"({"receipt":"1"})", R"({"receipt":"1:"})", R"({"receipt":"0:"})",
-                       R"({"receipt":"1:x"})"})
+                       R"({"receipt":"1:x"})", R"({"receipt":"2147483647:x"})"})
     EXPECT_FALSE(Show(ada, forged)) << forged;
   EXPECT_FALSE(Show(ben, receipt));
   EXPECT_EQ(Diamonds(), before);

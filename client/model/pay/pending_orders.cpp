@@ -27,6 +27,25 @@ void MarkPaid(Order& order, std::string_view receipt) {
   order.hasPay = true;
 }
 
+// None where the text is no JSON. The error is dropped: its words might quote a receipt.
+Json Parsed(const std::string& text) {
+  try {
+    return Json::Parse(text);
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
+// Takes every order that can be read; false when that is not all.
+bool ReadInto(std::vector<Order>& orders, const std::string& text) {
+  const Json list = Parsed(text);
+  if (!list.Is(Json::Kind::Array)) return false;
+  for (auto& entry : list.Items())
+    if (Parsed(entry["json"].Text()).Is(Json::Kind::Object))
+      orders.push_back({entry["cporderid"].Text(), entry["json"].Text(), entry["hasPay"].Bool()});
+  return orders.size() == list.size();
+}
+
 }  // namespace
 
 void rechargehelper::InitUnfinishPay() {
@@ -45,21 +64,15 @@ void rechargehelper::ReadOrders() {
   _unfinishPayment.clear();
   auto text = Files::Read(_savePath);
   if (!text) return;
-  try {
-    for (auto& entry : Json::Parse(*text).Items()) {
-      Order order{entry["cporderid"].Text(), entry["json"].Text(), entry["hasPay"].Bool()};
-      if (!Json::Parse(order.json).Is(Json::Kind::Object)) throw std::runtime_error("no order");
-      _unfinishPayment.push_back(order);
-    }
-  } catch (const std::exception&) {  // its words might quote a receipt
-    const std::string aside = _savePath + ".damaged" + std::to_string(Time::Utc());
-    LogError("The list of orders cannot be read; it is kept as " + aside);
-    Guarded("putting the orders aside", [&] {
-      Files::Rename(_savePath, aside);
-      if (_unfinishPayment.empty() && Files::Exists(_payFile)) Files::Rename(_payFile, aside + ".receipts");
-      WriteOrders();
-    });
-  }
+  if (ReadInto(_unfinishPayment, *text)) return;
+  const std::string aside = _savePath + ".damaged" + std::to_string(Time::Utc());
+  LogError("The list of orders cannot be read; it is kept as " + aside);
+  Guarded("putting the orders aside", [&] {
+    // Any of the receipts may be that of an order which is lost.
+    if (auto receipts = Files::Read(_payFile)) Files::Write(aside + ".receipts", *receipts);
+    Files::Rename(_savePath, aside);
+    WriteOrders();
+  });
 }
 
 // A receipt that names an order is that order's. The others go to the unpaid orders in turn.
@@ -72,7 +85,7 @@ void rechargehelper::MergeReceipts(const std::string& receipts) {
         _unfinishPayment, [&](auto& order) { return receipt.starts_with(order.cporderid + ":"); });
     if (named == _unfinishPayment.end())
       nameless.push_back(receipt);
-    else if (!named->hasPay)
+    else  // also in place of one that an earlier start has only guessed to be its own
       MarkPaid(*named, receipt);
   }
   auto next = nameless.begin();

@@ -123,7 +123,9 @@ end
 
 function RechargeWindow:onVipRewardGetRes(ms)
   local answer = Messages.Read('CS_PacketVipOnceRewardGetRes', ms)
-  if answer.viplevel < 1 or not Helper.CheckServerErrorCode(answer.res) then return end  -- the others have their own windows
+  if answer.viplevel < 1 then return end  -- the others have their own windows
+  if answer.res ~= 0 and VipManager.Ins:HasGotCurVipLvReward(answer.viplevel) then return end  -- a second tap
+  if not Helper.CheckServerErrorCode(answer.res) then return end
   local gift = ItemDataManager.Instance:GetItem(VipManager.Ins:VipRewardList()[answer.viplevel]:RewardId())
   Qm.UIManager.OpenWindow('CommonRewardWindow', { gift.SubItems, gift.SubItemNums, gift.Name })
   showWhatIsDue(self)

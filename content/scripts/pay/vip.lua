@@ -87,6 +87,7 @@ local function takeGift(answer)
     if answer.res == 0 then VipManager.Ins:SetVipRewardStatus(answer.viplevel) end
     return
   end
+  if answer.res ~= 0 and VipManager.Ins.HasGotVipDailyReward then return end  -- a second tap
   if not Helper.CheckServerErrorCode(answer.res) then return end
   VipManager.Ins.HasGotVipDailyReward = true
   local window = Qm.UIManager.GetWindow 'VipWelfare'

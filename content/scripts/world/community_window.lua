@@ -9,6 +9,7 @@ function CommunityWindow:OnInit()
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
   self:On('TopLeft/Face', function() Entrance.Open('PersonalWindow', {}) end)
+  self:On('TopLeft/Vip', function() self:Part('CommunityFunctionTR', 'TopRight'):OnVIP() end)
   local drawer = self.window:GetChild 'Drawer'
   self:On('BottomRight/More', function() drawer:SetActive(true) end)
   self:On('Drawer', function() drawer:SetActive(false) end)

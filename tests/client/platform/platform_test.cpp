@@ -115,6 +115,15 @@ TEST_F(Platform, ReceiptsFindTheirOrdersAndADamagedListIsKept) {
   Files::Write(InHome("nofinishiPay.txt"), "[{half");
   orders.InitUnfinishPay();
   EXPECT_EQ(Files::Read(InHome("nofinishiPay.txt.damaged") + std::to_string(Time::Utc())), "[{half");
+
+  Files::Write(InHome("nofinishiPay.txt"),
+               R"([{"cporderid":"5","json":"{ha"},7,{"cporderid":"6","json":"{}"}])");
+  Files::Write(InHome("pay.txt"), "5:lost\n6:named\n");
+  orders.InitUnfinishPay();
+  ASSERT_EQ(orders._unfinishPayment.size(), 1u) << "the order behind the damage";
+  EXPECT_EQ(Json::Parse(orders._unfinishPayment[0].json)["receipt"].Text(), "6:named");
+  EXPECT_EQ(Files::Read(InHome("nofinishiPay.txt.damaged") + std::to_string(Time::Utc()) + ".receipts"),
+            "5:lost\n6:named\n");
 }
 
 TEST_F(Platform, CreditsAreMatchedToOrdersByAmount) {
