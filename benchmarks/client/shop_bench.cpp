@@ -16,7 +16,6 @@ double MillisecondsInTheGame(const std::function<double(LiveGame&)>& measure) {
   double seconds = 0;
   {
     LiveGame game({.home = home});
-    game.Open("ShopWindow");
     game.Seconds(1);
     seconds = measure(game);
   }
@@ -25,35 +24,47 @@ double MillisecondsInTheGame(const std::function<double(LiveGame&)>& measure) {
   return 1000 * seconds;
 }
 
+ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNormal; }
+
 }  // namespace
 
-// From the square to the end of the shop's first frame, and back; without the drawing itself.
+// The first opening of a run, which also sorts the catalogue: all frames until the shelf in view is full,
+// without the drawing itself.
 BENCH(shop_open, "ms") {
-  return MillisecondsInTheGame([](LiveGame&) {
-    return SecondsOf(
-        [] {
-          Qm::UIManager::ReturnOpenWindow();
-          World::Frame(kFrame);
-          Qm::UIManager::OpenWindow("ShopWindow");
-          World::Frame(kFrame);
-        },
-        10);
-  });
+  constexpr std::size_t kCellsInView = 12;
+  double best = 1e9;
+  for (int run = 0; run < 3; ++run)
+    best = std::min(best, MillisecondsInTheGame([](LiveGame&) {
+                      return SecondsOf(
+                          [] {
+                            Qm::UIManager::OpenWindow("ShopWindow");
+                            for (int frame = 0; Shelves().loopSrollView->itemsList.size() < kCellsInView;
+                                 ++frame) {
+                              if (frame == 60) throw std::runtime_error("the shelf does not fill");
+                              World::Frame(kFrame);
+                            }
+                          },
+                          1);
+                    }));
+  return best;
 }
 
-// A frame while the hair's shelf moves by four rows a second, without the drawing itself.
+// A frame while the hair's shelf moves by four rows a second, down and up again, without the drawing itself.
 BENCH(shop_scroll, "ms") {
-  return MillisecondsInTheGame([](LiveGame&) {
-    auto* view = Qm::UIManager::GetWindow<ShopWindow>()->shopNormal->scrollView.get();
-    constexpr int kFrames = 60;
-    return SecondsOf(
-               [&] {
-                 for (int frame = 0; frame < kFrames; ++frame) {
-                   view->MoveBy({0, 12});
-                   World::Frame(kFrame);
-                 }
-               },
-               5) /
-           kFrames;
+  return MillisecondsInTheGame([](LiveGame& game) {
+    game.Open("ShopWindow");
+    game.Seconds(1);
+    constexpr int kFrames = 120;
+    auto scroll = [](float step) {
+      auto& cells = Shelves().loopSrollView->itemsList;
+      const int first = cells.front()->dataIndex;
+      for (int frame = 0; frame < kFrames; ++frame) {
+        Shelves().scrollView->MoveBy({0, step});
+        World::Frame(kFrame);
+      }
+      if (std::abs(cells.front()->dataIndex - first) < 20)
+        throw std::runtime_error("the cells did not follow");
+    };
+    return SecondsOf([&] { scroll(12), scroll(-12); }) / (2 * kFrames);
   });
 }

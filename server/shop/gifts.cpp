@@ -27,6 +27,20 @@ void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const st
   Require(!Relations::HasBlocked(sender.server, receiver, sender.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
 }
 
+// Also what still lies in the mail: a second one would be paid for nothing.
+bool HasForGood(GameServer& server, int usersn, int code) {
+  for (auto& letter : server.store.Get<Kept::Mailbox>(usersn).letters) {
+    auto& head = *letter->head;
+    for (std::size_t i = 0; i < head.pid.size() && head.type != NOTE_TYPE_TAKE; ++i)
+      if (head.pid[i] == code && head.pidcnt[i] == Bag::kForEver) return true;
+  }
+  return Till::OwnsForGood(server, usersn, code);
+}
+
+bool HasAnyForGood(GameServer& server, int usersn, const Till::Bill& bill) {
+  return std::ranges::any_of(bill.goods, [&](auto& line) { return HasForGood(server, usersn, line.code); });
+}
+
 void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
   Require(!request.wishid, ERROR_SHOP_SEND_WISH_ALREADY);
   auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_SEND_NO_ITEM);
@@ -49,6 +63,7 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
   const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_SHOP_TAKE_NO_ITEM);
   CheckLetter(player, request.targetsn, bill, request.content, ERROR_SHOP_TAKE_UNKNOWN);
   Require(!server.store.Get<Kept::Character>(request.targetsn).refusesBills, ERROR_SHOP_TAKE_REFUSE);
+  Require(!HasAnyForGood(server, player.usersn, bill), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   // One open request to each friend keeps their box from filling up.
   std::erase_if(server.store.Get<Kept::Mailbox>(request.targetsn).letters, [&](auto& letter) {
     return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
@@ -82,7 +97,8 @@ void AnswerRequest(Session& me, const PacketNoteInfoLite& head) {
   batch->shopid = head.pid;
   batch->buycnt = head.pidcnt;
   const auto bill = Till::Price(me.server, batch.get(), ERROR_SHOP_SEND_NO_ITEM);
-  if (bill.diamonds || bill.gold > std::min(kModestGold, Players::Base(me.server, me.usersn).gcash))
+  if (bill.diamonds || HasAnyForGood(me.server, head.sendersn, bill) ||
+      bill.gold > std::min(kModestGold, Players::Base(me.server, me.usersn).gcash))
     return me.Ask<CS_PacketItemShopRefuseReq>(0, [&](auto& request) { request.noteid = head.id; });
   me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
     request.targetsn = head.sendersn;
@@ -112,8 +128,7 @@ void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const st
   Require(Players::Base(server, giver.usersn).level >= server.catalogue.Value("GIVE_NEED_LEVEL"),
           ERROR_SHOP_SEND_NOLEVEL);
   CheckLetter(giver, receiver, bill, words, ERROR_SHOP_SEND_UNKNOWN);
-  for (auto& line : bill.goods)
-    Require(!Till::OwnsForGood(server, receiver, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  Require(!HasAnyForGood(server, receiver, bill), ERROR_SHOP_SEND_WISH_ALREADY);
 }
 
 void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill,

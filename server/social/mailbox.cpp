@@ -16,6 +16,9 @@ namespace {
 
 constexpr int kDay = 24 * 60 * 60, kReadStay = 3 * kDay, kUnreadStay = 30 * kDay;
 constexpr int kRose = 25001, kWelcomeRoses = 3;
+// Letters with goods pile up without limit, but the list must fit into one message. The rest moves up in
+// time.
+constexpr std::size_t kMostListed = 100;
 
 bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && head.type != NOTE_TYPE_TAKE; }
 
@@ -50,6 +53,7 @@ void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& an
   for (auto& letter : Letters(player)) answer.notelist.push_back(WithAge(*letter));
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
+  if (answer.notelist.size() > kMostListed) answer.notelist.resize(kMostListed);
   UpdateDot(player);
 }
 
@@ -103,6 +107,8 @@ PacketNoteInfoLite Mail::From(GameServer& server, int usersn, NOTE_TYPE type) {
   head.sendernick = base.nick;
   head.senderlevel = base.level;
   head.sendericon = base.icon;
+  head.senderurl = base.headurl;
+  head.senderurlmd5 = base.headmd5;
   return head;
 }
 

@@ -16,4 +16,5 @@ TEST_P(RoundJourney, AStrangerDancesWithThreeInhabitants) {
   ASSERT_EQ(results.size(), 4u);
   EXPECT_EQ(results[0]->usersn, usersn);
   EXPECT_EQ(results[0]->miss, 0);
+  EXPECT_EQ(RoleManager::Instance().SelfData()->PartyDanceCoin, 6);
 }

@@ -33,7 +33,7 @@ void EmptyCart() {
 
 void CartWindow::OnInit() {
   SCRIPTED(CartWindow, OnInit);
-  Listen<CS_PacketItemShopBuyRes>({this, &CartWindow::onShopBuyRes});
+  payment.Watch<CS_PacketItemShopBuyRes>(*this, {this, &CartWindow::onShopBuyRes});
   Listen<CS_PacketBabyAvatarBuyRes>({this, &CartWindow::onBabyAvatarBuyRes});
   InitElement();
 }
@@ -107,7 +107,7 @@ void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
 
 void CartSaveWindow::OnInit() {
   SCRIPTED(CartSaveWindow, OnInit);
-  Listen<CS_PacketItemShopBuyRes>({this, &CartSaveWindow::onShopBuyRes});
+  payment.Watch<CS_PacketItemShopBuyRes>(*this, {this, &CartSaveWindow::onShopBuyRes});
   Listen<CS_PacketBabyAvatarBuyRes>({this, &CartSaveWindow::onBabyAvatarBuyRes});
 }
 

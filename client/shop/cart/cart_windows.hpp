@@ -1,5 +1,6 @@
 #pragma once
 #include "client/shop/cart/cart_item.hpp"
+#include "client/shop/cart/payment.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 #include "client/ui/ui_window.hpp"
 
@@ -46,6 +47,7 @@ class CheckoutWindow : public UIWindow {
   virtual void Forget(int itemId) = 0;         // its line is gone
   bool TakeResult(Qm::ret_error_code result);  // true for a yes to the own purchase
   void Leave(int tip, MsgAction news);
+  Payment payment;
 
  private:
   void Choose(const ShopItem& entry, int count, const std::string& words);

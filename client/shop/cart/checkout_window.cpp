@@ -109,7 +109,7 @@ void CheckoutWindow::UpdateTotals() {
 
 void CheckoutWindow::SendPurchase() {
   SCRIPTED(CheckoutWindow, SendPurchase);
-  if (std::exchange(waiteMsg, true)) return;
+  if (std::exchange(waiteMsg, true) || !payment.Begin()) return;
   const auto batch = BatchOf(_AskSelectItems);
   Client::Send<Qm::CS_PacketItemShopBuyReq>([&](auto& request) {
     request.shopbatch = batch;
@@ -120,6 +120,7 @@ void CheckoutWindow::SendPurchase() {
 }
 
 bool CheckoutWindow::TakeResult(Qm::ret_error_code result) {
+  payment.End();
   return std::exchange(waiteMsg, false) && Helper::CheckServerErrorCode(result);
 }
 

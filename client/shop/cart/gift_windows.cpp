@@ -38,7 +38,7 @@ void ZeroTotals() {
 
 void GiftGiving::OnInit() {
   SCRIPTED(GiftGiving, OnInit);
-  Listen<CS_PacketItemShopSendRes>({this, &GiftGiving::OnSendRes});
+  payment.Watch<CS_PacketItemShopSendRes>(*this, {this, &GiftGiving::OnSendRes});
 }
 
 void GiftGiving::OnOpen(Args param) {
@@ -78,7 +78,7 @@ void GiftGiving::OnClickGiftGiving() {
 void GiftGiving::SendCart(const FriendInfo& receiver) {
   for (int id : RoleManager::Instance().Cart->CartItems)
     if (!Suits(id, receiver)) return;
-  if (!awaited.Begin()) return;
+  if (!payment.Begin()) return;
   const auto batch = BatchOf(_SelectItems);
   Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = receiver.usersn;
@@ -102,7 +102,7 @@ void GiftGiving::SendOffer(const FriendInfo& receiver) {
 
 void GiftGiving::OnSendRes(const Bytes& ms) {
   SCRIPTED(GiftGiving, OnSendRes, ms);
-  if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res))
+  if (!payment.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res))
     return;
   TopUI::Instance().ShowTip(2215);
   Finish();

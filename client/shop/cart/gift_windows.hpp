@@ -1,5 +1,6 @@
 #pragma once
 #include "client/protocol/records/friends.hpp"
+#include "client/shop/cart/payment.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
@@ -54,6 +55,7 @@ class GiftGiving : public FriendChoiceWindow {
   int& Chosen() override { return m_iChooseFriendId; }
   void SendCart(const Qm::FriendInfo& receiver);
   void SendOffer(const Qm::FriendInfo& receiver);
+  Payment payment;  // of the cart
 };
 
 // Opened with [the cart's selection].

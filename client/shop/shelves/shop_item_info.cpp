@@ -45,7 +45,6 @@ void ShopItemInfo::OnBuy() {
   const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
   if (isInCart && _ItemData->BagType != static_cast<unsigned>(BagType::NUM))
     return refuse(Helper::GetLanguage(2116));
-  if (Button::Current() && SaysOwnedForGood(*_ItemData)) return;  // the server would refuse the whole cart
   auto& quantity = ShopDataManager::Instance().SelectShopItemNums[_ShopData->ShopID];
   quantity = isInCart ? quantity + 1 : 1;
   cart.AddCartItem(_ShopData->ID);

@@ -8,6 +8,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/riches.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -49,6 +50,7 @@ void DrawnShopWindow::OnInit() {
   Listen<CS_PacketMysteryShopInfoRes>({this, &DrawnShopWindow::OnMysteryShopInfoRes});
   Listen<CS_PacketMysteryShopBuyRes>({this, &DrawnShopWindow::OnMysteryShopBuyRes});
   Listen<CS_PacketMysteryShopRefreshRes>({this, &DrawnShopWindow::OnMysteryShopRefresh});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { RequestMysteryShopInfo(); });
 }
 
 void DrawnShopWindow::OnOpen(Args pars) {
@@ -211,16 +213,22 @@ void PartyDanceShopWindow::InitElement() {
   DrawnShopWindow::InitElement();
   ShowRefreshCost(Helper::GetGlobalConfig("REFRESH_COST"));
   OnTap("Mask/Riches/Riches/Diamonds/Button", {this, &PartyDanceShopWindow::OnCharge});
+  OnTap("Mask/Riches/Riches/Gold/Button", [] {
+    if (auto* bar = Riches::Instance()) bar->OnGoldClick();
+  });
   OnTap("Mask/Riches/Riches/PartyCoin/Button", {this, &PartyDanceShopWindow::OnPartyCoin});
   Listen<CS_PacketMysteryShopBuyRes>({this, &PartyDanceShopWindow::ShowRiches});
+  Listen<CS_PacketUserinfoSelfRes>({this, &PartyDanceShopWindow::ShowRiches});
+  Listen<CS_PacketMysteryShopInfoRes>({this, &PartyDanceShopWindow::ShowRiches});  // after a new draw
   ShowRiches();
 }
 
 void PartyDanceShopWindow::ShowRiches(const Bytes&) {
   const auto self = RoleManager::Instance().SelfData();
-  GetChildComponent<Label>("Mask/Riches/Riches/PartyCoin/Label")
-      ->SetText(std::to_string(self->PartyDanceCoin));
-  GetChildComponent<Label>("Mask/Riches/Riches/Diamonds/Label")->SetText(std::to_string(self->Diamond));
+  for (auto [label, amount] : {std::pair("Mask/Riches/Riches/PartyCoin/Label", self->PartyDanceCoin),
+                               {"Mask/Riches/Riches/Gold/Label", self->Gold},
+                               {"Mask/Riches/Riches/Diamonds/Label", self->Diamond}})
+    GetChildComponent<Label>(label)->SetText(std::to_string(amount));
 }
 
 void PartyDanceShopWindow::OnCharge() {

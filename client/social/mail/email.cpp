@@ -60,6 +60,9 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
 void Email::OnInit() {
   SCRIPTED(Email, OnInit);
   Listen<CS_PacketNoteListRes>({this, &Email::onEmailListRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) {
+    if (IsOpen()) EmailManager::Ins().RequestEmailList();
+  });
 }
 
 // The window is kept, so each opening asks: letters may have come since the last one.

@@ -69,8 +69,8 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   Role* role = Preview();
   if (!role) return;
   if (item->Type == kPet) return role->ChangePet(item->ID);
-  if (IsVehicle(*item, kRide)) return role->ChangeMount(item->ID, false);
-  if (IsVehicle(*item, kThrone)) return role->ChangeBaozuo(item->ID);
+  if (IsVehicle(*item, kRide)) return role->ChangeBaozuo(0), role->ChangeMount(item->ID, false);  // one seat
+  if (IsVehicle(*item, kThrone)) return role->ChangeMount(0, false), role->ChangeBaozuo(item->ID);
   if (!IsPart(*item)) return;
   const bool stands = !role->Data()->CanFly() && !item->CanFly && !role->MountID() && !role->BaozuoID();
   if (const char* clip = withGesture && stands ? GestureFor(item->Site) : nullptr)

@@ -76,10 +76,22 @@ function CheckoutWindow:UpdateCart()
   if isEmpty(self) then self.OneCost:SetActive(false) end
 end
 
+-- Such a thing may lie in the cart as a gift, but the server would refuse the whole purchase.
+local function saysOwnedForGood(self)
+  for code in pairs(self.buyItems) do
+    if ItemCell.IsOwnedForGood(code) then
+      local name = ItemDataManager.Instance:GetItem(code).Name
+      Qm.UIManager.OpenWindow('MessageBoxWindow', { (Helper.GetLanguage(176):gsub('{0}', function() return name end)) })
+      return true
+    end
+  end
+end
+
 function CheckoutWindow:OnPay()
   local own = RoleManager.Instance:SelfData()
   if self.waiteMsg then return end
   if isEmpty(self) then return tip(172) end
+  if saysOwnedForGood(self) then return end
   if own.Diamond < self._CostDiamond then return tip(28) end
   if own.Gold < self._CostGold then return tip(27) end
   if self.shoptype ~= kOfABaby then return self:SendPurchase() end
@@ -106,7 +118,7 @@ function CartWindow:OnOpen(pars)
 end
 
 function CartWindow:OnAskFor()
-  if not self:CanBeSent() then return end
+  if not self:CanBeSent() or saysOwnedForGood(self) then return end
   Qm.UIManager.OpenWindow('AskForGift', { self._AskSelectItems })
   Qm.UIManager.CloseWindow('CartWindow', true)
 end

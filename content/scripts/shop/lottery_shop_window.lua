@@ -8,6 +8,8 @@ local function points() return RoleManager.Instance:SelfData().LotteryJiFen end
 
 function LotteryShopWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Page/Draw', function() Entrance.Open('LotteryWindow', {}) end)
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
   self:Listen('CS_PacketLotteryShopRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil)

@@ -85,6 +85,7 @@ end
 
 function ShopWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  if #cart().CartItems == 0 then ShopDataManager.Instance.SelectShopItemNums = {} end  -- a new sign-in leaves them behind
   self.page, self.mannequin = 'Normal', self.mannequin or Mannequin.New(self)
   dress(self, self._Gender)
   if pars and pars[1] == kToAPage and pars[2] then self:DoChangePage { pars[2] } end

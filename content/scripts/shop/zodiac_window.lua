@@ -35,6 +35,7 @@ function ConstellationShopWindow:OnInit()
     if Helper.CheckServerErrorCode(answer.res) then TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil) end
   end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() People.Send 'CS_PacketExchangeShopInfoReq' end)
 end
 
 function ConstellationShopWindow:OnOpen()

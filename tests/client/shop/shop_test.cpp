@@ -1,102 +1,9 @@
-#include "client/model/friends/social_system_mgr.hpp"
-#include "client/model/items/bag_data_manager.hpp"
-#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/mail.hpp"
-#include "client/shop/shelves/shop_item_info.hpp"
-#include "client/shop/shelves/shop_normal.hpp"
-#include "client/shop/shelves/shop_window.hpp"
 #include "client/world/avatar/role.hpp"
-#include "tests/client/playing.hpp"
-
-namespace {
+#include "tests/client/shop/shopping.hpp"
 
 using namespace Qm;
-
-const std::string kShop = "ShopWindow/Right/", kCart = "CartWindow/Right/Board/",
-                  kLook = "CartSaveWindow/Right/Board/", kYes = "MessageBoxWindow/Mask/Background/OK";
-
-struct Shopping : Playing {
-  Shopping() {
-    server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 50'000); });
-    Tap("CommunityWindow/BottomRight/ShopWindow");
-    Seconds(0.5);
-  }
-  static ShopNormal& Shelves() { return *UIManager::GetWindow<ShopWindow>()->shopNormal; }
-  static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
-  static bool Owns(int code) { return BagDataManager::Instance().CheckHasItem(code); }
-
-  int Press(std::size_t place, const char* child) {  // of a cell; gives its item
-    Until("the cell", [&] { return Shelves().loopSrollView->itemsList.size() > place; });
-    Node* cell = Shelves().loopSrollView->itemsList[place]->itemObj.get();
-    Tap(PointOf(cell->Find(child)));
-    Seconds(0.4);
-    return cell->Get<ShopItemInfo>()->_ItemData->ID;
-  }
-  int TryOn(std::size_t place) { return Press(place, "Preview"); }
-  int Pick(std::size_t place) { return Press(place, "Buy"); }
-  void GoTo(const std::string& shop) {
-    Tap(kShop + "Others");
-    Seconds(0.4);
-    Shot("doors");
-    Tap(kShop + "Doors/Sheet/" + shop);
-    Seconds(0.5);
-    Shot(shop);
-  }
-  void Follow(int other) {
-    Client::Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = other; });
-    Lua("SocialSystemMgr.Ins:SendFriendListReq()");
-    Until("a friend", [&] { return SocialSystemMgr::Ins().FindUserInfo(other) != nullptr; });
-  }
-  void Choose(const std::string& window, int other) {
-    Tap(Format("{0}/Mask/AskLst/friendLst/background/DragablePanel/Grid/{1}/background/Toggle", window,
-               other));
-  }
-};
-
-}  // namespace
-
-TEST_F(Shopping, JourneyFromTryingOnToWearingAndGiving) {
-  Tap(kShop + "Shelves/Tabs/Words/item_01");
-  const int top = TryOn(1), coat = PlaceOf(RolePart::Coat), gold = Me().Gold;
-  EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);
-  EXPECT_NE(Me().Avatar[coat], top);
-  const int other = Pick(2), unwanted = Pick(3);
-  Pick(2);  // a timed thing goes in once
-  Seconds(1.5);
-  Shot("shop");
-
-  Tap(kShop + "Cart");
-  const std::string line = Format("{0}Lines/View/Grid/{1}/", kCart, other);
-  for (int step = 0; step < 3; ++step) Tap(line + "Days/More");
-  EXPECT_EQ(Text(line + "Days/Label"), "Forever");
-  Shot("cart");
-  Tap(Format("{0}Lines/View/Grid/{1}/Remove", kCart, unwanted));
-  const int price = std::stoi(Text(line + "Price"));
-  Tap(kCart + "Pay");
-  Until("the purchase", [&] { return Owns(other); });
-  EXPECT_EQ(Me().Gold, gold - price);
-  EXPECT_FALSE(Owns(unwanted));
-
-  Tap(kShop + "Look");
-  WaitFor(kLook + "Pay");
-  Shot("look");
-  Tap(kLook + "Pay");
-  Until("the new top", [&] { return Me().Avatar[coat] == top; });
-
-  Guest ada(server, "Ada");
-  Follow(ada.usersn);
-  const int gift = Pick(4);
-  Tap(kShop + "Cart");
-  Tap(kCart + "Give");
-  Tap(kYes);
-  Choose("GiftGiving", ada.usersn);
-  Type("GiftGiving/Mask/Msg", "For the next round");
-  Shot("give");
-  Tap("GiftGiving/Mask/BtnOk");
-  Until("an empty cart", [] { return RoleManager::Instance().Cart->CartItems.empty(); });
-  auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
-  EXPECT_EQ(letters.at(0)->pid, std::vector{gift});
-}
 
 TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   const auto before = Me().Avatar;
@@ -119,7 +26,11 @@ TEST_F(Shopping, TryingOnLeavesNoTraceHoweverTheShopCloses) {
   EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
 
   Open("ShopWindow", {2, 70});
-  Lua("Qm.UIManager.GetWindow('ShopWindow'):OnSelectItem(ItemDataManager.Instance:GetItem(23001))");
+  for (int seat : {23101, 23001})
+    Lua(Format("Qm.UIManager.GetWindow('ShopWindow'):OnSelectItem(ItemDataManager.Instance:GetItem({0}))",
+               seat));
+  EXPECT_EQ(RoleManager::Instance().Cart->SaveItems, std::vector{23001})
+      << "the ride takes the throne's place";
   Seconds(1);
   Shot("ride");
   UIManager::CloseAllWindow();
@@ -289,4 +200,51 @@ TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
   Shot("full_cart");
   Tap(kCart + "Pay");
   Until("fifty things", [] { return BagDataManager::Instance().Size() >= 50; });
+}
+
+TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
+  Guest ada(server, "Ada");
+  Follow(ada.usersn);
+  auto& cart = RoleManager::Instance().Cart->CartItems;
+  auto loseLine = [&](const std::string& button) {
+    server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Tap(button);
+    Seconds(0.3);
+    EXPECT_FALSE(Reaches(button));
+    server.Do([&] { server.between = nullptr; });
+    server.CutLines();
+  };
+  const int gold = Me().Gold, hair = Pick(0);
+  Tap(kShop + "Cart");
+  const int price = std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, hair)));
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // the request is lost
+  loseLine(kCart + "Pay");
+  Until("a second chance", [&] { return Reaches(kCart + "Pay"); });
+  server.Restore<CS_PacketItemShopBuyReq>();
+  loseLine(kCart + "Pay");  // the answer is lost
+  Until("the purchase", [&] { return cart.empty() && Owns(hair); });
+  EXPECT_EQ(Me().Gold, gold - price);
+
+  Seconds(1);
+  Pick(1);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Give");
+  Tap(kYes);
+  Choose("GiftGiving", ada.usersn);
+  loseLine("GiftGiving/Mask/BtnOk");
+  Until("the gift", [&] { return cart.empty() && !Sees("GiftGiving"); });
+}
+
+TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {
+  const int hair = TryOn(0);
+  server.Do([&] { Server::Bag::Give(server, usersn, hair, Server::Bag::kForEver); });
+  Until("the hair", [&] { return Owns(hair); });
+  Pick(0);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Tap(kYes + "One");
+  EXPECT_TRUE(server.Received<CS_PacketItemShopBuyReq>().empty());
+  Tap(kCart + "Give");
+  Tap(kYes);
+  WaitFor("GiftGiving");
 }

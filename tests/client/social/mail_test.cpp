@@ -62,6 +62,20 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
 }
 
+TEST_F(Mailbox, ALineLostWhileTakingLeadsBackToTheBoxWithTheGoodsTakenOnce) {
+  Tap("CommunityWindow/BottomRight/Email");
+  Tap(kBox + "Title/Toggle2");
+  Tap(Latest());
+  WaitFor(kGift + "RewardNomalContainer/Item1");
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  for (int taps = 0; taps < 2; ++taps) Tap(kGift + "RewardNomalContainer/btnOk");
+  Seconds(0.3);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  WaitFor("Email/Container/Mask/EmailAera/LabNoEmail");
+  Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) == 3; });
+}
+
 TEST_F(Mailbox, AFriendsRequestIsRefusedAndAnotherPaid) {
   Guest ada(server, "Ada");
   for (std::string button : {"btnRefuse", "btnAccept"}) {

@@ -127,6 +127,24 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
 }
 
+TEST_F(Giving, WhatAFriendHasForGoodIsNeitherGivenNorAskedFor) {
+  const auto forEver = Basket(kHoodieForAWeek + 2, 1);
+  ASSERT_EQ(Give(ada, ben.usersn, forEver), kYes);
+  EXPECT_EQ(Give(ada, ben.usersn, forEver), ERROR_SHOP_SEND_WISH_ALREADY) << "it still lies in the mail";
+  EXPECT_EQ(AskFor(ben, ada.usersn), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+}
+
+TEST_F(Giving, AFloodOfGiftsLeavesTheMailboxReadable) {
+  server.Do([&] {
+    auto head = Mail::From(server, ada.usersn, NOTE_TYPE::NOTE_TYPE_SEND);
+    Mail::Attach(head, kRose, 1);
+    for (int i = 0; i < 150; ++i) Mail::Send(server, ben.usersn, head, "");
+  });
+  EXPECT_EQ(Letters(ben).size(), 100u);
+  EXPECT_EQ(Fetch(ben, Letters(ben).front()->id), kYes);
+  EXPECT_EQ(Letters(ben).back()->id, 50) << "an older one has moved up";
+}
+
 TEST_F(Giving, ARequestIsPaidOnceAsAskedAndCannotBeTaken) {
   ASSERT_EQ(AskFor(ada, ben.usersn), kYes);
   const int id = Letters(ben).at(0)->id;
@@ -177,7 +195,7 @@ TEST_F(Giving, AMysteryIsBoughtOnceAndDrawsRunOut) {
         ->res;
   };
   const auto info = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>();
-  for (int pid = 0; pid < 20; ++pid)
+  for (int pid = 0; pid < 30; ++pid)
     EXPECT_EQ(buy(pid) == kYes, std::ranges::count(info->pid, pid) == 1) << pid;
   EXPECT_NE(buy(info->pid[0]), kYes);
   for (int left = info->remaintimes; left >= 0; --left)

@@ -1,0 +1,22 @@
+// Where the money of the party's shop comes from: every dance in company is a party.
+#include "server/player/players.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server {
+
+namespace {
+
+constexpr int kCoinsForEachOther = 2;
+
+void Earn(Room& room, std::vector<std::shared_ptr<Qm::PacketRecord>>& records) {
+  const auto others = std::ranges::count_if(records, [](auto& each) { return each->score > 0; }) - 1;
+  for (auto& record : records)
+    if (others > 0 && record->score > 0)
+      Wallet::Give(room.server, record->usersn, Qm::MONEYTYPE::DCASH, others * kCoinsForEachOther);
+}
+
+const RoomListener kParties{{.roundEnds = Earn}};
+
+}  // namespace
+
+}  // namespace Server

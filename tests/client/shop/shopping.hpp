@@ -1,0 +1,50 @@
+#pragma once
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/shop/shelves/shop_item_info.hpp"
+#include "client/shop/shelves/shop_normal.hpp"
+#include "client/shop/shelves/shop_window.hpp"
+#include "tests/client/playing.hpp"
+
+inline const std::string kShop = "ShopWindow/Right/", kCart = "CartWindow/Right/Board/",
+                         kLook = "CartSaveWindow/Right/Board/", kYes = "MessageBoxWindow/Mask/Background/OK";
+
+// Juno in the shop, with gold to spare.
+struct Shopping : Playing {
+  Shopping() {
+    server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::GCASH, 50'000); });
+    Tap("CommunityWindow/BottomRight/ShopWindow");
+    Seconds(0.5);
+  }
+  static ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNormal; }
+  static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+  static bool Owns(int code) { return BagDataManager::Instance().CheckHasItem(code); }
+
+  int Press(std::size_t place, const char* child) {  // of a cell; gives its item
+    Until("the cell", [&] { return Shelves().loopSrollView->itemsList.size() > place; });
+    Node* cell = Shelves().loopSrollView->itemsList[place]->itemObj.get();
+    Tap(PointOf(cell->Find(child)));
+    Seconds(0.4);
+    return cell->Get<ShopItemInfo>()->_ItemData->ID;
+  }
+  int TryOn(std::size_t place) { return Press(place, "Preview"); }
+  int Pick(std::size_t place) { return Press(place, "Buy"); }
+  void GoTo(const std::string& shop) {
+    Tap(kShop + "Others");
+    Seconds(0.4);
+    Shot("doors");
+    Tap(kShop + "Doors/Sheet/" + shop);
+    Seconds(0.5);
+    Shot(shop);
+  }
+  void Follow(int other) {
+    Client::Send<Qm::CS_PacketFriendAddReq>([&](auto& request) { request.usersn = other; });
+    Lua("SocialSystemMgr.Ins:SendFriendListReq()");
+    Until("a friend", [&] { return SocialSystemMgr::Ins().FindUserInfo(other) != nullptr; });
+  }
+  void Choose(const std::string& window, int other) {
+    Tap(Format("{0}/Mask/AskLst/friendLst/background/DragablePanel/Grid/{1}/background/Toggle", window,
+               other));
+  }
+};
