@@ -26,11 +26,12 @@ end
 -- On a stage that is built for dancing, the dancers' places serve as seats.
 local function seatMark(scene, seat) return scene.singPositions[seat + 1] or scene.positions[seat + 1] end
 
--- Seen best are the marks at the back beside the stage, and of a pair the left one, which no list hides.
+-- Seen best are the marks at the back beside the stage. Further in, the singers hide them; on the right, the list.
 local function outOfSight(mark)
-  local kBesideTheStage, kToTheLeft = 2.6, 0.01
+  local kBesideTheStage, kBehindSingers, kBehindTheList = 2.6, 3, 1
   local place = mark:Position()
-  return math.abs(math.abs(place.x - kToTheLeft) - kBesideTheStage) + place.z
+  local outside = math.abs(place.x) - kBesideTheStage
+  return math.max(outside, -outside * kBehindSingers) + place.z + (place.x < 0 and kBehindTheList or 0)
 end
 
 -- Who has no seat stands among the audience; the player where he is seen best.
@@ -40,7 +41,7 @@ function RoomSeats.MarkOf(room, slot)
   local marks = {}
   for index = RoomSlots.dancers + 1, #scene.positions do marks[#marks + 1] = scene.positions[index] end
   table.sort(marks, function(one, other) return outOfSight(one) < outOfSight(other) end)
-  local best = table.remove(marks, 1)
+  local best = isMaster(room) and marks[1] or table.remove(marks, 1)  -- a master keeps his seat
   return (slot == room:SelfSlot() or #marks == 0) and best or marks[(slot - 1) % math.max(#marks, 1) + 1]
 end
 
