@@ -110,7 +110,7 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   auto& records = GameRecordManager::Instance();
   UIManager::CloseWindow("MessageBoxWindow");
   Tap("DanceResultWindow/Buttons/OK");
-  Until("the room", [&] { return Reaches(kRoom + "TopLeft/Return"); });
+  WaitFor(kRoom + "TopLeft/Return");  // the rewards of her new levels may cover it
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
   Open("RecordingsWindow");
