@@ -5,6 +5,7 @@ function StartLuaGame()
   HearOfOwnRecord()
   Payments.Begin()
   HearOfPurchases()
+  HearOfPresents()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   SoundController.PlayIfSilent()
 end

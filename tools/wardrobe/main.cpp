@@ -225,19 +225,21 @@ int main(int count, char** words) try {
   };
   int things = Script::Run("return #Wearables", "wardrobe").To<int>();
   for (int i = 1; i <= things; ++i) {
-    auto model = Script::Run(Format("return Wearables[{0}][1]", i), "wardrobe").To<std::string>();
-    if (!isWanted(model)) continue;
+    auto name = Script::Run(Format("return Wearables[{0}].picture or Wearables[{0}][1]", i), "wardrobe")
+                    .To<std::string>();
+    if (!isWanted(name)) continue;
     auto part = (*wear)(i).To<std::string>();
     World::Frame(0);  // what was worn before is gone then
     (*show)(part);
     View view = ViewOf(part);
+    if (name == "flag") view.turn -= 70;  // from the front its cloth is a line
     float angle = glm::radians(view.turn);
     camera->node->SetPosition(
         {std::sin(angle) * view.distance, view.height + 0.12f, std::cos(angle) * view.distance});
     camera->node->LookAt({0, view.height, 0});
     const Picture seen = Shot(*camera);
-    Framed(seen, seen).Scaled(kPicture).Save(Files::Join(words[1], model + ".png"));
-    Dyes(*camera, *node, seen).Save(Files::Join(kDyes, model + ".png"));
+    Framed(seen, seen).Scaled(kPicture).Save(Files::Join(words[1], name + ".png"));
+    Dyes(*camera, *node, seen).Save(Files::Join(kDyes, name + ".png"));
   }
   role->node->SetActive(false);
   for (auto& prop : Props()) {

@@ -3,7 +3,7 @@
 BagWindow = class(WindowScript)
 
 local kPreviewLayer, kRide, kKinds = 9, 13, 6
-local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0, -1.25, 5.4)  -- the double's place before its camera
+local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0.2, -1.25, 6.4)  -- the double's place before its camera
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kFaces, kRidesPast = 170, 145
 
@@ -74,6 +74,7 @@ function BagWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Right/Shop', function() Entrance.Open('ShopWindow', {}) end)
   self:On('Right/Act', function() self:Act() end)
+  self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
   self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
     local node = self.double.node
     node:SetLocalAngles(Vector3(0, node:LocalAngles().y - delta.x / 2, 0))
@@ -83,6 +84,7 @@ function BagWindow:OnInit()
     self.waitsUntil = nil
     OwnThings.ShowUse(answer)
   end)
+  self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
   self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Refresh() end)
 end
@@ -114,7 +116,7 @@ function BagWindow:Dress()
   local double, data = self.double, RoleData.CreateFormData(RoleManager.Instance:SelfData())
   data.PetInfo = nil
   local sits = self.chosen ~= nil and self.chosen == data:BaozuoID()
-  if sits then data:SetMountID(0) end
+  if sits or self.tab ~= 'Rides' then data:SetMountID(0) end  -- on a ride, clothes are too small to judge
   double:SetData(data, true, sits)
   double.node:SetLayerOfTree(kPreviewLayer)
   local rides = sits or double:MountID() ~= 0
@@ -189,6 +191,7 @@ function BagWindow:ShowChosen()
   self:Part('Label', 'Figure/Lasts').text = item and select(2, OwnThings.TimeLeft(item, number)) or ''
   self:Part('Label', 'Right/Act/Face/Label').text = Helper.GetLanguage(caption or self.tab == 'Others' and 812004 or 'bag_wear')
   self:Part('Button', 'Right/Act'):SetIsEnabled(caption ~= nil)
+  self:Part('Button', 'Right/Sell'):SetIsEnabled(item ~= nil and OwnThings.Proceeds(item, number) ~= nil)
 end
 
 function BagWindow:Choose(thing)

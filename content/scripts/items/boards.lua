@@ -7,7 +7,7 @@ local boards = {
   { 'festival', 'Festival', 1 },
   { 'garden', 'Garden', 2, gold = 2000 },
   { 'harbour', 'Harbour', 2, gold = 2500 },
-  { 'spotlight', 'Spotlight', 3, diamonds = 40 },
+  { 'spotlight', 'Limelight', 3, diamonds = 40 },
   { 'sweetheart', 'Sweetheart', 4, diamonds = 60 },
 }
 for i, board in ipairs(boards) do

@@ -30,7 +30,8 @@ end
 -- In gold, for ever, of the plainest quality. The finest things cost diamonds.
 local prices = { One = 2000, Hair = 1200, Coat = 1000, Pant = 800, Shoes = 700, Wing = 2500, Head = 800, HandTake = 500,
                  Glass = 600, Ring = 1500 }
-local kDearer, kCharm, kFinest, kGoldForADiamond = { 1, 2, 4, 5 }, { 5, 10, 20, 40 }, 4, 100
+local kDearer, kCharm, kFinest = { 1, 2, 4, 5 }, { 5, 10, 20, 40 }, 4
+local kGoldForADiamond = GlobalConfig.values.GOLD_FOR_A_DIAMOND
 
 for i, thing in ipairs(Wearables) do
   local model, name, part, range, own = table.unpack(thing)
@@ -40,8 +41,8 @@ for i, thing in ipairs(Wearables) do
   for row, colour in ipairs(colours) do
     local code, isOwn = first + row - 1, row - 1 == own
     Wardrobe.things[code] = { thing, row - 1 }
-    add { ID = code, Type = 0, SubType = subTypes[part], Name = colour .. ' ' .. name, Avatar = model, Site = place(part),
-          BagType = BagType.TIME, Quality = quality, Charm = kCharm[quality], Tip = label[2], Group = i,
+    add { ID = code, Type = 0, SubType = subTypes[part], Name = colour .. ' ' .. name, Avatar = thing.picture or model,
+          Site = place(part), BagType = BagType.TIME, Quality = quality, Charm = kCharm[quality], Tip = label[2], Group = i,
           SwimSuit = swimwear[model] and 1 or 0, CanFly = part == 'Wing' and model:find 'wings' ~= nil,
           IsLoverCoat = isOwn and label.pair ~= nil, LoverCoat = label.pair,
           gold = quality < kFinest and price or nil, diamonds = quality == kFinest and price // kGoldForADiamond or nil,

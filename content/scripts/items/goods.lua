@@ -15,6 +15,8 @@
 --
 -- A round brings 100 to 250 gold, and a diamond is worth 100.
 
+require 'Lua.items.values'
+
 Goods = { terms = {}, listed = {} }  -- by item code; in the order in which they came
 
 local kTerms = { 'gold', 'diamonds', 'vip', 'status', 'order', 'class', 'shop', 'unlisted', 'pieces' }
@@ -30,6 +32,10 @@ function Goods.Add(fields)
     if not terms.unlisted then Goods.listed[#Goods.listed + 1] = terms end
   end
   return item
+end
+
+function Goods.InGold(entry)
+  return entry.Cost * (entry.CostType == CostType.Diamond and GlobalConfig.values.GOLD_FOR_A_DIAMOND or 1)
 end
 
 -- Fills the piece UI/items/price.

@@ -74,6 +74,22 @@ function OwnThings.Deed(item)
   if item.SubType == kSkin then return 812004, use end
 end
 
+-- The gold that all of a thing brings, by its number in the bag. None for what is lent, or not the shop's.
+function OwnThings.Proceeds(item, number)
+  local entry, isTimed = ShopDataManager.Instance:GetItemByItemId(item.ID), item.BagType == BagType.TIME
+  if not entry.Sale or isTimed and not ItemCell.LastsForEver(number) then return end
+  return Goods.InGold(entry) * Helper.GetGlobalConfig 'SELL_PERCENT' // 100 * (isTimed and 1 or number)
+end
+
+function OwnThings.Sell(item, number)
+  local isMany = item.BagType ~= BagType.TIME and number > 1
+  local question = text(isMany and 'bag_sell_all' or 'bag_sell_one')
+    :gsub('{(%d)}', { ['0'] = item.Name, ['1'] = OwnThings.Proceeds(item, number), ['2'] = number })
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { question, function(yes)
+    if yes then People.Send('CS_PacketItemSellReq', { itemcode = { item.ID } }) end
+  end })
+end
+
 function OwnThings.ShowUse(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local name = ItemDataManager.Instance:GetItem(answer.itemcode).Name

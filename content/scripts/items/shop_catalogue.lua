@@ -5,7 +5,7 @@ require 'Lua.items.goods'
 
 local kDurations = { { days = 7, percent = 20 }, { days = 30, percent = 50 }, { days = -1, percent = 100 } }
 local kOnePiece = { { days = 1, percent = 100 } }
-local kNormalShop, kFinest, kGoldForADiamond = 1, 4, 100
+local kNormalShop, kFinest = 1, 4
 local kOnlyGold, kOnlyDiamonds, kCheapFirst = 1, 2, 1
 
 local entries, pages = {}, {}
@@ -90,8 +90,6 @@ local function pageOf(manager, class)
   return page
 end
 
-local function worth(entry) return entry.Cost * (entry.CostType == CostType.Diamond and kGoldForADiamond or 1) end
-
 function ShopDataManager:GetClassifications(shop, gender, class, _, money, order, tag, search)
   local found, word = {}, search:lower()
   for _, line in ipairs(pageOf(self, class)) do
@@ -104,7 +102,7 @@ function ShopDataManager:GetClassifications(shop, gender, class, _, money, order
   end
   if order ~= 0 then
     table.sort(found, function(left, right)
-      local dearer = worth(left) - worth(right)
+      local dearer = Goods.InGold(left) - Goods.InGold(right)
       if dearer == 0 then return left.ID < right.ID end
       return (dearer < 0) == (order == kCheapFirst)
     end)

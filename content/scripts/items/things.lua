@@ -71,6 +71,6 @@ pack({ ID = 27103, Type = big.BIGTYPE_RANDOM, Name = 'Golden Chest', Avatar = 'c
        status = SaleStatus.Hot, Tip = 'Holds three fine things.\\nWith luck, a pair of wings.' },
      { { kGolden, 4 }, { kPink, 5 }, { kSun, 8 }, { kGold, 2000 }, { 100009, 1 }, { wear 'stage_suit', kForEver },
        { wear 'star_glasses', kForEver }, { wear 'butterfly_wings', kForEver } })
-pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'present_lagoon', Quality = 2, gold = 700,
+pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'present_plum', Quality = 2, gold = 700,
        status = SaleStatus.New, Tip = 'Three each of Double Points,\\nDouble Gold and Safety Net, and ten roses.' },
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })

@@ -1,6 +1,7 @@
 -- Everything that an avatar can wear: model, name, place, its range of colours, and the colour that it was made with.
 -- `covers` names the regions of the body, and the layers of other parts, that are not drawn below it; `raises` is the
--- height of the shoes. New things go to the end: item codes follow from the order.
+-- height of the shoes; `picture` is for those whose model's name is taken by a drawing.
+-- New things go to the end: item codes follow from the order.
 
 Wearables = {
   { 'sundress', 'Sundress', 'One', 'cloth', 1, covers = { 'trunk' } },
@@ -82,9 +83,9 @@ Wearables = {
   { 'robe', 'Robe', 'One', 'cloth', 7, covers = { 'trunk', 'chest', 'arms', 'legs' } },
   { 'veil', 'Veil', 'Head', 'cloth', 6 },
   { 'wreath', 'Wreath', 'Head', 'cloth', 6 },
-  { 'rose', 'Rose', 'HandTake', 'cloth', 4 },
-  { 'bouquet', 'Bouquet', 'HandTake', 'cloth', 12 },
-  { 'ring_box', 'Ring Box', 'HandTake', 'cloth', 7 },
+  { 'rose', 'Rose', 'HandTake', 'cloth', 4, picture = 'held_rose' },
+  { 'bouquet', 'Bouquet', 'HandTake', 'cloth', 12, picture = 'held_bouquet' },
+  { 'ring_box', 'Ring Box', 'HandTake', 'cloth', 7, picture = 'held_ring_box' },
   { 'ring', 'Ring', 'Ring', 'cloth', 14 },
 }
 

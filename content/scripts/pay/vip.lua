@@ -36,7 +36,7 @@ local function box(code, name, things)
   local codes, counts = {}, {}
   for i, thing in ipairs(things) do codes[i], counts[i] = thing[1], thing[2] end
   Goods.Add { ID = code, Type = Qm.BIGTYPE.BIGTYPE_BOX, Name = Helper.GetLanguage(name), Avatar = 'present_plum', Quality = 3,
-              SubItems = codes, SubItemNums = counts }
+              Tip = Helper.GetLanguage 'pay_gift_tip', SubItems = codes, SubItemNums = counts }
   return code
 end
 

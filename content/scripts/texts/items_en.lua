@@ -45,6 +45,9 @@ Texts.Add('en', {
   bag_wear = 'Wear',
   bag_take_off = 'Take off',
   bag_open = 'Open',
+  bag_sell = 'Sell',
+  bag_sell_one = 'Sell your {0} for {1} gold?',
+  bag_sell_all = 'Sell {0}, all {2} of them, for {1} gold?',
   item_hours = '{0} h',
   item_minutes = '{0} min',
   item_left = '{0} left',
@@ -63,6 +66,7 @@ Texts.Add('en', {
   -- Presents and interactions
   present_title = 'Presents',
   present_one = 'A present',
+  present_came = 'A present for you: %d x %s. Your page tells from whom.',
   present_give = 'Give',
   present_choose = 'Choose',
   present_for_whom = 'For whom?',
@@ -91,6 +95,7 @@ Texts.Add('en', {
 })
 
 ResultCodes.Add {
+  ERROR_ITEM_SELL_CANNOT_DEL = 'This cannot be sold.',
   ERROR_SHOP_BUY_NO_ITEM = 'This is not for sale like that.',
   ERROR_SHOP_BUY_NO_MONEY = 'You cannot pay for this yet. Dance a little more!',
   ERROR_SHOP_BUY_WRONG_GENDER = 'This is not made for your figure.',

@@ -57,6 +57,7 @@ Texts.Add('en', {
   vip_title = 'VIP',
   vip_gift_short = 'Gift',
   vip_gift = 'Gift of this level',
+  pay_gift_tip = 'A thank-you from the town.',
   vip_present = 'Daily present',
   vip_collect = 'Collect',
   vip_collected = 'Collected',

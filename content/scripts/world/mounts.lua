@@ -1,6 +1,6 @@
 -- Rides, thrones, and who sits on them.
 
-local kRide, kIdle = 'ride', 'daiji001'
+local kRide, kSit, kIdle = 'ride', 'sit', 'daiji001'
 
 local function below(node, name)
   if node.name == name then return node end
@@ -14,6 +14,13 @@ end
 local function seatOf(mount, number)
   local mark = below(mount.node, number == 0 and 'seat' or 'seat_' .. number)
   return mark and mount.m_Owner.node:ToLocal(mark:Position())
+end
+
+-- On the throne, or back on the ground. A ride comes first.
+local function settle(role)
+  if role.mMount then return end
+  role:Body():SetLocalPosition(role.mBaozuo and seatOf(role.mBaozuo, 0) or Vector3(0, 0, 0))
+  role:Controller():PlayAnimation(role.mBaozuo and kSit or kIdle, 0.2, 0, 1, false)
 end
 
 function Role:ChangeMount(code, showeffect)
@@ -30,8 +37,8 @@ function Role:ChangeMount(code, showeffect)
     self.mMount:PlayAnimation('idle', false, 0, 1)
     self:Controller():PlayAnimation(kRide, 0.2, 0, 1, false)
     if showeffect then self:StartRoutine('ShowMountEffect') end
-  elseif self:IsPlayingAnim(kRide) then
-    self:Controller():PlayAnimation(kIdle, 0.2, 0, 1, false)
+  elseif self.mBaozuo or self:IsPlayingAnim(kRide) then
+    settle(self)
   end
 end
 
@@ -39,6 +46,7 @@ function Role:ChangeBaozuo(code)
   if self:BaozuoID() == code then return end
   if self.mBaozuo then destroy(self.mBaozuo.node) end
   self.mBaozuo = code ~= 0 and Mount.CreateBaozuo(self, code) or nil
+  settle(self)
 end
 
 -- Carries those along who ride with this avatar.

@@ -62,6 +62,19 @@ TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   EXPECT_TRUE(Sees(page + "Empty"));
 }
 
+TEST_F(Playing, WhatIsSoldComesOffAndBringsWhatWasPromised) {
+  auto me = RoleManager::Instance().SelfData();
+  const int gold = me->Gold;
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+  Until("the dress", [&] { return me->Avatar[0] != 0; });
+  Tap("BagWindow/Right/Sell");
+  Shot("sell");
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Sell your Moss Sundress for 80 gold?");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the sale", [&] { return me->Avatar[0] == 0 && me->Gold == gold + 80; });
+}
+
 TEST_F(Playing, ALentDressComesOffWhenItsTimeIsOver) {
   constexpr int kDress = 20001;
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] == kDress; };

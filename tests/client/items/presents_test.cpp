@@ -1,7 +1,7 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
-#include "tests/client/rooms/in_room.hpp"
+#include "tests/client/karaoke/in_song.hpp"
 
 using namespace Qm;
 
@@ -138,6 +138,21 @@ TEST_F(Presents, TheLogTellsWhoGaveWhat) {
             std::string::npos);
   EXPECT_FALSE(Sees("PresentLogWindow/Mask/Board/log_list/Grid/log_2"));
   Tap("PresentLogWindow/Mask/Board/btn_ok");
+}
+
+TEST_F(Playing, APresentOutsideARoomIsToldOf) {
+  Lua("told = '' function TopUI:ShowTip(tip) told = tip end");
+  Guest ada{server, "Ada"};
+  ada.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.itemcode = 25001, request.itemcnt = 2, request.targetsn = usersn; });
+  Until("the line", [] { return Lua("return told:find '2 x Rose' ~= nil").To<bool>(); });
+}
+
+TEST_F(InSong, APresentIsForTheSingerWithoutAChoice) {
+  Listen();
+  Tap(kPads + "More");
+  Tap(kPads + "Gift");
+  EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), room().GetRoleData(room().Singers.at(0))->nick);
 }
 
 }  // namespace

@@ -128,6 +128,24 @@ TEST_F(Goods, ThingsAreUsedOnceAndOnlyWhenTheyDoSomething) {
   EXPECT_EQ(Info().roomtopcode, 0);
 }
 
+TEST_F(Goods, OnlyWhatIsOwnedForGoodIsSoldAndOnlyOnce) {
+  auto sell = [&](std::vector<int> codes) {
+    return ada
+        .Ask<CS_PacketItemSellRes, CS_PacketItemSellReq>([&](auto& request) { request.itemcode = codes; })
+        ->res;
+  };
+  Give(kRose, 3);
+  Give(kCrown, 1);
+  Give(kDress, 7);
+  const int gold = Count(kGold);
+  for (auto codes : {std::vector<int>{}, {kRose, kRose}, {kRose, kDress}, {kWings}, {kGold}})
+    EXPECT_EQ(sell(codes), ERROR_ITEM_SELL_CANNOT_DEL);
+  EXPECT_EQ(Count(kGold), gold);
+  EXPECT_EQ(sell({kRose, kCrown}), ERROR_NONE);
+  EXPECT_EQ(Count(kGold), gold + 3 * 2 + 400);
+  EXPECT_EQ(Count(kRose) + Count(kCrown), 0);
+}
+
 TEST_F(Goods, TenPiecesMakeAHat) {
   int hat = 0;
   server.Do([&] { hat = server.catalogue.Item(kGreenPiece)->subItems.at(0); });
