@@ -21,7 +21,7 @@ class SingController : public VoiceController {
   Ref<SingLyric> _lastLyric, _curLyric, _nextLyric;  // they take turns
   Ref<Sprite> singerDelay;
   Ref<Node> waitingTip;                     // until the clock runs
-  Ref<Node> singersHint;                    // from then to the first note
+  Ref<Node> singersHint;                    // from then to the first line
   float MINI_VOLUME = 0, MAX_VOLUME = 300;  // the loudness of the scale's foot, and from there to its top
 
   int LyricNum() const { return _lyric ? _lyric->Line() : 0; }

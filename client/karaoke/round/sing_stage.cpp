@@ -98,7 +98,6 @@ void SingController::CheckCountDown() {
   if (_countDownFinish) return;
   const float left = Begins(0) - musicTime();
   _countDownFinish = left <= 0;
-  if (_countDownFinish && singersHint) singersHint->SetActive(false);
   const int marks = _countDownFinish ? 0 : std::max(static_cast<int>(2 * left + 0.5f), 1);
   for (int i = marks; i < std::ssize(_countDowns); ++i) _countDowns[i]->SetActive(false);
 }
@@ -156,6 +155,7 @@ void SingController::CheckLyric() {
   const int next = starts.at(_lyricIndex + 1);
   if (now <= Begins(next) - _bmsData->ShotDuration() - kBreath || (next > 0 && now <= Ends(next - 1))) return;
 
+  if (singersHint) singersHint->SetActive(false);
   _isRolling = true;
   _rollAngle = 0;
   std::tie(_lastLyric, _curLyric, _nextLyric) = std::tuple(_curLyric, _nextLyric, _lastLyric);
