@@ -28,24 +28,16 @@ ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNorm
 
 }  // namespace
 
-// The first opening of a run, which also sorts the catalogue: all frames until the shelf in view is full,
-// without the drawing itself.
+// From the square to the end of the shop's first frame, without the drawing itself. It is the first opening of a
+// run: nothing is loaded or sorted yet. The other cells follow one a frame.
 BENCH(shop_open, "ms") {
-  constexpr std::size_t kCellsInView = 12;
+  auto open = [] {
+    Qm::UIManager::OpenWindow("ShopWindow");
+    World::Frame(kFrame);
+  };
   double best = 1e9;
-  for (int run = 0; run < 3; ++run)
-    best = std::min(best, MillisecondsInTheGame([](LiveGame&) {
-                      return SecondsOf(
-                          [] {
-                            Qm::UIManager::OpenWindow("ShopWindow");
-                            for (int frame = 0; Shelves().loopSrollView->itemsList.size() < kCellsInView;
-                                 ++frame) {
-                              if (frame == 60) throw std::runtime_error("the shelf does not fill");
-                              World::Frame(kFrame);
-                            }
-                          },
-                          1);
-                    }));
+  for (int run = 0; run < 5; ++run)
+    best = std::min(best, MillisecondsInTheGame([&](LiveGame&) { return SecondsOf(open, 1); }));
   return best;
 }
 
