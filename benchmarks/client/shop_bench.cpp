@@ -28,8 +28,8 @@ ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNorm
 
 }  // namespace
 
-// From the square to the end of the shop's first frame, without the drawing itself. It is the first opening of a
-// run: nothing is loaded or sorted yet. The other cells follow one a frame.
+// From the square to the end of the shop's first frame, without the drawing itself. It is the first opening
+// of a run: nothing is loaded or sorted yet. The other cells follow one a frame.
 BENCH(shop_open, "ms") {
   auto open = [] {
     Qm::UIManager::OpenWindow("ShopWindow");
