@@ -7,6 +7,7 @@
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/stars_kept.hpp"
+#include "server/social/relations.hpp"
 
 namespace Server {
 
@@ -103,6 +104,7 @@ void Request(Room& room, Session& player, const CS_PacketAchorAddsongReq& reques
   constexpr int kTimes = 10, kSeconds = 5;
   const int anchor = Anchors::Of(room);
   Require(room.SlotOf(anchor) >= 0, ERROR_ANCHOR_ADD_SONG_NOMASTER);
+  Require(!Relations::HasBlocked(room.server, anchor, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(FindRequest(room, player.usersn, request.musicid) == Queue(room).end(),
           ERROR_ANCHOR_ADD_SONG_ALREADY);
   Require(Karaoke::Song(room.server, request.musicid) && Queue(room).size() < kLongestQueue &&

@@ -6,6 +6,7 @@
 #include "server/rooms/rewards.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/tally.hpp"
+#include "server/social/relations.hpp"
 
 namespace Server {
 
@@ -71,6 +72,7 @@ template <class Push>
 void Vote(Room& room, Session& player, int Turn::* votes) {
   constexpr double kSlack = 1;  // the client counts its wait from the sending
   Require(Singer(room) && Singer(room) != player.usersn, ERROR_OPERATE_FAILED);
+  Require(!Relations::HasBlocked(room.server, Singer(room), player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(player.Allows("vote", 1, room.server.catalogue.Value("COMMENT_CD") - kSlack), ERROR_OPERATE_FAILED);
   ++(TurnOf(room).*votes);
   room.Tell<Push>([&](auto& push) { push.slot = room.SlotOf(player.usersn); });

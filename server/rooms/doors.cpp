@@ -93,6 +93,8 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   Players::Base(player.server, player.usersn);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   Require(isInvited || !IsPrivate(room), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  Require(IsPrivate(room) || !Relations::HasBlocked(room.server, room.info.mastersn, player.usersn),
+          ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);

@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/social/relations.hpp"
 
 namespace Server {
 
@@ -73,13 +74,14 @@ void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
   });
 }
 
+// For one whom he has blocked, a player is always away.
 std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   using enum USER_STATUS;
   auto status = std::make_shared<UserStatusInfo>();
   status->usersn = usersn;
   status->status = USER_STATUS_OFFLINE;
   Session* player = asker.server.FindPlayer(usersn);
-  if (!player) return status;
+  if (!player || Relations::HasBlocked(asker.server, usersn, asker.usersn)) return status;
   status->status = USER_STATUS_ONLINE;
   status->channelno = player->channel;
   Room* room = Rooms::Of(*player);

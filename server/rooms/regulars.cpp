@@ -7,6 +7,7 @@
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
+#include "server/social/relations.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -122,7 +123,8 @@ void Host(GameServer& server, Place place, const Programme& programme) {
 
 void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
-    return room.info.teammode != kCouples || DancersOf(room, GenderOf(me)) < 2;
+    return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
+           (room.info.teammode != kCouples || DancersOf(room, GenderOf(me)) < 2);
   };
   for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
 }

@@ -5,6 +5,7 @@
 #include "server/player/players.hpp"
 #include "server/social/relations.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -63,7 +64,12 @@ void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
   answer.userinfo = Relations::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
 }
 
-const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers)};
+// His newcomers may have reached a level meanwhile.
+void LookAtNewcomers(Session& player, const Square::Arrived&) {
+  if (!player.isInhabitant) ShowWhetherARewardWaits(player.server, player.usersn);
+}
+
+const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers), When(LookAtNewcomers)};
 
 }  // namespace
 

@@ -150,8 +150,9 @@ std::shared_ptr<FriendInfo> Relations::Entry(Session& asker, int usersn) {
   entry->channelid = status->channelno;
   entry->roomid = status->roomno;
   entry->isfriend = Follows(asker.server, usersn, asker.usersn);
-  if (Session* player = asker.server.FindPlayer(usersn))
-    if (auto place = player->notes.Of<Whereabouts>().place) entry->xpos = place->x, entry->ypos = place->y;
+  if (entry->status == USER_STATUS::USER_STATUS_OFFLINE) return entry;
+  if (auto place = asker.server.FindPlayer(usersn)->notes.Of<Whereabouts>().place)
+    entry->xpos = place->x, entry->ypos = place->y;
   return entry;
 }
 

@@ -2,6 +2,8 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "engine/graphics/camera.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
@@ -53,7 +55,10 @@ TEST_F(Playing, APlayerFindsAFriendBlocksHerAndSeesHimselfInARanking) {
   Until("the roses", [] { return BagDataManager::Instance().GetItemNum(kRose) > 0; });
   Tap("Email/Container/TopLeft/btnClose");
 
-  Lua("Entrance.Open('RankingWindow', {})");
+  const Vector3 sign = WaitFor("board_rankings")->Position();
+  RoleManager::Instance().Self()->SetPosition({sign.x, 0, sign.z - 3});  // as if he had walked there
+  Seconds(1);
+  Tap(Vector2(Camera::Main()->WorldToScreen(sign)));
   Tap("RankingWindow/Tabs/friendship");
   Until("the own place", [&] { return Text("RankingWindow/Page/Own/Value") == "5"; });
   Tap("RankingWindow/TopLeft/Back");

@@ -135,8 +135,9 @@ function SocialSystemWindow:Find()
   self:Draw()
 end
 
+-- A refusal names nobody: it may be that of an earlier search, and the right answer still come.
 function SocialSystemWindow:TakeFound(answer)
-  if self.page ~= kFound or not self.awaited or answer.info and answer.info.usersn ~= self.wanted then return end
+  if self.page ~= kFound or not self.wanted or answer.info and answer.info.usersn ~= self.wanted then return end
   self.awaited = nil
   if answer.info then self.found = { answer.info } end
   self:Draw()

@@ -103,7 +103,8 @@ void Respond(Room& room, Session& player, const CS_PacketInviteHideResponsReq& r
   answer->agree = request.agree;
   answer->respnick = SlotOf(room, player.usersn).baseinfo->nick;
   auto offer = room.notes.Of<Offers>().until.extract({request.driversn, player.usersn});
-  const bool wasInvited = offer && offer.mapped() >= Time::Real();
+  const bool wasInvited = offer && offer.mapped() >= Time::Real() &&
+                          !Relations::HasBlocked(room.server, request.driversn, player.usersn);
   if (request.agree)
     answer->res = !wasInvited ? ERROR_INVITE_HIDE_RES_OFFLINE
                               : Obstacle(room, request.driversn, player.usersn,

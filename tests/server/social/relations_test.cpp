@@ -10,7 +10,7 @@
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/relations.hpp"
-#include "tests/server/rooms/hall.hpp"
+#include "tests/server/guest.hpp"
 
 namespace {
 
@@ -162,12 +162,4 @@ TEST_F(ServerRelations, TheBestOfAPlayerRanksAndTheWeekPaysOnce) {
   Pass(7 * kDay);
   Pass(1);
   EXPECT_EQ(letters(), before + 1);
-}
-
-TEST_F(Hall, AnInvitationDoesNotReachWhoHasBlocked) {
-  Create(ada);
-  Say<CS_PacketBlackListAddReq>(ben, [&](auto& request) { request.usersn = ada.usersn; });
-  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, cleo.usersn}; });
-  EXPECT_TRUE(ben.Heard<CS_PacketInviteRes>().empty());
-  EXPECT_EQ(cleo.Heard<CS_PacketInviteRes>().size(), 1u);
 }

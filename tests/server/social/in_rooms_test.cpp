@@ -1,0 +1,129 @@
+// What blocks and friendships mean in rooms. Whispers and letters are tested with the chat and the shop.
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/invitations.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+struct RelationsInRooms : Hall {
+  static constexpr int kRose = 25001, kScooter = 23001, kGesture = 23501;
+
+  void AdaBlocksBen() {
+    ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  }
+  void GiveScooter(Guest& guest) {
+    server.Do([&] { Server::Bag::Give(server, guest.usersn, kScooter, 1); });
+    guest.Send<CS_PacketItemEquipReq>([](auto& request) { request.itemcode = kScooter, request.inuse = true; });
+  }
+  void AdaSingsForBen() {
+    auto opened = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+      request.roomname = "Ours";
+      request.passwd = kPassword;
+      request.roomkind = ROOMKIND::ROOMKIND_KTV;
+    });
+    number = opened->roominfo->roomno;
+    Enter(ben);
+    ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
+    Start(ada);
+  }
+  static void PlayWell(Guest& guest) {
+    guest.Send<CS_PacketGameInGameReq>([](auto& request) {
+      (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(4, PANJUNG::PERFECT);
+    });
+    guest.Send<CS_PacketGameEndReq>([](auto& request) { request.score = 100; });
+  }
+  static std::vector<int> Tasks(Guest& guest) {
+    return guest.Ask<CS_PacketFriendQuestInfoRes, CS_PacketFriendQuestInfoReq>()->process;
+  }
+  static std::shared_ptr<PacketRankInfo> Line(Guest& guest, RANK_TYPE type) {
+    auto ranking =
+        guest.Ask<CS_PacketRankInfoRes, CS_PacketRankInfoReq>([&](auto& request) { request.type = type; });
+    return ranking->rankinfo.at(static_cast<std::size_t>(ranking->myrank - 1));
+  }
+};
+
+}  // namespace
+
+TEST_F(RelationsInRooms, ABlockedPlayerNeitherFindsNorEntersHerRoom) {
+  auto adaAsSeenBy = [&](Guest& guest) {
+    auto fill = [&](auto& request) { request.usersn = ada.usersn; };
+    auto entry = guest.Ask<CS_PacketSearchUserRes, CS_PacketSearchUserReq>(fill)->info;
+    return std::tuple(entry->status, entry->roomid, entry->xpos);
+  };
+  ada.Send<CS_PacketSetPosReq>([](auto& request) { request.pos_x = request.pos_y = 10; });
+  Create(ada);
+  AdaBlocksBen();
+  EXPECT_EQ(adaAsSeenBy(cleo), std::tuple(USER_STATUS::USER_STATUS_INROOM, number, 10.f));
+  EXPECT_EQ(adaAsSeenBy(ben), std::tuple(USER_STATUS::USER_STATUS_OFFLINE, 0, 0.f));
+  EXPECT_EQ(Enter(ben), ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_EQ(Enter(cleo), ERROR_NONE);
+}
+
+TEST_F(RelationsInRooms, InTheSameRoomABlockedPlayerReachesHerByNothing) {
+  AdaBlocksBen();
+  Create(ben);
+  ben.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {ada.usersn, cleo.usersn}; });
+  EXPECT_TRUE(ada.Heard<CS_PacketInviteRes>().empty());
+  EXPECT_EQ(cleo.Heard<CS_PacketInviteRes>().size(), 1u);
+
+  Enter(ada);
+  GiveScooter(ada);
+  GiveScooter(ben);
+  ben.Send<CS_PacketItemSendPresentReq>(
+      [&](auto& request) { request.itemcode = kRose, request.itemcnt = 1, request.targetsn = ada.usersn; });
+  ben.Send<CS_PacketRoomActionReq>(
+      [&](auto& request) { request.itemcode = kGesture, request.targetsn = ada.usersn; });
+  ben.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = ada.usersn; });
+  ben.Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = ada.usersn; });
+  EXPECT_EQ(ben.Heard<CS_PacketItemSendPresentRes>().at(0)->res, ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_EQ(ben.Heard<CS_PacketRoomActionRes>().at(0)->res, ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_EQ(ben.Heard<CS_PacketInviteHidemeRes>().at(0)->res, ERROR_INVITE_HIDEME_REJECT);
+  EXPECT_EQ(ben.Heard<CS_PacketHideAppRes>().at(0)->res, ERROR_HIDE_APP_REJECT);
+}
+
+TEST_F(RelationsInRooms, ABlockTakesBackTheOfferOfARide) {
+  Create(ada);
+  Enter(ben);
+  GiveScooter(ada);
+  ada.Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = ben.usersn; });
+  AdaBlocksBen();
+  ben.Send<CS_PacketInviteHideResponsReq>(
+      [&](auto& request) { request.driversn = ada.usersn, request.agree = true; });
+  EXPECT_TRUE(ada.Heard<CS_PacketHideUpdateRes>().empty());
+}
+
+TEST_F(RelationsInRooms, ABlockedListenerHasNoVote) {
+  AdaSingsForBen();
+  AdaBlocksBen();
+  ben.Send<CS_PacketRoomNegativeReq>();
+  EXPECT_TRUE(ada.Heard<CS_PacketRoomNegativeRes>().empty());
+}
+
+TEST_F(RelationsInRooms, RoundsWithAFriendCountForTasksAndRankings) {
+  using enum RANK_TYPE;
+  ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
+  Create(ada);
+  Enter(ben);
+  GetReady(ben);
+  Start(ada);
+  for (Guest* guest : {&ada, &ben}) guest->Send<CS_PacketGameSyncReq>();
+  for (Guest* guest : {&ada, &ben}) PlayWell(*guest);
+  Seconds(150);
+  EXPECT_EQ(Line(ada, RANK_TYPE_DANCE)->classic, ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score);
+  EXPECT_EQ(Tasks(ada), (std::vector{1, 0, 1, 0}));
+  EXPECT_EQ(Tasks(ben), (std::vector{0, 0, 0, 0})) << "he follows nobody";
+
+  AdaSingsForBen();
+  PlayWell(ada);
+  EXPECT_EQ(Line(ada, RANK_TYPE_KSONG)->ksong, ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score);
+  EXPECT_EQ(Tasks(ada), (std::vector{1, 0, 1, 1}));
+  EXPECT_EQ(Line(ada, RANK_TYPE_FRIEND)->friendpoint, 15);
+}
