@@ -3,6 +3,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
+#include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -124,7 +125,7 @@ void PersonalBoardSelect::OnDestroy() {
   SCRIPTED(PersonalBoardSelect, OnDestroy);
   for (auto& entry : std::exchange(itemList, {})) entry->Close();
   StopListening();
-  Raise(MA_SwitchPersonalBoard, Worn());
+  if (RoleManager::Instance().SelfData()) Raise(MA_SwitchPersonalBoard, Worn());  // none after signing out
 }
 
 void PersonalBoardSelect::OnOpen(Args pars) {
@@ -229,6 +230,7 @@ void PersonalBoardBuy::OnChangeDays() {
 void PersonalBoardBuy::OnClickOk() {
   SCRIPTED(PersonalBoardBuy, OnClickOk);
   if (!selectedshopid) return TopUI::Instance().ShowTip(8308);
+  btnOk->onClick.Clear();  // the box still takes taps while it fades
   ShopDataManager::Buy(selectedshopid, 1);
   UIManager::CloseWindow(Name());
 }

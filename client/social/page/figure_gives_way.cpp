@@ -1,5 +1,6 @@
 // An avatar's camera draws over all windows. On the root of RoleBoardWindow, this switches it off for as long
-// as a window lies above the page that the avatar belongs to.
+// as a window lies above the page that the avatar belongs to, or a dialog was there before it came.
+#include "client/ui/overlay/dimming.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/graphics/camera.hpp"
 
@@ -18,6 +19,7 @@ class FigureGivesWay : public Component {
     auto above = std::ranges::find(floating, "RoleBoardWindow");
     if (camera)
       camera->SetEnabled(
+          !Dimming::ShadeIsShown() &&
           std::all_of(above, floating.end(), [](auto& name) { return beside.contains(name); }));
   }
 

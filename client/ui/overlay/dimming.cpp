@@ -1,5 +1,7 @@
 // The overlay lies above every window, so the shade behind a dialog cannot reach it. These two make up for
 // that.
+#include "client/ui/overlay/dimming.hpp"
+
 #include "engine/graphics/camera.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/panel.hpp"
@@ -19,7 +21,7 @@ class DialogShade : public Component {
 class BehindDialogs : public Component {
  public:
   void Update() override {
-    if (isBehind == !DialogShade::shown.empty()) return;
+    if (isBehind == Dimming::ShadeIsShown()) return;
     isBehind = !isBehind;
     if (auto* camera = node->Get<Camera>()) return camera->SetEnabled(!isBehind);
     node->Get<Panel>()->SetAlpha(isBehind ? 0 : 1);
@@ -31,6 +33,8 @@ class BehindDialogs : public Component {
 };
 
 }  // namespace
+
+bool Dimming::ShadeIsShown() { return !DialogShade::shown.empty(); }
 
 CLASS(DialogShade, Component);
 CLASS(BehindDialogs, Component);

@@ -143,6 +143,14 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
+-- On a new line: what was asked on the old one is lost.
+function SocialSystemWindow:AskAgain()
+  relations():SendFriendListReq()
+  relations():SendBlackFriendListReq()
+  if self.page ~= kFound then return self:Show(self.page) end
+  if self.awaited then relations():SendSearchUserReq(self.wanted) end
+end
+
 function SocialSystemWindow:ShowDots()
   for path, point in pairs { ['Together/Dot'] = 'REDPOINT_FRIENDPOINT', ['Invite/Dot'] = 'REDPOINT_INVITE' } do
     self.window:GetChild(path):SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT[point]))
@@ -169,6 +177,9 @@ function SocialSystemWindow:OnInit()
 
   local function redraw() if self.page then self:Draw(true) end end
   self:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Refresh, redraw)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
+    if pars[2] then self:AskAgain() end
+  end)
   self:Listen(MsgHandle.MH_Invite, MsgAction.MA_RedDot, function() self:ShowDots() end)
   self:Listen('CS_PacketRedPointRes', function() self:ShowDots() end)
   self:Listen('CS_PacketGetUserStatusRes', redraw)
@@ -176,6 +187,9 @@ function SocialSystemWindow:OnInit()
     relations():onNearByListRes(stream)
     redraw()
   end)
+  -- A phone takes some seconds to learn where it is.
+  function self.onFix() if self.page == kNearby then relations():SendNearByListReq(0) end end
+  relations():AddPositionRefrashHandle(self.onFix)
   self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)
   self:Listen('CS_PacketInviteMaskListRes', function(answer) self:TakePage(kInvited, answer.page, answer.userinfo) end)
   self:Listen('CS_PacketSearchUserRes', function(answer) self:TakeFound(answer) end)
@@ -203,4 +217,7 @@ function SocialSystemWindow:OnClose()
   relations():SetPreOpenType(not self.isLeaving and self.page or 1)
 end
 
-function SocialSystemWindow:OnDestroy() destroy(self.list) end
+function SocialSystemWindow:OnDestroy()
+  relations():DelPositionRefrashHandle(self.onFix)
+  destroy(self.list)
+end

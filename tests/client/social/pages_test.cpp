@@ -75,9 +75,13 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Tap(kBoards + "item_list/Grid/180001");
   Tap(kBoards + "BtnOk");
   Look("board_buy");
-  Tap("PersonalBoardBuy/Mask/Background/OK");
+  const int gold = Kept().gcash;
+  const Vector2 buy = PointOf(WaitFor("PersonalBoardBuy/Mask/Background/OK"));
+  Tap(buy);
+  Tap(buy);
   Until("the board", [&] { return worn() == 180001 && !Sees("PersonalBoardSelect"); });
   Seconds(1);
+  EXPECT_EQ(Kept().gcash, gold - 400) << "two taps pay once";
   Tap("SocialSystemMenu/Boards");
   WaitFor(kBoards + "item_list/Grid/180001/btnBuy");
   Look("boards");
@@ -90,6 +94,10 @@ TEST_F(Pages, ABoardIsBoughtWornAndTakenOff) {
   Tap(kBoards + "BtnOk");
   Seconds(1);
   EXPECT_EQ(worn(), 0);
+
+  Tap("SocialSystemMenu/Boards");
+  GameNetHandler::Instance().ReturnLoginUI();
+  Until("the sign-in", [&] { return !Sees("PersonalBoardSelect") && !Sees("PersonalWindow"); });
 }
 
 TEST_F(Pages, SomebodyOnTheSquareAnswersATap) {
@@ -230,4 +238,15 @@ TEST_F(Pages, TheFirstOfARankingSitsOnTheThrone) {
   EXPECT_EQ(Text(kDetails + "Name"), "Juno");
   Tap(kBack);
   WaitFor("RoleBoardWindow");
+}
+
+TEST_F(Pages, AListComesThoughTheLineDrops) {
+  Open("RankingWindow");
+  server.CutLines();
+  Tap("RankingWindow/Tabs/singing");
+  WaitFor("RankingWindow/Page/Empty");
+  Open("SocialSystemWindow");
+  server.CutLines();
+  Tap(kFriends + "Tabs/Nearby");
+  Until("a neighbour", [&] { return Lists("Mika"); });
 }

@@ -1,0 +1,5 @@
+#pragma once
+
+namespace Dimming {
+bool ShadeIsShown();  // behind some dialog
+}
