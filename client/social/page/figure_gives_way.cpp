@@ -18,9 +18,9 @@ class FigureGivesWay : public Component {
     auto& floating = Qm::UIManager::Instance().OpeningHoverWindow();
     auto above = std::ranges::find(floating, "RoleBoardWindow");
     if (camera)
-      camera->SetEnabled(
-          !Dimming::ShadeIsShown() &&
-          std::all_of(above, floating.end(), [](auto& name) { return beside.contains(name); }));
+      camera->SetEnabled(!Dimming::ShadeIsShown() && std::all_of(above, floating.end(), [](auto& name) {
+        return beside.contains(name);
+      }));
   }
 
  private:

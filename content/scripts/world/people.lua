@@ -134,6 +134,12 @@ function People.Leave()
   forgetAll()
 end
 
+-- Signing out ends all avatars, some frames before the square and the line go.
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
+  People.here = false
+  Crowd.Rest()
+end)
+
 function People.Taken(seat)
   for _, person in pairs(People.known) do
     if person.seat == seat then return true end

@@ -21,7 +21,8 @@ struct RelationsInRooms : Hall {
   }
   void GiveScooter(Guest& guest) {
     server.Do([&] { Server::Bag::Give(server, guest.usersn, kScooter, 1); });
-    guest.Send<CS_PacketItemEquipReq>([](auto& request) { request.itemcode = kScooter, request.inuse = true; });
+    guest.Send<CS_PacketItemEquipReq>(
+        [](auto& request) { request.itemcode = kScooter, request.inuse = true; });
   }
   void AdaSingsForBen() {
     auto opened = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
