@@ -1,7 +1,8 @@
 // What inhabitants say: a greeting on the square, a word now and then, a few in rooms, and an answer to a
-// whisper. They never answer each other.
+// whisper. They never answer each other. Between their remarks the town has a piece of advice.
 #include "client/protocol/messages/chat.hpp"
 #include "engine/base/random.hpp"
+#include "server/chat/crier.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -13,6 +14,7 @@ using namespace Qm;
 namespace {
 
 constexpr double kTyping = 2.5, kGreetsAfter = 4, kQuietOnSquare = 20, kRemarkEvery = 100, kQuietInRoom = 15;
+constexpr int kRoundsToAdvice = 4;
 
 struct Talkative {
   double quietUntil = 0;
@@ -24,6 +26,7 @@ struct Talkative {
 };
 struct Town : Talkative {
   bool remarks = false;
+  int rounds = 0;
   std::map<std::string, std::size_t> said;  // by topic
 };
 struct Greeted {
@@ -66,7 +69,9 @@ void Remark(GameServer& server) {
   Town& town = server.notes.Of<Town>();
   town.remarks = !std::ranges::all_of(server.Players(), &Session::isInhabitant);
   if (!town.remarks) return;
-  if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare))
+  if (town.rounds++ % kRoundsToAdvice == 0)
+    Crier::Announce(server, Sentence(server, "server_talk_advice"));
+  else if (Session* me = Resident(server); me && town.MayTalk(kQuietOnSquare))
     Say<CS_PacketChatLobbyReq>(*me, 0, "server_talk_remark");
   server.After(kRemarkEvery, [&server] { Remark(server); });
 }

@@ -9,7 +9,7 @@ namespace Server {
 namespace {
 
 constexpr int kText = 0, kVoice = 1, kFaces = 12;
-constexpr std::size_t kLongestVoice = 512, kMostBytes = 2000;
+constexpr std::size_t kMostBytes = 512;  // of a line: the 50 that wait for a player must fit one message
 
 // A refusal takes records back, so this ban is a note until the player leaves.
 struct Flooded {
@@ -17,7 +17,7 @@ struct Flooded {
 };
 
 bool Fits(std::string text, int longest) {
-  if (text.size() > kMostBytes || Trim(text).empty()) return false;
+  if (Trim(text).empty()) return false;
   for (int face = 1; face <= kFaces; ++face) text = Replace(std::move(text), Format("[:({0})]", face), "o");
   return IsPlainText(text, static_cast<std::size_t>(longest));
 }
@@ -41,8 +41,8 @@ void Talk::Check(Session& player, const std::string& content, int type) {
       player.notes.Of<Flooded>().until = Now() + value("CHAT_FLOOD_BAN");
     throw Refusal(kTalksTooFast);
   }
-  Require(type == kText ? Fits(content, value("CHAT_MAX_NUM"))
-                        : type == kVoice && IsPlainText(content, kLongestVoice),
+  Require(content.size() <= kMostBytes, kTextNotAllowed);
+  Require(type == kText ? Fits(content, value("CHAT_MAX_NUM")) : type == kVoice && IsPlainText(content, kMostBytes),
           kTextNotAllowed);
 }
 

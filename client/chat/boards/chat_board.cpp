@@ -7,7 +7,7 @@
 #include "client/ui/entrance.hpp"
 
 CLASS(ChatBoard, UIWindow);
-FIELDS(ChatBoard, chatListUI, upButton, downButton, isanim, _movespeed);
+FIELDS(ChatBoard, updateHelp, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton, paopaobtn, newMsgRedSprite, isanim, _movespeed);
 
 using namespace Qm;
 
@@ -16,12 +16,23 @@ Node& ChatBoard::Child(const std::string& path) { return *GetChild("small_chat_w
 void ChatBoard::OnInit() {
   SCRIPTED(ChatBoard, OnInit);
   ChatManager::Instance().CheckChatLogMaxSize();
-  RefreshOn<CS_PacketChatPrivateRes, CS_PacketChatGuildRes, CS_PacketChatLobbyRes>();
-  Listen(MH_Chat, MA_Refresh, [this](Args) { OnNewChatReach(); });
-  Listen(MH_Chat, MA_SetIcon, [this](Args) { setRedIcon(); });
+  Listen<CS_PacketChatXiaolabaRes>({this, &ChatBoard::onXiaoLaBaRes});
+  Listen<CS_PacketChatDalabaRes>({this, &ChatBoard::onDaLaBaRes});
+  Listen<CS_PacketChatPrivateRes>({this, &ChatBoard::onChatPrivateRes});
+  Listen<CS_PacketChatRoomRes>({this, &ChatBoard::onChatRoomRes});
+  Listen<CS_PacketChatGuildRes>({this, &ChatBoard::onChatGuildRes});
+  Listen<CS_PacketChatLobbyRes>({this, &ChatBoard::onLoggyRes});
+  Listen(MH_Chat, MA_Refresh, {this, &ChatBoard::cusMsgReach});
+  Listen(MH_Chat, MA_SetIcon, {this, &ChatBoard::RedIconReSet});
   Listen(MH_Chat, MA_SOUND, {this, &ChatBoard::onSoundNotice});
   OnTap("Enlarge", {this, &ChatBoard::OnEnlargeClick});
   OnTap("Chat_S/paopao/paopao", {this, &ChatBoard::onBg1Click});
+  chat_s = &Child("Chat_S");
+  chatborad = &Child("Chat_S/ChatBorad");
+  chatelement = &Child(kLine);
+  enlargeButton = Child("Enlarge").Get<Button>();
+  paopaobtn = Child("Chat_S/paopao/paopao").Get<Button>();
+  newMsgRedSprite = Child("Enlarge/Sprite").Get<Sprite>();
   upButton = &Child("Chat_S/ButtonUp");
   downButton = &Child("Chat_S/ButtonDown");
 }
@@ -34,7 +45,7 @@ void ChatBoard::OnOpen(Args pars) {
                           ChatChannel::Private, ChatChannel::Channel});
   updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   auto items = std::make_shared<ChatInfo::ChatItemManagerHall>();
-  items->SetTemplet(&Child(kLine), &Child(kSystemLine));
+  items->SetTemplet(chatelement.get(), &Child(kSystemLine));
   chatListUI = MakeList("Chat_S/ChatBorad", items);
   auto lines = chat.GetAllChatMessageList(0, 0, firstChannels);
   lines.erase(lines.begin(), lines.end() - std::min<std::ptrdiff_t>(kLinesBack, std::ssize(lines)));
@@ -83,17 +94,62 @@ void ChatBoard::DettachUpdate(MethodCallback2 callback) {
 void ChatBoard::OnNewChatReach() {
   SCRIPTED(ChatBoard, OnNewChatReach);
   if (!chatListUI) return;
-  auto lines = ChatManager::Instance().GetAllChatMessageList(chatListUI->NewestIdx(), 0, laterChannels);
+  auto lines = ChatManager::Instance().GetAllChatMessageList(CalcCurChatMaxIdx(), 0, laterChannels);
   if (!lines.empty()) chatListUI->AddChatItem(std::move(lines));
-  Child("Chat_S/ChatBorad/Hint").SetActive(chatListUI->chatItemList.empty());
+  chatborad->Find("Hint")->SetActive(chatListUI->chatItemList.empty());
   setRedIcon();
+}
+
+int ChatBoard::CalcCurChatMaxIdx() {
+  SCRIPTED(ChatBoard, CalcCurChatMaxIdx);
+  return chatListUI->NewestIdx();
 }
 
 void ChatBoard::setRedIcon() {
   SCRIPTED(ChatBoard, setRedIcon);
   const bool waits = ChatManager::Instance().IsChatUnRead(ChatChannel::Private, 0);
-  Child("Enlarge/Sprite").SetActive(waits);
-  Child("Chat_S/paopao/paopao").SetActive(waits);
+  newMsgRedSprite->node->SetActive(waits);
+  paopaobtn->node->SetActive(waits);
+}
+
+void ChatBoard::onXiaoLaBaRes(const Bytes& ms) {
+  SCRIPTED(ChatBoard, onXiaoLaBaRes, ms);
+  OnNewChatReach();
+}
+
+void ChatBoard::onDaLaBaRes(const Bytes& ms) {
+  SCRIPTED(ChatBoard, onDaLaBaRes, ms);
+  OnNewChatReach();
+}
+
+void ChatBoard::onChatPrivateRes(const Bytes& ms) {
+  SCRIPTED(ChatBoard, onChatPrivateRes, ms);
+  OnNewChatReach();
+}
+
+void ChatBoard::onChatRoomRes(const Bytes& ms) {
+  SCRIPTED(ChatBoard, onChatRoomRes, ms);
+  OnNewChatReach();
+}
+
+void ChatBoard::onChatGuildRes(const Bytes& ms) {
+  SCRIPTED(ChatBoard, onChatGuildRes, ms);
+  OnNewChatReach();
+}
+
+void ChatBoard::onLoggyRes(const Bytes& ms) {
+  SCRIPTED(ChatBoard, onLoggyRes, ms);
+  OnNewChatReach();
+}
+
+void ChatBoard::cusMsgReach(Args pars) {
+  SCRIPTED(ChatBoard, cusMsgReach, pars);
+  OnNewChatReach();
+}
+
+void ChatBoard::RedIconReSet(Args pars) {
+  SCRIPTED(ChatBoard, RedIconReSet, pars);
+  setRedIcon();
 }
 
 void ChatBoard::onSoundNotice(Args pars) {

@@ -3,6 +3,9 @@
 #include "client/chat/list/chat_list_ui.hpp"
 #include "client/ui/ui_window.hpp"
 
+class Button;
+class Sprite;
+
 // What the boards at the lower left share: a list of several channels, the way to the chat window, the mark
 // of unread private lines, and slides from one layout to another. The overlay opens and closes them.
 class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
@@ -16,16 +19,29 @@ class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void DettachUpdate(MethodCallback2 callback) override;
 
   virtual void OnNewChatReach();
+  int CalcCurChatMaxIdx();  // the number of the newest line shown
   virtual void OnEnlargeClick();
   void onBgClick();
   void onBg1Click();
   void setRedIcon();
-  void onSoundNotice(Args pars);
   void dlgAnim(Value time);
+
+  // The manager has kept the line by then.
+  void onXiaoLaBaRes(const Bytes& ms);
+  void onDaLaBaRes(const Bytes& ms);
+  void onChatPrivateRes(const Bytes& ms);
+  void onChatRoomRes(const Bytes& ms);
+  void onChatGuildRes(const Bytes& ms);
+  void onLoggyRes(const Bytes& ms);
+  void cusMsgReach(Args pars);
+  void RedIconReSet(Args pars);
+  void onSoundNotice(Args pars);
 
   std::shared_ptr<ChatInfo::UpdateHelp> updateHelp;
   std::shared_ptr<ChatInfo::ChatListUI> chatListUI;
-  Ref<Node> upButton, downButton;
+  Ref<Node> chat_s, chatborad, chatelement, upButton, downButton;
+  Ref<Button> enlargeButton, paopaobtn;
+  Ref<Sprite> newMsgRedSprite;
   bool isanim = false;
   float _movespeed = 1000;
 
@@ -41,10 +57,6 @@ class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
                                                  std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
   void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
   void ShowWay(bool up);  // which of the two buttons
-  template <class... Answers>
-  void RefreshOn() {
-    (Listen<Answers>([this](const Bytes&) { OnNewChatReach(); }), ...);
-  }
 
   static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";
   static constexpr const char* kSystemLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElementSys";

@@ -7,6 +7,10 @@ class SmallChatBoard : public ChatBoard {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void onLeaveDalabaRes(const Bytes& ms);
+  void onChatCoupleHouseRes(const Bytes& ms);
+  void onDaLaBaHengFuRes(const Bytes& ms);  // for the scripts to fill and to register
+  void beginMoveUp(bool recalcanimtime);  // false: at once
+  void beginMoveDown(bool recalcanimtime);
   void OnUpClick();
   void OnDownClick();
   void ToMaxType(Value unused);  // expands at once; for AttachUpdate
@@ -15,7 +19,7 @@ class SmallChatBoard : public ChatBoard {
   bool _isbig = false;
 
  private:
-  void Expand(bool big, float seconds);
+  void Expand(bool big, bool slides);
 };
 
 class SmallChatBoardCoupleHouse : public SmallChatBoard {};
@@ -31,7 +35,7 @@ void SmallChatBoard::OnInit() {
   firstChannels = laterChannels;
   firstChannels.push_back(ChatChannel::Area);
   ChatBoard::OnInit();
-  RefreshOn<Qm::CS_PacketChatRoomRes, Qm::CS_PacketBabyRoomTalkRes>();
+  Listen<Qm::CS_PacketBabyRoomTalkRes>({this, &SmallChatBoard::onChatCoupleHouseRes});
   Listen<Qm::CS_PacketLeaveDalabaRes>({this, &SmallChatBoard::onLeaveDalabaRes});
   OnTap("Chat_S/ButtonUp/btn", {this, &SmallChatBoard::OnUpClick});
   OnTap("Chat_S/ButtonDown/btn", {this, &SmallChatBoard::OnDownClick});
@@ -50,9 +54,19 @@ void SmallChatBoard::onLeaveDalabaRes(const Bytes& ms) {
   chatListUI->PrivateScrollViewgoBottom();
 }
 
-void SmallChatBoard::Expand(bool big, float seconds) {
+void SmallChatBoard::onChatCoupleHouseRes(const Bytes& ms) {
+  SCRIPTED(SmallChatBoard, onChatCoupleHouseRes, ms);
+  OnNewChatReach();
+}
+
+void SmallChatBoard::onDaLaBaHengFuRes(const Bytes& ms) {
+  SCRIPTED(SmallChatBoard, onDaLaBaHengFuRes, ms);
+}
+
+void SmallChatBoard::Expand(bool big, bool slides) {
   if (isanim || std::exchange(_isbig, big) == big) return;
   const auto by = static_cast<float>(big ? moveupheight : -moveupheight);
+  const float seconds = slides ? std::abs(by) / _movespeed : 0;
   ShowWay(!big);
   chatListUI->SetViewSize(by, Pivot::Bottom, seconds);
   Slide({{"Enlarge", by},
@@ -63,19 +77,29 @@ void SmallChatBoard::Expand(bool big, float seconds) {
         seconds);
 }
 
+void SmallChatBoard::beginMoveUp(bool recalcanimtime) {
+  SCRIPTED(SmallChatBoard, beginMoveUp, recalcanimtime);
+  Expand(true, recalcanimtime);
+}
+
+void SmallChatBoard::beginMoveDown(bool recalcanimtime) {
+  SCRIPTED(SmallChatBoard, beginMoveDown, recalcanimtime);
+  Expand(false, recalcanimtime);
+}
+
 void SmallChatBoard::OnUpClick() {
   SCRIPTED(SmallChatBoard, OnUpClick);
-  Expand(true, static_cast<float>(moveupheight) / _movespeed);
+  beginMoveUp(true);
 }
 
 void SmallChatBoard::OnDownClick() {
   SCRIPTED(SmallChatBoard, OnDownClick);
-  Expand(false, static_cast<float>(moveupheight) / _movespeed);
+  beginMoveDown(true);
 }
 
 void SmallChatBoard::ToMaxType(Value unused) {
   SCRIPTED(SmallChatBoard, ToMaxType, unused);
   if (isanim) return;
-  Expand(true, 0);
+  beginMoveUp(false);
   DettachUpdate({this, &SmallChatBoard::ToMaxType});
 }

@@ -9,7 +9,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(SmallChatBoardRoom, ChatBoard);
-FIELDS(SmallChatBoardRoom, chatListUIRoom, sendmultiInput, multisoundpress, soundRecordTag, _chatuitype,
+FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, sendmultiarea, sendmultitxt, sendmultisound, sendmultiInput, multisoundpress, soundRecordTag, _chatuitype,
        moveupheight1, moveupheight2);
 MAY_BE_NONE(SmallChatBoardRoom, OnMultiSoundRecordPress, button);
 
@@ -31,15 +31,7 @@ void SmallChatBoardRoom::OnInit() {
   firstChannels = laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Guild,
                                    ChatChannel::Sys, ChatChannel::Other};
   ChatBoard::OnInit();
-  RefreshOn<Qm::CS_PacketChatRoomRes>();
-  Listen<Qm::CS_PacketChatRoomRes>(
-      [](const Bytes& stream) {  // the manager tells of a ban, and the window of all
-        using enum Qm::ret_error_code;
-        const auto code = Message::Read<Qm::CS_PacketChatRoomRes>(stream)->res;
-        if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK &&
-            !Qm::UIManager::GetWindow("ChatWindow"))
-          Helper::CheckServerErrorCode(code);
-      });
+  Listen<Qm::CS_PacketChatRoomRes>({this, &SmallChatBoardRoom::TellOfRefusal});
   Listen(MH_TickBeat, MA_SOUND, {this, &SmallChatBoardRoom::chatsoundTickBeat});
   Listen(MH_KSong, MA_Start, {this, &SmallChatBoardRoom::onKSongStart});
   OnTap("Chat_S/ButtonUp/btn", {this, &SmallChatBoardRoom::OnUpClick});
@@ -50,6 +42,10 @@ void SmallChatBoardRoom::OnInit() {
   OnTap("Chat_Input/sound/Buttontxt", {this, &SmallChatBoardRoom::OnMultiGoTxtButtonClick});
   ListenerOf("Chat_Input/sound/SpriteTalk")
       ->onPress.Set({this, &SmallChatBoardRoom::OnMultiSoundRecordPress});
+  chat_r = &Child("Chat_R");
+  sendmultiarea = &Child("Chat_Input");
+  sendmultitxt = &Child("Chat_Input/txt");
+  sendmultisound = &Child("Chat_Input/sound");
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &SmallChatBoardRoom::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &SmallChatBoardRoom::OnSendMultiSendButtonClick});
@@ -63,7 +59,7 @@ void SmallChatBoardRoom::OnOpen(Args pars) {
   items->SetTemplet(&Child(kLine), &Child(kLine), &Child(kSystemLine));
   chatListUIRoom = MakeList("Chat_R/ChatBorad", items);
   chatListUIRoom->SwitchChatChannel(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0));
-  if (Room::CurrentRoom()) MoveTo(kMini, true);
+  HandleWithKTV();
 }
 
 void SmallChatBoardRoom::OnClose() {
@@ -80,8 +76,13 @@ void SmallChatBoardRoom::OnNewChatReach() {
 
 void SmallChatBoardRoom::OnNewChatReach2() {
   SCRIPTED(SmallChatBoardRoom, OnNewChatReach2);
-  auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, chatListUIRoom->NewestIdx(), 0);
+  auto lines = ChatManager::Instance().GetChatMessageList(ChatChannel::Room, CalcCurChatMaxIdx2(), 0);
   if (!lines.empty()) chatListUIRoom->AddChatItem(std::move(lines));
+}
+
+int SmallChatBoardRoom::CalcCurChatMaxIdx2() {
+  SCRIPTED(SmallChatBoardRoom, CalcCurChatMaxIdx2);
+  return chatListUIRoom->NewestIdx();
 }
 
 void SmallChatBoardRoom::OnEnlargeClick() {
@@ -94,19 +95,41 @@ void SmallChatBoardRoom::OnEnlargeClick() {
 void SmallChatBoardRoom::onKSongStart(Args pars) {
   SCRIPTED(SmallChatBoardRoom, onKSongStart, pars);
   OnMultiGoTxtButtonClick();
-  MoveTo(kMini);
+  AttachUpdate({this, &SmallChatBoardRoom::ToMiniType});
 }
 
 // Layouts
 
 void SmallChatBoardRoom::OnUpClick() {
   SCRIPTED(SmallChatBoardRoom, OnUpClick);
-  MoveTo(kExpanded);
+  beginMoveUp(true);
 }
 
 void SmallChatBoardRoom::OnDownClick() {
   SCRIPTED(SmallChatBoardRoom, OnDownClick);
-  MoveTo(Room::CurrentRoom() ? kMini : kNormal);
+  beginMoveDown(true);
+}
+
+void SmallChatBoardRoom::beginMoveUp(bool recalcanimtime) {
+  SCRIPTED(SmallChatBoardRoom, beginMoveUp, recalcanimtime);
+  MoveTo(kExpanded, !recalcanimtime);
+}
+
+void SmallChatBoardRoom::beginMoveDown(bool recalcanimtime) {
+  SCRIPTED(SmallChatBoardRoom, beginMoveDown, recalcanimtime);
+  MoveTo(Room::CurrentRoom() ? kMini : kNormal, !recalcanimtime);
+}
+
+void SmallChatBoardRoom::HandleWithKTV() {
+  SCRIPTED(SmallChatBoardRoom, HandleWithKTV);
+  if (Room::CurrentRoom()) ToMiniType({});
+}
+
+void SmallChatBoardRoom::ToMiniType(Value unused) {
+  SCRIPTED(SmallChatBoardRoom, ToMiniType, unused);
+  if (isanim) return;
+  MoveTo(kMini, true);
+  DettachUpdate({this, &SmallChatBoardRoom::ToMiniType});
 }
 
 void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
@@ -135,7 +158,7 @@ void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
 
 void SmallChatBoardRoom::ShowUpperList(bool shown) {
   Child("Chat_S/Sprite").SetActive(shown);
-  Child("Chat_S/ChatBorad").SetActive(shown);
+  chatborad->SetActive(shown);
 }
 
 // Writing
@@ -154,6 +177,14 @@ void SmallChatBoardRoom::OnSendMultiSendButtonClick() {
   sendmultiInput->SetValue("");
 }
 
+// The manager tells of a ban, and the chat window of every refusal.
+void SmallChatBoardRoom::TellOfRefusal(const Bytes& ms) {
+  using enum Qm::ret_error_code;
+  const auto code = Message::Read<Qm::CS_PacketChatRoomRes>(ms)->res;
+  if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK && !Qm::UIManager::GetWindow("ChatWindow"))
+    Helper::CheckServerErrorCode(code);
+}
+
 void SmallChatBoardRoom::OnExpressionButtonClick() {
   SCRIPTED(SmallChatBoardRoom, OnExpressionButtonClick);
   Entrance::Open("InputExpression", {MethodCallback2(this, &SmallChatBoardRoom::InsertExpression)});
@@ -170,15 +201,15 @@ void SmallChatBoardRoom::InsertExpression(Value code) {
 void SmallChatBoardRoom::OnMultiGoSoundButtonClick() {
   SCRIPTED(SmallChatBoardRoom, OnMultiGoSoundButtonClick);
   if (RefusesVoice()) return;
-  Child("Chat_Input/txt").SetActive(false);
-  Child("Chat_Input/sound").SetActive(true);
+  sendmultitxt->SetActive(false);
+  sendmultisound->SetActive(true);
 }
 
 void SmallChatBoardRoom::OnMultiGoTxtButtonClick() {
   SCRIPTED(SmallChatBoardRoom, OnMultiGoTxtButtonClick);
   if (multisoundpress) OnMultiSoundRecordPress(nullptr, false);
-  Child("Chat_Input/txt").SetActive(true);
-  Child("Chat_Input/sound").SetActive(false);
+  sendmultitxt->SetActive(true);
+  sendmultisound->SetActive(false);
 }
 
 void SmallChatBoardRoom::OnMultiSoundRecordPress(Node* button, bool press) {

@@ -14,9 +14,14 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnClose() override;
   void OnNewChatReach() override;
   void OnNewChatReach2();  // of the room's list
+  int CalcCurChatMaxIdx2();
   void OnEnlargeClick() override;
   void OnUpClick();
   void OnDownClick();
+  void beginMoveUp(bool recalcanimtime);  // false: at once
+  void beginMoveDown(bool recalcanimtime);
+  void HandleWithKTV();  // in a room it opens small
+  void ToMiniType(Value unused);  // as soon as no slide runs; for AttachUpdate
   void onKSongStart(Args pars);
 
   void SendMultiInputOnChange();
@@ -29,6 +34,7 @@ class SmallChatBoardRoom : public ChatBoard {
   void chatsoundTickBeat(Args pars);
 
   std::shared_ptr<ChatInfo::ChatListUI> chatListUIRoom;
+  Ref<Node> chat_r, sendmultiarea, sendmultitxt, sendmultisound;
   Ref<InputField> sendmultiInput;
   bool multisoundpress = false;  // the button is held
   bool soundRecordTag = false;   // and has opened the recording window
@@ -36,8 +42,9 @@ class SmallChatBoardRoom : public ChatBoard {
   int moveupheight1 = 32, moveupheight2 = 107;  // that expanding adds to the upper list and to the room's
 
  private:
-  void MoveTo(Layout layout, bool atOnce = false);
+  void MoveTo(Layout layout, bool atOnce);
   void ShowUpperList(bool shown);
   void BeginRecording();
+  void TellOfRefusal(const Bytes& ms);
   float upperHeight = 0;  // that the upper list gives up when it hides
 };

@@ -3,6 +3,7 @@
 #include "client/chat/list/chat_cell_bg.hpp"
 #include "client/chat/list/chat_item_managers.hpp"
 #include "client/chat/list/speech.hpp"
+#include "client/chat/voice/chat_sound_record.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/user_name_label_click.hpp"
@@ -76,34 +77,57 @@ bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
   return true;
 }
 
-void ChatItemNamed::OpenMenu(Node* touched, int sn, OnIntChange whisper, OnIntChange look) {
+void ChatItemNamed::OpenMenu(Node* touched, int sn) {
   Vector2 finger;
   if (sn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(touched, finger)) return;
+  // The menu holds its line: the board may close, or drop it, before an entry is chosen.
+  const auto self = chatItemManager->chatItemList.at(GetSlot());
   std::vector<MenuButton> menu;
-  auto add = [&](int text, OnIntChange deed) {
-    menu.push_back({Helper::GetLanguage(text), [=](Value) { deed(sn); }});
-  };
-  auto unlessSung = [self = Ref(this)](OnIntChange deed) -> OnIntChange {
-    return [=](int sn) { self ? void(self->JudgeTipRight(deed, sn)) : deed(sn); };
+  auto add = [&](int text, void (ChatItemNamed::*entry)(int), bool leavesSong) {
+    menu.push_back({Helper::GetLanguage(text), [this, self, entry, leavesSong, sn](Value) {
+                      const OnIntChange deed{this, entry};
+                      leavesSong ? void(JudgeTipRight(deed, sn)) : deed(sn);
+                    }});
   };
   auto& social = SocialSystemMgr::Ins();
-  if (!social.IsFriend(sn) && !social.IsBlack(sn))
-    add(4118, [](int sn) { SocialSystemMgr::Ins().AddFriend(sn); });
-  add(4119, unlessSung(whisper));
-  add(4120, unlessSung(look));
-  if (chatInfo->sendusersn > ChatMessage::MAX)
-    add(4226, [](int sn) { GameNetHandler::Instance().GoToPlayerRoom(std::vector{sn}); });
+  if (!social.IsFriend(sn) && !social.IsBlack(sn)) add(4118, &ChatItemNamed::OnAddFriendClick, false);
+  add(4119, &ChatItemNamed::OnPrivateClick, true);
+  add(4120, &ChatItemNamed::OnGoLookClick, true);
+  if (chatInfo->sendusersn > ChatMessage::MAX) add(4226, &ChatItemNamed::OnFollowClick, false);
   Qm::UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
 }
 
 void ChatItemNamed::onNameClick(int sn) {
   SCRIPTED(ChatItemNamed, onNameClick, sn);
-  OpenMenu(
-      root.get(), sn, [](int sn) { SocialSystemMgr::Ins().PrivateChatPlayer(sn); },
-      [](int sn) { SocialSystemMgr::Ins().GoLookPlayer(sn); });
+  OpenMenu(root.get(), sn);
+}
+
+void ChatItemNamed::OnAddFriendClick(int sn) {
+  SCRIPTED(ChatItemNamed, OnAddFriendClick, sn);
+  SocialSystemMgr::Ins().AddFriend(sn);
+}
+
+void ChatItemNamed::OnPrivateClick(int sn) {
+  SCRIPTED(ChatItemNamed, OnPrivateClick, sn);
+  SocialSystemMgr::Ins().PrivateChatPlayer(sn);
+}
+
+void ChatItemNamed::OnGoLookClick(int sn) {
+  SCRIPTED(ChatItemNamed, OnGoLookClick, sn);
+  SocialSystemMgr::Ins().GoLookPlayer(sn);
+}
+
+void ChatItemNamed::OnFollowClick(int sn) {
+  SCRIPTED(ChatItemNamed, OnFollowClick, sn);
+  GameNetHandler::Instance().GoToPlayerRoom(std::vector{sn});
 }
 
 // On the boards
+
+void ChatItemHall::OnNameClick(Value unused) {
+  SCRIPTED(ChatItemHall, OnNameClick, unused);
+  if (root) JudgeTipRight({this, &ChatItemHall::onNameClick}, chatInfo->GetSlotSn());
+}
 
 std::string ChatItemHall::GetName() {
   SCRIPTED(ChatItemHall, GetName);
@@ -112,7 +136,7 @@ std::string ChatItemHall::GetName() {
   const std::string tag =
       isRoomsOwnList ? ""
                      : Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
-  if (chatInfo->channel == ChatChannel::Sys) return tag;
+  if (chatInfo->channel == ChatChannel::Sys) return Format("{2}[{1}]{0}:[-]", "", ChatManager::NICKCOLOR, tag);
   const int sn = chatInfo->GetSlotSn();
   const std::string name = UserNameLabelClick::FixUserName(sn, chat.GetColorName(chat.SummaryOf(sn)));
   if (chatInfo->channel != ChatChannel::Private)
@@ -209,8 +233,12 @@ void ChatItemLeft::SetUI() {
 void ChatItemLeft::OnIconClick() {
   SCRIPTED(ChatItemLeft, OnIconClick);
   if (!root) return;
-  OpenMenu(root->Find("WidgetPoint/Head"), chatInfo->sendusersn, {this, &ChatItemLeft::OnPrivateClick},
-           {this, &ChatItemLeft::OnGoLookClick});
+  OpenMenu(root->Find("WidgetPoint/Head"), chatInfo->sendusersn);
+}
+
+void ChatItemLeft::OnSoundClick() {
+  SCRIPTED(ChatItemLeft, OnSoundClick);
+  if (root && chatInfo->IsVoice()) PartAt<ChatSoundRecord>(root, "WidgetPoint/text/sound").onPlayClick();
 }
 
 void ChatItemLeft::OnPrivateClick(int sn) {
@@ -220,7 +248,7 @@ void ChatItemLeft::OnPrivateClick(int sn) {
 
 void ChatItemLeft::OnGoLookClick(int sn) {
   SCRIPTED(ChatItemLeft, OnGoLookClick, sn);
-  SocialSystemMgr::Ins().GoLookPlayer(sn);
+  if (ChatWindow::instance) ChatWindow::instance->GoLookUser(sn);
   Qm::UIManager::CloseWindow("ChatWindow");
 }
 

@@ -13,9 +13,14 @@ class ChatItemNamed : public ChatItemBase {
   using ChatItemBase::ChatItemBase;
   bool JudgeTipRight(OnIntChange fun, int sn);  // not while a song is sung
   void onNameClick(int sn);
+  // The menu's entries.
+  void OnAddFriendClick(int sn);
+  virtual void OnPrivateClick(int sn);
+  virtual void OnGoLookClick(int sn);
+  void OnFollowClick(int sn);
 
  protected:
-  void OpenMenu(Node* touched, int sn, OnIntChange whisper, OnIntChange look);
+  void OpenMenu(Node* touched, int sn);
 };
 
 // A player's line on a board: the channel, the name, and behind them the words or the voice.
@@ -24,6 +29,7 @@ class ChatItemHall : public ChatItemNamed {
   using ChatItemNamed::ChatItemNamed;
   void PreCalcDimension() override;
   void SetUI() override;
+  void OnNameClick(Value unused);  // for a script that makes the whole name a button
   std::string GetName();
   std::string GetContent();
 
@@ -47,8 +53,9 @@ class ChatItemLeft : public ChatItemNamed {
   void PreCalcDimension() override;
   void SetUI() override;
   void OnIconClick();
-  void OnPrivateClick(int sn);
-  void OnGoLookClick(int sn);
+  void OnSoundClick();
+  void OnPrivateClick(int sn) override;
+  void OnGoLookClick(int sn) override;
 };
 
 // The same, mirrored by its template, for the player's own.

@@ -228,21 +228,30 @@ void ChatListUI::RunningTask() {
   const Command next = tasklist.front();
   tasklist.pop_front();
   if (next.kind == Command::Jump) return ScrollViewgoBottom();
-  curtask = Begin(next);
-  changeViewTick = 0;
+  next.kind == Command::Follow ? ScrollViewgoMoveButtonSlowExcu() : SetViewSizeExcu(next.h, next.point, next.time);
+  if (!curtask) RunningTask();  // a script has done it in its own way
 }
 
-ChatListUI::ChatTask ChatListUI::Begin(const Command& command) {
-  const UIPosInfo now{chatBorad->LocalPosition().y, ViewHeight(), Scrolled()};
-  UIPosInfo end = now;
-  if (command.kind == Command::Follow) {
-    if (inbottom) end.scrolled = Farthest(now.boardh);
-    return {now, end, std::min(std::abs(end.scrolled - now.scrolled) / kFollowSpeed, kLongestFollow), true};
-  }
-  end.boardh += command.h;
-  end.boardy += command.h * (ShareOf(parent->GetPivot()) - ShareOf(command.point));
-  end.scrolled -= command.h;  // the lines stay with the lower edge
-  return {now, end, command.time};
+void ChatListUI::Begin(UIPosInfo end, float time, bool follows) {
+  curtask = {Geometry(), end, time, follows};
+  changeViewTick = 0;
+  Tick(&ChatListUI::TaskUpdate, true);
+}
+
+void ChatListUI::ScrollViewgoMoveButtonSlowExcu() {
+  SCRIPTED(ChatListUI, ScrollViewgoMoveButtonSlowExcu);
+  UIPosInfo end = Geometry();
+  if (inbottom) end.scrolled = Farthest(end.boardh);
+  Begin(end, std::min(std::abs(end.scrolled - Scrolled()) / kFollowSpeed, kLongestFollow), true);
+}
+
+void ChatListUI::SetViewSizeExcu(float h, Pivot point, float time) {
+  SCRIPTED(ChatListUI, SetViewSizeExcu, h, point, time);
+  UIPosInfo end = Geometry();
+  end.boardh += h;
+  end.boardy += h * (ShareOf(parent->GetPivot()) - ShareOf(point));
+  end.scrolled -= h;  // the lines stay with the lower edge
+  Begin(end, time, false);
 }
 
 void ChatListUI::TaskUpdate(Value time) {

@@ -37,6 +37,8 @@ class ChatListUI : public Object {
   void Update(Value time);
   void TaskUpdate(Value time);
   void ClearTask();
+  void ScrollViewgoMoveButtonSlowExcu();  // these two begin a movement whose turn has come
+  void SetViewSizeExcu(float h, Pivot point, float time);
 
   std::shared_ptr<ChatItemManagerBase> chatItemManager;
   Ref<Node> chatBorad, root;
@@ -67,6 +69,7 @@ class ChatListUI : public Object {
 
   float ViewHeight() const { return chatPanel->BaseClip().w; }
   float Scrolled() const { return root->LocalPosition().y; }
+  UIPosInfo Geometry() const { return {chatBorad->LocalPosition().y, ViewHeight(), Scrolled()}; }
   float Farthest(float view) const;
   void ScrollTo(float scrolled);
   void Fit();
@@ -74,7 +77,7 @@ class ChatListUI : public Object {
   void DropOldest();
   void AddTask(Command command);
   void RunningTask();
-  ChatTask Begin(const Command& command);
+  void Begin(UIPosInfo end, float time, bool follows);
   void Tick(void (ChatListUI::*step)(Value), bool on);
 
   Host chatWindowUpdate;

@@ -221,6 +221,8 @@ void ChatManager::onLeavePrivateChatRes(const Bytes& ms) {
       Keep(line);
   }
   if (!answer->leaveword.empty()) SaveLog();
+  if (std::ranges::count(curChannelList, ChatChannel::Private) && curPrivateChatSn)
+    SetChatRead(ChatChannel::Private, curPrivateChatSn);  // the line came back with that talk on the screen
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SetIcon, {});
 }
