@@ -107,7 +107,6 @@ BENCH(chat_flood, "ms") {
   const std::weak_ptr early = ChatManager::Instance().GetChatMessageList(ChatChannel::Channel, 0, 0).back();
   const std::size_t widgets = ChatWindow::instance->Root->AllInChildren<Widget>().size();
   const double milliseconds = minute();
-  Chat::Lua("collectgarbage()");  // the window's script has seen every line
   if (!early.expired() ||
       ChatWindow::instance->Root->AllInChildren<Widget>().size() > widgets + kSpareWidgets)
     throw std::runtime_error("old lines or their widgets stay");

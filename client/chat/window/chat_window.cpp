@@ -175,9 +175,25 @@ std::vector<ChatChannel> ChatWindow::ReConvertTochannel(int slot) {
 void ChatWindow::OnChannelSwitchButtonClick(Node* button) {
   SCRIPTED(ChatWindow, OnChannelSwitchButtonClick, button);
 }
-void ChatWindow::CopyData() { SCRIPTED(ChatWindow, CopyData); }
-void ChatWindow::OnNewChatReach(Value o) { SCRIPTED(ChatWindow, OnNewChatReach, o); }
 void ChatWindow::OnTestAddSuper(Node* button) { SCRIPTED(ChatWindow, OnTestAddSuper, button); }
+
+// These stay out of the scripts: a line that Lua has seen lives until its next collection.
+static ChatMessages LinesAfter(ChatWindow& window, int slot) {
+  const bool isPrivate = window.channelselidx == ChatWindow::kPrivate;
+  const int partner = isPrivate ? window.privateChatSelectUserId : 0;
+  if (isPrivate && !partner) return {};
+  return ChatManager::Instance().GetAllChatMessageList(slot, partner, window.ReConvertTochannel(window.channelselidx));
+}
+
+void ChatWindow::CopyData() {
+  SCRIPTED(ChatWindow, CopyData);
+  messages = LinesAfter(*this, 0);
+}
+
+void ChatWindow::OnNewChatReach(Value o) {
+  SCRIPTED(ChatWindow, OnNewChatReach, o);
+  AddLines(LinesAfter(*this, CalcCurChatMaxIdx()));
+}
 
 void ChatWindow::TryResetBorad() {
   SCRIPTED(ChatWindow, TryResetBorad);

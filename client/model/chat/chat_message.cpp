@@ -10,7 +10,6 @@
 RECORD(ChatChannelType);
 FIELDS(ChatChannelType, _ch);
 CONSTRUCTOR(ChatChannelType, std::vector<ChatChannel>);
-METHODS(ChatChannelType, ToArray, Contain);
 RECORD(UserSimpleInfo);
 FIELDS(UserSimpleInfo, usersn, name, gender, level, icon, iconurl, iconurlmd5, viplevel);
 RECORD(ChatMessage);

@@ -3,23 +3,11 @@
 local ALL, PRIVATE = 0, 3
 local WITH_DOTS = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
 
--- Whose private lines the tab shows: 0 for everybody's, nil for nobody's.
-local function partnerOf(self)
-  if self.channelselidx ~= PRIVATE then return 0 end
-  return self.privateChatSelectUserId ~= 0 and self.privateChatSelectUserId or nil
-end
-
-local function linesAfter(self, slot)
-  local partner = partnerOf(self)
-  if not partner then return {} end
-  return ChatManager.Instance:GetAllChatMessageList(slot, partner, self:ReConvertTochannel(self.channelselidx))
-end
-
 -- What is on the board counts as read; a private line only on its partner's own.
 local function showBoard(self)
   local chat, channels = ChatManager.Instance, self:ReConvertTochannel(self.channelselidx)
   if self.channelselidx == PRIVATE then
-    chat:SetCurrentChannel(self.privateChatSelectUserId, partnerOf(self) and channels or {})
+    chat:SetCurrentChannel(self.privateChatSelectUserId, self.privateChatSelectUserId ~= 0 and channels or {})
   else
     chat:SetCurrentChannel(channels)
   end
@@ -52,7 +40,3 @@ function ChatWindow:OnSelectPrivateUser(sn)
   showBoard(self)
   self:InitInputContent()
 end
-
-function ChatWindow:CopyData() self.messages = linesAfter(self, 0) end
-
-function ChatWindow:OnNewChatReach() self:AddLines(linesAfter(self, self:CalcCurChatMaxIdx())) end

@@ -5,7 +5,7 @@ Texts.Add('en', {
   [1152] = 'Private',
   [351] = 'Room',
   [13] = 'Guild',
-  [2022] = 'News',
+  [2022] = 'System',
   [9005] = 'You may talk again at {0}.',
   [9006] = 'yyyy-MM-dd HH:mm',
   [9008] = 'Welcome to the town!',
@@ -14,7 +14,7 @@ Texts.Add('en', {
   -- In a room. {0} and {1} are the colours of names and of news.
   [4116] = ' has come in.',
   [4117] = ' has left.',
-  [449] = '[{0}]{3}[-][{1}] was shown the door ([-][{0}]{2}[-][{1}]).[-]',
+  [449] = '[{0}]{3}[-][{1}] was shown the door by [-][{0}]{2}[-][{1}].[-]',
   [450] = '[{0}]{2}[-][{1}] has struck a song of [-][{0}]{3}[-][{1}].[-]',
   [451] = '[{0}]{2}[-][{1}] has skipped the song.[-]',
   [454] = '[{0}]{2}[-][{1}] has made [-][{0}]{3}[-][{1}] the host.[-]',

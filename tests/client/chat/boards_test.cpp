@@ -1,4 +1,6 @@
 // The chat's manager, lists and boards in the whole game.
+#include <regex>
+
 #include "client/chat/boards/small_chat_board_room.hpp"
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/chat/voice/chat_record.hpp"
@@ -10,6 +12,8 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
 #include "engine/device/files.hpp"
 #include "engine/sound/microphone.hpp"
@@ -45,6 +49,20 @@ struct Boards : InRoom {
   static ChatInfo::ChatListUI& List() {
     return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard"))->chatListUI;
   }
+  void ChooseFromMenuOfNewest(const std::string& entry) {
+    Seconds(1);
+    Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
+    Node* finger = new Node("Finger", name->node);
+    finger->SetLocalPosition({name->PrintedSize().x - 20, -9, 0});
+    Tap(PointOf(finger));
+    Node* menu = WaitFor("PopupMenuWindow");
+    Seconds(0.5);
+    Shot("name_menu");
+    const auto entries = menu->AllInChildren<Label>();
+    const auto found = std::ranges::find(entries, entry, &Label::Text);
+    ASSERT_NE(found, entries.end());
+    Tap(PointOf((*found)->node));
+  }
   static auto Widgets() {
     return std::ranges::count_if(List().chatItemManager->chatItemList,
                                  [](auto& each) { return each.second->RootNotNull(); });
@@ -64,14 +82,9 @@ TEST_F(Boards, TheSquareGreetsAndANameOpensItsMenu) {
   Seconds(1);
   Shot("square");
 
-  Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
-  Node* finger = new Node("Finger", name->node);
-  finger->SetLocalPosition({name->PrintedSize().x - 20, -9, 0});
-  Tap(PointOf(finger));
-  WaitFor("PopupMenuWindow");
-  Shot("name_menu");
-  UIManager::CloseWindow("PopupMenuWindow");
-  Tap("CommunityWindow/BottomRight/BagWindow");
+  ChooseFromMenuOfNewest("Follow");
+  Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
+  ChooseFromMenuOfNewest("Profile");
   Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
 }
 
@@ -81,7 +94,7 @@ TEST_F(Boards, NobodysTextOrNickIsMarkup) {
                                "{0}{1} %s",      "ends in [",
                                "[[a]",           "[:(104)] official",
                                "\xff\xfe\n\r",   std::string(60000, '['),
-                               "../../x"};
+                               "../../x", "[abcd", "[abcdef", "[:(3)", "[url=5", "[b"};
   Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   Says("Ann", "plain");
   auto laidOut = [] {
@@ -217,6 +230,47 @@ TEST_F(Boards, ARoomTalksOnItsBoardAndOverItsHeads) {
   EXPECT_FALSE(Sees(kRoom + "Chat_S/ChatBorad"));
   EXPECT_EQ(board->chatListUIRoom->parent->Height(), 58);
   EXPECT_TRUE(board->chatListUIRoom->chatItemList.back()->IsVisible());
+}
+
+TEST_F(Boards, WhatHappensInARoomBecomesItsNews) {
+  Create({.password = "1234"});
+  Guest ada(server, "Ada");
+  Join(ada, "1234");
+  const std::string ann = "Ann";
+  const std::regex tag(R"(\[.*?\])");
+  const std::tuple<MsgAction, Args, std::string> cases[] = {
+      {MA_DeleteSong, {ada.usersn}, "Juno has struck a song of Ada."},
+      {MA_SkipSong, {ann}, "Ann has skipped the song."},
+      {MA_KickOut, {false, ann}, "Ann was shown the door by Juno."},
+      {MA_KickOut, {true, ann}, "Ann was shown the door by System."},
+      {MA_ChangeMaster, {ann}, "Ann is the host now."},
+      {MA_ChangeMaster, {ann, std::string("Ben")}, "Ann has made Ben the host."},
+      {MA_WaitRoomMasterStart10s, {10}, "All are ready. The host is asked to start in 10 seconds."},
+      {MA_TeamNotOk, {}, "The teams are not even yet."},
+      {MA_DeleteSong, {kStranger}, ""},
+      {MA_LeaveRoom, {}, ""}};
+  for (auto& [action, pars, words] : cases) {
+    Chat().ClearChannel(ChatChannel::Room, 0);
+    ClientMsgDispatcher::Instance().Dispatch(MH_Chat, action, pars);
+    const auto lines = Lines(ChatChannel::Room);
+    EXPECT_EQ(lines.empty() ? "" : std::regex_replace(lines[0]->content, tag, ""), words);
+  }
+}
+
+TEST_F(Boards, AGrandPresentIsToldToTheWholeTown) {
+  constexpr int kCrown = 25011;
+  Create({.password = "1234"});
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Join(ada, "1234");
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kCrown, 6); });
+  for (int i = 0; i < 2; ++i)
+    ada.Send<CS_PacketItemSendPresentReq>(
+        [&](auto& request) { request.targetsn = usersn, request.itemcode = kCrown, request.itemcnt = 3; });
+  Until("the count", [&] { return Sees("Shuabing") && Text("Shuabing/Sprite/Label") == "×6"; });
+  Shot("present_count");
+  ASSERT_EQ(Lines(ChatChannel::Sys).size(), 1u);
+  EXPECT_EQ(Lines(ChatChannel::Sys)[0]->content, "Crown for Juno, from Ada!");
+  EXPECT_EQ(ben.Heard<CS_PacketChatHengfuRes>().size(), 1u);
 }
 
 TEST_F(Boards, InhabitantsSayAWordInARoom) {

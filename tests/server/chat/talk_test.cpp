@@ -44,7 +44,8 @@ struct Talking : testing::Test {
 }  // namespace
 
 TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
-  std::string faces;
+  std::string faces, wide;
+  for (int i = 0; i < 500; ++i) wide += "€";
   for (int i = 0; i < 60; ++i) faces += "[:(12)]";
   const std::tuple<std::string, int, bool> cases[] = {{"Hello {0} %s [ff0000]", 0, true},
                                                       {faces, 0, true},
@@ -55,6 +56,8 @@ TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
                                                       {"  ", 0, false},
                                                       {"{\"time\":\"3\"}", 1, true},
                                                       {std::string(600, 'v'), 1, false},
+{wide, 1, false},  // 50 of them would not fit the message of left words
+
                                                       {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {
     Wait(2);
