@@ -42,7 +42,8 @@ void Talk::Check(Session& player, const std::string& content, int type) {
     throw Refusal(kTalksTooFast);
   }
   Require(content.size() <= kMostBytes, kTextNotAllowed);
-  Require(type == kText ? Fits(content, value("CHAT_MAX_NUM")) : type == kVoice && IsPlainText(content, kMostBytes),
+  Require(type == kText ? Fits(content, value("CHAT_MAX_NUM"))
+                        : type == kVoice && IsPlainText(content, kMostBytes),
           kTextNotAllowed);
 }
 

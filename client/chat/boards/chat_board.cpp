@@ -7,7 +7,8 @@
 #include "client/ui/entrance.hpp"
 
 CLASS(ChatBoard, UIWindow);
-FIELDS(ChatBoard, updateHelp, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton, paopaobtn, newMsgRedSprite, isanim, _movespeed);
+FIELDS(ChatBoard, updateHelp, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton,
+       paopaobtn, newMsgRedSprite, isanim, _movespeed);
 
 using namespace Qm;
 

@@ -9,7 +9,7 @@ class SmallChatBoard : public ChatBoard {
   void onLeaveDalabaRes(const Bytes& ms);
   void onChatCoupleHouseRes(const Bytes& ms);
   void onDaLaBaHengFuRes(const Bytes& ms);  // for the scripts to fill and to register
-  void beginMoveUp(bool recalcanimtime);  // false: at once
+  void beginMoveUp(bool recalcanimtime);    // false: at once
   void beginMoveDown(bool recalcanimtime);
   void OnUpClick();
   void OnDownClick();
@@ -59,9 +59,7 @@ void SmallChatBoard::onChatCoupleHouseRes(const Bytes& ms) {
   OnNewChatReach();
 }
 
-void SmallChatBoard::onDaLaBaHengFuRes(const Bytes& ms) {
-  SCRIPTED(SmallChatBoard, onDaLaBaHengFuRes, ms);
-}
+void SmallChatBoard::onDaLaBaHengFuRes(const Bytes& ms) { SCRIPTED(SmallChatBoard, onDaLaBaHengFuRes, ms); }
 
 void SmallChatBoard::Expand(bool big, bool slides) {
   if (isanim || std::exchange(_isbig, big) == big) return;

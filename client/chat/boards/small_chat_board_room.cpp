@@ -9,8 +9,8 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(SmallChatBoardRoom, ChatBoard);
-FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, sendmultiarea, sendmultitxt, sendmultisound, sendmultiInput, multisoundpress, soundRecordTag, _chatuitype,
-       moveupheight1, moveupheight2);
+FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, sendmultiarea, sendmultitxt, sendmultisound,
+       sendmultiInput, multisoundpress, soundRecordTag, _chatuitype, moveupheight1, moveupheight2);
 MAY_BE_NONE(SmallChatBoardRoom, OnMultiSoundRecordPress, button);
 
 namespace {

@@ -20,7 +20,7 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnDownClick();
   void beginMoveUp(bool recalcanimtime);  // false: at once
   void beginMoveDown(bool recalcanimtime);
-  void HandleWithKTV();  // in a room it opens small
+  void HandleWithKTV();           // in a room it opens small
   void ToMiniType(Value unused);  // as soon as no slide runs; for AttachUpdate
   void onKSongStart(Args pars);
 

@@ -136,7 +136,8 @@ std::string ChatItemHall::GetName() {
   const std::string tag =
       isRoomsOwnList ? ""
                      : Format("[{1}]【{0}】[-]", chat.TitleOf(chatInfo->channel), ColorOf(chatInfo->channel));
-  if (chatInfo->channel == ChatChannel::Sys) return Format("{2}[{1}]{0}:[-]", "", ChatManager::NICKCOLOR, tag);
+  if (chatInfo->channel == ChatChannel::Sys)
+    return Format("{2}[{1}]{0}:[-]", "", ChatManager::NICKCOLOR, tag);
   const int sn = chatInfo->GetSlotSn();
   const std::string name = UserNameLabelClick::FixUserName(sn, chat.GetColorName(chat.SummaryOf(sn)));
   if (chatInfo->channel != ChatChannel::Private)

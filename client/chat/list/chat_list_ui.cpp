@@ -228,7 +228,8 @@ void ChatListUI::RunningTask() {
   const Command next = tasklist.front();
   tasklist.pop_front();
   if (next.kind == Command::Jump) return ScrollViewgoBottom();
-  next.kind == Command::Follow ? ScrollViewgoMoveButtonSlowExcu() : SetViewSizeExcu(next.h, next.point, next.time);
+  next.kind == Command::Follow ? ScrollViewgoMoveButtonSlowExcu()
+                               : SetViewSizeExcu(next.h, next.point, next.time);
   if (!curtask) RunningTask();  // a script has done it in its own way
 }
 

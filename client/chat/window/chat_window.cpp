@@ -182,7 +182,8 @@ static ChatMessages LinesAfter(ChatWindow& window, int slot) {
   const bool isPrivate = window.channelselidx == ChatWindow::kPrivate;
   const int partner = isPrivate ? window.privateChatSelectUserId : 0;
   if (isPrivate && !partner) return {};
-  return ChatManager::Instance().GetAllChatMessageList(slot, partner, window.ReConvertTochannel(window.channelselidx));
+  return ChatManager::Instance().GetAllChatMessageList(slot, partner,
+                                                       window.ReConvertTochannel(window.channelselidx));
 }
 
 void ChatWindow::CopyData() {

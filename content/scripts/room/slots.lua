@@ -78,15 +78,6 @@ function Room:OnStartWeddingRes(stream)
   RoomFlow.Changed()
 end
 
--- Several of one present are counted on the screen, together with those that came just before.
-local function countUp(gift)
-  ChatManager.Instance:NewShuaPing(gift.itemcode)
-  local counter = Qm.UIManager.GetWindow 'Shuabing'
-  if not counter then return end
-  counter.itemnum = counter.itemnum + gift.itemcnt - 1
-  counter:Refresh()
-end
-
 function Room:onItemSendRes(stream)
   local gift = Messages.Read('CS_PacketItemSendPresentRes', stream)
   if gift.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE then  -- the answer to the player's own
@@ -95,7 +86,6 @@ function Room:onItemSendRes(stream)
   end
   local giver = self:GetRoleData(gift.sourcesn)
   if not giver then return end
-  if gift.itemcnt > 1 and not Room.IsGaming() then countUp(gift) end
   tell(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Helper.GetLanguage('room_present'):format(
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
     ItemDataManager.Instance:GetItem(gift.itemcode).Name))

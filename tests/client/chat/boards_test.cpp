@@ -10,9 +10,9 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
 #include "engine/device/files.hpp"
@@ -94,7 +94,9 @@ TEST_F(Boards, NobodysTextOrNickIsMarkup) {
                                "{0}{1} %s",      "ends in [",
                                "[[a]",           "[:(104)] official",
                                "\xff\xfe\n\r",   std::string(60000, '['),
-                               "../../x", "[abcd", "[abcdef", "[:(3)", "[url=5", "[b"};
+                               "../../x",        "[abcd",
+                               "[abcdef",        "[:(3)",
+                               "[url=5",         "[b"};
   Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   Says("Ann", "plain");
   auto laidOut = [] {
@@ -266,8 +268,8 @@ TEST_F(Boards, AGrandPresentIsToldToTheWholeTown) {
   for (int i = 0; i < 2; ++i)
     ada.Send<CS_PacketItemSendPresentReq>(
         [&](auto& request) { request.targetsn = usersn, request.itemcode = kCrown, request.itemcnt = 3; });
-  Until("the count", [&] { return Sees("Shuabing") && Text("Shuabing/Sprite/Label") == "×6"; });
-  Shot("present_count");
+  Until("the news", [] { return !Lines(ChatChannel::Sys).empty(); });
+  Seconds(1);
   ASSERT_EQ(Lines(ChatChannel::Sys).size(), 1u);
   EXPECT_EQ(Lines(ChatChannel::Sys)[0]->content, "Crown for Juno, from Ada!");
   EXPECT_EQ(ben.Heard<CS_PacketChatHengfuRes>().size(), 1u);

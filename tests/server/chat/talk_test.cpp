@@ -47,18 +47,19 @@ TEST_F(Talking, OnlyPlainLinesOfFittingLengthAreHeard) {
   std::string faces, wide;
   for (int i = 0; i < 500; ++i) wide += "€";
   for (int i = 0; i < 60; ++i) faces += "[:(12)]";
-  const std::tuple<std::string, int, bool> cases[] = {{"Hello {0} %s [ff0000]", 0, true},
-                                                      {faces, 0, true},
-                                                      {faces + "!", 0, false},
-                                                      {std::string(60000, '['), 0, false},
-                                                      {"bad \xff\xfe", 0, false},
-                                                      {"two\nlines", 0, false},
-                                                      {"  ", 0, false},
-                                                      {"{\"time\":\"3\"}", 1, true},
-                                                      {std::string(600, 'v'), 1, false},
-{wide, 1, false},  // 50 of them would not fit the message of left words
+  const std::tuple<std::string, int, bool> cases[] = {
+      {"Hello {0} %s [ff0000]", 0, true},
+      {faces, 0, true},
+      {faces + "!", 0, false},
+      {std::string(60000, '['), 0, false},
+      {"bad \xff\xfe", 0, false},
+      {"two\nlines", 0, false},
+      {"  ", 0, false},
+      {"{\"time\":\"3\"}", 1, true},
+      {std::string(600, 'v'), 1, false},
+      {wide, 1, false},  // 50 of them would not fit the message of left words
 
-                                                      {"what is this", 7, false}};
+      {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {
     Wait(2);
     EXPECT_EQ(Lobby(ada, text, type)->res, isHeard ? ERROR_NONE : Server::kTextNotAllowed)
