@@ -27,6 +27,20 @@ static InputField* Neighbour(InputField* field, bool before) {
   return fields[(at + (before ? fields.size() - 1 : 1)) % fields.size()];
 }
 
+// Where the caret stands after one step. A symbol of the label is one character.
+static int Stepped(const std::string& text, int caret, const Label* label, bool back) {
+  const std::u32string all = Decode(text);
+  int from = 0;
+  for (std::size_t at = 0; at < all.size();) {
+    const auto symbol = label ? label->MatchSymbol(all, at) : nullptr;
+    const std::size_t length = symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : 1;
+    const int to = from + static_cast<int>(Units(Encode(all.substr(at, length))));
+    if (back ? to >= caret : to > caret) return back ? from : to;
+    from = to, at += length;
+  }
+  return from;
+}
+
 InputField* InputField::Current() { return current.get(); }
 InputField* InputField::Focused() { return focused.get(); }
 
@@ -120,25 +134,19 @@ void InputField::Update() {
     auto at = static_cast<std::size_t>(caret);
     length = static_cast<int>(Units(value));
     switch (static_cast<Key>(event.code)) {
-      case Key::Backspace: {
-        std::string start = Cut(value, 0, at);
-        while (!start.empty() && (static_cast<unsigned char>(start.back()) & 0xC0) == 0x80) start.pop_back();
-        if (start.empty()) break;
-        start.pop_back();
-        std::string rest = Cut(value, at);
-        caret = static_cast<int>(Units(start));
-        SetValue(start + rest);
+      case Key::Backspace:
+        caret = Stepped(value, caret, label.get(), true);
+        SetValue(Cut(value, 0, static_cast<std::size_t>(caret)) + Cut(value, at));
         break;
-      }
       case Key::Delete:
-        if (caret < length)
-          SetValue(Cut(value, 0, at) + Cut(value, at + Units(Encode(Decode(Cut(value, at)).substr(0, 1)))));
+        SetValue(Cut(value, 0, at) +
+                 Cut(value, static_cast<std::size_t>(Stepped(value, caret, label.get(), false))));
         break;
       case Key::Left:
-        caret = static_cast<int>(Units(Cut(value, 0, at ? at - 1 : 0)));
+        caret = Stepped(value, caret, label.get(), true);
         break;
       case Key::Right:
-        caret += static_cast<int>(Units(Encode(Decode(Cut(value, at)).substr(0, 1))));
+        caret = Stepped(value, caret, label.get(), false);
         break;
       case Key::Home:
         caret = 0;

@@ -125,14 +125,16 @@ void BannerWindow::OnInputMsg() { SCRIPTED(BannerWindow, OnInputMsg); }
 void BannerWindow::OnSendMsg() {
   SCRIPTED(BannerWindow, OnSendMsg);
   if (Trim(MsgInput->Value()).empty()) return TopUI::Instance().ShowTip(2208);
-  const auto name = ItemDataManager::Instance().GetItem(iUseId)->Name;
-  if (BagDataManager::Instance().GetItemNum(iUseId) >
-      0) {  // of an empty entry the server would take the price
+  const auto item = ItemDataManager::Instance().GetItem(iUseId);
+  const auto offer = ShopDataManager::Instance().GetItemByItemId(iUseId);
+  const auto name = item ? item->Name : "";
+  // Of an empty entry the server would take the price; what is not for sale it refuses.
+  if (BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer) {
     AliCollection::Instance().Push(kReport,
                                    [=] { AliCollection::useItems(Helper::GetLanguage(2204), name, 1); });
     return RequestSendBannerMsg();
   }
-  const int cost = ShopDataManager::Instance().GetItemByItemId(iUseId)->Cost;
+  const int cost = offer->Cost;
   UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(2207), name, cost),
                                              OnBoolChange(this, &BannerWindow::ReturnCallBack)});
   AliCollection::Instance().Push(kReport, [=] {

@@ -114,6 +114,7 @@ void ChatItemNamed::OnPrivateClick(int sn) {
 
 void ChatItemNamed::OnGoLookClick(int sn) {
   SCRIPTED(ChatItemNamed, OnGoLookClick, sn);
+  if (ChatWindow::instance) return ChatWindow::instance->GoLookUser(sn);  // which makes way for the page
   SocialSystemMgr::Ins().GoLookPlayer(sn);
 }
 

@@ -1,5 +1,6 @@
 // Voice messages are fetched into the cache, decoded on the worker, and played in place of all other sound.
 #include "client/chat/voice/chat_record.hpp"
+#include "client/model/media/web_file_operate.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -52,7 +53,9 @@ void ChatRecord::playrec(std::string url, std::string md5) {
     self->playlocalfile(job);
   };
   if (Files::Exists(job->_filepath)) return play({});
-  auto file = std::make_shared<Qm::DownloadFile>(url, "", job->_filepath, 1, 0, false);
+  const auto address = WebFileOperate::Instance().AtService(url);
+  if (address.empty()) return TellUnplayable();
+  auto file = std::make_shared<Qm::DownloadFile>(address, "", job->_filepath, 1, 0, false);
   file->md5 = Lower(md5);
   file->mostBytes = VoiceFile::kLargest;
   file->mostSeconds = kLongestDownload;

@@ -182,8 +182,9 @@ static ChatMessages LinesAfter(ChatWindow& window, int slot) {
   const bool isPrivate = window.channelselidx == ChatWindow::kPrivate;
   const int partner = isPrivate ? window.privateChatSelectUserId : 0;
   if (isPrivate && !partner) return {};
-  return ChatManager::Instance().GetAllChatMessageList(slot, partner,
-                                                       window.ReConvertTochannel(window.channelselidx));
+  auto channels = window.ReConvertTochannel(window.channelselidx);
+  if (std::ranges::count(channels, ChatChannel::World)) channels.push_back(Area);  // it has no tab of its own
+  return ChatManager::Instance().GetAllChatMessageList(slot, partner, channels);
 }
 
 void ChatWindow::CopyData() {

@@ -46,10 +46,14 @@ void ChatWindow::CreatePrivateChatNameList(bool savepos) {
     const int partner = privateChatUserList[i];
     row.SetData(partner, {this, &ChatWindow::OnSelectPrivateUser}, {this, &ChatWindow::OnDelPrivateUser},
                 partner == privateChatSelectUserId);
+    constexpr int kName = 122, kNameBesideBin = 90;
+    row.nameLabel->SetWidth(partner == privateChatSelectUserId ? kNameBesideBin : kName);
     row.setRedIcon();
   }
   GetChildComponent<Grid>(kView + "/Grid")->Reposition();
   auto view = GetChildComponent<ScrollView>(kView);
+  constexpr std::size_t kRowsInView = 5;
+  view->verticalBar->node->SetActive(privateChatUserList.size() > kRowsInView);
   view->InvalidateBounds();
   savepos ? void(view->RestrictWithinBounds(true)) : view->ResetPosition();
   ReflashPrivateChatGray();

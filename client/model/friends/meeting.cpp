@@ -54,7 +54,10 @@ void IntroduceToChat(const FriendInfo& player) {
   ChatManager::Instance().UpdateUserSimpleInfo(summary);
 }
 
-void OpenChatWith(int usersn) { Entrance::Open("ChatWindow", {ChatChannel::Private, usersn}); }
+void OpenChatWith(int usersn) {
+  if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // open, it takes no partner
+  Entrance::Open("ChatWindow", {ChatChannel::Private, usersn});
+}
 
 // On the personal page, when that is open already.
 bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {

@@ -11,6 +11,14 @@ FIELDS(WebFileOperate, beginslot, addurl, delurl);
 RECORD(WebFileOperateHandle);
 FIELDS(WebFileOperateHandle, _handle);
 
+namespace {
+std::size_t PathAt(const std::string& url) {
+  constexpr std::string_view kBeforeHost = "://";
+  const auto scheme = url.find(kBeforeHost);
+  return scheme == url.npos ? url.npos : url.find('/', scheme + kBeforeHost.size());
+}
+}  // namespace
+
 WebFileOperate::WebFileOperate() {
   Client::Dispatcher().Register<CS_PacketGetPhpSvrInfoRes>({this, &WebFileOperate::onphpRes});
 }
@@ -30,6 +38,12 @@ void WebFileOperate::onphpRes(const Bytes& stream) {
   const auto address = Format(form, answer->ip, answer->port, answer->phpname);
   if (answer->mode == MEDIA_MODE::MEDIA_DEL) delurl = address;
   if (answer->mode == MEDIA_MODE::MEDIA_UPLOAD) addurl = address;
+}
+
+std::string WebFileOperate::AtService(std::string url) {
+  SCRIPTED(WebFileOperate, AtService, url);
+  const auto own = PathAt(addurl), other = PathAt(url);
+  return own == addurl.npos || other == url.npos ? "" : addurl.substr(0, own) + url.substr(other);
 }
 
 std::string WebFileOperate::GetCacheAbsFileName(std::shared_ptr<MEDIA_INFO> info) {

@@ -23,6 +23,10 @@ class WebFileOperate : public Singleton<WebFileOperate> {
   void sendPHPUrlReq();
   void onphpRes(const Bytes& stream);
 
+  // The same file at the media service as this device reaches it: an address from another player may name
+  // any host, or one that only he can reach. Empty while there is no service.
+  std::string AtService(std::string url);
+
   // Of a record's picture in the photo folder; empty when its `md5` is none.
   std::string GetCacheAbsFileName(std::shared_ptr<Qm::MEDIA_INFO> info);
   std::string GetCacheName(std::shared_ptr<Qm::MEDIA_INFO> info);

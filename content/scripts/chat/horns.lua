@@ -28,3 +28,25 @@ function BannerWindow:OnInputMsg()
   local input = self.MsgInput
   input.value = ChatManager.Shortened(input.value, input.label, Helper.GetGlobalConfig 'HORN_MAX_NUM')
 end
+
+-- The short form sends a banner out of the bag. A refusal leaves it open, with its text.
+local closeShortForm = body(BrocastBannerWindow, 'OnButtonEnsure')
+
+local function stopWaiting(self)
+  if self.ears then self.ears:Stop() end
+  self.ears = nil
+end
+
+function BrocastBannerWindow:OnButtonEnsure(button)
+  if self.ears then return end  -- a second tap would be paid for
+  if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(Helper.GetLanguage(2208), 1, nil) end
+  self.ears = Ears()
+  self.ears:Listen('CS_PacketChatHengfuRes', function(answer)
+    if answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE then return end
+    stopWaiting(self)
+    if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
+  end)
+  People.Send('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
+end
+
+function BrocastBannerWindow:OnDestroy() stopWaiting(self) end

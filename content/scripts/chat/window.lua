@@ -1,6 +1,6 @@
 -- The chat window's tabs, and what its board shows.
 
-local ALL, PRIVATE = 0, 3
+local ALL, HORNS, PRIVATE = 0, 1, 3
 local WITH_DOTS = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
 
 -- What is on the board counts as read; a private line only on its partner's own.
@@ -28,8 +28,9 @@ function ChatWindow:OnChannelSwitchButtonClick(button)
   self:SetChatBoardExtUI()
   if self.leftdoorstate == 0 then self:SetUI() end
   local channels = self:ReConvertTochannel(self.channelselidx)
-  local keeps = self.channelselidx == ALL and self.selectchatchannel ~= '' and
-    self:ReConvertTochannel(self.selectchatchannel) ~= ChatChannel.Private
+  local chosen = self.selectchatchannel ~= '' and ChatInput.Channel(self)
+  local keeps = self.channelselidx == ALL and chosen and chosen ~= ChatChannel.Private or
+    self.channelselidx == HORNS and chosen == ChatChannel.Area
   if not keeps then self.reselectBtn:setSelect(ChatManager.Instance:TitleOf(channels[1])) end
   self:InitInputContent()
 end

@@ -1,48 +1,67 @@
 -- Writing in the chat window, and its automatic horn.
 
+ChatInput = {}
+
 local ALL = 0
 local OFFERED = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
+local HORN_OF = { [ChatChannel.World] = ItemID.LargeHorn, [ChatChannel.Area] = ItemID.SmallHorn }
 local HINTS = {
+  [ChatChannel.World] = 'chat_window_hint_horn',
+  [ChatChannel.Area] = 'chat_window_hint_nearby',
   [ChatChannel.Channel] = 'chat_window_hint_lobby',
   [ChatChannel.Room] = 'chat_window_hint_room',
   [ChatChannel.Guild] = 'chat_window_hint_guild',
 }
 
-local function sendChannel(self) return self:ReConvertTochannel(self.selectchatchannel) end
-local function horns() return BagDataManager.Instance:GetItemNum(ItemID.LargeHorn) end
+local function horns(kind) return BagDataManager.Instance:GetItemNum(kind or ItemID.LargeHorn) end
 local function isBlank(text) return not text:find '%S' end
 local function tell(text) TopUI.Instance:ShowTip(text, 1, nil) end
-local function offerHorns() Qm.UIManager.OpenWindow('HornWindow', { ItemID.LargeHorn, true }) end
+local function offerHorns(kind) Qm.UIManager.OpenWindow('HornWindow', { kind or ItemID.LargeHorn, true }) end
+
+-- The chat manager has one title for both horns, so the small one's is the window's own.
+function ChatInput.Channel(window)
+  if window.selectchatchannel == Helper.GetLanguage 'chat_window_nearby' then return ChatChannel.Area end
+  return window:ReConvertTochannel(window.selectchatchannel)
+end
+
+function ChatInput.OpenWithHorn(item)
+  Qm.UIManager.OpenWindow('ChatWindow', { ChatChannel.World })
+  if item.ID == ItemID.SmallHorn and ChatWindow.instance then
+    ChatWindow.instance.reselectBtn:setSelect(Helper.GetLanguage 'chat_window_nearby')
+  end
+end
 
 function ChatWindow:InitReSelectBtnValue()
   local titles = {}
   for i, channel in ipairs(OFFERED) do titles[i] = ChatManager.Instance:TitleOf(channel) end
+  table.insert(titles, 2, Helper.GetLanguage 'chat_window_nearby')
   self.reselectBtn._items = titles
 end
 
 function ChatWindow:GetActiveInput()
-  return sendChannel(self) == ChatChannel.World and self.sendsampleInput or self.sendmultiInput
+  return HORN_OF[ChatInput.Channel(self)] and self.sendsampleInput or self.sendmultiInput
 end
 
 -- The draft goes along to another channel, and the hint says who will read it.
 function ChatWindow:InitInputContent()
-  local channel, partner = sendChannel(self), self.privateChatSelectUserId
+  local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local hint = Helper.GetLanguage(HINTS[channel] or 'chat_window_hint_nobody')
   if channel == ChatChannel.Private and partner ~= 0 then
     hint = Helper.GetLanguage('chat_window_hint_private'):format(ChatManager.Instance:SummaryOf(partner).name)
   end
-  self.sendmultiInput:SetPlaceholder(hint)
+  self:GetActiveInput():SetPlaceholder(hint)
   self:GetActiveInput().value = self.editsendcontent
 end
 
 function ChatWindow:setSendChatInputType()
-  local channel = sendChannel(self)
-  self.sendsamplearea:SetActive(channel == ChatChannel.World)
-  self.sendmultiarea:SetActive(channel ~= ChatChannel.World)
+  local channel = ChatInput.Channel(self)
+  self.sendsamplearea:SetActive(HORN_OF[channel] ~= nil)
+  self.sendmultiarea:SetActive(HORN_OF[channel] == nil)
+  self:CheckLabaNum()
   self:OnMultiGoTxtButtonClick(self.sendmultiarea)
   self:InitInputContent()
   -- Who writes sees his line, and whom he whispers to.
-  local tab = self:ConvertTochannel { channel }
+  local tab = self:ConvertTochannel { HORN_OF[channel] and ChatChannel.World or channel }
   if tab ~= self.channelselidx and (self.channelselidx ~= ALL or channel == ChatChannel.Private) then
     if self.leftdoorstate == 1 then self:SetUI() end
     self.isbusy = false
@@ -51,18 +70,18 @@ function ChatWindow:setSendChatInputType()
 end
 
 function ChatWindow:onSendChatClick(input)
-  local channel, partner = sendChannel(self), self.privateChatSelectUserId
+  local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local why = ChatSender.WhyNot(channel, partner)
   if why ~= '' then return tell(why) end
   if isBlank(input.value) then return tell(Helper.GetLanguage 'chat_window_write_first') end
-  if channel == ChatChannel.World and horns() == 0 then return offerHorns() end
+  if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   ChatSender.Send(channel, partner, input.value, 0)
   input.value = ''
   self.chatListUI:ScrollViewgoBottom()
 end
 
 function ChatWindow:CheckLabaNum()
-  self.sendsampleNumLabel.text = tostring(horns())
+  self.sendsampleNumLabel.text = tostring(horns(HORN_OF[ChatInput.Channel(self)]))
   self.leftLabaCount.text = Helper.GetLanguage('horn_left'):format(horns())
 end
 

@@ -10,8 +10,8 @@ GlobalConfig.Add { HORN_SALE_5 = 5, HORN_SALE_20 = 20, HORN_SALE_100 = 100 }  --
 for _, thing in ipairs {
   { ID = 100004, SubType = HORN, Name = 'Big horn', Avatar = 'horn_big', Quality = 2, diamonds = 1,
     Tip = 'Your line crosses every screen in town. Blow it in the chat.' },
-  { ID = 100051, SubType = HORN, Name = 'Small horn', Avatar = 'horn_small', Quality = 1, gold = 40, unlisted = true,
-    Tip = 'For a line to those around you.' },
+  { ID = 100051, SubType = HORN, Name = 'Small horn', Avatar = 'horn_small', Quality = 1, gold = 40,
+    Tip = 'For a line to those around you. Choose "Nearby" in the chat.' },
   { ID = 100017, SubType = BANNER, Name = 'Ribbon banner', Avatar = 'banner_ribbon_tou', Quality = 2, diamonds = 5,
     Tip = 'Your words scroll by for everybody. Send it from the chat.' },
   { ID = 100018, SubType = BANNER, Name = 'Herald banner', Avatar = 'banner_news_tou', Quality = 3, diamonds = 10,

@@ -2,7 +2,7 @@
 
 OwnThings = {}
 
-local kRide, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 330, 2, 60, 3600, 86400
+local kRide, kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 301, 302, 330, 2, 60, 3600, 86400
 local big, text = Qm.BIGTYPE, function(id) return Helper.GetLanguage(id) end
 local seen, seenBy  -- item codes, and whose they are
 local wore           -- by the server's last word
@@ -63,6 +63,7 @@ local function liftRoom(item)
 end
 
 local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
+local function writeBanner(item) Qm.UIManager.OpenWindow('BrocastBannerWindow', { item.ID }) end
 
 -- What can be done with a thing in the bag: the name of a text, and the deed. None for what is used elsewhere.
 function OwnThings.Deed(item)
@@ -72,6 +73,8 @@ function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM then return 'bag_open', use end
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
   if item.SubType == kSkin then return 812004, use end
+  if item.SubType == kHorn then return 812004, ChatInput.OpenWithHorn end
+  if item.SubType == kBanner then return 812004, writeBanner end
 end
 
 -- The gold that all of a thing brings, by its number in the bag. None for what is lent, or not the shop's.

@@ -1,10 +1,14 @@
 #include "client/chat/horns/super_horn.hpp"
 #include "client/chat/list/chat_channel_pop.hpp"
+#include "client/chat/list/chat_item_base.hpp"
+#include "client/chat/list/chat_list_ui.hpp"
 #include "client/chat/skins/chat_goods.hpp"
 #include "client/chat/skins/pen_cell.hpp"
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/media/web_file_operate.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -26,7 +30,7 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
   Tap(kBottom + "RightFloorArea/SwitchChannel/Popup Menu");
   Seconds(0.5);
   Shot("channels");
-  Tap(PointOf(ChatWindow::instance->reselectBtn->_itemLabels[2]->node));
+  Tap(PointOf(ChatWindow::instance->reselectBtn->_itemLabels[3]->node));
   Tap(kPanel + "ButtonAddPrivate");
   WaitFor("InviteChatWindow/Container/Empty");
   Seconds(0.4);
@@ -54,6 +58,28 @@ TEST_F(InChatWindow, PartnersComeAndGo) {
     }
   Read("Psst");
   EXPECT_EQ(ChatManager::Instance().GetPrivateUserList(), std::vector{ben.usersn});
+}
+
+TEST_F(InChatWindow, ANameInTheNewsLeadsToAWhisperAndToHerPage) {
+  Create({.password = "1234"});
+  Open("ChatWindow", {ChatChannel::Room});
+  Join(ada, "1234");
+  auto choose = [&](int text) {
+    Read("[url=" + std::to_string(ada.usersn));
+    Seconds(0.5);
+    auto* news = ChatWindow::instance->chatListUI->chatItemList.back()->root->GetInChildren<Label>();
+    Tap(PointOf(news->node) + Vector2(44 - news->PrintedSize().x / 2, 0));  // a sign, then her name
+    for (auto* label : WaitFor("PopupMenuWindow")->AllInChildren<Label>())
+      if (label->Text() == Helper::GetLanguage(text)) return Seconds(0.4), Tap(PointOf(label->node));
+  };
+  choose(4119);
+  Until("the whisper", [&] { return ChatWindow::instance->channelselidx == ChatWindow::kPrivate; });
+  EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
+  Tap(kPanel + "PanelMoveUp/MoveSmallUp/ButtonPrivateBackOut");
+  Seconds(0.5);
+  Tap(kTabs + "MoveDown/ToggleRoom/Button");
+  choose(4120);
+  Until("nothing lies over her page", [&] { return !Sees("ChatWindow"); });
 }
 
 TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
@@ -98,6 +124,7 @@ TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
 }
 
 TEST_F(InChatWindow, FalseVoicesPlayNothingAndTouchNoFile) {
+  Until("the service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   const std::string header = VoiceFile{.seconds = 1}.Bytes();
   std::string served;
   updates.Answers("/voice", [&](auto&) { return HttpServer::Answer{served}; });
@@ -132,8 +159,12 @@ TEST_F(InChatWindow, FalseVoicesPlayNothingAndTouchNoFile) {
       << "those that came under their own MD5";
   EXPECT_FALSE(Files::Exists(Device::persistentPath + "/x.mp3"));
   served = sound;
-  play(at(Md5(sound)));
+  HttpServer stranger;
+  std::atomic<bool> asked = false;
+  stranger.Answers("/", [&](auto&) { return asked = true, HttpServer::Answer{sound}; });
+  play(VoiceContent{stranger.Url() + "voice", Md5(sound), 1}.Text());
   Until("raw samples", [] { return ChatRecord::Instance().IsPlaying(); });
+  EXPECT_FALSE(asked) << "only the game's own service learns who listens";
 }
 
 TEST_F(InChatWindow, ABubbleIsBoughtAndUsed) {
@@ -207,17 +238,55 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Shot("top_up");
 }
 
+TEST_F(InChatWindow, ASmallHornAndABannerComeOutOfTheBag) {
+  Open("ChatWindow", {ChatChannel::Channel});
+  Tap(kBottom + "RightFloorArea/SwitchChannel/Popup Menu");
+  Seconds(0.5);
+  Tap(PointOf(ChatWindow::instance->reselectBtn->_itemLabels[1]->node));
+  Write("Anybody near?", kHorn);
+  Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
+  Until("five horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "5"; });
+  Tap(kBottom + "ButtonClose");
+  ShopDataManager::Buy(ShopDataManager::Instance().GetItemByItemId(100017)->ShopID, 1);
+
+  auto useFirst = [&] {
+    Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+    Tap("ItemTipCenter/Tip/Sprite/BtnUse");
+  };
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Tap("BagWindow/Right/Page/Others");
+  useFirst();
+  Type("BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "Hello");
+  Shot("short_banner");
+  Tap("BrocastBannerWindow/Mask/Sprite/btnEnsure");
+  EXPECT_EQ(AdaHears<CS_PacketChatHengfuRes>(), "Hello");
+  Until("it has closed", [&] { return !Sees("BrocastBannerWindow"); });
+  useFirst();
+  Write("Anybody near?", kHorn);
+  EXPECT_EQ(AdaHears<CS_PacketChatXiaolabaRes>(), "Anybody near?");
+  Read("Anybody near?");
+  EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "4");
+  Shot("small_horn");
+}
+
+TEST_F(InChatWindow, AFaceIsOneCharacterOfAnInput) {
+  Open("ChatWindow", {ChatChannel::World});
+  const std::string words(Helper::GetGlobalConfig("HORN_MAX_NUM") - 2, 'i');
+  Type(kHorn + "InputChat", words + "[:(3)][:(12)][:(4)]");
+  auto& input = *ChatWindow::instance->sendsampleInput;
+  EXPECT_EQ(input.Value(), words + "[:(3)][:(12)]");
+  Shot("faces_in_input");
+  input.SetFocus(true);
+  Input::PostKey(Key::Backspace);
+  Frames(2);
+  EXPECT_EQ(input.Value(), words + "[:(3)]");
+}
+
 TEST_F(InChatWindow, ScriptsUseWhatOnlyTheyOpen) {
   Lua("for _, item in ipairs { 100051, 100004, 100004 } do ChatManager.Instance:NewShuaPing(item) end");
   EXPECT_EQ(Text("Shuabing/Sprite/Label"), "×2");
   Shot("repeats");
   Until("it has faded", [&] { return !Sees("Shuabing"); });
-
-  Lua("Qm.UIManager.OpenWindow('BrocastBannerWindow', { 100017 })");
-  Type("BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "Hello");
-  Shot("short_banner");
-  Tap("BrocastBannerWindow/Mask/Sprite/btnEnsure");
-  Until("it has closed", [&] { return !Sees("BrocastBannerWindow"); });
 
   PlugInMicrophone();
   Lua(R"(local function holds(pars) pars[1]:Add(true) end
