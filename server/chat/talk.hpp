@@ -2,6 +2,7 @@
 // What all channels of the chat share: who may talk, what a line may be, and how it is signed.
 #include "server/chat/pens.hpp"
 #include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
 
 namespace Server {
 
@@ -51,6 +52,7 @@ template <class Request, class Reply>
 void Admit(Session& player, const Request& request, Reply& answer) {
   answer.remainsec = BannedFor(player);
   Check(player, request.content, request.type);
+  Deeds::Count(player.server, player.usersn, Deed::Chat);
 }
 
 }  // namespace Talk

@@ -4,6 +4,7 @@
 #include "client/config/rows/shops.hpp"
 #include "server/player/players.hpp"
 #include "server/social/rankings.hpp"
+#include "server/tasks/deeds.hpp"
 
 namespace Server {
 
@@ -53,6 +54,7 @@ int Experience::Give(GameServer& server, int usersn, int points) {
     if (rewards.itemcode) Bag::Reward(server, usersn, rewards.itemcode, rewards.itemcnt);
   }
   Players::TellValues(server, usersn);
+  Deeds::Count(server, usersn, Deed::Level, base.level - before);
   return base.level;
 }
 

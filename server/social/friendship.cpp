@@ -1,12 +1,11 @@
-#include "server/social/friendship.hpp"
-
+// Friendship points: tasks of the day earn them, and rewards wait at certain amounts.
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/invitations.hpp"
-#include "server/rooms/rooms.hpp"
-#include "server/shop/presents.hpp"
+#include "server/player/players.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/relations.hpp"
 #include "server/social/social_kept.hpp"
+#include "server/tasks/deeds.hpp"
 
 namespace Server {
 
@@ -15,11 +14,13 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60;
+// What the rows of "friendtask" count, from the first on.
+constexpr Deed kTasks[] = {Deed::DanceWithFriend, Deed::GiveFriendPresent, Deed::Follow,
+                           Deed::SingWithFriend};
 
 Kept::Friendship& Today(GameServer& server, int usersn) {
   auto& record = server.store.Get<Kept::Friendship>(usersn);
-  if (std::exchange(record.day, Now() / kDay) != Now() / kDay) record.steps.clear();
+  if (std::exchange(record.day, DayOf(Now())) != DayOf(Now())) record.steps.clear();
   return record;
 }
 
@@ -81,37 +82,13 @@ void Claim(Session& player, const CS_PacketFriendQuestGetReq& request, CS_Packet
   ShowWhetherARewardWaits(server, player.usersn);
 }
 
-void CountFollow(Session& player, const BeganToFollow&) {
-  Friendship::Advance(player.server, player.usersn, Friendship::kFollowSomebody);
-}
-
-void CountPresent(Session& player, const PresentGiven& present) {
-  if (Relations::Follows(player.server, player.usersn, present.target))
-    Friendship::Advance(player.server, player.usersn, Friendship::kGivePresent);
-}
-
-void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
-  for (auto& record : records) {
-    auto isFriend = [&](auto& slot) {
-      return slot->baseinfo && Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
-    };
-    if (record->score > 0 && std::ranges::any_of(room.slots, isFriend))
-      Friendship::Advance(room.server, record->usersn,
-                          Rankings::IsSung(room) ? Friendship::kSingTogether : Friendship::kDanceTogether);
-  }
-}
-
-const Handlers kFriendship{Answer(Describe), Answer(Claim), When(CountFollow), When(CountPresent)};
-const RoomListener kRoundsWithFriends{{.roundEnds = CountRound}};
-
-}  // namespace
-
-void Friendship::Advance(GameServer& server, int usersn, Task id) {
+void Advance(GameServer& server, int usersn, Deed deed, int) {
   auto& tasks = server.Rows<FriendTask>("friendtask");
+  const int id = 1 + static_cast<int>(std::ranges::find(kTasks, deed) - std::begin(kTasks));
   auto task = std::ranges::find(tasks, id, &FriendTask::id);
+  if (id > std::ssize(kTasks) || task == tasks.end()) return;
   auto& record = Today(server, usersn);
-  if (task == tasks.end() || Players::Base(server, usersn).level < task->needlevel ||
-      Progress(record, id) >= task->condition1)
+  if (Players::Base(server, usersn).level < task->needlevel || Progress(record, id) >= task->condition1)
     return;
   record.steps.push_back(id);
   if (Progress(record, id) < task->condition1) return;
@@ -119,5 +96,10 @@ void Friendship::Advance(GameServer& server, int usersn, Task id) {
   Rankings::Report(server, RANK_TYPE::RANK_TYPE_FRIEND, usersn, record.points);
   ShowWhetherARewardWaits(server, usersn);
 }
+
+const Handlers kFriendship{Answer(Describe), Answer(Claim)};
+const DeedListener kFriendlyDeeds{Advance};
+
+}  // namespace
 
 }  // namespace Server

@@ -1,0 +1,104 @@
+#include "server/tasks/deeds.hpp"
+
+#include <ctime>
+
+#include "server/rooms/rooms.hpp"
+#include "server/shop/presents.hpp"
+#include "server/shop/till.hpp"
+#include "server/social/rankings.hpp"
+#include "server/social/relations.hpp"
+#include "server/tasks/deeds_kept.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+std::vector<DeedListener::Hook>& Hooks() {
+  static std::vector<DeedListener::Hook> all;
+  return all;
+}
+
+int Read(const std::vector<int>& counts, Deed deed) {
+  const auto place = static_cast<std::size_t>(deed);
+  return place < counts.size() ? counts[place] : 0;
+}
+
+void Add(std::vector<int>& counts, Deed deed, int times) {
+  const auto place = static_cast<std::size_t>(deed);
+  counts.resize(std::max(counts.size(), place + 1));
+  counts[place] += std::min(times, INT32_MAX - counts[place]);
+}
+
+void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  const bool isSung = Rankings::IsSung(room);
+  for (auto& record : records) {
+    if (record->score <= 0) continue;
+    auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record->usersn, deed, times); };
+    auto isFriend = [&](auto& slot) {
+      return slot->baseinfo && Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
+    };
+    count(isSung ? Deed::Sing : Deed::Dance);
+    if (std::ranges::any_of(room.slots, isFriend))
+      count(isSung ? Deed::SingWithFriend : Deed::DanceWithFriend);
+    if (record->rank_panding == RANK_PANDING::RANK_S)
+      count(isSung ? Deed::SingTopGrade : Deed::DanceTopGrade);
+    if (isSung) continue;
+    count(Deed::EarnStar, record->star_num);
+    if (record->miss == 0) count(Deed::DanceWithoutMiss);
+    if (records.size() > 1 && record == records.front()) count(Deed::Win);
+  }
+}
+
+void CountFollow(Session& player, const BeganToFollow&) {
+  Deeds::Count(player.server, player.usersn, Deed::Follow);
+}
+
+void CountPresent(Session& player, const PresentGiven& present) {
+  Deeds::Count(player.server, player.usersn, Deed::GivePresent);
+  if (Relations::Follows(player.server, player.usersn, present.target))
+    Deeds::Count(player.server, player.usersn, Deed::GiveFriendPresent);
+}
+
+void CountPurchase(Session& player, const Till::Paid& paid) {
+  Deeds::Count(player.server, player.usersn, Deed::Buy);
+  Deeds::Count(player.server, player.usersn, Deed::SpendDiamond, static_cast<int>(paid.bill.diamonds));
+}
+
+const Handlers kDeeds{When(CountFollow), When(CountPresent), When(CountPurchase)};
+const RoomListener kRounds{{.roundEnds = CountRound}};
+
+}  // namespace
+
+DeedListener::DeedListener(Hook hook) { Hooks().push_back(hook); }
+
+int DayOf(int time) {
+  constexpr int kDay = 24 * 60 * 60;
+  const std::time_t moment = time;
+  std::tm local{};
+  localtime_r(&moment, &local);
+  return static_cast<int>((moment + local.tm_gmtoff) / kDay);
+}
+
+void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
+  if (times <= 0 || !Players::Exists(server, usersn)) return;
+  auto& deeds = server.store.Get<Kept::Deeds>(usersn);
+  const int today = DayOf(Now());
+  if (std::exchange(deeds.day, today) != today) deeds.today.clear();
+  Add(deeds.total, deed, times);
+  Add(deeds.today, deed, times);
+  for (auto hook : Hooks()) hook(server, usersn, deed, times);
+}
+
+int Deeds::Total(GameServer& server, int usersn, Deed deed) {
+  if (deed == Deed::Level) return Players::Base(server, usersn).level;
+  return Read(server.store.Get<Kept::Deeds>(usersn).total, deed);
+}
+
+int Deeds::Today(GameServer& server, int usersn, Deed deed) {
+  auto& deeds = server.store.Get<Kept::Deeds>(usersn);
+  return deeds.day == DayOf(Now()) ? Read(deeds.today, deed) : 0;
+}
+
+}  // namespace Server

@@ -1,0 +1,56 @@
+#pragma once
+// What players do, counted in one place. Tasks, badges, the first seven days, the jigsaw and friendship
+// points all advance by it. A feature tells of a deed in one line, within its own job:
+//
+//   Deeds::Count(server, usersn, Deed::Draw, 5);
+//
+// and who depends on deeds reads the counts, or listens: `const DeedListener kBadges{LookAtBadges};`
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+// Tables and the store name them by number: add at the end.
+enum class Deed {
+  Dance = 1,
+  Sing = 2,
+  EarnStar = 3,  // each star of each round
+  Chat = 4,
+  Win = 5,  // a dance against others
+  DanceWithoutMiss = 6,
+  DanceTopGrade = 7,
+  SingTopGrade = 8,
+  Follow = 9,
+  GivePresent = 10,
+  Buy = 11,
+  SpendDiamond = 12,
+  SignIn = 13,
+  Level = 14,  // its total is the player's level
+  DanceWithFriend = 15,
+  SingWithFriend = 16,
+  GiveFriendPresent = 17,
+  FinishTask = 18,
+  Draw = 19,
+  Grab = 20,
+  WinToy = 21,
+  Wish = 22,
+  FulfilWish = 23,
+  GetPet = 24,
+  JoinGuild = 25,
+  HelpAtWedding = 26,
+};
+
+namespace Deeds {
+void Count(GameServer& server, int usersn, Deed deed, int times = 1);
+int Total(GameServer& server, int usersn, Deed deed);
+int Today(GameServer& server, int usersn, Deed deed);
+}  // namespace Deeds
+
+// Is called when the deed has been counted.
+struct DeedListener {
+  using Hook = void (*)(GameServer&, int usersn, Deed, int times);
+  explicit DeedListener(Hook hook);
+};
+
+int DayOf(int time);  // days begin at midnight on the server's machine, as the clients' count-downs expect
+
+}  // namespace Server
