@@ -9,7 +9,7 @@
 
 require 'Lua.social.profile'
 
-PersonalTabs = {}
+PersonalTabs = { badges = 2 }
 
 function PersonalTabs.Add(kind)
   table.insert(PersonalTabs, kind)
@@ -20,6 +20,7 @@ PersonalTabs.Add { type = 0, icon = 'sign_info', template = 'UI/social/DetailsTa
                    feed = function(tab, data) tab:ShowInfo(data) end }
 PersonalTabs.Add { type = 6, icon = 'sign_present', template = 'UI/social/GiftsTab', make = PersonalGift }
 
+local kFromBadgeHall = 3  -- as the second parameter
 local kOpenIcon, kClosedIcon = Color(1, 0.96, 0.87, 1), Color(0.45, 0.26, 0.35, 1)
 
 local function closeTab(self)
@@ -54,6 +55,7 @@ local function showPlayer(self)
   end
   PersonalDetail.curSelectType = 0
   SocialSystemMgr.Ins:AddRecentlyUser(data)
+  ShowWornBadges(self:GetChild 'Mask/Worn', data.ID)
   closeTab(self)
   openTab(self, chosen)
 end
@@ -75,10 +77,12 @@ function PersonalWindow:OnInit()
     self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data
     showPlayer(self)
   end)
+  self.ears:Listen(MsgHandle.MH_Badge, MsgAction.MA_Badge, function() ShowWornBadges(self:GetChild 'Mask/Worn', self.m_Data.ID) end)
 end
 
 function PersonalWindow:OnOpen(pars)
   body(PersonalWindow, 'OnOpen')(self, pars)
+  if pars and pars[2] == kFromBadgeHall then PersonalDetail.curSelectType = PersonalTabs.badges end
   showPlayer(self)
 end
 

@@ -15,6 +15,7 @@ function CommunityWindow:OnInit()
   self:On('Drawer', function() drawer:SetActive(false) end)
   for name, open in pairs {
     Challenge = Challenge.Ask,
+    Badges = function() Entrance.Open('BadgeFactoryWindow', {}) end,
     Replays = function() Entrance.Open('RecordingsWindow', {}) end,
     Settings = function() Entrance.Open('SysSet', {}) end,
   } do

@@ -142,6 +142,7 @@ end
 
 function Role:UpdateData(data)
   self:SetData(data, false, self:BaozuoID() ~= 0)
+  if self:NameBoard() then self:NameBoard():UpdateBadge(data.BadgeIdLst) end
 end
 
 function Role:ChangePart(place, code)

@@ -1,0 +1,48 @@
+#pragma once
+#include "client/badges/badge_shelves.hpp"
+#include "client/ui/ui_window.hpp"
+
+// A window full of the own badges. It asks for them anew, since the manager may hold older ones or another's.
+class BadgeListWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void InitElement();
+  void OnBadgeInfoRes(const Bytes& stream);
+  void FillTabItemInfo(Node* go, BadgeMgr::Category list, int pos);
+  void FillBadgeItemInfo(Node* go, BadgeMgr::Badge info);
+  virtual void OnClickItem(Node* go);
+  void OnClickMenuBtnLook(Node* obj);
+
+  Ref<Node> btnClose, curSelectGo;
+  Ref<Table> tabContainer;
+  BadgeShelves::Pool badgeGoPool, tabGoPool;
+
+ private:
+  virtual void Fill() {}
+};
+
+// Every badge that there is; those that the player lacks are dark.
+class BadgePreviewWindow : public BadgeListWindow {
+ public:
+  void FillBagePreview();
+
+ private:
+  void Fill() override { FillBagePreview(); }
+};
+
+// The collection: the badges that the player owns, to wear and to take off.
+class BadgeMineWindow : public BadgeListWindow {
+ public:
+  void OnInit() override;
+  void FillBageMine();
+  void OnClickItem(Node* go) override;
+  void OnClickPutOn(Node* obj);
+  void OnClickTakeOff(Node* obj);
+  void OnEquipBadgeRes(const Bytes& stream);
+
+  BadgeMgr::Categories mineBadgeDic;
+
+ private:
+  void Fill() override { FillBageMine(); }
+};

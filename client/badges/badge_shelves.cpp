@@ -1,0 +1,137 @@
+#include "client/badges/badge_shelves.hpp"
+
+#include "client/core/path_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/widgets/image_animations.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kIconSize = 104;
+constexpr float kFrameSeconds = 0.1f;
+// Black, but faint, so that the names on the cream page stay readable.
+const Color kOwned(1, 1, 1, 1), kMissingIcon(0, 0, 0, 0.22f), kMissingCard(0, 0, 0, 0.07f);
+
+Node* AddCopy(Node& original) {
+  Node* copy = original.Copy(original.Parent());
+  copy->SetActive(true);
+  return copy;
+}
+
+void ShowWhetherWorn(Node& cell) {
+  cell.Find("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
+}
+
+}  // namespace
+
+void BadgeShelves::AskFor(int usersn) {
+  Client::Send<CS_PacketBadgeInfoReq>([&](auto& request) { request.targetsn = usersn; });
+}
+
+void BadgeShelves::ShowPicture(Image& image, const std::string& folder, const std::string& name) {
+  auto load = [&](const std::string& from) {
+    return Common::ResourceLoader::Load<Texture>(
+        PathManager::Instance().GetUIPrefabPath(from + "/" + name + ".png"));
+  };
+  image.SetTexture(load(folder));
+  image.node->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(load(folder + "Alpha"));
+}
+
+void BadgeShelves::ShowCategoryIcon(Sprite& icon, int pos) {
+  constexpr int kFirst = 2;
+  constexpr const char* kIcons[] = {"pic_macfeng", "pic_yifutubiao", "pic_shejiao", "pic_zuanshichongshi"};
+  if (pos >= kFirst && pos - kFirst < std::ssize(kIcons)) icon.SetSprite(kIcons[pos - kFirst]);
+  icon.MakePixelPerfect();
+}
+
+void BadgeShelves::ShowBadge(Image& icon, const BadgeInfo& badge, bool shines) {
+  ShowPicture(icon, "Badge", badge.pic);
+  icon.SetSize(kIconSize, kIconSize);
+  if (!shines) return ImageAnimation::Stop(&icon);
+  const std::string frames = badge.pic + "_{0:D3}.png";
+  ImageAnimation::rebuild(&icon, "Badge/" + frames, "BadgeAlpha/" + frames, kFrameSeconds);
+}
+
+void BadgeShelves::FillCategories(Table& table, Pool& tabs, const BadgeMgr::Categories& categories,
+                                  const std::function<void(Node*, const BadgeMgr::Category&, int)>& fill) {
+  // Another category may come to stand here, and would keep the former one's icon.
+  for (auto& tab : std::exchange(tabs, {})) DestroyNow(tab.get());
+  Node& original = *table.node->Find("ContainerItem");
+  original.SetActive(false);
+  for (auto& badges : categories) {
+    Node* tab = tabs.emplace_back(AddCopy(original)).get();
+    tab->name = std::to_string(badges.front()->pos);
+    fill(tab, badges, badges.front()->pos);
+  }
+  table.Reposition();
+}
+
+void BadgeShelves::FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category& badges, int pos,
+                                const std::function<void(Node*, const BadgeMgr::Badge&)>& fill) {
+  auto& manager = BadgeMgr::Ins();
+  std::erase_if(cells, [](auto& cell) { return !cell; });
+  Helper::GetElement<Label>(&tab, "NameBg/Label_cheng")->SetText(manager.GetBadgeNameByPos(pos));
+  Helper::GetElement<Label>(&tab, "labProgress")
+      ->SetText(Format("{0}/{1}", manager.FinishCountByPosition(pos), std::ssize(manager.BadgesAt(pos))));
+  ShowCategoryIcon(*Helper::GetElement<Sprite>(&tab, "NameBg/typeIcon"), pos);
+  Node& original = *tab.Find("Grid/Item");
+  original.SetActive(false);
+  for (auto& badge : badges) {
+    Node* cell = cells.emplace_back(AddCopy(original)).get();
+    cell->name = std::to_string(badge->badgeid);
+    fill(cell, badge);
+  }
+  Helper::GetElement<Grid>(&tab, "Grid")->Reposition();
+}
+
+void BadgeShelves::FillCell(Node& cell, const BadgeInfo& badge) {
+  const bool isOwned = BadgeMgr::Ins().CheckIfOwneBadge(badge.badgeid);
+  Helper::GetElement<Label>(&cell, "LabName")->SetText(badge.name);
+  Helper::GetElement<Sprite>(&cell, "Bg")->SetColor(isOwned ? kOwned : kMissingCard);
+  Image& icon = *Helper::GetElement<Image>(&cell, "Icon");
+  icon.SetColor(isOwned ? kOwned : kMissingIcon);
+  ShowBadge(icon, badge, isOwned);
+  ShowWhetherWorn(cell);
+}
+
+int BadgeShelves::IdOf(const Node& cell) { return std::atoi(cell.name.c_str()); }
+
+void BadgeShelves::Describe(const Node& cell) {
+  if (auto badge = BadgeMgr::Ins().GetBadgeInfoById(IdOf(cell)))
+    UIManager::OpenWindow("ItemTipCenter", {badge->name, badge->tips, false, Value()});
+}
+
+void BadgeShelves::OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn) {
+  Vector2 finger;
+  if (!Helper::TryGetClickButtonPosition(cell, finger)) return;
+  std::vector<MenuButton> menu;
+  for (auto& entry : {look, BadgeMgr::Ins().CheckBadgeIsInUse(IdOf(*cell)) ? takeOff : putOn})
+    menu.push_back({Helper::GetLanguage(entry.text), [chosen = entry.chosen, kept = Ref<Node>(cell)](Value) {
+                      if (kept) chosen(kept.get());  // the list may have been filled anew meanwhile
+                    }});
+  UIManager::OpenWindow("PopupMenuWindow", {finger, menu, cell});
+}
+
+void BadgeShelves::AskToWear(const Node& cell, bool wear) {
+  Client::Send<CS_PacketBadgeEquipReq>([&](auto& request) {
+    request.badgeid = IdOf(cell);
+    request.inuse = wear;
+  });
+}
+
+void BadgeShelves::TakeWearAnswer(const Bytes& stream, const Pool& cells) {
+  const auto answer = Message::Read<CS_PacketBadgeEquipRes>(stream);
+  const auto me = RoleManager::Instance().SelfData();
+  if (!Helper::CheckServerErrorCode(answer->res) || !me) return;
+  for (auto [id, isWorn] : {std::pair{answer->badgeid, answer->inuse}, {answer->unequipid, false}}) {
+    BadgeMgr::Ins().SetUseFlagById(id, isWorn);
+    me->ResetBadgeLst(id, isWorn);
+  }
+  for (auto& cell : cells)
+    if (cell) ShowWhetherWorn(*cell);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Badge, MA_Badge, {me->BadgeIdLst, me->ID});
+}

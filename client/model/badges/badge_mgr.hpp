@@ -1,0 +1,46 @@
+#pragma once
+#include "client/config/rows/events.hpp"
+#include "client/core/singleton.hpp"
+#include "client/protocol/records/media.hpp"
+
+// The badges by category, and what the latest answers said. It asks nothing itself: the windows store their
+// answers here, so the owned badges are those of whoever was asked about last.
+class BadgeMgr : public Singleton<BadgeMgr> {
+ public:
+  using Badge = std::shared_ptr<Qm::BadgeInfo>;
+  using Category = std::vector<Badge>;        // never empty; all have the same `pos`
+  using Categories = std::vector<Category>;  // in the order in which they first occur
+
+  static BadgeMgr& Ins() { return Instance(); }
+  BadgeMgr() { Group(); }
+  void InitData();
+  void ClearData();
+
+  const Categories& BadgePreviewDic() const { return badgePreviewDic; }
+  Category BadgesAt(int pos) const;
+  Badge GetBadgeInfoByPos(int pos);
+  std::string GetBadgeNameByPos(int pos);
+  Badge GetBadgeInfoById(int badgeId);
+  Categories GetBadgeLstByOwneIds(std::vector<int> badgeIdLst);  // without those that the table lacks
+
+  int FinishCountByPosition(int pos);
+  bool CheckShowRedDotByPos(int pos);
+  std::shared_ptr<Qm::QuestProcessInfo> GetQuestProgressInfoById(int id);
+  bool CheckIfOwneBadge(int badgeId);
+  bool CheckBadgeIsInUse(int badgeId);
+  void SetUseFlagById(int badgeId, bool inUse);
+
+  bool StoreBadges(const Bytes& answer, int usersn);  // false, and nothing stored, when it is about another
+  void StoreTasks(const Bytes& answer);
+
+  std::optional<std::vector<int>> HasFinishBadgeIdLst;  // none until an answer has come
+  std::vector<bool> BadgeInUseLst;                      // one for each of those
+  std::vector<std::shared_ptr<Qm::QuestProcessInfo>> BadgeTaskProgressLst;
+  std::vector<int> HasFinishBadgeTaskIdLst;
+  int OpenTaskReturnType = 0;  // the category that was last opened from the hall
+
+ private:
+  void Group();
+  std::optional<std::size_t> IndexOf(int badgeId) const;
+  Categories badgePreviewDic;
+};

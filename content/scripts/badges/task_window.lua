@@ -1,0 +1,46 @@
+-- The tasks of one category of badges.
+
+require 'Lua.badges.tasks'
+require 'Lua.badges.page'
+
+function BadgeTaskWindow:InitElement()
+  self.btnClose = self:GetChild 'Mask/TopLeft/btnClose'
+  self.labTitle = self:GetChildComponentLua('Label', 'Mask/TopLeft/Title')
+  self.grid = self:GetChildComponentLua('Grid', 'Mask/Page/List/View/Grid')
+  self.oriGo = self.grid.node:Find 'Task'
+  self.labTitle.text = Profile.Text('badges_of', BadgeMgr.Ins:GetBadgeNameByPos(self.badgePos))
+  self:OnTap('Mask/TopLeft/btnClose', function() self:OnClickCloseUI() end)
+  self:OnTap('Mask/Wear', function() Qm.UIManager.OpenWindow('BadgeMineWindow', {}) end)
+end
+
+local function fill(self, row, badge, state, progress)
+  local function part(kind, path) return row:Find(path):GetComponent(kind) end
+  local goal = BadgeTasks[badge.badgeid].goal
+  ShowBadge(part('Image', 'Icon'), badge)
+  part('Label', 'Name').text = badge.name
+  part('Label', 'Words').text = badge.tips
+  part('ProgressBar', 'Bar'):SetValue(progress.process / goal)
+  part('Label', 'Progress').text = Profile.Grouped(progress.process) .. ' / ' .. Profile.Grouped(goal)
+  part('Sprite', 'Money'):SetSprite(progress.mcash > 0 and 'gem' or 'coin')
+  part('Label', 'Amount').text = Profile.Grouped(progress.mcash > 0 and progress.mcash or progress.gcash)
+  for child, shownAt in pairs { Take = 'earned', Go = 'open', Taken = 'taken' } do row:Find(child):SetActive(state == shownAt) end
+  Listener.Get(row:Find 'Take'):SetClick(function(go) self:OnClickGetTaskReward(go) end)
+  Listener.Get(row:Find 'Go'):SetClick(function(go) self:OnClickGotoTargetWin(go) end)
+end
+
+-- Rows keep their places, so that a second tap finds no other button under the finger.
+function BadgeTaskWindow:FillBadgeTask()
+  for _, badge in ipairs(BadgeMgr.Ins:BadgesAt(self.badgePos)) do
+    local state, progress = BadgeTasks.StateOf(badge.badgeid)
+    if progress then
+      local name = tostring(badge.badgeid)
+      local row = self:FindChild('Mask/Page/List/View/Grid/' .. name) or self.oriGo:Copy(self.grid.node)
+      row.name = name
+      row:SetActive(true)
+      fill(self, row, badge, state, progress)
+    end
+  end
+  self.grid:Reposition()
+end
+
+function BadgeTaskWindow:OnClickGotoTargetWin(go) Entrance.Open(BadgeTasks[tonumber(go:Parent().name)].window, {}) end

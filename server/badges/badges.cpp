@@ -1,0 +1,106 @@
+// Badges. Each has one task with the same id: so many deeds of a kind (content/scripts/badges/tasks.lua).
+#include "client/config/rows/events.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "server/badges/badges_kept.hpp"
+#include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+struct Task {
+  Deed deed;
+  int goal, gold, diamonds;
+};
+
+Task TaskOf(GameServer& server, int badge) {
+  auto value = [&](const char* what) { return server.catalogue.Value(Format("BADGE_{0}_{1}", badge, what)); };
+  return {static_cast<Deed>(value("DEED")), value("GOAL"), value("GOLD"), value("DIAMONDS")};
+}
+
+bool Owns(Session& player, int badge) { return std::ranges::count(player.My<Kept::Badges>().owned, badge); }
+
+void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes& answer) {
+  auto& server = player.server;
+  if (!Players::Exists(server, player.usersn)) return;
+  answer.done_id = player.My<Kept::Badges>().owned;
+  for (auto& badge : server.Rows<BadgeInfo>("badge")) {
+    const Task task = TaskOf(server, badge.badgeid);
+    auto& line = *answer.process_info.emplace_back(std::make_shared<QuestProcessInfo>());
+    line.id = badge.badgeid;
+    line.process = std::min(task.goal, Deeds::Total(server, player.usersn, task.deed));
+    line.gcash = task.gold;
+    line.mcash = task.diamonds;
+  }
+}
+
+void Claim(Session& player, const CS_PacketAchGetReq& request, CS_PacketAchGetRes& answer) {
+  answer.achid = request.achid;
+  auto& server = player.server;
+  Require(std::ranges::count(server.Rows<BadgeInfo>("badge"), request.achid, &BadgeInfo::badgeid) &&
+              !Owns(player, request.achid),
+          ERROR_QUEST_ACH_GET_FAIL);
+  const Task task = TaskOf(server, request.achid);
+  Require(Deeds::Total(server, player.usersn, task.deed) >= task.goal, ERROR_QUEST_ACH_GET_FAIL);
+  player.My<Kept::Badges>().owned.push_back(request.achid);
+  if (task.gold) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, task.gold);
+  if (task.diamonds) Wallet::Give(server, player.usersn, MONEYTYPE::MCASH, task.diamonds);
+}
+
+void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_PacketBadgeInfoRes& answer) {
+  answer.targetsn = request.targetsn;
+  auto& server = player.server;
+  if (!Players::Exists(server, request.targetsn)) return;
+  answer.badgeid = server.store.Get<Kept::Badges>(request.targetsn).owned;
+  std::ranges::sort(answer.badgeid);
+  auto& worn = Players::Base(server, request.targetsn).badgeid;
+  for (int badge : answer.badgeid) answer.inuse.push_back(std::ranges::count(worn, badge) > 0);
+}
+
+// The one that has been worn longest makes room.
+void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadgeEquipRes& answer) {
+  answer.badgeid = request.badgeid;
+  Require(Owns(player, request.badgeid), ERROR_OPERATE_FAILED);
+  answer.inuse = request.inuse;
+  auto& worn = Players::Base(player.server, player.usersn).badgeid;
+  std::erase(worn, request.badgeid);
+  if (request.inuse) worn.push_back(request.badgeid);
+  if (std::ssize(worn) > player.server.catalogue.Value("BADGES_WORN")) {
+    answer.unequipid = worn.front();
+    worn.erase(worn.begin());
+  }
+  Raise(player, LooksChanged{});
+}
+
+// The longer they have lived here, the more they have and show. Each is best at something else.
+void DecorateInhabitants(GameServer& server) {
+  constexpr int kLevelsForAGrade = 8, kLevelsToWearOne = 12, kKinds = 3;
+  std::vector<Deed> deeds;
+  auto& badges = server.Rows<BadgeInfo>("badge");
+  for (auto& badge : badges)
+    if (Deed deed = TaskOf(server, badge.badgeid).deed; !std::ranges::count(deeds, deed)) deeds.push_back(deed);
+  for (Session* one : Inhabitants::All(server)) {
+    auto& base = Players::Base(server, one->usersn);
+    auto& owned = one->My<Kept::Badges>().owned;
+    if (!owned.empty() || deeds.empty()) continue;
+    for (int kind = 0; kind < kKinds; ++kind) {
+      const Deed deed = deeds[static_cast<std::size_t>(one->usersn + kind * kKinds) % deeds.size()];
+      int grades = base.level / kLevelsForAGrade - kind, best = 0;
+      for (auto& badge : badges)
+        if (TaskOf(server, badge.badgeid).deed == deed && grades-- > 0) owned.push_back(best = badge.badgeid);
+      if (best && kind < base.level / kLevelsToWearOne) base.badgeid.push_back(best);
+    }
+  }
+}
+
+const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
+                       Starts(DecorateInhabitants)};
+
+}  // namespace
+
+}  // namespace Server

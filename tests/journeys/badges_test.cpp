@@ -1,0 +1,107 @@
+#include "client/model/badges/badge_mgr.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/avatar/user_name_board.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+using Server::Deed;
+
+const std::string kHall = "BadgeFactoryWindow/Mask/", kCards = kHall + "Container/background/Board/DragablePanel/Grid/",
+                  kTasks = "BadgeTaskWindow/Mask/", kShelves = "Mask/Container/Board/DragablePanel/TableContainer/",
+                  kTab = "PersonalWindow/Mask/Page/Badges/", kOnTab = kTab + "HasBadge/Board/Scroll View/TableContainer/",
+                  kSecondEntry = "PopupMenuWindow/Container/BL/BG/Grid/btn_01";
+
+struct BadgeJourney : Playing {
+  void Look(const char* picture) {
+    Seconds(1);
+    Shot(picture);
+  }
+  void Back(const std::string& window) { Tap(window + "/Mask/TopLeft/btnClose"); }
+};
+
+}  // namespace
+
+TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
+  server.Do([&] { Server::Deeds::Count(server, usersn, Deed::Dance, 30); });
+  Tap("CommunityWindow/BottomRight/More");
+  Look("drawer");
+  Tap("CommunityWindow/Drawer/Plate/Badges");
+  WaitFor(kCards + "1/FinishFlag");
+  EXPECT_FALSE(Sees(kCards + "2/FinishFlag"));
+  Tap(kHall + "BtnMine");
+  WaitFor(kTab + "OtherNoBadge");
+  Look("no_badges");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+
+  Tap(kCards + "1");
+  const int gold = static_cast<int>(RoleManager::Instance().SelfData()->Gold);
+  for (std::string row : {"Page/List/View/Grid/1/", "Page/List/View/Grid/2/"}) {
+    Look("tasks");
+    Tap(kTasks + row + "Take");
+    Until("the claim", [&] { return !Sees(kTasks + row + "Take"); });
+  }
+  EXPECT_GT(RoleManager::Instance().SelfData()->Gold, gold);
+  Tap(kTasks + "Wear");
+  Seconds(0.5);
+  Tap("BadgeMineWindow/" + kShelves + "1/Grid/1");
+  Look("collection");
+  Tap(kSecondEntry);
+  WaitFor("BadgeMineWindow/" + kShelves + "1/Grid/1/equipFlag");
+  Back("BadgeMineWindow");
+  Back("BadgeTaskWindow");
+  Until("the count", [&] { return Text(kCards + "1/Progress Bar/Label") == "2/6"; });
+  Look("hall");
+  Tap(kHall + "BtnLook");
+  Look("preview");
+  Back("BadgePreviewWindow");
+
+  Tap(kHall + "BtnMine");
+  Tap(kOnTab + "1/Grid/2");
+  Tap(kSecondEntry);
+  WaitFor("PersonalWindow/Mask/Worn/Badge2");
+  Look("page");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Back("BadgeFactoryWindow");
+  Look("square");
+  EXPECT_EQ(RoleManager::Instance().Self()->NameBoard()->badgeGrid->ChildList().size(), 2u);
+
+  int runa = 0;
+  server.Do([&] { runa = Server::Inhabitants::Named(server, "Runa").usersn; });
+  Lua(Format("SocialSystemMgr.Ins:GoLookPlayer({0})", runa));
+  Tap("PersonalWindow/Mask/Tabs/Tab2");
+  Until("her badges", [] { return BadgeMgr::Ins().BadgeInUseLst.size() > 2; });
+  Look("anothers");
+}
+
+TEST_F(BadgeJourney, TheServerGivesEachOnceAndLetsFourBeWorn) {
+  Guest guest(server, "Ada");
+  auto claims = [&](int id) {
+    return guest.Ask<CS_PacketAchGetRes, CS_PacketAchGetReq>([&](auto& request) { request.achid = id; })->res ==
+           ret_error_code{};
+  };
+  auto wear = [&](int id) {
+    return guest.Ask<CS_PacketBadgeEquipRes, CS_PacketBadgeEquipReq>([&](auto& request) {
+      request.badgeid = id;
+      request.inuse = true;
+    });
+  };
+  EXPECT_FALSE(claims(1)) << "not earned";
+  EXPECT_FALSE(claims(4711));
+  EXPECT_FALSE(wear(1)->inuse);
+  server.Do([&] {
+    for (Deed deed : {Deed::Dance, Deed::Sing}) Server::Deeds::Count(server, guest.usersn, deed, 1000);
+  });
+  for (int id : {1, 2, 3, 11}) {
+    EXPECT_TRUE(claims(id));
+    EXPECT_FALSE(claims(id)) << "twice";
+    EXPECT_EQ(wear(id)->unequipid, 0);
+  }
+  EXPECT_EQ(wear(11)->unequipid, 0) << "worn already";
+  EXPECT_TRUE(claims(12));
+  EXPECT_EQ(wear(12)->unequipid, 1);
+}
