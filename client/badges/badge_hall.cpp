@@ -14,167 +14,164 @@ FIELDS(BadgeTaskWindow, btnClose, oriGo, labTitle, grid, badgePos, GoPool, guide
 using namespace Qm;
 
 namespace {
-constexpr int kFriends = 4;  // a category
+constexpr int kFriends = 4;      // a category
 constexpr int kAtTheBadges = 3;  // how the personal page opens
 constexpr int kClaimed = 9181;
 }  // namespace
 
 void BadgeFactoryWindow::OnInit() {
   SCRIPTED(BadgeFactoryWindow, OnInit);
-Listen<CS_PacketBadgeInfoRes>({this, &BadgeFactoryWindow::OnBadgeInfoRes});
-Listen<CS_PacketAchInfoRes>({this, &BadgeFactoryWindow::onGetQuestInfoRes});
-UIWindow::OnInit();
+  Listen<CS_PacketBadgeInfoRes>({this, &BadgeFactoryWindow::OnBadgeInfoRes});
+  Listen<CS_PacketAchInfoRes>({this, &BadgeFactoryWindow::onGetQuestInfoRes});
+  UIWindow::OnInit();
 }
 
 void BadgeFactoryWindow::OnOpen(Args pars) {
   SCRIPTED(BadgeFactoryWindow, OnOpen, pars);
-BadgeMgr::Ins().ClearData();
-InitElement();
-UIWindow::OnOpen(pars);
-RequestBadgeInfo();
-TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  BadgeMgr::Ins().ClearData();
+  InitElement();
+  UIWindow::OnOpen(pars);
+  RequestBadgeInfo();
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
 }
 
 void BadgeFactoryWindow::InitElement() {
   SCRIPTED(BadgeFactoryWindow, InitElement);
-btnClose = GetChild("Mask/TopLeft/btnClose");
-btnMyBadge = GetChild("Mask/BtnMine");
-btnBadgePreview = GetChild("Mask/BtnLook");
-grid = GetChildComponent<Grid>("Mask/Container/background/Board/DragablePanel/Grid");
-itemPfb = grid->node->Find("Item");
-itemPfb->SetActive(false);
-OnTap("Mask/TopLeft/btnClose", [] { UIManager::ReturnOpenWindow(); });
-OnTap("Mask/BtnMine", {this, &BadgeFactoryWindow::OnClickMyBadge});
-OnTap("Mask/BtnLook", {this, &BadgeFactoryWindow::OnClickBadgePreview});
-FillBadge();
+  btnClose = GetChild("Mask/TopLeft/btnClose");
+  btnMyBadge = GetChild("Mask/BtnMine");
+  btnBadgePreview = GetChild("Mask/BtnLook");
+  grid = GetChildComponent<Grid>("Mask/Container/background/Board/DragablePanel/Grid");
+  itemPfb = grid->node->Find("Item");
+  itemPfb->SetActive(false);
+  OnTap("Mask/TopLeft/btnClose", [] { UIManager::ReturnOpenWindow(); });
+  OnTap("Mask/BtnMine", {this, &BadgeFactoryWindow::OnClickMyBadge});
+  OnTap("Mask/BtnLook", {this, &BadgeFactoryWindow::OnClickBadgePreview});
+  FillBadge();
 }
 
 void BadgeFactoryWindow::RequestBadgeInfo() {
   SCRIPTED(BadgeFactoryWindow, RequestBadgeInfo);
-BadgeShelves::AskFor(RoleManager::Instance().UID());
+  BadgeShelves::AskFor(RoleManager::Instance().UID());
 }
 
 void BadgeFactoryWindow::OnBadgeInfoRes(const Bytes& stream) {
   SCRIPTED(BadgeFactoryWindow, OnBadgeInfoRes, stream);
-if (BadgeMgr::Ins().StoreBadges(stream, RoleManager::Instance().UID())) RequestQuestInfoList();
+  if (BadgeMgr::Ins().StoreBadges(stream, RoleManager::Instance().UID())) RequestQuestInfoList();
 }
 
 void BadgeFactoryWindow::RequestQuestInfoList() {
   SCRIPTED(BadgeFactoryWindow, RequestQuestInfoList);
-Debugger::Log("BadgeFactoryWindow::RequestQuestInfoList");
-Client::Send<CS_PacketAchInfoReq>();
+  Debugger::Log("BadgeFactoryWindow::RequestQuestInfoList");
+  Client::Send<CS_PacketAchInfoReq>();
 }
 
 void BadgeFactoryWindow::onGetQuestInfoRes(const Bytes& stream) {
   SCRIPTED(BadgeFactoryWindow, onGetQuestInfoRes, stream);
-BadgeMgr::Ins().StoreTasks(stream);
-FillBadge();
+  BadgeMgr::Ins().StoreTasks(stream);
+  FillBadge();
 }
 
 void BadgeFactoryWindow::FillBadge() {
   SCRIPTED(BadgeFactoryWindow, FillBadge);
-for (std::size_t i = 0; auto& badges : BadgeMgr::Ins().BadgePreviewDic()) {
-if (i == badgePreviews.size()) badgePreviews.push_back(itemPfb->Copy(grid->node));
-Node* cell = badgePreviews[i++].get();
-cell->SetActive(true);
-cell->name = std::to_string(badges.front()->pos);
-FillBadgeItemInfo(cell, badges.front()->pos);
-}
-grid->Reposition();
+  for (std::size_t i = 0; auto& badges : BadgeMgr::Ins().BadgePreviewDic()) {
+    if (i == badgePreviews.size()) badgePreviews.push_back(itemPfb->Copy(grid->node));
+    Node* cell = badgePreviews[i++].get();
+    cell->SetActive(true);
+    cell->name = std::to_string(badges.front()->pos);
+    FillBadgeItemInfo(cell, badges.front()->pos);
+  }
+  grid->Reposition();
 }
 
 void BadgeFactoryWindow::FillBadgeItemInfo(Node* go, int pos) {
   SCRIPTED(BadgeFactoryWindow, FillBadgeItemInfo, go, pos);
-auto& manager = BadgeMgr::Ins();
-const int owned = manager.FinishCountByPosition(pos), all = static_cast<int>(manager.BadgesAt(pos).size());
-Helper::GetElement<Label>(go, "NameBg/Label_cheng")->SetText(manager.GetBadgeNameByPos(pos));
-if (pos == kFriends) shejiaoSprGO = go->Find("NameBg");
-Helper::GetElement<ProgressBar>(go, "Progress Bar")->SetValue(static_cast<float>(owned) / static_cast<float>(std::max(all, 1)));
-Helper::GetElement<Sprite>(go, "Progress Bar/Fill")->SetSprite(owned == all ? "bar_fill_lagoon" : "bar_fill");
-Helper::GetElement<Label>(go, "Progress Bar/Label")->SetText(Format("{0}/{1}", owned, all));
-go->Find("FinishFlag")->SetActive(manager.HasFinishBadgeIdLst && manager.CheckShowRedDotByPos(pos));
-BadgeShelves::ShowPicture(*Helper::GetElement<Image>(go, "Texture"), "Texture", Format("pic_bgditu{0}", pos - 1));
-BadgeShelves::ShowCategoryIcon(*Helper::GetElement<Sprite>(go, "NameBg/SprType"), pos);
-Listener::Get(go)->onClick.Set({this, &BadgeFactoryWindow::OnClickBadgeTask});
+  auto& manager = BadgeMgr::Ins();
+  const int owned = manager.FinishCountByPosition(pos), all = static_cast<int>(manager.BadgesAt(pos).size());
+  Helper::GetElement<Label>(go, "NameBg/Label_cheng")->SetText(manager.GetBadgeNameByPos(pos));
+  if (pos == kFriends) shejiaoSprGO = go->Find("NameBg");
+  Helper::GetElement<ProgressBar>(go, "Progress Bar")
+      ->SetValue(static_cast<float>(owned) / static_cast<float>(std::max(all, 1)));
+  Helper::GetElement<Sprite>(go, "Progress Bar/Fill")
+      ->SetSprite(owned == all ? "bar_fill_lagoon" : "bar_fill");
+  Helper::GetElement<Label>(go, "Progress Bar/Label")->SetText(Format("{0}/{1}", owned, all));
+  go->Find("FinishFlag")->SetActive(manager.HasFinishBadgeIdLst && manager.CheckShowRedDotByPos(pos));
+  BadgeShelves::ShowPicture(*Helper::GetElement<Image>(go, "Texture"), "Texture",
+                            Format("pic_bgditu{0}", pos - 1));
+  BadgeShelves::ShowCategoryIcon(*Helper::GetElement<Sprite>(go, "NameBg/SprType"), pos);
+  Listener::Get(go)->onClick.Set({this, &BadgeFactoryWindow::OnClickBadgeTask});
 }
 
 void BadgeFactoryWindow::OnClickMyBadge() {
   SCRIPTED(BadgeFactoryWindow, OnClickMyBadge);
-UIManager::OpenWindow("PersonalWindow", {RoleManager::Instance().SelfData(), kAtTheBadges});
+  UIManager::OpenWindow("PersonalWindow", {RoleManager::Instance().SelfData(), kAtTheBadges});
 }
 
 void BadgeFactoryWindow::OnClickBadgePreview() {
   SCRIPTED(BadgeFactoryWindow, OnClickBadgePreview);
-UIManager::OpenWindow("BadgePreviewWindow");
+  UIManager::OpenWindow("BadgePreviewWindow");
 }
 
 void BadgeFactoryWindow::OnClickBadgeTask(Node* go) {
   SCRIPTED(BadgeFactoryWindow, OnClickBadgeTask, go);
-const int pos = BadgeMgr::Ins().OpenTaskReturnType = BadgeShelves::IdOf(*go);
-UIManager::OpenWindow("BadgeTaskWindow", {pos});
+  const int pos = BadgeMgr::Ins().OpenTaskReturnType = BadgeShelves::IdOf(*go);
+  UIManager::OpenWindow("BadgeTaskWindow", {pos});
 }
 
 void BadgeTaskWindow::OnInit() {
   SCRIPTED(BadgeTaskWindow, OnInit);
-Listen<CS_PacketAchInfoRes>({this, &BadgeTaskWindow::onGetQuestInfoRes});
-Listen<CS_PacketAchGetRes>({this, &BadgeTaskWindow::OnGetQuesetRewardRes});
-Listen(MH_Badge, MA_Refresh, {this, &BadgeTaskWindow::OnGetQuestInfo});
-UIWindow::OnInit();
+  Listen<CS_PacketAchInfoRes>({this, &BadgeTaskWindow::onGetQuestInfoRes});
+  Listen<CS_PacketAchGetRes>({this, &BadgeTaskWindow::OnGetQuesetRewardRes});
+  Listen(MH_Badge, MA_Refresh, {this, &BadgeTaskWindow::OnGetQuestInfo});
+  UIWindow::OnInit();
 }
 
 void BadgeTaskWindow::OnOpen(Args pars) {
   SCRIPTED(BadgeTaskWindow, OnOpen, pars);
-badgePos = pars.Get(0, BadgeMgr::Ins().OpenTaskReturnType);
-UIWindow::OnOpen(pars);
-InitElement();
-TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-RequestQuestInfoList();
+  badgePos = pars.Get(0, BadgeMgr::Ins().OpenTaskReturnType);
+  UIWindow::OnOpen(pars);
+  InitElement();
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  RequestQuestInfoList();
 }
 
-void BadgeTaskWindow::InitElement() {
-  SCRIPTED(BadgeTaskWindow, InitElement);
-}
+void BadgeTaskWindow::InitElement() { SCRIPTED(BadgeTaskWindow, InitElement); }
 
-void BadgeTaskWindow::FillBadgeTask() {
-  SCRIPTED(BadgeTaskWindow, FillBadgeTask);
-}
+void BadgeTaskWindow::FillBadgeTask() { SCRIPTED(BadgeTaskWindow, FillBadgeTask); }
 
-void BadgeTaskWindow::OnClickGotoTargetWin(Node* go) {
-  SCRIPTED(BadgeTaskWindow, OnClickGotoTargetWin, go);
-}
+void BadgeTaskWindow::OnClickGotoTargetWin(Node* go) { SCRIPTED(BadgeTaskWindow, OnClickGotoTargetWin, go); }
 
 void BadgeTaskWindow::RequestQuestInfoList() {
   SCRIPTED(BadgeTaskWindow, RequestQuestInfoList);
-Debugger::Log("BadgeTaskWindow::RequestQuestInfoList");
-Client::Send<CS_PacketAchInfoReq>();
+  Debugger::Log("BadgeTaskWindow::RequestQuestInfoList");
+  Client::Send<CS_PacketAchInfoReq>();
 }
 
 void BadgeTaskWindow::OnGetQuestInfo(Args pars) {
   SCRIPTED(BadgeTaskWindow, OnGetQuestInfo, pars);
-RequestQuestInfoList();
+  RequestQuestInfoList();
 }
 
 void BadgeTaskWindow::onGetQuestInfoRes(const Bytes& stream) {
   SCRIPTED(BadgeTaskWindow, onGetQuestInfoRes, stream);
-BadgeMgr::Ins().StoreTasks(stream);
-FillBadgeTask();
+  BadgeMgr::Ins().StoreTasks(stream);
+  FillBadgeTask();
 }
 
 void BadgeTaskWindow::OnClickGetTaskReward(Node* go) {
   SCRIPTED(BadgeTaskWindow, OnClickGetTaskReward, go);
-if (!claim.Begin()) return;
-Client::Send<CS_PacketAchGetReq>([&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
+  if (!claim.Begin()) return;
+  Client::Send<CS_PacketAchGetReq>([&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
 }
 
 void BadgeTaskWindow::OnGetQuesetRewardRes(const Bytes& stream) {
   SCRIPTED(BadgeTaskWindow, OnGetQuesetRewardRes, stream);
-claim.End();
-if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketAchGetRes>(stream)->res)) return;
-TopUI::Instance().ShowTip(kClaimed);
-RequestQuestInfoList();
+  claim.End();
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketAchGetRes>(stream)->res)) return;
+  TopUI::Instance().ShowTip(kClaimed);
+  RequestQuestInfoList();
 }
 
 void BadgeTaskWindow::OnClickCloseUI() {
   SCRIPTED(BadgeTaskWindow, OnClickCloseUI);
-UIManager::ReturnOpenWindow();
+  UIManager::ReturnOpenWindow();
 }

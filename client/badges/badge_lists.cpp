@@ -14,91 +14,96 @@ using namespace Qm;
 
 void BadgeListWindow::OnInit() {
   SCRIPTED(BadgeListWindow, OnInit);
-Listen<CS_PacketBadgeInfoRes>({this, &BadgeListWindow::OnBadgeInfoRes});
-UIWindow::OnInit();
+  Listen<CS_PacketBadgeInfoRes>({this, &BadgeListWindow::OnBadgeInfoRes});
+  UIWindow::OnInit();
 }
 
 void BadgeListWindow::OnOpen(Args pars) {
   SCRIPTED(BadgeListWindow, OnOpen, pars);
-TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-UIWindow::OnOpen(pars);
-InitElement();
-Fill();
-BadgeShelves::AskFor(RoleManager::Instance().UID());
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  UIWindow::OnOpen(pars);
+  InitElement();
+  Fill();
+  BadgeShelves::AskFor(RoleManager::Instance().UID());
 }
 
 void BadgeListWindow::InitElement() {
   SCRIPTED(BadgeListWindow, InitElement);
-btnClose = GetChild("Mask/TopLeft/btnClose");
-tabContainer = GetChildComponent<Table>("Mask/Container/Board/DragablePanel/TableContainer");
-OnTap("Mask/TopLeft/btnClose", [] { UIManager::ReturnOpenWindow(); });
+  btnClose = GetChild("Mask/TopLeft/btnClose");
+  tabContainer = GetChildComponent<Table>("Mask/Container/Board/DragablePanel/TableContainer");
+  OnTap("Mask/TopLeft/btnClose", [] { UIManager::ReturnOpenWindow(); });
 }
 
 void BadgeListWindow::OnBadgeInfoRes(const Bytes& stream) {
   SCRIPTED(BadgeListWindow, OnBadgeInfoRes, stream);
-if (BadgeMgr::Ins().StoreBadges(stream, RoleManager::Instance().UID())) Fill();
+  if (BadgeMgr::Ins().StoreBadges(stream, RoleManager::Instance().UID())) Fill();
 }
 
 void BadgeListWindow::FillTabItemInfo(Node* go, BadgeMgr::Category list, int pos) {
   SCRIPTED(BadgeListWindow, FillTabItemInfo, go, list, pos);
-BadgeShelves::FillCategory(*go, badgeGoPool, list, pos, [&](Node* cell, auto& badge) { FillBadgeItemInfo(cell, badge); });
+  BadgeShelves::FillCategory(*go, badgeGoPool, list, pos,
+                             [&](Node* cell, auto& badge) { FillBadgeItemInfo(cell, badge); });
 }
 
 void BadgeListWindow::FillBadgeItemInfo(Node* go, BadgeMgr::Badge info) {
   SCRIPTED(BadgeListWindow, FillBadgeItemInfo, go, info);
-BadgeShelves::FillCell(*go, *info);
-Listener::Get(go)->onClick.Set({this, &BadgeListWindow::OnClickItem});
+  BadgeShelves::FillCell(*go, *info);
+  Listener::Get(go)->onClick.Set({this, &BadgeListWindow::OnClickItem});
 }
 
 void BadgeListWindow::OnClickItem(Node* go) {
   SCRIPTED(BadgeListWindow, OnClickItem, go);
-BadgeShelves::Describe(*go);
+  BadgeShelves::Describe(*go);
 }
 
 void BadgeListWindow::OnClickMenuBtnLook(Node* obj) {
   SCRIPTED(BadgeListWindow, OnClickMenuBtnLook, obj);
-curSelectGo = obj;
-BadgeShelves::Describe(*obj);
+  curSelectGo = obj;
+  BadgeShelves::Describe(*obj);
 }
 
 void BadgePreviewWindow::FillBagePreview() {
   SCRIPTED(BadgePreviewWindow, FillBagePreview);
-BadgeShelves::FillCategories(*tabContainer, tabGoPool, BadgeMgr::Ins().BadgePreviewDic(), [&](Node* tab, auto& badges, int pos) { FillTabItemInfo(tab, badges, pos); });
+  BadgeShelves::FillCategories(*tabContainer, tabGoPool, BadgeMgr::Ins().BadgePreviewDic(),
+                               [&](Node* tab, auto& badges, int pos) { FillTabItemInfo(tab, badges, pos); });
 }
 
 void BadgeMineWindow::OnInit() {
   SCRIPTED(BadgeMineWindow, OnInit);
-Listen<CS_PacketBadgeEquipRes>({this, &BadgeMineWindow::OnEquipBadgeRes});
-BadgeListWindow::OnInit();
+  Listen<CS_PacketBadgeEquipRes>({this, &BadgeMineWindow::OnEquipBadgeRes});
+  BadgeListWindow::OnInit();
 }
 
 void BadgeMineWindow::FillBageMine() {
   SCRIPTED(BadgeMineWindow, FillBageMine);
-auto& manager = BadgeMgr::Ins();
-mineBadgeDic = manager.GetBadgeLstByOwneIds(manager.HasFinishBadgeIdLst.value_or(std::vector<int>()));
-GetChild("Mask/Empty")->SetActive(mineBadgeDic.empty());
-BadgeShelves::FillCategories(*tabContainer, tabGoPool, mineBadgeDic, [&](Node* tab, auto& badges, int pos) { FillTabItemInfo(tab, badges, pos); });
+  auto& manager = BadgeMgr::Ins();
+  mineBadgeDic = manager.GetBadgeLstByOwneIds(manager.HasFinishBadgeIdLst.value_or(std::vector<int>()));
+  GetChild("Mask/Empty")->SetActive(mineBadgeDic.empty());
+  BadgeShelves::FillCategories(*tabContainer, tabGoPool, mineBadgeDic,
+                               [&](Node* tab, auto& badges, int pos) { FillTabItemInfo(tab, badges, pos); });
 }
 
 void BadgeMineWindow::OnClickItem(Node* go) {
   SCRIPTED(BadgeMineWindow, OnClickItem, go);
-constexpr int kLook = 2144, kTakeOff = 118, kPutOn = 2288;
-BadgeShelves::OpenMenu(go, {kLook, {this, &BadgeMineWindow::OnClickMenuBtnLook}}, {kTakeOff, {this, &BadgeMineWindow::OnClickTakeOff}}, {kPutOn, {this, &BadgeMineWindow::OnClickPutOn}});
+  constexpr int kLook = 2144, kTakeOff = 118, kPutOn = 2288;
+  BadgeShelves::OpenMenu(go, {kLook, {this, &BadgeMineWindow::OnClickMenuBtnLook}},
+                         {kTakeOff, {this, &BadgeMineWindow::OnClickTakeOff}},
+                         {kPutOn, {this, &BadgeMineWindow::OnClickPutOn}});
 }
 
 void BadgeMineWindow::OnClickPutOn(Node* obj) {
   SCRIPTED(BadgeMineWindow, OnClickPutOn, obj);
-curSelectGo = obj;
-BadgeShelves::AskToWear(*obj, true);
+  curSelectGo = obj;
+  BadgeShelves::AskToWear(*obj, true);
 }
 
 void BadgeMineWindow::OnClickTakeOff(Node* obj) {
   SCRIPTED(BadgeMineWindow, OnClickTakeOff, obj);
-curSelectGo = obj;
-BadgeShelves::AskToWear(*obj, false);
+  curSelectGo = obj;
+  BadgeShelves::AskToWear(*obj, false);
 }
 
 void BadgeMineWindow::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(BadgeMineWindow, OnEquipBadgeRes, stream);
-BadgeShelves::TakeWearAnswer(stream, badgeGoPool);
+  BadgeShelves::TakeWearAnswer(stream, badgeGoPool);
 }

@@ -83,7 +83,8 @@ void DecorateInhabitants(GameServer& server) {
   std::vector<Deed> deeds;
   auto& badges = server.Rows<BadgeInfo>("badge");
   for (auto& badge : badges)
-    if (Deed deed = TaskOf(server, badge.badgeid).deed; !std::ranges::count(deeds, deed)) deeds.push_back(deed);
+    if (Deed deed = TaskOf(server, badge.badgeid).deed; !std::ranges::count(deeds, deed))
+      deeds.push_back(deed);
   for (Session* one : Inhabitants::All(server)) {
     auto& base = Players::Base(server, one->usersn);
     auto& owned = one->My<Kept::Badges>().owned;

@@ -11,9 +11,12 @@ namespace {
 using namespace Qm;
 using Server::Deed;
 
-const std::string kHall = "BadgeFactoryWindow/Mask/", kCards = kHall + "Container/background/Board/DragablePanel/Grid/",
-                  kTasks = "BadgeTaskWindow/Mask/", kShelves = "Mask/Container/Board/DragablePanel/TableContainer/",
-                  kTab = "PersonalWindow/Mask/Page/Badges/", kOnTab = kTab + "HasBadge/Board/Scroll View/TableContainer/",
+const std::string kHall = "BadgeFactoryWindow/Mask/",
+                  kCards = kHall + "Container/background/Board/DragablePanel/Grid/",
+                  kTasks = "BadgeTaskWindow/Mask/",
+                  kShelves = "Mask/Container/Board/DragablePanel/TableContainer/",
+                  kTab = "PersonalWindow/Mask/Page/Badges/",
+                  kOnTab = kTab + "HasBadge/Board/Scroll View/TableContainer/",
                   kSecondEntry = "PopupMenuWindow/Container/BL/BG/Grid/btn_01";
 
 struct BadgeJourney : Playing {
@@ -36,7 +39,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Tap(kHall + "BtnMine");
   WaitFor(kTab + "OtherNoBadge");
   Look("no_badges");
-  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Tap(kTab + "Hall");
 
   Tap(kCards + "1");
   const int gold = static_cast<int>(RoleManager::Instance().SelfData()->Gold);
@@ -58,6 +61,8 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Look("hall");
   Tap(kHall + "BtnLook");
   Look("preview");
+  Tap("BadgePreviewWindow/" + kShelves + "1/Grid/3");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Back("BadgePreviewWindow");
 
   Tap(kHall + "BtnMine");
@@ -66,9 +71,27 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   WaitFor("PersonalWindow/Mask/Worn/Badge2");
   Look("page");
   Tap("PersonalWindow/Mask/TopLeft/Return");
-  Back("BadgeFactoryWindow");
+  Tap(kCards + "1");
+  Tap(kTasks + "Page/List/View/Grid/3/Go");
+  Tap("HallWindow/TopLeft/Back");
+  WaitFor("CommunityWindow/BottomRight/More");
   Look("square");
   EXPECT_EQ(RoleManager::Instance().Self()->NameBoard()->badgeGrid->ChildList().size(), 2u);
+
+  // One of those in sight takes hers off.
+  const int neighbour = Lua("for id, one in pairs(People.known) do "
+                            "if one.role and #one.data.BadgeIdLst > 0 then return id end end")
+                            .To<int>();
+  auto overHerName = [&] {
+    return RoleManager::Instance().GetRole(neighbour)->NameBoard()->badgeGrid->ChildList().size();
+  };
+  const auto before = overHerName();
+  server.Do([&] {
+    const int worn = Server::Players::Base(server, neighbour).badgeid.front();
+    server.FindPlayer(neighbour)->Ask<CS_PacketBadgeEquipReq>(0,
+                                                              [&](auto& request) { request.badgeid = worn; });
+  });
+  Until("one badge less", [&] { return overHerName() == before - 1; });
 
   int runa = 0;
   server.Do([&] { runa = Server::Inhabitants::Named(server, "Runa").usersn; });
@@ -76,13 +99,14 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Tap("PersonalWindow/Mask/Tabs/Tab2");
   Until("her badges", [] { return BadgeMgr::Ins().BadgeInUseLst.size() > 2; });
   Look("anothers");
+  EXPECT_FALSE(Sees(kTab + "Hall"));
 }
 
 TEST_F(BadgeJourney, TheServerGivesEachOnceAndLetsFourBeWorn) {
   Guest guest(server, "Ada");
   auto claims = [&](int id) {
-    return guest.Ask<CS_PacketAchGetRes, CS_PacketAchGetReq>([&](auto& request) { request.achid = id; })->res ==
-           ret_error_code{};
+    return guest.Ask<CS_PacketAchGetRes, CS_PacketAchGetReq>([&](auto& request) { request.achid = id; })
+               ->res == ret_error_code{};
   };
   auto wear = [&](int id) {
     return guest.Ask<CS_PacketBadgeEquipRes, CS_PacketBadgeEquipReq>([&](auto& request) {

@@ -8,7 +8,7 @@
 class BadgeMgr : public Singleton<BadgeMgr> {
  public:
   using Badge = std::shared_ptr<Qm::BadgeInfo>;
-  using Category = std::vector<Badge>;        // never empty; all have the same `pos`
+  using Category = std::vector<Badge>;       // never empty; all have the same `pos`
   using Categories = std::vector<Category>;  // in the order in which they first occur
 
   static BadgeMgr& Ins() { return Instance(); }

@@ -66,6 +66,15 @@ function NewRole(data)
   return role
 end
 
+local kMarkHeight, kMarkOverBadges = 32, 60
+
+local function placeOwnMark()
+  local me = RoleManager.Instance:Self()
+  local mark = me and me:NameBoard() and me:NameBoard().panel.node:Find 'OwnMark'
+  if mark then mark:SetLocalPosition(Vector3(0, #me:Data().BadgeIdLst > 0 and kMarkOverBadges or kMarkHeight, 0)) end
+end
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Badge, MsgAction.MA_Badge, placeOwnMark)
+
 local function showAsOwn(me)
   me:ShowName(true, false)
   local board = me:NameBoard()
@@ -73,6 +82,7 @@ local function showAsOwn(me)
   board.nameLabel:SetEffectColor(kOwnOutline)
   board.nameLabel:SetFontSize(22)
   PrefabManager.Load('UI/world/OwnMark', board.panel.node)
+  placeOwnMark()
 end
 
 local here = false
