@@ -14,6 +14,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/dance_animator.hpp"
 #include "client/world/avatar/role.hpp"
@@ -372,7 +373,7 @@ void DanceGame::GetSameNotesTrigger(int user1, int user2, Qm::PANJUNG score) {
 
 void DanceGame::PlayBack() {
   if (!m_isGuide && !m_isNewBee) {
-    if (Elsewhere::Get("DanceMovieMgr.IsPlaying", false))
+    if (DanceMovieMgr::Instance().IsPlaying)
       ClientMsgDispatcher::Instance().Dispatch(MH_TickBeat, MA_RESET, {m_MusicTime});
     OnReplayDance();
   }

@@ -8,6 +8,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/dance_animator.hpp"
@@ -66,8 +67,7 @@ void DanceGame::OnRoleEnterRoom(Args pars) {
   const bool playback = GameRecordManager::Instance().IsReplay();
   m_ArrowGrid->node->Parent()->SetActive(!playback);
   if (playback) {
-    const bool taught = (Elsewhere::Get("DanceMovieMgr.IsGuide", false) &&
-                         Elsewhere::Get("DanceMovieMgr.IsPlaying", false)) ||
+    const bool taught = (DanceMovieMgr::Instance().IsGuide && DanceMovieMgr::Instance().IsPlaying) ||
                         Elsewhere::Get("GuideManager.IsForceGuiding", false);
     m_labWatchCount->node->SetActive(false);
     _replayBack->node->SetActive(!taught);
@@ -176,8 +176,7 @@ void DanceGame::OnBack() {
   SceneManager::Instance().ChangeScene("Community", MethodCallback1([] { UIManager::ReturnOpenWindow(); }),
                                        1);
   SoundController::Instance->PlayBackground(1, true, 0);
-  Elsewhere::Set("DanceMovieMgr.IsPlaying", false);
-  Elsewhere::Set("DanceMovieMgr.IsGuide", false);
+  DanceMovieMgr::Instance().Stop();
 }
 
 void DanceGame::LeaveCallBack(bool b) {

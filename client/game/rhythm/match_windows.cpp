@@ -7,6 +7,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -127,7 +128,8 @@ void DanceGuideWindow::OnClose() {
                                      {2, {SINGLE_GAMEMODE_TAIKO, 10000}},
                                      {4, {SINGLE_GAMEMODE_PAOPAO, 10002}}};
   auto mode = SINGLE_GAMEMODE_CLASSIC;
-  if (auto lesson = byFilm.find(Elsewhere::Get("DanceMovieMgr.gamemovietype", 0)); lesson != byFilm.end()) {
+  if (auto lesson = byFilm.find(static_cast<int>(DanceMovieMgr::Instance().gamemovietype));
+      lesson != byFilm.end()) {
     mode = lesson->second.mode;
     auto quests = Elsewhere::Get("TaskManager.canGetTasks", std::vector<int>());
     quests.push_back(lesson->second.quest);

@@ -1,6 +1,7 @@
 #include "client/model/records/game_record_manager.hpp"
 
 #include "client/model/room/room.hpp"
+#include "client/model/tutorial/dance_movie_config_cell.hpp"
 #include "engine/data/mapped_file.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -59,6 +60,10 @@ std::shared_ptr<Qm::RoomInfoRecord> GameRecordManager::GetRoomInfo(ByteReader& s
 std::vector<std::string> GameRecordManager::ListRecordings() {
   SCRIPTED(GameRecordManager, ListRecordings);
   auto paths = Files::List(savePath, ".replay");
+  for (int type = 0; type <= static_cast<int>(DanceMovieConfigCell::GameType::paopao);
+       ++type)  // tutorials are nobody's own
+    std::erase(paths,
+               DanceMovieConfigCell::NameOf(static_cast<DanceMovieConfigCell::GameType>(type)) + ".replay");
   std::ranges::sort(paths, std::greater());  // names begin with the date
   for (auto& path : paths) path = savePath + path;
   return paths;

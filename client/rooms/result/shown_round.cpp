@@ -1,10 +1,10 @@
 #include "client/rooms/result/shown_round.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_manager.hpp"
 
@@ -30,9 +30,6 @@ void ShownRound::EndPlayback(MethodCallback1 arrived) {
   GameRecordManager::Instance().SetRecorder(nullptr);
 }
 
-void ShownRound::EndLesson() {
-  Elsewhere::Set("DanceMovieMgr.IsGuide", false);
-  Elsewhere::Set("DanceMovieMgr.IsPlaying", false);
-}
+void ShownRound::EndLesson() { DanceMovieMgr::Instance().Stop(); }
 
 void ShownRound::TellSaved() { Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(212)}); }

@@ -1,12 +1,12 @@
 #include "client/rooms/waiting/dance_waiting_window.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -220,11 +220,8 @@ void DanceWaitingWindow::OnHostSetting() {
 // The guide shows a newcomer its film of a round.
 void DanceWaitingWindow::GuideSpecialOperation(Args pars) {
   SCRIPTED(DanceWaitingWindow, GuideSpecialOperation, pars);
-  constexpr int kShowFilm = 3, kDanceFilm = 0;
+  constexpr int kShowFilm = 3;
   if (pars.size() == 0 || !pars[0].Is<int>() || pars.Get<int>(0) != kShowFilm) return;
-  Elsewhere::Set("DanceMovieMgr.isqiangzhiyindao", true);
-  Elsewhere::Set("DanceMovieMgr.gamemovietype", kDanceFilm);
-  Elsewhere::Call("DanceMovieMgr.ConverLocalRecordData");
   Qm::UIManager::CloseWindow(Name());
-  Elsewhere::Call("MuseumMgr.PlayDanceMovie", {kDanceFilm});
+  DanceMovieMgr::Instance().Start(DanceMovieMgr::GameType::dance, true);
 }

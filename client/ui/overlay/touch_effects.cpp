@@ -1,6 +1,5 @@
 #include "client/ui/overlay/touch_effects.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/core/upstairs.hpp"
@@ -31,7 +30,7 @@ void TopTouchEffect::Update() {
   if (Input::KeyDown(Key::Escape)) CallLater("onQuitButtonClick", 0.1);
   if (Input::KeyDown(Key::Equals)) CallLater("onAppResetTest", 0.1);
   if (!intouch && !Input::TouchCount()) return;
-  if (Upstairs::IsGaming() || Elsewhere::Get("DanceMovieMgr.IsPlaying", false)) return;
+  if (Upstairs::IsGaming()) return;
   if (!Input::TouchCount()) return OnPress(false, finger);
   const Touch& touch = Input::GetTouch(0);
   if (!intouch) {

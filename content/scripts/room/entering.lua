@@ -52,6 +52,7 @@ end
 
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
+  if self.isLesson then return Room.LeaveRoomReq(nil) end
   self.phase, self.Game, self.quitsRound, self.gameHasStart = 'waiting', nil, false, false
   if RoomKinds.Of(self).Waits then RoomKinds.Of(self).Waits(self) end
   local scene = RoomKinds.Of(self).Scene
@@ -84,6 +85,7 @@ function RoomFlow.CheckEntered(room)
   room.hasEntered = true
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { WorkLead.Step.Enter_Room })
   if RoomKinds.Of(room).Entered then RoomKinds.Of(room).Entered(room) end
+  Tutorials.OnRoomEntered(room)
 end
 
 local function enter(info)

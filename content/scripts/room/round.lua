@@ -71,7 +71,10 @@ function Room:EnterDanceGameFinish()
   self.isStaged = true
   self:CreateRoles()
   local open = RoomKinds.Of(self).OpenRound or Room.SelectDanceGameMode
-  RoomFlow.NextFrame(function() open(self) end)
+  RoomFlow.NextFrame(function()
+    Tutorials.OnRoundOpens(self)
+    open(self)
+  end)
 end
 
 local sendSync = body(Room, 'SendGameSyncReq')

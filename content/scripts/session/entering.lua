@@ -27,6 +27,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   roles:SetSelfData(roles:CheckRoleData(info))
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome
   OwnThings.Take(info.iteminfo)
+  DanceMovieMgr.Instance:MinePacketUserInfoRecv(info)
   local signIn = Qm.UIManager.GetWindow 'SdkFirstWindow'
   if not self.isInGame and not (signIn and signIn:IsOpen()) then self:EnterToLobby(true) end
 end

@@ -1,0 +1,40 @@
+#pragma once
+#include <deque>
+
+#include "client/core/coordinate_conver.hpp"
+#include "client/game/tutorial/cues.hpp"
+#include "client/ui/ui_window.hpp"
+
+// Lies over a tutorial, and starts each cue when the music reaches its time.
+class DanceMovieWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  bool OnUpdate(float time) override;
+  void AutoHideCollider();               // taps reach the match again after the last cue
+  void TimeCorrect();                    // the scripts'
+  void checkTool(Node* go, bool press);  // for who writes cues: tells the pointer's place; Z keeps a picture
+
+  std::deque<DanceMovieConfigCell> _cfgcells;  // still to come, by time
+  std::vector<DanceMovieConfigCell> _handlecfgcells;
+  float _totaltime = 0;  // the cues' clock
+
+ private:
+  void loadconfig();
+  void onGuildBegin(Args pars);
+  void startMove();
+  void onTick(Args o);
+  void IgnoreNextDelay(Args pars);
+  void MoveTick(float t);
+  DanceMovieAction& getfreeActionCell2Work(DanceMovieConfigCell::UIName name);
+  void DestroyCallBack(DanceMovieAction* cell);
+  Vector2 FrameSize();
+  CoordinateConver& Conver();
+
+  DanceMovieConfigCell::GameType _gametype{};
+  std::unique_ptr<CoordinateConver> _conver;
+  std::vector<std::shared_ptr<DanceMovieAction>> _freeDanceMovieActions, _workDanceMovieActions;
+  int _updatecountdown = 0, _increasenum = 0;
+  float _musictimediff = 0;
+  bool _startmove = false, _musicstart = false, _ignorenext = false, _autohidecollider = false;
+};

@@ -1,0 +1,39 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/records/dance_recorder.hpp"
+#include "client/model/tutorial/dance_movie_config_cell.hpp"
+#include "client/net/client.hpp"
+
+// A tutorial is a recording that comes with the game, played back as if the player had danced it. This makes
+// his own copy of it, and knows whether one is playing.
+class DanceMovieMgr : public Singleton<DanceMovieMgr> {
+ public:
+  using GameType = DanceMovieConfigCell::GameType;
+  using Items = std::vector<std::shared_ptr<Qm::PacketItemInfo>>;
+  DanceMovieMgr();
+
+  GameType gamemovietype = GameType::dance;  // of the current or the next tutorial
+  bool IsPlaying = false;
+  bool IsGuide = false;            // it is part of the novice's guide, and cannot be left
+  bool _isqiangzhiyindao = false;  // the guide's forced way started it
+
+  void MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> me);
+  // Makes the copy. While the player's record is not known it only asks for that; the answer makes the copy.
+  void ConverLocalRecordData();
+  void Play();                               // the copy, if there is one
+  void Start(GameType type, bool isForced);  // both
+  void Stop() { IsPlaying = IsGuide = false; }
+
+  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
+  std::string getSavePath();
+
+ private:
+  void PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
+                        std::shared_ptr<Qm::PacketGuildInfo> guildinfo);
+  void onGetSelfInfo(const Bytes& ms);
+  void AppReset(Args pars);
+
+  std::shared_ptr<Qm::PacketUserInfo> _mine;
+  Qm::MsgListening ownSlot;
+  Listening reset;
+};

@@ -1,0 +1,59 @@
+-- The ways to learn a mode: a tutorial to watch, and a lesson to dance with the teacher in a room of one's own.
+
+Tutorials = { DANCE = 0, MUSIC = 1, TAIGU = 2, PAOPAO = 4 }
+
+local kModes = { [Tutorials.DANCE] = 1, [Tutorials.MUSIC] = 2, [Tutorials.TAIGU] = 3, [Tutorials.PAOPAO] = 4 }
+local kLessonSong, kEasy, kStage = 30000, 1, 1
+local windows = Qm.UIManager
+local isLessonAsked = false
+
+function Tutorials.Play(type) DanceMovieMgr.Instance:Start(type, false) end
+
+function Tutorials.Introduce(type)
+  DanceMovieMgr.Instance.gamemovietype = type
+  DanceMovieMgr.Instance:ConverLocalRecordData()
+  windows.OpenWindow('DanceMoviePrefixWindow', {})
+end
+
+function Tutorials.Practise(type)
+  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Helper.GetLanguage(860006), 3) end
+  DanceMovieMgr.Instance.gamemovietype = type -- the teacher tells the server which lesson was taken
+  isLessonAsked = true
+  People.Send('CS_PacketRoomCreateReq', {
+    roomname = Helper.GetLanguage(860005), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
+    passwd = tostring(math.random(100000, 999999)), -- a lesson wants no visitors
+    gamemode = kModes[type], musicid = kLessonSong, musicdiff = kEasy, randmusic = false, stage = kStage, wutai = kStage,
+  })
+end
+
+-- A lesson's room starts its round by itself.
+function Tutorials.OnRoomEntered(room)
+  room.isLesson = isLessonAsked and room.RoomInfo.musicid == kLessonSong
+  isLessonAsked = false
+  if room.isLesson then Room.StartGameReq(0) end
+end
+
+-- Just before the match's window opens: a match looks for its teacher when it wakes.
+function Tutorials.OnRoundOpens(room)
+  local movies = DanceMovieMgr.Instance
+  if room.isLesson then
+    windows.OpenWindow('DanceGuideWindow', {})
+  elseif room.isReplay and movies.IsPlaying then
+    movies.IsGuide = movies.IsGuide or movies._isqiangzhiyindao
+    windows.OpenWindow('DanceMovieWindow', {})
+    windows.GetWindow('DanceMovieWindow'):AutoHideCollider()
+  end
+end
+
+local open = body(DanceMovieSelWindow, 'OnOpen')
+function DanceMovieSelWindow:OnOpen(pars)
+  open(self, pars)
+  GameNetHandler.Instance:GetSelfUserInfoReq() -- he dances in what he wears today
+  for path, way in pairs { ['bg/About'] = Tutorials.Introduce, ['bg/Practise'] = Tutorials.Practise } do
+    self:OnTap(path, function()
+      local type = self:Chosen()
+      windows.CloseWindow('DanceMovieSelWindow', true)
+      way(type)
+    end)
+  end
+end

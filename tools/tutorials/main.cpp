@@ -1,0 +1,79 @@
+// Makes the tutorials' recordings: `build/play/tutorials content/tutorials [NAME]`. The perfect player dances
+// a real round of each mode with three inhabitants. It prints when and where the first notes were hit, which
+// is what the cues in content/scripts/config/dance_movie.lua go by.
+#include <cstdio>
+#include <filesystem>
+#include <ranges>
+
+#include "client/config/data_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "tools/journey/perfect_player.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+constexpr int kSong = 20023, kEasy = 1, kStage = 1, kFirstGirlsFace = 1500, kHitsTold = 14;
+constexpr double kLongestRound = 180;
+const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // of the modes 1 to 4
+
+std::shared_ptr<DanceRecorder> Dance(LiveGame& game, int mode) {
+  Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
+    request.roomname = "First steps";
+    request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
+    request.gamemode = static_cast<Qm::GAMEMODE>(mode);
+    request.musicid = kSong;
+    request.musicdiff = kEasy;
+    request.randmusic = false;
+    request.stage = request.wutai = kStage;
+  });
+  game.WaitFor("DanceWaitingWindow");
+  game.Until("three who are ready", [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); }, 60);
+  Room::StartGameReq(0);
+  PerfectPlayer hands;
+  game.WaitFor("DanceResultWindow", kLongestRound);
+  return GameRecordManager::Instance().Dance();
+}
+
+// A tutorial puts the partners' clothes on these bodies.
+void FitToPartners(Qm::RoomInfoRecord& info) {
+  std::size_t slot = 1;
+  for (auto partner : DataManager::Instance()._Partner->GetUnits()) {
+    if (slot == Room::kDancers) break;
+    info.players.at(slot++)->baseinfo->gender =
+        partner->face >= kFirstGirlsFace ? Qm::GENDER::GENDER_FEMALE : Qm::GENDER::GENDER_MALE;
+  }
+}
+
+void TellHits(const Qm::DanceGameBaseRecord& dance) {
+  for (auto& hit : dance.selfRate | std::views::take(kHitsTold)) std::printf("judged %.2f\n", hit->time);
+  for (auto& hit : dance.selfHitKeys | std::views::take(2 * kHitsTold))
+    for (int key : hit->values) std::printf("key %d at %.2f\n", key, hit->time);
+  for (auto& hit : dance.selfHitTouchs | std::views::take(2 * kHitsTold))
+    for (auto& touch : hit->touchs)
+      std::printf("touch %d, phase %d at %.2f: %.0f %.0f\n", touch->touchId, touch->touchState, hit->time,
+                  touch->touchPosX, touch->touchPosY);
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+  if (count < 2) return std::fprintf(stderr, "tutorials FOLDER [NAME]\n"), 2;
+  for (std::size_t index = 0; index < kNames.size(); ++index) {
+    const std::string& name = kNames[index];
+    if (count > 2 && name != words[2]) continue;
+    const std::string home = "build/home/tutorial_" + name;
+    std::filesystem::remove_all(home);
+    LiveGame game({.home = home});
+    const auto recorder = Dance(game, static_cast<int>(index) + 1);
+    FitToPartners(*recorder->roomInfo);
+    if (!recorder->Save(std::filesystem::absolute(words[1]) / (name + ".bytes"))) return 1;
+    std::printf("%s:\n", name.c_str());
+    TellHits(*recorder->baseInfo);
+  }
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
+}
