@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "engine/device/phone.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/objects/world.hpp"
 
@@ -72,6 +73,11 @@ void HandleEvents() {
     switch (event.type) {
       case SDL_QUIT:
         state.wantsToQuit = true;
+        break;
+      case SDL_DROPFILE:  // a desktop's gallery is the file that was last dropped on the window
+        if (auto* desktop = dynamic_cast<DesktopPhone*>(&Phone::Instance()))
+          desktop->samplePicture = event.drop.file;
+        SDL_free(event.drop.file);
         break;
       case SDL_APP_WILLENTERBACKGROUND:
         World::Pause(true);

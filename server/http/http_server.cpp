@@ -17,6 +17,8 @@ namespace {
 constexpr std::size_t kConnections = 64;  // an open connection holds a thread
 constexpr std::size_t kBlock = 1 << 20;
 constexpr std::size_t kLargestPost = 17 << 20;
+// The library refuses URL-encoded forms beyond 8 KB, so they pass it under this type and are read here.
+constexpr const char* kLongForm = "application/x-long-form";
 
 class Library : public httplib::Server {
  public:
@@ -133,7 +135,10 @@ struct HttpServer::Inner {
     }
     if (!answer) return false;
     Request asked{request.method, request.path, request.body, {}, {}};
-    for (auto& [name, value] : request.params) asked.fields[name] = value;
+    auto params = request.params;
+    if (request.get_header_value("Content-Type") == kLongForm)
+      httplib::detail::parse_query_text(request.body, params);
+    for (auto& [name, value] : params) asked.fields[name] = value;
     for (auto& [name, file] : request.files) {
       if (file.filename.empty() && file.content_type.empty())
         asked.fields[name] = file.content;
@@ -160,6 +165,8 @@ HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_uniq
   library.set_payload_max_length(kLargestPost);
   // That limit holds only for bodies that tell their true length beforehand.
   library.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+    if (request.get_header_value("Content-Type").starts_with("application/x-www-form-urlencoded"))
+      const_cast<httplib::Request&>(request).headers.find("Content-Type")->second = kLongForm;
     const bool hasBody = request.method != "GET" && request.method != "HEAD";
     if (!hasBody || (request.has_header("Content-Length") && !request.has_header("Transfer-Encoding") &&
                      !request.has_header("Content-Encoding")))

@@ -7,6 +7,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/script/script.hpp"
+#include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
 #include "server/player/players.hpp"
@@ -20,6 +21,7 @@ LiveGame::LiveGame(const Options& options)
                       .window = options.window,
                       .draws = options.draws});
   ServeMedia(updates, server, Device::persistentPath + "/uploads");
+  ServeFeedback(updates, server, Device::persistentPath + "/uploads/feedback");
   Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
   ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
   server.Do([&] {

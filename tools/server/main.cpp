@@ -4,6 +4,7 @@
 #include <span>
 
 #include "server/core/game_server.hpp"
+#include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
 
@@ -18,6 +19,7 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
   --files build/content/server      what the content builder has made for the server
   --uploads build/home/uploads      where the files that players upload are kept
   --media-key KEY                   scrambles their forms; the clients' setting "MediaKey" must agree
+  --feedback-key KEY                signs the forms of customer service; so must their "FeedbackKey"
   --help                            this text
 )";
 
@@ -25,17 +27,17 @@ struct Choices {
   ServerOptions server{.port = 7700, .database = "build/home/server.db"};
   int http = 7090;
   std::string uploads = "build/home/uploads", mediaKey{MediaForm::kUsualKey};
+  std::string feedbackKey{FeedbackForm::kUsualKey};
 };
 
 // Throws what is wrong with them.
 Choices Read(std::span<char*> words) {
   constexpr int kLastPort = 65535;
   Choices choices;
-  const std::map<std::string, std::string*> texts{{"--address", &choices.server.address},
-                                                  {"--database", &choices.server.database},
-                                                  {"--files", &choices.server.content},
-                                                  {"--uploads", &choices.uploads},
-                                                  {"--media-key", &choices.mediaKey}};
+  const std::map<std::string, std::string*> texts{
+      {"--address", &choices.server.address},   {"--database", &choices.server.database},
+      {"--files", &choices.server.content},     {"--uploads", &choices.uploads},
+      {"--feedback-key", &choices.feedbackKey}, {"--media-key", &choices.mediaKey}};
   const std::map<std::string, int*> ports{{"--port", &choices.server.port}, {"--http", &choices.http}};
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";
@@ -62,6 +64,7 @@ void Serve(const Choices& choices) {
   HttpServer web(choices.http, choices.server.address);
   ServeUpdates(web, choices.server.content, server.Port());
   ServeMedia(web, server, choices.uploads, choices.mediaKey);
+  ServeFeedback(web, server, choices.uploads + "/feedback", choices.feedbackKey);
   std::printf("The game server listens on %s:%d. Its gateway: %sgateway.txt\n",
               choices.server.address.c_str(), server.Port(), web.Url().c_str());
   std::fflush(stdout);

@@ -28,8 +28,22 @@ function SysSet:OnInit()
     toggle:SetChange(function() Settings.SetInt(key, toggle.value and 0 or 1) end)
   end
   self:InitOffset()
+  self:InitService()
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('SysSet', true) end)
   self:On('Board/SignOut', function() GameNetHandler.Instance:ReturnLoginUI() end)
+end
+
+-- The way to customer service, with a dot while an answer waits.
+function SysSet:InitService()
+  self.serviceDot = self.window:GetChild 'Board/Service/Dot'
+  self:On('Board/Service', function() Entrance.Open('GMWindow', {}) end)
+  self:Listen(MsgHandle.MH_GMRedDot, MsgAction.MA_Hide, function() self.serviceDot:SetActive(false) end)
+end
+
+function SysSet:OnOpen()
+  local service = GMManager.Instance
+  if not service:HasAsked() then return end
+  service:GetUnreadStatus(self:Part('Sprite', 'Board'), function() self.serviceDot:SetActive(service:isUnRead()) end)
 end
 
 function SysSet:InitOffset()

@@ -1,0 +1,233 @@
+#include "server/http/feedback_service.hpp"
+
+#include <ctime>
+
+#include "engine/data/base64.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/data/json.hpp"
+#include "engine/device/files.hpp"
+#include "server/service/help_desk.hpp"
+
+using namespace Server;
+
+namespace {
+
+struct Refused {  // before anything is changed
+  const char* status;
+};
+constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"000003"}, kStranger{"000004"},
+    kFault{"000005"}, kEmpty{"002001"}, kTooLong{"002002"}, kStillOpen{"002011"}, kNoPicture{"023002"},
+    kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
+constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20, kMostPictures = 1000;
+constexpr int kPage = 10, kWorstQuality = 2;
+
+void Check(bool condition, Refused otherwise) {
+  if (!condition) throw otherwise;
+}
+
+std::string DateText(std::time_t seconds) {
+  std::tm date{};
+  char text[32];
+  return {text, std::strftime(text, sizeof text, "%F %T", gmtime_r(&seconds, &date))};
+}
+
+struct Form {
+  GameServer& game;
+  const HttpServer::Request& request;
+  const std::string &folder, &picturesUrl;
+
+  std::string Text(const std::string& name) const {
+    return request.fields.contains(name) ? request.fields.at(name) : "";
+  }
+  int Number(const std::string& name) const {
+    const auto number = ToNumber<int>(Text(name));
+    Check(number.has_value(), kBadForm);
+    return *number;
+  }
+  // Only who is in the game has a window to ask from.
+  int Player() const {
+    const std::string uid = Text("uid");
+    const std::string_view product = FeedbackForm::kProduct;
+    const int usersn = uid.starts_with(product) ? ToNumber<int>(uid.substr(product.size())).value_or(0) : 0;
+    Check(game.FindPlayer(usersn), kStranger);
+    return usersn;
+  }
+  std::vector<int> Questions() const { return HelpDesk::QuestionsOf(game, Player()); }
+  Kept::Question& Question(int id) const { return game.store.Get<Kept::Question>(id); }
+  std::vector<int> Unread() const {
+    auto ids = Questions();
+    std::erase_if(ids, [&](int id) { return !Question(id).replied || Question(id).read; });
+    return ids;
+  }
+
+  // With the keys of all three lists in which a question may stand.
+  Json Entry(int id) const {
+    const auto& question = Question(id);
+    Json reply = Json::Object({{"id", id},
+                               {"content", question.reply},
+                               {"replier_name", game.catalogue.Text("server_help_name")},
+                               {"create_time", DateText(question.replied)}});
+    if (question.rated) {
+      reply.Set("reply_quality_value", std::to_string(question.quality));
+      reply.Set("make_reply_quality_time", DateText(question.rated));
+    }
+    Json::Array replies;
+    if (question.replied) replies.push_back(reply);
+    return Json::Object({{"id", id},
+                         {"parent_id", id},
+                         {"uid", Text("uid")},
+                         {"content", question.content},
+                         {"type", 1},
+                         {"times", 1},
+                         {"img_url", question.pictures},
+                         {"submitTime", DateText(question.date)},
+                         {"submit_time", DateText(question.date)},
+                         {"reply_time", question.replied ? DateText(question.replied) : ""},
+                         {"reply_state", question.replied != 0},
+                         {"feedback_reply_info", replies}});
+  }
+  Json::Array Entries(const std::vector<int>& ids) const {
+    Json::Array entries;
+    for (int id : ids) entries.push_back(Entry(id));
+    return entries;
+  }
+};
+
+void UnreadStatus(const Form& form, Json& reply) {
+  const auto unread = form.Unread();
+  std::string ids;
+  for (int id : unread) ids += (ids.empty() ? "" : ",") + std::to_string(id);
+  reply.Set("lastTime", unread.empty() ? "" : DateText(form.Question(unread[0]).replied));
+  reply.Set("isUnRead", !unread.empty());
+  reply.Set("unReadNum", unread.size());
+  reply.Set("unReadIds", ids);
+}
+
+void UnreadData(const Form& form, Json& reply) {
+  const auto unread = form.Unread();
+  reply.Set("data", form.Entries(unread));
+  if (form.Text("read") == "True")
+    for (int id : unread) form.Question(id).read = true;
+}
+
+void MarkRead(const Form& form, Json& reply) {
+  const int id = form.Number("recordId");
+  const auto count = std::ranges::count(form.Unread(), id);
+  if (count) form.Question(id).read = true;
+  reply.Set("data", Json::Object({{"count", count}}));
+}
+
+void Rate(const Form& form, Json&) {
+  const int quality = form.Number("reply_quality");
+  auto& question = form.Question(form.Number("reply_id"));
+  Check(question.replied, kNoReply);
+  Check(quality >= 0 && quality <= kWorstQuality, kBadRating);
+  if (question.rated) return;  // the first one holds; its receipt may have been lost
+  question.quality = quality;
+  question.rated = Now();
+}
+
+void TakePicture(const Form& form, Json& reply) {
+  std::string bytes;
+  try {
+    bytes = FromBase64(form.Text("ssBase64Content"));
+  } catch (const std::exception&) {
+    throw kNoPicture;
+  }
+  const bool isPng = bytes.starts_with("\x89PNG");
+  Check(isPng || bytes.starts_with("\xff\xd8"), kNoPicture);
+  Check(bytes.size() <= kLargestPicture && Files::List(form.folder).size() < kMostPictures, kNoRoom);
+  const std::string name = Md5(bytes) + (isPng ? ".png" : ".jpg");
+  Files::Write(Files::Join(form.folder, name), bytes);
+  reply.Set("msg", form.picturesUrl + name);
+}
+
+void TakeQuestion(const Form& form, Json& reply) {
+  const auto earlier = form.Questions();
+  Check(!Trim(form.Text("content")).empty(), kEmpty);
+  for (const char* field : {"content", "name", "tel", "img_url"})
+    Check(form.Text(field).size() <= kLongestField, kTooLong);
+  if (!earlier.empty() && !form.Question(earlier[0]).rated) {
+    // The same one again: its receipt was lost.
+    Check(form.Question(earlier[0]).content == form.Text("content"), kStillOpen);
+    return reply.Set("record_id", earlier[0]);
+  }
+  const int id = form.game.store.Highest<Kept::Question>() + 1;
+  auto& question = form.Question(id);
+  question.owner = form.Player();
+  question.content = form.Text("content");
+  question.name = form.Text("name");
+  question.tel = form.Text("tel");
+  question.pictures = form.Text("img_url");
+  question.date = Now();
+  form.game.store.Get<Kept::Questions>(question.owner).ids.push_back(id);
+  reply.Set("record_id", id);
+}
+
+void Types(const Form& form, Json& reply) {
+  Json types;
+  types.Add(Json::Object({{"id", 1}, {"name", form.game.catalogue.Text("server_help_type")}}));
+  reply.Set("data", types);
+}
+
+void History(const Form& form, Json& reply) {
+  auto ids = form.Questions();
+  for (const char* field : {"parent_id", "record_id"})
+    if (!form.Text(field).empty()) std::erase_if(ids, [&](int id) { return id != form.Number(field); });
+  reply.Set("data", form.Entries(ids));
+}
+
+void Records(const Form& form, Json& reply) {
+  const auto ids = form.Questions();
+  const int page = form.Number("page");
+  std::vector<int> shown;
+  for (int i = 0; i < std::ssize(ids); ++i)
+    if (i / kPage + 1 == page) shown.push_back(ids[i]);
+  reply.Set("total", ids.size());
+  reply.Set("record_id", ids.empty() ? 0 : ids[0]);
+  reply.Set("data", form.Entries(shown));
+}
+
+struct Operation {
+  const char* name;
+  void (*run)(const Form&, Json&);
+  std::vector<const char*> signedFields;
+};
+const Operation kOperations[] = {{"get_unread_status", UnreadStatus, {"uid"}},
+                                 {"get_unread_data", UnreadData, {"uid"}},
+                                 {"update_reply_read", MarkRead, {"uid", "recordId"}},
+                                 {"reply_quality", Rate, {"reply_id", "reply_quality"}},
+                                 {"submit_image", TakePicture, {}},
+                                 {"submit_record", TakeQuestion, {"content"}},
+                                 {"get_type", Types, {}},
+                                 {"get_record_history", History, {"uid", "parent_id", "record_id"}},
+                                 {"get_user_records", Records, {"uid"}}};
+
+Json Run(const Operation& operation, const Form& form, const std::string& key) {
+  try {
+    std::string signedText = FeedbackForm::kProduct + key;
+    for (const char* field : operation.signedFields) signedText += form.Text(field);
+    Check(form.request.method == "POST", kBadForm);
+    Check(form.Text("instance") == FeedbackForm::kProduct, kWrongProduct);
+    Check(form.Text("code") == Md5(signedText), kWrongCode);
+    Json reply = Json::Object({{"status", FeedbackForm::kSuccess}});
+    operation.run(form, reply);
+    return reply;
+  } catch (const Refused& why) {
+    return Json::Object({{"status", why.status}});
+  }
+}
+
+}  // namespace
+
+void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
+  const std::string pictures = "feedback/pictures/", picturesUrl = web.Url() + pictures;
+  web.Serve("/" + pictures, folder);
+  for (const Operation& operation : kOperations)
+    web.Answers(std::string(FeedbackForm::kPath) + operation.name,
+                [=, &game, &operation](const HttpServer::Request& request) {
+                  Json reply = Json::Object({{"status", kFault.status}});
+                  game.Do([&] { reply = Run(operation, {game, request, folder, picturesUrl}, key); });
+                  return HttpServer::Answer{reply.Write(), "application/json"};
+                });
+}

@@ -1,0 +1,36 @@
+#include "server/service/help_desk.hpp"
+
+namespace Server {
+
+namespace {
+
+constexpr int kSecondsToAnswer = 8;
+constexpr std::pair<const char*, const char*> kTopics[] = {  // the texts of its words, and of its answer
+    {"server_help_beat_words", "server_help_beat"},
+    {"server_help_pay_words", "server_help_pay"},
+    {"server_help_people_words", "server_help_people"}};
+
+std::string ReplyTo(GameServer& server, std::string question) {
+  for (char& letter : question) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  for (auto [wordsText, answer] : kTopics) {
+    const std::string words = server.catalogue.Text(wordsText);
+    for (auto word : Split(words, ' '))
+      if (question.find(word) != std::string::npos) return server.catalogue.Text(answer);
+  }
+  return server.catalogue.Text("server_help_other");
+}
+
+}  // namespace
+
+std::vector<int> HelpDesk::QuestionsOf(GameServer& server, int usersn) {
+  const auto& ids = server.store.Get<Kept::Questions>(usersn).ids;
+  if (ids.empty()) return {};
+  auto& newest = server.store.Get<Kept::Question>(ids.back());
+  if (!newest.replied && Now() >= newest.date + kSecondsToAnswer) {
+    newest.reply = ReplyTo(server, newest.content);
+    newest.replied = newest.date + kSecondsToAnswer;
+  }
+  return {ids.rbegin(), ids.rend()};
+}
+
+}  // namespace Server
