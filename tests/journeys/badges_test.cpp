@@ -42,6 +42,9 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Tap(kTab + "Hall");
 
   Tap(kCards + "1");
+  Tap(kTasks + "Wear");
+  WaitFor("BadgeMineWindow/Mask/Empty");
+  Back("BadgeMineWindow");
   const int gold = static_cast<int>(RoleManager::Instance().SelfData()->Gold);
   for (std::string row : {"Page/List/View/Grid/1/", "Page/List/View/Grid/2/"}) {
     Look("tasks");
@@ -70,6 +73,14 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   Tap(kSecondEntry);
   WaitFor("PersonalWindow/Mask/Worn/Badge2");
   Look("page");
+  for (bool isWorn : {false, true}) {
+    Tap(kOnTab + "1/Grid/1");
+    Tap(kSecondEntry);
+    Until("the strip", [&] { return Sees("PersonalWindow/Mask/Worn/Badge2") == isWorn; });
+  }
+  Tap(kOnTab + "1/Grid/1");
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Tap(kCards + "1");
   Tap(kTasks + "Page/List/View/Grid/3/Go");

@@ -187,6 +187,7 @@ void UserNameBoard::OnCombo(int num, bool type) {
   const char* beat = type ? "ScoreBeat" : "ScoreBeat2";
   m_Perfect->SetActive(true);
   m_Combo->node->SetActive(true);
+  badgeGrid->node->SetActive(false);  // the number stands in their place
   m_Combo->SetText(std::to_string(num));
   for (Node* part : {m_Perfect.get(), m_Combo->node})
     if (auto* player = part->Get<ClipPlayer>()) {
@@ -206,6 +207,7 @@ Routine UserNameBoard::HideCombo() {
   co_await Seconds(kShowSeconds);
   m_Perfect->SetActive(false);
   m_Combo->node->SetActive(false);
+  badgeGrid->node->SetActive(true);
 }
 
 void UserNameBoard::OnExpression(int expression) {
