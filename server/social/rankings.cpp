@@ -39,6 +39,12 @@ Kept::Ranking& Of(GameServer& server, RANK_TYPE type) {
   return server.store.Get<Kept::Ranking>(static_cast<int>(type));
 }
 
+int ValueOf(GameServer& server, RANK_TYPE type, int usersn) {
+  auto& ranking = Of(server, type);
+  const auto place = std::ranges::find(ranking.players, usersn) - ranking.players.begin();
+  return place < std::ssize(ranking.values) ? ranking.values[static_cast<std::size_t>(place)] : 0;
+}
+
 std::shared_ptr<PacketRankInfo> Line(GameServer& server, RANK_TYPE type, std::size_t place) {
   auto& ranking = Of(server, type);
   auto& base = Players::Base(server, ranking.players[place]);
@@ -61,6 +67,7 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, RANK_TYPE type, std::si
   if (type == RANK_TYPE_DANCE) line->classic = ranking.values[place];
   if (type == RANK_TYPE_KSONG) line->ksong = ranking.values[place];
   if (type == RANK_TYPE_FRIEND) line->friendpoint = ranking.values[place];
+  if (type == RANK_TYPE_WAWA || type == RANK_TYPE_WAWA_WEEK) line->wawapoint = ranking.values[place];
   return line;
 }
 
@@ -74,6 +81,8 @@ void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInf
     if (isOwn || place < kMostShown) answer.rankinfo.push_back(Line(player.server, request.type, place));
   }
   answer.myfriendpoint = player.My<Kept::Friendship>().points;
+  answer.mywawapoint = ValueOf(player.server, RANK_TYPE_WAWA, player.usersn);
+  answer.my_week_wawapoint = ValueOf(player.server, RANK_TYPE_WAWA_WEEK, player.usersn);
 }
 
 void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int usersn, int place) {
@@ -92,6 +101,8 @@ void WatchTheWeek(GameServer& server) {
   const int week = (Now() - kFirstMonday) / kWeek;
   const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
   if (before == 0 || before >= week) return;
+  Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
+  Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {
     auto& players = Of(server, prize.type).players;
     for (auto& band : server.Rows<RankInfo>("rankreward"))
@@ -115,6 +126,10 @@ bool Rankings::IsSung(const Room& room) {
   using enum ROOMKIND;
   const auto kind = room.info.roomkind;
   return kind == ROOMKIND_KTV || kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR;
+}
+
+void Rankings::Add(GameServer& server, RANK_TYPE type, int usersn, int points) {
+  Report(server, type, usersn, ValueOf(server, type, usersn) + points);
 }
 
 void Rankings::Report(GameServer& server, RANK_TYPE type, int usersn, int value) {

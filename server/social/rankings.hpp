@@ -8,6 +8,7 @@ struct Room;
 
 namespace Rankings {
 void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // his best one counts
+void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // to what he has
 bool IsSung(const Room& room);                                               // its rounds are no dances
 }  // namespace Rankings
 

@@ -52,8 +52,10 @@ PersonalGift::PersonalGift(Node* root) : ChildWindow(root) {
     mGrid1 = shelves->Get<Grid>();
     mGiftItem1 = shelves->Find("UserDetailGiftItem");
   }
-  giftLogBtn = GetChildComponent<Button>("HasGift/btn_gift_log");
-  giftLogBtn->onClick.Add({this, &PersonalGift::onBtnGiftLogClicked});
+  if (Node* log = FindChild("HasGift/btn_gift_log")) {
+    giftLogBtn = log->Get<Button>();
+    giftLogBtn->onClick.Add({this, &PersonalGift::onBtnGiftLogClicked});
+  }
   Listen<Qm::CS_PacketItemPresentLogRes>({this, &PersonalGift::onPresentLogRes});
 }
 
@@ -69,7 +71,7 @@ void PersonalGift::SetData(std::shared_ptr<RoleData> data) {
   if (!data) return;
   isMine = data->ID == RoleManager::Instance().UID();
   sendMineMsgOnce = false;
-  giftLogBtn->node->SetActive(isMine);
+  if (giftLogBtn) giftLogBtn->node->SetActive(isMine);
 }
 
 void PersonalGift::OnOpen() {

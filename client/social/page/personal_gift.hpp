@@ -40,7 +40,7 @@ class PersonalGift : public ChildWindow {
   bool isMine = false, sendMineMsgOnce = false;
 
  private:
-  std::vector<GiftDef> Gifts() const;
+  virtual std::vector<GiftDef> Gifts() const;
   std::vector<GiftItem> mGiftList;
   std::vector<Ref<Node>> mGiftList1;
   std::vector<GiftDef> mminegifts;

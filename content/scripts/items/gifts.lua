@@ -31,16 +31,16 @@ for i, present in ipairs(presents) do
         diamonds = quality == kFinest and popularity // kPointsForADiamond or nil }
 end
 
--- Each has its model in wawaji/<code>.prefab.
+-- Each has its model in wawaji/<code>.prefab. The number is the points that a catch brings.
 local kFirstToy = 26001
 local toys = {
-  { 'Plush Bear', 'plush_bear' }, { 'Plush Bunny', 'plush_bunny' }, { 'Plush Cat', 'plush_cat' },
-  { 'Plush Duck', 'plush_chick' }, { 'Plush Frog', 'plush_frog' }, { 'Plush Whale', 'plush_whale' },
-  { 'Plush Octopus', 'plush_octopus' }, { 'Plush Star', 'plush_star' },
+  { 'Plush Bear', 'plush_bear', 10 }, { 'Plush Bunny', 'plush_bunny', 10 }, { 'Plush Cat', 'plush_cat', 15 },
+  { 'Plush Duck', 'plush_chick', 10 }, { 'Plush Frog', 'plush_frog', 15 }, { 'Plush Whale', 'plush_whale', 25 },
+  { 'Plush Octopus', 'plush_octopus', 40 }, { 'Plush Star', 'plush_star', 60 },
 }
 for i, toy in ipairs(toys) do
   add { ID = kFirstToy + i - 1, Type = Qm.BIGTYPE.BIGTYPE_WAWA, Name = toy[1], Avatar = toy[2], Quality = 2,
-        Tip = 'Won at the claw machine.' }
+        Value = toy[3], Tip = 'Won at the claw machine.' }
 end
 
 -- The codes of petinfo.table: ten for each kind, the last digit is the stage.

@@ -10,7 +10,6 @@ local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
 function RoomSpots.Use(room, seat)
   local me = room:GetMyRole()
   if not me or me:frozen() or me.isMoving then return end
-  if seat.spot == spots.POS_CLAWTOY and not Entrance.IsBuilt 'WaWaJiWindow' then return Entrance.ComingSoon() end
   if me.player.pos == seat.spot and me.player.point == seat.point then return end
   if not room:PlayerInPos(seat.spot, seat.point) then
     Room.SendRoomEnterPos(seat.spot, seat.point, seat.node:Position(), seat.node:Forward())

@@ -32,7 +32,7 @@ function ThroneManager:Initialize()
   end
 end
 
-local function fill(row, line, value)
+function Profile.ShowStanding(row, line, value)
   local function part(kind, path) return row:Find(path):GetComponent(kind) end
   local usersn, hasMedal = line.usersn, line.rank >= 1 and line.rank <= kMedals
   part('Sprite', 'Medal'):SetSprite(hasMedal and 'rank_' .. line.rank or '')
@@ -104,9 +104,9 @@ function RankingWindow:Draw(all)
   end
   self.list:setData(#lines, { function(cell)
     local line = lines[cell.slot + 1]
-    fill(cell.root:Find 'Row/Standing', line, value(line))
+    Profile.ShowStanding(cell.root:Find 'Row/Standing', line, value(line))
   end })
-  fill(self.window:GetChild 'Page/Own', own or unranked(), own and value(own) or '')
+  Profile.ShowStanding(self.window:GetChild 'Page/Own', own or unranked(), own and value(own) or '')
   self.window:GetChild 'Page/Empty':SetActive(all ~= nil and #lines == 0)
   self.leader = lines[1] and lines[1].usersn
   self.window:GetChild 'Page/Stage/Leader':SetActive(self.leader ~= nil)

@@ -11,6 +11,7 @@ Texts.Add('en', {
   [170] = 'x{0}',
   [171] = 'For {0} days',
   [2210] = 'The reward is yours.',
+  reward_title = 'For you',
 
   -- Rooms and rounds
   [124] = 'Easy',

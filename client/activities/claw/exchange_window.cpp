@@ -1,0 +1,125 @@
+#include "client/config/data_manager.hpp"
+#include "client/config/rows/rankings.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/item_cell.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+// Rewards for what a player has spent at the claw machine.
+class WaWaExchangeWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void InitElement();
+  void RequestInfo();
+  void OnGotExchangeInfo(const Bytes& ms);
+  void FillContent();
+  void FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info);  // given by the scripts
+  void FillRewardItemInfo(int code, int count, Node* cell);             // a tap on it shows the thing
+  void OnClickShowTips(Node* cell);
+  void OnGetRewardExchange(Node* go);
+  void OnGotRewardRes(const Bytes& ms);
+  void OnClickClose();
+
+  int Process = 0, curGotId = 0;
+  std::vector<int> GotLst;
+  Ref<Grid> grid;
+  Ref<Node> itemPfb;
+  std::vector<Ref<Node>> itemGos;
+
+ private:
+  std::map<Node*, int> dict;  // the thing of each cell
+  AwaitedAnswer claim;
+};
+CLASS(WaWaExchangeWindow, UIWindow);
+FIELDS(WaWaExchangeWindow, Process, curGotId, GotLst, grid, itemPfb, itemGos);
+
+void WaWaExchangeWindow::OnInit() {
+  SCRIPTED(WaWaExchangeWindow, OnInit);
+  Listen<CS_PacketWawaRewardInfoRes>({this, &WaWaExchangeWindow::OnGotExchangeInfo});
+  Listen<CS_PacketWawaRewardGetRes>({this, &WaWaExchangeWindow::OnGotRewardRes});
+}
+
+void WaWaExchangeWindow::OnOpen(Args pars) {
+  SCRIPTED(WaWaExchangeWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  InitElement();
+  RequestInfo();
+}
+
+void WaWaExchangeWindow::InitElement() {
+  SCRIPTED(WaWaExchangeWindow, InitElement);
+  grid = GetChildComponent<Grid>("mask/Boards/Panel/Grid");
+  itemPfb = GetChild("mask/Boards/Panel/Grid/Item");
+  OnTap("mask/ButtonClose", {this, &WaWaExchangeWindow::OnClickClose});
+}
+
+void WaWaExchangeWindow::RequestInfo() {
+  SCRIPTED(WaWaExchangeWindow, RequestInfo);
+  Client::Send<CS_PacketWawaRewardInfoReq>();
+}
+
+void WaWaExchangeWindow::OnGotExchangeInfo(const Bytes& ms) {
+  SCRIPTED(WaWaExchangeWindow, OnGotExchangeInfo, ms);
+  auto answer = Message::Read<CS_PacketWawaRewardInfoRes>(ms);
+  Process = answer->dcashconsumed;
+  GotLst = answer->getid;
+  FillContent();
+}
+
+void WaWaExchangeWindow::FillContent() {
+  SCRIPTED(WaWaExchangeWindow, FillContent);
+  for (std::size_t i = 0; auto [mark, reward] : DataManager::Instance()._wawaExchange->GetUnits()) {
+    if (i == itemGos.size()) itemGos.emplace_back(PrefabManager::Instantiate(itemPfb.get()));
+    Node* row = itemGos[i++].get();
+    row->SetActive(true);
+    row->name = std::to_string(reward->wcash);
+    FillItemInfo(row, reward);
+  }
+  grid->Reposition();
+}
+
+void WaWaExchangeWindow::FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info) {
+  SCRIPTED(WaWaExchangeWindow, FillItemInfo, item, info);
+}
+
+void WaWaExchangeWindow::FillRewardItemInfo(int code, int count, Node* cell) {
+  SCRIPTED(WaWaExchangeWindow, FillRewardItemInfo, code, count, cell);
+  ItemCell::Show(cell, code, count);
+  dict[cell] = code;
+  Listener::Get(cell)->onClick.Set({this, &WaWaExchangeWindow::OnClickShowTips});
+}
+
+void WaWaExchangeWindow::OnClickShowTips(Node* cell) {
+  SCRIPTED(WaWaExchangeWindow, OnClickShowTips, cell);
+  if (!dict.contains(cell)) return;
+  const int code = dict[cell];
+  Helper::OpenRoleDressing(ItemDataManager::Instance().GetItem(code), [code] { ItemCell::ShowTip(code); });
+}
+
+void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {
+  SCRIPTED(WaWaExchangeWindow, OnGetRewardExchange, go);
+  if (!claim.Begin()) return;
+  curGotId = std::atoi(go->Parent()->name.c_str());
+  Client::Send<CS_PacketWawaRewardGetReq>([&](auto& request) { request.getid = curGotId; });
+}
+
+void WaWaExchangeWindow::OnGotRewardRes(const Bytes& ms) {
+  SCRIPTED(WaWaExchangeWindow, OnGotRewardRes, ms);
+  constexpr int kTaken = 2210;
+  claim.End();
+  auto answer = Message::Read<CS_PacketWawaRewardGetRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  TopUI::Instance().ShowTip(kTaken);
+  GotLst.push_back(answer->getid);
+  FillContent();
+}
+
+void WaWaExchangeWindow::OnClickClose() {
+  SCRIPTED(WaWaExchangeWindow, OnClickClose);
+  UIManager::ReturnOpenWindow();
+}

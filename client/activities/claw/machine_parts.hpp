@@ -1,0 +1,57 @@
+#pragma once
+// The components on the claw machine and on its window.
+#include "client/core/lua_behaviour.hpp"
+#include "engine/physics/physics.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// The volume inside the claw's grip. A toy is tagged "wawa" and named by its item.
+class CatchWaWa : public LuaBehaviour {
+ public:
+  void OnTriggerEnter(Component* collider) override;
+  void OnTriggerExit(Component* collider) override;
+
+  std::vector<int> GrapIds;  // in the order in which they came
+  std::vector<Ref<RigidBody>> rigidbodies;
+};
+
+// The volume in the prize chute.
+class GotWaWa : public LuaBehaviour {
+ public:
+  void OnTriggerEnter(Component* collider) override;
+
+  int GotId = 0;  // the toy that fell in last
+};
+
+// On a label: the time until the machine is filled anew. Then it asks for the new toys, but not during a
+// grab.
+class WaWaJiCountDown : public LuaBehaviour {
+ public:
+  static inline Ref<WaWaJiCountDown> Ins;
+  void Wake() override;
+  void StartCountDown(float totalTime);
+  void CountDown();
+  void SetPlayingStatus(bool isplaying);
+  void RefreshWaWaJiInfo();
+
+  Ref<Label> labLeftTime;
+  float TotalTime = 0, CurrentTime = 0;
+  bool isGraping = false;
+
+ private:
+  bool wasOverdue = false;  // the last time that the server named had passed already
+};
+
+// The stick that steers the claw: tells the knob's offset as a local event.
+class WawaJiStick : public LuaBehaviour, public TakesDrags {
+ public:
+  void Start() override;
+  void OnDrag(Vector2 pixels) override;
+  void OnPress(bool down) override;
+  Vector2 GetTouchPos();
+  void MoveSpot(Vector2 target);
+  void RotateStick(float angle);
+
+  float distance = 0;  // how far the knob travels
+  Ref<Node> touchedSpot, Stick;
+  Vector2 mCenter{0};
+};

@@ -1,0 +1,56 @@
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/social/page/personal_gift.hpp"
+
+// The personal page's tab with the toys that a player has caught. They stand on shelves as presents do.
+class PersonalWawa : public PersonalGift {
+ public:
+  explicit PersonalWawa(Node* root);
+  void OnOpen() override;
+  void RefreshUI();
+  void sendMineGiftReq();
+  void onWawaRes(const Bytes& stream);
+
+ private:
+  std::vector<GiftDef> Gifts() const override;
+  int owner = 0;  // of the toys that have come
+  std::vector<GiftDef> toys;
+};
+CLASS(PersonalWawa, PersonalGift);
+CONSTRUCTOR(PersonalWawa, Node*);
+
+PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
+  StopListening();  // to the presents
+  Listen<Qm::CS_PacketWawaInfoRes>({this, &PersonalWawa::onWawaRes});
+}
+
+void PersonalWawa::OnOpen() {
+  SCRIPTED(PersonalWawa, OnOpen);
+  RefreshUI();
+}
+
+void PersonalWawa::RefreshUI() {
+  SCRIPTED(PersonalWawa, RefreshUI);
+  if (mData) sendMineGiftReq();
+}
+
+void PersonalWawa::sendMineGiftReq() {
+  SCRIPTED(PersonalWawa, sendMineGiftReq);
+  if (!std::exchange(sendMineMsgOnce, true))
+    Client::Send<Qm::CS_PacketWawaInfoReq>([&](auto& request) { request.usersn = mData->ID; });
+  UpdateGifts();
+}
+
+void PersonalWawa::onWawaRes(const Bytes& stream) {
+  SCRIPTED(PersonalWawa, onWawaRes, stream);
+  auto list = Message::Read<Qm::CS_PacketWawaInfoRes>(stream);
+  if (!mData || list->usersn != mData->ID) return;
+  owner = list->usersn;
+  toys.clear();
+  for (std::size_t i = 0; i < std::min(list->itemcode.size(), list->itemcnt.size()); ++i)
+    toys.push_back({list->itemcode[i], list->itemcnt[i]});
+  UpdateGifts();
+}
+
+std::vector<PersonalGift::GiftDef> PersonalWawa::Gifts() const {
+  return mData && mData->ID == owner ? toys : std::vector<GiftDef>();
+}

@@ -1,0 +1,197 @@
+// A round at the claw machine: the coin, the grab, and the way back to the chute.
+#include "client/activities/claw/wawaji_window.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kLost = 9352, kNoToken = 9353, kStartFirst = 9354;
+constexpr std::uint32_t kCoinSound = 2066, kMotorSound = 2068, kFingersSound = 2069, kPrizeSound = 2070,
+                        kPackageSound = 2071;
+constexpr float kLowest = 0.3f, kHighest = 0.48f;
+constexpr float kLiftSeconds = 2, kLegSeconds = 1.5f;
+constexpr double kClosesAt = 2.2, kRisesAt = 3.2, kCheckedAt = 4.7;  // seconds after the press
+constexpr double kPatience = 8;                                      // for an answer of the server
+
+void PlayEffect(std::uint32_t id) {
+  if (SoundController::Instance) SoundController::Instance->PlaySoundEffect(id);
+}
+
+Vector3 AtHeight(const Node& claw, float y) { return {claw.LocalPosition().x, y, claw.LocalPosition().z}; }
+
+}  // namespace
+
+void WaWaJiWindow::OnClickStart() {
+  SCRIPTED(WaWaJiWindow, OnClickStart);
+  if (!isGetInfo || isResetStart || isAnimPlaying) return;
+  if (Token < 1) return TopUI::Instance().ShowTip(kNoToken);
+  isResetStart = true;
+  ShowStart(false);
+  Begin(DropCoin());
+}
+
+Routine WaWaJiWindow::DropCoin() {
+  PlayEffect(kCoinSound);
+  for (auto coin : std::vector(coinSpr)) {
+    coin->SetActive(true);
+    co_await Seconds(0.2);
+    coin->SetActive(false);
+  }
+  co_await Seconds(0.6);
+  if (!Steers()) co_return;  // he has grabbed already
+  ShowGrab(true);
+  ShowTokens();
+}
+
+void WaWaJiWindow::OnClickGrap() {
+  SCRIPTED(WaWaJiWindow, OnClickGrap);
+  if (!isResetStart) return TopUI::Instance().ShowTip(kStartFirst);
+  if (isAnimPlaying) return;
+  if (Token < 1) return TopUI::Instance().ShowTip(kNoToken);
+  ShowGrab(false);
+  RequestWaWaTokenUse();
+  isAnimPlaying = true;
+  m_dir = ZhuaZiDir::NoMove;  // a stick that is still held would pull the claw away from the chute
+  mGotWaWaControl->GotId = 0;
+  timeCoundDown->SetPlayingStatus(true);
+  Begin(PlayAnim1());
+  Begin(GetUpZhuaZi());
+  Begin(CheckIfGotWawa());
+}
+
+void WaWaJiWindow::RequestWaWaTokenUse() {
+  SCRIPTED(WaWaJiWindow, RequestWaWaTokenUse);
+  Client::Send<CS_PacketClawToyGrabReq>();
+}
+
+void WaWaJiWindow::PlayZhuaZiAnim(std::string animName) {
+  SCRIPTED(WaWaJiWindow, PlayZhuaZiAnim, animName);
+  ZhuaZiAnim->Play(animName);
+}
+
+Routine WaWaJiWindow::PlayAnim1() {
+  Tween::Move(ZhuaZi.get(), AtHeight(*ZhuaZi, kLowest), kLiftSeconds);
+  PlayEffect(kMotorSound);
+  co_await Seconds(kClosesAt);
+  PlayZhuaZiAnim("wawaji01");
+  PlayEffect(kFingersSound);
+}
+
+Routine WaWaJiWindow::GetUpZhuaZi() {
+  ZhuaZiTargetPos = AtHeight(*ZhuaZi, kHighest);
+  co_await Seconds(kRisesAt);
+  Tween::Move(ZhuaZi.get(), ZhuaZiTargetPos, kLiftSeconds);
+}
+
+Routine WaWaJiWindow::CheckIfGotWawa() {
+  co_await Seconds(kCheckedAt);
+  if (checkIfGetWawa->GrapIds.empty())
+    Begin(PlayAnim2NotGotWaWa());
+  else
+    RequestGrapWaWa(checkIfGetWawa->GrapIds.front());
+}
+
+// An answer that is lost with the line ends the round. What was won all the same, the server hands out when
+// it is next asked for the machine.
+Routine WaWaJiWindow::Await(Awaited answer) {
+  awaited = answer;
+  co_await Seconds(kPatience);
+  awaited = Awaited::Nothing;
+  if (answer == Awaited::Decision)
+    co_await PlayAnim2NotGotWaWa();
+  else
+    EndRound();
+  RequestWaWaJiInfo();
+}
+
+void WaWaJiWindow::RequestGrapWaWa(int itemId) {
+  SCRIPTED(WaWaJiWindow, RequestGrapWaWa, itemId);
+  Begin(Await(Awaited::Decision), "wait");
+  Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = itemId; });
+}
+
+void WaWaJiWindow::OnCheckGotRewardOrNot(const Bytes& ms) {
+  SCRIPTED(WaWaJiWindow, OnCheckGotRewardOrNot, ms);
+  if (awaited != Awaited::Decision) return;
+  awaited = Awaited::Nothing;
+  Routines::Stop(this, "wait");
+  Begin(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa() : PlayAnim2NotGotWaWa());
+}
+
+// First sideways, then forwards to the chute.
+Routine WaWaJiWindow::ReturnAndOpen() {
+  co_await Seconds(1);
+  const Vector3 from = ZhuaZi->LocalPosition();
+  Tween::Move(ZhuaZi.get(), {zhuaziOriPos.x, from.y, from.z}, kLegSeconds);
+  co_await Seconds(kLegSeconds);
+  Tween::Move(ZhuaZi.get(), zhuaziOriPos, kLegSeconds);
+  co_await Seconds(kLegSeconds + 0.2);
+  PlayZhuaZiAnim("wawaji02");
+  PlayEffect(kFingersSound);
+}
+
+Routine WaWaJiWindow::PlayAnimGrpWaWa() {
+  co_await ReturnAndOpen();
+  co_await Seconds(2);
+  if (const int toy = std::exchange(mGotWaWaControl->GotId, 0))
+    RequestGetItemReq(toy);
+  else
+    Lose();
+}
+
+Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {
+  PlayZhuaZiAnim("wawaji03");
+  for (auto& finger : zhuaZiBoxCollider) finger->SetEnabled(false);
+  for (auto& body : checkIfGetWawa->rigidbodies)
+    if (body) body->useGravity = true;
+  co_await ReturnAndOpen();
+  co_await Seconds(1);
+  Lose();
+  mGotWaWaControl->GotId = 0;
+  for (auto& finger : zhuaZiBoxCollider) finger->SetEnabled(true);
+}
+
+void WaWaJiWindow::RequestGetItemReq(int itemId) {
+  SCRIPTED(WaWaJiWindow, RequestGetItemReq, itemId);
+  Begin(Await(Awaited::Prize), "wait");
+  Client::Send<CS_PacketClawToyGetItemReq>([&](auto& request) { request.itemId = itemId; });
+}
+
+void WaWaJiWindow::OnGotWaWaReward(const Bytes& ms) {
+  SCRIPTED(WaWaJiWindow, OnGotWaWaReward, ms);
+  if (awaited != Awaited::Prize) return;
+  awaited = Awaited::Nothing;
+  Routines::Stop(this, "wait");
+  const int prize = Message::Read<CS_PacketClawToyGetItemRes>(ms)->itemId;
+  if (!prize) return Lose();
+  const auto type = static_cast<BIGTYPE>(ItemDataManager::Instance().GetItem(prize)->Type);
+  PlayEffect(type == BIGTYPE::BIGTYPE_RANDOM ? kPackageSound : kPrizeSound);
+  EndRound();
+  UIManager::OpenWindow("CommonRewardWindow", {std::vector{prize}, std::vector{1}});
+}
+
+void WaWaJiWindow::Lose() {
+  TopUI::Instance().ShowTip(kLost);
+  EndRound();
+}
+
+void WaWaJiWindow::EndRound() {
+  isAnimPlaying = isResetStart = false;
+  timeCoundDown->SetPlayingStatus(false);
+  ShowStart(true);
+}
+
+void WaWaJiWindow::ResetGotStatus() {
+  SCRIPTED(WaWaJiWindow, ResetGotStatus);
+  if (WawaJi) Begin(ResetLater());
+}
+
+Routine WaWaJiWindow::ResetLater() {
+  co_await Seconds(4);
+  EndRound();
+  checkIfGetWawa->GrapIds.clear();
+  mGotWaWaControl->GotId = 0;
+}

@@ -1,0 +1,199 @@
+#include "client/activities/claw/wawaji_window.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/protocol/messages/claw_machine.hpp"
+#include "client/social/page/personal_detail.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
+
+using namespace Qm;
+
+CLASS(WaWaJiWindow, UIWindow);
+FIELDS(WaWaJiWindow, eulerAnglesMax, eulerAnglesMin, lastRightCameraPos, latLeftCameraPos, CameraStartPos,
+       CameraStartRotation, CameraStartClipOfFar, CameraStartFOV, CameraOriPos, CameraOriRotation,
+       CameraOriClipOfFar, CameraOriFOV, zhuaziOriPos, ZhuaZiTargetPos, ZhuaZiSpeed, MoveSpeed, maxX, minX,
+       maxZ, minZ, CameraGo, WawaJi, ZhuaZi, WaWaJiRotationPos, ZhuaZiAnim, zhuaZiBoxCollider, checkIfGetWawa,
+       mGotWaWaControl, timeCoundDown, mRiches, sprStart, sprGrap, btnStartEffect, btnGrapEffect, coinSpr,
+       WaWaGosPool, WaWaIdLst, Token, BuyCount, isGetInfo, isResetStart, isAnimPlaying, m_dir);
+
+namespace {
+
+void ShowButton(Sprite& face, EffectTarget& glow, const char* sprite, bool glows) {
+  face.SetSprite(sprite);
+  glows ? glow.ShowEffect(0) : glow.HideEffect();
+}
+
+}  // namespace
+
+void WaWaJiWindow::OnInit() {
+  SCRIPTED(WaWaJiWindow, OnInit);
+  Listen<CS_PacketClawToyInfoRes>({this, &WaWaJiWindow::OnGotWaWaJiInfo});
+  Listen<CS_PacketClawToyGrabRes>({this, &WaWaJiWindow::OnUseTokenRes});
+  Listen<CS_PacketClawToyIsGetRes>({this, &WaWaJiWindow::OnCheckGotRewardOrNot});
+  Listen<CS_PacketClawToyGetItemRes>({this, &WaWaJiWindow::OnGotWaWaReward});
+  Listen<CS_PacketClawToyTokenBuyRes>({this, &WaWaJiWindow::buyWaWaCoinRes});
+  Listen(MH_WaWaJiZhuaZi, MA_WaWaJiZhuaZi, {this, &WaWaJiWindow::OnMoveZhuaZi});
+}
+
+void WaWaJiWindow::OnOpen(Args pars) {
+  SCRIPTED(WaWaJiWindow, OnOpen, pars);
+  TopUI::Instance().HideAll();
+  TopUI::Instance().Show({TopName::Riches});
+  UIWindow::OnOpen(pars);
+  mRiches = Riches::Instance();
+  InitElement();
+  ShowStart(false);
+  ShowGrab(false);
+  ShowTokens();
+  RequestWaWaJiInfo();
+  if (auto* scene = SceneManager::Instance().CurrentController()) scene->SilentNoTime();
+  StartUpdate();
+}
+
+void WaWaJiWindow::OnClose() {
+  SCRIPTED(WaWaJiWindow, OnClose);
+  constexpr float kAtOnce = 100;
+  Routines::Stop(this);
+  if (isAnimPlaying) RequestWaWaJiInfo();  // the server settles a grab that was cut short
+  isGetInfo = isResetStart = isAnimPlaying = false;
+  awaited = Awaited::Nothing;
+  m_dir = ZhuaZiDir::NoMove;
+  if (WawaJi) DestroyNow(WawaJi.get());
+  if (CameraGo) {
+    CameraGo->node->SetLocalPosition(CameraOriPos);
+    CameraGo->node->SetLocalAngles(CameraOriRotation);
+    CameraGo->farClip = CameraOriClipOfFar;
+    CameraGo->fieldOfView = CameraOriFOV;
+  }
+  if (auto* scene = SceneManager::Instance().CurrentController()) scene->Silent(false, kAtOnce);
+  if (mRiches) mRiches->HideWaWaIcon();
+  UIWindow::OnClose();
+}
+
+void WaWaJiWindow::InitElement() { SCRIPTED(WaWaJiWindow, InitElement); }
+
+void WaWaJiWindow::Begin(Routine routine, std::string_view name) {
+  Routines::Start(this, std::move(routine), name);
+}
+
+void WaWaJiWindow::ShowStart(bool ready) {
+  ShowButton(*sprStart, *btnStartEffect, ready ? "pic_wawaji_kaishi" : "pic_wawaji_kaishi2", ready);
+}
+
+void WaWaJiWindow::ShowGrab(bool ready) {
+  ShowButton(*sprGrap, *btnGrapEffect, ready ? "pic_wawaji_zhuaqu" : "pic_wawaji_zhuaqu2", ready);
+}
+
+// The token in the slot is shown as spent, though only the grab pays it.
+void WaWaJiWindow::ShowTokens() { mRiches->ShowWaWaIcon(std::max(0, Token - Steers())); }
+
+void WaWaJiWindow::RequestWaWaJiInfo() {
+  SCRIPTED(WaWaJiWindow, RequestWaWaJiInfo);
+  Client::Send<CS_PacketClawToyInfoReq>();
+}
+
+void WaWaJiWindow::OnGotWaWaJiInfo(const Bytes& ms) {
+  SCRIPTED(WaWaJiWindow, OnGotWaWaJiInfo, ms);
+  if (!WawaJi) return;
+  auto machine = Message::Read<CS_PacketClawToyInfoRes>(ms);
+  WaWaIdLst = machine->itemId;
+  Token = machine->tokens;
+  BuyCount = machine->buys;
+  isGetInfo = true;
+  InitWaWa();
+  ShowTokens();
+  mRiches->SetBuyWaWaCoinCount(BuyCount);
+  timeCoundDown->StartCountDown(
+      static_cast<float>(std::int64_t{machine->refreshtime} - Client::Instance().ServerTime()));
+  ShowStart(Token > 0 && !isResetStart);
+}
+
+void WaWaJiWindow::InitWaWa() {
+  SCRIPTED(WaWaJiWindow, InitWaWa);
+  for (auto& toy : std::exchange(WaWaGosPool, {}))
+    if (toy) DestroyNow(toy.get());
+  checkIfGetWawa->GrapIds.clear();
+  checkIfGetWawa->rigidbodies.clear();
+  Routines::Stop(this, "toys");
+  Begin(PlaceToys(), "toys");
+}
+
+Routine WaWaJiWindow::PlaceToys() {
+  constexpr std::size_t kDropPoints = 10;
+  constexpr float kAngularDrag = 100, kMass = 50;
+  co_await Seconds(0.5);
+  for (int id : WaWaIdLst) {
+    Node* toy = PrefabManager::Load(Format("wawaji/{0}", id), WawaJi.get());
+    if (!toy) continue;
+    toy->SetPosition(WawaJi->Find(Format("pos/pp{0}", WaWaGosPool.size() % kDropPoints + 1))->Position());
+    toy->name = std::to_string(id);
+    toy->SetLayerOfTree(WawaJi->layer);
+    toy->Get<RigidBody>()->angularDrag = kAngularDrag;
+    toy->Get<RigidBody>()->mass = kMass;
+    WaWaGosPool.emplace_back(toy);
+  }
+}
+
+void WaWaJiWindow::OnUseTokenRes(const Bytes& ms) {
+  SCRIPTED(WaWaJiWindow, OnUseTokenRes, ms);
+  if (!isAnimPlaying || !Helper::CheckServerErrorCode(Message::Read<CS_PacketClawToyGrabRes>(ms)->res))
+    return;
+  --Token;
+  ShowTokens();
+}
+
+// A refusal is told by the currency bar, whose purchase it is.
+void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
+  SCRIPTED(WaWaJiWindow, buyWaWaCoinRes, ms);
+  auto answer = Message::Read<CS_PacketClawToyTokenBuyRes>(ms);
+  if (!WawaJi || answer->res != ret_error_code{}) return;
+  Token = answer->tokens;
+  ShowTokens();
+  ShowStart(Token > 0 && !isResetStart);
+}
+
+void WaWaJiWindow::OnClickClose() {
+  SCRIPTED(WaWaJiWindow, OnClickClose);
+  UIManager::ReturnOpenWindow();
+  if (Room::CurrentRoom()) Room::SendRoomEnterPos(SOCIAL_ROOM_POS::POS_NONE, 0, {0, 0, 0}, {0, 0, 1});
+}
+
+void WaWaJiWindow::OnClickOpenTip() {
+  SCRIPTED(WaWaJiWindow, OnClickOpenTip);
+  constexpr int kRules = 9349;
+  UIManager::OpenWindow("ConstellationTipWindow", {Value(), Value(), Helper::GetLanguage(kRules)});
+}
+
+void WaWaJiWindow::OnClickRank() {
+  SCRIPTED(WaWaJiWindow, OnClickRank);
+  UIManager::OpenWindow("WaWaJiRankWindow");
+}
+
+void WaWaJiWindow::OnClickJiFen() {
+  SCRIPTED(WaWaJiWindow, OnClickJiFen);
+  UIManager::OpenWindow("WaWaExchangeWindow");
+}
+
+void WaWaJiWindow::OnClickGotoActivity() {
+  SCRIPTED(WaWaJiWindow, OnClickGotoActivity);
+  constexpr int kClawEvent = 2899;
+  Entrance::Open("ActivityNewWindow", {kClawEvent});
+}
+
+void WaWaJiWindow::OnClickMyWaWa() {
+  SCRIPTED(WaWaJiWindow, OnClickMyWaWa);
+  constexpr int kToysTab = 9;
+  PersonalDetail::curSelectType = kToysTab;
+  UIManager::OpenWindow("PersonalWindow", {RoleManager::Instance().SelfData()});
+}
+
+std::string WaWaJiWindow::GetTimeText(std::uint32_t seconds) {
+  SCRIPTED(WaWaJiWindow, GetTimeText, seconds);
+  constexpr int kHoursAndMinutes = 9356, kMinutes = 9357;
+  const auto hours = seconds / 3600 % 24, minutes = seconds / 60 % 60;
+  return hours ? Format(Helper::GetLanguage(kHoursAndMinutes), hours, minutes)
+               : Format(Helper::GetLanguage(kMinutes), minutes + 1);
+}

@@ -1,0 +1,199 @@
+// The claw machine. A token pays one grab, a grab has one decision, and a toy that is held is handed out
+// once: when the client claims it, or else when the player is next heard of.
+#include "client/protocol/messages/claw_machine.hpp"
+
+#include "client/config/rows/rankings.hpp"
+#include "engine/base/random.hpp"
+#include "server/chat/crier.hpp"
+#include "server/claw/claw_kept.hpp"
+#include "server/pay/vip.hpp"
+#include "server/player/players.hpp"
+#include "server/social/rankings.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::size_t kToys = 10;
+constexpr int kRefillSeconds = 30 * 60;
+constexpr int kFirstTokens = 3, kDailyTokens = 1, kSpentForAToken = 10;
+constexpr int kSecondsToDecision = 5;  // a grab that is older and undecided has closed on nothing
+constexpr int kRareDropChance = 60;    // from here on a catch is news
+constexpr int kCatchesOfTheTown = 6;   // a day
+
+struct TownsLuck {
+  int day = 0;
+};
+
+template <class T>
+const T& AnyOf(const std::vector<T>& all) {
+  return all.at(static_cast<std::size_t>(Random(0, static_cast<int>(all.size()))));
+}
+
+const std::vector<ClawInfo>& Kinds(GameServer& server) { return server.Rows<ClawInfo>("claw"); }
+
+int DropChance(GameServer& server, int toy) {
+  auto kind = std::ranges::find(Kinds(server), toy, &ClawInfo::item_id);
+  return kind == Kinds(server).end() ? 100 : kind->downchance;
+}
+
+Kept::ClawMachine& OfToday(Session& player) {
+  auto& machine = player.My<Kept::ClawMachine>();
+  if (machine.day < Vip::Today()) {
+    machine.tokens += machine.day ? kDailyTokens : kFirstTokens;
+    machine.day = Vip::Today();
+    machine.purchases = 0;
+  }
+  return machine;
+}
+
+void Refill(GameServer& server, Kept::ClawMachine& machine) {
+  machine.refillAt = Now() + kRefillSeconds;
+  machine.toys.clear();
+  while (machine.toys.size() < kToys) {
+    std::vector<int> allowed;
+    for (auto& kind : Kinds(server))
+      if (kind.refresh < 0 || std::ranges::count(machine.toys, kind.item_id) < kind.refresh)
+        allowed.push_back(kind.item_id);
+    if (allowed.empty()) return;
+    machine.toys.push_back(AnyOf(allowed));
+  }
+}
+
+void CountCatch(GameServer& server, int usersn, int toy) {
+  auto& caught = server.store.Get<Kept::CaughtToys>(usersn);
+  const auto place = static_cast<std::size_t>(std::ranges::find(caught.codes, toy) - caught.codes.begin());
+  if (place == caught.codes.size()) caught.codes.push_back(toy), caught.counts.push_back(0);
+  ++caught.counts[place];
+  for (auto type : {RANK_TYPE::RANK_TYPE_WAWA, RANK_TYPE::RANK_TYPE_WAWA_WEEK})
+    Rankings::Add(server, type, usersn, server.catalogue.Item(toy)->value);
+}
+
+// Gives the toy, or 0 when none is held.
+int HandOut(Session& player) {
+  auto& server = player.server;
+  const int toy = std::exchange(player.My<Kept::ClawMachine>().held, 0);
+  if (!toy) return 0;
+  Bag::Reward(server, player.usersn, toy, 1);
+  CountCatch(server, player.usersn, toy);
+  Deeds::Count(server, player.usersn, Deed::WinToy, 1);
+  if (DropChance(server, toy) >= kRareDropChance)
+    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WAWA, Players::Base(server, player.usersn).nick,
+                  server.catalogue.Item(toy)->name);
+  return toy;
+}
+
+void HandOutUnclaimed(Session& player) {
+  const int toy = HandOut(player);
+  if (!toy) return;
+  auto& server = player.server;
+  PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text("server_claw_title");
+  Mail::Send(server, player.usersn, head,
+             server.catalogue.Text("server_claw_unclaimed", server.catalogue.Item(toy)->name));
+}
+
+// The window has closed or the line has dropped: a grab that was cut short costs nothing.
+void Settle(Session& player) {
+  auto& machine = player.My<Kept::ClawMachine>();
+  if (Now() - std::exchange(machine.grabbedAt, 0) <= kSecondsToDecision) {
+    ++machine.tokens;
+    machine.spent -= kSpentForAToken;
+  }
+  HandOutUnclaimed(player);
+}
+
+void LetTheTownPlay(GameServer& server) {
+  auto& town = Inhabitants::All(server);
+  if (town.empty() || std::exchange(server.notes.Of<TownsLuck>().day, Vip::Today()) == Vip::Today()) return;
+  for (int i = 0; i < kCatchesOfTheTown; ++i)
+    CountCatch(server, AnyOf(town)->usersn, AnyOf(Kinds(server)).item_id);
+}
+
+void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
+  Settle(player);
+  auto& machine = OfToday(player);
+  if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
+  answer.tokens = machine.tokens;
+  answer.itemId = machine.toys;
+  answer.buys = machine.purchases;
+  answer.refreshtime = machine.refillAt;
+  LetTheTownPlay(player.server);
+}
+
+void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq&, CS_PacketClawToyTokenBuyRes& answer) {
+  auto& machine = OfToday(player);
+  auto& offers = player.server.Rows<ClawBuyCoin>("clawcoin");
+  auto& offer = offers.at(std::min<std::size_t>(machine.purchases++, offers.size() - 1));
+  Wallet::Pay(player, offer.moneytype, offer.price, ERROR_CLAWTOY_ERROR);
+  answer.tokens = machine.tokens += offer.coin;
+}
+
+void Grab(Session& player, const CS_PacketClawToyGrabReq&, CS_PacketClawToyGrabRes&) {
+  auto& machine = player.My<Kept::ClawMachine>();
+  if (Now() - machine.grabbedAt < kSecondsToDecision) return;  // the same grab once more
+  Require(machine.tokens > 0, ERROR_CLAWTOY_NOTOKEN);
+  HandOutUnclaimed(player);
+  --machine.tokens;
+  machine.spent += kSpentForAToken;
+  machine.grabbedAt = Now();
+  Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
+}
+
+void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
+  auto& machine = player.My<Kept::ClawMachine>();
+  const auto toy = std::ranges::find(machine.toys, request.itemId);
+  if (std::exchange(machine.grabbedAt, 0) && toy != machine.toys.end() &&
+      Random(0, 100) >= DropChance(player.server, *toy)) {
+    machine.held = *toy;
+    machine.toys.erase(toy);
+  }
+  answer.itemId = request.itemId;
+  answer.bGet = machine.held != 0;
+}
+
+// Whatever fell into the client's chute, the prize is the toy that was decided on.
+void Claim(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawToyGetItemRes& answer) {
+  answer.itemId = HandOut(player);
+}
+
+void ListToys(Session& player, const CS_PacketWawaInfoReq& request, CS_PacketWawaInfoRes& answer) {
+  answer.usersn = request.usersn;
+  if (!Players::Exists(player.server, request.usersn)) return;
+  auto& caught = player.server.store.Get<Kept::CaughtToys>(request.usersn);
+  answer.itemcode = caught.codes;
+  answer.itemcnt = caught.counts;
+}
+
+void ListRewards(Session& player, const CS_PacketWawaRewardInfoReq&, CS_PacketWawaRewardInfoRes& answer) {
+  answer.dcashconsumed = player.My<Kept::ClawMachine>().spent;
+  answer.getid = player.My<Kept::ClawMachine>().rewards;
+}
+
+void TakeReward(Session& player, const CS_PacketWawaRewardGetReq& request,
+                CS_PacketWawaRewardGetRes& answer) {
+  answer.getid = request.getid;
+  auto& server = player.server;
+  auto& machine = player.My<Kept::ClawMachine>();
+  auto& rewards = server.Rows<WawaRewardInfo>("wawarewardinfo");
+  const auto reward = std::ranges::find(rewards, request.getid, &WawaRewardInfo::wcash);
+  Require(reward != rewards.end() && machine.spent >= reward->wcash, ERROR_WAWA_REWARD_NOENOUGH);
+  Require(!std::ranges::count(machine.rewards, reward->wcash), ERROR_WAWA_REWARD_ALREADY);
+  machine.rewards.push_back(reward->wcash);
+  const bool isMale = Players::Base(server, player.usersn).gender == GENDER::GENDER_MALE;
+  const int code = isMale ? reward->malerewardid : reward->femalerewardid;
+  Bag::Reward(server, player.usersn, code, server.catalogue.Item(code)->isTimed ? Bag::kForEver : 1);
+}
+
+const Handlers kClawMachine{Answer(Describe),    Answer(BuyTokens),  Answer(Grab),
+                            Answer(Decide),      Answer(Claim),      Answer(ListToys),
+                            Answer(ListRewards), Answer(TakeReward), Leaves(Settle)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,146 @@
+#include "client/protocol/messages/claw_machine.hpp"
+#include "server/claw/claw_kept.hpp"
+#include "tests/client/playing.hpp"
+#include "tools/journey/claw_player.hpp"
+
+using namespace Qm;
+using ClawPlayer::Machine;
+
+namespace {
+
+constexpr int kBear = 26001;
+
+int Bears(GameServer& server, int usersn) {
+  int count = 0;
+  server.Do([&] {
+    if (auto* bears = Server::Bag::Find(server, usersn, kBear)) count = bears->itemcnt;
+  });
+  return count;
+}
+
+struct ClawJourney : Playing {
+  Kept::ClawMachine& OnServer() { return server.store.Get<Kept::ClawMachine>(usersn); }
+};
+
+}  // namespace
+
+TEST_F(ClawJourney, AToyIsWonWithTheStick) {
+  server.Replace<CS_PacketClawToyIsGetReq>([&](Session& player, auto&) {  // luck is on her side
+    OnServer().grabbedAt = 0;
+    OnServer().held = kBear;
+    player.Send<CS_PacketClawToyIsGetRes>([](auto& answer) { answer.bGet = true; });
+  });
+  server.Do([&] {
+    OnServer().toys.assign(10, kBear);
+    OnServer().refillAt = Server::Now() + 600;
+  });
+  Lua(R"(for _, sign in ipairs(Signs.all) do
+           if sign.mark.name == 'board_claw_corner' then sign.node:Find 'Board':Tell('OnClick', {}) end
+         end)");
+  WaitFor("WaWaJiWindow");
+  ClawPlayer::AimAt(*this, 9);
+  Shot("claw_aimed");
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  Seconds(6);
+  Shot("claw_carries");
+  WaitFor("CommonRewardWindow");
+  Seconds(1);
+  Shot("claw_prize");
+  EXPECT_EQ(Bears(server, usersn), 1);
+  EXPECT_EQ(Machine().Token, 2);
+  UIManager::CloseWindow("CommonRewardWindow");
+
+  Tap("WaWaJiWindow/BottomRight/Start");  // over the chute there is nothing to ask about
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  Until("the miss", [] { return !Machine().isAnimPlaying; });
+  EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
+  Drag({300, 320}, {800, 320});
+  Shot("claw_turned");
+
+  Tap("WaWaJiWindow/BottomRight/Start");  // leaving in the middle of a grab costs nothing
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  Seconds(1);
+  Tap("WaWaJiWindow/TopLeft/Ranking");
+  Until("the points", [&] { return Text("WaWaJiRankWindow/mask/labMyJiFen") == "10"; });
+  Tap("WaWaJiRankWindow/mask/TogRankAll");
+  Seconds(0.5);
+  Shot("claw_ranking");
+  Tap("WaWaJiRankWindow/mask/btnPreview");
+  Seconds(0.5);
+  Shot("claw_toys");
+  Tap("WaWaPreviewWindow/Mask/btnClose");
+  Tap("WaWaJiRankWindow/mask/ButtonClose");
+  Until("the machine", [] { return Machine().isGetInfo; });
+  EXPECT_EQ(Machine().Token, 1);
+
+  server.Do([&] { OnServer().spent = 320; });
+  Tap("WaWaJiWindow/TopLeft/Swap");
+  Tap("WaWaExchangeWindow/mask/Boards/Panel/Grid/100/Take");
+  WaitFor("WaWaExchangeWindow/mask/Boards/Panel/Grid/100/Taken");
+  Shot("claw_swap");
+  Tap("WaWaExchangeWindow/mask/ButtonClose");
+  Tap("WaWaJiWindow/TopLeft/MyToys");
+  Seconds(1);
+  Shot("claw_my_toys");
+  UIManager::ReturnOpenWindow();
+  Tap("WaWaJiWindow/TopRight/Rules");
+  Seconds(0.5);
+  Shot("claw_rules");
+  Tap("ConstellationTipWindow/Mask/Background/OKOne");
+  Tap("WaWaJiWindow/TopLeft/Back");
+  WaitFor("CommunityWindow");
+}
+
+TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
+  server.Replace<CS_PacketClawToyIsGetReq>([](Session&, auto&) {});
+  Open("WaWaJiWindow");
+  ClawPlayer::AimAt(*this, 1);
+  Tap("WaWaJiWindow/BottomRight/Grab");
+  Seconds(6);
+  EXPECT_FALSE(Machine().checkIfGetWawa->GrapIds.empty());
+  Until("the slip", [] { return Machine().checkIfGetWawa->GrapIds.empty(); });
+  Until("the end of the round", [] { return !Machine().isAnimPlaying; });
+  EXPECT_FALSE(Sees("CommonRewardWindow"));
+}
+
+TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
+  GameServer server;
+  Guest mia(server, "Mia");
+  auto machine = [&] { return mia.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>(); };
+  auto holds = [&] {
+    return mia.Ask<CS_PacketClawToyIsGetRes, CS_PacketClawToyIsGetReq>([](auto& ask) { ask.itemId = kBear; })
+        ->bGet;
+  };
+  auto claim = [&] { return mia.Ask<CS_PacketClawToyGetItemRes, CS_PacketClawToyGetItemReq>()->itemId; };
+  auto grab = [&] { return mia.Ask<CS_PacketClawToyGrabRes, CS_PacketClawToyGrabReq>()->res; };
+  auto stock = [&](int tokens) {
+    server.Do([&] {
+      auto& kept = server.store.Get<Kept::ClawMachine>(mia.usersn);
+      kept.toys.assign(10, kBear);
+      kept.tokens = tokens;
+    });
+  };
+  auto win = [&] {
+    for (int i = 0; i < 100; ++i)
+      if (stock(1), grab(), holds()) return;
+  };
+  EXPECT_EQ(machine()->itemId.size(), 10u);
+  stock(0);
+  EXPECT_EQ(grab(), ret_error_code::ERROR_CLAWTOY_NOTOKEN);
+  EXPECT_FALSE(holds());
+  EXPECT_EQ(claim(), 0);
+
+  server.Do([&] { Server::Wallet::Give(server, mia.usersn, MONEYTYPE::GCASH, 500); });
+  EXPECT_EQ((mia.Ask<CS_PacketClawToyTokenBuyRes, CS_PacketClawToyTokenBuyReq>()->tokens), 3);
+  grab(), grab();
+  EXPECT_EQ(machine()->tokens, 3) << "paid once, and given back when it is cut short";
+
+  win();
+  EXPECT_EQ(claim(), kBear);
+  EXPECT_EQ(claim(), 0);
+  win();
+  EXPECT_EQ(machine()->itemId.size(), 9u);  // she left before the claim
+  EXPECT_EQ(claim(), 0);
+  EXPECT_EQ(Bears(server, mia.usersn), 2);
+}
