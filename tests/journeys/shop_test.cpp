@@ -62,7 +62,13 @@ TEST_F(ShopJourney, FromTryingOnToAPresentInARoom) {
   Seconds(0.5);
   Tap("PresentWindow/Mask/Board/item_list/item_0");
   Tap("PresentSendWindow/Mask/Board/Information/btn_send");
-  Tap("PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0");
+  auto row = [](int i) {
+    return Format("PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_{0}", i);
+  };
+  WaitFor(row(0));
+  int hers = 0;  // inhabitants may have come in before her
+  while (Text(row(hers) + "/Content/lab_name") != "Ada") ++hers;
+  Tap(row(hers));
   Until("the present", [&] { return Me().Gold < purse && !Sees("PresentSendWindow"); });
   Seconds(0.7);
   Shot("present");
