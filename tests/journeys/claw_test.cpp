@@ -102,6 +102,16 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   Until("the slip", [] { return Machine().checkIfGetWawa->GrapIds.empty(); });
   Until("the end of the round", [] { return !Machine().isAnimPlaying; });
   EXPECT_FALSE(Sees("CommonRewardWindow"));
+  EXPECT_EQ(Machine().Token, 2);
+
+  Tap(Player::PointOf(Riches::Instance()->wawajiBtn->node));
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the bought tokens", [] { return Machine().Token == 5; });
+  Time::Turn(24 * 60 * 60);
+  Machine().timeCoundDown->StartCountDown(0);
+  Until("the next day's token", [] { return Machine().Token == 6 && Machine().BuyCount == 0; });
+  Tap("WaWaJiWindow/TopRight/Event");
+  Seconds(1);
 }
 
 TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {

@@ -44,7 +44,9 @@ struct SocialRoom : InRoom {
     Frames(3);
     Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(
         seat->ToWorld(seat->Get<BoxCollider>()->center))));
-    Until(name, [&] { return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01"); });
+    Until(name, [&] {
+      return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01") || Sees("WaWaJiWindow");
+    });
   }
   void GetUp() {
     Tap(kSpot + "GetUp");
@@ -184,4 +186,14 @@ TEST_F(InRoom, InhabitantsLiveInASocialRoom) {
   const Vector3 before = room().RoleAt(1)->GetPosition();
   Until("his stroll", [&] { return glm::distance(before, room().RoleAt(1)->GetPosition()) > 0.3f; });
   Shot("inhabitants");
+}
+
+TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
+  SitOn("seat_claw_0");
+  WaitFor("WaWaJiWindow");
+  Seconds(1.5);
+  Shot("claw_in_a_room");
+  Tap("WaWaJiWindow/TopLeft/Back");
+  Until("getting up", [this] { return me().player->pos == POS_NONE; });
+  WaitFor("SocialRoomWindow");
 }
