@@ -73,10 +73,12 @@ const DanceSongInfo* Choices::Song(GameServer& server, int id, int mode) {
   return nullptr;
 }
 
+bool Choices::IsLesson(const DanceSongInfo& song) { return song.bq == kLesson; }
+
 int Choices::DrawSong(GameServer& server, int mode) {
   std::vector<int> songs;
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
-    if (song.isopen && song.bq != kLesson && HasChart(song, mode)) songs.push_back(song.id);
+    if (song.isopen && !IsLesson(song) && HasChart(song, mode)) songs.push_back(song.id);
   return songs.empty() ? 0 : songs[Draw(server, static_cast<int>(songs.size()))];
 }
 

@@ -14,7 +14,8 @@ bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
 int SocialStage(GameServer& server);
 
 const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode
-int DrawSong(GameServer& server, int mode);                           // 0: there is none
-int Draw(GameServer& server, int count);                              // from 0 to count - 1
+bool IsLesson(const Qm::DanceSongInfo& song);
+int DrawSong(GameServer& server, int mode);  // 0: there is none
+int Draw(GameServer& server, int count);     // from 0 to count - 1
 
 }  // namespace Server::Choices

@@ -18,6 +18,7 @@ namespace {
 
 // Seconds; nobody waits longer.
 constexpr double kLongestLoading = 25, kLongestBeyondSong = 30;
+constexpr double kLongestLesson = 1800;  // it waits for the learner at every note
 constexpr int kFaces = 4;
 
 struct Dancer {
@@ -230,7 +231,7 @@ void Rounds::Start(Room& room) {
   Round& round = RoundOf(room);
   round.serial = ++room.server.notes.Of<Started>().count;
   round.chart = chart;
-  round.seconds = song->duration;
+  round.seconds = Choices::IsLesson(*song) ? kLongestLesson : song->duration;
   for (int slot : room.Dancers()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
   room.info.state = FIELD_STATE_START;
   room.Tell<CS_PacketGameStartRes>([&](auto& push) {

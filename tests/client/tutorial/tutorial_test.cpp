@@ -94,7 +94,16 @@ TEST_F(Learning, AnIntroductionLeadsToATutorialThatCanBeLeft) {
   Shot("introduction");
   Tap("DanceMoviePrefixWindow/bg/ButtonOK");
   WaitFor("DanceMovieWindow");
-  Seconds(8);
+  auto talks = [] {
+    return std::ranges::any_of(Qm::UIManager::GetWindow("DanceMovieWindow")->GetChild("bg")->Children(),
+                               [](Node* cue) { return cue->name.starts_with("talk") && cue->IsActive(); });
+  };
+  Until("the teacher's first words", talks);
+  Seconds(1.2);
+  for (bool stays : {true, false}) {  // the first tap completes them, the second closes
+    Tap(Vector2(400, 300));
+    EXPECT_EQ(talks(), stays);
+  }
   Tap("TaiguDanceWindow/Hud/Right/ReplayBack");
   Until("the way back", [&] { return Sees("HallWindow") || Sees("CommunityWindow"); });
   EXPECT_FALSE(DanceMovieMgr::Instance().IsPlaying);
@@ -112,6 +121,8 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
         "the teacher's first stop",
         [&] { return game->m_Controller->m_isPause || game->m_Controller->m_isSmallPaulse; }, 60);
     Shot("lesson");
+    if (name == "taigu") Seconds(90);  // far longer than its song
+    ASSERT_TRUE(game && !Room::CurrentRoom()->serverMsgGameEnd);
     Lua("Match.current:DanceFinish()");  // the modes' own tests dance their lessons
     WaitFor("DanceResultWindow", 60);
     Seconds(4);
