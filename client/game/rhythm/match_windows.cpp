@@ -7,6 +7,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/tasks/task_manager.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/quests.hpp"
@@ -131,9 +132,7 @@ void DanceGuideWindow::OnClose() {
   if (auto lesson = byFilm.find(static_cast<int>(DanceMovieMgr::Instance().gamemovietype));
       lesson != byFilm.end()) {
     mode = lesson->second.mode;
-    auto quests = Elsewhere::Get("TaskManager.canGetTasks", std::vector<int>());
-    quests.push_back(lesson->second.quest);
-    Elsewhere::Set("TaskManager.canGetTasks", quests);
+    TaskManager::Instance().canGetTasks.push_back(lesson->second.quest);
   }
   Client::Send<Qm::CS_PacketIntroReplayReq>([&](auto& request) { request.gamemode = mode; });
 }

@@ -15,6 +15,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/tasks/task_manager.hpp"
 #include "client/model/voice/audio_tool.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/head_icon.hpp"
@@ -105,7 +106,7 @@ int GameNetHandler::ServerSynchroTime() {
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
   Elsewhere::Call("PetManager.petInfoReq");
-  Elsewhere::Call("TaskManager.GetTaskInfos");
+  TaskManager::Instance().GetTaskInfos();
   Elsewhere::Call("GuideManager.GetGuideInfoReq");
   GetSelfUserInfoReq();
   GetInviteMaskReq();

@@ -18,13 +18,11 @@ end
 
 -- A credit shows as a total that has grown since the last answer.
 local lastTotal
-local kTenths = 10
 
 local function watchTotal(answer)
   local before = lastTotal
   lastTotal = answer.recharge
   if not before or lastTotal <= before then return end
-  WaitPaysNotifyMgr.Instance:NewReChargeReach((lastTotal - before) // kTenths)
   tip 'pay_arrived'
   local shop = Qm.UIManager.GetWindow 'RechargeWindow'
   if before == 0 and shop and shop:IsOpen() then Qm.UIManager.OpenWindow('FirstPaySurprise', {}) end
@@ -47,6 +45,7 @@ function Payments.Begin()
   AliCollection.appActivation()
   AliCollection.appStartup()
   Vips.Begin()
+  SevenBatMgr.Instance:AppReset {}  -- from now on it matches credits to the paid orders
   Payments.Hear('CS_PacketRechargeInfoRes', watchTotal)
   Payments.Hear('CS_PacketLoginLoginRes', function(answer) if answer.res == 0 then AliCollection.firstOpenLogin() end end)
   Payments.Hear('CS_PacketUserinfoSelfRes', report)

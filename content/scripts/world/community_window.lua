@@ -8,6 +8,7 @@ function CommunityWindow:OnInit()
   end
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
+  self.taskDot, self.signDot = self.window:GetChild 'BottomRight/TaskWindow/Dot', self.window:GetChild 'TopRight/Today/Dot'
   self:On('TopLeft/Face', function() Entrance.Open('PersonalWindow', {}) end)
   self:On('TopLeft/Vip', function() self:Part('CommunityFunctionTR', 'TopRight'):OnVIP() end)
   local drawer = self.window:GetChild 'Drawer'
@@ -53,7 +54,10 @@ end
 local kFramesToSettle = 3  -- for the corners, after a change of the screen's size
 
 function CommunityWindow:OnUpdate()
-  self.mailDot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_NOTE))
+  local dots, kind = RedDotManager.Instance, Qm.REDPOINT
+  self.mailDot:SetActive(dots:IsRedDot(kind.REDPOINT_NOTE))
+  self.taskDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK))
+  self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
   if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
     self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle
   end

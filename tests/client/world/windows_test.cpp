@@ -101,7 +101,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
 
 TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
   Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
-  for (auto* button : {"Lucky", "Events", "Today"}) Tap(Format("CommunityWindow/TopRight/{0}", button));
+  Lua("Entrance.Open('CoupleHouseWindow', {})");
   Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
          local entry = node:AddComponent 'UserInfo'
          entry:SetData(RoleManager.Instance:SelfData())
@@ -109,7 +109,7 @@ TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
          node:AddComponent 'OnLineTime')");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   ExpectOnlyTheSquare("PersonalWindow");
-  EXPECT_EQ(Lua("return tips").To<int>(), 3);
+  EXPECT_EQ(Lua("return tips").To<int>(), 1);
   const int before = Lua("return OnLineTime.TimeOnLine()").To<int>();
   Seconds(3);
   EXPECT_GE(Lua("return OnLineTime.TimeOnLine()").To<int>(), before + 2);

@@ -1,0 +1,26 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/protocol/messages/quests.hpp"
+
+// Whether the first seven days are over, or a reward of theirs waits. It also tells the paid orders of each
+// growth of the account's total.
+class SevenBatMgr : public Singleton<SevenBatMgr> {
+ public:
+  SevenBatMgr();
+  bool IsTimeOut() const { return _isTimeOut; }
+  void SetIsTimeOut(bool on) { _isTimeOut = on; }
+  bool HasReward() const { return _hasReward; }
+  void SetHasReward(bool on) { _hasReward = on; }
+  void JudgeReward(std::shared_ptr<Qm::CS_PacketSevenDayInfoRes> res);
+  void AppReset(Args pars);
+  void onRechargeInfoRes(const Bytes& ms);
+
+  int extday = 1;  // after the last day, for taking rewards
+  bool _isTimeOut = false, _hasReward = false;
+  int _lastrecharge = kUnknown;
+
+ private:
+  static constexpr int kUnknown = -1;
+  Listening reset{MH_RESET, MA_RESET, {this, &SevenBatMgr::AppReset}};
+};

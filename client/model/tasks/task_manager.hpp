@@ -1,0 +1,27 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+
+// Which tasks are finished, and whose rewards can be taken. The scripts read the server's answers
+// (content/scripts/tasks/tasks.lua). The lists are only ever cleared, so the guide may hold them.
+class TaskManager : public Singleton<TaskManager> {
+ public:
+  TaskManager();
+  void Init();
+  void GetTaskInfos();
+  void RequestQuestInfoList();
+  void RequestGrowthTaskInfo();
+  void RequestQuestAchInfoList();
+  void onGetQuestInfoRes(const Bytes& ms);
+  void onGetGrowthInfoRes(const Bytes& ms);
+  void onGetQuestAchInfoRes(const Bytes& ms);
+  void onQuestNoticeRes(const Bytes& ms);
+  void Clear();
+  void AppReset(Args args);
+
+  std::map<int, std::vector<int>> growTaskInfos;  // progress and goal of those that are open
+  std::vector<int> dailyTask, badgeTask, finishiTasks, canGetTasks;
+
+ private:
+  Listening reset{MH_RESET, MA_RESET, {this, &TaskManager::AppReset}};
+};

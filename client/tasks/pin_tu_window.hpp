@@ -1,0 +1,49 @@
+#pragma once
+#include "client/config/rows/guilds.hpp"
+#include "client/protocol/records/media.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/ui_window.hpp"
+
+// The jigsaw: a picture of twelve pieces, and the tasks that light them.
+class PinTuWindow : public UIWindow {
+ public:
+  using Task = std::shared_ptr<Qm::PicTaskInfo>;
+
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void InitElement();
+  void FillDesc();
+  void FillTargetIcon();
+  void RequestPintuInfo();
+  void OnPintuInfoRes(const Bytes& ms);
+  void UpdatePintuInfo();
+  void OnClickLight();
+  void RequestGetReward(int taskid);
+  void OnGetPintuRewardRes(const Bytes& ms);
+  void OnPreviewReward();
+  void PreviewPointReward(int giftId);
+  void OnClickClose();
+  void OnClickCloseTip(Node* go);
+  void OnRefreshPinTuTask(Args pars);
+  Task GetPinTuInfoByPuznum(int pNum);  // or none
+  Task GetPinTuInfoByTaskid(int taskId);
+
+  int rewardId = 0, curLightCnt = 0, lightLimitedCnt = 0;
+  std::string desc;
+  Ref<Grid> grid;
+  Ref<Label> labDescItem, labLimitedCount, labFinishCount, labRewardName, labRewardDesc;
+  Ref<Button> btnBack, btnPreview;
+  std::vector<Ref<Image>> targetIconArr;
+  std::vector<Ref<Node>> maskIconArr, effectArr;
+  std::vector<Ref<Button>> btnArr;
+  Ref<Node> btnRewardOk, itemTipGo, itemTipBtnGo;
+  Task curLightInfo;
+  std::vector<int> completeIds;
+  std::vector<std::shared_ptr<Qm::PicTaskProcess>> pinTuTaskProgress;
+
+ private:
+  void ShowTask(Button& button, const Qm::PicTaskProcess* progress);
+  std::vector<Ref<Node>> rules;
+  AwaitedAnswer lighting;  // until the pieces are told anew
+};

@@ -1,0 +1,271 @@
+#include "client/tasks/seven_bat_window.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/config/seven_days.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/model/items/item_cell.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/tasks/seven_bat_mgr.hpp"
+#include "client/protocol/midnight.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+namespace SevenBat {
+RECORD(Reward);
+FIELDS(Reward, itemid, itemnum);
+}  // namespace SevenBat
+
+CLASS(SevenBatWindow, UIWindow);
+FIELDS(SevenBatWindow, _createday, _dayselect, _endtime, _curtype, _pretype, _showlist, _CHchar, _dirty,
+       _taskscv, _cdLabel, _cdtipLabel, _lastPrgLabel, _lastRewardButton, _lastRewardFinish,
+       _lastRewardunFinish);
+METHODS(SevenBatWindow, FinalTask);
+
+using namespace Qm;
+
+namespace {
+constexpr int kHour = 60 * 60, kDay = 24 * kHour;
+constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
+
+void Show(Node* cell, const std::string& path, bool on) { cell->Find(path)->SetActive(on); }
+void WhenTapped(Node* node, std::function<void()> step) { node->Get<Button>()->SetClick(std::move(step)); }
+}  // namespace
+
+void SevenBatWindow::OnInit() {
+  SCRIPTED(SevenBatWindow, OnInit);
+  Listen<CS_PacketSevenDayInfoRes>({this, &SevenBatWindow::onSevenDaysRes});
+  Listen<CS_PacketSevenDayGetRes>({this, &SevenBatWindow::onGetRewardRes});
+  Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
+  auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
+    return std::make_unique<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
+  };
+  _dayTables = list("mask/LeftBoard/Scroll View/Grid", &SevenBatWindow::setDayCell);
+  _taskTables = list("mask/Board/Scroll View/Container", &SevenBatWindow::setTaskCell);
+  _lastRewardTable = list("mask/GridReward", &SevenBatWindow::setLastRewardCell);
+  rewardLists.clear();
+}
+
+void SevenBatWindow::OnDestroy() {
+  SCRIPTED(SevenBatWindow, OnDestroy);
+  StopListening();
+}
+
+void SevenBatWindow::OnOpen(Args pars) {
+  SCRIPTED(SevenBatWindow, OnOpen, pars);
+  TopUI::Instance().HideAll();
+  TopUI::Instance().Show({TopName::Tip});
+  UIWindow::OnOpen(pars);
+  OnTap("mask/ButtonClose", {this, &SevenBatWindow::onCloseClick});
+  OnTap("mask/ButtonRecv", {this, &SevenBatWindow::onLastRecvClick});
+  _taskscv = GetChildComponent<ScrollView>("mask/Board/Scroll View");
+  _cdLabel = GetChildComponent<Label>("mask/cd/Labelcd");
+  _cdtipLabel = GetChildComponent<Label>("mask/cd/Labeltip");
+  _lastPrgLabel = GetChildComponent<Label>("mask/LabelPrg");
+  _lastRewardButton = GetChildComponent<Button>("mask/ButtonRecv");
+  _lastRewardFinish = GetChild("mask/SpriteFinish");
+  _lastRewardunFinish = GetChild("mask/SpriteunFinish");
+  InitData();
+  sendInfoReq();
+}
+
+void SevenBatWindow::InitData() {
+  SCRIPTED(SevenBatWindow, InitData);
+  _alltask.clear();
+  _CHchar.clear();
+  for (int text = kFirstNumber; text <= kLastNumber; ++text) _CHchar.push_back(Helper::GetLanguage(text));
+  for (auto [id, task] : DataManager::Instance()._SevenDaysDatas->GetUnits()) {
+    _alltask[task->day].push_back(task);
+    _taskcfgs[task->taskid] = {task->taskid};
+  }
+  for (auto& [day, tasks] : _alltask) std::ranges::sort(tasks, {}, &SevenDays::taskid);
+  _endtime = Client::Instance().ServerTime() + kDay;
+}
+
+void SevenBatWindow::sendInfoReq() {
+  SCRIPTED(SevenBatWindow, sendInfoReq);
+  Client::Send<CS_PacketSevenDayInfoReq>();
+}
+
+void SevenBatWindow::onCloseClick() {
+  SCRIPTED(SevenBatWindow, onCloseClick);
+  UIManager::ReturnOpenWindow();
+}
+
+void SevenBatWindow::onSevenDaysRes(const Bytes& ms) {
+  SCRIPTED(SevenBatWindow, onSevenDaysRes, ms);
+  if (!IsOpen() || !_taskscv) return;
+  auto info = Message::Read<CS_PacketSevenDayInfoRes>(ms);
+  for (std::size_t i = 0; i < std::min({info->taskid.size(), info->process.size(), info->got.size()}); ++i)
+    if (_taskcfgs.contains(info->taskid[i]))
+      _taskcfgs[info->taskid[i]] = {info->taskid[i], info->process[i], info->got[i]};
+  _createday = info->createday;
+  _dayselect = std::max(1, std::min(_createday, Days()));
+  const int daysLeft = SevenBatMgr::Instance().extday + Days() + 1 - _createday;
+  _endtime = static_cast<std::uint32_t>(LocalMidnight(Client::Instance().ServerTime(), daysLeft));
+  _curtype = Days() < _createday ? kForRewards : kForTasks;
+  reFlash(false);
+  StartUpdate();
+}
+
+bool SevenBatWindow::OnUpdate(float seconds) {
+  SCRIPTED(SevenBatWindow, OnUpdate, seconds);
+  if (!IsOpen()) return true;
+  const std::int64_t left = std::int64_t{_endtime} - Client::Instance().ServerTime();
+  const int forRewards = SevenBatMgr::Instance().extday * kDay;
+  _pretype = std::exchange(_curtype, left > forRewards ? kForTasks : kForRewards);
+  const int shown =
+      static_cast<int>(std::max<std::int64_t>(0, _curtype == kForTasks ? left - forRewards : left));
+  _cdtipLabel->SetText(Helper::GetLanguage(2506));
+  _cdLabel->SetText(Format("{0:D2}:{1:D2}:{2:D2}", shown / kHour, shown / 60 % 60, shown % 60));
+  if (left < 0) {
+    onCloseClick();
+    return true;
+  }
+  if (_pretype < _curtype) reFlash(true);
+  return false;
+}
+
+const std::vector<SevenBatWindow::Task>& SevenBatWindow::TasksOf(int day) const {
+  static const std::vector<Task> none;
+  return _alltask.contains(day) ? _alltask.at(day) : none;
+}
+
+SevenBatWindow::Task SevenBatWindow::FinalTask() {
+  return TasksOf(_dayselect).empty() ? nullptr : TasksOf(_dayselect).back();
+}
+
+void SevenBatWindow::ShowProgress(const Task& task, Label& label, Node& bar) {
+  const int done = std::min(_taskcfgs[task->taskid].prgid, task->goal);
+  label.SetText(Format("{0}/{1}", done, task->goal));
+  bar.Get<ProgressBar>()->SetValue(static_cast<float>(done) / static_cast<float>(std::max(1, task->goal)));
+}
+
+void SevenBatWindow::reFlash(bool save) {
+  SCRIPTED(SevenBatWindow, reFlash, save);
+  const Task last = FinalTask();
+  _dayTables->setData(Days());
+  _taskTables->setData(last ? static_cast<int>(TasksOf(_dayselect).size()) - 1 : 0);
+  if (!save) _taskscv->ResetPosition();
+  _lastRewardTable->setData(last ? static_cast<int>(getRewardNum(last).size()) : 0);
+  const bool hasBegun = last && _createday >= _dayselect;
+  const bool isTaken = hasBegun && IsTaken(last),
+             isMissed = hasBegun && !IsReached(last) && _curtype == kForRewards;
+  _lastRewardButton->node->SetActive(!isTaken && !isMissed);
+  _lastRewardButton->SetIsEnabled(hasBegun && IsReached(last));
+  _lastRewardFinish->SetActive(isTaken);
+  _lastRewardunFinish->SetActive(isMissed);
+  if (!last) return;
+  GetChildComponent<Label>("mask/Explain")->SetText(last->explain);
+  ShowProgress(last, *_lastPrgLabel, *GetChild("mask/Bar"));
+}
+
+std::string SevenBatWindow::IntToDay(int day) {
+  SCRIPTED(SevenBatWindow, IntToDay, day);
+  return day < 0 ? Helper::GetLanguage(123) : std::to_string(day);
+}
+
+std::vector<SevenBat::Reward> SevenBatWindow::getRewardNum(Task day) {
+  SCRIPTED(SevenBatWindow, getRewardNum, day);
+  auto self = RoleManager::Instance().SelfData();
+  std::vector<SevenBat::Reward> rewards;
+  for (auto [code, count] : RewardsOfSevenDays(*day, self && self->Gender == Gender::Boy))
+    rewards.push_back({code, count});
+  return rewards;
+}
+
+void SevenBatWindow::setDayCell(int slot, Node* root) {
+  SCRIPTED(SevenBatWindow, setDayCell, slot, root);
+  const int day = slot + 1;
+  const auto number =
+      day < std::ssize(_CHchar) ? _CHchar[static_cast<std::size_t>(day)] : std::to_string(day);
+  for (std::string look : {"normal", "select", "disable"})
+    root->Find(look + "/Label_dengji")->Get<Label>()->SetText(Format(Helper::GetLanguage(9166), number));
+  WhenTapped(root->Find("btn"), [this, day] {
+    _dayselect = day;
+    reFlash(false);
+  });
+  const bool hasBegun = day <= _createday, isSelected = day == _dayselect;
+  const auto reached = std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsReached(task); });
+  const auto taken = std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsTaken(task); });
+  Show(root, "btn", true);
+  Show(root, "lock", false);
+  Show(root, "normal", hasBegun && !isSelected);
+  Show(root, "disable", !hasBegun && !isSelected);
+  Show(root, "select", isSelected);
+  Show(root, "icon", std::ranges::count(_showlist, day));
+  Show(root, "red", hasBegun && taken < reached);
+  Show(root, "finish", hasBegun && taken == std::ssize(TasksOf(day)));
+}
+
+void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
+  auto& cells = rewardLists[list];
+  if (!cells) cells = std::make_unique<TableUISet>(list);
+  const auto rewards = getRewardNum(task);
+  cells->setData(static_cast<int>(rewards.size()));
+  auto reward = rewards.begin();
+  for (Node* cell : list->Children()) {
+    if (!cell->Active() || reward == rewards.end()) continue;
+    auto item = ItemDataManager::Instance().GetItem(reward->itemid);
+    ItemPicture::Show(cell->Find("Texture")->Get<Image>(), item);
+    Helper::SetCommomItemQuality(cell->Get<Sprite>(), std::max(1, item->Quality));
+    cell->Find("Anchor/Num")->Get<Label>()->SetText(IntToDay(reward->itemnum));
+    WhenTapped(cell, [code = reward++->itemid] { ItemCell::ShowTip(code); });
+  }
+}
+
+void SevenBatWindow::setTaskCell(int slot, Node* root) {
+  SCRIPTED(SevenBatWindow, setTaskCell, slot, root);
+  const Task task = TasksOf(_dayselect).at(static_cast<std::size_t>(slot));
+  root->Find("icon")->Get<Sprite>()->SetSprite(task->title);
+  root->Find("LabelTitle")->Get<Label>()->SetText(task->explain);
+  ShowProgress(task, *root->Find("LabelPrg")->Get<Label>(), *root->Find("Bar"));
+  ShowRewards(task, root->Find("Table"));
+  WhenTapped(root->Find("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
+  WhenTapped(root->Find("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });
+  const std::string state = _createday < _dayselect ? "Spritelock"
+                            : IsTaken(task)         ? "SpriteFinish"
+                            : IsReached(task)       ? "ButtonRecv"
+                            : _curtype == kForTasks ? "ButtonGo"
+                                                    : "SpriteunFinish";
+  for (auto* each : {"Spritelock", "SpriteFinish", "ButtonRecv", "ButtonGo", "SpriteunFinish"})
+    Show(root, each, each == state);
+}
+
+void SevenBatWindow::setLastRewardCell(int slot, Node* root) {
+  SCRIPTED(SevenBatWindow, setLastRewardCell, slot, root);
+}
+
+void SevenBatWindow::onLastRecvClick() {
+  SCRIPTED(SevenBatWindow, onLastRecvClick);
+  if (auto last = FinalTask()) getTaskReward(last->taskid);
+}
+
+void SevenBatWindow::getTaskReward(int taskid) {
+  SCRIPTED(SevenBatWindow, getTaskReward, taskid);
+  if (claim.Begin()) Client::Send<CS_PacketSevenDayGetReq>([&](auto& request) { request.taskid = taskid; });
+}
+
+void SevenBatWindow::onGetRewardRes(const Bytes& ms) {
+  SCRIPTED(SevenBatWindow, onGetRewardRes, ms);
+  claim.End();
+  auto answer = Message::Read<CS_PacketSevenDayGetRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res) || !_taskcfgs.contains(answer->taskid)) return;
+  _dirty = _taskcfgs[answer->taskid].got = true;
+  reFlash(true);
+  std::vector<int> codes, counts;
+  for (auto& reward : getRewardNum(DataManager::Instance()._SevenDaysDatas->GetUnit(answer->taskid))) {
+    codes.push_back(reward.itemid);
+    counts.push_back(reward.itemnum);
+  }
+  UIManager::OpenWindow("CommonRewardWindow", {codes, counts});
+}
+
+void SevenBatWindow::OnRetResolve(Args pars) {
+  SCRIPTED(SevenBatWindow, OnRetResolve, pars);
+  auto list = [&](std::size_t i) {
+    return i < pars.size() && pars[i].Is<std::vector<int>>() ? pars[i].To<std::vector<int>>()
+                                                             : std::vector<int>();
+  };
+  Elsewhere::Call("PetManager.openPetResolve", {list(0), list(1)});
+}

@@ -1,0 +1,74 @@
+-- The list of events, and the scripts' part in the first seven days and the jigsaw.
+
+require 'Lua.tasks.tasks'
+
+WonderfulActivities = class(WindowScript)
+ActivityNewWindow = class(WonderfulActivities)  -- the name by which the claw machine opens it
+
+local kEvents = {
+  { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven' },
+  { window = 'PinTuWindow', icon = 'menu_props', name = 'jigsaw_title', about = 'event_jigsaw' },
+  { window = 'DailySign', icon = 'menu_check_in', name = 'sign_title', about = 'event_sign' },
+  { window = 'WaWaJiWindow', icon = 'menu_claw', name = 'place_claw_corner', about = 'event_claw' },
+  { window = 'LotteryWindow', icon = 'menu_lucky', name = 'event_lottery_name', about = 'event_lottery' },
+  { window = 'WishPoolWindow', icon = 'menu_wish', name = 'event_wishes_name', about = 'event_wishes' },
+}
+
+local function draw(card, event)
+  card:Find 'Icon':GetComponent 'Sprite':SetSprite(event.icon)
+  card:Find 'Name':GetComponent 'Label'.text = Helper.GetLanguage(event.name)
+  card:Find 'About':GetComponent 'Label'.text = Helper.GetLanguage(event.about)
+  card:Find 'Dot':SetActive(event.window == 'SevenBatWindow' and SevenBatMgr.Instance:HasReward())
+end
+
+function WonderfulActivities:OnInit()
+  self.cards = Choices.New(self.window:GetChild 'Page/Event', self.window:GetChild 'Page/Events', draw,
+    function() return false end, function(event) Entrance.Open(event.window, {}) end)
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:Listen('CS_PacketSevenDayInfoRes', function(answer)
+    SevenBatMgr.Instance:JudgeReward(answer)
+    self:Show()
+  end)
+end
+
+function WonderfulActivities:OnOpen()
+  TopUI.Instance:HideAll()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self:Show()
+  People.Send('CS_PacketSevenDayInfoReq', {})
+end
+
+function WonderfulActivities:Show()
+  local running = {}
+  for _, event in ipairs(kEvents) do
+    local isOver = event.window == 'SevenBatWindow' and SevenBatMgr.Instance:IsTimeOut()
+    if not isOver and Entrance.IsBuilt(event.window) then running[#running + 1] = event end
+  end
+  self.cards:Show(running)
+end
+
+function SevenBatWindow:setLastRewardCell(slot, root)
+  local reward = self:getRewardNum(self:FinalTask())[slot + 1]
+  ItemCell.Show(root, reward.itemid, reward.itemnum)
+  root:GetComponent 'Button':SetClick(function() ItemCell.ShowTip(reward.itemid) end)
+end
+
+local function showTip(window, caption, code)
+  window.labRewardName.text = Helper.GetLanguage(caption)
+  window.labRewardDesc.text = ItemDataManager.Instance:GetItem(code).Name
+  ItemCell.Show(window:GetChild 'ItemTip/Tip/Sprite/Thing', code, 1)
+  window:OnTap('ItemTip/Tip/Sprite/Thing', function() ItemCell.ShowTip(code) end)
+  window.itemTipGo:SetActive(true)
+end
+
+function PinTuWindow:PreviewPointReward(giftId) showTip(self, 'jigsaw_prize', giftId) end
+
+function PinTuWindow:OnGetPintuRewardRes(stream)
+  local answer = Messages.Read('CS_PacketQuestGetRes', stream)
+  self:RequestPintuInfo()
+  local task = Helper.CheckServerErrorCode(answer.res) and self:GetPinTuInfoByTaskid(answer.questid)
+  if not task then return end
+  self.curLightInfo = task
+  local isWhole = #self.completeIds + 1 == #self.maskIconArr
+  showTip(self, isWhole and 'jigsaw_whole' or 'jigsaw_lit', isWhole and self.rewardId or task.giftid)
+end

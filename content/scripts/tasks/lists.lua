@@ -1,0 +1,70 @@
+-- What there is to do, and what it brings. The server reads these as global values.
+
+require 'Lua.core.global_config'
+
+-- By the numbers of server/tasks/deeds.hpp: its picture, and the window in which it can be done.
+Deeds = {
+  [1] = { 'menu_dance', 'DanceHallWindow' }, [2] = { 'menu_karaoke', 'SingHallWindow' },
+  [3] = { 'star_on', 'DanceHallWindow' }, [4] = { 'menu_letter', 'ChatWindow' },
+  [5] = { 'menu_ranking', 'DanceHallWindow' }, [6] = { 'menu_dance', 'DanceHallWindow' },
+  [7] = { 'menu_ranking', 'DanceHallWindow' }, [9] = { 'menu_friends', 'SocialSystemWindow' },
+  [10] = { 'menu_present', 'DanceHallWindow' }, [11] = { 'menu_shop', 'ShopWindow' },
+  [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
+  [18] = { 'menu_tasks', 'TaskWindow' },
+}
+
+local kDance, kSing, kStar, kChat, kWin, kNoMiss, kFollow, kPresent, kBuy, kSignIn, kLevel = 1, 2, 3, 4, 5, 6, 9, 10, 11, 13, 14
+local kGold, kDiamonds, kHorn, kRose, kWoodenChest, kSilverChest, kGoldenChest = 700001, 700000, 100051, 25001, 27101, 27102, 27103
+local prize = Qm.GlobalConfigEnum
+
+local kColumns = { 'id', 'deed', 'goal', 'item', 'count', 'points' }
+local rows = {
+  daily = {
+    { 1, kSignIn, 1, kGold, 100, 10, 'task_sign_in' },
+    { 2, kDance, 1, kGold, 200, 20, 'task_dance_one' },
+    { 3, kStar, 6, kGold, 300, 20, 'task_stars' },
+    { 4, kSing, 1, kGold, 200, 20, 'task_sing_one' },
+    { 5, kChat, 3, kHorn, 1, 10, 'task_chat' },
+    { 6, kPresent, 1, kRose, 3, 10, 'task_present' },
+    { 7, kDance, 5, kDiamonds, 5, 10, 'task_dance' },
+  },
+  growth = {
+    { 101, kDance, 1, kGold, 500, 0, 'task_dance_one' },
+    { 102, kBuy, 1, kGold, 300, 0, 'task_buy' },
+    { 103, kFollow, 3, kRose, 5, 0, 'task_follow' },
+    { 104, kNoMiss, 1, kDiamonds, 10, 0, 'task_no_miss' },
+    { 105, kLevel, 5, kWoodenChest, 1, 0, 'task_level' },
+    { 106, kSing, 10, kDiamonds, 20, 0, 'task_sing' },
+    { 107, kWin, 10, kDiamonds, 20, 0, 'task_win' },
+    { 108, kLevel, 10, kSilverChest, 1, 0, 'task_level' },
+    { 109, kStar, 100, kDiamonds, 50, 0, 'task_stars' },
+    { 110, kLevel, 20, kGoldenChest, 1, 0, 'task_level' },
+  },
+  prizes = {  -- for the points of the day's tasks
+    { prize.REWARD_POINT1, 0, 30, kGold, 200, 0, 'task_points' },
+    { prize.REWARD_POINT2, 0, 50, kHorn, 2, 0, 'task_points' },
+    { prize.REWARD_POINT3, 0, 80, kWoodenChest, 1, 0, 'task_points' },
+    { prize.REWARD_POINT4, 0, 100, kDiamonds, 10, 0, 'task_points' },
+  },
+  online = {  -- for the day's minutes in the game
+    { 1, 0, 5, kGold, 100, 0, 'task_minutes' },
+    { 2, 0, 15, kRose, 2, 0, 'task_minutes' },
+    { 3, 0, 30, kGold, 300, 0, 'task_minutes' },
+    { 4, 0, 60, kDiamonds, 3, 0, 'task_minutes' },
+  },
+}
+
+TaskLists = {}
+
+local values = { PICTASK_GIFTID = kGoldenChest, PIC_DAILY_CNT = 3 }
+for name, list in pairs(rows) do
+  TaskLists[name], values['TASKS_' .. name] = {}, #list
+  for i, row in ipairs(list) do
+    local task = { text = row[#kColumns + 1] }
+    for k, column in ipairs(kColumns) do
+      task[column], values[('TASKS_%s_%d_%s'):format(name, i, column)] = row[k], row[k]
+    end
+    TaskLists[name][i] = task
+  end
+end
+GlobalConfig.Add(values)

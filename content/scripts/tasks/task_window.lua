@@ -1,0 +1,97 @@
+-- Tasks of the day and of growth, prizes for the day's points, gifts for time online; the way to achievements.
+
+require 'Lua.tasks.tasks'
+
+TaskWindow = class(WindowScript)
+
+local kTimeOnline = 1  -- the activity
+local kSecondsToAskAgain = 20
+local kTabs = {
+  Daily = { info = 'CS_PacketQuestInfoRes', take = 'CS_PacketQuestGetReq', key = 'questid' },
+  Prizes = { info = 'CS_PacketQuestInfoRes', take = 'CS_PacketPointRewardGetReq', key = 'point', icon = 'menu_present' },
+  Growth = { info = 'CS_PacketGrowTaskInfoRes', take = 'CS_PacketGrowTaskGetReq', key = 'taskid' },
+  Online = { info = 'CS_PacketActivityInfoRes', take = 'CS_PacketActivityGetReq', key = 'getid', icon = 'menu_check_in' },
+}
+
+function TaskWindow:OnInit()
+  self.standings, self.tab = {}, 'Daily'
+  self.rows = Choices.New(self.window:GetChild 'Page/Task', self.window:GetChild 'Page/List/View/Grid',
+    function(row, standing) self:Draw(row, standing) end, function() return false end, function() end)
+  self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Tabs/Achievements', function() Entrance.Open('BadgeFactoryWindow', {}) end)
+  for name, tab in pairs(kTabs) do
+    self:On('Tabs/' .. name, function()
+      self.tab = name
+      self:Show(false)
+    end)
+    self:Listen(tab.info, function(answer) self:Hear(name, Tasks[name](answer)) end)
+    self:Listen((tab.take:gsub('Req$', 'Res')), function(answer) self:Taken(answer) end)
+  end
+  self:Listen('CS_PacketIntroPushRes', function() self:Ask() end)
+end
+
+function TaskWindow:OnOpen()
+  TopUI.Instance:HideAll()
+  TopUI.Instance:Show { TopName.Riches, TopName.Tip }
+  self:Part('Toggle', 'Tabs/' .. self.tab):SetValue(true)
+  self:Ask()
+  self.window:StartUpdate()
+end
+
+-- Minutes pass, days turn, and an answer may be lost with the line.
+function TaskWindow:OnUpdate()
+  if not self.window:IsOpen() then return true end
+  if Time.Real() - self.asked > kSecondsToAskAgain then self:Ask() end
+end
+
+function TaskWindow:Ask()
+  self.asked, self.taking = Time.Real(), nil
+  TaskManager.Instance:RequestQuestInfoList()
+  TaskManager.Instance:RequestGrowthTaskInfo()
+  People.Send('CS_PacketActivityInfoReq', {})
+end
+
+local function rank(standing) return Tasks.CanTake(standing) and 1 or standing.isTaken and 3 or 2 end
+
+function TaskWindow:Hear(name, standings)
+  table.sort(standings, function(a, b)
+    if rank(a) ~= rank(b) then return rank(a) < rank(b) end
+    return a.task.id < b.task.id
+  end)
+  local isKnown = self.standings[name] ~= nil
+  self.standings[name] = standings
+  self.window:GetChild('Tabs/' .. name .. '/Dot'):SetActive(Tasks.CanTake(standings[1]))
+  if name == self.tab then self:Show(isKnown) end
+end
+
+function TaskWindow:Show(staysScrolled) self.rows:Show(self.standings[self.tab] or {}, staysScrolled) end
+
+function TaskWindow:Draw(row, standing)
+  local task, deed, canTake = standing.task, Deeds[standing.task.deed], Tasks.CanTake(standing)
+  local function part(kind, path) return row:Find(path):GetComponent(kind) end
+  part('Sprite', 'icon'):SetSprite(deed and deed[1] or kTabs[self.tab].icon)
+  part('Label', 'LabelTitle').text = Tasks.Words(task.text, task.goal)
+  part('Label', 'LabelPrg').text = standing.done .. '/' .. task.goal
+  part('ProgressBar', 'Bar'):SetValue(standing.done / task.goal)
+  part('Label', 'Points').text = task.points > 0 and Tasks.Words('task_worth', task.points) or ''
+  ItemCell.Show(row:Find 'Thing', task.item, task.count)
+  row:Find 'SpriteFinish':SetActive(standing.isTaken)
+  row:Find 'ButtonRecv':SetActive(canTake or not deed and not standing.isTaken)
+  row:Find 'ButtonGo':SetActive(deed ~= nil and standing.done < task.goal)
+  part('Button', 'ButtonRecv'):SetIsEnabled(canTake)
+  part('Button', 'Thing'):SetClick(function() ItemCell.ShowTip(task.item) end)
+  part('Button', 'ButtonRecv'):SetClick(function() self:Take(task) end)
+  part('Button', 'ButtonGo'):SetClick(function() Helper.OpenTraceWindowById(task.deed, function() end) end)
+end
+
+function TaskWindow:Take(task)
+  if self.taking then return end
+  self.taking, self.taken = true, task
+  local tab = kTabs[self.tab]
+  People.Send(tab.take, { [tab.key] = task.id, id = self.tab == 'Online' and kTimeOnline or nil })
+end
+
+function TaskWindow:Taken(answer)
+  self:Ask()
+  if Helper.CheckServerErrorCode(answer.res) and self.taken then Tasks.Celebrate(self.taken.item, self.taken.count) end
+end

@@ -1,0 +1,95 @@
+-- What the server has said of the player's tasks, and the way to where one is done.
+
+require 'Lua.tasks.lists'
+
+Tasks = {}
+
+function Tasks.Words(text, number) return (Helper.GetLanguage(text):gsub('{0}', number)) end
+
+function Tasks.Has(list, id)
+  for _, each in ipairs(list) do
+    if each == id then return true end
+  end
+  return false
+end
+
+-- Each turns an answer into { task, done, isTaken } for the tasks of its list.
+local function standings(list, stand)
+  local all = {}
+  for i, task in ipairs(list) do
+    local done, isTaken = stand(task)
+    all[i] = { task = task, done = isTaken and task.goal or math.min(done, task.goal), isTaken = isTaken }
+  end
+  return all
+end
+
+function Tasks.Daily(answer)
+  local done = {}
+  for _, line in ipairs(answer.process_info) do done[line.id] = line.process end
+  return standings(TaskLists.daily, function(task) return done[task.id] or 0, Tasks.Has(answer.done_id, task.id) end)
+end
+
+function Tasks.Growth(answer)
+  local done = {}
+  for i, id in ipairs(answer.taskid) do done[id] = answer.process[i] or 0 end
+  return standings(TaskLists.growth, function(task) return done[task.id], not done[task.id] end)
+end
+
+function Tasks.Prizes(answer)
+  return standings(TaskLists.prizes, function(task) return answer.activitypoint, Tasks.Has(answer.gotactivitypoint, task.id) end)
+end
+
+function Tasks.Online(answer)
+  return standings(TaskLists.online, function(task) return answer.server_process // 60, Tasks.Has(answer.val, task.id) end)
+end
+
+function Tasks.CanTake(standing) return not standing.isTaken and standing.done >= standing.task.goal end
+
+local function put(list, id, isIn)
+  if isIn and not Tasks.Has(list, id) then list:Add(id) end
+  for i = #list, 1, -1 do
+    if not isIn and list[i] == id then list:Remove(i) end
+  end
+end
+
+local function note(manager, standing)
+  put(manager.finishiTasks, standing.task.id, standing.isTaken)
+  put(manager.canGetTasks, standing.task.id, Tasks.CanTake(standing))
+end
+
+function TaskManager:Init() self:Clear() end
+
+function TaskManager:onGetQuestInfoRes(stream)
+  for _, standing in ipairs(Tasks.Daily(Messages.Read('CS_PacketQuestInfoRes', stream))) do
+    put(self.dailyTask, standing.task.id, true)
+    note(self, standing)
+  end
+end
+
+function TaskManager:onGetGrowthInfoRes(stream)
+  local open = {}
+  for _, standing in ipairs(Tasks.Growth(Messages.Read('CS_PacketGrowTaskInfoRes', stream))) do
+    if not standing.isTaken then open[standing.task.id] = { standing.done, standing.task.goal } end
+    note(self, standing)
+  end
+  self.growTaskInfos = open
+end
+
+function TaskManager:onGetQuestAchInfoRes(stream)
+  local answer = Messages.Read('CS_PacketAchInfoRes', stream)
+  for _, id in ipairs(answer.done_id) do put(self.badgeTask, id, true) end
+  for _, line in ipairs(answer.process_info) do put(self.badgeTask, line.id, true) end
+end
+
+-- `id` is a deed, or else a page of the shop (TraceWindowType).
+function Helper.OpenTraceWindowById(id, callback)
+  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Helper.GetLanguage 'task_not_from_room', 1, nil) end
+  Helper.isTraceing = true
+  if Deeds[id] then Entrance.Open(Deeds[id][2], {}) else Entrance.Open('ShopWindow', { id }) end
+  Helper.isTraceing = false
+  if callback then callback() end
+end
+
+function Tasks.Celebrate(item, count)
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { { item }, { count }, Helper.GetLanguage 'task_yours' })
+end

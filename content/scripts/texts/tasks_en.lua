@@ -1,0 +1,40 @@
+-- Tasks, the daily sign-in, the list of events, the first seven days and the jigsaw.
+
+require 'Lua.core.texts'
+require 'Lua.core.result_codes'
+
+Texts.Add('en', {
+  task_daily = 'Today', task_prizes = 'Prizes', task_growth = 'Growth', task_online = 'Time here',
+  task_achievements = 'Achievements', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
+  task_worth = '+{0} points', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
+  task_sign_in = 'Sign in for the day', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
+  task_sing_one = 'Sing a song', task_sing = 'Sing {0} songs', task_stars = 'Earn {0} stars',
+  task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
+  task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
+  task_win = 'Win {0} rounds', task_points = 'Collect {0} points today', task_minutes = 'Stay {0} minutes today',
+
+  sign_title = 'Daily gift', sign_button = 'Sign in', sign_day = 'Day {0} is waiting for you',
+  sign_done = 'Day {0} is yours. See you tomorrow!', sign_vip = 'Twice as much from VIP {0} on',
+
+  event_seven = 'New tasks and a great prize each day.', event_jigsaw = 'Uncover the picture, piece by piece.',
+  event_sign = 'A gift for each day you come by.', event_claw = 'Steer the claw and take a toy home.',
+  event_lottery_name = 'Lottery', event_lottery = 'Where will the lights stop?',
+  event_wishes_name = 'Wishes', event_wishes = 'Make one, or make one come true.',
+
+  seven_title = 'Your first seven days', seven_prize = "The day's great prize", [2506] = 'Ends in', [9166] = 'Day {0}',
+  [9155] = '0', [9156] = '1', [9157] = '2', [9158] = '3', [9159] = '4', [9160] = '5', [9161] = '6', [9162] = '7',
+  [9163] = '8', [9164] = '9', [9165] = '10',
+
+  jigsaw_title = 'Jigsaw', jigsaw_tasks = 'Each task lights a piece', jigsaw_light = 'Light this piece',
+  jigsaw_today = 'Today', jigsaw_see = 'See the prize', jigsaw_prize = 'The whole picture wins',
+  jigsaw_lit = 'A piece is lit!', jigsaw_whole = 'The picture is whole!', jigsaw_ok = 'Lovely',
+  [9643] = 'Each piece brings a small gift.#Three pieces can be lit a day.#All twelve win a golden chest.',
+  [9644] = 'No more pieces today. Come back tomorrow!',
+})
+
+ResultCodes.Add {
+  ERROR_QUEST_GET_FAIL = 'This event is over.',
+  ERROR_SEVENDAY_ALREADY = 'You have this reward already.',
+  PIC_TASK_GET_NOT_REACH = 'This task is not finished yet.',
+  PIC_TASK_GET_TODAY_FULL = 'No more pieces today. Come back tomorrow!',
+}

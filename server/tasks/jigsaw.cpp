@@ -1,0 +1,73 @@
+// The jigsaw: each of four kinds of deed has one open task, which lights a piece. The whole picture wins a
+// prize.
+#include "client/config/rows/guilds.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/tasks/progress.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+const std::vector<PicTaskInfo>& Tasks(GameServer& server) { return server.Rows<PicTaskInfo>("pictask"); }
+
+Kept::Jigsaw& JigsawOf(GameServer& server, int usersn) {
+  auto& jigsaw = server.store.Get<Kept::Jigsaw>(usersn);
+  if (std::exchange(jigsaw.day, DayOf(Now())) != DayOf(Now())) jigsaw.litToday = 0;
+  return jigsaw;
+}
+
+// The first of that kind whose piece is dark, or none.
+const PicTaskInfo* OpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) {
+  for (auto& task : Tasks(server))
+    if (task.task_type == deed && !ProgressOf(jigsaw.tasks, task.id).isTaken) return &task;
+  return nullptr;
+}
+
+void Advance(GameServer& server, int usersn, Deed deed, int times) {
+  auto& jigsaw = JigsawOf(server, usersn);
+  if (auto* task = OpenTask(server, jigsaw, static_cast<int>(deed))) {
+    int& done = ProgressOf(jigsaw.tasks, task->id).done;
+    done += std::min(times, task->values1 - done);
+  }
+}
+
+void Describe(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskInfoRes& answer) {
+  auto& jigsaw = JigsawOf(player.server, player.usersn);
+  answer.todaycnt = jigsaw.litToday;
+  for (auto& task : Tasks(player.server)) {
+    auto& progress = ProgressOf(jigsaw.tasks, task.id);
+    if (progress.isTaken) answer.completeid.push_back(task.puznum);
+    if (OpenTask(player.server, jigsaw, task.task_type) != &task) continue;
+    auto& line = *answer.taskprocess.emplace_back(std::make_shared<PicTaskProcess>());
+    line.taskid = task.id;
+    line.process = progress.done;
+  }
+}
+
+void Light(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQuestGetRes& answer) {
+  answer.id2 = request.id2;  // it has no answer of its own, and borrows that of a quest
+  answer.questid = request.taskid;
+  auto& server = player.server;
+  auto& jigsaw = JigsawOf(server, player.usersn);
+  auto task = std::ranges::find(Tasks(server), request.taskid, &PicTaskInfo::id);
+  Require(task != Tasks(server).end(), PIC_TASK_GET_NOT_REACH);
+  auto& progress = ProgressOf(jigsaw.tasks, task->id);
+  Require(progress.done >= task->values1, PIC_TASK_GET_NOT_REACH);
+  Require(!std::exchange(progress.isTaken, true), ERROR_QUEST_GET_ALREADY);
+  Require(jigsaw.litToday++ < server.catalogue.Value("PIC_DAILY_CNT"), PIC_TASK_GET_TODAY_FULL);
+  Bag::Reward(server, player.usersn, task->giftid, 1);
+  if (std::ranges::count(jigsaw.tasks, true, &Kept::TaskProgress::isTaken) == std::ssize(Tasks(server)))
+    Bag::Reward(server, player.usersn, server.catalogue.Value("PICTASK_GIFTID"), 1);
+}
+
+const Handlers kJigsaw{Answer(Describe), Answer(Light)};
+const DeedListener kPieces{Advance};
+
+}  // namespace
+
+}  // namespace Server

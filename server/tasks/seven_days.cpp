@@ -1,0 +1,78 @@
+// A character's first seven days. A task counts from its day until the last; one more day is for rewards.
+#include "client/config/seven_days.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/tasks/progress.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kDaysForRewards = 1;
+
+const std::vector<SevenDays>& Tasks(GameServer& server) { return server.Rows<SevenDays>("sevenday"); }
+
+int LastDay(GameServer& server) {
+  return Tasks(server).empty() ? 0 : std::ranges::max_element(Tasks(server), {}, &SevenDays::day)->day;
+}
+
+int Today(GameServer& server, int usersn) {
+  return 1 + DayOf(Now()) - DayOf(static_cast<int>(Players::Base(server, usersn).buildsec));
+}
+
+Kept::TaskProgress& Progress(GameServer& server, int usersn, const SevenDays& task) {
+  return ProgressOf(server.store.Get<Kept::SevenDayTasks>(usersn).tasks, task.taskid);
+}
+
+// A task without a deed counts the finished ones of its day.
+int Done(GameServer& server, int usersn, const SevenDays& task) {
+  if (task.taskdirectid) return Progress(server, usersn, task).done;
+  return static_cast<int>(std::ranges::count_if(Tasks(server), [&](auto& other) {
+    return other.day == task.day && other.taskdirectid && Done(server, usersn, other) >= other.goal;
+  }));
+}
+
+void Advance(GameServer& server, int usersn, Deed deed, int times) {
+  const int today = Today(server, usersn);
+  if (today > LastDay(server)) return;
+  for (auto& task : Tasks(server)) {
+    if (Deed(task.taskdirectid) != deed || task.day > today) continue;
+    int& done = Progress(server, usersn, task).done;
+    done += std::min(times, task.goal - done);
+  }
+}
+
+void Describe(Session& player, const CS_PacketSevenDayInfoReq&, CS_PacketSevenDayInfoRes& answer) {
+  auto& server = player.server;
+  if (!Players::Exists(server, player.usersn)) return;
+  answer.createday = Today(server, player.usersn);
+  for (auto& task : Tasks(server)) {
+    answer.taskid.push_back(task.taskid);
+    answer.process.push_back(Done(server, player.usersn, task));
+    answer.got.push_back(Progress(server, player.usersn, task).isTaken);
+  }
+}
+
+void Claim(Session& player, const CS_PacketSevenDayGetReq& request, CS_PacketSevenDayGetRes& answer) {
+  auto& server = player.server;
+  answer.taskid = request.taskid;
+  auto task = std::ranges::find(Tasks(server), request.taskid, &SevenDays::taskid);
+  Require(Today(server, player.usersn) <= LastDay(server) + kDaysForRewards, ERROR_QUEST_GET_FAIL);
+  Require(task != Tasks(server).end() && Done(server, player.usersn, *task) >= task->goal,
+          ERROR_QUEST_GET_NO_GOAL);
+  Require(!std::exchange(Progress(server, player.usersn, *task).isTaken, true), ERROR_SEVENDAY_ALREADY);
+  for (auto& reward :
+       RewardsOfSevenDays(*task, Players::Base(server, player.usersn).gender == GENDER::GENDER_MALE))
+    Bag::Reward(server, player.usersn, reward.first, reward.second);
+}
+
+const Handlers kSevenDays{Answer(Describe), Answer(Claim)};
+const DeedListener kFirstDeeds{Advance};
+
+}  // namespace
+
+}  // namespace Server

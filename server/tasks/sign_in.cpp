@@ -1,0 +1,52 @@
+// The daily sign-in: one reward a day, down a sheet that begins anew when it is full.
+#include "client/config/rows/events.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/tasks/tasks_kept.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+bool HasSigned(Session& player) { return player.My<Kept::SignIns>().lastDay >= DayOf(Now()); }
+
+Kept::SignIns& Sheet(Session& player) {
+  auto& sheet = player.My<Kept::SignIns>();
+  if (!HasSigned(player) && sheet.count >= std::ssize(player.server.Rows<SignInfo>("dailysign")))
+    sheet.count = 0;
+  return sheet;
+}
+
+void Describe(Session& player, const CS_PacketSignInfoReq&, CS_PacketSignInfoRes& answer) {
+  answer.signday = Sheet(player).count;
+  answer.signed_today = HasSigned(player);
+}
+
+void Sign(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
+  auto& server = player.server;
+  Require(!HasSigned(player), ret_error_code::ERROR_QUEST_GET_ALREADY);
+  auto& sheet = Sheet(player);
+  auto& row = server.Rows<SignInfo>("dailysign").at(static_cast<std::size_t>(sheet.count++));
+  sheet.lastDay = DayOf(Now());
+  auto& base = Players::Base(server, player.usersn);
+  Bag::Reward(server, player.usersn,
+              base.gender == GENDER::GENDER_MALE ? row.male_rewardid : row.female_rewardid,
+              row.cnt > 0 && base.vip >= row.viplevel ? row.cnt * row.ratio : row.cnt);
+  Dots::PutOut(server, player.usersn, REDPOINT::REDPOINT_SIGN);
+  Deeds::Count(server, player.usersn, Deed::SignIn);
+}
+
+void Remind(Session& player, const Square::Arrived&) {
+  if (!player.isInhabitant && !HasSigned(player))
+    Dots::Light(player.server, player.usersn, REDPOINT::REDPOINT_SIGN);
+}
+
+const Handlers kSignIn{Answer(Describe), Answer(Sign), When(Remind)};
+
+}  // namespace
+
+}  // namespace Server

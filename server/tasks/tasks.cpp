@@ -1,0 +1,198 @@
+// Tasks of the day and of growth, prizes for the day's points, and gifts for time online. What there is
+// stands in content/scripts/tasks/lists.lua.
+#include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "client/protocol/midnight.hpp"
+#include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
+#include "server/tasks/tasks_kept.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kTimeOnline = 1;  // the activity
+
+struct Task {
+  int id, deed, goal, item, count, points;
+};
+
+struct Visit {
+  int began = 0;
+};
+
+std::vector<Task> List(GameServer& server, const std::string& name) {
+  std::vector<Task> tasks;
+  for (int row = 1, rows = server.catalogue.Value("TASKS_" + name); row <= rows; ++row) {
+    auto cell = [&](const char* column) {
+      return server.catalogue.Value(Format("TASKS_{0}_{1}_{2}", name, row, column));
+    };
+    tasks.push_back({cell("id"), cell("deed"), cell("goal"), cell("item"), cell("count"), cell("points")});
+  }
+  return tasks;
+}
+
+Kept::TasksOfDay& Today(GameServer& server, int usersn) {
+  auto& today = server.store.Get<Kept::TasksOfDay>(usersn);
+  if (today.day != DayOf(Now())) today = {};
+  today.day = DayOf(Now());
+  return today;
+}
+
+// How far a player is with one of the lists.
+struct Standing {
+  std::vector<Task> tasks;
+  std::vector<int>& taken;
+  std::function<int(const Task&)> progress;
+
+  bool IsTaken(const Task& task) const { return std::ranges::count(taken, task.id); }
+  bool HasReward() const {
+    return std::ranges::any_of(tasks,
+                               [&](auto& task) { return !IsTaken(task) && progress(task) >= task.goal; });
+  }
+  int Take(Session& player, int id) {  // gives the item
+    auto task = std::ranges::find(tasks, id, &Task::id);
+    Require(task != tasks.end() && progress(*task) >= task->goal, ERROR_QUEST_GET_NO_GOAL);
+    Require(!IsTaken(*task), ERROR_QUEST_GET_ALREADY);
+    taken.push_back(id);
+    Bag::Reward(player.server, player.usersn, task->item, task->count);
+    return task->item;
+  }
+};
+
+Standing Daily(GameServer& server, int usersn) {
+  return {List(server, "daily"), Today(server, usersn).tasks,
+          [&server, usersn](auto& task) { return Deeds::Today(server, usersn, Deed(task.deed)); }};
+}
+
+Standing Growth(GameServer& server, int usersn) {
+  return {List(server, "growth"), server.store.Get<Kept::Growth>(usersn).tasks,
+          [&server, usersn](auto& task) { return Deeds::Total(server, usersn, Deed(task.deed)); }};
+}
+
+int Points(GameServer& server, int usersn) {
+  const auto daily = Daily(server, usersn);
+  int points = 0;
+  for (auto& task : daily.tasks) points += daily.IsTaken(task) ? task.points : 0;
+  return points;
+}
+
+Standing Prizes(GameServer& server, int usersn) {
+  return {List(server, "prizes"), Today(server, usersn).prizes,
+          [points = Points(server, usersn)](auto&) { return points; }};
+}
+
+// Of today, with the part of this visit that lies behind midnight.
+int SecondsOnline(Session& player) {
+  const int began = player.notes.Of<Visit>().began, now = Now();
+  const int visit = began ? now - std::max(began, static_cast<int>(LocalMidnight(now))) : 0;
+  return Today(player.server, player.usersn).secondsOnline + std::max(0, visit);
+}
+
+void ShowDots(GameServer& server, int usersn) {
+  auto show = [&](REDPOINT dot, bool isLit) { (isLit ? Dots::Light : Dots::PutOut)(server, usersn, dot); };
+  show(REDPOINT::REDPOINT_QUEST, Daily(server, usersn).HasReward() || Prizes(server, usersn).HasReward());
+  show(REDPOINT::REDPOINT_GROWTASK, Growth(server, usersn).HasReward());
+}
+
+void DescribeDaily(Session& player, const CS_PacketQuestInfoReq&, CS_PacketQuestInfoRes& answer) {
+  const auto daily = Daily(player.server, player.usersn);
+  answer.done_id = daily.taken;
+  for (auto& task : daily.tasks) {
+    if (daily.IsTaken(task)) continue;
+    auto& line = *answer.process_info.emplace_back(std::make_shared<QuestProcessInfo>());
+    line.id = task.id;
+    line.process = daily.progress(task);
+  }
+  answer.activitypoint = Points(player.server, player.usersn);
+  answer.gotactivitypoint = Today(player.server, player.usersn).prizes;
+}
+
+void DescribeGrowth(Session& player, const CS_PacketGrowTaskInfoReq&, CS_PacketGrowTaskInfoRes& answer) {
+  if (!Players::Exists(player.server, player.usersn)) return;
+  const auto growth = Growth(player.server, player.usersn);
+  for (auto& task : growth.tasks) {
+    if (growth.IsTaken(task)) continue;
+    answer.taskid.push_back(task.id);
+    answer.process.push_back(growth.progress(task));
+  }
+}
+
+void DescribeTimeOnline(Session& player, const CS_PacketActivityInfoReq&, CS_PacketActivityInfoRes& answer) {
+  answer.server_process = SecondsOnline(player);
+  answer.val = Today(player.server, player.usersn).gifts;
+}
+
+void TakeDaily(Session& player, const CS_PacketQuestGetReq& request, CS_PacketQuestGetRes& answer) {
+  answer.questid = request.questid;
+  Daily(player.server, player.usersn).Take(player, request.questid);
+  Deeds::Count(player.server, player.usersn, Deed::FinishTask);
+  ShowDots(player.server, player.usersn);
+}
+
+void TakeGrowth(Session& player, const CS_PacketGrowTaskGetReq& request, CS_PacketGrowTaskGetRes& answer) {
+  answer.taskid = request.taskid;
+  Growth(player.server, player.usersn).Take(player, request.taskid);
+  Deeds::Count(player.server, player.usersn, Deed::FinishTask);
+  ShowDots(player.server, player.usersn);
+}
+
+void TakePrize(Session& player, const CS_PacketPointRewardGetReq& request,
+               CS_PacketPointRewardGetRes& answer) {
+  answer.point = request.point;
+  answer.rewardid = Prizes(player.server, player.usersn).Take(player, static_cast<int>(request.point));
+  ShowDots(player.server, player.usersn);
+}
+
+void TakeGift(Session& player, const CS_PacketActivityGetReq& request, CS_PacketActivityGetRes& answer) {
+  answer.id = request.id;
+  answer.getid = request.getid;
+  Require(request.id == kTimeOnline, ERROR_QUEST_GET_NO_GOAL);
+  Standing gifts{List(player.server, "online"), Today(player.server, player.usersn).gifts,
+                 [minutes = SecondsOnline(player) / 60](auto&) { return minutes; }};
+  gifts.Take(player, request.getid);
+}
+
+void Announce(GameServer& server, int usersn, Deed deed, int times) {
+  Session* player = server.FindPlayer(usersn);
+  if (player && player->isInhabitant) return;
+  auto justReached = [&](const Standing& standing) {
+    std::vector<int> ids;
+    for (auto& task : standing.tasks) {
+      const int beyond = Deed(task.deed) == deed ? standing.progress(task) - task.goal : -1;
+      if (beyond >= 0 && beyond < times) ids.push_back(task.id);
+    }
+    return ids;
+  };
+  const auto daily = justReached(Daily(server, usersn)), growth = justReached(Growth(server, usersn));
+  if (daily.empty() && growth.empty()) return;
+  Tell<CS_PacketIntroPushRes>(server, usersn,
+                              [&](auto& push) { push.questid = daily, push.growtaskid = growth; });
+  ShowDots(server, usersn);
+}
+
+void BeginVisit(Session& player, const Square::Arrived&) {
+  if (player.isInhabitant) return;
+  ShowDots(player.server, player.usersn);
+  if (auto& visit = player.notes.Of<Visit>(); !visit.began) visit.began = Now();
+}
+
+void EndVisit(Session& player) {
+  if (!player.notes.Of<Visit>().began) return;
+  const int seconds = SecondsOnline(player);
+  Today(player.server, player.usersn).secondsOnline = seconds;
+  player.notes.Of<Visit>() = {};
+}
+
+const Handlers kTasks{Answer(DescribeDaily), Answer(DescribeGrowth), Answer(DescribeTimeOnline),
+                      Answer(TakeDaily),     Answer(TakeGrowth),     Answer(TakePrize),
+                      Answer(TakeGift),      When(BeginVisit),       Leaves(EndVisit)};
+const DeedListener kReachedGoals{Announce};
+
+}  // namespace
+
+}  // namespace Server

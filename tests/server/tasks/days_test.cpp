@@ -1,0 +1,82 @@
+// What players have done, as days turn.
+#include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "server/tasks/deeds.hpp"
+#include "tests/server/guest.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+using Server::Deed;
+
+namespace {
+
+struct Days : testing::Test {
+  Days() { Time::Turn(0); }
+  void Pass(int days) { Time::Turn(days * 24 * 60 * 60); }
+  void Do(Deed deed, int times) {
+    server.Do([&] { Server::Deeds::Count(server, mia.usersn, deed, times); });
+  }
+  auto Sign() { return mia.Ask<CS_PacketSignGetRes, CS_PacketSignGetReq>()->res; }
+  auto TakeDaily(int id) {
+    return mia.Ask<CS_PacketQuestGetRes, CS_PacketQuestGetReq>([&](auto& ask) { ask.questid = id; })->res;
+  }
+  auto TakeOfSeven(int id) {
+    return mia.Ask<CS_PacketSevenDayGetRes, CS_PacketSevenDayGetReq>([&](auto& ask) { ask.taskid = id; })
+        ->res;
+  }
+  std::size_t Light(int id) {
+    mia.Send<CS_PacketPicTaskGetReq>([&](auto& ask) { ask.taskid = id; });
+    return mia.Ask<CS_PacketPicTaskInfoRes, CS_PacketPicTaskInfoReq>()->completeid.size();
+  }
+
+  GameServer server;
+  Guest mia{server, "Mia"};
+};
+
+}  // namespace
+
+TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
+  constexpr int kSignIn = 1, kSheet = 28;
+  for (int day = 0; day <= kSheet; ++day, Pass(1)) {
+    EXPECT_EQ(TakeDaily(kSignIn), ERROR_QUEST_GET_NO_GOAL);
+    EXPECT_EQ(Sign(), ERROR_NONE);
+    EXPECT_EQ(Sign(), ERROR_QUEST_GET_ALREADY);
+    EXPECT_EQ(TakeDaily(kSignIn), ERROR_NONE);
+    EXPECT_EQ(TakeDaily(kSignIn), ERROR_QUEST_GET_ALREADY);
+    EXPECT_EQ((mia.Ask<CS_PacketSignInfoRes, CS_PacketSignInfoReq>()->signday), day % kSheet + 1);
+  }
+}
+
+TEST_F(Days, SevenAreForTasksAndTheEighthForRewards) {
+  Do(Deed::Dance, 100);
+  EXPECT_EQ(TakeOfSeven(101), ERROR_NONE);
+  EXPECT_EQ(TakeOfSeven(101), ERROR_SEVENDAY_ALREADY);
+  Pass(6);
+  EXPECT_EQ(TakeOfSeven(701), ERROR_QUEST_GET_NO_GOAL) << "those rounds came before its day";
+  for (Deed deed : {Deed::Dance, Deed::Sing, Deed::DanceWithoutMiss, Deed::EarnStar}) Do(deed, 100);
+  EXPECT_EQ(TakeOfSeven(705), ERROR_NONE);
+  Pass(1);
+  Do(Deed::Chat, 100);
+  EXPECT_EQ(TakeOfSeven(103), ERROR_QUEST_GET_NO_GOAL);
+  EXPECT_EQ(TakeOfSeven(701), ERROR_NONE);
+  Pass(1);
+  EXPECT_EQ((mia.Ask<CS_PacketSevenDayInfoRes, CS_PacketSevenDayInfoReq>()->createday), 9);
+  EXPECT_EQ(TakeOfSeven(702), ERROR_QUEST_GET_FAIL);
+}
+
+TEST_F(Days, ThreePiecesAreLitInEachAndTheLastWinsThePrize) {
+  EXPECT_EQ(Light(1), 0u);
+  for (int task = 1; task <= 12; ++task) {
+    for (Deed deed : {Deed::Dance, Deed::Sing, Deed::EarnStar, Deed::Chat}) Do(deed, 100);
+    if (task > 1 && task % 3 == 1) {
+      EXPECT_EQ(Light(task), task - 1u);
+      Pass(1);
+    }
+    EXPECT_EQ(Light(task), task + 0u);
+  }
+  Light(12);
+  server.Do([&] {
+    auto* prize = Server::Bag::Find(server, mia.usersn, server.catalogue.Value("PICTASK_GIFTID"));
+    EXPECT_EQ(prize ? prize->itemcnt : 0, 1);
+  });
+}
