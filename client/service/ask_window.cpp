@@ -98,6 +98,8 @@ void AskWindow::OnClickSubmit(Node* go) {
   if (isEmpty) return TopUI::Instance().ShowTip(kNoQuestion);
   if (!inputTel->Value().empty() && Units(inputTel->Value()) < kShortestNumber)
     return TopUI::Instance().ShowTip(kShortNumber);
+  if (!lastQustionReply && !finishCallback)  // the list of questions has never come
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("service_unreached"));
   if (!lastQustionReply || GMManager::Instance().isUnRead()) return TopUI::Instance().ShowTip(kOneAtATime);
   unsent = true;
   UploadPhotoOrSubmitRecord();

@@ -5,7 +5,11 @@ FIELDS(GMWindow, isAsk, askTag, answerTag, anserRedDot, askWindow, answerWin, re
 
 namespace {
 constexpr float kSecondsBetweenLooks = 5;  // for the list, or the answer that is still out
+
+std::pair<int, bool> StateOf(const GMQuestion* question) {
+  return question ? std::pair(question->id, question->reply_state) : std::pair(0, false);
 }
+}  // namespace
 
 void GMWindow::OnInit() {
   SCRIPTED(GMWindow, OnInit);
@@ -39,7 +43,8 @@ bool GMWindow::OnUpdate(float seconds) {
   if (sinceLook > kSecondsBetweenLooks)
     GMManager::Instance().GetUnreadStatus(host.get(), [this](std::shared_ptr<GMDataBase>) {
       anserRedDot->SetActive(GMManager::Instance().isUnRead());
-      if (!gmDatas || GMManager::Instance().isUnRead()) UpdateGMData();
+      // The page of answers may have marked as read an answer that it has not seen.
+      if (!gmDatas || !isAsk || GMManager::Instance().isUnRead()) UpdateGMData();
     });
   return false;
 }
@@ -70,12 +75,15 @@ void GMWindow::UpdateGMData() {
 }
 
 void GMWindow::OnRecords(std::shared_ptr<GMDataBase> reply) {
+  const bool hadList = gmDatas != nullptr;
+  const auto before = Newest();
   gmDatas = std::static_pointer_cast<GMGetUserRecords>(reply);
   const auto newest = Newest();
   if (newest && newest->reply_state && !GMManager::Instance().isUnRead())
     GMManager::Instance().GetRecordHitory(host.get(), {this, &GMWindow::OnHistory}, newest->parent_id, 0);
   askWindow->LastQustionReply(!newest || newest->reply_state, {this, &GMWindow::OnAskCallBack});
-  if (!isAsk) UpdateToggle();
+  // Filling the page anew scrolls it back, and forgets for a moment that a rating is due.
+  if (!isAsk && (!hadList || StateOf(before.get()) != StateOf(newest.get()))) UpdateToggle();
 }
 
 void GMWindow::OnHistory(std::shared_ptr<GMDataBase> reply) {

@@ -147,20 +147,20 @@ void TakeQuestion(const Form& form, Json& reply) {
   Check(!Trim(form.Text("content")).empty(), kEmpty);
   for (const char* field : {"content", "name", "tel", "img_url"})
     Check(form.Text(field).size() <= kLongestField, kTooLong);
-  if (!earlier.empty() && !form.Question(earlier[0]).rated) {
-    // The same one again: its receipt was lost.
-    Check(form.Question(earlier[0]).content == form.Text("content"), kStillOpen);
-    return reply.Set("record_id", earlier[0]);
-  }
-  const int id = form.game.store.Highest<Kept::Question>() + 1;
+  // An open question may come again, perhaps with other pictures: its receipt was lost.
+  const bool isOpen = !earlier.empty() && !form.Question(earlier[0]).rated;
+  Check(!isOpen || form.Question(earlier[0]).content == form.Text("content"), kStillOpen);
+  const int id = isOpen ? earlier[0] : form.game.store.Highest<Kept::Question>() + 1;
   auto& question = form.Question(id);
-  question.owner = form.Player();
-  question.content = form.Text("content");
+  if (!isOpen) {
+    question.owner = form.Player();
+    question.content = form.Text("content");
+    question.date = Now();
+    form.game.store.Get<Kept::Questions>(question.owner).ids.push_back(id);
+  }
   question.name = form.Text("name");
   question.tel = form.Text("tel");
   question.pictures = form.Text("img_url");
-  question.date = Now();
-  form.game.store.Get<Kept::Questions>(question.owner).ids.push_back(id);
   reply.Set("record_id", id);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
+#include "engine/device/settings.hpp"
 #include "engine/graphics/picture.hpp"
 #include "engine/http/http.hpp"
 #include "server/service/questions_kept.hpp"
@@ -88,8 +89,6 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap("SysSet/Board/Service");
   Tap(kBoard + "ToggleAnswer");
   Until("the answer", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
-  Seconds(1);
-  Until("the page at rest", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
   EXPECT_NE(Window().answerWin->records.at(0)->gmAnswer->content->Text().find("offset"), std::string::npos);
   EXPECT_FALSE(Sees("SysSet/Board/Service/Dot"));
   Shot("service_answer");
@@ -111,6 +110,69 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
       words);
   EXPECT_EQ(Question(1).quality, 1);
   EXPECT_EQ(Question(2).owner, 0);
+}
+
+TEST_F(ServiceJourney, OutlastsADeadLineAndAnImpatientPlayer) {
+  ExpectErrors("GMManager:");
+  const auto line = [&](bool works) {
+    Settings::SetText("FeedbackUrl",
+                      (works ? updates.Url().substr(0, updates.Url().size() - 1) : "http://127.0.0.1:1"));
+  };
+  const auto untilIdle = [&](Component* host) {
+    Until("the replies", [&] { return !GMManager::Instance().IsBusy(host); }, kLong);
+  };
+  std::string words;
+  for (int i = 0; i < 20; ++i) words += Format("Line {0}\n", i);
+  line(false);
+  Open("GMWindow");
+  Window().askWindow->inputInfo->SetValue(words);
+  Tap(kAsk + "ButtonOK");
+  Shot("service_unreached");
+  Tap(kBoard + "ToggleAnswer");
+  EXPECT_EQ(Text(kBoard + "Answer/NoQuestion"), Helper::GetLanguage("service_unreached"));
+  Tap(kBoard + "ToggleAsk");
+  untilIdle(Window().host.get());
+  line(true);
+  UntilItMayAsk();
+  Tap(kAsk + "Photo1");
+  WaitFor(kAsk + "Photo2");
+  line(false);
+  Tap(kAsk + "ButtonOK");
+  WaitFor(kAsk + "Unsent", kLong);
+  line(true);
+  Tap(kAsk + "ButtonOK");
+  Until("the question", [&] { return Window().gmDatas->total == 1; }, kLong);
+  EXPECT_EQ(Question(1).content, words);
+  EXPECT_NE(Question(1).pictures, "");
+  // As after a lost receipt: the same words again are the same question, with what is added.
+  GMManager::Instance().SubmitRecord(Window().host.get(), nullptr, words, "Juno", "", "");
+  untilIdle(Window().host.get());
+  EXPECT_EQ(Question(1).name, "Juno");
+  Tap(kAsk + "ButtonOK");
+  Shot("service_one_at_a_time");
+
+  // Another tap on the open tab marks an answer as read that the window has not heard of.
+  Tap(kBoard + "ToggleAnswer");
+  untilIdle(Window().host.get());
+  untilIdle(Window().answerWin->host.get());
+  server.Do([&] { server.store.Get<Kept::Question>(1).date -= 60; });
+  Tap(kBoard + "ToggleAnswer");
+  Until("the answer", [&] { return Window().answerWin->pingJiaID != 0; }, kLong);
+  Shot("service_long");
+  Node* end = Window().answerWin->records.at(0)->endline->node;
+  const float before = PointOf(end).y;
+  for (int i = 0; i < 2; ++i) Drag({480, 150}, {480, 450});
+  Seconds(1);
+  Shot("service_scrolled");
+  EXPECT_GT(PointOf(end).y, before + 100);
+
+  Tap(kBoard + "ToggleAsk");
+  Tap(kRating + "OK");
+  UntilItMayAsk();
+  Lua(R"(GMManager.Instance:GetType(Qm.UIManager.GetWindow('GMWindow').host,
+                                    function(reply) rawset(_G, 'kind', reply.typeList[1].name) end))");
+  untilIdle(Window().host.get());
+  EXPECT_EQ(Lua("return kind").To<std::string>(), "Question");
 }
 
 }  // namespace

@@ -14,6 +14,7 @@ Texts.Add('en', {
   service_sending = 'Sending...',
   service_unsent = 'Not sent. Please try again.',
   service_none = 'You have not asked anything yet.',
+  service_unreached = 'Still trying to reach the help desk...',
   service_rate = 'Rating',
   service_rate_question = 'How helpful was our answer?',
   service_unrated = 'Not sent. Try again, or rate later.',
@@ -22,7 +23,7 @@ Texts.Add('en', {
   [440] = 'Please write your question first.',
   [441] = 'A telephone number has at least 11 digits.',
   [442] = 'Thank you! We will answer soon.',
-  [443] = 'Please read and rate our answer to your last question first.',
+  [443] = 'One question at a time: please wait for our answer, then rate it.',
 
   -- What the feedback service's status codes mean.
   [9007] = 'The help desk does not know this game.',

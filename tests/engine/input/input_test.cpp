@@ -4,6 +4,7 @@
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
 
+#include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 
@@ -33,6 +34,13 @@ struct InputTest : testing::Test {
     });
   }
 };
+
+TEST_F(InputTest, ADroppedFileIsWhatThePickerDelivers) {
+  Push(SDL_DROPFILE, [](SDL_Event& event) { event.drop.file = SDL_strdup("/pictures/café.png"); });
+  World::Frame(0.1);
+  EXPECT_EQ(std::exchange(static_cast<DesktopPhone&>(Phone::Instance()).samplePicture, ""),
+            "/pictures/café.png");
+}
 
 TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
   Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
