@@ -18,7 +18,7 @@ function DailySign:OnInit()
   self.button = self:Part('Button', 'Board/Sign')
   self.cells = Choices.New(self.window:GetChild 'Board/Day', self.window:GetChild 'Board/Days',
     function(cell, day)
-      ItemCell.Show(cell, day.item, day.count)
+      Tasks.ShowThing(cell, day.item, day.count)
       cell:Find 'Taken':SetActive(day.day <= self.signed)
     end,
     function(day) return day.day == self.today end,

@@ -49,7 +49,7 @@ end
 
 function SevenBatWindow:setLastRewardCell(slot, root)
   local reward = self:getRewardNum(self:FinalTask())[slot + 1]
-  ItemCell.Show(root, reward.itemid, reward.itemnum)
+  Tasks.ShowThing(root, reward.itemid, reward.itemnum)
   root:GetComponent 'Button':SetClick(function() ItemCell.ShowTip(reward.itemid) end)
 end
 

@@ -74,7 +74,7 @@ function TaskWindow:Draw(row, standing)
   part('Label', 'LabelPrg').text = standing.done .. '/' .. task.goal
   part('ProgressBar', 'Bar'):SetValue(standing.done / task.goal)
   part('Label', 'Points').text = task.points > 0 and Tasks.Words('task_worth', task.points) or ''
-  ItemCell.Show(row:Find 'Thing', task.item, task.count)
+  Tasks.ShowThing(row:Find 'Thing', task.item, task.count)
   row:Find 'SpriteFinish':SetActive(standing.isTaken)
   row:Find 'ButtonRecv':SetActive(canTake or not deed and not standing.isTaken)
   row:Find 'ButtonGo':SetActive(deed ~= nil and standing.done < task.goal)

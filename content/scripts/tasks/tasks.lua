@@ -4,6 +4,8 @@ require 'Lua.tasks.lists'
 
 Tasks = {}
 
+local kPicture = 48
+
 function Tasks.Words(text, number) return (Helper.GetLanguage(text):gsub('{0}', number)) end
 
 function Tasks.Has(list, id)
@@ -92,4 +94,10 @@ end
 
 function Tasks.Celebrate(item, count)
   Qm.UIManager.OpenWindow('CommonRewardWindow', { { item }, { count }, Helper.GetLanguage 'task_yours' })
+end
+
+-- These cells are wider than high, so that their counts fit; the picture stays square.
+function Tasks.ShowThing(cell, item, count)
+  ItemCell.Show(cell, item, count)
+  cell:Find 'Icon':GetComponent 'Image':SetSize(kPicture, kPicture)
 end
