@@ -1,0 +1,35 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/protocol/records/items.hpp"
+
+// One win, as a line.
+class LotteryHorseLampMsg : public Object {
+ public:
+  explicit LotteryHorseLampMsg(std::shared_ptr<Qm::LotteryLog> log);
+  static std::string Winner(const Qm::LotteryLog& log);
+  static std::string Prize(const Qm::LotteryLog& log);  // in the colour of its quality
+  int VipLv() const { return _vipLv; }
+  std::string Msg() const { return _msg; }
+
+  int _vipLv = 0;
+  std::string _msg;
+};
+
+// The lottery's winners pass by, one after the other.
+class LotteryHorseLamp : public LuaBehaviour {
+ public:
+  void Wake() override;
+  void Update() override;
+  void ClearMsg();
+  void AddContent(std::shared_ptr<LotteryHorseLampMsg> msg);
+  void UpdateContent();
+  void Reset();
+
+  static inline Ref<LotteryHorseLamp> ins;
+  Ref<Label> label;    // the running line is a copy of it,
+  Ref<Widget> widget;  // below this
+  int PIXEL_PS = 120;
+  std::vector<Ref<Label>> mLabels;
+  std::vector<std::shared_ptr<LotteryHorseLampMsg>> m_HorseLampMsgList;
+  std::string mCurrentContent;
+};

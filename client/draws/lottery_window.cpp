@@ -1,0 +1,285 @@
+#include "client/draws/lottery_window.hpp"
+
+#include "client/core/elsewhere.hpp"
+#include "client/draws/lottery_marquee.hpp"
+#include "client/model/items/item_cell.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+using namespace Qm;
+
+CLASS(LotteryRoutine, LuaBehaviour);
+FIELDS(LotteryRoutine, Routine);
+CLASS(LotteryWindow, UIWindow);
+FIELDS(LotteryWindow, iFreeCount, iNextFreeCDTime, iRangeCount, iOneCost, iFiveCost, iOneFen, iFiveFen,
+       LotteryRoot, BtnGerm, FreeCount, TimeCount, LotteryEffectGo, BtnOne, BtnFive, BtnLotteryShop, BtnReturn,
+       LabOneCost, LabFiveCost, LabFreeCost, LabLangue, LabMyJiFen, labFreeCount, labCDTime, LotteryPath,
+       LotteryIconGos, LotteryEffectGos, LotteryEffectTargetGos, BoxCliderGos, LotteryInfoGos, LotteryLogLst,
+       ShowIds, ShowNums, LotteryJackPot, RewardIds, RewardNums, TryOnSuitIdLst, LotteryItemIds, Isboy,
+       IsLotterying, IsFive, IsRepeating);
+
+namespace {
+const std::string kBoard = "Mask/LuckyItemContainer", kOne = kBoard + "/Button/BtnOne",
+                  kFive = kBoard + "/Button/BtnFive", kWinners = "Mask/Board/DragabelPanel/Grid";
+constexpr int kTooFewDiamonds = 28, kFree = 2220, kDrawSound = 2018;
+
+RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+}  // namespace
+
+void LotteryWindow::OnInit() {
+  SCRIPTED(LotteryWindow, OnInit);
+  Listen<CS_PacketLotteryInfoRes>({this, &LotteryWindow::OnLotteryInfoRes});
+  Listen<CS_PacketLotteryRes>({this, &LotteryWindow::OnLotteryRes});
+  Listen(MH_LotteryShop, MA_LotteryShop, {this, &LotteryWindow::OnRefreshJiFen});
+  Listen(MH_LotteryEffect, MA_lotteryEffect, {this, &LotteryWindow::OnRePosEffect});
+  Listen(MH_Pet, MA_PetResolve, {this, &LotteryWindow::OnRetResolve});
+  Listen(MH_LotteryRefresh, MA_LotteryRefresh, {this, &LotteryWindow::OnLotteryInfoRefresh});
+  Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // the answer went with the line; a prize is in the bag
+    if (IsLotterying && RewardIds.empty()) OnRePosEffect({});
+  });
+}
+
+void LotteryWindow::OnOpen(Args pars) {
+  SCRIPTED(LotteryWindow, OnOpen, pars);
+  LotteryRoot = Root;
+  TopUI::Instance().Show({TopName::Riches, TopName::Tip});
+  TopUI::Instance().HideHorseLamp();
+  UIWindow::OnOpen(pars);
+  Isboy = Me().Gender == Gender::Boy;
+  UIManager::OpenWindow("RoleBoardWindow", {RoleData::CreateFormGender(Me().Gender, Me().DefaultAvatar)});
+  NameBoradController2::Hide();
+  ClientMsgDispatcher::Instance().Dispatch(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi, {true});
+  InitElement();
+}
+
+void LotteryWindow::OnClose() {
+  SCRIPTED(LotteryWindow, OnClose);
+  NameBoradController2::Show();
+  UIManager::CloseWindow("RoleBoardWindow");
+  ClientMsgDispatcher::Instance().Dispatch(MH_ShowLotteryTaiZi, MA_ShowLotteryTaiZi, {false});
+}
+
+void LotteryWindow::OnDestroy() {
+  SCRIPTED(LotteryWindow, OnDestroy);
+  TimerManager::Instance().DelTimer({this, &LotteryWindow::CountTimeDown});
+  UIWindow::OnDestroy();
+}
+
+void LotteryWindow::InitElement() {
+  SCRIPTED(LotteryWindow, InitElement);
+  BtnOne = GetChildComponent<Button>(kOne);
+  BtnFive = GetChildComponent<Button>(kFive);
+  BtnLotteryShop = GetChildComponent<Button>("Mask/Panel/BtnShop");
+  BtnReturn = GetChildComponent<Button>("Mask/TopLeft/Return");
+  LabOneCost = GetChildComponent<Label>(kOne + "/LabCost");
+  LabFiveCost = GetChildComponent<Label>(kFive + "/LabCost");
+  LabFreeCost = GetChildComponent<Label>(kOne + "/Label_Free");
+  LabLangue = GetChildComponent<Label>(kOne + "/Label_fen");
+  LabMyJiFen = GetChildComponent<Label>("Mask/BottomRight/Others/SprTitle/fenLab");
+  BtnGerm = GetChild(kOne + "/Sprite");
+  FreeCount = GetChild(kBoard + "/LabelContainer/FreeCount");
+  labFreeCount = FreeCount->Find("freeLab")->Get<Label>();
+  TimeCount = GetChild(kBoard + "/LabelContainer/TimeCount");
+  labCDTime = TimeCount->Find("timeLab")->Get<Label>();
+  LotteryEffectGo = GetChild(kBoard + "/LuckySpr");
+  LotteryPath = GetChildComponent<LotteryRoutine>(kBoard);
+  for (int number = static_cast<int>(BoxCliderGos.size()) + 1; number <= kCells; ++number) {
+    const std::string path = Format("{0}/{1}", kBoard, number);
+    Node* cell = GetChild(path);
+    LotteryIconGos.emplace_back(cell->Find("SprBg"));
+    LotteryEffectGos.emplace_back(cell->Find("LuckyLight"));
+    LotteryEffectTargetGos.emplace_back(cell->Find("fx_fangkuai"));
+    BoxCliderGos.emplace_back(cell->Find("boxCollider"));
+    OnTap(path + "/boxCollider", {this, &LotteryWindow::OnClickShowTips});
+  }
+  PutLightOn(*LotteryPath->Routine.at(0), 0);
+  LotteryEffectGo->SetActive(false);
+  iOneCost = Helper::GetGlobalConfig("LOTTERY_COST1");
+  iFiveCost = Helper::GetGlobalConfig("LOTTERY_COST5");
+  iOneFen = Helper::GetGlobalConfig("LOTTERY_POINT");
+  iFiveFen = Helper::GetGlobalConfig("LOTTERY_POINT5");
+  OnTap(kOne, {this, &LotteryWindow::OnClickOne});
+  OnTap(kFive, {this, &LotteryWindow::OnClickFive});
+  OnTap("Mask/Panel/BtnShop", {this, &LotteryWindow::OnClickLotteryShop});
+  OnTap("Mask/TopLeft/Return", {this, &LotteryWindow::OnCloseWindow});
+  RequestLotteryInfo();
+  TryOnSuit();
+}
+
+void LotteryWindow::TryOnSuit() { SCRIPTED(LotteryWindow, TryOnSuit); }
+void LotteryWindow::UpdateLeft() { SCRIPTED(LotteryWindow, UpdateLeft); }
+void LotteryWindow::OnLotteryRes(const Bytes& ms) { SCRIPTED(LotteryWindow, OnLotteryRes, ms); }
+
+void LotteryWindow::RequestLotteryInfo() {
+  SCRIPTED(LotteryWindow, RequestLotteryInfo);
+  Client::Send<CS_PacketLotteryInfoReq>();
+}
+
+void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
+  SCRIPTED(LotteryWindow, OnLotteryInfoRes, ms);
+  auto answer = Message::Read<CS_PacketLotteryInfoRes>(ms);
+  if (answer->reels) return;
+  iFreeCount = answer->freelottery;
+  LotteryHorseLamp::ins->ClearMsg();
+  for (auto& win : answer->lotterylog)
+    LotteryHorseLamp::ins->AddContent(std::make_shared<LotteryHorseLampMsg>(win));
+  iNextFreeCDTime = answer->nextfreesec;
+  ShowIds = answer->lotteryid;
+  ShowNums = answer->lotterycnt;
+  LotteryLogLst = answer->lotterylog;
+  UpdateUILable();
+  Client::Send<CS_PacketUpdateMoneyReq>();
+  UpdateLeft();
+  LotteryPath->node->SetActive(true);
+}
+
+void LotteryWindow::ShowPrice(bool isFree) {
+  for (Node* part : {LabOneCost->node, LabLangue->node, BtnGerm.get()}) part->SetActive(!isFree);
+  LabOneCost->SetText(std::to_string(iOneCost));
+  LabFreeCost->node->SetActive(isFree);
+  LabFreeCost->SetText(Helper::GetLanguage(kFree));
+}
+
+void LotteryWindow::ShowFreeCount() {
+  FreeCount->SetActive(true);
+  TimeCount->SetActive(false);
+  labFreeCount->SetText(iFreeCount < 1 ? "[EC3232FF]0[-]/3" : Format("{0}/3", iFreeCount));
+  ShowPrice(iFreeCount > 0);
+}
+
+void LotteryWindow::UpdateUILable() {
+  SCRIPTED(LotteryWindow, UpdateUILable);
+  if (iFreeCount < 1 || iNextFreeCDTime < 1) {
+    ShowFreeCount();
+  } else {
+    FreeCount->SetActive(false);
+    ShowPrice(false);
+    if (!std::exchange(IsRepeating, true)) {
+      TimerManager::Instance().AddTimer(1, {this, &LotteryWindow::CountTimeDown});
+      Routines::Start(this, ShowTimeGo());
+    }
+  }
+  iFiveCost = Helper::GetGlobalConfig("LOTTERY_COST5");
+  LabFiveCost->SetText(std::to_string(iFiveCost));
+  OnRefreshJiFen({});
+}
+
+Routine LotteryWindow::ShowTimeGo() {
+  co_await Seconds(2);
+  if (TimeCount && IsRepeating) TimeCount->SetActive(true);
+}
+
+void LotteryWindow::CountTimeDown(Args pars) {
+  SCRIPTED(LotteryWindow, CountTimeDown, pars);
+  IsRepeating = false;
+  if (!LotteryRoot || !LotteryRoot->IsActive()) return;
+  if (--iNextFreeCDTime < 1 || iFreeCount < 1) return ShowFreeCount();
+  FreeCount->SetActive(false);
+  TimeCount->SetActive(true);
+  ShowPrice(false);
+  labCDTime->SetText(Helper::TimeCountMMSS(iNextFreeCDTime));
+  IsRepeating = true;
+  TimerManager::Instance().AddTimer(1, {this, &LotteryWindow::CountTimeDown});
+}
+
+void LotteryWindow::UpdateRight() {
+  SCRIPTED(LotteryWindow, UpdateRight);
+  Node* original = GetChild(kWinners + "/item");
+  original->SetActive(false);
+  while (LotteryInfoGos.size() < LotteryLogLst.size())
+    LotteryInfoGos.emplace_back(original->Copy(original->Parent()));
+  for (std::size_t i = 0; i < LotteryInfoGos.size(); ++i) {
+    Node& row = *LotteryInfoGos[i];
+    row.SetActive(i < LotteryLogLst.size());
+    if (!row.Active()) continue;
+    auto& win = *LotteryLogLst[i];
+    row.Find("playerNameLab")->Get<Label>()->SetText(LotteryHorseLampMsg::Winner(win));
+    row.Find("Label")->Get<Label>()->SetText(LotteryHorseLampMsg::Prize(win));
+    row.Find("vipIcon")->SetActive(win.viplevel > 0);
+    if (win.viplevel > 0) row.Find("vipIcon")->Get<Sprite>()->SetSprite(Format("V{0}", win.viplevel));
+  }
+  GetChildComponent<Grid>(kWinners)->RepositionLater();
+}
+
+void LotteryWindow::OnClickOne() {
+  SCRIPTED(LotteryWindow, OnClickOne);
+  if (IsLotterying) return;
+  if (Me().Diamond < iOneCost && !LabFreeCost->node->Active())
+    return TopUI::Instance().ShowTip(kTooFewDiamonds);
+  RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_LOTTERY);
+  ClearEffectStatus();
+  RequestLottery(IsFive = false);
+  SoundController::Instance->PlaySoundEffect(kDrawSound);
+}
+
+void LotteryWindow::OnClickFive() {
+  SCRIPTED(LotteryWindow, OnClickFive);
+  if (IsLotterying) return;
+  if (Me().Diamond < iFiveCost) return TopUI::Instance().ShowTip(kTooFewDiamonds);
+  ClearEffectStatus();
+  RequestLottery(IsFive = true);
+  SoundController::Instance->PlaySoundEffect(kWinSound);
+}
+
+void LotteryWindow::RequestLottery(bool isFive) {
+  SCRIPTED(LotteryWindow, RequestLottery, isFive);
+  RewardIds.clear();
+  IsLotterying = Client::Send<CS_PacketLotteryReq>([&](auto& request) { request.batch = isFive; });
+  if (IsLotterying) TintButtons(Color(0.5f, 0.5f, 0.5f, 1));  // dimmed: on black the words would be lost
+}
+
+void LotteryWindow::TintButtons(Color tint) {
+  for (auto& button : {BtnOne, BtnFive}) button->node->Get<Sprite>()->SetColor(tint);
+}
+
+void LotteryWindow::OnRePosEffect(Args pars) {
+  SCRIPTED(LotteryWindow, OnRePosEffect, pars);
+  IsLotterying = false;
+  TintButtons(Color(1, 1, 1, 1));
+  PutLightOn(*LotteryPath->Routine.at(0), 0);
+  LotteryEffectGo->SetActive(false);
+  ClearEffectStatus();
+}
+
+void LotteryWindow::OnCloseWindow() {
+  SCRIPTED(LotteryWindow, OnCloseWindow);
+  if (!IsLotterying) UIManager::ReturnOpenWindow();
+}
+
+void LotteryWindow::OnClickLotteryShop() {
+  SCRIPTED(LotteryWindow, OnClickLotteryShop);
+  UIManager::CloseWindow("RoleBoardWindow");
+  UIManager::OpenWindow("LotteryShopWindow");
+}
+
+void LotteryWindow::OnClickShowTips(Node* go) {
+  SCRIPTED(LotteryWindow, OnClickShowTips, go);
+  if (const auto code = ToNumber<int>(go->name))  // none before the board is filled
+    Helper::OpenRoleDressing(ItemDataManager::Instance().GetItem(*code), [code] { ItemCell::ShowTip(*code); });
+}
+
+void LotteryWindow::OnRefreshJiFen(Args pars) {
+  SCRIPTED(LotteryWindow, OnRefreshJiFen, pars);
+  LabMyJiFen->SetText(std::to_string(Me().LotteryJiFen));
+}
+
+void LotteryWindow::OnRetResolve(Args pars) {
+  SCRIPTED(LotteryWindow, OnRetResolve, pars);
+  Elsewhere::Call("PetManager.openPetResolve", {RewardIds, RewardNums});
+}
+
+void LotteryWindow::OnLotteryInfoRefresh(Args pars) {
+  SCRIPTED(LotteryWindow, OnLotteryInfoRefresh, pars);
+  RequestLotteryInfo();
+}
+
+void LotteryWindow::OnTryOnSuit(Args pars) {
+  SCRIPTED(LotteryWindow, OnTryOnSuit, pars);
+  TryOnSuit();
+}

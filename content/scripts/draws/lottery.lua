@@ -1,0 +1,77 @@
+-- The lottery's board: what its cells show, the model beside it, and what follows an answer.
+
+require 'Lua.core.global_config'
+
+GlobalConfig.Add {
+  LOTTERY_COST1 = 20, LOTTERY_COST5 = 90,  -- diamonds
+  LOTTERY_POINT = 2, LOTTERY_POINT5 = 10,  -- for the lucky shop; a free draw brings none
+  LOTTERY_FREE_WAIT = 300,                 -- seconds from one free draw to the next
+}
+
+local kButtons = 'Mask/LuckyItemContainer/Button/'
+
+local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
+
+-- The preview is made for half a screen; here it has the strip beside the board, which brings its own stand.
+local function placeModel()
+  local board = Qm.UIManager.GetWindow 'DragRoleBoardWindow'
+  board:GetChild 'Mask/TopLeftPos':SetLocalPosition(Vector3(-480, 250, 0))
+  board:GetChild 'Mask/BottomRightPos':SetLocalPosition(Vector3(-220, -130, 0))
+  board:GetChild 'Mask/DragPanel':SetLocalPosition(Vector3(-350, 60, 0))
+  board:GetChildComponentLua('Widget', 'Mask/DragPanel'):SetSize(220, 300)
+  board:GetChildComponentLua('Sprite', 'Mask/DragPanel/lotteryTaiZi'):SetSprite ''
+end
+
+function LotteryWindow:TryOnSuit()
+  placeModel()
+  for _, code in ipairs(self.TryOnSuitIdLst) do RoleManager.Instance:Extra():ChangePart(itemOf(code).Site, code) end
+end
+
+function LotteryWindow:UpdateLeft()
+  local clothes = {}
+  for i, area in ipairs(self.BoxCliderGos) do
+    local cell, code = area:Parent(), self.ShowIds[i]
+    if code then
+      local item, count = itemOf(code), self.ShowNums[i]
+      area.name = tostring(code)
+      ItemPicture.Show(cell:Find 'Icon':GetComponent 'Image', item)
+      cell:Find 'Count':GetComponent 'Label'.text =
+        item.BagType == BagType.TIME and Helper.GetLanguage 'lottery_days':format(count) or count > 1 and tostring(count) or ''
+      if Wardrobe.Find(code) then clothes[#clothes + 1] = code end
+    end
+  end
+  for button, points in pairs { BtnOne = self.iOneFen, BtnFive = self.iFiveFen } do
+    self:GetChildComponentLua('Label', kButtons .. button .. '/Label_fen').text = Helper.GetLanguage 'lottery_brings':format(points)
+  end
+  self:UpdateRight()
+  if #self.TryOnSuitIdLst == 0 and Qm.UIManager.GetWindow 'DragRoleBoardWindow' then
+    self.TryOnSuitIdLst = clothes
+    self:TryOnSuit()
+    self.LotteryPath:StartRoutine(self:ShowFly())
+  end
+end
+
+local function finish(self)
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LotteryEffect, MsgAction.MA_lotteryEffect, {})
+  self:RequestLotteryInfo()
+end
+
+function LotteryWindow:OnLotteryRes(bytes)
+  local answer = Messages.Read('CS_PacketLotteryRes', bytes)
+  if not Helper.CheckServerErrorCode(answer.res) then return finish(self) end
+  local cellOf, cells = {}, {}
+  for cell, code in ipairs(self.ShowIds) do cellOf[code] = cell end
+  for _, code in ipairs(answer.lotteryid) do cells[#cells + 1] = cellOf[code] end
+  self.RewardIds, self.RewardNums, self.LotteryJackPot = answer.lotteryid, answer.lotterycnt, cells
+  if #cells == 0 then  -- the board shows other prizes than the server has
+    Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.lotteryid, answer.lotterycnt })
+    return finish(self)
+  end
+  self.IsLotterying = true
+  self.LotteryEffectGo:SetActive(not self.IsFive)
+  self.LotteryPath:StartRoutine(self:LuckyGo())
+  self.LotteryPath:StartRoutine(function()
+    while not Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
+    finish(self)
+  end)
+end

@@ -1,0 +1,84 @@
+-- The reels: what they carry and cost, the request of a spin, and their turning.
+
+require 'Lua.core.global_config'
+
+GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10, REELS_FREE = 1 }  -- a spin; free ones a day on each tab
+
+local kManySpins = 5
+local kTabs = {
+  { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns' },
+  { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns' },
+}
+
+local function reelsOf(self) return { self.One, self.Two, self.Three } end
+
+local function showPrices(self, free)
+  local tab = kTabs[self.TabType]
+  VipManager.Ins[tab.free] = free
+  self.CostOnce = Helper.GetGlobalConfig(tab.cost)
+  self.CostMore = self.CostOnce * math.max(kManySpins - free, 0)
+  self.CostLabOnce.text = free > 0 and Helper.GetLanguage(2220) or tostring(self.CostOnce)
+  self.CostLabMore.text = tostring(self.CostMore)
+  self.SprOnce:SetSprite(tab.icon)
+  self.SprMore:SetSprite(tab.icon)
+  self.LeftFreeTime.text = Helper.GetLanguage 'reels_free':format(free)
+end
+
+local function onInfo(self, info)
+  if info.reels ~= self.TabType or self.m_bIsTurning then return end
+  self.Ids = info.lotteryid
+  for _, reel in ipairs(reelsOf(self)) do reel:SetIdList(info.lotteryid, 0) end
+  showPrices(self, info.freelottery)
+end
+
+local function onAnswer(self, answer)
+  self.isAsking = false
+  self.m_bIsTurning = Helper.CheckServerErrorCode(answer.res) and #self.Ids > 0
+  if not self.m_bIsTurning then return end
+  local won = answer.lotteryid[1]
+  self.RewardDic = won and { [won] = answer.lotterycnt[1] } or {}
+  self.RewardIdArr, self.RewardNumArr, self.IsBagFull = answer.lotteryid, answer.lotterycnt, answer.bagfull
+  self.rewardIds = won and { won, won, won } or {}
+  self:AddVirtualReward()
+  showPrices(self, answer.freelottery)
+  self:BeginTurn()
+  self.turning = reelsOf(self)
+end
+
+function LuckyDrawWindow:OnInit()
+  self.turning, self.ears = {}, Ears()
+  self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
+  self.ears:Listen('CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end)
+  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function()
+    if self.isAsking then self.isAsking, self.m_bIsTurning = false, false end  -- a prize is in the bag all the same
+  end)
+  self:OnTap('Mask/Background/Lottery', function()
+    if not self.m_bIsTurning then Entrance.Open('LotteryWindow', {}) end
+  end)
+end
+
+function LuckyDrawWindow:OnDestroy() self.ears:Stop() end
+
+function LuckyDrawWindow:InitData(tab)
+  body(LuckyDrawWindow, 'InitData')(self, tab)
+  People.Send('CS_PacketLotteryInfoReq', { reels = tab })
+  self:StartUpdate()
+end
+
+function LuckyDrawWindow:RequestSpin(spins)
+  local request = Messages.New 'CS_PacketLotteryReq'
+  request.reels, request.batch = self.TabType, spins > 1
+  self.LotCount = spins
+  self.isAsking = Client.Instance:Send(request)
+  self.m_bIsTurning = self.isAsking
+end
+
+function LuckyDrawWindow:OnUpdate(seconds)
+  for i = #self.turning, 1, -1 do
+    if not self.turning[i]:Update(seconds) then table.remove(self.turning, i) end
+  end
+  -- A tab that was tapped during a spin springs back.
+  local chosen = self.TabType == 1 and self.GoldLucky or self.GemLucky
+  if not chosen.value then chosen:SetValue(true) end
+  return false
+end

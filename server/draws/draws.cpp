@@ -1,0 +1,121 @@
+// The lottery and the reels: prizes by the odds of the table "drawprize", and the free draws of a day.
+#include <random>
+
+#include "client/config/rows/draws.hpp"
+#include "client/protocol/messages/lottery.hpp"
+#include "server/draws/draws_kept.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+enum Game { kLottery, kGoldReels, kDiamondReels, kGames };
+constexpr int kDay = 24 * 60 * 60, kBatch = 5, kFreeLotteries = 3;
+constexpr std::size_t kWinnersKept = 10;
+
+struct Chance {
+  std::mt19937 numbers{std::random_device{}()};
+};
+
+Kept::FreeDraws& Today(Session& player) {
+  auto& free = player.My<Kept::FreeDraws>();
+  if (free.day != Now() / kDay) free = {};
+  free.day = Now() / kDay;
+  free.used.resize(kGames);
+  return free;
+}
+
+int FreeLeft(Session& player, int game) {
+  const int granted = game == kLottery ? kFreeLotteries : player.server.catalogue.Value("REELS_FREE");
+  return std::max(granted - Today(player).used[game], 0);
+}
+
+std::vector<DrawPrize> Prizes(GameServer& server, int game) {
+  auto prizes = server.Rows<DrawPrize>("drawprize");
+  std::erase_if(prizes, [&](auto& prize) { return prize.reels != game; });
+  return prizes;
+}
+
+void PayLottery(Session& player, bool isBatch) {
+  auto& values = player.server.catalogue;
+  auto& free = Today(player);
+  if (!isBatch && FreeLeft(player, kLottery) && Now() >= free.nextAt) {
+    ++free.used[kLottery];
+    free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
+    return;
+  }
+  Till::Pay(player, {.diamonds = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1")},
+            ERROR_LOTTERY_NOMONEY);
+  Players::Base(player.server, player.usersn).lottery +=
+      values.Value(isBatch ? "LOTTERY_POINT5" : "LOTTERY_POINT");
+  Players::TellValues(player.server, player.usersn);
+}
+
+void PaySpins(Session& player, int game, int spins) {
+  const int free = std::min(FreeLeft(player, game), spins);
+  Today(player).used[game] += free;
+  if (free == spins) return;
+  Till::Bill bill;
+  (game == kGoldReels ? bill.gold : bill.diamonds) =
+      (spins - free) * player.server.catalogue.Value(game == kGoldReels ? "REELS_GOLD" : "REELS_DIAMONDS");
+  Till::Pay(player, bill, ERROR_LOTTERY_NOMONEY);
+}
+
+void NoteWinner(Session& player, const DrawPrize& prize) {
+  auto& base = Players::Base(player.server, player.usersn);
+  auto entry = std::make_shared<LotteryLog>();
+  entry->usersn = player.usersn;
+  entry->nick = base.nick;
+  entry->viplevel = base.vip;
+  entry->itemcode = prize.itemcode;
+  entry->itemcnt = prize.itemcnt;
+  entry->sec = Now();
+  auto& latest = player.server.store.Get<Kept::Winners>(1).latest;
+  latest.insert(latest.begin(), entry);
+  if (latest.size() > kWinnersKept) latest.pop_back();
+}
+
+void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryRes& answer) {
+  auto& server = player.server;
+  const auto prizes = Prizes(server, request.reels);
+  Require(request.reels >= kLottery && request.reels < kGames && !prizes.empty(), ERROR_OPERATE_FAILED);
+  const int draws = request.batch ? kBatch : 1;
+  request.reels == kLottery ? PayLottery(player, request.batch) : PaySpins(player, request.reels, draws);
+
+  std::vector<int> weights;
+  for (auto& prize : prizes) weights.push_back(prize.weight);
+  std::discrete_distribution<std::size_t> odds(weights.begin(), weights.end());
+  for (int i = 0; i < draws; ++i) {
+    auto& prize = prizes[odds(server.notes.Of<Chance>().numbers)];
+    if (!prize.itemcode) continue;
+    Bag::Reward(server, player.usersn, prize.itemcode, prize.itemcnt);
+    if (!Bag::Find(server, player.usersn, prize.itemcode)) answer.bagfull = true;
+    answer.lotteryid.push_back(prize.itemcode);
+    answer.lotterycnt.push_back(prize.itemcnt);
+    if (request.reels == kLottery) NoteWinner(player, prize);
+  }
+  answer.freelottery = FreeLeft(player, request.reels);
+}
+
+void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_PacketLotteryInfoRes& answer) {
+  answer.reels = std::clamp<int>(request.reels, kLottery, kDiamondReels);
+  answer.freelottery = FreeLeft(player, answer.reels);
+  for (auto& prize : Prizes(player.server, answer.reels)) {
+    if (!prize.itemcode) continue;
+    answer.lotteryid.push_back(prize.itemcode);
+    answer.lotterycnt.push_back(prize.itemcnt);
+  }
+  if (answer.reels != kLottery) return;
+  answer.nextfreesec = std::max(Today(player).nextAt - Now(), 0);
+  answer.lotterylog = player.server.store.Get<Kept::Winners>(1).latest;
+}
+
+const Handlers kDraws{Answer(Draw), Answer(Describe)};
+
+}  // namespace
+
+}  // namespace Server
