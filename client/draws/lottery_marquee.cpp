@@ -30,7 +30,7 @@ void LotteryHorseLamp::Update() {
   SCRIPTED(LotteryHorseLamp, Update);
   if (m_HorseLampMsgList.empty() || mLabels.empty()) return;
   for (auto& line : mLabels)
-    line->node->SetLocalPosition(line->node->LocalPosition() - Vector3(PIXEL_PS * Time::Delta(), 0, 0));
+    line->node->SetLocalPosition(line->node->LocalPosition() - Vector3(PIXEL_PS * Time::Frame(), 0, 0));
   if (!mLabels.back()->IsVisible()) Reset();
 }
 

@@ -1,0 +1,39 @@
+#include "client/wishes/wish_cell.hpp"
+
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/shop/cart/shop_selection.hpp"
+
+void WishCell::ShowOwner(Node& cell, const Qm::WishInfo& wish) {
+  RoleData::GetHeadIcon(wish.usersn, cell.Find("IconBg/Texture")->Get<Image>(), wish.icon, wish.url, wish.md5);
+  cell.Find("IconBg/Label_dengji")->Get<Label>()->SetText(Format("Lv.{0}", wish.level));
+  cell.Find("IconBg/upSpr")->SetActive(wish.top);
+}
+
+void WishCell::ShowGoods(Node& cell, const Qm::WishInfo& wish) {
+  for (std::size_t i = 0; i < kSlots; ++i) ShowGood(*cell.Find(Format("Rewards/{0}", i + 1)), wish, i);
+}
+
+int WishCell::ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place) {
+  auto& goods = wish.shopbatch->shopid;
+  const int code = place < goods.size() && goods[place] ? ShopDataManager::Instance().GetItem(goods[place])->ID : 0;
+  slot.SetActive(code != 0);
+  if (!code) return 0;
+  auto item = ItemDataManager::Instance().GetItem(code);
+  ItemPicture::Show(slot.Find("Texture")->Get<Image>(), item);
+  Helper::SetCommomItemQuality(slot.Find("qualitySpr")->Get<Sprite>(), std::clamp(item->Quality, 1, 4));
+  return code;
+}
+
+void WishCell::OnTap(Node& cell, const char* button, bool isShown, Callback<void()> handler) {
+  cell.Find(button)->SetActive(isShown);
+  cell.Find(button)->Get<Button>()->onClick.Set(std::move(handler));
+}
+
+void WishCell::WishAgain(const Wish& wish) {
+  ShopSelection goods;
+  for (std::size_t i = 0; i < wish->shopbatch->shopid.size(); ++i)
+    goods[wish->shopbatch->shopid[i]][wish->shopbatch->buycnt.at(i)] = "";
+  Qm::UIManager::OpenWindow("GoToWishWindow", {goods, wish});
+}

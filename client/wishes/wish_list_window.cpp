@@ -1,0 +1,179 @@
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/item_cell.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/shop.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/wishes/wish_cell.hpp"
+
+using namespace Qm;
+
+// One wish, to be paid. Opened with [wish], or with [wish, true] from its owner's page.
+class WishListWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void InitElement();   // given by the scripts,
+  void CaculateCost();  // likewise
+  void UpdateUI();
+  std::string GetShowText(std::shared_ptr<ShopItem> si);
+  void OnShowTips(Node* go);
+  void OnPay();
+  void OnPayOK(bool b);
+  void RequestPay();
+  void onShopSendRes(const Bytes& ms);
+  void OnReturn();
+  void OnLookUserInfo();
+
+  std::shared_ptr<WishInfo> WishDetail;
+  Ref<Label> labGold, labGerm, labMsg, labLv;
+  Ref<Image> head;
+  Ref<Button> btnOk, btnLook, btnClose;
+  int needGoldNum = 0, needGermNum = 0;
+  float cutOffGrade = 1;
+
+ private:
+  static constexpr const char* kReport = "wishtuhao";
+  AwaitedAnswer payment;
+};
+CLASS(WishListWindow, UIWindow);
+FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk, btnLook, btnClose, needGoldNum,
+       needGermNum, cutOffGrade);
+
+void WishListWindow::OnInit() {
+  SCRIPTED(WishListWindow, OnInit);
+  Listen<CS_PacketItemShopSendRes>({this, &WishListWindow::onShopSendRes});
+  UIWindow::OnInit();
+}
+
+void WishListWindow::OnOpen(Args pars) {
+  SCRIPTED(WishListWindow, OnOpen, pars);
+  WishDetail = pars.Get<std::shared_ptr<WishInfo>>(0);
+  InitElement();
+  UIWindow::OnOpen(pars);
+  if (!pars.Get<bool>(1, false)) return;
+  btnOk->node->SetLocalPosition((btnOk->node->LocalPosition() + btnLook->node->LocalPosition()) / 2.f);
+  btnLook->node->SetActive(false);
+}
+
+void WishListWindow::InitElement() { SCRIPTED(WishListWindow, InitElement); }
+void WishListWindow::CaculateCost() { SCRIPTED(WishListWindow, CaculateCost); }
+
+void WishListWindow::UpdateUI() {
+  SCRIPTED(WishListWindow, UpdateUI);
+  constexpr int kLentCharmShare = 5;
+  auto& goods = *WishDetail->shopbatch;
+  for (std::size_t i = 0; i < WishCell::kSlots; ++i) {
+    Node& slot = *GetChild("Mask/WishItems")->Child(static_cast<int>(i));
+    const int code = WishCell::ShowGood(slot, *WishDetail, i);
+    if (!code) continue;
+    const auto entry = ShopDataManager::Instance().GetItem(goods.shopid[i]);
+    const auto item = ItemDataManager::Instance().GetItem(code);
+    const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
+    slot.Find("Sprite/Label")
+        ->Get<Label>()
+        ->SetText(isTimed ? GetShowText(entry) : std::to_string(goods.buycnt.at(i)));
+    slot.Find("meiliSpr")->SetActive(item->Charm != 0);
+    slot.Find("meiliSpr/Label")
+        ->Get<Label>()
+        ->SetText(std::to_string(entry->Times == -1 ? item->Charm : item->Charm / kLentCharmShare));
+    slot.name = std::to_string(code);
+    OnTap("Mask/WishItems/" + slot.name, {this, &WishListWindow::OnShowTips});
+  }
+  CaculateCost();
+}
+
+std::string WishListWindow::GetShowText(std::shared_ptr<ShopItem> si) {
+  SCRIPTED(WishListWindow, GetShowText, si);
+  constexpr int kPieces = 170, kForEver = 123, kDays = 171;
+  const bool isCounted = ItemDataManager::Instance().GetItem(si->ID)->BagType == static_cast<unsigned>(BagType::NUM);
+  return Format(Helper::GetLanguage(isCounted ? kPieces : si->Times == -1 ? kForEver : kDays), si->Times);
+}
+
+void WishListWindow::OnShowTips(Node* go) {
+  SCRIPTED(WishListWindow, OnShowTips, go);
+  ItemCell::ShowTip(ToNumber<int>(go->name).value());
+}
+
+void WishListWindow::OnPay() {
+  SCRIPTED(WishListWindow, OnPay);
+  constexpr int kLevelTooLow = 2251, kAlreadyFulfilled = 2197;
+  const int level = Helper::GetGlobalConfig("WISH_BUY_NEED_LEVEL");
+  if (RoleManager::Instance().SelfData()->Level < level)
+    return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLevelTooLow), level));
+  if (!WishDetail->payersn) return RequestPay();
+  UIManager::OpenWindow("MessageBoxWindow",
+                        {Helper::GetLanguage(kAlreadyFulfilled), OnBoolChange(this, &WishListWindow::OnPayOK)});
+}
+
+void WishListWindow::OnPayOK(bool b) {
+  SCRIPTED(WishListWindow, OnPayOK, b);
+  if (b) RequestPay();
+}
+
+void WishListWindow::RequestPay() {
+  SCRIPTED(WishListWindow, RequestPay);
+  constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
+  const auto me = RoleManager::Instance().SelfData();
+  if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(kTooFewDiamonds);
+  if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(kTooLittleGold);
+  if (!payment.Begin()) return;
+  Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
+    request.targetsn = WishDetail->usersn;
+    request.shopbatch = WishDetail->shopbatch;
+    request.wishid = WishDetail->id;
+  });
+  AliCollection::Instance().Push(
+      kReport, [goods = WishDetail->shopbatch] { AliCollection::consumeCoins("实现他人许愿", goods); });
+}
+
+void WishListWindow::onShopSendRes(const Bytes& ms) {
+  SCRIPTED(WishListWindow, onShopSendRes, ms);
+  constexpr int kFulfilled = 2465;
+  if (!payment.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res)) return;
+  TopUI::Instance().ShowTip(kFulfilled);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Wish, MA_Wish, {WishDetail->id});
+  OnReturn();
+  AliCollection::Instance().Pop(kReport);
+}
+
+void WishListWindow::OnReturn() {
+  SCRIPTED(WishListWindow, OnReturn);
+  UIManager::CloseWindow("WishListWindow", true);
+}
+
+void WishListWindow::OnLookUserInfo() {
+  SCRIPTED(WishListWindow, OnLookUserInfo);
+  const int owner = WishDetail->usersn;
+  OnReturn();
+  SocialSystemMgr::Ins().GoLookPlayer(owner);
+}
+
+// Says that a wish has been made, and leads to the pool.
+class WishTipBox : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnClickOK();
+  void OnClickCancel();
+};
+CLASS(WishTipBox, UIWindow);
+
+void WishTipBox::OnOpen(Args pars) {
+  SCRIPTED(WishTipBox, OnOpen, pars);
+  OnTap("Mask/Background/OK", {this, &WishTipBox::OnClickOK});
+  OnTap("Mask/Background/Cancel", {this, &WishTipBox::OnClickCancel});
+}
+
+void WishTipBox::OnClickOK() {
+  SCRIPTED(WishTipBox, OnClickOK);
+  UIManager::CloseWindow("WishTipBox", true);
+}
+
+void WishTipBox::OnClickCancel() {
+  SCRIPTED(WishTipBox, OnClickCancel);
+  UIManager::CloseWindow("WishTipBox", true);
+  UIManager::OpenWindow("WishPoolWindow");
+}

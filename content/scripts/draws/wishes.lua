@@ -1,0 +1,101 @@
+-- Making a wish, and what the window of another player's wish shows.
+
+require 'Lua.core.global_config'
+require 'Lua.social.page'
+
+GlobalConfig.Add {
+  WISH_LAST_TIME = 86399, WISH_CD = 86399,  -- seconds in the pool, and until the next one while it is open
+  WISH_COST_COIN = 50, WISH_TOP_COST = 5,   -- gold; diamonds for a place at the top
+  WISH_BUY_NEED_LEVEL = 1,
+}
+
+PersonalTabs.Add { type = 10, icon = 'sign_star', template = 'UI/wishes/WishesTab', make = PersonalWish }
+
+-- Another player's wish
+
+function WishListWindow:InitElement()
+  local wish = self.WishDetail
+  local function part(kind, name) return self:GetChildComponentLua(kind, 'Mask/' .. name) end
+  self.head, self.labLv = part('Image', 'IconBg/Texture'), part('Label', 'IconBg/Label_dengji')
+  self.labMsg, self.labGold, self.labGerm = part('Label', 'Message'), part('Label', 'Gold/labCost'), part('Label', 'Gems/labCost')
+  self.btnOk, self.btnLook, self.btnClose = part('Button', 'Pay'), part('Button', 'Look'), part('Button', 'Close')
+  RoleData.GetHeadIcon(wish.usersn, self.head, wish.icon, wish.url, wish.md5)
+  self.labLv.text = 'Lv.' .. wish.level
+  part('Label', 'Name').text = wish.nick
+  local isWritten = wish.title ~= '' and not SingleSoundRecord.IsVoice(wish.title)
+  self.labMsg.text = isWritten and Helper.ValidateText(wish.title, false) or Helper.GetLanguage(2190)
+  self.btnOk:SetClick(function() self:OnPay() end)
+  self.btnLook:SetClick(function() self:OnLookUserInfo() end)
+  self.btnClose:SetClick(function() self:OnReturn() end)
+  self:UpdateUI()
+end
+
+function WishListWindow:CaculateCost()
+  local goods, gold, diamonds = self.WishDetail.shopbatch, 0, 0
+  for i, id in ipairs(goods.shopid) do
+    local entry = ShopDataManager.Instance:GetItem(id)
+    local cost = entry.Cost * goods.buycnt[i]
+    if entry.CostType == CostType.Diamond then diamonds = diamonds + cost else gold = gold + cost end
+  end
+  self.needGoldNum, self.needGermNum = gold, diamonds
+  self.labGold.text, self.labGerm.text = tostring(gold), tostring(diamonds)
+end
+
+-- How to wish
+
+WishTip = class(WindowScript)
+
+function WishTip:OnInit()
+  local function close() Qm.UIManager.CloseWindow('WishTip', true) end
+  self:On('Board/Close', close)
+  self:On('Board/Shop', function()
+    close()
+    Entrance.Open('ShopWindow', {})
+  end)
+end
+
+-- Making a wish. Opened with [counts by shop id], and with the wish that has run out when it is made again.
+
+GoToWishWindow = class(WindowScript)
+
+function GoToWishWindow:OnInit()
+  self:On('Board/Close', function() Qm.UIManager.CloseWindow('GoToWishWindow', true) end)
+  self:On('Board/Send', function() self:Send() end)
+  self:Listen('CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self.isAsking = false end)
+  self:Part('Label', 'Board/Top/Label').text = Helper.GetLanguage 'wish_pin':format(Helper.GetGlobalConfig 'WISH_TOP_COST')
+  self:Part('Label', 'Board/Cost').text = Helper.GetLanguage 'wish_cost':format(Helper.GetGlobalConfig 'WISH_COST_COIN')
+end
+
+function GoToWishWindow:OnOpen(pars)
+  local ids, counts = {}, {}
+  for id, choice in pairs(pars[1]) do
+    for count in pairs(choice) do ids[#ids + 1], counts[#counts + 1] = id, count end
+  end
+  self.goods, self.old = Qm.ShopBatch { shopid = ids, buycnt = counts }, pars[2]
+  local row = self.window:GetChild 'Board/Goods'
+  for i = 1, row:ChildCount() do
+    local cell, entry = row:Child(i - 1), ids[i] and ShopDataManager.Instance:GetItem(ids[i])
+    cell:SetActive(entry ~= nil)
+    if entry then ItemCell.Show(cell, entry.ID, entry.Times < 0 and -1 or entry.Times * counts[i]) end
+  end
+  row:GetComponent 'Grid':Reposition()
+end
+
+function GoToWishWindow:Send()
+  if self.isAsking then return end
+  self.isAsking = true
+  People.Send('CS_PacketItemWishReq', {
+    shopbatch = self.goods, title = Helper.ValidateText(self:Part('InputField', 'Board/Words').value, false),
+    top = self:Part('Toggle', 'Board/Top').value, oldwishid = self.old and self.old.id or 0 })
+end
+
+function GoToWishWindow:Answer(answer)
+  self.isAsking = false
+  if not Helper.CheckServerErrorCode(answer.res) then return end
+  local old = self.old
+  Qm.UIManager.CloseWindow('GoToWishWindow', true)
+  if old then return ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WishAgain, MsgAction.MA_WishAgain, { old.id }) end
+  Qm.UIManager.CloseWindow('CartWindow', true)
+  Qm.UIManager.OpenWindow('WishTipBox', {})
+end

@@ -1,0 +1,183 @@
+// The wish pool: one open wish for each player, which anybody else may pay. Inhabitants take part.
+#include "server/draws/wishes.hpp"
+
+#include "client/protocol/messages/mail.hpp"
+#include "server/core/checks.hpp"
+#include "server/draws/draws_kept.hpp"
+#include "server/shop/gifts.hpp"
+#include "server/social/relations.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+using Wish = std::shared_ptr<WishInfo>;
+constexpr int kDay = 24 * 60 * 60, kKeptFor = 7 * kDay;
+constexpr std::size_t kMostGoods = 5, kMostListed = 50, kMostOwn = 10;
+
+std::vector<Wish>& Pool(GameServer& server) { return server.store.Get<Kept::WishPool>(1).wishes; }
+
+int Remaining(GameServer& server, const WishInfo& wish) {
+  return wish.lastsec + server.catalogue.Value("WISH_LAST_TIME") - Now();
+}
+
+bool IsOpen(GameServer& server, const WishInfo& wish) { return !wish.payersn && Remaining(server, wish) > 0; }
+
+Wish Find(GameServer& server, int id) {
+  const auto found = std::ranges::find(Pool(server), id, &WishInfo::id);
+  return found == Pool(server).end() ? nullptr : *found;
+}
+
+// As clients read it: with the owner as he is now, and ages in place of moments.
+Wish Shown(GameServer& server, const WishInfo& kept) {
+  auto wish = std::make_shared<WishInfo>(kept);
+  auto& owner = Players::Base(server, kept.usersn);
+  wish->nick = owner.nick;
+  wish->icon = owner.icon;
+  wish->level = owner.level;
+  wish->url = owner.headurl;
+  wish->md5 = owner.headmd5;
+  wish->lastsec = Now() - kept.lastsec;
+  const int left = Remaining(server, kept);
+  wish->remainsec = left > 0 ? left : -1;
+  wish->online = server.FindPlayer(kept.usersn) != nullptr;
+  return wish;
+}
+
+std::vector<Wish> Select(GameServer& server, const std::function<bool(const WishInfo&)>& fits) {
+  auto chosen = Pool(server);
+  std::erase_if(chosen, [&](auto& wish) { return !fits(*wish); });
+  std::ranges::sort(chosen, std::greater{}, [&](auto& wish) {
+    return std::pair(wish->top && IsOpen(server, *wish), wish->id);
+  });
+  chosen.resize(std::min(chosen.size(), kMostListed));
+  for (auto& wish : chosen) wish = Shown(server, *wish);
+  return chosen;
+}
+
+WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std::string& title) {
+  auto& pool = server.store.Get<Kept::WishPool>(1);
+  std::erase_if(pool.wishes, [](auto& wish) { return wish->lastsec + kKeptFor < Now(); });
+  if (std::cmp_greater_equal(std::ranges::count(pool.wishes, usersn, &WishInfo::usersn), kMostOwn))
+    pool.wishes.erase(std::ranges::find(pool.wishes, usersn, &WishInfo::usersn));
+  auto& wish = *pool.wishes.emplace_back(std::make_shared<WishInfo>());
+  wish.id = ++pool.lastID;
+  wish.usersn = usersn;
+  wish.title = title;
+  wish.lastsec = Now();
+  wish.shopbatch = std::make_shared<ShopBatch>(goods);
+  return wish;
+}
+
+// The inhabitants
+
+void LetInhabitantsWish(GameServer& server) {
+  constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6, kHour = 60 * 60;
+  const std::string sentences = server.catalogue.Text("server_wishes");
+  const auto titles = Split(sentences, '|');
+  auto& people = Inhabitants::All(server);
+  for (int i = 0; i < kWishers && std::cmp_less(i, people.size()); ++i) {
+    const int usersn = people[i]->usersn;
+    if (std::ranges::any_of(Pool(server),
+                            [&](auto& wish) { return wish->usersn == usersn && Remaining(server, *wish) > 0; }))
+      continue;
+    ShopBatch goods;
+    for (int good = 0; good <= i % 3; ++good) {
+      goods.shopid.push_back(server.catalogue.OfferOf(kFirstPresent + (i + good) % kPresents)->shopid);
+      goods.buycnt.push_back(1);
+    }
+    Post(server, usersn, goods, std::string(titles[i % titles.size()])).lastsec -= (kWishers - i) * kHour;
+  }
+}
+
+// Once a day one of them saves up for a player's modest wish.
+void FindAPatron(Session& player, int id, const Till::Bill& bill) {
+  constexpr int kModestGold = 2500;
+  constexpr double kSecondsToNotice = 20;
+  auto& people = Inhabitants::All(player.server);
+  if (people.empty() || bill.diamonds || bill.gold > kModestGold) return;
+  people[id % people.size()]->After(kSecondsToNotice, [id, gold = bill.gold](Session& me) {
+    const auto wish = Find(me.server, id);
+    if (!wish || !IsOpen(me.server, *wish)) return;
+    if (std::exchange(me.server.store.Get<Kept::Patronage>(wish->usersn).day, Now() / kDay) == Now() / kDay)
+      return;
+    Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, gold);
+    me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
+      request.targetsn = wish->usersn;
+      request.shopbatch = wish->shopbatch;
+      request.wishid = id;
+    });
+  });
+}
+
+// The requests
+
+void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWishRes&) {
+  auto& server = player.server;
+  const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_WISH_NO_ITEM);
+  Require(bill.goods.size() <= kMostGoods &&
+              std::set(request.shopbatch->shopid.begin(), request.shopbatch->shopid.end()).size() ==
+                  request.shopbatch->shopid.size(),
+          ERROR_WISH_NO_ITEM);
+  Require(request.title.empty() || IsPlainText(request.title, Gifts::kLongestWords), ERROR_OPERATE_FAILED);
+  for (auto& line : bill.goods)
+    Require(!Till::OwnsForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  for (auto& wish : Pool(server))
+    Require(wish->usersn != player.usersn || !IsOpen(server, *wish), ERROR_WISH_CD);
+  Till::Pay(player,
+            {.gold = server.catalogue.Value("WISH_COST_COIN"),
+             .diamonds = request.top ? server.catalogue.Value("WISH_TOP_COST") : 0},
+            ERROR_WISH_NO_MONEY);
+  std::erase_if(Pool(server),
+                [&](auto& wish) { return wish->id == request.oldwishid && wish->usersn == player.usersn; });
+  auto& wish = Post(server, player.usersn, *request.shopbatch, request.title);
+  wish.top = request.top;
+  FindAPatron(player, wish.id, bill);
+}
+
+void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInfoRes& answer) {
+  auto& server = player.server;
+  LetInhabitantsWish(server);
+  answer.wishinfo = Select(server, [&](auto& wish) {
+    return IsOpen(server, wish) && !Relations::HasBlocked(server, player.usersn, wish.usersn);
+  });
+  answer.wishfriendinfo = Select(server, [&](auto& wish) {
+    return IsOpen(server, wish) && Relations::Follows(server, player.usersn, wish.usersn);
+  });
+  answer.wishmyinfo = Select(server, [&](auto& wish) { return wish.usersn == player.usersn; });
+}
+
+void ListOfOne(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
+               CS_PacketItemWishInfobySNReqRes& answer) {
+  LetInhabitantsWish(player.server);
+  answer.othersn = request.othersn;
+  answer.wishinfo = Select(player.server, [&](auto& wish) { return wish.usersn == request.othersn; });
+}
+
+void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketItemWishDelRes& answer) {
+  answer.id = request.id;
+  Require(std::erase_if(Pool(player.server),
+                        [&](auto& wish) { return wish->id == request.id && wish->usersn == player.usersn; }),
+          ERROR_OPERATE_FAILED);
+}
+
+const Handlers kWishes{Answer(Make), Answer(List), Answer(ListOfOne), Answer(Delete)};
+
+}  // namespace
+
+void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
+  const auto wish = Find(giver.server, gift.wishid);
+  Require(wish && IsOpen(giver.server, *wish) && wish->usersn == gift.targetsn &&
+              wish->shopbatch->shopid == gift.shopbatch->shopid &&
+              wish->shopbatch->buycnt == gift.shopbatch->buycnt,
+          ERROR_SHOP_SEND_WISH_ALREADY);
+  wish->payersn = giver.usersn;
+  wish->payernick = Players::Base(giver.server, giver.usersn).nick;
+  wish->paysec = Now();
+}
+
+}  // namespace Server
