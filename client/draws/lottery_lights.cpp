@@ -74,8 +74,8 @@ void LotteryWindow::ClearEffectStatus() {
 }
 
 namespace {
-Routine StrikeAPose() {
-  co_await Seconds(4);
+Routine StrikeAPose(double after) {
+  co_await Seconds(after);
   if (Role* model = RoleManager::Instance().Extra())
     model->PlayAnimation(model->mRoleData->CanFly() ? "fly" : "daiji009", 0.2f, 0, 1, false);
 }
@@ -83,5 +83,5 @@ Routine StrikeAPose() {
 
 Routine LotteryWindow::ShowFly() {
   SCRIPTED(LotteryWindow, ShowFly);
-  return StrikeAPose();
+  return StrikeAPose(4);
 }

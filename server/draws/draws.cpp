@@ -5,6 +5,7 @@
 #include "client/protocol/messages/lottery.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "server/shop/till.hpp"
+#include "server/tasks/deeds.hpp"
 
 namespace Server {
 
@@ -98,6 +99,7 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
     answer.lotterycnt.push_back(prize.itemcnt);
     if (request.reels == kLottery) NoteWinner(player, prize);
   }
+  Deeds::Count(server, player.usersn, Deed::Draw, draws);
   answer.freelottery = FreeLeft(player, request.reels);
 }
 

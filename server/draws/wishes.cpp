@@ -6,6 +6,7 @@
 #include "server/draws/draws_kept.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/social/relations.hpp"
+#include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -87,7 +88,7 @@ void LetInhabitantsWish(GameServer& server) {
       continue;
     ShopBatch goods;
     for (int good = 0; good <= i % 3; ++good) {
-      goods.shopid.push_back(server.catalogue.OfferOf(kFirstPresent + (i + good) % kPresents)->shopid);
+      goods.shopid.push_back(server.catalogue.OfferOf(kFirstPresent + (i + good) % kPresents)->shopID);
       goods.buycnt.push_back(1);
     }
     Post(server, usersn, goods, std::string(titles[i % titles.size()])).lastsec -= (kWishers - i) * kHour;
@@ -136,6 +137,7 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
                 [&](auto& wish) { return wish->id == request.oldwishid && wish->usersn == player.usersn; });
   auto& wish = Post(server, player.usersn, *request.shopbatch, request.title);
   wish.top = request.top;
+  Deeds::Count(server, player.usersn, Deed::Wish, 1);
   FindAPatron(player, wish.id, bill);
 }
 
@@ -178,6 +180,7 @@ void Wishes::Fulfil(Session& giver, const CS_PacketItemShopSendReq& gift) {
   wish->payersn = giver.usersn;
   wish->payernick = Players::Base(giver.server, giver.usersn).nick;
   wish->paysec = Now();
+  Deeds::Count(giver.server, giver.usersn, Deed::FulfilWish, 1);
 }
 
 }  // namespace Server

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
+#include "server/draws/wishes.hpp"
 #include "server/social/mailbox.hpp"
 #include "server/social/relations.hpp"
 
@@ -42,8 +43,8 @@ bool HasAnyForGood(GameServer& server, int usersn, const Till::Bill& bill) {
 }
 
 void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketItemShopSendRes&) {
-  Require(!request.wishid, ERROR_SHOP_SEND_WISH_ALREADY);
   auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_SEND_NO_ITEM);
+  if (request.wishid) Wishes::Fulfil(player, request);
   if (request.noteid) {
     auto letter = Mail::TakeOut(player, request.noteid);
     Require(letter && letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == request.targetsn &&
@@ -53,7 +54,8 @@ void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketIte
   }
   Gifts::Check(player, request.targetsn, bill, request.content);
   Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_SEND_CANNOTUSECARD);
-  Gifts::Post(player.server, player.usersn, request.targetsn, bill, request.content);
+  Gifts::Post(player.server, player.usersn, request.targetsn, bill, request.content,
+ request.wishid ? NOTE_TYPE_WISHSEND : NOTE_TYPE_SEND);
   Till::Pay(player, bill, ERROR_SHOP_SEND_NO_MONEY);
 }
 
@@ -132,8 +134,8 @@ void Gifts::Check(Session& giver, int receiver, const Till::Bill& bill, const st
 }
 
 void Gifts::Post(GameServer& server, int giver, int receiver, const Till::Bill& bill,
-                 const std::string& words) {
-  auto head = Mail::From(server, giver, NOTE_TYPE_SEND);
+                 const std::string& words, NOTE_TYPE type) {
+  auto head = Mail::From(server, giver, type);
   for (auto& line : bill.goods) Mail::Attach(head, line.code, line.count);
   Mail::Send(server, receiver, head, words);
 }

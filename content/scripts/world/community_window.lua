@@ -9,6 +9,7 @@ function CommunityWindow:OnInit()
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
   self.taskDot, self.signDot = self.window:GetChild 'BottomRight/TaskWindow/Dot', self.window:GetChild 'TopRight/Today/Dot'
+  self:On('TopRight/Wishes', function() Entrance.Open('WishPoolWindow', {}) end)
   self:On('TopLeft/Face', function() Entrance.Open('PersonalWindow', {}) end)
   self:On('TopLeft/Vip', function() self:Part('CommunityFunctionTR', 'TopRight'):OnVIP() end)
   local drawer = self.window:GetChild 'Drawer'
