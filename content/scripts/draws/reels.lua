@@ -69,7 +69,7 @@ function LuckyDrawWindow:RequestSpin(spins)
   local request = Messages.New 'CS_PacketLotteryReq'
   request.reels, request.batch = self.TabType, spins > 1
   self.LotCount = spins
-  self.isAsking = Client.Instance:Send(request) ~= false
+  self.isAsking = Client.Instance.tcpClient.Channel:Send(request)
   self.m_bIsTurning = self.isAsking
 end
 

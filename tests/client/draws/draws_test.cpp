@@ -15,6 +15,8 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
   Shot("reels");
   Tap(reels + "BtnChou");
   Tap(reels + "BtnChou");
+  Seconds(2);
+  Shot("spinning");
   Until("a result", [&] { return Sees("ShowRewardWindow") || Sees("MessageBoxWindow"); }, 40);
   Seconds(0.5);
   Shot("spun");

@@ -13,7 +13,9 @@ TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   Shot("making");
   Tap("GoToWishWindow/Board/Send");
   Tap("WishTipBox/Mask/Background/Cancel");
+  Tap(box + "Toggles/MyWish");
   WaitFor(list + "1/SprIsInpool");
+  Tap(box + "Toggles/AllWish");
   Seconds(1);
   Shot("pool");
 
