@@ -5,7 +5,7 @@
 // The stops of the lottery's light, in their order. The parent of each is a cell, named by its number.
 class LotteryRoutine : public LuaBehaviour {
  public:
-  std::vector<Ref<Node>> Routine = std::vector<Ref<Node>>(40);
+  std::vector<Ref<Node>> Routine;
 };
 
 // A board of prizes, of which the server draws one or five.
