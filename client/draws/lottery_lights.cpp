@@ -58,7 +58,8 @@ Routine LotteryWindow::Celebrate() {
   constexpr double kShines = 1.8;
   SoundController::Instance->PlaySoundEffect(kWinSound);
   co_await Seconds(kShines);
-  Qm::UIManager::OpenWindow("CommonRewardWindow", {RewardIds, RewardNums, Helper::GetLanguage("lottery_won")});
+  Qm::UIManager::OpenWindow("CommonRewardWindow",
+                            {RewardIds, RewardNums, Helper::GetLanguage("lottery_won")});
 }
 
 void LotteryWindow::ShowFiveRangeReward(std::vector<int> ids, bool isReward) {

@@ -17,11 +17,11 @@ CLASS(LotteryRoutine, LuaBehaviour);
 FIELDS(LotteryRoutine, Routine);
 CLASS(LotteryWindow, UIWindow);
 FIELDS(LotteryWindow, iFreeCount, iNextFreeCDTime, iRangeCount, iOneCost, iFiveCost, iOneFen, iFiveFen,
-       LotteryRoot, BtnGerm, FreeCount, TimeCount, LotteryEffectGo, BtnOne, BtnFive, BtnLotteryShop, BtnReturn,
-       LabOneCost, LabFiveCost, LabFreeCost, LabLangue, LabMyJiFen, labFreeCount, labCDTime, LotteryPath,
-       LotteryIconGos, LotteryEffectGos, LotteryEffectTargetGos, BoxCliderGos, LotteryInfoGos, LotteryLogLst,
-       ShowIds, ShowNums, LotteryJackPot, RewardIds, RewardNums, TryOnSuitIdLst, LotteryItemIds, Isboy,
-       IsLotterying, IsFive, IsRepeating);
+       LotteryRoot, BtnGerm, FreeCount, TimeCount, LotteryEffectGo, BtnOne, BtnFive, BtnLotteryShop,
+       BtnReturn, LabOneCost, LabFiveCost, LabFreeCost, LabLangue, LabMyJiFen, labFreeCount, labCDTime,
+       LotteryPath, LotteryIconGos, LotteryEffectGos, LotteryEffectTargetGos, BoxCliderGos, LotteryInfoGos,
+       LotteryLogLst, ShowIds, ShowNums, LotteryJackPot, RewardIds, RewardNums, TryOnSuitIdLst,
+       LotteryItemIds, Isboy, IsLotterying, IsFive, IsRepeating);
 
 namespace {
 const std::string kBoard = "Mask/LuckyItemContainer", kOne = kBoard + "/Button/BtnOne",
@@ -261,7 +261,8 @@ void LotteryWindow::OnClickLotteryShop() {
 void LotteryWindow::OnClickShowTips(Node* go) {
   SCRIPTED(LotteryWindow, OnClickShowTips, go);
   if (const auto code = ToNumber<int>(go->name))  // none before the board is filled
-    Helper::OpenRoleDressing(ItemDataManager::Instance().GetItem(*code), [code] { ItemCell::ShowTip(*code); });
+    Helper::OpenRoleDressing(ItemDataManager::Instance().GetItem(*code),
+                             [code] { ItemCell::ShowTip(*code); });
 }
 
 void LotteryWindow::OnRefreshJiFen(Args pars) {

@@ -14,9 +14,9 @@ class LuckyDrawWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitData(int tabIndex);
   void OnTabChange();
-  void OnDragBar();  // one spin
-  void OnClickOK();  // five
-  bool CanPay(int spins);  // or says what is lacking
+  void OnDragBar();             // one spin
+  void OnClickOK();             // five
+  bool CanPay(int spins);       // or says what is lacking
   void RequestSpin(int spins);  // given by the scripts
   void BeginTurn();
   void OnSelectOne(Args pars);
@@ -50,8 +50,8 @@ class LuckyDrawWindow : public UIWindow {
 };
 CLASS(LuckyDrawWindow, UIWindow);
 FIELDS(LuckyDrawWindow, One, Two, Three, GoldLucky, GemLucky, TabType, CostOnce, CostMore, LotCount,
-       CostLabOnce, CostLabMore, LeftFreeTime, SprOnce, SprMore, m_btnCloseSpr, m_btnChouSpr, BtnBar, SprAni, Ids,
-       rewardIds, RewardDic, RewardIdArr, RewardNumArr, m_bIsTurning, IsBagFull, IsBoy);
+       CostLabOnce, CostLabMore, LeftFreeTime, SprOnce, SprMore, m_btnCloseSpr, m_btnChouSpr, BtnBar, SprAni,
+       Ids, rewardIds, RewardDic, RewardIdArr, RewardNumArr, m_bIsTurning, IsBagFull, IsBoy);
 
 void LuckyDrawWindow::OnOpen(Args pars) {
   SCRIPTED(LuckyDrawWindow, OnOpen, pars);

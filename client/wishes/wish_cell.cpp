@@ -6,7 +6,8 @@
 #include "client/shop/cart/shop_selection.hpp"
 
 void WishCell::ShowOwner(Node& cell, const Qm::WishInfo& wish) {
-  RoleData::GetHeadIcon(wish.usersn, cell.Find("IconBg/Texture")->Get<Image>(), wish.icon, wish.url, wish.md5);
+  RoleData::GetHeadIcon(wish.usersn, cell.Find("IconBg/Texture")->Get<Image>(), wish.icon, wish.url,
+                        wish.md5);
   cell.Find("IconBg/Label_dengji")->Get<Label>()->SetText(Format("Lv.{0}", wish.level));
   cell.Find("IconBg/upSpr")->SetActive(wish.top);
 }
@@ -17,7 +18,8 @@ void WishCell::ShowGoods(Node& cell, const Qm::WishInfo& wish) {
 
 int WishCell::ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place) {
   auto& goods = wish.shopbatch->shopid;
-  const int code = place < goods.size() && goods[place] ? ShopDataManager::Instance().GetItem(goods[place])->ID : 0;
+  const int code =
+      place < goods.size() && goods[place] ? ShopDataManager::Instance().GetItem(goods[place])->ID : 0;
   slot.SetActive(code != 0);
   if (!code) return 0;
   auto item = ItemDataManager::Instance().GetItem(code);

@@ -40,8 +40,8 @@ class WishListWindow : public UIWindow {
   AwaitedAnswer payment;
 };
 CLASS(WishListWindow, UIWindow);
-FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk, btnLook, btnClose, needGoldNum,
-       needGermNum, cutOffGrade);
+FIELDS(WishListWindow, WishDetail, labGold, labGerm, labMsg, labLv, head, btnOk, btnLook, btnClose,
+       needGoldNum, needGermNum, cutOffGrade);
 
 void WishListWindow::OnInit() {
   SCRIPTED(WishListWindow, OnInit);
@@ -89,7 +89,8 @@ void WishListWindow::UpdateUI() {
 std::string WishListWindow::GetShowText(std::shared_ptr<ShopItem> si) {
   SCRIPTED(WishListWindow, GetShowText, si);
   constexpr int kPieces = 170, kForEver = 123, kDays = 171;
-  const bool isCounted = ItemDataManager::Instance().GetItem(si->ID)->BagType == static_cast<unsigned>(BagType::NUM);
+  const bool isCounted =
+      ItemDataManager::Instance().GetItem(si->ID)->BagType == static_cast<unsigned>(BagType::NUM);
   return Format(Helper::GetLanguage(isCounted ? kPieces : si->Times == -1 ? kForEver : kDays), si->Times);
 }
 
@@ -105,8 +106,8 @@ void WishListWindow::OnPay() {
   if (RoleManager::Instance().SelfData()->Level < level)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLevelTooLow), level));
   if (!WishDetail->payersn) return RequestPay();
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {Helper::GetLanguage(kAlreadyFulfilled), OnBoolChange(this, &WishListWindow::OnPayOK)});
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kAlreadyFulfilled),
+                                             OnBoolChange(this, &WishListWindow::OnPayOK)});
 }
 
 void WishListWindow::OnPayOK(bool b) {
@@ -133,7 +134,8 @@ void WishListWindow::RequestPay() {
 void WishListWindow::onShopSendRes(const Bytes& ms) {
   SCRIPTED(WishListWindow, onShopSendRes, ms);
   constexpr int kFulfilled = 2465;
-  if (!payment.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res)) return;
+  if (!payment.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res))
+    return;
   TopUI::Instance().ShowTip(kFulfilled);
   ClientMsgDispatcher::Instance().Dispatch(MH_Wish, MA_Wish, {WishDetail->id});
   OnReturn();

@@ -57,7 +57,8 @@ FIELDS(WishPoolWindow, TogAllWish, TogGuyWish, TogMyWish, LabColdTime, mywishman
 
 namespace {
 const std::string kBox = "Container/Mask/Wish/Box/", kView = kBox + "WishPool/DragablePanel";
-constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft = 2170, kFirstStockWish = 2190;
+constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft = 2170,
+              kFirstStockWish = 2190;
 }  // namespace
 
 void WishPoolWindow::OnInit() {
@@ -94,7 +95,8 @@ void WishPoolWindow::InitElement() {
   OnTap(kBox + "BtnWish", {this, &WishPoolWindow::OnWishExplain});
   for (auto* button : {"ButtonMgr", "ButtonunMgr"})
     OnTap(kBox + button, {this, &WishPoolWindow::onWishManagerClick});
-  for (auto& tab : {TogAllWish, TogGuyWish, TogMyWish}) tab->SetChange({this, &WishPoolWindow::OnWishTyeChange});
+  for (auto& tab : {TogAllWish, TogGuyWish, TogMyWish})
+    tab->SetChange({this, &WishPoolWindow::OnWishTyeChange});
   CDTIME = Helper::GetGlobalConfig("WISH_CD");
 }
 
@@ -164,7 +166,8 @@ std::vector<Wish>& WishPoolWindow::WishLst() {
 void WishPoolWindow::UpdateUI() {
   SCRIPTED(WishPoolWindow, UpdateUI);
   if (!isAnswered) return;
-  if (CurWishType != WISH_TYPE::MY_WISH) std::erase_if(WishLst(), [](auto& wish) { return wish->remainsec < 0; });
+  if (CurWishType != WISH_TYPE::MY_WISH)
+    std::erase_if(WishLst(), [](auto& wish) { return wish->remainsec < 0; });
   GetChild(kBox + "Empty")->SetActive(WishLst().empty());
   WishGoLst->setData(static_cast<int>(WishLst().size()),
                      {TableView::ElementBase::Action(this, &WishPoolWindow::setElementUI)});
@@ -178,7 +181,9 @@ void WishPoolWindow::setElementUI(TableView::ElementBase* element) {
 void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   SCRIPTED(WishPoolWindow, FillWishItem, cell, wish);
   auto show = [&](const char* part, bool on) { cell->Find(part)->SetActive(on); };
-  auto write = [&](const char* part, const std::string& text) { cell->Find(part)->Get<Label>()->SetText(text); };
+  auto write = [&](const char* part, const std::string& text) {
+    cell->Find(part)->Get<Label>()->SetText(text);
+  };
   cell->name = std::to_string(wish->id);
   WishCell::ShowOwner(*cell, *wish);
   WishCell::ShowGoods(*cell, *wish);

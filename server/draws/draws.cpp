@@ -2,6 +2,7 @@
 #include <random>
 
 #include "client/config/rows/draws.hpp"
+#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "server/shop/till.hpp"
@@ -116,7 +117,11 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
   answer.lotterylog = player.server.store.Get<Kept::Winners>(1).latest;
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe)};
+void TellMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
+  Players::TellValues(player.server, player.usersn);
+}
+
+const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(TellMoney)};
 
 }  // namespace
 

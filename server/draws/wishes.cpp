@@ -52,9 +52,8 @@ Wish Shown(GameServer& server, const WishInfo& kept) {
 std::vector<Wish> Select(GameServer& server, const std::function<bool(const WishInfo&)>& fits) {
   auto chosen = Pool(server);
   std::erase_if(chosen, [&](auto& wish) { return !fits(*wish); });
-  std::ranges::sort(chosen, std::greater{}, [&](auto& wish) {
-    return std::pair(wish->top && IsOpen(server, *wish), wish->id);
-  });
+  std::ranges::sort(chosen, std::greater{},
+                    [&](auto& wish) { return std::pair(wish->top && IsOpen(server, *wish), wish->id); });
   chosen.resize(std::min(chosen.size(), kMostListed));
   for (auto& wish : chosen) wish = Shown(server, *wish);
   return chosen;
@@ -83,8 +82,8 @@ void LetInhabitantsWish(GameServer& server) {
   auto& people = Inhabitants::All(server);
   for (int i = 0; i < kWishers && std::cmp_less(i, people.size()); ++i) {
     const int usersn = people[i]->usersn;
-    if (std::ranges::any_of(Pool(server),
-                            [&](auto& wish) { return wish->usersn == usersn && Remaining(server, *wish) > 0; }))
+    if (std::ranges::any_of(
+            Pool(server), [&](auto& wish) { return wish->usersn == usersn && Remaining(server, *wish) > 0; }))
       continue;
     ShopBatch goods;
     for (int good = 0; good <= i % 3; ++good) {

@@ -4,7 +4,8 @@
 
 namespace Server::Wishes {
 
-// Marks the wish that a gift names as fulfilled. Refuses unless it is open, and the gift is just what it asks.
+// Marks the wish that a gift names as fulfilled. Refuses unless it is open, and the gift is just what it
+// asks.
 void Fulfil(Session& giver, const Qm::CS_PacketItemShopSendReq& gift);
 
 }  // namespace Server::Wishes

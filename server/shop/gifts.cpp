@@ -55,7 +55,7 @@ void Give(Session& player, const CS_PacketItemShopSendReq& request, CS_PacketIte
   Gifts::Check(player, request.targetsn, bill, request.content);
   Till::Redeem(player, bill, request.itemcode, ERROR_SHOP_SEND_CANNOTUSECARD);
   Gifts::Post(player.server, player.usersn, request.targetsn, bill, request.content,
- request.wishid ? NOTE_TYPE_WISHSEND : NOTE_TYPE_SEND);
+              request.wishid ? NOTE_TYPE_WISHSEND : NOTE_TYPE_SEND);
   Till::Pay(player, bill, ERROR_SHOP_SEND_NO_MONEY);
 }
 

@@ -8,6 +8,6 @@ constexpr std::size_t kLongestWords = 60;
 // Refuses when one player may not give these goods to the other, with these words.
 void Check(Session& giver, int receiver, const Till::Bill& bill, const std::string& words);
 void Post(GameServer& server, int giver, int receiver, const Till::Bill& bill, const std::string& words,
- Qm::NOTE_TYPE type = Qm::NOTE_TYPE::NOTE_TYPE_SEND);
+          Qm::NOTE_TYPE type = Qm::NOTE_TYPE::NOTE_TYPE_SEND);
 
 }  // namespace Server::Gifts

@@ -15,8 +15,8 @@ local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
 -- The preview is made for half a screen; here it has the strip beside the board, which brings its own stand.
 local function placeModel()
   local board = Qm.UIManager.GetWindow 'DragRoleBoardWindow'
-  board:GetChild 'Mask/TopLeftPos':SetLocalPosition(Vector3(-480, 250, 0))
-  board:GetChild 'Mask/BottomRightPos':SetLocalPosition(Vector3(-220, -130, 0))
+  board:GetChild 'Mask/TopLeftPos':SetLocalPosition(Vector3(-480, 268, 0))
+  board:GetChild 'Mask/BottomRightPos':SetLocalPosition(Vector3(-220, -112, 0))
   board:GetChild 'Mask/DragPanel':SetLocalPosition(Vector3(-350, 60, 0))
   board:GetChildComponentLua('Widget', 'Mask/DragPanel'):SetSize(220, 300)
   board:GetChildComponentLua('Sprite', 'Mask/DragPanel/lotteryTaiZi'):SetSprite ''

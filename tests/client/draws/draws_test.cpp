@@ -10,7 +10,6 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
   auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
   const auto rich = diamonds() + 500;
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
-  Shot("square");
   Tap("CommunityWindow/TopRight/Lucky");
   Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
   Shot("reels");
@@ -21,7 +20,8 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
   Until("a result", [&] { return Sees("ShowRewardWindow") || Sees("MessageBoxWindow"); }, 40);
   Seconds(0.5);
   Shot("spun");
-  Tap(Sees("ShowRewardWindow") ? "ShowRewardWindow/Mask/Sign/Right/Board" : "MessageBoxWindow/Mask/Background/OKOne");
+  Tap(Sees("ShowRewardWindow") ? "ShowRewardWindow/Mask/Sign/Right/Board"
+                               : "MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ(diamonds(), rich - 40);
 
   Tap(reels + "Lottery");

@@ -1,8 +1,8 @@
 #include "tests/client/shop/shopping.hpp"
 
 TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
-  const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/", list = box + "WishPool/DragablePanel/Grid/",
-                    tab = "PersonalWindow/Mask/Page/Wishes/";
+  const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
+                    list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
   Pick(0);
   Open("CartWindow");
   Tap(kCart + "Wish");
