@@ -27,6 +27,9 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/work_lead.hpp"
+#include "client/model/guide/guide_manager.hpp"
+#include "client/core/guide_trigger.hpp"
+#include "client/config/rows/guides.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -159,8 +162,14 @@ void Upstairs::ReportGain(const std::string& source, const std::vector<int>& ite
   AliCollection::gainItems(source, items, counts);
 }
 
-bool Upstairs::IsGuiding() { return Elsewhere::Get("GuideManager.IsGuiding", false); }
+bool Upstairs::IsGuiding() { return GuideManager::Exists() && GuideManager::Instance().IsGuiding(); }
 
-bool Upstairs::MayOpenWindow(const std::string& window, std::string&) {
-  return Elsewhere::Get("GuideManager.CheckCanOpenWindow", true, {window});
+bool Upstairs::MayOpenWindow(const std::string& window, std::string& tip) {
+  return GuideManager::Instance().CheckCanOpenWindow(window, tip);
 }
+
+void Upstairs::AddGuideStep(const Value& row) {
+  GuideManager::Instance().AddGuideConfig(row.To<GuideManager::Step>());
+}
+
+void Upstairs::ClearGuideSteps() { GuideManager::Instance().ClearGuideConfig(); }

@@ -1,8 +1,8 @@
 #include "client/config/special_tables.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/protocol/members.hpp"
+#include "client/core/guide_trigger.hpp"
 
 CLASS(DataRechargeLoader, QmUtils::HashTable);
 CLASS(DataStarRewardLoader, QmUtils::ConfigLoaderBase);
@@ -51,11 +51,11 @@ int DataStarRewardLoader::GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, in
 
 void DataGuideLoader::Clear() {
   SCRIPTED(DataGuideLoader, Clear);
-  Elsewhere::Call("GuideManager.ClearGuideConfig");
+  Upstairs::ClearGuideSteps();
 }
 
 bool DataGuideLoader::OnGetUnit(Value row) {
   SCRIPTED(DataGuideLoader, OnGetUnit, row);
-  Elsewhere::Call("GuideManager.AddGuideConfig", {row});
+  Upstairs::AddGuideStep(row);
   return true;
 }

@@ -15,7 +15,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100, kMostGuides = 200;
+constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100;
 constexpr int kStarSigns = 12, kSkin = 330;
 constexpr int kDay = 24 * 60 * 60;
 
@@ -98,20 +98,8 @@ void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
   Inviter(player, request.mask);
 }
 
-void ListGuides(Session& player, const CS_PacketIntroInfoReq&, CS_PacketIntroInfoRes& answer) {
-  answer.introlist = player.My<Kept::Character>().guides;
-}
-
-void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_PacketIntroUpdateRes&) {
-  auto& guides = player.My<Kept::Character>().guides;
-  if (std::ranges::count(guides, request.intro)) return;
-  Require(request.intro >= 0 && guides.size() < kMostGuides, ERROR_OPERATE_FAILED);
-  guides.push_back(request.intro);
-}
-
 const Handlers kProfile{Answer(Create),     Answer(Modify),    On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-                        Answer(TellCode),   Answer(CheckCode), Answer(ListGuides),
-                        Answer(FinishGuide)};
+                        Answer(TellCode),   Answer(CheckCode)};
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
+#include "server/player/guide.hpp"
 
 namespace {
 
@@ -20,12 +21,14 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
   --uploads build/home/uploads      where the files that players upload are kept
   --media-key KEY                   scrambles their forms; the clients' setting "MediaKey" must agree
   --feedback-key KEY                signs the forms of customer service; so must their "FeedbackKey"
+  --guide on                        off: newcomers do not meet the novice guide
   --help                            this text
 )";
 
 struct Choices {
   ServerOptions server{.port = 7700, .database = "build/home/server.db"};
   int http = 7090;
+  std::string guide = "on";
   std::string uploads = "build/home/uploads", mediaKey{MediaForm::kUsualKey};
   std::string feedbackKey{FeedbackForm::kUsualKey};
 };
@@ -37,7 +40,7 @@ Choices Read(std::span<char*> words) {
   const std::map<std::string, std::string*> texts{
       {"--address", &choices.server.address},   {"--database", &choices.server.database},
       {"--files", &choices.server.content},     {"--uploads", &choices.uploads},
-      {"--feedback-key", &choices.feedbackKey}, {"--media-key", &choices.mediaKey}};
+      {"--feedback-key", &choices.feedbackKey}, {"--media-key", &choices.mediaKey}, {"--guide", &choices.guide}};
   const std::map<std::string, int*> ports{{"--port", &choices.server.port}, {"--http", &choices.http}};
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";
@@ -51,6 +54,7 @@ Choices Read(std::span<char*> words) {
     if (port < 0 || port > kLastPort) throw std::invalid_argument(value + " is no port.");
     *ports.at(name) = port;
   }
+  if (choices.guide != "on" && choices.guide != "off") throw std::invalid_argument("--guide is on or off.");
   choices.server.tables = choices.server.content + "/tables";
   return choices;
 }
@@ -61,6 +65,7 @@ void Serve(const Choices& choices) {
   for (int signal : {SIGINT, SIGTERM}) sigaddset(&ends, signal);
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
   GameServer server(choices.server);
+  server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = choices.guide == "on"; });
   HttpServer web(choices.http, choices.server.address);
   ServeUpdates(web, choices.server.content, server.Port());
   ServeMedia(web, server, choices.uploads, choices.mediaKey);

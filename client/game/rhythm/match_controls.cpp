@@ -1,6 +1,5 @@
 // The pads of the match's screen, who comes and goes, and the ways out of a match.
 #include "client/chat/horns/super_horn.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
@@ -17,6 +16,7 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "client/model/guide/guide_manager.hpp"
 
 using Qm::UIManager;
 
@@ -68,7 +68,7 @@ void DanceGame::OnRoleEnterRoom(Args pars) {
   m_ArrowGrid->node->Parent()->SetActive(!playback);
   if (playback) {
     const bool taught = (DanceMovieMgr::Instance().IsGuide && DanceMovieMgr::Instance().IsPlaying) ||
-                        Elsewhere::Get("GuideManager.IsForceGuiding", false);
+                        GuideManager::Instance().IsForceGuiding();
     m_labWatchCount->node->SetActive(false);
     _replayBack->node->SetActive(!taught);
     return;

@@ -1,6 +1,5 @@
 #include "client/game/songs/dance_song_item.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/game/tester/notes_test.hpp"
@@ -8,6 +7,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "engine/widgets/image.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/label.hpp"
@@ -22,7 +22,7 @@ namespace {
 constexpr int kAnySong = 310, kStars = 3;
 constexpr int kHeaviestSort = 50000;  // the list is ordered by the names of its rows
 
-bool IsForceGuiding() { return Elsewhere::Get("GuideManager.IsForceGuiding", false); }
+bool IsForceGuiding() { return GuideManager::Instance().IsForceGuiding(); }
 
 std::shared_ptr<Texture> Cover(const DanceSongData* song) {
   auto pathOf = [](auto name) {

@@ -1,6 +1,5 @@
 #include "client/karaoke/round/sing_controller.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -15,6 +14,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "engine/assets/text_asset.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/settings.hpp"
@@ -208,7 +208,7 @@ void SingController::LoadMaAudioCallBack(Value clip) {
     timers.AddFarmeTimer(1, {this, &SingController::delayStartReplay});
   else if (_isBegin)
     Run(PlayAudio());
-  else if (_isSinger && !(ways.hasVoice && Elsewhere::Get("GuideManager.IsForceGuiding", false)))
+  else if (_isSinger && !(ways.hasVoice && GuideManager::Instance().IsForceGuiding()))
     timers.AddTimer(kStartDelay, {this, &SingController::OnGameStart});
 }
 

@@ -28,6 +28,7 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "engine/device/settings.hpp"
 
 using namespace Qm;
@@ -43,7 +44,7 @@ bool IsOpen(std::initializer_list<const char*> windows) {
   });
 }
 
-bool InForcedGuide() { return Elsewhere::Get("GuideManager.IsForceGuiding", false); }
+bool InForcedGuide() { return GuideManager::Instance().IsForceGuiding(); }
 
 }  // namespace
 
@@ -107,7 +108,7 @@ void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
   Elsewhere::Call("PetManager.petInfoReq");
   TaskManager::Instance().GetTaskInfos();
-  Elsewhere::Call("GuideManager.GetGuideInfoReq");
+  GuideManager::Instance().GetGuideInfoReq();
   GetSelfUserInfoReq();
   GetInviteMaskReq();
 }
@@ -220,7 +221,7 @@ void GameNetHandler::NoticeUpdateInfoRes(const Bytes& stream) {
 void GameNetHandler::NoticeBagChangedRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, NoticeBagChangedRes, stream);
   GetSelfUserInfoReq();
-  if (!Elsewhere::Get("GuideManager.CheckCanOpenWindow", true, {"PetWindow"}))
+  if (std::string tip; !GuideManager::Instance().CheckCanOpenWindow("PetWindow", tip))
     Elsewhere::Call("PetManager.petInfoReq");
 }
 

@@ -1,11 +1,11 @@
 #include "client/model/shop/shop_data_manager.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/model/friends/boards.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/model/guide/guide_manager.hpp"
 
 using namespace Qm;
 
@@ -87,7 +87,7 @@ void ShopDataManager::Clear() { SCRIPTED(ShopDataManager, Clear); }
 
 int ShopDataManager::Comepare(Entry left, Entry right) {
   SCRIPTED(ShopDataManager, Comepare, left, right);
-  const auto rank = Elsewhere::Get("GuideManager.IsForceGuiding", false) ? GuidedRank : Rank;
+  const auto rank = GuideManager::Instance().IsForceGuiding() ? GuidedRank : Rank;
   return SmallerFirst(rank(*right), rank(*left));
 }
 

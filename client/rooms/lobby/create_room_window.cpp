@@ -1,7 +1,6 @@
 #include "client/rooms/lobby/create_room_window.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -10,6 +9,7 @@
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/base/random.hpp"
 
@@ -62,7 +62,7 @@ void CreateRoomWindow::OnOpen(Args pars) {
   OnTap("Ensure", {this, &CreateRoomWindow::OnClickOK});
   OnTap("Cancel", {this, &CreateRoomWindow::OnClickCancel});
   // A lesson wants no visitors.
-  if (Elsewhere::Get("GuideManager.IsForceGuiding", false))
+  if (GuideManager::Instance().IsForceGuiding())
     _roomPwd->SetValue(std::to_string(Random(100000, 1000000)));
 }
 

@@ -16,6 +16,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "client/model/guide/guide_manager.hpp"
 
 using Qm::ROOMKIND;
 using Qm::UIManager;
@@ -41,7 +42,7 @@ constexpr int kCountSteps = 24, kCountSound = 2041, kBackgroundEffect = 48;
 constexpr double kCountTick = 0.0625, kAfterStars = 0.2, kBetweenRows = 0.15;
 constexpr int kFallingNotes = 2;
 
-bool IsGuided() { return Elsewhere::Get("GuideManager.IsForceGuiding", false); }
+bool IsGuided() { return GuideManager::Instance().IsForceGuiding(); }
 
 Routine Played(Ref<Animator> animator) {
   while (animator && animator->NormalizedTime() < 1) co_await NextFrame();

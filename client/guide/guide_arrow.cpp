@@ -1,0 +1,83 @@
+// The weak guide: an arrow with a few words beside a control, which stands in nobody's way.
+#include "client/guide/guide_parts.hpp"
+#include "engine/graphics/screen.hpp"
+
+// On the control: tells the arrow when it goes.
+class GuideArrowTarget : public LuaBehaviour {
+ public:
+  void OnDisable() override {
+    if (onHide) onHide();
+  }
+  Callback<void()> onHide;
+};
+
+CLASS(GuideArrowTarget, LuaBehaviour);
+
+class GuideArrow : public LuaBehaviour {
+ public:
+  void SetInfo(Node* go, std::string str);
+  void ClickBtnCallback();
+  void ClickTargetCallBack(Node*) { ClickBtnCallback(); }
+  void OnTargetHide();
+  void OnDisable() override { OnTargetHide(); }
+  void Update() override;
+
+  bool hasSendClose = false;
+
+ private:
+  void ComeToFront();
+  Ref<Node> target;
+  Vector3 offset{0};
+};
+
+CLASS(GuideArrow, LuaBehaviour);
+FIELDS(GuideArrow, hasSendClose);
+
+void GuideArrow::SetInfo(Node* go, std::string str) {
+  SCRIPTED(GuideArrow, SetInfo, go, str);
+  hasSendClose = false;
+  target = go;
+  offset = node->LocalPosition() - go->LocalPosition();
+  go->GetOrAdd<GuideArrowTarget>()->onHide = {this, &GuideArrow::OnTargetHide};
+  if (auto* button = go->Get<Button>())
+    button->onClick.Add({this, &GuideArrow::ClickBtnCallback});
+  else
+    Listener::Get(go)->onClick.Add({this, &GuideArrow::ClickTargetCallBack});
+  ComeToFront();
+  node->GetInChildren<Label>()->SetText(str);
+  Update();
+}
+
+void GuideArrow::ComeToFront() {
+  Node* branch = node;
+  while (branch->Parent() && branch->Parent()->Parent() && !branch->Parent()->Get<InterfaceCamera>())
+    branch = branch->Parent();
+  int depth = 0;
+  for (Panel* panel : branch->AllInChildren<Panel>()) depth = std::max(depth, panel->Depth());
+  node->Get<Panel>()->SetDepth(depth + 1);
+}
+
+// It lies on the side of the control that has more room, with its words on the screen.
+void GuideArrow::Update() {
+  constexpr float kToArrow = 34, kToWords = 100;
+  if (!target) return;
+  node->SetLocalPosition(target->LocalPosition() + offset);
+  auto* widget = target->Get<Widget>();
+  const float edge = widget ? static_cast<float>(widget->Height()) / 2 : 0;
+  const float side = GuideParts::ScreenPointOf(target.get()).y > static_cast<float>(Screen::Height()) / 2 ? -1 : 1;
+  Node *pointer = node->Find("Pointer"), *words = node->Find("Words");
+  pointer->SetLocalPosition({0, side * (edge + kToArrow), 0});
+  pointer->SetLocalAngles({0, 0, side > 0 ? 0 : 180});
+  words->SetLocalPosition(
+      {GuideParts::KeptOnScreen(0, words->Get<Widget>()->LocalSize().x, node), side * (edge + kToWords), 0});
+}
+
+void GuideArrow::ClickBtnCallback() {
+  SCRIPTED(GuideArrow, ClickBtnCallback);
+  if (!hasSendClose) GuideParts::Answer({0});
+}
+
+void GuideArrow::OnTargetHide() {
+  SCRIPTED(GuideArrow, OnTargetHide);
+  if (!std::exchange(hasSendClose, true)) ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideCloseWeak, {});
+}

@@ -1,0 +1,33 @@
+#include "client/guide/guide_parts.hpp"
+
+#include "client/model/songs/music_manager.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/sound/audio_mixer.hpp"
+
+Vector2 GuideParts::ScreenPointOf(Node* target) {
+  auto* interface = InterfaceRoot::Of(target) ? InterfaceCamera::For(target) : nullptr;
+  Camera* camera = interface ? interface->GetCamera() : Camera::Main();
+  auto* widget = target->Get<Widget>();
+  return camera ? Vector2(camera->WorldToScreen(widget ? widget->WorldCenter() : target->Position()))
+                : Vector2(0);
+}
+
+Vector3 GuideParts::LocalPointOf(Vector2 screenPoint, Node* space) {
+  Camera* camera = InterfaceCamera::For(space)->GetCamera();
+  return {Vector2(space->ToLocal(camera->ScreenToWorld(Vector3(screenPoint, 0)))), 0};
+}
+
+float GuideParts::KeptOnScreen(float x, float width, Node* space) {
+  constexpr float kMargin = 12;
+  const float left = LocalPointOf(Vector2(0), space).x, right = LocalPointOf(Vector2(Screen::Width(), 0), space).x;
+  return std::max(left + kMargin + width / 2, std::min(x, right - kMargin - width / 2));
+}
+
+void GuideParts::GiveVoice(AudioSource& source) {
+  if (auto mixer = MusicManager::Mixer()) source.group = mixer->FindGroup("npc");
+}
+
+void GuideParts::Answer(Args answer) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideNext, std::move(answer));
+}

@@ -1,0 +1,344 @@
+#include "client/model/guide/guide_manager.hpp"
+
+#include "client/config/rows/guides.hpp"
+#include "client/core/elsewhere.hpp"
+#include "client/core/guide_trigger.hpp"
+#include "client/core/path_manager.hpp"
+#include "client/model/guide/judgment.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/guide_units.hpp"
+#include "client/resources/resource_loader.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/templates/template.hpp"
+
+using namespace Qm;
+
+CLASS(GuideManager, LuaObjectBase);
+FIELDS(GuideManager, openGuide, unfinishForceGuides, unfinishOptionGuides, finishGuides, curentGuide);
+
+namespace {
+
+const std::string kMask = "GuideMaskWindow";
+constexpr int kFinishesAtStart = 1, kFinishesAtEnd = 2;
+constexpr float kLookSeconds = 0.25f;
+constexpr int kMostLooksInVain = 60;  // enough for a room to load
+
+void Raise(MsgHandle handle, MsgAction action, Args pars = {}) {
+  ClientMsgDispatcher::Instance().Dispatch(handle, action, std::move(pars));
+}
+
+GuideType TypeOf(const NoviceGuide& step) { return static_cast<GuideType>(step.type); }
+
+std::string WindowOf(const NoviceGuide& step) {
+  switch (TypeOf(step)) {
+    case GuideType::GT_Choose: return "GuideStartWindow";
+    case GuideType::GT_Dialog: return "GuideWindow";
+    case GuideType::GT_Finger: return "Guide2Window";
+    default: return "";
+  }
+}
+
+bool LacksControl(const NoviceGuide& step) {
+  return TypeOf(step) == GuideType::GT_Finger && (step.target.empty() || !World::Find(step.target));
+}
+
+bool IsOpen(const std::string& window) {
+  return std::ranges::count(UIManager::Instance().OpeningHoverWindow(), window) > 0;
+}
+
+void MoveCamera(const NoviceGuide& step) {
+  if ((step.cameraPos.empty() && step.cameraRot.empty()) || !Camera::Main()) return;
+  Node* camera = Camera::Main()->node;
+  if (!step.cameraPos.empty()) camera->SetLocalPosition(Helper::ParseVector3(step.cameraPos));
+  if (!step.cameraRot.empty()) camera->SetLocalAngles(Helper::ParseVector3(step.cameraRot));
+  Raise(MH_Building, MA_Refresh);
+}
+
+}  // namespace
+
+GuideManager::GuideManager() {
+  messages.emplace_back(Client::Dispatcher(), CS_PacketIntroInfoRes::kFamily, CS_PacketIntroInfoRes::kMessage,
+                        HandleMsgCallback(this, &GuideManager::onGuideInfoRes));
+  messages.emplace_back(Client::Dispatcher(), CS_PacketIntroUpdateRes::kFamily,
+                        CS_PacketIntroUpdateRes::kMessage,
+                        HandleMsgCallback(this, &GuideManager::onGuideUpdateRes));
+  events.emplace_back(MH_Guide, MA_GuideActive, ClinetMessage(this, &GuideManager::OnActiveGuide));
+  events.emplace_back(MH_Guide, MA_GuideTrigger, ClinetMessage(this, &GuideManager::OnTriggerWindow));
+  events.emplace_back(MH_Guide, MA_GuideNext, ClinetMessage(this, &GuideManager::OnGuideNext));
+  events.emplace_back(MH_Guide, MA_GuideCloseWeak, ClinetMessage(this, &GuideManager::OnGuideCloseWeak));
+  events.emplace_back(MH_RESET, MA_RESET, ClinetMessage(this, &GuideManager::AppReset));
+  // Rooms and requests are lost with the line: the unit begins anew where it can.
+  events.emplace_back(MH_Reconnect, MA_Refresh, ClinetMessage([this](Args news) {
+                        if (news.Get<bool>(1, false)) EndGuide();
+                      }));
+}
+
+bool GuideManager::IsGuiding() {
+  SCRIPTED(GuideManager, IsGuiding);
+  return curentGuide != nullptr;
+}
+
+bool GuideManager::IsForceGuiding() {
+  SCRIPTED(GuideManager, IsForceGuiding);
+  const auto unit = curentGuide ? guideUnits.find(curentGuide->unit) : guideUnits.end();
+  return unit != guideUnits.end() && unit->second.front()->force;
+}
+
+bool GuideManager::CheckCanOpenWindow(std::string winName, std::string& tip) {
+  SCRIPTED(GuideManager, CheckCanOpenWindow, winName, tip);
+  tip.clear();
+  return true;
+}
+
+// Units
+
+void GuideManager::AddGuideConfig(Step guide) {
+  SCRIPTED(GuideManager, AddGuideConfig, guide);
+  guideConfigs[guide->id] = guide;
+  guideUnits[guide->unit].push_back(guide);
+}
+
+void GuideManager::ClearGuideConfig() {
+  SCRIPTED(GuideManager, ClearGuideConfig);
+  guideConfigs.clear();
+  guideUnits.clear();
+  unfinishForceGuides.clear();
+  unfinishOptionGuides.clear();
+}
+
+void GuideManager::GetGuideInfoReq() {
+  SCRIPTED(GuideManager, GetGuideInfoReq);
+  Client::Send<CS_PacketIntroInfoReq>();
+}
+
+void GuideManager::onGuideInfoRes(const Bytes& ms) {
+  SCRIPTED(GuideManager, onGuideInfoRes, ms);
+  unfinishForceGuides.clear();
+  unfinishOptionGuides.clear();
+  finishGuides = Message::Read<CS_PacketIntroInfoRes>(ms)->introlist;
+  if (std::ranges::count(finishGuides, GuideUnits::kAll)) {
+    openGuide = false;
+    return;
+  }
+  for (auto& [unit, steps] : guideUnits)
+    if (!std::ranges::count(finishGuides, unit))
+      (steps.front()->force ? unfinishForceGuides : unfinishOptionGuides).push_back(unit);
+}
+
+void GuideManager::UpdateGuideReq(int unit) {
+  SCRIPTED(GuideManager, UpdateGuideReq, unit);
+  Client::Send<CS_PacketIntroUpdateReq>([&](auto& request) { request.intro = unit; });
+}
+
+void GuideManager::onGuideUpdateRes(const Bytes& ms) {
+  SCRIPTED(GuideManager, onGuideUpdateRes, ms);
+  Helper::CheckServerErrorCode(Message::Read<CS_PacketIntroUpdateRes>(ms)->res);
+}
+
+void GuideManager::FinishiGuide() {
+  SCRIPTED(GuideManager, FinishiGuide);
+  if (!curentGuide) return;
+  std::erase(curentGuide->force ? unfinishForceGuides : unfinishOptionGuides, curentGuide->unit);
+  finishGuides.push_back(curentGuide->unit);
+  UpdateGuideReq(curentGuide->unit);
+}
+
+// Beginning a step
+
+bool GuideManager::GetActiveGuide(Step guide) {
+  SCRIPTED(GuideManager, GetActiveGuide, guide);
+  const auto me = RoleManager::Instance().SelfData();
+  if (!me || me->Level < guide->needLevel || me->Level >= guide->expireLevel) return false;
+  const auto holds = [](const std::string& condition, const std::vector<int>& list) {
+    return condition.empty() || JudgmentExpression(condition, list).Judgment();
+  };
+  return holds(guide->guideCondition, finishGuides) &&
+         holds(guide->taskCondition, Elsewhere::Get("TaskManager.canGetTasks", std::vector<int>())) &&
+         holds(guide->taskFinishCondition, Elsewhere::Get("TaskManager.finishiTasks", std::vector<int>())) &&
+         (guide->itemCondition.empty() || ItemJudgmentExpression(guide->itemCondition).Judgment()) &&
+         (guide->itemTypeCondition.empty() || ItemTypeJudgmentExpression(guide->itemTypeCondition).Judgment()) &&
+         (guide->petCondition.empty() || Elsewhere::Get("PetManager.petExist", false));
+}
+
+void GuideManager::OnActiveGuide(Args args) {
+  SCRIPTED(GuideManager, OnActiveGuide, args);
+  if (!openGuide || curentGuide) return;
+  std::vector<Step> candidates;
+  if (args.size() == 2) {
+    for (int id : {args.Get<int>(0), args.Get<int>(1)})
+      if (guideConfigs.contains(id)) candidates.push_back(guideConfigs[id]);
+  } else {
+    for (auto* units : {&unfinishForceGuides, &unfinishOptionGuides})
+      for (int unit : *units) candidates.push_back(guideUnits.at(unit).front());
+  }
+  const auto found = std::ranges::find_if(candidates, [this](auto& step) { return GetActiveGuide(step); });
+  if (found == candidates.end()) return;
+  curentGuide = *found;
+  ActiveGuide();
+  Raise(MH_BuildName, MA_Refresh);
+}
+
+void GuideManager::ActiveGuide() {
+  SCRIPTED(GuideManager, ActiveGuide);
+  const Step step = curentGuide;
+  if (!step) return;
+  isDue = false;
+  looksInVain = 0;
+  if (!step->force && isOpenGuideMaskWindow) CloseGuideWindow();
+  SetMask(step->force);
+  MoveCamera(*step);
+  if (step->finishType == kFinishesAtStart) FinishiGuide();
+  auto& timers = TimerManager::Instance();
+  timers.DelTimer({this, &GuideManager::WaiteTriggerGuide});
+  if (step->triggerType == static_cast<int>(GuideTriggerType::GTT_Immediately))
+    timers.AddFarmeTimer(1, {this, &GuideManager::WaiteTriggerGuide});
+  timers.DelTimer({this, &GuideManager::Watch});
+  timers.AddTimer(kLookSeconds, {this, &GuideManager::Watch});
+}
+
+void GuideManager::OnTriggerWindow(Args args) {
+  SCRIPTED(GuideManager, OnTriggerWindow, args);
+  const auto type = args.Get<GuideTriggerType>(0);
+  if (!curentGuide || static_cast<int>(type) != curentGuide->triggerType ||
+      args.Get<std::string>(1) != curentGuide->triggerParam)
+    return;
+  if (type == GuideTriggerType::GTT_GetServerMsg)  // behind the message's own handlers
+    TimerManager::Instance().AddFarmeTimer(1, {this, &GuideManager::WaiteTriggerGuide});
+  else
+    ShowGuideUI();
+}
+
+void GuideManager::WaiteTriggerGuide(Args args) {
+  SCRIPTED(GuideManager, WaiteTriggerGuide, args);
+  ShowGuideUI();
+}
+
+// Showing it
+
+void GuideManager::ShowGuideUI() {
+  SCRIPTED(GuideManager, ShowGuideUI);
+  const Step step = curentGuide;
+  if (!step) return;
+  isDue = true;
+  if (TypeOf(*step) == GuideType::GT_Arrow) return ShowWeakGuide();
+  if (TypeOf(*step) == GuideType::GT_Empty) return OnGuideNext({});
+  const std::string window = WindowOf(*step);
+  if (window.empty()) return GiveUp(Format("guide : {0} 's type is error!", step->id));
+  if (LacksControl(*step)) return CloseGuideWindow();  // it may be on its way: see Watch
+  if (window != openingGuideWindow) CloseGuideWindow();
+  SetMask(step->force);
+  openingGuideWindow = window;
+  UIManager::OpenWindow(window);
+  Raise(MH_Guide, MA_GuideShow, {step});
+}
+
+std::shared_ptr<Template> GuideManager::WeakGuidePfb() {
+  if (!weakGuidePfb)
+    weakGuidePfb = ResourceLoader::Load<Template>(PathManager::Instance().GetUIPrefabPath("GuideArrow.prefab"));
+  return weakGuidePfb;
+}
+
+void GuideManager::ShowWeakGuide() {
+  SCRIPTED(GuideManager, ShowWeakGuide);
+  const Step step = curentGuide;
+  if (!step) return;
+  if (weakGuideGo) DestroyNow(weakGuideGo.get());
+  if (step->target.empty()) return GiveUp(Format("The target of the guide : {0} is empty!", step->id));
+  Node* target = World::Find(step->target);
+  if (!target || !WeakGuidePfb()) return GiveUp("Can't find the target : " + step->target);
+  weakGuideGo = weakGuidePfb->Instantiate(target->Parent());
+  weakGuideGo->SetLayerOfTree(target->layer);
+  weakGuideGo->SetLocalPosition(target->LocalPosition() + Vector3(Helper::ParseVector2(step->fixPos), 0));
+  weakGuideGo->Tell("SetInfo", {target, step->content});
+}
+
+// A change of scene closes the guide's windows, a control comes late or goes, a request is refused.
+void GuideManager::Watch(Args) {
+  const Step step = curentGuide;
+  if (!step) return;
+  TimerManager::Instance().AddTimer(kLookSeconds, {this, &GuideManager::Watch});
+  if (!isDue && !step->force) return;  // it stands in nobody's way
+  if (isDue && WindowOf(*step).empty()) return;
+  if (isDue && !LacksControl(*step)) {
+    looksInVain = 0;
+    if (!IsOpen(WindowOf(*step))) ShowGuideUI();
+  } else if (++looksInVain > kMostLooksInVain) {
+    GiveUp(isDue ? "can't find target : " + step->target
+                 : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
+  } else {
+    CloseGuideWindow();
+  }
+}
+
+// Leaving it
+
+void GuideManager::OnGuideNext(Args args) {
+  SCRIPTED(GuideManager, OnGuideNext, args);
+  const Step step = curentGuide;
+  if (!step) return;
+  const bool isChoice = args.size() > 0 && args[0].Is<bool>();
+  if (args.size() > 0 && !isChoice) {
+    if (!args[0].Is<int>()) return LogError("The parma is error!");
+    showNextWeakGuide = true;
+  }
+  if (step->specialOperation) Raise(MH_Guide, MA_GuideSpecialOperation, {step->specialOperation});
+  if (step->finishType == kFinishesAtEnd) FinishiGuide();
+
+  curentGuide = nullptr;
+  const int id = isChoice && args.Get<bool>(0) ? step->nextEx : step->next;
+  if (!isChoice && step->next && step->nextEx) {
+    OnActiveGuide({step->next, step->nextEx});
+  } else if (id && guideConfigs.contains(id)) {
+    curentGuide = guideConfigs[id];
+    ActiveGuide();
+  } else if (id) {
+    LogError(Format("can't find guide : {0}", id));
+  }
+  if (!curentGuide) EndGuide();
+}
+
+void GuideManager::OnGuideCloseWeak(Args args) {
+  SCRIPTED(GuideManager, OnGuideCloseWeak, args);
+  TimerManager::Instance().AddFarmeTimer(1, {this, &GuideManager::WaitCloseWeakGuide});
+}
+
+void GuideManager::WaitCloseWeakGuide(Args args) {
+  SCRIPTED(GuideManager, WaitCloseWeakGuide, args);
+  const bool wasPressed = std::exchange(showNextWeakGuide, false);
+  if (!wasPressed && curentGuide && TypeOf(*curentGuide) == GuideType::GT_Arrow) EndGuide();
+}
+
+void GuideManager::GiveUp(const std::string& why) {
+  LogError(why);
+  std::erase(unfinishForceGuides, curentGuide->unit);
+  std::erase(unfinishOptionGuides, curentGuide->unit);
+  EndGuide();
+}
+
+void GuideManager::EndGuide() {
+  curentGuide = nullptr;
+  if (weakGuideGo) DestroyNow(weakGuideGo.get());
+  SetMask(false);
+  CloseGuideWindow();
+}
+
+void GuideManager::CloseGuideWindow() {
+  if (!openingGuideWindow.empty()) UIManager::CloseWindow(std::exchange(openingGuideWindow, ""), true);
+}
+
+void GuideManager::SetMask(bool on) {
+  const bool wasOn = std::exchange(isOpenGuideMaskWindow, on);
+  if (on)
+    UIManager::OpenWindow(kMask);
+  else if (wasOn)
+    UIManager::CloseWindow(kMask, true);
+}
+
+// The steps stay: their table is read only once.
+void GuideManager::AppReset(Args args) {
+  SCRIPTED(GuideManager, AppReset, args);
+  EndGuide();
+  openGuide = true;
+  unfinishForceGuides.clear();
+  unfinishOptionGuides.clear();
+}

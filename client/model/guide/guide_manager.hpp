@@ -1,0 +1,67 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/net/msg_dispatcher.hpp"
+
+class Node;
+class Template;
+namespace Qm {
+struct NoviceGuide;
+}
+
+ENUM(GuideType, GT_Choose, GT_Dialog, GT_Finger, GT_Arrow, GT_Empty);
+
+// Leads a newcomer through the steps of the table NoviceGuide, and tells the server which units are finished.
+// The scripts say when a unit may begin (MA_GuideActive); windows and arrows show a step and report the answer
+// (MA_GuideNext).
+class GuideManager : public Singleton<GuideManager> {
+ public:
+  using Step = std::shared_ptr<Qm::NoviceGuide>;
+  GuideManager();
+
+  bool IsGuiding();
+  bool IsForceGuiding();
+  bool CheckCanOpenWindow(std::string winName, std::string& tip);
+  void AddGuideConfig(Step guide);
+  void ClearGuideConfig();
+  void GetGuideInfoReq();
+  void UpdateGuideReq(int unit);
+  bool GetActiveGuide(Step guide);  // its conditions hold
+
+  bool openGuide = true;  // false: the server has switched the guide off
+  std::map<int, Step> guideConfigs;
+  std::map<int, std::vector<Step>> guideUnits;
+  std::vector<int> unfinishForceGuides, unfinishOptionGuides, finishGuides;
+  Step curentGuide;
+
+ private:
+  void onGuideInfoRes(const Bytes& ms);
+  void onGuideUpdateRes(const Bytes& ms);
+  void OnActiveGuide(Args args);
+  void ActiveGuide();
+  void FinishiGuide();
+  void OnTriggerWindow(Args args);
+  void WaiteTriggerGuide(Args args);
+  void ShowGuideUI();
+  void ShowWeakGuide();
+  std::shared_ptr<Template> WeakGuidePfb();
+  void OnGuideNext(Args args);
+  void OnGuideCloseWeak(Args args);
+  void WaitCloseWeakGuide(Args args);
+  void AppReset(Args args);
+
+  void Watch(Args);                      // so that no step holds the player for good
+  void GiveUp(const std::string& why);   // the unit rests until the next sign-in
+  void EndGuide();                       // no step, and nothing left on the screen
+  void CloseGuideWindow();
+  void SetMask(bool on);
+
+  std::string openingGuideWindow;
+  bool isOpenGuideMaskWindow = false, showNextWeakGuide = false;
+  std::shared_ptr<Template> weakGuidePfb;
+  Ref<Node> weakGuideGo;
+  bool isDue = false;  // the step's trigger has come
+  int looksInVain = 0;
+  std::vector<Qm::MsgListening> messages;
+  std::vector<Listening> events;
+};

@@ -1,0 +1,36 @@
+#pragma once
+// The conditions of guide steps: numbers joined by & and |, with ! and parentheses. Operators have no rank and
+// group from the right: "1 & 2 | 3" is 1 and (2 or 3).
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class AbstractJudgment {
+ public:
+  virtual ~AbstractJudgment() = default;
+  virtual bool Judgment() const = 0;
+};
+
+// What the three families share. They differ in what they ask about a number, which they do at each Judgment.
+class ConditionExpression : public AbstractJudgment {
+ public:
+  using Test = std::function<bool(int)>;
+  ConditionExpression(std::string expression, Test test);
+  bool Judgment() const override;  // one that is badly written logs an error and is false
+
+ private:
+  std::unique_ptr<AbstractJudgment> CreateExpression(const std::string& operand) const;
+  Test test;
+  std::unique_ptr<AbstractJudgment> node;
+};
+
+struct JudgmentExpression : ConditionExpression {  // the list holds the number; it must outlive this
+  JudgmentExpression(std::string expression, const std::vector<int>& list);
+};
+struct ItemJudgmentExpression : ConditionExpression {  // the bag holds that item
+  explicit ItemJudgmentExpression(std::string expression);
+};
+struct ItemTypeJudgmentExpression : ConditionExpression {  // the bag holds an item of that type
+  explicit ItemTypeJudgmentExpression(std::string expression);
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+// Units of the novice guide that mean something to the server.
+namespace GuideUnits {
+constexpr int kPresent = 2;   // brings the newcomer's present
+constexpr int kAll = 999999;  // among the finished ones, it switches the guide off
+}  // namespace GuideUnits

@@ -1,0 +1,37 @@
+// What a player has finished of the novice guide, and its present.
+#include "server/player/guide.hpp"
+
+#include "client/protocol/guide_units.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr std::size_t kMostGuides = 200;
+constexpr int kPresentGold = 500;  // as the guide says in the table NoviceGuide
+
+bool IsOn(Session& player) { return player.server.notes.Of<NoviceGuiding>().isOn; }
+
+void ListGuides(Session& player, const CS_PacketIntroInfoReq&, CS_PacketIntroInfoRes& answer) {
+  answer.introlist = player.My<Kept::Character>().guides;
+  if (!IsOn(player)) answer.introlist.push_back(GuideUnits::kAll);
+}
+
+void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_PacketIntroUpdateRes&) {
+  auto& guides = player.My<Kept::Character>().guides;
+  if (std::ranges::count(guides, request.intro)) return;
+  Require(request.intro >= 0 && guides.size() < kMostGuides, ret_error_code::ERROR_OPERATE_FAILED);
+  guides.push_back(request.intro);
+  if (request.intro == GuideUnits::kPresent && IsOn(player))
+    Wallet::Give(player.server, player.usersn, MONEYTYPE::MONEYTYPE_GCASH, kPresentGold);
+}
+
+const Handlers kGuide{Answer(ListGuides), Answer(FinishGuide)};
+
+}  // namespace
+
+}  // namespace Server
