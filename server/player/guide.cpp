@@ -27,7 +27,7 @@ void FinishGuide(Session& player, const CS_PacketIntroUpdateReq& request, CS_Pac
   Require(request.intro >= 0 && guides.size() < kMostGuides, ret_error_code::ERROR_OPERATE_FAILED);
   guides.push_back(request.intro);
   if (request.intro == GuideUnits::kPresent && IsOn(player))
-    Wallet::Give(player.server, player.usersn, MONEYTYPE::MONEYTYPE_GCASH, kPresentGold);
+    Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, kPresentGold);
 }
 
 const Handlers kGuide{Answer(ListGuides), Answer(FinishGuide)};

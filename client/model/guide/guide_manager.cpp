@@ -15,6 +15,7 @@ using namespace Qm;
 
 CLASS(GuideManager, LuaObjectBase);
 FIELDS(GuideManager, openGuide, unfinishForceGuides, unfinishOptionGuides, finishGuides, curentGuide);
+METHODS(GuideManager, IsShown);
 
 namespace {
 
@@ -39,7 +40,7 @@ std::string WindowOf(const NoviceGuide& step) {
 }
 
 bool LacksControl(const NoviceGuide& step) {
-  return TypeOf(step) == GuideType::GT_Finger && (step.target.empty() || !World::Find(step.target));
+  return TypeOf(step) == GuideType::GT_Finger && !GuideManager::IsShown(step.target);
 }
 
 bool IsOpen(const std::string& window) {
@@ -83,6 +84,8 @@ bool GuideManager::IsForceGuiding() {
   const auto unit = curentGuide ? guideUnits.find(curentGuide->unit) : guideUnits.end();
   return unit != guideUnits.end() && unit->second.front()->force;
 }
+
+bool GuideManager::IsShown(std::string target) { return !target.empty() && World::Find(target); }
 
 bool GuideManager::CheckCanOpenWindow(std::string winName, std::string& tip) {
   SCRIPTED(GuideManager, CheckCanOpenWindow, winName, tip);

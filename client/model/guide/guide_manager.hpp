@@ -27,6 +27,7 @@ class GuideManager : public Singleton<GuideManager> {
   void GetGuideInfoReq();
   void UpdateGuideReq(int unit);
   bool GetActiveGuide(Step guide);  // its conditions hold
+  static bool IsShown(std::string target);
 
   bool openGuide = true;  // false: the server has switched the guide off
   std::map<int, Step> guideConfigs;

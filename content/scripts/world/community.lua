@@ -32,13 +32,15 @@ function BuildingEntrance:_OnClick() Entrance.Open(self.window, {}) end
 
 -- Taps
 
-function WalkGround:WalkTo(point)
+function WalkToPoint(point)
   if Room.CurrentRoom() then return RoomWalks.To(Room.CurrentRoom(), point) end
   local me = RoleManager.Instance:Self()
   if not me or me.isMoving then return end
   WalkAlong(me, point)
   People.Send('CS_PacketRoomWalkReq', { posx = point.x, posy = point.y, posz = point.z, finalstep = true })
 end
+
+function WalkGround:WalkTo(point) WalkToPoint(point) end
 
 function SceneSeat:Use()
   local me = RoleManager.Instance:Self()

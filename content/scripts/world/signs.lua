@@ -61,6 +61,7 @@ end
 function Signs.Add(mark, name, window, tap)
   Signs.root = Signs.root or NameBoardController.Instance.node:Parent():Find 'Signs'
   local node = PrefabManager.Load('UI/LD/Element/BuildingNameBoard', Signs.root)
+  node.name = 'sign_' .. mark.name:sub(#'board_' + 1)  -- for the guide
   local board = node:GetComponent 'BuildingNameBoard'
   board:SetData(name, UINames[window] or UINames.UnopenWindow, true)
   local width = board.label:PrintedSize().x + 36
@@ -70,6 +71,12 @@ function Signs.Add(mark, name, window, tap)
   touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
   touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
   Signs.all[#Signs.all + 1] = { node = node, mark = mark, width = width, panel = node:Find('Board'):GetComponent 'Panel' }
+end
+
+function Signs.MarkOf(place)
+  for _, sign in ipairs(Signs.all) do
+    if sign.mark.name == 'board_' .. place then return sign.mark end
+  end
 end
 
 function Signs.Refresh()

@@ -1,0 +1,53 @@
+-- When the units of the table NoviceGuide begin, and what the guide's windows leave to the scripts.
+
+local kLookSeconds = 0.5
+local kWalks = { [10] = 'dance_hall', [11] = 'karaoke' }  -- special operations; the client knows 1 to 3
+local kBeforeTheDoor = 3
+local events = ClientMsgDispatcher.Instance
+
+-- A unit begins where its control is to be seen, or what `contentEx1` names in its place.
+local conditionsHold = body(GuideManager, 'GetActiveGuide')
+function GuideManager:GetActiveGuide(step)
+  local place = step.contentEx1 ~= '' and step.contentEx1 or step.target
+  return conditionsHold(self, step) and (place == '' or GuideManager.IsShown(place))
+end
+
+-- Boxes that the player has to answer, and news that the guide would talk over.
+local kGoFirst = { 'TopUI/Loading', 'MessageBoxWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
+
+local function isFree()
+  for _, path in ipairs(kGoFirst) do
+    if GuideManager.IsShown(path) then return false end
+  end
+  return true
+end
+
+local looks = false
+
+local function look()
+  local guide = GuideManager.Instance
+  looks = #guide.unfinishForceGuides + #guide.unfinishOptionGuides > 0
+  if not looks then return end
+  TimerManager.Instance:AddTimer(kLookSeconds, look, {})
+  if not guide:IsGuiding() and isFree() then events:Dispatch(MsgHandle.MH_Guide, MsgAction.MA_GuideActive, {}) end
+end
+
+local sortUnits = body(GuideManager, 'onGuideInfoRes')
+function GuideManager:onGuideInfoRes(stream)
+  sortUnits(self, stream)
+  if not looks then look() end
+end
+
+-- The camera follows the player, and so finds the sign.
+events:Register(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
+  local sign = kWalks[pars[1]] and Signs.MarkOf(kWalks[pars[1]])
+  if not sign then return end
+  local at = sign:Position()
+  WalkToPoint(Vector3(at.x, 0, at.z - kBeforeTheDoor))
+end)
+
+function GuideStartWindow:setContent()
+  self.contentLab.text = self.guide.content
+  self.leftLab.text = self.guide.contentEx1
+  self.rightLab.text = self.guide.contentEx2
+end

@@ -1,0 +1,105 @@
+// A newcomer who taps only what the guide points at.
+#include "client/config/rows/guides.hpp"
+#include "client/model/guide/guide_manager.hpp"
+#include "engine/graphics/screen.hpp"
+#include "server/player/guide.hpp"
+#include "tests/client/karaoke/at_karaoke.hpp"
+#include "tools/journey/journeys.hpp"
+
+namespace {
+
+struct GuideJourney : AtKaraoke {
+  inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
+
+  GuideJourney() {
+    server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
+    guide.openGuide = true;
+    guide.GetGuideInfoReq();
+  }
+  int Step() const { return guide.curentGuide ? guide.curentGuide->id : 0; }
+  bool HasFinished(int unit) const { return std::ranges::count(guide.finishGuides, unit); }
+
+  void FollowOneStep() {
+    constexpr double kLongestSong = 200;
+    Until("the guide", [&] {
+      if (Step() == 0) CloseNews();
+      return Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow");
+    }, kLongestSong);
+    const auto step = guide.curentGuide;
+    Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
+    Shot(Format("guide_{0}", step->id));
+    if (Sees("GuideWindow")) {
+      Tap("GuideWindow/Mask");
+    } else if (Sees("GuideStartWindow")) {
+      Tap("GuideStartWindow/Mask/Board/" + choice);
+    } else if (Sees("GuideArrow")) {
+      Until("a free way", [&] { return CloseNews(), Reaches(step->target); });
+      Tap(step->target);
+    } else {
+      ExpectTheHoleOnItsControl();
+      Tap(kHole);
+    }
+    Until(Format("the end of step {0}", step->id), [&] { return Step() != step->id; });
+  }
+  void FollowTo(int step) {
+    while (Step() != step) FollowOneStep();
+  }
+  void FollowToTheNewClothes() {
+    constexpr int kResult = 10, kClothes = 3, kPresent = 500;
+    const auto me = RoleManager::Instance().SelfData();
+    while (!HasFinished(kResult) || !Sees("CommunityWindow")) FollowOneStep();
+    while (!HasFinished(kClothes)) FollowOneStep();
+    Until("the new clothes", [&] { return me->Avatar[0] != 0; });
+    const int gold = me->Gold;
+    EXPECT_GE(gold, startGold + kPresent);
+    FollowOneStep();
+    Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); });
+  }
+  void CloseNews() {
+    for (const char* news : {"RoleLevelUpWindow", "HeartGiftWindow"})
+      if (Sees(news)) Qm::UIManager::CloseWindow(news);
+  }
+  void ExpectTheHoleOnItsControl() {
+    Until("the hole on " + guide.curentGuide->target, [&] {
+      return Sees(kHole) && glm::distance(PointOf(WaitFor(kHole)), PointOf(WaitFor(guide.curentGuide->target))) < 2;
+    });
+  }
+
+  GuideManager& guide = GuideManager::Instance();
+  const int startGold = RoleManager::Instance().SelfData()->Gold;
+  std::string choice = "btn_dance";
+};
+
+}  // namespace
+
+TEST_F(GuideJourney, ByDancing) { FollowToTheNewClothes(); }
+
+TEST_F(GuideJourney, BySinging) {
+  choice = "btn_sing";
+  FollowToTheNewClothes();
+}
+
+TEST_F(GuideJourney, ItNeverTraps) {
+  FollowTo(112);
+  WaitFor(kHole);
+  for (auto [width, height] : {std::pair(1024, 768), {1680, 720}, {960, 640}}) {
+    Screen::Resize(width, height);
+    Seconds(0.5);
+    ExpectTheHoleOnItsControl();
+  }
+
+  ExpectErrors("can't find target : HallWindow/BottomRight/Create");
+  WaitFor("HallWindow/BottomRight/Create")->SetActive(false);
+  Until("the unit's end", [&] { return Step() == 0; });
+  Tap("HallWindow/TopLeft/Back");
+  Seconds(2);
+  EXPECT_EQ(Step(), 0) << "it rests until the next sign-in";
+
+  guide.GetGuideInfoReq();
+  FollowTo(111);
+  GameNetHandler::Instance().ReturnLoginUI();
+  WaitFor("LoginWindow", 120);
+  EXPECT_FALSE(Sees("GuideMaskWindow") || Sees("Guide2Window"));
+  SignInAsGuest(*this);
+  Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); }, 120);
+}
