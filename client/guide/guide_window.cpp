@@ -86,7 +86,7 @@ void GuideWindow::OnShowGuide(Args pars) {
 void GuideWindow::setTexMM(int idx) {
   SCRIPTED(GuideWindow, setTexMM, idx);
   const auto load = [&](const char* folder) {
-    return ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(Format("{0}/npc_{1}.png", folder, idx)));
+    return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(Format("{0}/npc_{1}.png", folder, idx)));
   };
   GetChildComponent<Image>(kPicture)->SetTexture(load("GuidePreview"));
   GetChild(kPicture)->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(load("GuidePreviewAlpha"));
@@ -152,8 +152,8 @@ void GuideWindow::setContent() {
   if (guide->sound.empty()) return;
   auto voice = GetChildComponent<AudioSource>(kContent);
   const std::string path = "SoundGuide/" + guide->sound + ".mp3";
-  if (!ResourceLoader::Exists(path)) return LogError("Load sound : " + guide->sound + ".mp3 fail!");
-  voice->clip = ResourceLoader::Load<AudioClip>(path);
+  if (!Common::ResourceLoader::Exists(path)) return LogError("Load sound : " + guide->sound + ".mp3 fail!");
+  voice->clip = Common::ResourceLoader::Load<AudioClip>(path);
   voice->Play();
 }
 

@@ -4,7 +4,7 @@
 #include "engine/graphics/screen.hpp"
 #include "server/player/guide.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
-#include "tools/journey/journeys.hpp"
+#include "tools/journey/guest.hpp"
 
 namespace {
 
@@ -83,7 +83,7 @@ TEST_F(GuideJourney, ItNeverTraps) {
   FollowTo(112);
   WaitFor(kHole);
   for (auto [width, height] : {std::pair(1024, 768), {1680, 720}, {960, 640}}) {
-    Screen::Resize(width, height);
+    Screen::SetSize(width, height);
     Seconds(0.5);
     ExpectTheHoleOnItsControl();
   }

@@ -226,7 +226,10 @@ void GuideManager::ShowGuideUI() {
   if (TypeOf(*step) == GuideType::GT_Arrow) return ShowWeakGuide();
   if (TypeOf(*step) == GuideType::GT_Empty) return OnGuideNext({});
   const std::string window = WindowOf(*step);
-  if (window.empty()) return GiveUp(Format("guide : {0} 's type is error!", step->id));
+  if (window.empty()) {
+LogError(Format("guide : {0} 's type is error!", step->id));
+return GiveUp();
+}
   if (LacksControl(*step)) return CloseGuideWindow();  // it may be on its way: see Watch
   if (window != openingGuideWindow) CloseGuideWindow();
   SetMask(step->force);
@@ -237,7 +240,7 @@ void GuideManager::ShowGuideUI() {
 
 std::shared_ptr<Template> GuideManager::WeakGuidePfb() {
   if (!weakGuidePfb)
-    weakGuidePfb = ResourceLoader::Load<Template>(PathManager::Instance().GetUIPrefabPath("GuideArrow.prefab"));
+    weakGuidePfb = Common::ResourceLoader::Load<Template>(PathManager::Instance().GetUIPrefabPath("GuideArrow.tmpl"));
   return weakGuidePfb;
 }
 
@@ -246,9 +249,15 @@ void GuideManager::ShowWeakGuide() {
   const Step step = curentGuide;
   if (!step) return;
   if (weakGuideGo) DestroyNow(weakGuideGo.get());
-  if (step->target.empty()) return GiveUp(Format("The target of the guide : {0} is empty!", step->id));
+  if (step->target.empty()) {
+LogError(Format("The target of the guide : {0} is empty!", step->id));
+return GiveUp();
+}
   Node* target = World::Find(step->target);
-  if (!target || !WeakGuidePfb()) return GiveUp("Can't find the target : " + step->target);
+  if (!target || !WeakGuidePfb()) {
+LogError("Can't find the target : " + step->target);
+return GiveUp();
+}
   weakGuideGo = weakGuidePfb->Instantiate(target->Parent());
   weakGuideGo->SetLayerOfTree(target->layer);
   weakGuideGo->SetLocalPosition(target->LocalPosition() + Vector3(Helper::ParseVector2(step->fixPos), 0));
@@ -266,8 +275,9 @@ void GuideManager::Watch(Args) {
     looksInVain = 0;
     if (!IsOpen(WindowOf(*step))) ShowGuideUI();
   } else if (++looksInVain > kMostLooksInVain) {
-    GiveUp(isDue ? "can't find target : " + step->target
+    LogError(isDue ? "can't find target : " + step->target
                  : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
+GiveUp();
   } else {
     CloseGuideWindow();
   }
@@ -311,8 +321,7 @@ void GuideManager::WaitCloseWeakGuide(Args args) {
   if (!wasPressed && curentGuide && TypeOf(*curentGuide) == GuideType::GT_Arrow) EndGuide();
 }
 
-void GuideManager::GiveUp(const std::string& why) {
-  LogError(why);
+void GuideManager::GiveUp() {
   std::erase(unfinishForceGuides, curentGuide->unit);
   std::erase(unfinishOptionGuides, curentGuide->unit);
   EndGuide();

@@ -52,7 +52,7 @@ class GuideManager : public Singleton<GuideManager> {
   void AppReset(Args args);
 
   void Watch(Args);                      // so that no step holds the player for good
-  void GiveUp(const std::string& why);   // the unit rests until the next sign-in
+  void GiveUp();   // the unit rests until the next sign-in
   void EndGuide();                       // no step, and nothing left on the screen
   void CloseGuideWindow();
   void SetMask(bool on);

@@ -13,7 +13,7 @@ function GuideManager:GetActiveGuide(step)
 end
 
 -- Boxes that the player has to answer, and news that the guide would talk over.
-local kGoFirst = { 'TopUI/Loading', 'MessageBoxWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
+local kGoFirst = { 'TopUI/Loading/Picture', 'MessageBoxWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
 
 local function isFree()
   for _, path in ipairs(kGoFirst) do
