@@ -1,8 +1,8 @@
 #include "client/config/special_tables.hpp"
 
+#include "client/core/guide_trigger.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/protocol/members.hpp"
-#include "client/core/guide_trigger.hpp"
 
 CLASS(DataRechargeLoader, QmUtils::HashTable);
 CLASS(DataStarRewardLoader, QmUtils::ConfigLoaderBase);

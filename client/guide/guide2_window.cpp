@@ -14,8 +14,8 @@ class Guide2Window : public UIWindow {
   bool OnUpdate(float seconds) override;
   void OnShowGuide(Args pars);
   void setItems();
-  void setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arrow, int maskWidth, int maskHeight, int offsetX,
-               int offsetY);
+  void setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arrow, int maskWidth, int maskHeight,
+               int offsetX, int offsetY);
   void setMaskPos(Vector3 targetPos, int width, int height);
   void setArrowDirection(int direction);
   void onBtnHoleClicked();
@@ -76,17 +76,19 @@ void Guide2Window::setItems() {
   targetGO = World::Find(guide->target);
   if (!targetGO) return LogError("can't find target : " + guide->target);
   auto* widget = targetGO->Get<Widget>();
-  const int mode = widget && (guide->parma1 == Rectangular || guide->parma1 == Circle) ? guide->parma1 : Finger;
+  const int mode =
+      widget && (guide->parma1 == Rectangular || guide->parma1 == Circle) ? guide->parma1 : Finger;
   const int arrow = guide->parma2 >= UP && guide->parma2 <= UP_RIGHT ? guide->parma2 : RIGHT;
   shownAt = GuideParts::ScreenPointOf(targetGO.get());
   shownIn = InterfaceRoot::Size();
   GetChildComponent<Label>(kBubble + "/lab_content")->SetText(guide->content);
-  setItem(shownAt, Helper::ParseVector2(guide->fixPos), mode, arrow, mode == Finger ? FINGER_WIDTH : widget->Width(),
-          mode == Finger ? FINGER_WIDTH : widget->Height(), 0, 0);
+  setItem(shownAt, Helper::ParseVector2(guide->fixPos), mode, arrow,
+          mode == Finger ? FINGER_WIDTH : widget->Width(), mode == Finger ? FINGER_WIDTH : widget->Height(),
+          0, 0);
 }
 
-void Guide2Window::setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arrow, int maskWidth, int maskHeight,
-                           int offsetX, int offsetY) {
+void Guide2Window::setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arrow, int maskWidth,
+                           int maskHeight, int offsetX, int offsetY) {
   SCRIPTED(Guide2Window, setItem, screenPos, fixpos, mode, arrow, maskWidth, maskHeight, offsetX, offsetY);
   const std::string& marker = mode == Finger ? kFinger : mode == Rectangular ? kFrame : kRing;
   for (auto& each : {kFinger, kFrame, kRing}) GetChild(each)->SetActive(each == marker);
@@ -106,13 +108,16 @@ void Guide2Window::setItem(Vector2 screenPos, Vector2 fixpos, int mode, int arro
 
 // From the marker to the bubble's right end; none leaves the bubble where it is.
 std::optional<Vector2> Guide2Window::BubbleOffset(int mode, int arrow, Vector2 half) {
-  constexpr Vector2 LEFT_DIS{-88, 0}, UP_DIS{0, 66}, kOverFinger{50, 110}, kBesideFinger{100, 0}, kBesideRing{360, 0};
+  constexpr Vector2 LEFT_DIS{-88, 0}, UP_DIS{0, 66}, kOverFinger{50, 110}, kBesideFinger{100, 0},
+      kBesideRing{360, 0};
   if (arrow == RIGHT) return LEFT_DIS;
   if (arrow == UP_RIGHT && mode != Rectangular) return std::nullopt;
   if (mode == Finger) return arrow == DOWN ? kOverFinger : arrow == LEFT ? kBesideFinger : Vector2(0);
   if (arrow != LEFT) return Vector2(0, (half.y + UP_DIS.y) * (arrow == DOWN ? 1 : -1));
   if (mode != Rectangular) return kBesideRing;
-  return Vector2(GetChildComponent<Widget>(kBubble)->Width() + GetChildComponent<Widget>(kGroup + "/spr_zuo")->Width() + half.x, 0);
+  return Vector2(GetChildComponent<Widget>(kBubble)->Width() +
+                     GetChildComponent<Widget>(kGroup + "/spr_zuo")->Width() + half.x,
+                 0);
 }
 
 void Guide2Window::setMaskPos(Vector3 targetPos, int width, int height) {
@@ -124,7 +129,8 @@ void Guide2Window::setMaskPos(Vector3 targetPos, int width, int height) {
   GetChild(kDark + "mask_right")->SetLocalPosition(targetPos + Vector3(width, 0, 0));
   GetChild(kDark + "mask_up")->SetLocalPosition(targetPos + Vector3(0, height, 0));
   GetChild(kDark + "mask_down")->SetLocalPosition(targetPos - Vector3(0, height, 0));
-  for (const char* piece : {"mask_up", "mask_down"}) GetChildComponent<Widget>(kDark + piece)->SetWidth(2 * width);
+  for (const char* piece : {"mask_up", "mask_down"})
+    GetChildComponent<Widget>(kDark + piece)->SetWidth(2 * width);
 }
 
 void Guide2Window::setArrowDirection(int direction) {

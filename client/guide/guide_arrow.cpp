@@ -64,7 +64,8 @@ void GuideArrow::Update() {
   node->SetLocalPosition(target->LocalPosition() + offset);
   auto* widget = target->Get<Widget>();
   const float edge = widget ? static_cast<float>(widget->Height()) / 2 : 0;
-  const float side = GuideParts::ScreenPointOf(target.get()).y > static_cast<float>(Screen::Height()) / 2 ? -1 : 1;
+  const float side =
+      GuideParts::ScreenPointOf(target.get()).y > static_cast<float>(Screen::Height()) / 2 ? -1 : 1;
   Node *pointer = node->Find("Pointer"), *words = node->Find("Words");
   pointer->SetLocalPosition({0, side * (edge + kToArrow), 0});
   pointer->SetLocalAngles({0, 0, side > 0 ? 0 : 180});
@@ -79,5 +80,6 @@ void GuideArrow::ClickBtnCallback() {
 
 void GuideArrow::OnTargetHide() {
   SCRIPTED(GuideArrow, OnTargetHide);
-  if (!std::exchange(hasSendClose, true)) ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideCloseWeak, {});
+  if (!std::exchange(hasSendClose, true))
+    ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideCloseWeak, {});
 }

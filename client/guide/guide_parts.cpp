@@ -20,7 +20,8 @@ Vector3 GuideParts::LocalPointOf(Vector2 screenPoint, Node* space) {
 
 float GuideParts::KeptOnScreen(float x, float width, Node* space) {
   constexpr float kMargin = 12;
-  const float left = LocalPointOf(Vector2(0), space).x, right = LocalPointOf(Vector2(Screen::Width(), 0), space).x;
+  const float left = LocalPointOf(Vector2(0), space).x,
+              right = LocalPointOf(Vector2(Screen::Width(), 0), space).x;
   return std::max(left + kMargin + width / 2, std::min(x, right - kMargin - width / 2));
 }
 

@@ -42,8 +42,9 @@ FIELDS(GuideWindow, guide, mmPos, firstOpen, isTweFinished, canClick, targetGO);
 
 namespace {
 
-const std::string kPicture = "Mask/Board/tex_1", kContent = "Mask/Board/Content", kWords = kContent + "/lab_content",
-                  kPrompt = kContent + "/lab_continue", kSpeech = kContent + "/SprBg1", kArrow = "Mask/Board/Arrow";
+const std::string kPicture = "Mask/Board/tex_1", kContent = "Mask/Board/Content",
+                  kWords = kContent + "/lab_content", kPrompt = kContent + "/lab_continue",
+                  kSpeech = kContent + "/SprBg1", kArrow = "Mask/Board/Arrow";
 constexpr int kOnTheLeft = 1, kOnTheRight = 2;
 
 struct Side {
@@ -51,7 +52,9 @@ struct Side {
 };
 constexpr Side kLeft{-343, -110, 314, 152}, kRight{213, -280, 138, -18};
 
-void SetX(Node* node, float x) { node->SetLocalPosition({x, node->LocalPosition().y, node->LocalPosition().z}); }
+void SetX(Node* node, float x) {
+  node->SetLocalPosition({x, node->LocalPosition().y, node->LocalPosition().z});
+}
 
 }  // namespace
 
@@ -86,7 +89,8 @@ void GuideWindow::OnShowGuide(Args pars) {
 void GuideWindow::setTexMM(int idx) {
   SCRIPTED(GuideWindow, setTexMM, idx);
   const auto load = [&](const char* folder) {
-    return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(Format("{0}/npc_{1}.png", folder, idx)));
+    return Common::ResourceLoader::Load<Texture>(
+        PathManager::Instance().GetUIPrefabPath(Format("{0}/npc_{1}.png", folder, idx)));
   };
   GetChildComponent<Image>(kPicture)->SetTexture(load("GuidePreview"));
   GetChild(kPicture)->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(load("GuidePreviewAlpha"));
@@ -126,8 +130,9 @@ void GuideWindow::PointAtTarget() {
   if (!targetGO) return;
   auto* sprite = targetGO->GetInChildren<Sprite>();
   Node* arrow = GetChild(kArrow);
-  arrow->SetLocalPosition(GuideParts::LocalPointOf(GuideParts::ScreenPointOf(targetGO.get()), arrow->Parent()) +
-                          Vector3(0, sprite ? sprite->Height() / 2 : kUsualLift, 0));
+  arrow->SetLocalPosition(
+      GuideParts::LocalPointOf(GuideParts::ScreenPointOf(targetGO.get()), arrow->Parent()) +
+      Vector3(0, sprite ? sprite->Height() / 2 : kUsualLift, 0));
 }
 
 void GuideWindow::setTexMMPostion(int positon) {
@@ -161,7 +166,8 @@ void GuideWindow::onBtnCloseClicked() {
   SCRIPTED(GuideWindow, onBtnCloseClicked);
   if (!canClick) return;
   GetChildComponent<AudioSource>(kContent)->Stop();
-  if (auto typewriter = GetChildComponent<Typewriter>(kWords); typewriter->IsActive()) return typewriter->Finish();
+  if (auto typewriter = GetChildComponent<Typewriter>(kWords); typewriter->IsActive())
+    return typewriter->Finish();
   canClick = false;
   GuideParts::Answer();
 }

@@ -98,8 +98,8 @@ void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
   Inviter(player, request.mask);
 }
 
-const Handlers kProfile{Answer(Create),     Answer(Modify),    On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-                        Answer(TellCode),   Answer(CheckCode)};
+const Handlers kProfile{Answer(Create), Answer(Modify), On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
+                        Answer(TellCode), Answer(CheckCode)};
 
 }  // namespace
 

@@ -1,8 +1,8 @@
 // A newcomer who taps only what the guide points at.
+#include "server/player/guide.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "engine/graphics/screen.hpp"
-#include "server/player/guide.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/guest.hpp"
 
@@ -21,10 +21,13 @@ struct GuideJourney : AtKaraoke {
 
   void FollowOneStep() {
     constexpr double kLongestSong = 200;
-    Until("the guide", [&] {
-      if (Step() == 0) CloseNews();
-      return Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow");
-    }, kLongestSong);
+    Until(
+        "the guide",
+        [&] {
+          if (Step() == 0) CloseNews();
+          return Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow");
+        },
+        kLongestSong);
     const auto step = guide.curentGuide;
     Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
     Shot(Format("guide_{0}", step->id));
@@ -47,11 +50,11 @@ struct GuideJourney : AtKaraoke {
   void FollowToTheNewClothes() {
     constexpr int kResult = 10, kClothes = 3, kPresent = 500;
     const auto me = RoleManager::Instance().SelfData();
+    const auto worn = me->Avatar;
     while (!HasFinished(kResult) || !Sees("CommunityWindow")) FollowOneStep();
     while (!HasFinished(kClothes)) FollowOneStep();
-    Until("the new clothes", [&] { return me->Avatar[0] != 0; });
-    const int gold = me->Gold;
-    EXPECT_GE(gold, startGold + kPresent);
+    Until("the new clothes", [&] { return me->Avatar != worn; });
+    EXPECT_GE(me->Gold, startGold + kPresent);
     FollowOneStep();
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); });
   }
@@ -61,7 +64,8 @@ struct GuideJourney : AtKaraoke {
   }
   void ExpectTheHoleOnItsControl() {
     Until("the hole on " + guide.curentGuide->target, [&] {
-      return Sees(kHole) && glm::distance(PointOf(WaitFor(kHole)), PointOf(WaitFor(guide.curentGuide->target))) < 2;
+      return Sees(kHole) &&
+             glm::distance(PointOf(WaitFor(kHole)), PointOf(WaitFor(guide.curentGuide->target))) < 2;
     });
   }
 

@@ -37,10 +37,13 @@ struct Choices {
 Choices Read(std::span<char*> words) {
   constexpr int kLastPort = 65535;
   Choices choices;
-  const std::map<std::string, std::string*> texts{
-      {"--address", &choices.server.address},   {"--database", &choices.server.database},
-      {"--files", &choices.server.content},     {"--uploads", &choices.uploads},
-      {"--feedback-key", &choices.feedbackKey}, {"--media-key", &choices.mediaKey}, {"--guide", &choices.guide}};
+  const std::map<std::string, std::string*> texts{{"--address", &choices.server.address},
+                                                  {"--database", &choices.server.database},
+                                                  {"--files", &choices.server.content},
+                                                  {"--uploads", &choices.uploads},
+                                                  {"--feedback-key", &choices.feedbackKey},
+                                                  {"--media-key", &choices.mediaKey},
+                                                  {"--guide", &choices.guide}};
   const std::map<std::string, int*> ports{{"--port", &choices.server.port}, {"--http", &choices.http}};
   for (std::size_t i = 0; i < words.size(); i += 2) {
     const std::string name = words[i], value = i + 1 < words.size() ? words[i + 1] : "";

@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -16,7 +17,6 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "client/model/guide/guide_manager.hpp"
 
 using Qm::UIManager;
 

@@ -1,6 +1,7 @@
 #include "client/karaoke/round/sing_controller.hpp"
 
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -14,7 +15,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "client/model/guide/guide_manager.hpp"
 #include "engine/assets/text_asset.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/settings.hpp"

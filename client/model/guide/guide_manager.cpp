@@ -32,10 +32,14 @@ GuideType TypeOf(const NoviceGuide& step) { return static_cast<GuideType>(step.t
 
 std::string WindowOf(const NoviceGuide& step) {
   switch (TypeOf(step)) {
-    case GuideType::GT_Choose: return "GuideStartWindow";
-    case GuideType::GT_Dialog: return "GuideWindow";
-    case GuideType::GT_Finger: return "Guide2Window";
-    default: return "";
+    case GuideType::GT_Choose:
+      return "GuideStartWindow";
+    case GuideType::GT_Dialog:
+      return "GuideWindow";
+    case GuideType::GT_Finger:
+      return "Guide2Window";
+    default:
+      return "";
   }
 }
 
@@ -159,7 +163,8 @@ bool GuideManager::GetActiveGuide(Step guide) {
          holds(guide->taskCondition, Elsewhere::Get("TaskManager.canGetTasks", std::vector<int>())) &&
          holds(guide->taskFinishCondition, Elsewhere::Get("TaskManager.finishiTasks", std::vector<int>())) &&
          (guide->itemCondition.empty() || ItemJudgmentExpression(guide->itemCondition).Judgment()) &&
-         (guide->itemTypeCondition.empty() || ItemTypeJudgmentExpression(guide->itemTypeCondition).Judgment()) &&
+         (guide->itemTypeCondition.empty() ||
+          ItemTypeJudgmentExpression(guide->itemTypeCondition).Judgment()) &&
          (guide->petCondition.empty() || Elsewhere::Get("PetManager.petExist", false));
 }
 
@@ -227,9 +232,9 @@ void GuideManager::ShowGuideUI() {
   if (TypeOf(*step) == GuideType::GT_Empty) return OnGuideNext({});
   const std::string window = WindowOf(*step);
   if (window.empty()) {
-LogError(Format("guide : {0} 's type is error!", step->id));
-return GiveUp();
-}
+    LogError(Format("guide : {0} 's type is error!", step->id));
+    return GiveUp();
+  }
   if (LacksControl(*step)) return CloseGuideWindow();  // it may be on its way: see Watch
   if (window != openingGuideWindow) CloseGuideWindow();
   SetMask(step->force);
@@ -240,7 +245,8 @@ return GiveUp();
 
 std::shared_ptr<Template> GuideManager::WeakGuidePfb() {
   if (!weakGuidePfb)
-    weakGuidePfb = Common::ResourceLoader::Load<Template>(PathManager::Instance().GetUIPrefabPath("GuideArrow.tmpl"));
+    weakGuidePfb =
+        Common::ResourceLoader::Load<Template>(PathManager::Instance().GetUIPrefabPath("GuideArrow.tmpl"));
   return weakGuidePfb;
 }
 
@@ -250,15 +256,16 @@ void GuideManager::ShowWeakGuide() {
   if (!step) return;
   if (weakGuideGo) DestroyNow(weakGuideGo.get());
   if (step->target.empty()) {
-LogError(Format("The target of the guide : {0} is empty!", step->id));
-return GiveUp();
-}
+    LogError(Format("The target of the guide : {0} is empty!", step->id));
+    return GiveUp();
+  }
   Node* target = World::Find(step->target);
   if (!target || !WeakGuidePfb()) {
-LogError("Can't find the target : " + step->target);
-return GiveUp();
-}
+    LogError("Can't find the target : " + step->target);
+    return GiveUp();
+  }
   weakGuideGo = weakGuidePfb->Instantiate(target->Parent());
+  weakGuideGo->name = "GuideArrow";
   weakGuideGo->SetLayerOfTree(target->layer);
   weakGuideGo->SetLocalPosition(target->LocalPosition() + Vector3(Helper::ParseVector2(step->fixPos), 0));
   weakGuideGo->Tell("SetInfo", {target, step->content});
@@ -276,8 +283,8 @@ void GuideManager::Watch(Args) {
     if (!IsOpen(WindowOf(*step))) ShowGuideUI();
   } else if (++looksInVain > kMostLooksInVain) {
     LogError(isDue ? "can't find target : " + step->target
-                 : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
-GiveUp();
+                   : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
+    GiveUp();
   } else {
     CloseGuideWindow();
   }

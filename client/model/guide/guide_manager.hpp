@@ -12,8 +12,8 @@ struct NoviceGuide;
 ENUM(GuideType, GT_Choose, GT_Dialog, GT_Finger, GT_Arrow, GT_Empty);
 
 // Leads a newcomer through the steps of the table NoviceGuide, and tells the server which units are finished.
-// The scripts say when a unit may begin (MA_GuideActive); windows and arrows show a step and report the answer
-// (MA_GuideNext).
+// The scripts say when a unit may begin (MA_GuideActive); windows and arrows show a step and report the
+// answer (MA_GuideNext).
 class GuideManager : public Singleton<GuideManager> {
  public:
   using Step = std::shared_ptr<Qm::NoviceGuide>;
@@ -51,9 +51,9 @@ class GuideManager : public Singleton<GuideManager> {
   void WaitCloseWeakGuide(Args args);
   void AppReset(Args args);
 
-  void Watch(Args);                      // so that no step holds the player for good
-  void GiveUp();   // the unit rests until the next sign-in
-  void EndGuide();                       // no step, and nothing left on the screen
+  void Watch(Args);  // so that no step holds the player for good
+  void GiveUp();     // the unit rests until the next sign-in
+  void EndGuide();   // no step, and nothing left on the screen
   void CloseGuideWindow();
   void SetMask(bool on);
 

@@ -10,7 +10,8 @@ using Operand = std::unique_ptr<AbstractJudgment>;
 constexpr auto kNowhere = std::string::npos;
 
 struct Leaf : AbstractJudgment {
-  Leaf(ConditionExpression::Test test, int num, bool wanted) : test(std::move(test)), num(num), wanted(wanted) {}
+  Leaf(ConditionExpression::Test test, int num, bool wanted)
+      : test(std::move(test)), num(num), wanted(wanted) {}
   bool Judgment() const override { return test(num) == wanted; }
   ConditionExpression::Test test;
   int num;
@@ -90,7 +91,8 @@ bool ConditionExpression::Judgment() const {
 }
 
 JudgmentExpression::JudgmentExpression(std::string expression, const std::vector<int>& list)
-    : ConditionExpression(std::move(expression), [&list](int num) { return std::ranges::count(list, num) > 0; }) {}
+    : ConditionExpression(std::move(expression),
+                          [&list](int num) { return std::ranges::count(list, num) > 0; }) {}
 
 ItemJudgmentExpression::ItemJudgmentExpression(std::string expression)
     : ConditionExpression(std::move(expression),

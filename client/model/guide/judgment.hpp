@@ -1,6 +1,6 @@
 #pragma once
-// The conditions of guide steps: numbers joined by & and |, with ! and parentheses. Operators have no rank and
-// group from the right: "1 & 2 | 3" is 1 and (2 or 3).
+// The conditions of guide steps: numbers joined by & and |, with ! and parentheses. Operators have no rank
+// and group from the right: "1 & 2 | 3" is 1 and (2 or 3).
 #include <functional>
 #include <memory>
 #include <string>

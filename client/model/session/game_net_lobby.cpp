@@ -6,6 +6,7 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -28,7 +29,6 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/model/guide/guide_manager.hpp"
 #include "engine/device/settings.hpp"
 
 using namespace Qm;

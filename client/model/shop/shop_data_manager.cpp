@@ -1,11 +1,11 @@
 #include "client/model/shop/shop_data_manager.hpp"
 
 #include "client/model/friends/boards.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "client/model/guide/guide_manager.hpp"
 
 using namespace Qm;
 

@@ -3,13 +3,13 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/model/guide/guide_manager.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/base/random.hpp"
 
@@ -62,8 +62,7 @@ void CreateRoomWindow::OnOpen(Args pars) {
   OnTap("Ensure", {this, &CreateRoomWindow::OnClickOK});
   OnTap("Cancel", {this, &CreateRoomWindow::OnClickCancel});
   // A lesson wants no visitors.
-  if (GuideManager::Instance().IsForceGuiding())
-    _roomPwd->SetValue(std::to_string(Random(100000, 1000000)));
+  if (GuideManager::Instance().IsForceGuiding()) _roomPwd->SetValue(std::to_string(Random(100000, 1000000)));
 }
 
 void CreateRoomWindow::OnClickOK(Node* go) {

@@ -4,6 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/karaoke/mix/sing_mix.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -16,7 +17,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "client/model/guide/guide_manager.hpp"
 
 using Qm::ROOMKIND;
 using Qm::UIManager;
