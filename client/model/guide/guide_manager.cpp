@@ -6,6 +6,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/model/guide/judgment.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/guide_units.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "engine/graphics/camera.hpp"
@@ -160,8 +161,8 @@ bool GuideManager::GetActiveGuide(Step guide) {
     return condition.empty() || JudgmentExpression(condition, list).Judgment();
   };
   return holds(guide->guideCondition, finishGuides) &&
-         holds(guide->taskCondition, Elsewhere::Get("TaskManager.canGetTasks", std::vector<int>())) &&
-         holds(guide->taskFinishCondition, Elsewhere::Get("TaskManager.finishiTasks", std::vector<int>())) &&
+         holds(guide->taskCondition, TaskManager::Instance().canGetTasks) &&
+         holds(guide->taskFinishCondition, TaskManager::Instance().finishiTasks) &&
          (guide->itemCondition.empty() || ItemJudgmentExpression(guide->itemCondition).Judgment()) &&
          (guide->itemTypeCondition.empty() ||
           ItemTypeJudgmentExpression(guide->itemTypeCondition).Judgment()) &&
