@@ -13,15 +13,17 @@ TEST_F(Playing, TheReelsStopAndTheLightsShowWhatWasGiven) {
   Tap("CommunityWindow/TopRight/Lucky");
   Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
   Shot("reels");
-  Tap(reels + "BtnChou");
-  Tap(reels + "BtnChou");
-  Seconds(2);
-  Shot("spinning");
-  Until("a result", [&] { return Sees("ShowRewardWindow") || Sees("MessageBoxWindow"); }, 40);
-  Seconds(0.5);
-  Shot("spun");
-  Tap(Sees("ShowRewardWindow") ? "ShowRewardWindow/Mask/Sign/Right/Board"
-                               : "MessageBoxWindow/Mask/Background/OKOne");
+  for (std::string lever : {"BtnChou", "RockBar/bar"}) {  // five for diamonds, then the free one for gold
+    Tap(reels + lever);
+    Tap(reels + lever);
+    Until("a result", [&] { return Sees("ShowRewardWindow") || Sees("MessageBoxWindow"); }, 40);
+    Seconds(0.5);
+    Shot("spun");
+    Tap(Sees("ShowRewardWindow") ? "ShowRewardWindow/Mask/Sign/Right/Board"
+                                 : "MessageBoxWindow/Mask/Background/OKOne");
+    Tap(reels + "Title/Toggle1");
+    Until("gold", [&] { return Text(reels + "BtnChou/cost") == (lever == "BtnChou" ? "1200" : "1500"); });
+  }
   EXPECT_EQ(diamonds(), rich - 40);
 
   Tap(reels + "Lottery");
