@@ -3,6 +3,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "server/badges/badges_kept.hpp"
 #include "server/player/players.hpp"
+#include "server/social/relations.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -23,7 +24,26 @@ Task TaskOf(GameServer& server, int badge) {
   return {static_cast<Deed>(value("DEED")), value("GOAL"), value("GOLD"), value("DIAMONDS")};
 }
 
-bool Owns(Session& player, int badge) { return std::ranges::count(player.My<Kept::Badges>().owned, badge); }
+bool Owns(GameServer& server, int usersn, int badge) {
+  return std::ranges::count(server.store.Get<Kept::Badges>(usersn).owned, badge);
+}
+
+// Following the same player again and again makes nobody well known.
+int Progress(GameServer& server, int usersn, Deed deed) {
+  if (deed == Deed::Follow) return static_cast<int>(Relations::Followed(server, usersn).size());
+  return Deeds::Total(server, usersn, deed);
+}
+
+bool CanClaim(GameServer& server, int usersn, int badge) {
+  const Task task = TaskOf(server, badge);
+  return !Owns(server, usersn, badge) && Progress(server, usersn, task.deed) >= task.goal;
+}
+
+void ShowDot(GameServer& server, int usersn) {
+  const bool waits = std::ranges::any_of(
+      server.Rows<BadgeInfo>("badge"), [&](auto& badge) { return CanClaim(server, usersn, badge.badgeid); });
+  (waits ? Dots::Light : Dots::PutOut)(server, usersn, REDPOINT::REDPOINT_ACH);
+}
 
 void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes& answer) {
   auto& server = player.server;
@@ -33,20 +53,22 @@ void ListTasks(Session& player, const CS_PacketAchInfoReq&, CS_PacketAchInfoRes&
     const Task task = TaskOf(server, badge.badgeid);
     auto& line = *answer.process_info.emplace_back(std::make_shared<QuestProcessInfo>());
     line.id = badge.badgeid;
-    line.process = std::min(task.goal, Deeds::Total(server, player.usersn, task.deed));
+    line.process = Owns(server, player.usersn, badge.badgeid)
+                       ? task.goal
+                       : std::min(task.goal, Progress(server, player.usersn, task.deed));
     line.gcash = task.gold;
     line.mcash = task.diamonds;
   }
+  ShowDot(server, player.usersn);  // the list is asked for after each claim, too
 }
 
 void Claim(Session& player, const CS_PacketAchGetReq& request, CS_PacketAchGetRes& answer) {
   answer.achid = request.achid;
   auto& server = player.server;
   Require(std::ranges::count(server.Rows<BadgeInfo>("badge"), request.achid, &BadgeInfo::badgeid) &&
-              !Owns(player, request.achid),
+              CanClaim(server, player.usersn, request.achid),
           ERROR_QUEST_ACH_GET_FAIL);
   const Task task = TaskOf(server, request.achid);
-  Require(Deeds::Total(server, player.usersn, task.deed) >= task.goal, ERROR_QUEST_ACH_GET_FAIL);
   player.My<Kept::Badges>().owned.push_back(request.achid);
   if (task.gold) Wallet::Give(server, player.usersn, MONEYTYPE::GCASH, task.gold);
   if (task.diamonds) Wallet::Give(server, player.usersn, MONEYTYPE::MCASH, task.diamonds);
@@ -65,7 +87,7 @@ void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_Packet
 // The one that has been worn longest makes room.
 void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadgeEquipRes& answer) {
   answer.badgeid = request.badgeid;
-  Require(Owns(player, request.badgeid), ERROR_OPERATE_FAILED);
+  Require(Owns(player.server, player.usersn, request.badgeid), ERROR_OPERATE_FAILED);
   answer.inuse = request.inuse;
   auto& worn = Players::Base(player.server, player.usersn).badgeid;
   std::erase(worn, request.badgeid);
@@ -101,6 +123,9 @@ void DecorateInhabitants(GameServer& server) {
 
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
                        Starts(DecorateInhabitants)};
+const DeedListener kDot{[](GameServer& server, int usersn, Deed, int) {
+  if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
+}};
 
 }  // namespace
 

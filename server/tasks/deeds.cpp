@@ -61,9 +61,8 @@ void CountPresent(Session& player, const PresentGiven& present) {
     Deeds::Count(player.server, player.usersn, Deed::GiveFriendPresent);
 }
 
-void CountPurchase(Session& player, const Till::Paid& paid) {
+void CountPurchase(Session& player, const Till::Paid&) {
   Deeds::Count(player.server, player.usersn, Deed::Buy);
-  Deeds::Count(player.server, player.usersn, Deed::SpendDiamond, static_cast<int>(paid.bill.diamonds));
 }
 
 const Handlers kDeeds{When(CountFollow), When(CountPresent), When(CountPurchase)};

@@ -1,5 +1,7 @@
 #include "client/model/badges/badge_mgr.hpp"
+#include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 #include "server/tasks/deeds.hpp"
@@ -31,6 +33,10 @@ struct BadgeJourney : Playing {
 
 TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
   server.Do([&] { Server::Deeds::Count(server, usersn, Deed::Dance, 30); });
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  WaitFor("TaskWindow/Tabs/Achievements/Dot");
+  Look("dot");
+  Tap("TaskWindow/TopLeft/Back");
   Tap("CommunityWindow/BottomRight/More");
   Look("drawer");
   Tap("CommunityWindow/Drawer/Plate/Badges");
@@ -52,6 +58,7 @@ TEST_F(BadgeJourney, OneIsEarnedAndWorn) {
     Until("the claim", [&] { return !Sees(kTasks + row + "Take"); });
   }
   EXPECT_GT(RoleManager::Instance().SelfData()->Gold, gold);
+  Until("no dot", [] { return !RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_ACH); });
   Tap(kTasks + "Wear");
   Seconds(0.5);
   Tap("BadgeMineWindow/" + kShelves + "1/Grid/1");
@@ -139,4 +146,17 @@ TEST_F(BadgeJourney, TheServerGivesEachOnceAndLetsFourBeWorn) {
   EXPECT_EQ(wear(11)->unequipid, 0) << "worn already";
   EXPECT_TRUE(claims(12));
   EXPECT_EQ(wear(12)->unequipid, 1);
+
+  for (int i = 0; i < 10; ++i) {
+    guest.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
+    guest.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
+  }
+  EXPECT_TRUE(claims(31));
+  EXPECT_FALSE(claims(32)) << "the same player ten times";
+
+  server.Do([&] {
+    Server::Wallet::Pay(*server.FindPlayer(guest.usersn), MONEYTYPE::MCASH, 100,
+                        ret_error_code::ERROR_OPERATE_FAILED);
+  });
+  EXPECT_TRUE(claims(41)) << "diamonds count wherever they are spent";
 }

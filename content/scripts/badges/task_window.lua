@@ -43,4 +43,6 @@ function BadgeTaskWindow:FillBadgeTask()
   self.grid:Reposition()
 end
 
-function BadgeTaskWindow:OnClickGotoTargetWin(go) Entrance.Open(BadgeTasks[tonumber(go:Parent().name)].window, {}) end
+function BadgeTaskWindow:OnClickGotoTargetWin(go)
+  Helper.OpenTraceWindowById(BadgeTasks[tonumber(go:Parent().name)].deed, function() end)
+end

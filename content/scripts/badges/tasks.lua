@@ -6,14 +6,14 @@ BadgeTasks = {}
 
 -- By the first of three badges: bronze, silver, gold. `deed` is a number of server/tasks/deeds.hpp.
 local kinds = {
-  [1] = { deed = 1, goals = { 1, 25, 100 }, window = 'DanceHallWindow' },
-  [4] = { deed = 6, goals = { 1, 10, 50 }, window = 'DanceHallWindow' },
-  [11] = { deed = 2, goals = { 1, 10, 50 }, window = 'SingHallWindow' },
-  [21] = { deed = 11, goals = { 1, 10, 40 }, window = 'ShopWindow' },
-  [31] = { deed = 9, goals = { 1, 10, 30 }, window = 'SocialSystemWindow' },
-  [34] = { deed = 10, goals = { 1, 20, 100 }, window = 'DanceHallWindow' },
-  [41] = { deed = 12, goals = { 100, 1000, 10000 }, window = 'ShopWindow' },
-  [44] = { deed = 21, goals = { 1, 10, 30 }, window = 'WaWaJiWindow' },
+  [1] = { deed = 1, goals = { 1, 25, 100 } },
+  [4] = { deed = 6, goals = { 1, 10, 50 } },
+  [11] = { deed = 2, goals = { 1, 10, 50 } },
+  [21] = { deed = 11, goals = { 1, 10, 40 } },
+  [31] = { deed = 9, goals = { 1, 10, 30 } },
+  [34] = { deed = 10, goals = { 1, 20, 100 } },
+  [41] = { deed = 12, goals = { 100, 1000, 10000 } },
+  [44] = { deed = 21, goals = { 1, 10, 30 } },
 }
 local kGold, kDiamonds = { 500, 2000, 0 }, { 0, 0, 50 }
 
@@ -21,7 +21,7 @@ local values = { BADGES_WORN = 4 }
 for first, kind in pairs(kinds) do
   for grade, goal in ipairs(kind.goals) do
     local id = first + grade - 1
-    BadgeTasks[id] = { goal = goal, window = kind.window }
+    BadgeTasks[id] = { goal = goal, deed = kind.deed }
     for what, value in pairs { DEED = kind.deed, GOAL = goal, GOLD = kGold[grade], DIAMONDS = kDiamonds[grade] } do
       values['BADGE_' .. id .. '_' .. what] = value
     end

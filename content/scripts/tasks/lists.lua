@@ -9,6 +9,7 @@ Deeds = {
   [5] = { 'menu_ranking', 'DanceHallWindow' }, [6] = { 'menu_dance', 'DanceHallWindow' },
   [7] = { 'menu_ranking', 'DanceHallWindow' }, [9] = { 'menu_friends', 'SocialSystemWindow' },
   [10] = { 'menu_present', 'DanceHallWindow' }, [11] = { 'menu_shop', 'ShopWindow' },
+  [12] = { 'menu_shop', 'ShopWindow' }, [21] = { 'menu_claw', 'WaWaJiWindow' },
   [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
   [18] = { 'menu_tasks', 'TaskWindow' },
 }

@@ -41,6 +41,7 @@ end
 -- Minutes pass, days turn, and an answer may be lost with the line.
 function TaskWindow:OnUpdate()
   if not self.window:IsOpen() then return true end
+  self.window:GetChild('Tabs/Achievements/Dot'):SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_ACH))
   if Time.Real() - self.asked > kSecondsToAskAgain then self:Ask() end
 end
 

@@ -57,7 +57,8 @@ local kFramesToSettle = 3  -- for the corners, after a change of the screen's si
 function CommunityWindow:OnUpdate()
   local dots, kind = RedDotManager.Instance, Qm.REDPOINT
   self.mailDot:SetActive(dots:IsRedDot(kind.REDPOINT_NOTE))
-  self.taskDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK))
+  self.taskDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK)
+    or dots:IsRedDot(kind.REDPOINT_ACH))
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
   if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
     self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle
