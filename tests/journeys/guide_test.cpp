@@ -100,6 +100,11 @@ TEST_F(GuideJourney, ItNeverTraps) {
   EXPECT_EQ(Step(), 0) << "it rests until the next sign-in";
 
   guide.GetGuideInfoReq();
+  FollowTo(112);
+  ExpectTheHoleOnItsControl();
+  server.CutLines();
+  Until("the line again", [&] { return Step() == 0; }, 60);
+  Tap("HallWindow/TopLeft/Back");
   FollowTo(111);
   GameNetHandler::Instance().ReturnLoginUI();
   WaitFor("LoginWindow", 120);
