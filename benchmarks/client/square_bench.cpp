@@ -3,6 +3,7 @@
 
 #include "benchmarks/bench.hpp"
 #include "benchmarks/drawing.hpp"
+#include "client/protocol/messages/pets.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
@@ -118,6 +119,43 @@ BENCH(crowded_frame, "ms") {
   Keep("crowd");
   square.CheckCrowd();
   return milliseconds;
+}
+
+// What 20 pets add to a frame without the drawing, beside walking owners.
+BENCH(pets_frame, "ms") {
+  constexpr int kOwners = 20, kFirstPet = 24001, kKinds = 6;
+  Square square(false);
+  auto forOwners = [&](auto act) {
+    for (int i = 1; i <= kOwners; ++i) square.server.Do([&] { act(Square::kFirstNumber + i); });
+    square.Seconds(kSettlingSeconds);
+  };
+  auto frame = [&] {
+    double milliseconds = 0;
+    for (int i = 0; i < kFrames; ++i) {
+      square.eachFrame(kFrame);
+      milliseconds += ThreadMilliseconds([] { World::Frame(kFrame); });
+    }
+    return milliseconds / kFrames;
+  };
+  forOwners([&](int usersn) {
+    auto& player = square.server.Admit(usersn);
+    Server::Players::Make(player, Format("Owner {0}", usersn % 100));
+    Server::Bag::Give(square.server, usersn, kFirstPet + usersn % kKinds * 10, 1);
+    Server::Square::Arrive(player, true);
+    Wander(player);
+  });
+  const double without = frame();
+  forOwners([&](int usersn) {
+    square.server.FindPlayer(usersn)->Ask<Qm::CS_PacketPetEquipReq>(
+        0, [](auto& request) { request.petuid = 1, request.equip = true; });
+  });
+  square.Until("the pets", [] {
+    return Square::Lua(
+               "local n = 0 for _, person in pairs(People.known) do "
+               "n = n + (person.role and person.role.mPet and 1 or 0) end return n")
+               .To<int>() >= kOwners;
+  });
+  return frame() - without;
 }
 
 BENCH(square_software_frame, "ms") {

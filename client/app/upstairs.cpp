@@ -12,6 +12,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -150,12 +151,8 @@ void Upstairs::ShowChatBubble(Role* role, bool shown) {
   shown ? WaitingRoomChatBubble::ShowBubble(role) : WaitingRoomChatBubble::HideBubble(role);
 }
 
-bool Upstairs::PetLevelUp() { return Elsewhere::Get("PetManager.isLevelUp", false); }
-bool Upstairs::TakePetReminder() {
-  const bool hungry = Elsewhere::Get("PetManager.needMsgFeed", false);
-  Elsewhere::Set("PetManager.needMsgFeed", false);
-  return hungry;
-}
+bool Upstairs::PetLevelUp() { return PetManager::Instance().isLevelUp; }
+bool Upstairs::TakePetReminder() { return std::exchange(PetManager::Instance().needMsgFeed, false); }
 
 void Upstairs::ReportGain(const std::string& source, const std::vector<int>& items,
                           const std::vector<int>& counts) {

@@ -1,9 +1,9 @@
 #include "client/draws/lottery_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/draws/lottery_marquee.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
@@ -272,7 +272,7 @@ void LotteryWindow::OnRefreshJiFen(Args pars) {
 
 void LotteryWindow::OnRetResolve(Args pars) {
   SCRIPTED(LotteryWindow, OnRetResolve, pars);
-  Elsewhere::Call("PetManager.openPetResolve", {RewardIds, RewardNums});
+  PetManager::Instance().openPetResolve(RewardIds, RewardNums);
 }
 
 void LotteryWindow::OnLotteryInfoRefresh(Args pars) {

@@ -1,4 +1,4 @@
-#include "client/core/elsewhere.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -72,7 +72,7 @@ void FirstPaySurprise::onGetRewardRes(const Bytes& ms) {
   if (answer->viplevel != kGiftLevel || !Helper::CheckServerErrorCode(answer->res)) return;
   TopUI::Instance().ShowTip(kTaken);
   sendRechargeInfoReq();
-  Elsewhere::Call("PetManager.openPetResolve", {itemCodes, itemCount});
+  PetManager::Instance().openPetResolve(itemCodes, itemCount);
   UIManager::CloseWindow(Name());
 }
 

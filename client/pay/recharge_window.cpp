@@ -3,15 +3,14 @@
 #include <ctime>
 
 #include "client/config/rows/shops.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/resources/resource_loader.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
@@ -200,12 +199,7 @@ void RechargeWindow::onRewardItemClicked() {
 // A gift may hold a pet that the player has already.
 void RechargeWindow::OnRetResolve(Args pars) {
   SCRIPTED(RechargeWindow, OnRetResolve, pars);
-  auto things = pars.Get<std::vector<BagData>>(0);
-  std::erase_if(things, [](auto& thing) {
-    return ItemDataManager::Instance().GetItem(thing.ID)->Type != static_cast<int>(BIGTYPE::BIGTYPE_AVPET) ||
-           !Elsewhere::Get("PetManager.petExist", false, {thing.ID});
-  });
-  if (!things.empty()) Entrance::Open("PetResolveWindow", {Value(things)});
+  PetManager::Instance().openPetResolve(pars.Get<std::vector<BagData>>(0));
 }
 
 void RechargeWindow::onRechargeInfoRes(const Bytes& ms) { SCRIPTED(RechargeWindow, onRechargeInfoRes, ms); }

@@ -2,10 +2,10 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/config/seven_days.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/tasks/seven_bat_mgr.hpp"
 #include "client/protocol/midnight.hpp"
@@ -267,5 +267,5 @@ void SevenBatWindow::OnRetResolve(Args pars) {
     return i < pars.size() && pars[i].Is<std::vector<int>>() ? pars[i].To<std::vector<int>>()
                                                              : std::vector<int>();
   };
-  Elsewhere::Call("PetManager.openPetResolve", {list(0), list(1)});
+  PetManager::Instance().openPetResolve(list(0), list(1));
 }

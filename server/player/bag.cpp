@@ -1,6 +1,7 @@
 // What a player owns and wears.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/pets/pets.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -26,7 +27,7 @@ void TellOfChange(GameServer& server, int usersn) {
   if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*Message::New<CS_PacketUpdateBagRes>());
 }
 
-// Money and points are things of the catalogue, so that lists of rewards can name them. False for all others.
+// Money, points and pets are things of the catalogue, so that rewards can name them. False for all others.
 bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int count) {
   switch (TypeOf(thing)) {
     case BIGTYPE_GCASH:
@@ -46,6 +47,9 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
       break;
     case BIGTYPE_POPULAR:
       Experience::GivePopularity(server, usersn, count);
+      break;
+    case BIGTYPE_AVPET:
+      Pets::Give(server, usersn, thing.id, count);
       break;
     default:
       return false;

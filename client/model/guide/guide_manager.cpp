@@ -1,10 +1,10 @@
 #include "client/model/guide/guide_manager.hpp"
 
 #include "client/config/rows/guides.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/guide_trigger.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/guide/judgment.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/guide_units.hpp"
@@ -166,7 +166,7 @@ bool GuideManager::GetActiveGuide(Step guide) {
          (guide->itemCondition.empty() || ItemJudgmentExpression(guide->itemCondition).Judgment()) &&
          (guide->itemTypeCondition.empty() ||
           ItemTypeJudgmentExpression(guide->itemTypeCondition).Judgment()) &&
-         (guide->petCondition.empty() || Elsewhere::Get("PetManager.petExist", false));
+         (guide->petCondition.empty() || !PetManager::Instance().pets.empty());
 }
 
 void GuideManager::OnActiveGuide(Args args) {

@@ -9,6 +9,7 @@
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/platform/device_services.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -106,7 +107,7 @@ int GameNetHandler::ServerSynchroTime() {
 
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
-  Elsewhere::Call("PetManager.petInfoReq");
+  PetManager::Instance().petInfoReq();
   TaskManager::Instance().GetTaskInfos();
   GuideManager::Instance().GetGuideInfoReq();
   GetSelfUserInfoReq();
@@ -222,7 +223,7 @@ void GameNetHandler::NoticeBagChangedRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, NoticeBagChangedRes, stream);
   GetSelfUserInfoReq();
   if (std::string tip; !GuideManager::Instance().CheckCanOpenWindow("PetWindow", tip))
-    Elsewhere::Call("PetManager.petInfoReq");
+    PetManager::Instance().petInfoReq();
 }
 
 void GameNetHandler::OnGetAmIZhuboReq() {

@@ -1,5 +1,6 @@
 #include "client/core/elsewhere.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
@@ -89,7 +90,7 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
   if (!TakeResult(Message::Read<CS_PacketItemShopBuyRes>(ms)->res)) return;
   std::vector<int> ids, counts;
   for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
-  Elsewhere::Call("PetManager.openPetResolve", {ids, counts});
+  PetManager::Instance().openPetResolve(ids, counts);
   AliCollection::Instance().Pop("shop");
   EmptyCart();
   Leave(9073, MA_CartBuy);

@@ -1,13 +1,12 @@
-#include "client/core/elsewhere.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/letter_windows.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -17,7 +16,7 @@ FIELDS(EmailGiftWindow, needDiamondsNum, needGoldNum, diamonds, gold, DoubleCost
 
 namespace {
 
-constexpr int kSlots = 5, kNoLimit = -1, kSet = 2, kPet = 15;
+constexpr int kSlots = 5, kNoLimit = -1, kSet = 2;
 constexpr const char *kGiftArea = "EmailContent/RewardNomalContainer",
                      *kRequestArea = "EmailContent/RewardPrayContainer";
 
@@ -49,15 +48,6 @@ std::vector<BagData> Unpacked(const std::vector<BagData>& goods) {
     }
   }
   return parts;
-}
-
-void ResolveOwnedPets(const PacketNoteInfoLite& note) {
-  auto pets = GoodsOf(note);
-  std::erase_if(pets, [](auto& good) {
-    return ItemDataManager::Instance().GetItem(good.ID)->Type != kPet ||
-           !Elsewhere::Get<bool>("PetManager.petExist", false, {good.ID});
-  });
-  if (!pets.empty()) Entrance::Open("PetResolveWindow", {pets});
 }
 
 }  // namespace
@@ -175,7 +165,7 @@ void EmailGiftWindow::onEmailRewardSavRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailRewardSavRes, ms);
   const auto letter = readRes;
   if (!Settle(Message::Read<CS_PacketNoteFetchRes>(ms)->res, 2210)) return;
-  ResolveOwnedPets(*letter->noteinfo);
+  PetManager::Instance().openPetResolve(GoodsOf(*letter->noteinfo));
   AliCollection::consumeForItems(Helper::GetLanguage(6), letter->noteinfo->pid, letter->noteinfo->pidcnt);
 }
 

@@ -1,4 +1,4 @@
--- Presents that players send each other, the toys of the claw machine, and pets.
+-- Presents that players send each other, and the toys of the claw machine.
 
 require 'Lua.items.goods'
 
@@ -41,17 +41,4 @@ local toys = {
 for i, toy in ipairs(toys) do
   add { ID = kFirstToy + i - 1, Type = Qm.BIGTYPE.BIGTYPE_WAWA, Name = toy[1], Avatar = toy[2], Quality = 2,
         Value = toy[3], Tip = 'Won at the claw machine.' }
-end
-
--- The codes of petinfo.table: ten for each kind, the last digit is the stage.
-local kFirstPet, kStages = 24000, 3
-local pets = {
-  { 'turtle', 'Tambourine Turtle' }, { 'dog', 'Accordion Pup' }, { 'chick', 'Maraca Chick' },
-  { 'elephant', 'Trumpet Elephant' }, { 'panda', 'Drummer Panda' }, { 'jelly', 'Bell Jelly' },
-}
-for kind, pet in ipairs(pets) do
-  for stage = 1, kStages do
-    add { ID = kFirstPet + (kind - 1) * 10 + stage, Type = Qm.BIGTYPE.BIGTYPE_AVPET, Name = pet[2],
-          Avatar = pet[1] .. '_' .. stage, Quality = stage + 1, Tip = 'It follows you wherever you go.' }
-  end
 end

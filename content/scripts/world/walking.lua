@@ -22,8 +22,7 @@ end
 
 local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
-local function play(role, clip, isMoving)
-  Pets.KeepUp(role, isMoving)
+local function play(role, clip)
   if clip == STAND then clip = restingClip(role) end
   if role:IsPlayingAnim(clip) then return end
   local stride = kStride[clip]
@@ -38,7 +37,7 @@ function RoleController:AddRouteNode(point)
   self:Enqueue(point)
   if self.mMoving then return end
   local role = self.node:GetComponent 'Role'
-  if role then play(role, clipFor(role), true) end
+  if role then play(role, clipFor(role)) end
   self:StartRoutine 'MoveOnTime'
 end
 

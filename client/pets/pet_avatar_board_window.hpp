@@ -1,0 +1,29 @@
+#pragma once
+#include "client/ui/ui_window.hpp"
+
+class Camera;
+class EffectTarget;
+class Pet;
+
+// The chosen pet over the pets' window, where it can be turned. Opened with [model, the screen point of its
+// feet, item code].
+class PetAvatarBoardWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float seconds) override;
+  void ChangeAvatar(std::string model, int itemCode);
+  void OnDrag(Value delta);
+  void showFeedEff();
+  void showUpgradeEff();
+  void playAnim(std::string anim);
+
+  Ref<Node> avatar, roleTr, bottomCenterTr;  // no avatar while its model is fetched
+  Ref<Camera> normalCamera;
+  Ref<EffectTarget> feedEff, upgradeEff;
+  Vector3 worldPos{0};
+  int itemCode = 0;
+
+ private:
+  std::string awaitedAnim;  // asked for before the model had come
+};

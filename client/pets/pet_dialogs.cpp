@@ -1,0 +1,146 @@
+#include "client/pets/pet_dialogs.hpp"
+
+#include "client/config/rows/guilds.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/protocol/messages/pets.hpp"
+#include "client/resources/optional_files.hpp"
+#include "client/world/avatar/pet.hpp"
+#include "client/world/scene/avatar_cameras.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+CLASS(PetChooseWindow, UIWindow);
+FIELDS(PetChooseWindow, pet, petCfgs);
+CLASS(PetResolveWindow, UIWindow);
+FIELDS(PetResolveWindow, petDatas);
+
+using namespace Qm;
+
+namespace {
+constexpr int kStageText = 7005, kResolveSound = 2020;
+const Vector3 kBeforeItsCamera(0, -0.36f, 1.35f);
+constexpr float kThreeQuarters = 160;
+constexpr std::string_view kSlotName = "Pet_";
+
+std::string Slot(int slot, const char* part) { return Format("Mask/Board/Pet_{0}/{1}", slot, part); }
+}  // namespace
+
+void PetChooseWindow::OnInit() {
+  SCRIPTED(PetChooseWindow, OnInit);
+  Listen<CS_PacketPetChangeEvolRes>({this, &PetChooseWindow::onPetChangeShowRes});
+}
+
+void PetChooseWindow::OnOpen(Args pars) {
+  SCRIPTED(PetChooseWindow, OnOpen, pars);
+  OnTap("Mask/Board/Background/btn_close", {this, &PetChooseWindow::onBtnCloseClicked});
+  if (!pars.size()) return LogError("PetChooseWindow params error");
+  pet = pars.Get<PetManager::Record>(0);
+  petCfgs.clear();
+  for (int slot = 0; slot < PetManager::kStages; ++slot) {
+    petCfgs.push_back(PetManager::Row(PetManager::CodeOfStage(pet->itemcode, slot + 1)));
+    GetChildComponent<Label>(Slot(slot, "lab_name"))
+        ->SetText(Format(Helper::GetLanguage(kStageText), slot + 1));
+    OnTap(Slot(slot, "btn_change"), {this, &PetChooseWindow::onBtnChangeClicked});
+  }
+  ShowMarks();
+  showAvatars();
+}
+
+void PetChooseWindow::showAvatars() {
+  SCRIPTED(PetChooseWindow, showAvatars);
+  DropCameras();
+  for (int slot = 0; auto& row : petCfgs) {
+    Node* frame = GetChild(Slot(slot++, "Avatar"));
+    Camera* camera = AvatarCameras::Instance->AddCamera(GetParentComponent<Camera>(), frame->Find("TopLeft"),
+                                                        frame->Find("BottomRight"));
+    cameras.emplace_back(camera);
+    OptionalFiles::Fetch(camera->node, Pet::PathOf(row->model), [camera, row](bool isHere) {
+      if (!isHere) return;
+      Node* model = Pet::Load(row->model, row->itemcode, camera->node)->node;
+      model->SetLocalPosition(kBeforeItsCamera);
+      model->SetLocalAngles({0, kThreeQuarters, 0});
+    });
+  }
+}
+
+void PetChooseWindow::DropCameras() {
+  for (auto& camera : std::exchange(cameras, {}))
+    if (camera && AvatarCameras::Instance) AvatarCameras::Instance->DelCamera(camera.get());
+}
+
+void PetChooseWindow::OnClose() {
+  SCRIPTED(PetChooseWindow, OnClose);
+  DropCameras();
+}
+
+void PetChooseWindow::OnDestroy() {
+  DropCameras();
+  UIWindow::OnDestroy();
+}
+
+void PetChooseWindow::ShowMarks() {
+  auto& manager = PetManager::Instance();
+  if (auto latest = manager.getPet(pet->id)) pet = latest;  // each new list replaces the records
+  for (int slot = 0; auto& row : petCfgs) {
+    const int stage = slot + 1;
+    GetChild(Slot(slot, "spr_on_use"))->SetActive(stage == pet->curevol);
+    GetChild(Slot(slot, "btn_change"))->SetActive(stage != pet->curevol && stage <= pet->maxevol);
+    GetChild(Slot(slot, "spr_not_open"))->SetActive(stage > pet->maxevol);
+    GetChild(Slot(slot++, "spr_equip"))
+        ->SetActive(manager.currentPet && manager.currentPet->itemcode == row->itemcode);
+  }
+}
+
+void PetChooseWindow::onBtnChangeClicked(Node* button) {
+  SCRIPTED(PetChooseWindow, onBtnChangeClicked, button);
+  Client::Send<CS_PacketPetChangeEvolReq>([&](auto& request) {
+    request.petuid = pet->id;
+    request.evol = std::stoi(button->Parent()->name.substr(kSlotName.size())) + 1;
+  });
+}
+
+void PetChooseWindow::onBtnCloseClicked() {
+  SCRIPTED(PetChooseWindow, onBtnCloseClicked);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void PetChooseWindow::onPetChangeShowRes(const Bytes& ms) {
+  SCRIPTED(PetChooseWindow, onPetChangeShowRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetChangeEvolRes>(ms)->res) && pet) ShowMarks();
+}
+
+void PetResolveWindow::OnOpen(Args pars) {
+  SCRIPTED(PetResolveWindow, OnOpen, pars);
+  petDatas = pars.Get<std::vector<BagData>>(0);
+  que.assign(petDatas.begin(), petDatas.end());
+  SoundController::Instance->PlaySoundEffect(kResolveSound);
+  OnTap("Mask/Board/btn_ok", {this, &PetResolveWindow::OnBtnOkClicked});
+  OnBtnOkClicked();
+}
+
+void PetResolveWindow::ShowSlot(int slot, int code) {
+  auto item = ItemDataManager::Instance().GetItem(code);
+  const std::string path = Format("Mask/Board/Reward/{0}/", slot);
+  ItemPicture::Show(GetChildComponent<Image>(path + "tex_icon"), item);
+  Helper::SetCommomItemQuality(GetChildComponent<Sprite>(path + "spr_quality"), item->Quality);
+  GetChildComponent<Label>(path + "lab_name")->SetText(item->Name);
+}
+
+void PetResolveWindow::setData(BagData entry) {
+  SCRIPTED(PetResolveWindow, setData, entry);
+  auto row = PetManager::Row(entry.ID);
+  ShowSlot(1, entry.ID);
+  ShowSlot(2, row->retcode);
+  GetChildComponent<Label>("Mask/Board/Reward/2/lab_count")->SetText(std::to_string(row->num));
+}
+
+void PetResolveWindow::OnBtnOkClicked() {
+  SCRIPTED(PetResolveWindow, OnBtnOkClicked);
+  if (que.empty()) {
+    UIManager::CloseWindow(Name(), true);
+    return;
+  }
+  const BagData next = que.front();
+  que.pop_front();
+  setData(next);
+}

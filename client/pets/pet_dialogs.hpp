@@ -1,0 +1,42 @@
+#pragma once
+#include <deque>
+
+#include "client/model/pets/pet_manager.hpp"
+#include "client/ui/ui_window.hpp"
+
+class Camera;
+
+// The three stages of a pet side by side, to choose its looks. Opened with [its record].
+class PetChooseWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnDestroy() override;
+  void showAvatars();
+  void onBtnChangeClicked(Node* button);
+  void onBtnCloseClicked();
+  void onPetChangeShowRes(const Bytes& ms);
+
+  PetManager::Record pet;
+  std::vector<std::shared_ptr<Qm::PetDetail>> petCfgs;  // by stage
+
+ private:
+  void ShowMarks();
+  void DropCameras();
+  std::vector<Ref<Camera>> cameras;  // one for each stage
+};
+
+// One by one, the pets that the player had already, and what came in their place. Opened with [bag entries].
+class PetResolveWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void setData(BagData entry);
+  void OnBtnOkClicked();
+
+  std::vector<BagData> petDatas;
+
+ private:
+  void ShowSlot(int slot, int code);
+  std::deque<BagData> que;
+};

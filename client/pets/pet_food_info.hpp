@@ -1,0 +1,25 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/ui/child_window.hpp"
+
+class Item;
+
+// One food in the pets' window: a tap offers to use it, or to buy it when there is none.
+class PetFoodInfo : public ChildWindow {
+ public:
+  explicit PetFoodInfo(Node* row);
+  void SetData(std::shared_ptr<Item> item, MethodCallback2 onSelect);  // that is called with this row
+  void onClicked();
+  void OnUse();
+  void OnBuy();
+  void setCount(int deltaCount);  // so many fewer
+  std::shared_ptr<Item> Data() const { return _data; }
+
+  int count = 0;
+
+ private:
+  std::shared_ptr<Item> _data;
+  MethodCallback2 _OnSelect;
+};
+
+bool IsOnSale(int itemCode);

@@ -1,0 +1,248 @@
+#include "client/pets/pet_window.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/config/rows/guilds.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/pets/pet_avatar_board_window.hpp"
+#include "client/protocol/messages/pets.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/graphics/camera.hpp"
+
+CLASS(PetWindow, UIWindow);
+FIELDS(PetWindow, currentPet, itemList);
+
+using namespace Qm;
+
+namespace {
+enum Language { kHelp = 7011, kHelpTitle = 7012, kRenameTitle = 7016, kRenameHint = 7017 };
+constexpr const char* kBoardWindow = "PetAvatarBoardWindow";
+constexpr float kOtherCells = 0.9f, kAfterTheName = 40;
+}  // namespace
+
+void PetWindow::OnInit() {
+  SCRIPTED(PetWindow, OnInit);
+  PetManager::Instance();  // it must hear the answers first
+  Listen<CS_PacketPetInfoRes>({this, &PetWindow::onPetInfoRes});
+  Listen<CS_PacketPetFeedRes>({this, &PetWindow::onPetFeedRes});
+  Listen<CS_PacketPetEquipRes>({this, &PetWindow::onPetEquipRes});
+  Listen<CS_PacketPetEvolRes>({this, &PetWindow::onPetUpgradeRes});
+  Listen<CS_PacketPetChangeEvolRes>({this, &PetWindow::onPetChangeShowRes});
+  Listen<CS_PacketPetRenameRes>({this, &PetWindow::onPetRenameRes});
+  Listen<CS_PacketUserinfoSelfRes>({this, &PetWindow::onSelfInfoRes});
+}
+
+void PetWindow::OnOpen(Args pars) {
+  SCRIPTED(PetWindow, OnOpen, pars);
+  const std::pair<const char*, void (PetWindow::*)()> buttons[] = {
+      {"TopLeft/btn_close", &PetWindow::onBtnCloseClicked},
+      {"TopRight/Material/Button", &PetWindow::onBtnMaterialClicked},
+      {"Empty/btn_shop", &PetWindow::onBtnShopClicked},
+      {"Left/btn_equip", &PetWindow::onBtnEquipClicked},
+      {"Left/btn_remove", &PetWindow::onBtnRemoveClicked},
+      {"Right/Feed/btn_help", &PetWindow::onBtnHelpClicked},
+      {"Right/Feed/btn_change_name", &PetWindow::onBtnRenameClicked},
+      {"Right/Upgrade/btn_upgrade", &PetWindow::onBtnUpgradeClicked},
+      {"Right/Upgrade/btn_change", &PetWindow::onBtnChangeClicked},
+      {"Right/Upgrade/Information/tex_icon1", &PetWindow::onBtnItems0Clicked},
+      {"Right/Upgrade/Information/tex_icon2", &PetWindow::onBtnItems1Clicked}};
+  for (auto [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
+  for (const char* tab : {"Right/TopButtons/tog_feed", "Right/TopButtons/tog_upgrade"})
+    GetChildComponent<Toggle>(At(tab))->SetChange({this, &PetWindow::onTogChanged});
+  refreshMaterail();
+  TopUI::Instance().Show({TopName::Riches});
+  ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
+  PetManager::Instance().petInfoReq();
+}
+
+void PetWindow::OnClose() {
+  SCRIPTED(PetWindow, OnClose);
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
+  UIManager::CloseWindow(kBoardWindow, true);
+  TopUI::Instance().HideAll();
+  currentPet = nullptr;
+}
+
+void PetWindow::SetText(const std::string& path, const std::string& text) {
+  GetChildComponent<Label>(At(path))->SetText(text);
+}
+
+void PetWindow::onTogChanged() {
+  SCRIPTED(PetWindow, onTogChanged);
+  const bool feeds = GetChildComponent<Toggle>(At("Right/TopButtons/tog_feed"))->Value();
+  if (!feeds && !GetChildComponent<Toggle>(At("Right/TopButtons/tog_upgrade"))->Value()) return;
+  GetChild(At("Right/Feed"))->SetActive(feeds);
+  GetChild(At("Right/Upgrade"))->SetActive(!feeds);
+}
+
+void PetWindow::onBtnCloseClicked() {
+  SCRIPTED(PetWindow, onBtnCloseClicked);
+  UIManager::CloseWindow(kBoardWindow, true);
+  UIManager::ReturnOpenWindow();
+}
+
+void PetWindow::onBtnHelpClicked() {
+  SCRIPTED(PetWindow, onBtnHelpClicked);
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kHelpTitle), Helper::GetLanguage(kHelp)});
+  if (auto* box = UIManager::GetWindow<MessageBoxWindow>()) box->setShowTextAlign(Alignment::Left);
+}
+
+void PetWindow::onBtnShopClicked() { SCRIPTED(PetWindow, onBtnShopClicked); }
+
+// The list
+
+void PetWindow::onPetInfoRes(const Bytes& ms) {
+  SCRIPTED(PetWindow, onPetInfoRes, ms);
+  if (!IsOpen()) return;
+  showFoods();
+  showPets();
+}
+
+void PetWindow::showPets() {
+  SCRIPTED(PetWindow, showPets);
+  auto& manager = PetManager::Instance();
+  const auto& pets = manager.pets;
+  GetChild(At("Empty"))->SetActive(pets.empty());
+  for (const char* side : {"Left", "Right"}) GetChild(At(side))->SetActive(!pets.empty());
+  while (petList.size() < pets.size()) {
+    Node* cell = PrefabManager::Instantiate(GetChild(At("Left/pet_view/Grid/PetItem")));
+    cell->name = Format("pet_{0}", petList.size());
+    petList.emplace_back(std::make_unique<ItemPetInfo>(cell))
+        ->OnTap("frame", {this, &PetWindow::onPetClicked});
+  }
+  std::size_t chosen = 0;
+  for (std::size_t i = 0; i < petList.size(); ++i) {
+    petList[i]->m_Root->SetActive(i < pets.size());
+    if (i >= pets.size()) continue;
+    petList[i]->SetData(pets[i]);
+    if (pets[i] == manager.currentPet) chosen = i;
+  }
+  currentPet = nullptr;
+  if (pets.empty()) return;
+  GetChildComponent<Grid>(At("Left/pet_view/Grid"))->Reposition();
+  GetChildComponent<ScrollView>(At("Left/pet_view"))->ResetPosition();
+  onPetClicked(petList[chosen]->GetChild("frame"));
+}
+
+void PetWindow::onCentered(Node* centered) {
+  SCRIPTED(PetWindow, onCentered, centered);
+  if (centered->name != "frame") return;
+  for (auto& cell : petList) {
+    const bool isIt = cell->m_Root.get() == centered->Parent();
+    cell->m_Root->SetLocalScale(Vector3(isIt ? 1 : kOtherCells));
+    cell->GetChild("chosen")->SetActive(isIt);
+  }
+}
+
+void PetWindow::onPetClicked(Node* button) {
+  SCRIPTED(PetWindow, onPetClicked, button);
+  auto cell =
+      std::ranges::find_if(petList, [=](auto& each) { return each->m_Root.get() == button->Parent(); });
+  if (cell == petList.end()) return;
+  currentPet = cell->get();
+  onCentered(button);
+  ShowWhoIsAlong();
+  refreshPet(Chosen());
+  ShowOnBoard();
+  showUpgrade();
+}
+
+PetAvatarBoardWindow* PetWindow::Board() {
+  auto* board = UIManager::GetWindow<PetAvatarBoardWindow>();
+  return board && board->IsOpen() ? board : nullptr;
+}
+
+void PetWindow::ShowOnBoard() {
+  const int code = Chosen()->itemcode;
+  const std::string model = PetManager::Row(code)->model;
+  if (auto* board = Board()) return board->ChangeAvatar(model, code);
+  const Vector2 feet(GetParentComponent<Camera>()->WorldToScreen(GetChild(At("Left/PetAvatar"))->Position()));
+  UIManager::OpenWindow(kBoardWindow, {model, feet, code});
+}
+
+void PetWindow::refreshPet(PetManager::Record pet) {
+  SCRIPTED(PetWindow, refreshPet, pet);
+  auto row = PetManager::Row(pet->itemcode);
+  auto& levels = *DataManager::Instance()._petLevelListDatas;
+  const int last = static_cast<int>(levels.ListTable::GetUnits()->size());
+  const int need = levels.GetUnit(std::clamp(pet->level, 1, last) - 1);
+  ShowName(pet->name.empty() ? row->name : pet->name);
+  const int most = PetManager::Row(PetManager::CodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
+  SetText("Right/Feed/Information/lab_level", Format("{0}/{1}", pet->level, most));
+  GetChildComponent<ProgressBar>(At("Right/Feed/Information/pet_exp"))
+      ->SetValue(static_cast<float>(pet->exp) / static_cast<float>(std::max(need, 1)));
+  SetText("Right/Feed/Information/pet_exp/lab_exp", Format("{0}/{1}", pet->exp, need));
+  SetText("Right/Feed/Information/lab_skill", PetManager::Instance().getPetSkillDesc(pet));
+  ShowFullness(pet->feed);
+}
+
+void PetWindow::ShowFullness(int feed) {
+  SetText("Right/Feed/Information/lab_feed_degree", Format("{0}/100", feed));
+}
+
+// Taking along
+
+void PetWindow::ShowWhoIsAlong() {
+  const auto along = PetManager::Instance().currentPet;
+  for (auto& cell : petList) cell->checkEquiped(along && cell->Data == along);
+  GetChild(At("Left/btn_equip"))->SetActive(Chosen() != along);
+  GetChild(At("Left/btn_remove"))->SetActive(Chosen() == along);
+}
+
+void PetWindow::Equip(bool along) {
+  if (!Chosen()) return;
+  Client::Send<CS_PacketPetEquipReq>([&](auto& request) {
+    request.petuid = Chosen()->id;
+    request.equip = along;
+  });
+}
+
+void PetWindow::onBtnEquipClicked() {
+  SCRIPTED(PetWindow, onBtnEquipClicked);
+  if (Chosen() != PetManager::Instance().currentPet) Equip(true);
+}
+
+void PetWindow::onBtnRemoveClicked() {
+  SCRIPTED(PetWindow, onBtnRemoveClicked);
+  Equip(false);
+}
+
+void PetWindow::onPetEquipRes(const Bytes& ms) {
+  SCRIPTED(PetWindow, onPetEquipRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetEquipRes>(ms)->res)) ShowWhoIsAlong();
+}
+
+// Its name
+
+void PetWindow::ShowName(const std::string& name) {
+  Label* label = GetChildComponent<Label>(At("Right/Feed/Information/lab_name"));
+  label->SetText(name);
+  label->ProcessedText();  // lays it out, which gives its width
+  Node* pen = GetChild(At("Right/Feed/btn_change_name"));
+  Vector3 place = pen->LocalPosition();
+  place.x = label->node->LocalPosition().x + static_cast<float>(label->Width()) + kAfterTheName;
+  pen->SetLocalPosition(place);
+}
+
+void PetWindow::onBtnRenameClicked() {
+  SCRIPTED(PetWindow, onBtnRenameClicked);
+  if (!Chosen()) return;
+  UIManager::OpenWindow("ModifyNameWindow",
+                        {Helper::GetLanguage(kRenameTitle), Helper::GetLanguage(kRenameHint),
+                         MethodCallback3(this, &PetWindow::Rename), Chosen()->name});
+}
+
+void PetWindow::Rename(Args answer) {
+  if (!answer.Get<bool>(0) || !Chosen() || answer.Get<std::string>(1) == Chosen()->name) return;
+  Client::Send<CS_PacketPetRenameReq>([&](auto& request) {
+    request.petuid = static_cast<int>(Chosen()->id);
+    request.name = answer.Get<std::string>(1);
+  });
+}
+
+void PetWindow::onPetRenameRes(const Bytes& ms) {
+  SCRIPTED(PetWindow, onPetRenameRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetRenameRes>(ms)->res) && Chosen())
+    refreshPet(Chosen());
+}

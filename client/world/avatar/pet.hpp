@@ -1,0 +1,44 @@
+#pragma once
+#include "client/world/avatar/companion.hpp"
+
+class Animator;
+class Role;
+namespace Qm {
+struct PetInfo;
+}
+
+// On a pet's model. It hangs beside its owner, under the same parent, and runs after them; without one it
+// idles, and plays what a window asks for.
+class Pet : public Companion {
+ public:
+  Ref<Role> m_Owner;
+  Vector3 m_Pos{0};        // its place, seen from the owner
+  Vector3 m_TargetPos{0};  // that place below their parent
+  Ref<Animator> m_Animator;
+  float m_Speed = 0.5f;  // the least; it hurries when it lags behind
+  bool m_IsRun = false;
+  std::shared_ptr<Qm::PetInfo> petInfo;
+
+  // A copy of that model, which `OptionalFiles` has fetched from `PathOf`.
+  static Pet* Load(std::string model, int itemCode, Node* parent);
+  static std::string PathOf(std::string model);
+
+  void SetPetItemCode(int itemCode);
+  void PlayAnim(std::string anim);
+  void CheckTargetPos();
+  void BeginIdle();
+  void IdleOverTime();
+  Routine PlaySpecial();
+  Routine PlayTheAnim(std::string anim);
+
+  void Wake() override;
+  void Start() override;
+  void Update() override;
+
+ private:
+  bool IsHungry() const;
+  Vector3 PlaceBesideOwner() const;
+  void Arrive();
+  void Interrupt();
+  void Play(const std::string& state);
+};

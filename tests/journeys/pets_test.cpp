@@ -1,0 +1,158 @@
+#include "client/protocol/messages/pets.hpp"
+
+#include "client/model/pets/pet_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/world/avatar/pet.hpp"
+#include "client/world/avatar/role.hpp"
+#include "server/pets/pets.hpp"
+#include "server/town/square.hpp"
+#include "tests/client/shop/shopping.hpp"
+#include "tools/journey/journeys.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kPup = 24011, kPanda = 24041, kCrystal = 100201;
+const std::string kPets = "PetWindow/Mask/Board/", kFeed = kPets + "Right/Feed/",
+                  kEvolve = kPets + "Right/Upgrade/", kOpen = "CommunityWindow/BottomRight/PetWindow";
+
+struct PetJourney : Shopping {
+  static Role& Juno() { return *RoleManager::Instance().Self(); }
+  static std::size_t PetsAround() { return Juno().node->Parent()->AllInChildren<Pet>().size(); }
+  void BuyThePup() {
+    ASSERT_EQ(Pick(1), kPup);
+    Tap(kShop + "Cart");
+    Tap(kCart + "Pay");
+    Seconds(1);
+  }
+  void BuyInTheTip() {
+    Tap("ItemTip2/Mask/Board/Information/btn_ok");
+    Until("the purchase", [&] { return !Sees("ItemTip2"); });
+  }
+};
+
+TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
+  Tap("ShopWindow/TopLeft/Back");
+  Tap(kOpen);
+  WaitFor(kPets + "Empty");
+  Shot("no_pets");
+  Tap(kPets + "Empty/btn_shop");
+  Seconds(1);
+  Shot("pets_for_sale");
+  BuyThePup();
+  EXPECT_FALSE(Sees("PetResolveWindow"));
+  BuyThePup();
+  EXPECT_EQ(Text("PetResolveWindow/Mask/Board/Reward/2/lab_count"), "5");
+  Shot("resolved");
+  Tap("PetResolveWindow/Mask/Board/btn_ok");
+  server.Do([&] { Server::Bag::Give(server, usersn, kPanda, 1); });
+  Seconds(0.5);
+  Tap("ShopWindow/TopLeft/Back");
+
+  Tap(kPets + "Left/btn_equip");
+  WaitFor(kPets + "Left/btn_remove");
+  Tap(kFeed + "food_view/food_1/Background/frame");
+  BuyInTheTip();
+  Tap(kFeed + "food_view/food_1/Background/frame");
+  Tap("ItemTip/Board/Use");
+  Until("a meal", [&] { return Text(kFeed + "Information/lab_feed_degree") == "80/100"; });
+  EXPECT_EQ(Text(kFeed + "food_view/food_1/lab_count"), "0");
+  Seconds(0.4);
+  Shot("fed");
+  Tap(kFeed + "btn_change_name");
+  Type("ModifyNameWindow/Mask/Board/input_name", "Biscuit");
+  Shot("rename");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Until("its name", [&] { return Text(kFeed + "Information/lab_name") == "Biscuit"; });
+  Tap(kFeed + "btn_help");
+  Seconds(0.5);
+  Shot("help");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+
+  server.Do([&] {
+    PacketRecord round;
+    round.usersn = usersn, round.base_exp = 500;
+    Server::Pets::JoinRound(server, round);
+    Server::Bag::Give(server, usersn, kCrystal, 4);
+  });
+  Until("its new level", [] { return PetManager::Instance().isLevelUp; });
+  Open("PetLevelUpWindow");
+  Seconds(0.5);
+  Shot("level_up");
+  Tap("PetLevelUpWindow/Board/Ok");
+  EXPECT_FALSE(PetManager::Instance().isLevelUp);
+
+  Tap(kPets + "TopRight/Material/Button");
+  Tap("ConstellationTipWindow/Mask/Background/OKOne");
+  Tap(kPets + "Right/TopButtons/tog_upgrade");
+  Seconds(0.5);
+  Shot("one_crystal_short");
+  Tap(kEvolve + "Information/tex_icon2");
+  BuyInTheTip();
+  Tap(kEvolve + "btn_upgrade");
+  Until("its second stage", [] { return Juno().PetID() == kPup + 1; });
+  Seconds(0.6);
+  Shot("evolved");
+  Until("the crystals gone", [&] { return Text(kPets + "TopRight/Material/lab_count") == "0"; });
+  for (const char* stage : {"Pet_0", "Pet_1"}) {
+    if (!Sees("PetChooseWindow")) Tap(kEvolve + "btn_change");
+    Tap(Format("PetChooseWindow/Mask/Board/{0}/btn_change", stage));
+    WaitFor(Format("PetChooseWindow/Mask/Board/{0}/spr_equip", stage));
+  }
+  Seconds(1);
+  Shot("looks");
+  Tap("PetChooseWindow/Mask/Board/Background/btn_close");
+  Tap(kPets + "Left/pet_view/Grid/pet_1/frame");
+  WaitFor(kPets + "Left/btn_equip");
+  Tap(kPets + "TopLeft/btn_close");
+
+  WaitFor(kOpen);
+  const Vector3 from = Juno().node->Position();
+  Lua("local me = RoleManager.Instance:Self() me:UpdateData(RoleManager.Instance:SelfData()) "
+      "WalkAlong(me, WalkGround.Instance:Nearest(Vector3(me.node.localPosition.x + 5, 0, "
+      "me.node.localPosition.z)))");
+  Seconds(1.4);
+  Shot("walk");
+  Seconds(4);
+  EXPECT_GT(glm::distance(Juno().node->Position(), from), 2);
+  ASSERT_EQ(PetsAround(), 1u);
+  EXPECT_LT(glm::distance(Juno().mPet->node->LocalPosition(), Juno().node->LocalPosition()), 1);
+  Shot("arrived");
+}
+
+TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
+  server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
+  Until("the pup", [] { return !PetManager::Instance().pets.empty(); });
+  Client::Send<CS_PacketPetEquipReq>([](auto& request) { request.petuid = 1, request.equip = true; });
+  Until("it beside Juno", [] { return PetJourney::Juno().PetID() == kPup; });
+  OpenARoom(*this);
+  Seconds(1.5);
+  Shot("pet_in_room");
+  Role* me = Room::CurrentRoom()->GetMyRole();
+  EXPECT_EQ(me->PetID(), kPup);
+  EXPECT_EQ(me->node->Parent()->AllInChildren<Pet>().size(), 1u);
+  DanceARound(*this, PerfectPlayer::Modes()[0].number);
+  Shot("pet_result");
+  EXPECT_TRUE(PetManager::Instance().isLevelUp);
+  EXPECT_EQ(PetManager::Instance().currentPet->feed, 50);
+}
+
+TEST_F(Playing, AnothersPetComesAndGoes) {
+  Guest ada(server, "Ada");
+  server.Do([&] {
+    Server::Bag::Give(server, ada.usersn, kPanda, 1);
+    Server::Square::Arrive(*server.FindPlayer(ada.usersn), true);
+  });
+  Until("Ada", [&] { return RoleManager::Instance().GetRole(ada.usersn) != nullptr; });
+  for (bool along : {true, false}) {
+    ada.Send<CS_PacketPetEquipReq>([&](auto& request) { request.petuid = 1, request.equip = along; });
+    Until("her pet",
+          [&] { return RoleManager::Instance().GetRole(ada.usersn)->PetID() == (along ? kPanda : 0); });
+    Frames(2);
+    EXPECT_EQ(PetJourney::PetsAround(), along ? 1u : 0u);
+  }
+}
+
+}  // namespace
