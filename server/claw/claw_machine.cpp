@@ -8,6 +8,7 @@
 #include "server/claw/claw_kept.hpp"
 #include "server/pay/vip.hpp"
 #include "server/player/players.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -82,9 +83,12 @@ int HandOut(Session& player) {
   Bag::Reward(server, player.usersn, toy, 1);
   CountCatch(server, player.usersn, toy);
   Deeds::Count(server, player.usersn, Deed::WinToy, 1);
+  const auto& nick = Players::Base(server, player.usersn).nick;
+  if (Room* room = Rooms::Of(player))
+    room->Tell<CS_PacketClawToyBroadcastRes>(
+        [&](auto& push) { push.usersn = player.usersn, push.itemid = toy, push.nick = nick; });
   if (DropChance(server, toy) >= kRareDropChance)
-    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WAWA, Players::Base(server, player.usersn).nick,
-                  server.catalogue.Item(toy)->name);
+    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WAWA, nick, server.catalogue.Item(toy)->name);
   return toy;
 }
 
@@ -98,10 +102,13 @@ void HandOutUnclaimed(Session& player) {
              server.catalogue.Text("server_claw_unclaimed", server.catalogue.Item(toy)->name));
 }
 
-// The window has closed or the line has dropped: a grab that was cut short costs nothing.
-void Settle(Session& player) {
+// A grab that the line cuts short gives its token back, but once a day, or it would pay to hang up on a miss.
+// Any other stays open, and is decided when the client is back and asks.
+void LoseLine(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
-  if (Now() - std::exchange(machine.grabbedAt, 0) <= kSecondsToDecision) {
+  if (Now() - machine.grabbedAt <= kSecondsToDecision && machine.refundDay < Vip::Today()) {
+    machine.refundDay = Vip::Today();
+    machine.grabbedAt = 0;
     ++machine.tokens;
     machine.spent -= kSpentForAToken;
   }
@@ -116,8 +123,9 @@ void LetTheTownPlay(GameServer& server) {
 }
 
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
-  Settle(player);
+  HandOutUnclaimed(player);
   auto& machine = OfToday(player);
+  machine.grabbedAt = 0;  // a grab that nobody has asked about was a miss
   if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
   answer.tokens = machine.tokens;
   answer.itemId = machine.toys;
@@ -192,7 +200,7 @@ void TakeReward(Session& player, const CS_PacketWawaRewardGetReq& request,
 
 const Handlers kClawMachine{Answer(Describe),    Answer(BuyTokens),  Answer(Grab),
                             Answer(Decide),      Answer(Claim),      Answer(ListToys),
-                            Answer(ListRewards), Answer(TakeReward), Leaves(Settle)};
+                            Answer(ListRewards), Answer(TakeReward), Leaves(LoseLine)};
 
 }  // namespace
 

@@ -58,7 +58,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   Drag({300, 320}, {800, 320});
   Shot("claw_turned");
 
-  Tap("WaWaJiWindow/BottomRight/Start");  // leaving in the middle of a grab costs nothing
+  Tap("WaWaJiWindow/BottomRight/Start");  // nor does it pay to leave when a miss is coming
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(1);
   Tap("WaWaJiWindow/TopLeft/Ranking");
@@ -72,7 +72,8 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   Tap("WaWaPreviewWindow/Mask/btnClose");
   Tap("WaWaJiRankWindow/mask/ButtonClose");
   Until("the machine", [] { return Machine().isGetInfo; });
-  EXPECT_EQ(Machine().Token, 1);
+  EXPECT_EQ(Machine().Token, 0);
+  EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
 
   server.Do([&] { OnServer().spent = 320; });
   Tap("WaWaJiWindow/TopLeft/Swap");
@@ -103,6 +104,7 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   Until("the end of the round", [] { return !Machine().isAnimPlaying; });
   EXPECT_FALSE(Sees("CommonRewardWindow"));
   EXPECT_EQ(Machine().Token, 2);
+  Until("the question once more", [&] { return server.Received<CS_PacketClawToyIsGetReq>().size() == 2; });
 
   Tap(Player::PointOf(Riches::Instance()->wawajiBtn->node));
   Tap("MessageBoxWindow/Mask/Background/OK");
@@ -110,8 +112,28 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   Time::Turn(24 * 60 * 60);
   Machine().timeCoundDown->StartCountDown(0);
   Until("the next day's token", [] { return Machine().Token == 6 && Machine().BuyCount == 0; });
+
+  ClawPlayer::AimAt(*this, 1);  // who leaves a good grab keeps its chance
+  const int aimedAt = Machine().WaWaIdLst[1];
+  Tap("WaWaJiWindow/BottomRight/Grab");
   Tap("WaWaJiWindow/TopRight/Event");
-  Seconds(1);
+  Until("the question", [&] { return server.Received<CS_PacketClawToyIsGetReq>().size() == 3; });
+  EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().back()->itemId, aimedAt);
+}
+
+TEST_F(ClawJourney, ALostLineGivesOneTokenBackADay) {
+  Open("WaWaJiWindow");
+  Until("the machine", [] { return Machine().isGetInfo; });
+  for (int left : {3, 2}) {
+    Tap("WaWaJiWindow/BottomRight/Start");
+    Tap("WaWaJiWindow/BottomRight/Grab");
+    Until("the payment", [] { return Machine().Token == 2; });
+    const auto asked = server.Received<CS_PacketClawToyInfoReq>().size();
+    server.CutLines();
+    Until("the new state", [&] { return server.Received<CS_PacketClawToyInfoReq>().size() > asked; });
+    Until("the tokens", [&] { return Machine().Token == left; });
+    server.Do([&] { EXPECT_EQ(OnServer().tokens, left); });
+  }
 }
 
 TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
@@ -144,7 +166,8 @@ TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
   server.Do([&] { Server::Wallet::Give(server, mia.usersn, MONEYTYPE::GCASH, 500); });
   EXPECT_EQ((mia.Ask<CS_PacketClawToyTokenBuyRes, CS_PacketClawToyTokenBuyReq>()->tokens), 3);
   grab(), grab();
-  EXPECT_EQ(machine()->tokens, 3) << "paid once, and given back when it is cut short";
+  EXPECT_EQ(machine()->tokens, 2) << "paid once, and not given back";
+  EXPECT_FALSE(holds());
 
   win();
   EXPECT_EQ(claim(), kBear);

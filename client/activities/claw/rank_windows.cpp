@@ -3,6 +3,7 @@
 #include "client/config/rows/rankings.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/badges/badge_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
 #include "client/protocol/messages/quests.hpp"
@@ -118,6 +119,7 @@ class WaWaPreviewWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitElement();
   void FillWaWaPreview();
+  void OnClickItem(Node* go);  // for the scripts: a cell that is named by a badge
   void OnCloseClick();
 };
 CLASS(WaWaPreviewWindow, UIWindow);
@@ -151,6 +153,12 @@ void WaWaPreviewWindow::FillWaWaPreview() {
     ItemPicture::Show(Helper::GetElement<Image>(cell, "Icon"), toy);
   }
   grid->Reposition();
+}
+
+void WaWaPreviewWindow::OnClickItem(Node* go) {
+  SCRIPTED(WaWaPreviewWindow, OnClickItem, go);
+  if (auto badge = BadgeMgr::Ins().GetBadgeInfoById(std::atoi(go->name.c_str())))
+    UIManager::OpenWindow("ItemTipCenter", {badge->name, badge->tips, false, Value()});
 }
 
 void WaWaPreviewWindow::OnCloseClick() {

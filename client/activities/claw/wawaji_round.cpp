@@ -12,6 +12,7 @@ constexpr int kLost = 9352, kNoToken = 9353, kStartFirst = 9354;
 constexpr std::uint32_t kCoinSound = 2066, kMotorSound = 2068, kFingersSound = 2069, kPrizeSound = 2070,
                         kPackageSound = 2071;
 constexpr float kLowest = 0.3f, kHighest = 0.48f;
+constexpr float kReach = 0.11f;  // a toy this near to the claw's axis is caught
 constexpr float kLiftSeconds = 2, kLegSeconds = 1.5f;
 constexpr double kClosesAt = 2.2, kRisesAt = 3.2, kCheckedAt = 4.7;  // seconds after the press
 constexpr double kPatience = 8;                                      // for an answer of the server
@@ -56,10 +57,35 @@ void WaWaJiWindow::OnClickGrap() {
   isAnimPlaying = true;
   m_dir = ZhuaZiDir::NoMove;  // a stick that is still held would pull the claw away from the chute
   mGotWaWaControl->GotId = 0;
+  toyAtStake = ToyBelowClaw();
   timeCoundDown->SetPlayingStatus(true);
   Begin(PlayAnim1());
   Begin(GetUpZhuaZi());
   Begin(CheckIfGotWawa());
+}
+
+int WaWaJiWindow::ToyInGrip() const {
+  return checkIfGetWawa->GrapIds.empty() ? 0 : checkIfGetWawa->GrapIds.front();
+}
+
+int WaWaJiWindow::ToyBelowClaw() const {
+  int nearest = 0;
+  float least = kReach;
+  for (auto& toy : WaWaGosPool) {
+    if (!toy) continue;
+    const float gap = glm::distance(AtHeight(*toy, 0), AtHeight(*ZhuaZi, 0));
+    if (gap < least) least = gap, nearest = std::atoi(toy->name.c_str());
+  }
+  return nearest;
+}
+
+// A grab that is not seen to its end has the chance that its aim has earned, no more and no less. The server
+// decides once for a token, and hands out what is won when it is asked for the machine.
+void WaWaJiWindow::SettleGrab() {
+  if (const int toy = std::exchange(toyAtStake, 0))
+    Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = toy; });
+  isStale = false;
+  RequestWaWaJiInfo();
 }
 
 void WaWaJiWindow::RequestWaWaTokenUse() {
@@ -83,28 +109,29 @@ Routine WaWaJiWindow::PlayAnim1() {
 Routine WaWaJiWindow::GetUpZhuaZi() {
   ZhuaZiTargetPos = AtHeight(*ZhuaZi, kHighest);
   co_await Seconds(kRisesAt);
+  toyAtStake = ToyInGrip();
   Tween::Move(ZhuaZi.get(), ZhuaZiTargetPos, kLiftSeconds);
 }
 
 Routine WaWaJiWindow::CheckIfGotWawa() {
   co_await Seconds(kCheckedAt);
-  if (checkIfGetWawa->GrapIds.empty())
-    Begin(PlayAnim2NotGotWaWa());
+  toyAtStake = ToyInGrip();
+  if (toyAtStake)
+    RequestGrapWaWa(toyAtStake);
   else
-    RequestGrapWaWa(checkIfGetWawa->GrapIds.front());
+    Begin(PlayAnim2NotGotWaWa());
 }
 
-// An answer that is lost with the line ends the round. What was won all the same, the server hands out when
-// it is next asked for the machine.
+// An answer that is lost with the line ends the round.
 Routine WaWaJiWindow::Await(Awaited answer) {
   awaited = answer;
   co_await Seconds(kPatience);
   awaited = Awaited::Nothing;
+  isStale = true;
   if (answer == Awaited::Decision)
     co_await PlayAnim2NotGotWaWa();
   else
     EndRound();
-  RequestWaWaJiInfo();
 }
 
 void WaWaJiWindow::RequestGrapWaWa(int itemId) {
@@ -118,6 +145,7 @@ void WaWaJiWindow::OnCheckGotRewardOrNot(const Bytes& ms) {
   if (awaited != Awaited::Decision) return;
   awaited = Awaited::Nothing;
   Routines::Stop(this, "wait");
+  toyAtStake = 0;
   Begin(Message::Read<CS_PacketClawToyIsGetRes>(ms)->bGet ? PlayAnimGrpWaWa() : PlayAnim2NotGotWaWa());
 }
 
@@ -180,6 +208,7 @@ void WaWaJiWindow::Lose() {
 
 void WaWaJiWindow::EndRound() {
   isAnimPlaying = isResetStart = false;
+  if (isStale) SettleGrab();
   timeCoundDown->SetPlayingStatus(false);
   ShowStart(true);
 }

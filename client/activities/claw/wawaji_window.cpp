@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -35,6 +36,8 @@ void WaWaJiWindow::OnInit() {
   Listen<CS_PacketClawToyIsGetRes>({this, &WaWaJiWindow::OnCheckGotRewardOrNot});
   Listen<CS_PacketClawToyGetItemRes>({this, &WaWaJiWindow::OnGotWaWaReward});
   Listen<CS_PacketClawToyTokenBuyRes>({this, &WaWaJiWindow::buyWaWaCoinRes});
+  Listen<CS_PacketBudaowenReq>({this, &WaWaJiWindow::OnGetTumblerRes});
+  Listen(MH_Reconnect, MA_Refresh, {this, &WaWaJiWindow::OnReconnect});
   Listen(MH_WaWaJiZhuaZi, MA_WaWaJiZhuaZi, {this, &WaWaJiWindow::OnMoveZhuaZi});
 }
 
@@ -57,7 +60,7 @@ void WaWaJiWindow::OnClose() {
   SCRIPTED(WaWaJiWindow, OnClose);
   constexpr float kAtOnce = 100;
   Routines::Stop(this);
-  if (isAnimPlaying) RequestWaWaJiInfo();  // the server settles a grab that was cut short
+  if (isAnimPlaying) SettleGrab();
   isGetInfo = isResetStart = isAnimPlaying = false;
   awaited = Awaited::Nothing;
   m_dir = ZhuaZiDir::NoMove;
@@ -153,6 +156,15 @@ void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
   Token = answer->tokens;
   ShowTokens();
   ShowStart(Token > 0 && !isResetStart);
+}
+
+void WaWaJiWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WaWaJiWindow, OnGetTumblerRes, ms); }
+
+// The machine's state may have been lost with the line, or the server may have given a token back.
+void WaWaJiWindow::OnReconnect(Args news) {
+  if (!WawaJi || !news.Get<bool>(1, false)) return;
+  isStale = isAnimPlaying;
+  if (!isStale) RequestWaWaJiInfo();
 }
 
 void WaWaJiWindow::OnClickClose() {

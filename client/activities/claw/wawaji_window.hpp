@@ -21,6 +21,7 @@ class WaWaJiWindow : public UIWindow {
   void InitWaWa();
   void OnUseTokenRes(const Bytes& ms);
   void buyWaWaCoinRes(const Bytes& ms);
+  void OnGetTumblerRes(const Bytes& ms);  // for the scripts: the machine itself shows no tumblers
   void OnClickClose();
   void OnClickOpenTip();
   void OnClickRank();
@@ -83,6 +84,10 @@ class WaWaJiWindow : public UIWindow {
   void ShowGrab(bool ready);
   void ShowTokens();
   void Begin(Routine routine, std::string_view name = {});  // it ends when the window closes
+  int ToyInGrip() const;                                    // 0: none
+  int ToyBelowClaw() const;
+  void SettleGrab();
+  void OnReconnect(Args news);
   void EndRound();
   void Lose();
   Routine PlaceToys();
@@ -97,4 +102,6 @@ class WaWaJiWindow : public UIWindow {
   Routine ResetLater();
 
   Awaited awaited = Awaited::Nothing;
+  int toyAtStake = 0;    // what the running grab is about to catch, until the server has decided
+  bool isStale = false;  // the line was lost in this grab
 };

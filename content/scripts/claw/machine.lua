@@ -42,6 +42,7 @@ function WaWaJiWindow:InitElement()
   self.sprStart, self.btnStartEffect = part('Sprite', 'BottomRight/Start'), part('EffectTarget', 'BottomRight/Start/Glow')
   self.sprGrap, self.btnGrapEffect = part('Sprite', 'BottomRight/Grab'), part('EffectTarget', 'BottomRight/Grab/Glow')
   self.coinSpr = { self:GetChild 'Coin1', self:GetChild 'Coin2', self:GetChild 'Coin3' }
+  self:GetChild 'TopRight/Event/RedDot':SetActive(SevenBatMgr.Instance:HasReward())
   for path, operation in pairs(kTaps) do self:OnTap(path, function() self[operation](self) end) end
   self:ListenerOf 'Machine':SetDrag(function(area, delta) self:OnDargWawaJi(area, delta) end)
 end

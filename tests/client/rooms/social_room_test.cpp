@@ -1,3 +1,4 @@
+#include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/avatar/role.hpp"
@@ -5,6 +6,7 @@
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/sight_lines.hpp"
 #include "engine/script/script.hpp"
+#include "server/claw/claw_kept.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 using namespace Qm;
@@ -193,6 +195,11 @@ TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsGivenUpWithIt) {
   WaitFor("WaWaJiWindow");
   Seconds(1.5);
   Shot("claw_in_a_room");
+  int told = 0;
+  Listening tips(MH_Chat, MA_RoomTip, [&](Args) { ++told; });
+  server.Do([&] { server.store.Get<Kept::ClawMachine>(usersn).held = 26008; });
+  Client::Send<CS_PacketClawToyGetItemReq>();
+  Until("the news of the catch", [&] { return told == 1; });
   Tap("WaWaJiWindow/TopLeft/Back");
   Until("getting up", [this] { return me().player->pos == POS_NONE; });
   WaitFor("SocialRoomWindow");
