@@ -4,6 +4,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/protocol/midnight.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/widgets/image_animations.hpp"
@@ -28,6 +29,7 @@ std::shared_ptr<Texture> PictureOf(const std::string& folder, const PicTaskInfo&
 void PinTuWindow::OnInit() {
   SCRIPTED(PinTuWindow, OnInit);
   Listen(MH_PinTu, MA_PinTu, {this, &PinTuWindow::OnRefreshPinTuTask});
+  Listen(MH_Reconnect, MA_Refresh, {this, &PinTuWindow::OnRefreshPinTuTask});
   Listen<CS_PacketPicTaskInfoRes>({this, &PinTuWindow::OnPintuInfoRes});
   Listen<CS_PacketPicTaskGetReq>(
       {this, &PinTuWindow::OnGetPintuRewardRes});  // the answer has the request's ids
@@ -46,6 +48,14 @@ void PinTuWindow::OnOpen(Args pars) {
   InitElement();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   RequestPintuInfo();
+  StartUpdate();
+}
+
+bool PinTuWindow::OnUpdate(float seconds) {
+  SCRIPTED(PinTuWindow, OnUpdate, seconds);
+  if (!IsOpen()) return true;
+  if (Client::Instance().ServerTime() > nextDay) RequestPintuInfo();
+  return false;
 }
 
 void PinTuWindow::InitElement() {
@@ -112,6 +122,7 @@ void PinTuWindow::FillTargetIcon() {
 
 void PinTuWindow::RequestPintuInfo() {
   SCRIPTED(PinTuWindow, RequestPintuInfo);
+  nextDay = LocalMidnight(Client::Instance().ServerTime(), 1);
   Client::Send<CS_PacketPicTaskInfoReq>();
 }
 

@@ -12,6 +12,7 @@ class PinTuWindow : public UIWindow {
   void OnInit() override;
   void OnDestroy() override;
   void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
   void InitElement();
   void FillDesc();
   void FillTargetIcon();
@@ -45,5 +46,6 @@ class PinTuWindow : public UIWindow {
  private:
   void ShowTask(Button& button, const Qm::PicTaskProcess* progress);
   std::vector<Ref<Node>> rules;
-  AwaitedAnswer lighting;  // until the pieces are told anew
+  std::int64_t nextDay = 0;  // when pieces can be lit again
+  AwaitedAnswer lighting;    // until the pieces are told anew
 };

@@ -37,6 +37,7 @@ void SevenBatWindow::OnInit() {
   Listen<CS_PacketSevenDayInfoRes>({this, &SevenBatWindow::onSevenDaysRes});
   Listen<CS_PacketSevenDayGetRes>({this, &SevenBatWindow::onGetRewardRes});
   Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
+  Listen(MH_Reconnect, MA_Refresh, {this, &SevenBatWindow::AskAgain});
   auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
     return std::make_unique<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
   };
@@ -87,6 +88,11 @@ void SevenBatWindow::sendInfoReq() {
   Client::Send<CS_PacketSevenDayInfoReq>();
 }
 
+void SevenBatWindow::AskAgain(Args) {
+  again.Begin();
+  sendInfoReq();
+}
+
 void SevenBatWindow::onCloseClick() {
   SCRIPTED(SevenBatWindow, onCloseClick);
   UIManager::ReturnOpenWindow();
@@ -99,12 +105,14 @@ void SevenBatWindow::onSevenDaysRes(const Bytes& ms) {
   for (std::size_t i = 0; i < std::min({info->taskid.size(), info->process.size(), info->got.size()}); ++i)
     if (_taskcfgs.contains(info->taskid[i]))
       _taskcfgs[info->taskid[i]] = {info->taskid[i], info->process[i], info->got[i]};
+  const bool staysOnItsDay = again.End() && _createday == info->createday;
   _createday = info->createday;
-  _dayselect = std::max(1, std::min(_createday, Days()));
+  if (!staysOnItsDay) _dayselect = std::max(1, std::min(_createday, Days()));
   const int daysLeft = SevenBatMgr::Instance().extday + Days() + 1 - _createday;
   _endtime = static_cast<std::uint32_t>(LocalMidnight(Client::Instance().ServerTime(), daysLeft));
   _curtype = Days() < _createday ? kForRewards : kForTasks;
-  reFlash(false);
+  wholeDaysLeft = (std::int64_t{_endtime} - Client::Instance().ServerTime()) / kDay;
+  reFlash(staysOnItsDay);
   StartUpdate();
 }
 
@@ -123,6 +131,10 @@ bool SevenBatWindow::OnUpdate(float seconds) {
     return true;
   }
   if (_pretype < _curtype) reFlash(true);
+  // The chat floats above this window, and what is said there counts.
+  auto* chat = UIManager::GetWindow("ChatWindow");
+  const bool hasChatted = std::exchange(wasChatting, chat && chat->IsOpen()) && !wasChatting;
+  if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) AskAgain({});
   return false;
 }
 

@@ -1,4 +1,6 @@
 #include "client/model/tasks/task_manager.hpp"
+#include "client/protocol/midnight.hpp"
+#include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/journeys.hpp"
@@ -13,6 +15,14 @@ struct TasksJourney : Playing {
   void Look(const std::string& window) {
     Seconds(1);
     Shot(window);
+  }
+  void Do(Server::Deed deed, int times) {
+    server.Do([&] { Server::Deeds::Count(server, usersn, deed, times); });
+  }
+  void PassMidnight() {
+    const std::time_t now = Client::Instance().ServerTime();
+    Time::Turn(static_cast<double>(LocalMidnight(now, 1) - now));
+    Seconds(3);
   }
   const std::string kFirstTask = "TaskWindow/Page/List/View/Grid/Task1/";
 };
@@ -84,6 +94,50 @@ TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
     EXPECT_EQ(Sees("SevenBatWindow/mask/SpriteunFinish"), day == 8);
   }
   WaitFor("WonderfulActivities");
+}
+
+TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
+  using Server::Deed;
+  server.Do([&] { Server::Players::Base(server, usersn).vip = 1; });
+  const int gold = RoleManager::Instance().SelfData()->Gold;
+  Tap("CommunityWindow/TopRight/Today");
+  Seconds(1);
+  server.CutLines();
+  Tap("DailySign/Board/Sign");
+  Seconds(15);
+  Collect("DailySign/Board/Sign");
+  PassMidnight();
+  Collect("DailySign/Board/Sign");
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold + 2 * 120 + 140) << "the second needs VIP 2";
+  Tap("DailySign/Board/Close");
+
+  for (Deed deed : {Deed::Dance, Deed::Sing, Deed::EarnStar, Deed::Chat}) Do(deed, 3);
+  Open("PinTuWindow");
+  for (int task = 1; task <= 4; ++task) {
+    if (task == 4) PassMidnight();
+    Tap(Format("PinTuWindow/Mask/Board/btnContener/1/{0}", task));
+    Tap("PinTuWindow/ItemTip/Tip/Sprite/BtnOk");
+  }
+  Tap("PinTuWindow/Mask/Board/TopLeft/btn_close");
+  WaitFor("CommunityWindow/TopRight/Events/Dot");
+
+  Open("SevenBatWindow");
+  Seconds(1);
+  Lua("Qm.UIManager.GetWindow('SevenBatWindow')._dayselect = 1 Helper.OpenTraceWindowById(4, nil)");
+  WaitFor("ChatWindow");
+  Do(Deed::Follow, 1);
+  Seconds(1);
+  Lua("Qm.UIManager.CloseWindow('ChatWindow', true)");
+  Seconds(1);
+  EXPECT_EQ(Text("SevenBatWindow/mask/LabelPrg"), "4/4");
+  Collect("SevenBatWindow/mask/ButtonRecv");
+  for (int day = 4; day <= 8; ++day) {
+    PassMidnight();
+    EXPECT_EQ(Lua("return Qm.UIManager.GetWindow('SevenBatWindow')._createday").To<int>(), day);
+  }
+  WaitFor("SevenBatWindow/mask/SpriteunFinish");
+  PassMidnight();
+  WaitFor("CommunityWindow");
 }
 
 TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {

@@ -2,7 +2,7 @@
 
 require 'Lua.tasks.tasks'
 
-DailySign = class(WindowScript)
+DailySign = class(AskingWindow)
 
 local function sheet()
   local me, rows, days = RoleManager.Instance:SelfData(), DataManager.Instance._signInfoDatas, {}
@@ -15,6 +15,7 @@ local function sheet()
 end
 
 function DailySign:OnInit()
+  AskingWindow.OnInit(self)
   self.button = self:Part('Button', 'Board/Sign')
   self.cells = Choices.New(self.window:GetChild 'Board/Day', self.window:GetChild 'Board/Days',
     function(cell, day)
@@ -30,7 +31,7 @@ function DailySign:OnInit()
   end)
   self:Listen('CS_PacketSignInfoRes', function(answer) self:Show(answer) end)
   self:Listen('CS_PacketSignGetRes', function(answer)
-    People.Send('CS_PacketSignInfoReq', {})
+    self:Ask()
     local day = self.cells.entries[self.today]
     if Helper.CheckServerErrorCode(answer.res) and day then Tasks.Celebrate(day.item, day.count) end
     TaskManager.Instance:RequestQuestInfoList()
@@ -39,8 +40,10 @@ end
 
 function DailySign:OnOpen()
   self.button:SetIsEnabled(false)
-  People.Send('CS_PacketSignInfoReq', {})
+  self:KeepAsking()
 end
+
+function DailySign:Ask() People.Send('CS_PacketSignInfoReq', {}) end
 
 function DailySign:Show(answer)
   self.signed, self.today = answer.signday, answer.signday + (answer.signed_today and 0 or 1)

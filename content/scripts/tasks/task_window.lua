@@ -2,10 +2,9 @@
 
 require 'Lua.tasks.tasks'
 
-TaskWindow = class(WindowScript)
+TaskWindow = class(AskingWindow)
 
 local kTimeOnline = 1  -- the activity
-local kSecondsToAskAgain = 20
 local kTabs = {
   Daily = { info = 'CS_PacketQuestInfoRes', take = 'CS_PacketQuestGetReq', key = 'questid' },
   Prizes = { info = 'CS_PacketQuestInfoRes', take = 'CS_PacketPointRewardGetReq', key = 'point', icon = 'menu_present' },
@@ -14,6 +13,7 @@ local kTabs = {
 }
 
 function TaskWindow:OnInit()
+  AskingWindow.OnInit(self)
   self.standings, self.tab = {}, 'Daily'
   self.rows = Choices.New(self.window:GetChild 'Page/Task', self.window:GetChild 'Page/List/View/Grid',
     function(row, standing) self:Draw(row, standing) end, function() return false end, function() end)
@@ -34,19 +34,16 @@ function TaskWindow:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:Part('Toggle', 'Tabs/' .. self.tab):SetValue(true)
-  self:Ask()
-  self.window:StartUpdate()
+  self:KeepAsking()
 end
 
--- Minutes pass, days turn, and an answer may be lost with the line.
 function TaskWindow:OnUpdate()
-  if not self.window:IsOpen() then return true end
+  if AskingWindow.OnUpdate(self) then return true end
   self.window:GetChild('Tabs/Achievements/Dot'):SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_ACH))
-  if Time.Real() - self.asked > kSecondsToAskAgain then self:Ask() end
 end
 
 function TaskWindow:Ask()
-  self.asked, self.taking = Time.Real(), nil
+  self.taking = nil
   TaskManager.Instance:RequestQuestInfoList()
   TaskManager.Instance:RequestGrowthTaskInfo()
   People.Send('CS_PacketActivityInfoReq', {})

@@ -5,6 +5,7 @@ require 'Lua.tasks.lists'
 Tasks = {}
 
 local kPicture = 48
+local kSecondsToAskAgain = 20
 
 function Tasks.Words(text, number) return (Helper.GetLanguage(text):gsub('{0}', number)) end
 
@@ -90,6 +91,25 @@ function Helper.OpenTraceWindowById(id, callback)
   if Deeds[id] then Entrance.Open(Deeds[id][2], {}) else Entrance.Open('ShopWindow', { id }) end
   Helper.isTraceing = false
   if callback then callback() end
+end
+
+-- A window that asks the server again by itself: minutes pass, days turn, and an answer may be lost with the line.
+-- It has `Ask`, and calls `KeepAsking` when it opens.
+AskingWindow = class(WindowScript)
+
+function AskingWindow:OnInit() self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self:Ask() end) end
+
+function AskingWindow:KeepAsking()
+  self.asked = Time.Real()
+  self:Ask()
+  self.window:StartUpdate()
+end
+
+function AskingWindow:OnUpdate()
+  if not self.window:IsOpen() then return true end
+  if Time.Real() - self.asked < kSecondsToAskAgain then return end
+  self.asked = Time.Real()
+  self:Ask()
 end
 
 function Tasks.Celebrate(item, count)

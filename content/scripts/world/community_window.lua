@@ -9,6 +9,10 @@ function CommunityWindow:OnInit()
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
   self.taskDot, self.signDot = self.window:GetChild 'BottomRight/TaskWindow/Dot', self.window:GetChild 'TopRight/Today/Dot'
+  self:Listen('CS_PacketSevenDayInfoRes', function(answer)
+    SevenBatMgr.Instance:JudgeReward(answer)
+    self.window:GetChild('TopRight/Events/Dot'):SetActive(SevenBatMgr.Instance:HasReward())
+  end)
   self:On('TopRight/Wishes', function() Entrance.Open('WishPoolWindow', {}) end)
   self:On('TopLeft/Face', function() Entrance.Open('PersonalWindow', {}) end)
   self:On('TopLeft/Vip', function() self:Part('CommunityFunctionTR', 'TopRight'):OnVIP() end)
@@ -33,6 +37,7 @@ function CommunityWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
+  People.Send('CS_PacketSevenDayInfoReq', {})
   self.width = nil
   self.window:StartUpdate()
 end
