@@ -36,7 +36,8 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
 }  // namespace
 
 TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
-  ExpectErrors("there is no", "has no picture");  // templates and pictures of the empty name
+  // Templates and pictures of the empty name, the item 0, and a reply that is none.
+  ExpectErrors("there is no", "has no picture", "The item : 0 is null", "pares json fail");
   int refused = 0, taken = 0;
   for (auto* info : ClassInfo::All())
     for (auto& [name, overloads] : info->methods)
