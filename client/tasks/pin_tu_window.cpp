@@ -142,6 +142,9 @@ void PinTuWindow::UpdatePintuInfo() {
   for (auto& cover : maskIconArr) cover->SetActive(!std::ranges::count(completeIds, ++piece));
   for (std::size_t slot = 0; slot < btnArr.size(); ++slot)
     ShowTask(*btnArr[slot], slot < pinTuTaskProgress.size() ? pinTuTaskProgress[slot].get() : nullptr);
+  const bool isWhole = std::ssize(completeIds) >= kPieces;
+  GetChild("Mask/Board/btnContener/Page/Caption")->SetActive(!isWhole);
+  GetChild("Mask/Board/btnContener/Page/Whole")->SetActive(isWhole);
   labFinishCount->SetText(std::to_string(curLightCnt));
   labFinishCount->SetColor(curLightCnt == lightLimitedCnt ? kGreen : kRed);
 }
