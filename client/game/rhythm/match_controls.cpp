@@ -74,7 +74,7 @@ void DanceGame::OnRoleEnterRoom(Args pars) {
     return;
   }
   ShowWatchers(*m_labWatchCount);
-  m_Back->node->SetActive(!Dances());
+  m_Back->node->SetActive(!Dances() || m_isGuide);  // a lesson would wait for ever
   m_ArrowGrid->Reposition();
   _replayBack->node->SetActive(false);
 }

@@ -53,14 +53,12 @@ void DanceMovieSelWindow::onCloseClick(Node* go) {
 void DanceMovieSelWindow::onEnterClick(Node* go) {
   SCRIPTED(DanceMovieSelWindow, onEnterClick, go);
   if (!Room::CurrentRoom()) return EnterDanceMovie();
-  // The way out of the room may close this window.
-  const MethodCallback1 left([type = Chosen()] {
+  const OnBoolChange answered([type = Chosen()](bool yes) {
+    if (!yes) return;
     UIManager::CloseWindow("DanceMovieSelWindow");
     DanceMovieMgr::Instance().Start(type, false);
   });
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(2490), OnBoolChange([left](bool yes) {
-                                               if (yes) Room::LeaveRoomReq(left);
-                                             })});
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(2490), answered});
 }
 
 GameType DanceMovieSelWindow::Chosen() {

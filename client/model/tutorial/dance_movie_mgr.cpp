@@ -3,8 +3,10 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
+#include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "engine/assets/text_asset.hpp"
@@ -23,6 +25,14 @@ std::string ShippedFile(DanceMovieMgr::GameType type) {
   using enum DanceMovieMgr::GameType;
   const bool hasOwn = type == dance || type == music || type == paopao;
   return "DanceMovie/" + DanceMovieConfigCell::NameOf(hasOwn ? type : taigu) + ".bytes";
+}
+
+// A tutorial ends where it began, so it begins on the square, and only once the square has been set up.
+void StartOutside(DanceMovieMgr::GameType type, bool isForced) {
+  Room::LeaveRoomReq([=] {
+    Room::LeaveRoomeSceneFinish();
+    TimerManager::Instance().AddFarmeTimer(1, [=](Args) { DanceMovieMgr::Instance().Start(type, isForced); });
+  });
 }
 
 void MakePartner(Qm::PacketSlotUserInfo& slot, const Qm::Partner& partner, int id) {
@@ -143,6 +153,7 @@ void DanceMovieMgr::Play() {
 
 void DanceMovieMgr::Start(GameType type, bool isForced) {
   SCRIPTED(DanceMovieMgr, Start, type, isForced);
+  if (Room::CurrentRoom()) return StartOutside(type, isForced);
   _isqiangzhiyindao = isForced;
   gamemovietype = type;
   ConverLocalRecordData();

@@ -21,7 +21,7 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr> {
   // Makes the copy. While the player's record is not known it only asks for that; the answer makes the copy.
   void ConverLocalRecordData();
   void Play();                               // the copy, if there is one
-  void Start(GameType type, bool isForced);  // both
+  void Start(GameType type, bool isForced);  // both, after leaving his room
   void Stop() { IsPlaying = IsGuide = false; }
 
   std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);

@@ -73,7 +73,8 @@ function Results.ShowOwnBlock(window, isWinner)
   window._myIndex:SetSprite(#window._results > 1 and DanceResultWindow._rankName[place] or '')
   if not record then return end
   if window.own then showRewards(window, record) end
-  local note = not window.own and 'result_watched' or record.miss_heartgift and 'result_no_gift'
+  local note = DanceMovieMgr.Instance.IsPlaying and 'lesson_film_no_gifts'
+    or not window.own and 'result_watched' or record.miss_heartgift and 'result_no_gift'
   window._infoTexts:Find('Label'):GetComponent('Label').text = note and Helper.GetLanguage(note) or ''
   window._labelHot.text, window._labelGift.text = tostring(record.hot), tostring(record.gifts)
   window._labelLike.text, window._labelDislike.text = tostring(record.praise), tostring(record.negative)

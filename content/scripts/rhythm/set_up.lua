@@ -85,6 +85,7 @@ local function prepare(game)
   game.m_LeftTime = song:Time()
   game.m_SongInfo:SetInfo(song)
   game.m_labWatchCount.node:Parent():SetActive(game:IsLive() and not game.m_isGuide)
+  if game.m_isGuide then game:OnRoleEnterRoom {} end -- only now is it known to need a door
   if game:IsLive() then beginRecording(game) end
   wait()
   game:SetAnimation()

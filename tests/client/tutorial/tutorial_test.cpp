@@ -133,6 +133,31 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
   }
 }
 
+TEST_F(Learning, ALessonHasADoor) {
+  Choose("taigu");
+  Tap(kChoice + "Practise");
+  WaitFor("DanceGuideWindow/bg/talk", 60);
+  Tap("TaiguDanceWindow/Hud/Right/Live/Pads/Back");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor("HallWindow");
+  EXPECT_FALSE(Room::CurrentRoom());
+}
+
+TEST_F(Learning, TheGuidesTutorialLeavesTheRoomFirstAndHasNoDoor) {
+  OpenARoom(*this);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Guide, MA_GuideSpecialOperation, {3});
+  WaitFor("DanceMovieWindow");
+  Seconds(8);
+  Shot("forced");
+  EXPECT_FALSE(Room::CurrentRoom());
+  EXPECT_FALSE(Sees("ClassicsDanceWindow/Hud/Right/ReplayBack"));
+  WaitFor("DanceResultWindow", 120);
+  Seconds(4);
+  Shot("forced_result");
+  Tap("DanceResultWindow/Buttons/OK");
+  WaitFor("HallWindow");
+}
+
 TEST(Cues, PointsKeepToTheirAnchorsAndTimesMakeALine) {
   CoordinateConver wide(nullptr, 1136, 640);
   auto read = [&](const char* trace, const char* kind = "ring") {
