@@ -272,6 +272,7 @@ void DanceGame::DanceFinish1(Args args) {
     if (auto recorder = GameRecordManager::Instance().Dance()) GetResult(recorder->baseInfo->results);
   } else if (Dances()) {
     m_Controller->FinishMusic();
+    if (IsLesson() && IsLive() && !m_TepScores.empty()) SendScores(false);  // it has no clock that sends them
     Room::GameEndReq(kDancedToTheEnd);
   }
 }

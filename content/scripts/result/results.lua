@@ -103,7 +103,8 @@ function DanceResultWindow:OnOpen(pars)
 
   TopUI.Instance:HideAll()
   findParts(self)
-  self._saveBtn:SetActive(not isReplay and GameRecordManager.Instance:CurRecorder() ~= nil)
+  local isLesson = Room.CurrentRoom() and Room.CurrentRoom().isLesson -- its stops cannot be played back
+  self._saveBtn:SetActive(not isReplay and not isLesson and GameRecordManager.Instance:CurRecorder() ~= nil)
   self._shareBtn:SetActive(not isReplay and self.own ~= nil)
   Listener.Get(self._saveBtn):SetClick(function(button) self:OnClickSave(button) end)
   Listener.Get(self._shareBtn):SetClick(function(button) self:OnClickShare(button) end)

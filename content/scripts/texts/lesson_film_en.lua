@@ -31,7 +31,7 @@ Texts.Add('en', {
   lesson_film_combo = 'Hit one after another, and your combo grows.',
   lesson_film_ranking = 'Up on the left you see who leads.',
   lesson_film_yours = 'Seen enough? Leave by the door and try it yourself!',
-  lesson_film_no_gifts = 'Dance it yourself to earn gifts',
+  lesson_film_no_gifts = 'Dance it to earn gifts',
   lesson_film_pointer = 'x:{0} y:{1} w{2} h{3} time:{4}',
   lesson_film_result = 'That was your first round. Look at you!',
 })

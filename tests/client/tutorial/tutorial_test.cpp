@@ -122,10 +122,16 @@ TEST_F(Learning, EachLessonHasARoomOfItsOwnAndEndsOutsideIt) {
         [&] { return game->m_Controller->m_isPause || game->m_Controller->m_isSmallPaulse; }, 60);
     Shot("lesson");
     if (name == "taigu") Seconds(90);  // far longer than its song
+    if (name == "taigu") {
+      Tap(kDrum + "Left");
+      Seconds(0.5);
+    }
     ASSERT_TRUE(game && !Room::CurrentRoom()->serverMsgGameEnd);
     Lua("Match.current:DanceFinish()");  // the modes' own tests dance their lessons
     WaitFor("DanceResultWindow", 60);
     Seconds(4);
+    if (name == "taigu") EXPECT_GT(Lua("return Qm.UIManager.GetWindow('DanceResultWindow')._results[1].score").To<int>(), 0);
+    EXPECT_FALSE(Sees("DanceResultWindow/Buttons/Save"));
     Tap("DanceResultWindow/Buttons/OK");
     Until("the way back",
           [&] { return !Room::CurrentRoom() && (Sees("HallWindow") || Sees("CommunityWindow")); });
