@@ -122,6 +122,7 @@ end
 
 function Room:ShowResults(records)
   self.phase = 'results'
+  if self.isLesson and Tutorials.EndsUngraded(records) then return end
   local show = RoomKinds.Of(self).ShowResults
   if show then return show(self, records) end
   local teamMode = self.RoomInfo.teammode

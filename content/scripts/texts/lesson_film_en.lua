@@ -19,6 +19,7 @@ Texts.Add('en', {
   [2326] = 'Bubbles appear all over the stage. Pop each one as its ring closes. Hold the long ones, and follow '
     .. 'those that move.',
 
+  lesson_done = 'Lesson done! Now try a real song.',
   lesson_film_hello = "That's you on the stage! Watch how it's done.",
   lesson_film_pads = 'Tap the pads in the order of the arrows.',
   lesson_film_clap = 'Then tap the beat, just as the ball reaches the ring!',

@@ -45,6 +45,17 @@ function Tutorials.OnRoundOpens(room)
   end
 end
 
+-- The bubbles' lesson reports no judgements, and nobody deserves an F for having learnt.
+function Tutorials.EndsUngraded(records)
+  if #records > 0 and records[1].score > 0 then return false end
+  GameRecordManager.Instance:SetRecorder(nil)
+  Room.LeaveRoomReq(function()
+    Room.LeaveRoomeSceneFinish()
+    TopUI.Instance:ShowTip(Helper.GetLanguage 'lesson_done', 3)
+  end)
+  return true
+end
+
 local open = body(DanceMovieSelWindow, 'OnOpen')
 function DanceMovieSelWindow:OnOpen(pars)
   open(self, pars)
