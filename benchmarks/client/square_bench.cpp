@@ -121,21 +121,14 @@ BENCH(crowded_frame, "ms") {
   return milliseconds;
 }
 
-// What 20 pets add to a frame without the drawing, beside walking owners.
+// What 20 pets beside walking owners add to a frame, without the work of the graphics card.
 BENCH(pets_frame, "ms") {
   constexpr int kOwners = 20, kFirstPet = 24001, kKinds = 6;
-  Square square(false);
+  Square square;
+  Square::Lua("Crowd.kMostShown = 40");  // all owners, and the inhabitants too
   auto forOwners = [&](auto act) {
     for (int i = 1; i <= kOwners; ++i) square.server.Do([&] { act(Square::kFirstNumber + i); });
     square.Seconds(kSettlingSeconds);
-  };
-  auto frame = [&] {
-    double milliseconds = 0;
-    for (int i = 0; i < kFrames; ++i) {
-      square.eachFrame(kFrame);
-      milliseconds += ThreadMilliseconds([] { World::Frame(kFrame); });
-    }
-    return milliseconds / kFrames;
   };
   forOwners([&](int usersn) {
     auto& player = square.server.Admit(usersn);
@@ -144,7 +137,7 @@ BENCH(pets_frame, "ms") {
     Server::Square::Arrive(player, true);
     Wander(player);
   });
-  const double without = frame();
+  const double without = square.Measure().milliseconds;
   forOwners([&](int usersn) {
     square.server.FindPlayer(usersn)->Ask<Qm::CS_PacketPetEquipReq>(
         0, [](auto& request) { request.petuid = 1, request.equip = true; });
@@ -155,7 +148,7 @@ BENCH(pets_frame, "ms") {
                "n = n + (person.role and person.role.mPet and 1 or 0) end return n")
                .To<int>() >= kOwners;
   });
-  return frame() - without;
+  return square.Measure().milliseconds - without;
 }
 
 BENCH(square_software_frame, "ms") {

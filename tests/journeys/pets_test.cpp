@@ -61,6 +61,10 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   EXPECT_EQ(Text(kFeed + "food_view/food_1/lab_count"), "0");
   Seconds(0.4);
   Shot("fed");
+  Node* shown = WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>()->node;
+  const Vector2 belly = PointOf(WaitFor(kPets + "Left/PetAvatar")) + Vector2(0, 60);
+  Drag(belly, belly + Vector2(40, 0));
+  EXPECT_NE(shown->LocalAngles().y, 0);
   Tap(kFeed + "btn_change_name");
   Type("ModifyNameWindow/Mask/Board/input_name", "Biscuit");
   Shot("rename");
@@ -78,7 +82,8 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
     Server::Bag::Give(server, usersn, kCrystal, 4);
   });
   Until("its new level", [] { return PetManager::Instance().isLevelUp; });
-  Open("PetLevelUpWindow");
+  Open("RoleLevelUpWindow", {2, std::vector<int>(), 0});
+  Tap("RoleLevelUpWindow/Board/Ok");
   Seconds(0.5);
   Shot("level_up");
   Tap("PetLevelUpWindow/Board/Ok");
@@ -120,6 +125,10 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   ASSERT_EQ(PetsAround(), 1u);
   EXPECT_LT(glm::distance(Juno().mPet->node->LocalPosition(), Juno().node->LocalPosition()), 1);
   Shot("arrived");
+
+  Tap(kOpen);
+  Tap(kPets + "Left/btn_remove");
+  Until("it at home", [] { return PetsAround() == 0; });
 }
 
 TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
@@ -137,6 +146,13 @@ TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
   Shot("pet_result");
   EXPECT_TRUE(PetManager::Instance().isLevelUp);
   EXPECT_EQ(PetManager::Instance().currentPet->feed, 50);
+  Until("the way back", [&] { return !Sees("DanceResultWindow"); }, 60);
+  Seconds(3);
+  if (Sees("RoleLevelUpWindow")) Tap("RoleLevelUpWindow/Board/Ok");
+  Seconds(1);
+  Shot("pet_news");
+  me = Room::CurrentRoom()->GetMyRole();
+  EXPECT_EQ(me->node->Parent()->AllInChildren<Pet>().size(), 1u);
 }
 
 TEST_F(Playing, AnothersPetComesAndGoes) {
