@@ -29,6 +29,7 @@ const std::string kBoard = "Mask/LuckyItemContainer", kOne = kBoard + "/Button/B
 constexpr int kTooFewDiamonds = 28, kFree = 2220, kDrawSound = 2018;
 
 RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+void PointToTheBag() { TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2); }
 }  // namespace
 
 void LotteryWindow::OnInit() {
@@ -40,8 +41,12 @@ void LotteryWindow::OnInit() {
   Listen(MH_Pet, MA_PetResolve, {this, &LotteryWindow::OnRetResolve});
   Listen(MH_LotteryRefresh, MA_LotteryRefresh, {this, &LotteryWindow::OnLotteryInfoRefresh});
   Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // the answer went with the line; a prize is in the bag
-    if (IsLotterying && RewardIds.empty()) OnRePosEffect({});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (!news.Get<bool>(1, false)) return;  // only back from a pause: answers still come
+    RequestLotteryInfo();
+    if (!IsLotterying || !RewardIds.empty()) return;
+    OnRePosEffect({});  // the answer went with the line
+    PointToTheBag();
   });
 }
 
@@ -254,8 +259,10 @@ void LotteryWindow::OnCloseWindow() {
 
 void LotteryWindow::OnClickLotteryShop() {
   SCRIPTED(LotteryWindow, OnClickLotteryShop);
+  const bool leavesADraw = IsLotterying;
   UIManager::CloseWindow("RoleBoardWindow");
   UIManager::OpenWindow("LotteryShopWindow");
+  if (leavesADraw) PointToTheBag();
 }
 
 void LotteryWindow::OnClickShowTips(Node* go) {

@@ -53,6 +53,7 @@ PersonalWish::PersonalWish(Node* root) : ChildWindow(root) {
   Listen<CS_PacketItemWishDelRes>({this, &PersonalWish::onDelWishRes});
   Listen<CS_PacketItemWishRes>({this, &PersonalWish::onSendWishRes});
   Listen<CS_PacketItemShopSendRes>({this, &PersonalWish::onShopSendRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { sendMineGiftReq(true); });  // an answer may be lost
   OnTap("NoGift/ButtonWish", {this, &PersonalWish::onWishClick});
   OnTap("HasGift/btn_gift_log", {this, &PersonalWish::onWishManagerClick});
 }

@@ -80,8 +80,9 @@ void WishListWindow::UpdateUI() {
     slot.Find("meiliSpr/Label")
         ->Get<Label>()
         ->SetText(std::to_string(entry->Times == -1 ? item->Charm : item->Charm / kLentCharmShare));
+    slot.name = "new";  // for a moment a name of its own: two offers may be of one item
+    OnTap("Mask/WishItems/new", {this, &WishListWindow::OnShowTips});
     slot.name = std::to_string(code);
-    OnTap("Mask/WishItems/" + slot.name, {this, &WishListWindow::OnShowTips});
   }
   CaculateCost();
 }

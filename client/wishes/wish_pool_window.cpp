@@ -67,6 +67,7 @@ void WishPoolWindow::OnInit() {
   Listen<CS_PacketItemWishDelRes>({this, &WishPoolWindow::onWishDel});
   Listen(MH_Wish, MA_Wish, {this, &WishPoolWindow::OnWishDel});
   Listen(MH_WishAgain, MA_WishAgain, {this, &WishPoolWindow::OnWishAgain});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { RequestWishInfo(); });  // an answer may be lost
   UIWindow::OnInit();
 }
 

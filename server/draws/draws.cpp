@@ -1,4 +1,6 @@
 // The lottery and the reels: prizes by the odds of the table "drawprize", and the free draws of a day.
+#include "server/draws/draws.hpp"
+
 #include <random>
 
 #include "client/config/rows/draws.hpp"
@@ -7,6 +9,8 @@
 #include "server/draws/draws_kept.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
+#include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -16,7 +20,7 @@ using enum ret_error_code;
 namespace {
 
 enum Game { kLottery, kGoldReels, kDiamondReels, kGames };
-constexpr int kDay = 24 * 60 * 60, kBatch = 5, kFreeLotteries = 3;
+constexpr int kBatch = 5, kFreeLotteries = 3;
 constexpr std::size_t kWinnersKept = 10;
 
 struct Chance {
@@ -25,8 +29,8 @@ struct Chance {
 
 Kept::FreeDraws& Today(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
-  if (free.day != Now() / kDay) free = {};
-  free.day = Now() / kDay;
+  if (free.day != DayOf(Now())) free = {};
+  free.day = DayOf(Now());
   free.used.resize(kGames);
   return free;
 }
@@ -35,6 +39,16 @@ int FreeLeft(Session& player, int game) {
   const int granted = game == kLottery ? kFreeLotteries : player.server.catalogue.Value("REELS_FREE");
   return std::max(granted - Today(player).used[game], 0);
 }
+
+bool MayDrawFree(Session& player) { return FreeLeft(player, kLottery) && Now() >= Today(player).nextAt; }
+
+void ShowDot(Session& player) {
+  if (player.isInhabitant) return;
+  (MayDrawFree(player) ? Dots::Light : Dots::PutOut)(player.server, player.usersn,
+                                                     REDPOINT::REDPOINT_LOTTERY);
+}
+
+void Remind(Session& player, const Square::Arrived&) { ShowDot(player); }
 
 std::vector<DrawPrize> Prizes(GameServer& server, int game) {
   auto prizes = server.Rows<DrawPrize>("drawprize");
@@ -45,9 +59,11 @@ std::vector<DrawPrize> Prizes(GameServer& server, int game) {
 void PayLottery(Session& player, bool isBatch) {
   auto& values = player.server.catalogue;
   auto& free = Today(player);
-  if (!isBatch && FreeLeft(player, kLottery) && Now() >= free.nextAt) {
+  if (!isBatch && MayDrawFree(player)) {
     ++free.used[kLottery];
     free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
+    ShowDot(player);
+    player.After(free.nextAt - Now() + 1, ShowDot);
     return;
   }
   Till::Pay(player, {.diamonds = values.Value(isBatch ? "LOTTERY_COST5" : "LOTTERY_COST1")},
@@ -104,6 +120,18 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
   answer.freelottery = FreeLeft(player, request.reels);
 }
 
+// A few take their free draw when a player comes to look. They do so at once, so that he finds winners.
+void LetInhabitantsDraw(GameServer& server) {
+  constexpr int kAtATime = 3;
+  int drawn = 0;
+  for (Session* somebody : Inhabitants::All(server)) {
+    if (Deeds::Today(server, somebody->usersn, Deed::Draw) || !MayDrawFree(*somebody)) continue;
+    CS_PacketLotteryRes unheard;
+    Draw(*somebody, {}, unheard);
+    if (++drawn == kAtATime) return;
+  }
+}
+
 void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_PacketLotteryInfoRes& answer) {
   answer.reels = std::clamp<int>(request.reels, kLottery, kDiamondReels);
   answer.freelottery = FreeLeft(player, answer.reels);
@@ -113,6 +141,8 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
     answer.lotterycnt.push_back(prize.itemcnt);
   }
   if (answer.reels != kLottery) return;
+  constexpr int kSecondsBetweenCrowds = 300;
+  if (player.Allows("onlookers", 1, kSecondsBetweenCrowds)) LetInhabitantsDraw(player.server);
   answer.nextfreesec = std::max(Today(player).nextAt - Now(), 0);
   answer.lotterylog = player.server.store.Get<Kept::Winners>(1).latest;
 }
@@ -121,8 +151,10 @@ void TellMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
   Players::TellValues(player.server, player.usersn);
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(TellMoney)};
+const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(TellMoney), When(Remind)};
 
 }  // namespace
+
+int Draws::FreeLotteries(Session& player) { return FreeLeft(player, kLottery); }
 
 }  // namespace Server

@@ -103,8 +103,8 @@ void FindAPatron(Session& player, int id, const Till::Bill& bill) {
   people[id % people.size()]->After(kSecondsToNotice, [id, gold = bill.gold](Session& me) {
     const auto wish = Find(me.server, id);
     if (!wish || !IsOpen(me.server, *wish)) return;
-    if (std::exchange(me.server.store.Get<Kept::Patronage>(wish->usersn).day, Now() / kDay) == Now() / kDay)
-      return;
+    const int today = DayOf(Now());
+    if (std::exchange(me.server.store.Get<Kept::Patronage>(wish->usersn).day, today) == today) return;
     Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, gold);
     me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
       request.targetsn = wish->usersn;

@@ -2,6 +2,7 @@
 // last.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "server/draws/draws.hpp"
 #include "server/pay/vip.hpp"
 
 namespace Server {
@@ -29,6 +30,7 @@ const Row& PayForNext(Session& player, const char* table, int& purchases) {
 void Describe(Session& player, const CS_PacketDailyInfoReq&, CS_PacketDailyInfoRes& answer) {
   answer.buymoney = OfToday(player).gold;
   answer.buyheart = OfToday(player).hearts;
+  answer.freelottery = Draws::FreeLotteries(player);
 }
 
 void BuyGold(Session& player, const CS_PacketBuyMoneyReq&, CS_PacketBuyMoneyRes&) {

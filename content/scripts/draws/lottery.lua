@@ -9,6 +9,7 @@ GlobalConfig.Add {
 }
 
 local kButtons = 'Mask/LuckyItemContainer/Button/'
+local kBagIsFull = 2070
 
 local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
 
@@ -72,6 +73,7 @@ function LotteryWindow:OnLotteryRes(bytes)
   self.LotteryPath:StartRoutine(self:LuckyGo())
   self.LotteryPath:StartRoutine(function()
     while not Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
+    if answer.bagfull then TopUI.Instance:ShowTip(Helper.GetLanguage(kBagIsFull), 2, nil) end
     finish(self)
   end)
 end

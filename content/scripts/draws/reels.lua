@@ -24,6 +24,8 @@ local function showPrices(self, free)
   self.LeftFreeTime.text = Helper.GetLanguage 'reels_free':format(free)
 end
 
+local function askInfo(self) People.Send('CS_PacketLotteryInfoReq', { reels = self.TabType }) end
+
 local function onInfo(self, info)
   if info.reels ~= self.TabType or self.m_bIsTurning then return end
   self.Ids = info.lotteryid
@@ -49,9 +51,15 @@ function LuckyDrawWindow:OnInit()
   self.turning, self.ears = {}, Ears()
   self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
   self.ears:Listen('CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end)
-  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function()
-    if self.isAsking then self.isAsking, self.m_bIsTurning = false, false end  -- a prize is in the bag all the same
+  self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
+    if not news[2] then return end  -- only back from a pause: answers still come
+    if self.isAsking then
+      self.isAsking, self.m_bIsTurning = false, false
+      TopUI.Instance:ShowTip(Helper.GetLanguage 'lottery_in_bag', 2, nil)
+    end
+    askInfo(self)
   end)
+  self.dot = self:GetChild 'Mask/Background/Lottery/Dot'
   self:OnTap('Mask/Background/Lottery', function()
     if not self.m_bIsTurning then Entrance.Open('LotteryWindow', {}) end
   end)
@@ -61,7 +69,7 @@ function LuckyDrawWindow:OnDestroy() self.ears:Stop() end
 
 function LuckyDrawWindow:InitData(tab)
   body(LuckyDrawWindow, 'InitData')(self, tab)
-  People.Send('CS_PacketLotteryInfoReq', { reels = tab })
+  askInfo(self)
   self:StartUpdate()
 end
 
@@ -77,6 +85,7 @@ function LuckyDrawWindow:OnUpdate(seconds)
   for i = #self.turning, 1, -1 do
     if not self.turning[i]:Update(seconds) then table.remove(self.turning, i) end
   end
+  self.dot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_LOTTERY))
   -- A tab that was tapped during a spin springs back.
   local chosen = self.TabType == 1 and self.GoldLucky or self.GemLucky
   if not chosen.value then chosen:SetValue(true) end

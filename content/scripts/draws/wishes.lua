@@ -22,8 +22,12 @@ function WishListWindow:InitElement()
   RoleData.GetHeadIcon(wish.usersn, self.head, wish.icon, wish.url, wish.md5)
   self.labLv.text = 'Lv.' .. wish.level
   part('Label', 'Name').text = wish.nick
-  local isWritten = wish.title ~= '' and not SingleSoundRecord.IsVoice(wish.title)
-  self.labMsg.text = isWritten and Helper.ValidateText(wish.title, false) or Helper.GetLanguage(2190)
+  local isSpoken = SingleSoundRecord.IsVoice(wish.title)
+  self:GetChild('Mask/Message'):SetActive(not isSpoken)
+  self:GetChild('Mask/Voice'):SetActive(isSpoken)
+  self.soundrecord = part('SingleSoundRecord', 'Voice')
+  if isSpoken then self.soundrecord:SetContent(wish.title, 0) end
+  self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or Helper.GetLanguage(2190)
   self.btnOk:SetClick(function() self:OnPay() end)
   self.btnLook:SetClick(function() self:OnLookUserInfo() end)
   self.btnClose:SetClick(function() self:OnReturn() end)

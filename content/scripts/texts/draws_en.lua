@@ -4,6 +4,7 @@ Texts.Add('en', {
   [2125] = '{0} won ',
   [2220] = 'Free',
   lottery_title = 'Lucky lights', lottery_once = 'Draw once', lottery_five = 'Draw five', lottery_won = 'You won!',
+  lottery_in_bag = 'Whatever you have won is in your bag.',
   lottery_free_today = 'Free today', lottery_next = 'Next free in', lottery_winners = 'Winners',
   lottery_points = 'Points', lottery_brings = '+%d points', lottery_days = '%d d',
   reels_title = 'Lucky reels', reels_once = 'Spin once', reels_five = 'Spin five',

@@ -9,6 +9,7 @@ function CommunityWindow:OnInit()
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
   self.taskDot, self.signDot = self.window:GetChild 'BottomRight/TaskWindow/Dot', self.window:GetChild 'TopRight/Today/Dot'
+  self.luckyDot = self.window:GetChild 'TopRight/Lucky/Dot'
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
     SevenBatMgr.Instance:JudgeReward(answer)
     self.window:GetChild('TopRight/Events/Dot'):SetActive(SevenBatMgr.Instance:HasReward())
@@ -64,6 +65,7 @@ function CommunityWindow:OnUpdate()
   self.mailDot:SetActive(dots:IsRedDot(kind.REDPOINT_NOTE))
   self.taskDot:SetActive(dots:IsRedDot(kind.REDPOINT_QUEST) or dots:IsRedDot(kind.REDPOINT_GROWTASK)
     or dots:IsRedDot(kind.REDPOINT_ACH))
+  self.luckyDot:SetActive(dots:IsRedDot(kind.REDPOINT_LOTTERY))
   self.signDot:SetActive(dots:IsRedDot(kind.REDPOINT_SIGN))
   if self.width ~= Screen.Width() or self.height ~= Screen.Height() then
     self.width, self.height, self.unsettled = Screen.Width(), Screen.Height(), kFramesToSettle

@@ -1,3 +1,4 @@
+#include "server/draws/draws_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 
 TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
@@ -37,4 +38,43 @@ TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   Tap(tab + "HasGift/Scroll View/Grid/1/BtnDel");
   Tap(tab + "NoGift/ButtonWish");
   Tap("WishTip/Board/Close");
+}
+
+TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) {
+  const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
+                    list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 5); });
+  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [99] = '' } } })");
+  Tap("GoToWishWindow/Board/Send");
+  Tap("WishTipBox/Mask/Background/OK");
+  server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.at(0)->lastsec -= 24 * 60 * 60; });
+  Open("WishPoolWindow");
+  Tap(box + "Toggles/MyWish");
+  Tap(list + "1/BtnAgain");
+  const auto diamonds = Me().Diamond;
+  Tap("GoToWishWindow/Board/Top");
+  Shot("again");
+  Tap("GoToWishWindow/Board/Send");
+  WaitFor(list + "7/IconBg/upSpr");
+  EXPECT_EQ(Me().Diamond, diamonds - 5);
+  EXPECT_FALSE(Sees(list + "1/BtnAgain"));
+  Tap(box + "Toggles/AllWish");
+  Seconds(0.5);
+  Shot("pinned");
+  Tap(box + "Toggles/MyWish");
+  Tap(box + "ButtonMgr");
+  Shot("managing");
+  Tap(list + "7/ButtonDel");
+  WaitFor(box + "Empty");
+
+  Tap(box + "Toggles/AllWish");
+  Tap(list + "6/BtnLook");
+  Tap("WishListWindow/Mask/Look");
+  Tap("PersonalWindow/Mask/Tabs/Tab10");
+  Tap(tab + "HasGift/Scroll View/Grid/6/BtnLook");
+  Seconds(0.5);
+  Shot("theirs");
+  Tap("WishListWindow/Mask/Pay");
+  WaitFor(tab + "HasGift/Scroll View/Grid/6/BtnFinish");
+  EXPECT_FALSE(Sees(tab + "HasGift/btn_gift_log"));
 }

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/player/players.hpp"
+#include "server/tasks/deeds.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -12,7 +13,7 @@ using enum ret_error_code;
 
 TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   constexpr int kDay = 24 * 60 * 60, kWait = 301;
-  Time::Turn(kDay - Now() % kDay + 60);
+  for (const int today = DayOf(Now()); DayOf(Now()) == today;) Time::Turn(kWait);
   GameServer server;
   Guest ada(server, "Ada");
   server.Do([&] { Players::Base(server, ada.usersn).mcash = 0; });

@@ -1,0 +1,89 @@
+#include "client/draws/lottery_window.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+namespace {
+
+const std::string kReels = "LuckyDrawWindow/Mask/Background/", kLights = "LotteryWindow/Mask/",
+                  kFive = kLights + "LuckyItemContainer/Button/BtnFive";
+constexpr int kFiveDraws = 90;
+
+struct Drawing : Playing {
+  Drawing() {
+    server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1000); });
+    WaitFor("CommunityWindow/TopRight/Lucky/Dot");
+    Tap("CommunityWindow/TopRight/Lucky");
+    Until("the price", [&] { return Sees(kReels + "BtnChou") && Text(kReels + "BtnChou/cost") == "40"; });
+  }
+  int Diamonds() {
+    int kept = 0;
+    server.Do([&] { kept = Server::Players::Base(server, usersn).mcash; });
+    return kept;
+  }
+  static int ShownDiamonds() { return RoleManager::Instance().SelfData()->Diamond; }
+};
+
+}  // namespace
+
+TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
+  Shot("reels");
+  Tap(kReels + "Lottery");
+  WaitFor(kFive);
+  auto lights = [] { return UIManager::GetWindow<LotteryWindow>(); };
+  Until("winners", [&] { return !lights()->LotteryLogLst.empty(); });
+  Seconds(1);
+  Shot("winners");
+  const int rich = Diamonds();
+
+  Tap(kFive);
+  Seconds(0.5);
+  Tap(kLights + "Panel/BtnShop");
+  Tap("LotteryShopWindow/TopLeft/Back");
+  WaitFor(kFive);
+  Seconds(1);
+  EXPECT_FALSE(lights()->IsLotterying);
+  EXPECT_EQ(Diamonds(), rich - kFiveDraws);
+
+  Lua("function LotteryWindow:OnLotteryRes() end");  // the server has drawn, but its answer never comes
+  Tap(kFive);
+  Until("the payment", [&] { return Diamonds() == rich - 2 * kFiveDraws; });
+  server.CutLines();
+  Until("the buttons", [&] { return !lights()->IsLotterying; });
+  Seconds(0.5);
+  Shot("cut");
+  EXPECT_EQ(Diamonds(), rich - 2 * kFiveDraws);
+  EXPECT_EQ(ShownDiamonds(), Diamonds());
+  Tap(kLights + "TopLeft/Return");
+  WaitFor(kReels + "BtnChou");
+}
+
+TEST_F(Drawing, TheReelsSurviveADroppedLineAndAFullBag) {
+  server.CutLines();
+  Tap(kReels + "Title/Toggle1");
+  Until("the other reels", [&] { return Text(kReels + "BtnChou/cost") == "1200"; });
+  server.CutLines();
+  Lua("Qm.UIManager.GetWindow('LuckyDrawWindow'):OnClickOK()");
+  Until("the lever",
+        [] { return !Lua("return Qm.UIManager.GetWindow('LuckyDrawWindow').m_bIsTurning").To<bool>(); });
+  Tap(kReels + "Title/Toggle2");
+  Until("the first reels", [&] { return Text(kReels + "BtnChou/cost") == "40"; });
+
+  server.Do([&] {
+    auto& items = Server::Bag::Items(server, usersn);
+    for (int i = 0; i < server.catalogue.Value("BAG_LIMIT"); ++i) {
+      items.push_back(std::make_shared<PacketItemInfo>());
+      items.back()->itemcode = 25001;
+      items.back()->itemcnt = 1;
+    }
+  });
+  Tap(kReels + "BtnChou");
+  WaitFor("ShowRewardWindow", 40);
+  Tap("ShowRewardWindow/Mask/Sign/Right/Board");
+  WaitFor("MessageBoxWindow");
+  Seconds(0.5);
+  Shot("full");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Tap(kReels + "ButtonClose");
+  WaitFor("CommunityWindow");
+}
