@@ -47,6 +47,17 @@ struct GuideJourney : AtKaraoke {
   void FollowTo(int step) {
     while (Step() != step) FollowOneStep();
   }
+  void FollowToTheLesson() {
+    FollowTo(113);
+    FollowOneStep();
+    WaitFor("DanceMovieWindow", 60);
+  }
+  void SignOutAndIn() {
+    GameNetHandler::Instance().ReturnLoginUI();
+    WaitFor("LoginWindow", 120);
+    EXPECT_FALSE(Sees("GuideMaskWindow") || Sees("Guide2Window"));
+    SignInAsGuest(*this);
+  }
   void FollowToTheNewClothes() {
     constexpr int kResult = 10, kClothes = 3, kPresent = 500;
     const auto me = RoleManager::Instance().SelfData();
@@ -76,7 +87,11 @@ struct GuideJourney : AtKaraoke {
 
 }  // namespace
 
-TEST_F(GuideJourney, ByDancing) { FollowToTheNewClothes(); }
+TEST_F(GuideJourney, ByDancing) {
+  FollowToTheLesson();
+  EXPECT_FALSE(Sees("GuideMaskWindow")) << "the lesson can be left";
+  FollowToTheNewClothes();
+}
 
 TEST_F(GuideJourney, BySinging) {
   choice = "btn_sing";
@@ -92,8 +107,8 @@ TEST_F(GuideJourney, ItNeverTraps) {
     ExpectTheHoleOnItsControl();
   }
 
-  ExpectErrors("can't find target : HallWindow/BottomRight/Create");
-  WaitFor("HallWindow/BottomRight/Create")->SetActive(false);
+  ExpectErrors("can't find target : HallWindow/TopRight/Lessons");
+  WaitFor("HallWindow/TopRight/Lessons")->SetActive(false);
   Until("the unit's end", [&] { return Step() == 0; });
   Tap("HallWindow/TopLeft/Back");
   Seconds(2);
@@ -106,9 +121,12 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Until("the line again", [&] { return Step() == 0; }, 60);
   Tap("HallWindow/TopLeft/Back");
   FollowTo(111);
-  GameNetHandler::Instance().ReturnLoginUI();
-  WaitFor("LoginWindow", 120);
-  EXPECT_FALSE(Sees("GuideMaskWindow") || Sees("Guide2Window"));
-  SignInAsGuest(*this);
+  SignOutAndIn();
   Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); }, 120);
+
+  FollowToTheLesson();
+  SignOutAndIn();
+  Until("the way back to the hall", [&] { return Step() == 902; }, 120);
+  FollowOneStep();
+  Until("her own room", [&] { return Step() == 801; });
 }
