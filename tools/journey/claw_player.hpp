@@ -1,6 +1,6 @@
 #pragma once
 // Plays the claw machine with a finger on its stick.
-#include "client/activities/claw/wawaji_window.hpp"
+#include "client/claw/wawaji_window.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "tools/journey/player.hpp"
 

@@ -1,4 +1,4 @@
-#include "client/activities/claw/machine_parts.hpp"
+#include "client/claw/machine_parts.hpp"
 
 #include "client/protocol/messages/claw_machine.hpp"
 

@@ -1,5 +1,5 @@
 // The claw follows the stick as the player sees the machine, and a drag turns that view.
-#include "client/activities/claw/wawaji_window.hpp"
+#include "client/claw/wawaji_window.hpp"
 
 namespace {
 

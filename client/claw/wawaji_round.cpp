@@ -1,5 +1,5 @@
 // A round at the claw machine: the coin, the grab, and the way back to the chute.
-#include "client/activities/claw/wawaji_window.hpp"
+#include "client/claw/wawaji_window.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/world/sound/sound_controller.hpp"

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/activities/claw/machine_parts.hpp"
+#include "client/claw/machine_parts.hpp"
 #include "client/pay/riches.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"

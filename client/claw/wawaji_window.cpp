@@ -1,4 +1,4 @@
-#include "client/activities/claw/wawaji_window.hpp"
+#include "client/claw/wawaji_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
