@@ -43,7 +43,8 @@ std::int64_t Owned(int key) {
 }
 
 std::shared_ptr<PetStarUp> CostOfLeaving(int stage) {
-  return DataManager::Instance()._petStarUpDatas->GetUnit(stage, false);
+  auto& costs = *DataManager::Instance()._petStarUpDatas;
+  return costs.ContainsKey(stage) ? costs.GetUnit(stage) : nullptr;
 }
 
 }  // namespace

@@ -40,6 +40,8 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Shot("no_pets");
   Tap(kPets + "Empty/btn_shop");
   Seconds(1);
+  ASSERT_EQ(TryOn(1), kPup);
+  Until("it beside her double", [] { return RoleManager::Instance().Extra()->PetID() == kPup; });
   Shot("pets_for_sale");
   BuyThePup();
   EXPECT_FALSE(Sees("PetResolveWindow"));
@@ -153,6 +155,39 @@ TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
   Shot("pet_news");
   me = Room::CurrentRoom()->GetMyRole();
   EXPECT_EQ(me->node->Parent()->AllInChildren<Pet>().size(), 1u);
+}
+
+TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
+  server.Do([&] {
+    for (int code : {kPup + 2, 24001, 24021, 24031, kPanda, 24051}) Server::Bag::Give(server, usersn, code, 1);
+  });
+  Until("six pets", [] { return PetManager::Instance().pets.size() == 6; });
+  Tap(kOpen);
+  Tap(kPets + "Left/btn_equip");
+  Until("it beside Juno", [] { return PetJourney::Juno().PetID() == kPup + 2; });
+  server.Do([&] {
+    for (int rounds = 0; rounds < 6; ++rounds) {
+      PacketRecord round;
+      round.usersn = usersn;
+      Server::Pets::JoinRound(server, round);
+    }
+  });
+  Until("its hunger", [] { return PetManager::Instance().needMsgFeed; });
+  Open("RoleLevelUpWindow", {2, std::vector<int>(), 0});
+  Tap("RoleLevelUpWindow/Board/Ok");
+  EXPECT_FALSE(PetManager::Instance().needMsgFeed);
+  Tap(kPets + "Right/TopButtons/tog_upgrade");
+  Seconds(0.5);
+  Shot("grown_and_hungry");
+  EXPECT_EQ(Text(kEvolve + "btn_upgrade/Label"), "Fully grown");
+  for (Node* pet : {PetJourney::Juno().mPet->node, WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>()->node})
+    EXPECT_EQ(pet->Get<Animator>()->State(), "hungry_daiji01");
+  const Vector2 third = PointOf(WaitFor(kPets + "Left/pet_view/Grid/pet_2/frame"));
+  Drag(third, third + Vector2(0, 300));
+  Seconds(1);
+  Tap(kPets + "Left/pet_view/Grid/pet_5/frame");
+  WaitFor(kPets + "Left/btn_equip");
+  Shot("the_last_of_six");
 }
 
 TEST_F(Playing, AnothersPetComesAndGoes) {

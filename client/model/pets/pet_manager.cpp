@@ -39,9 +39,7 @@ void PetManager::petInfoReq() {
 }
 
 std::shared_ptr<PetDetail> PetManager::Row(int itemCode) {
-  auto row = DataManager::Instance()._petInfoDatas->GetUnit(itemCode, false);
-  if (!row) throw std::runtime_error(Format("There is no pet {0}", itemCode));
-  return row;
+  return DataManager::Instance()._petInfoDatas->GetUnit(itemCode);
 }
 
 bool PetManager::petExist(int itemCode) {

@@ -92,8 +92,13 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
   for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
   PetManager::Instance().openPetResolve(ids, counts);
   AliCollection::Instance().Pop("shop");
+  constexpr int kInTheBag = 9073, kAmongThePets = 864000;
+  const bool bringsAPet = std::ranges::any_of(ids, [](int id) {
+    return ItemDataManager::Instance().GetItem(id)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
+           !PetManager::Instance().petExist(id);
+  });
   EmptyCart();
-  Leave(9073, MA_CartBuy);
+  Leave(bringsAPet ? kAmongThePets : kInTheBag, MA_CartBuy);
 }
 
 void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {

@@ -7,12 +7,13 @@ CLASS(FittingRoom, Object);
 
 namespace {
 
-constexpr int kAvatarPart = 0, kPet = 3, kVehicle = 13, kRide = 911, kThrone = 912, kSkin = 330;
+constexpr int kAvatarPart = 0, kOldPet = 3, kVehicle = 13, kPet = 15, kRide = 911, kThrone = 912, kSkin = 330;
 constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat),
               kPant = PlaceOf(RolePart::Pant);
 
 Role* Preview() { return RoleManager::Instance().Extra(); }
 bool IsPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }
+bool IsPet(const Item& item) { return item.Type == kPet || item.Type == kOldPet; }
 bool IsVehicle(const Item& item, int kind) { return item.Type == kVehicle && item.SubType == kind; }
 
 RoleData::Parts BaseOutfit() {
@@ -53,14 +54,14 @@ bool FittingRoom::Wears(Thing item) {
   if (IsPart(*item)) return role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
   if (IsVehicle(*item, kRide)) return role->MountID() == item->ID;
   if (IsVehicle(*item, kThrone)) return role->BaozuoID() == item->ID;
-  return item->Type == kPet && role->PetID() == item->ID;
+  return IsPet(*item) && role->PetID() == item->ID;
 }
 
 std::optional<bool> FittingRoom::IsTriedOn(Thing item) {
   SCRIPTED_STATIC(FittingRoom, IsTriedOn, item);
   if (!Preview()) return std::nullopt;
   if (IsPart(*item)) return Wears(item) && BaseOutfit().at(static_cast<std::size_t>(item->Site)) != item->ID;
-  if (item->Type != kPet && !IsVehicle(*item, kRide) && !IsVehicle(*item, kThrone)) return std::nullopt;
+  if (!IsPet(*item) && !IsVehicle(*item, kRide) && !IsVehicle(*item, kThrone)) return std::nullopt;
   return ShowsOwnGender() && Wears(item);
 }
 
@@ -68,7 +69,7 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   SCRIPTED_STATIC(FittingRoom, PutOn, item, withGesture);
   Role* role = Preview();
   if (!role) return;
-  if (item->Type == kPet) return role->ChangePet(item->ID);
+  if (IsPet(*item)) return role->ChangePet(item->ID);
   if (IsVehicle(*item, kRide)) return role->ChangeBaozuo(0), role->ChangeMount(item->ID, false);  // one seat
   if (IsVehicle(*item, kThrone)) return role->ChangeMount(0, false), role->ChangeBaozuo(item->ID);
   if (!IsPart(*item)) return;
@@ -82,7 +83,7 @@ void FittingRoom::TakeOff(Thing item) {
   SCRIPTED_STATIC(FittingRoom, TakeOff, item);
   if (!Wears(item)) return;
   Role* role = Preview();
-  if (item->Type == kPet) return role->ChangePet(0);
+  if (IsPet(*item)) return role->ChangePet(0);
   const auto source = BaseOutfit();
   const auto place = static_cast<std::size_t>(item->Site);
   int back = source.at(place);

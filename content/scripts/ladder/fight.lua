@@ -43,6 +43,11 @@ function LadderFight.HandOutRewards()
     Qm.UIManager.OpenWindow('RoleLevelUpWindow', { roles:SelfData().Level, record.giftid, record.base_gcash })
   elseif #record.giftid > 0 then
     Qm.UIManager.OpenWindow('HeartGiftWindow', { record.giftid, record.base_gcash })
+  elseif PetManager.Instance.isLevelUp then
+    Qm.UIManager.OpenWindow('PetLevelUpWindow')
+  elseif PetManager.Instance.needMsgFeed then
+    PetManager.Instance.needMsgFeed = false
+    TopUI.Instance:ShowTip(Helper.GetLanguage(7022), 0.5, nil)
   end
   return true
 end

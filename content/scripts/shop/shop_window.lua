@@ -130,7 +130,7 @@ function ShopWindow:OnSelectItem(item)
   if FittingRoom.IsTriedOn(item) == nil then return end
   if FittingRoom.Wears(item) then FittingRoom.TakeOff(item) else FittingRoom.PutOn(item, true) end
   self._PutOnFineItem = self.page == 'Boutique' and item or nil
-  self:AddSaveItem(item)
+  if item.Type ~= Qm.BIGTYPE.BIGTYPE_AVPET then self:AddSaveItem(item) end  -- a pet is not worn
   self:OnRefresh()
 end
 

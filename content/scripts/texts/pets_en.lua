@@ -17,6 +17,7 @@ Texts.Add('en', {
   [7020] = 'Evolve',
   [7021] = 'Pets need Paw Crystals to evolve.|Tap the crystal under Evolve to buy those you lack.|' ..
     'A second pet of a kind turns into crystals.',
+  [864000] = 'Bought! Your new friend waits under Pets.',
   pet_title = 'Pets',
   pet_none = 'You have no pet yet.',
   pet_where = 'The shop has six, under Things and Useful.',

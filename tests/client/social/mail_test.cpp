@@ -62,6 +62,26 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
   Until("one letter less", [] { return EmailManager::Ins().SysNoteList().size() == 1; });
 }
 
+TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
+  constexpr int kPup = 24011, kCrystal = 100201;
+  for (bool isSecond : {false, true}) {
+    server.Do([&] {
+      PacketNoteInfoLite reward;
+      Server::Mail::Attach(reward, kPup, 1);
+      Server::Mail::Send(server, usersn, reward, "A friend");
+    });
+    Tap("CommunityWindow/BottomRight/Email");
+    Tap(kBox + "Title/Toggle2");
+    Tap(Latest());
+    Tap(kGift + "RewardNomalContainer/btnOk");
+    Seconds(1);
+    ASSERT_EQ(Sees("PetResolveWindow"), isSecond);
+    if (isSecond) Tap("PetResolveWindow/Mask/Board/btn_ok");
+    Tap("Email/Container/TopLeft/btnClose");
+  }
+  EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCrystal), 5);
+}
+
 TEST_F(Mailbox, ALineLostWhileTakingLeadsBackToTheBoxWithTheGoodsTakenOnce) {
   Tap("CommunityWindow/BottomRight/Email");
   Tap(kBox + "Title/Toggle2");
