@@ -159,7 +159,8 @@ TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
 
 TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   server.Do([&] {
-    for (int code : {kPup + 2, 24001, 24021, 24031, kPanda, 24051}) Server::Bag::Give(server, usersn, code, 1);
+    for (int code : {kPup + 2, 24001, 24021, 24031, kPanda, 24051})
+      Server::Bag::Give(server, usersn, code, 1);
   });
   Until("six pets", [] { return PetManager::Instance().pets.size() == 6; });
   Tap(kOpen);
@@ -180,13 +181,15 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Seconds(0.5);
   Shot("grown_and_hungry");
   EXPECT_EQ(Text(kEvolve + "btn_upgrade/Label"), "Fully grown");
-  for (Node* pet : {PetJourney::Juno().mPet->node, WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>()->node})
+  for (Node* pet :
+       {PetJourney::Juno().mPet->node, WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>()->node})
     EXPECT_EQ(pet->Get<Animator>()->State(), "hungry_daiji01");
   const Vector2 third = PointOf(WaitFor(kPets + "Left/pet_view/Grid/pet_2/frame"));
   Drag(third, third + Vector2(0, 300));
   Seconds(1);
   Tap(kPets + "Left/pet_view/Grid/pet_5/frame");
   WaitFor(kPets + "Left/btn_equip");
+  Until("its model", [&] { return WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>() != nullptr; });
   Shot("the_last_of_six");
 }
 

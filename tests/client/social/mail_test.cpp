@@ -71,7 +71,6 @@ TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
       Server::Mail::Send(server, usersn, reward, "A friend");
     });
     Tap("CommunityWindow/BottomRight/Email");
-    Tap(kBox + "Title/Toggle2");
     Tap(Latest());
     Tap(kGift + "RewardNomalContainer/btnOk");
     Seconds(1);
