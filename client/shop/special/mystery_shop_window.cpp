@@ -99,7 +99,7 @@ void DrawnShopWindow::OnMysteryShopInfoRes(const Bytes& ms) {
 std::shared_ptr<ShenmiShopDetail> DrawnShopWindow::GetItemDetailInfoById(int id) {
   SCRIPTED(DrawnShopWindow, GetItemDetailInfoById, id);
   auto& table = DataManager::Instance()._mysteryShopDatas;
-  return table ? table->GetUnit(id, false) : nullptr;
+  return table && table->ContainsKey(id) ? table->GetUnit(id) : nullptr;
 }
 
 void DrawnShopWindow::UpdateUI() {
