@@ -98,6 +98,7 @@ void Application::Stop() {
   Room::SetCurrentRoom(nullptr);
   World::Clear();
   Singletons::Clear();
+  StopAllRoutines();  // those of the managers, which end without a word to anybody
   ForgetCallbacks();
   HostCallLuaFunctions::Release();
   Script::Stop();

@@ -59,7 +59,7 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
 
 TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {
   const std::string options = "--port 0 --http 0 --database " + Device::persistentPath + "/server.db";
-  constexpr int kChanges = 20;
+  constexpr int kChanges = 20, kFirst = 1000;  // beyond the guide's own units
   std::vector<int> confirmed;
   for (int life = 0; life < 3; ++life) {
     auto program = std::make_unique<Program>(options);
@@ -69,7 +69,7 @@ TEST(ServerProgram, WhatItHasConfirmedOutlastsAKill) {
     EXPECT_EQ((line.Ask<CS_PacketIntroInfoRes, CS_PacketIntroInfoReq>()->introlist), confirmed);
     for (int i = 0; i < kChanges; ++i)
       line.Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>(
-          [&](auto& request) { request.intro = confirmed.emplace_back(life * kChanges + i); });
+          [&](auto& request) { request.intro = confirmed.emplace_back(kFirst + life * kChanges + i); });
     program = nullptr;  // with the line open
   }
 }
