@@ -1,9 +1,6 @@
-#include "client/app/application.hpp"
 #include "client/chat/horns/super_horn.hpp"
 #include "client/chat/voice/chat_sound_record.hpp"
-#include "client/config/client_configs.hpp"
 #include "client/core/dir_container.hpp"
-#include "client/core/lua_manager.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/http/http.hpp"
@@ -13,17 +10,6 @@
 using namespace Qm;
 
 struct ChatJourney : InChatWindow {
-  void Restart() {
-    const std::string home = Device::persistentPath;
-    const bool draws = Screen::Draws();
-    Application::Stop();
-    Application::Start({.package = "build/content/package.zip", .home = home, .draws = draws});
-    Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
-    ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
-    WaitFor("LoginWindow", 120);
-    SignInAsGuest(*this);
-    Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, 120);
-  }
   void OpenChat(const std::string& board = "SmallChatBoard") {
     Seconds(1);
     Tap(board + "/small_chat_window/BottomLeft/Enlarge");

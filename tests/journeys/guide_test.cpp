@@ -5,21 +5,23 @@
 #include "engine/graphics/screen.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/guest.hpp"
+#include "tools/journey/journeys.hpp"
 
 namespace {
 
 struct GuideJourney : AtKaraoke {
+  static constexpr int kResult = 10, kClothes = 3;  // units
   inline static const std::string kHole = "Guide2Window/Mask/Board/Mask/btn_hole";
 
   GuideJourney() {
     server.Do([&] { server.notes.Of<Server::NoviceGuiding>().isOn = true; });
-    guide.openGuide = true;
-    guide.GetGuideInfoReq();
+    Guide().openGuide = true;
+    Guide().GetGuideInfoReq();
   }
-  int Step() const { return guide.curentGuide ? guide.curentGuide->id : 0; }
-  bool HasFinished(int unit) const { return std::ranges::count(guide.finishGuides, unit); }
+  int Step() const { return Guide().curentGuide ? Guide().curentGuide->id : 0; }
+  bool HasFinished(int unit) const { return std::ranges::count(Guide().finishGuides, unit); }
 
-  void FollowOneStep() {
+  void WaitForTheGuide() {
     constexpr double kLongestSong = 200;
     Until(
         "the guide",
@@ -28,7 +30,10 @@ struct GuideJourney : AtKaraoke {
           return Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow");
         },
         kLongestSong);
-    const auto step = guide.curentGuide;
+  }
+  void FollowOneStep() {
+    WaitForTheGuide();
+    const auto step = Guide().curentGuide;
     Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
     Shot(Format("guide_{0}", step->id));
     if (Sees("GuideWindow")) {
@@ -45,7 +50,7 @@ struct GuideJourney : AtKaraoke {
     Until(Format("the end of step {0}", step->id), [&] { return Step() != step->id; });
   }
   void FollowTo(int step) {
-    while (Step() != step) FollowOneStep();
+    while (WaitForTheGuide(), Step() != step) FollowOneStep();
   }
   void FollowToTheLesson() {
     FollowTo(113);
@@ -59,7 +64,7 @@ struct GuideJourney : AtKaraoke {
     SignInAsGuest(*this);
   }
   void FollowToTheNewClothes() {
-    constexpr int kResult = 10, kClothes = 3, kPresent = 500;
+    constexpr int kPresent = 500;
     const auto me = RoleManager::Instance().SelfData();
     const auto worn = me->Avatar;
     while (!HasFinished(kResult) || !Sees("CommunityWindow")) FollowOneStep();
@@ -74,13 +79,13 @@ struct GuideJourney : AtKaraoke {
       if (Sees(news)) Qm::UIManager::CloseWindow(news);
   }
   void ExpectTheHoleOnItsControl() {
-    Until("the hole on " + guide.curentGuide->target, [&] {
+    Until("the hole on " + Guide().curentGuide->target, [&] {
       return Sees(kHole) &&
-             glm::distance(PointOf(WaitFor(kHole)), PointOf(WaitFor(guide.curentGuide->target))) < 2;
+             glm::distance(PointOf(WaitFor(kHole)), PointOf(WaitFor(Guide().curentGuide->target))) < 2;
     });
   }
 
-  GuideManager& guide = GuideManager::Instance();
+  static GuideManager& Guide() { return GuideManager::Instance(); }
   const int startGold = RoleManager::Instance().SelfData()->Gold;
   std::string choice = "btn_dance";
 };
@@ -114,7 +119,7 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Seconds(2);
   EXPECT_EQ(Step(), 0) << "it rests until the next sign-in";
 
-  guide.GetGuideInfoReq();
+  Guide().GetGuideInfoReq();
   FollowTo(112);
   ExpectTheHoleOnItsControl();
   server.CutLines();
@@ -129,4 +134,19 @@ TEST_F(GuideJourney, ItNeverTraps) {
   Until("the way back to the hall", [&] { return Step() == 902; }, 120);
   FollowOneStep();
   Until("her own room", [&] { return Step() == 801; });
+}
+
+TEST_F(GuideJourney, GoesOnAfterAKill) {
+  for (int step : {102, 113}) {
+    FollowTo(step);
+    Restart();
+  }
+  FollowToTheLesson();
+  Restart();
+  FollowTo(803);
+  Restart();
+  ::EnterTheHall(*this);  // she is led back only once; from the hall the guide goes on
+  FollowTo(302);
+  Restart();
+  while (!HasFinished(kClothes)) FollowOneStep();
 }

@@ -2,6 +2,7 @@
 
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
+#include "client/core/guide_trigger.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -14,32 +15,49 @@
 #include "tools/journey/guest.hpp"
 
 LiveGame::LiveGame(const Options& options)
-    : Player(options.pictures), server({.tables = "build/content/server/tables"}) {
+    : Player(options.pictures), server({.tables = "build/content/server/tables"}), options(options) {
   ServeUpdates(updates, "build/content/server", server.Port());
-  Application::Start({.package = "build/content/package.zip",
-                      .home = options.home,
-                      .window = options.window,
-                      .draws = options.draws});
+  Launch();
   ServeMedia(updates, server, Device::persistentPath + "/uploads");
   ServeFeedback(updates, server, Device::persistentPath + "/uploads/feedback");
-  Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
-  ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
   server.Do([&] {
     std::string password;
     Session juno(server, nullptr);
     usersn = juno.usersn = server.accounts.Guest(Device::Id(), password);
     Server::Players::Make(juno, "Juno");
   });
-  constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
-  WaitFor("LoginWindow", kLaunchSeconds);
-  SignInAsGuest(*this);
-  Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLaunchSeconds);
+  SignIn();
   if (options.window) return;
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
     server.Do([] {});  // what is due there
     AudioTranscodeThread::WaitForAll();
   };
+}
+
+void LiveGame::Launch() {
+  Application::Start({.package = "build/content/package.zip",
+                      .home = options.home,
+                      .window = options.window,
+                      .draws = options.draws});
+  Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
+  ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
+}
+
+void LiveGame::SignIn() {
+  constexpr double kLaunchSeconds = 120;  // with sanitizers, on a busy machine
+  WaitFor("LoginWindow", kLaunchSeconds);
+  SignInAsGuest(*this);
+  Until(
+      "the square, or the guide who stands before it",
+      [&] { return Reaches("CommunityWindow/BottomRight/BagWindow") || GuideTrigger::IsGuiding(); },
+      kLaunchSeconds);
+}
+
+void LiveGame::Restart() {
+  Application::Stop();
+  Launch();
+  SignIn();
 }
 
 LiveGame::Running::~Running() { Application::Stop(); }

@@ -15,6 +15,7 @@ class LiveGame : public Player {
   };
   explicit LiveGame(const Options& options);
 
+  void Restart();                                        // as after a kill, up to the square
   void Open(const std::string& window, Args pars = {});  // and waits until it has arrived; throws
   static Value Lua(const std::string& source);           // what it returns
 
@@ -23,6 +24,10 @@ class LiveGame : public Player {
   int usersn = 0;  // Juno's
 
  private:
+  void Launch();
+  void SignIn();
+
+  const Options options;
   struct Running {  // ends the game before its servers, also when the sign-in fails
     ~Running();
   } running;
