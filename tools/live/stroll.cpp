@@ -105,11 +105,21 @@ std::string Stroll::UntriedWayOut(const std::string& screen) {
   return {};
 }
 
+// Of this screen; "" without one.
+std::string Stroll::AnyWayOut() {
+  std::vector<std::string> names;
+  for (auto& move : sight.moves)
+    if (LooksLikeAWayOut(move.name)) names.push_back(move.name);
+  return names.empty() ? "" : names[Draw(names.size())];
+}
+
 // A known way back, or what looks like one; else what is new here; else the way to something new; else what
 // was tried least.
 const Move& Stroll::Choose(bool goesBack) {
   std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
   if (wanted.empty() && goesBack) wanted = UntriedWayOut(sight.Name());
+  // "Back" leads to wherever one came from, so it is worth pressing again.
+  if (wanted.empty() && goesBack && Draw(kWhim) != 0) wanted = AnyWayOut();
   if (wanted.empty() && goesBack)
     wanted = FirstMoveTo([&](auto& screen) { return !UntriedWayOut(screen).empty(); });
   if (wanted.empty() && !HasNew(sight.Name()))

@@ -33,6 +33,7 @@ class Stroll {
   const Sight::Move& Choose(bool goesBack);
   std::string FirstMoveTo(const std::function<bool(const std::string& screen)>& isGoal);
   std::string UntriedWayOut(const std::string& screen);
+  std::string AnyWayOut();
   bool HasNew(const std::string& screen);
   void Make(const Sight::Move& move);
   void Look();

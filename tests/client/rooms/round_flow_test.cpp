@@ -92,6 +92,10 @@ TEST_F(RoundFlow, NoDanceIsDrawnOrChosenIntoTheKaraokeRoom) {
   Create({.password = "sesame"});
   for (int i = 0; i < kDraws; ++i) Room::RandStageReq(), Frames(2);
   Room::ChangeStageReq(kKaraokeRoom, false);
+  Until("the last request", [&] {
+    const auto heard = server.Received<CS_PacketChangeStageReq>();
+    return !heard.empty() && heard.back()->stageid == kKaraokeRoom;
+  });
   Seconds(0.5);
   const auto asked = server.Received<CS_PacketChangeStageReq>();
   EXPECT_EQ(std::ranges::count(asked, kKaraokeRoom, &CS_PacketChangeStageReq::stageid), 1);

@@ -150,8 +150,7 @@ TEST_F(Pages, AnyRecordOpens) {
   Tap(kBack);
   Open("PersonalBriefWindow", {4711});
   Tap("PersonalBriefWindow/mask/ButtonAttention");  // there is no such player
-  Seconds(1);
-  EXPECT_TRUE(Sees("PersonalBriefWindow/mask/ButtonAttention"));
+  Until("the refusal", [&] { return Sees("PersonalBriefWindow/mask/ButtonAttention"); });
   EXPECT_EQ(Text("PersonalBriefWindow/mask/other/LabelFansNum"), "0");
 }
 
