@@ -91,9 +91,11 @@ TEST_F(WaitingRoom, AGuestGetsReadyWatchesWalksAndIsSentOut) {
   Drag(stick + Vector2(0, -10), stick + Vector2(0, -60), 1.2);
   Seconds(0.5);
   Shot("walked");
-  auto steps = ada.Heard<CS_PacketRoomWalkRes>();
-  ASSERT_FALSE(steps.empty());
-  EXPECT_TRUE(steps.back()->finalstep);
+  std::vector<std::shared_ptr<CS_PacketRoomWalkRes>> steps;
+  Until("the last step", [&] {
+    steps = ada.Heard<CS_PacketRoomWalkRes>();
+    return !steps.empty() && steps.back()->finalstep;
+  });
   EXPECT_NEAR(steps.back()->posz, room().GetMyRole()->GetPosition().z, 0.01);
   EXPECT_GT(steps.back()->posz, before.z + 0.3f);
 

@@ -150,8 +150,10 @@ TEST_F(Pages, AnyRecordOpens) {
   Tap(kBack);
   Open("PersonalBriefWindow", {4711});
   Tap("PersonalBriefWindow/mask/ButtonAttention");  // there is no such player
-  Until("the refusal", [&] { return Sees("PersonalBriefWindow/mask/ButtonAttention"); });
-  EXPECT_EQ(Text("PersonalBriefWindow/mask/other/LabelFansNum"), "0");
+  Until("the follow undone", [&] {
+    return Sees("PersonalBriefWindow/mask/ButtonAttention") &&
+           Text("PersonalBriefWindow/mask/other/LabelFansNum") == "0";
+  });
 }
 
 TEST_F(Pages, TheCardFollowsAndGivesUpOnNobody) {
