@@ -7,5 +7,8 @@ function StartLuaGame()
   HearOfPurchases()
   HearOfPresents()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
-  SoundController.PlayIfSilent()
+  Game.Instance:StartRoutine(function()
+    wait() -- the window is seen before the music is read
+    SoundController.PlayIfSilent()
+  end)
 end

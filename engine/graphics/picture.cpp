@@ -8,7 +8,15 @@
 #include <memory>
 #include <stdexcept>
 
+#include "engine/base/late_function.hpp"
+
 namespace {
+
+// Few pictures need this library, and it brings fifteen others along.
+constexpr const char* kImages = "libSDL2_image-2.0.so.0";
+constinit const LateFunction<decltype(::IMG_LoadTyped_RW)> loadTyped(kImages, "IMG_LoadTyped_RW");
+constinit const LateFunction<decltype(::IMG_SavePNG_RW)> savePng(kImages, "IMG_SavePNG_RW");
+constinit const LateFunction<decltype(::IMG_SaveJPG_RW)> saveJpg(kImages, "IMG_SaveJPG_RW");
 
 using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
 
@@ -73,7 +81,7 @@ Picture Picture::Decode(std::string_view bytes) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
   if (!bytes.starts_with("\xff\xd8")) throw std::runtime_error("neither a PNG nor a JPEG picture");
   SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
-  Surface loaded(IMG_LoadTyped_RW(stream, 1, "JPG"), SDL_FreeSurface);
+  Surface loaded(loadTyped(stream, 1, "JPG"), SDL_FreeSurface);
   if (!loaded) throw std::runtime_error(std::string("a damaged picture: ") + SDL_GetError());
   Surface surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_RGBA32, 0), SDL_FreeSurface);
   if (!surface) throw std::runtime_error(SDL_GetError());
@@ -92,14 +100,12 @@ Picture Picture::Load(const std::string& file) {
 }
 
 std::string Picture::Png() const {
-  return Encode(*this,
-                [](SDL_Surface* surface, SDL_RWops* stream) { return IMG_SavePNG_RW(surface, stream, 0); });
+  return Encode(*this, [](SDL_Surface* surface, SDL_RWops* stream) { return savePng(surface, stream, 0); });
 }
 
 std::string Picture::Jpeg(int quality) const {
-  return Encode(*this, [=](SDL_Surface* surface, SDL_RWops* stream) {
-    return IMG_SaveJPG_RW(surface, stream, 0, quality);
-  });
+  return Encode(
+      *this, [=](SDL_Surface* surface, SDL_RWops* stream) { return saveJpg(surface, stream, 0, quality); });
 }
 
 void Picture::Save(const std::string& file) const {

@@ -1,32 +1,27 @@
 #include "engine/sound/codecs.hpp"
 
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libavformat/avformat.h>
-#include <libavutil/channel_layout.h>
-#include <libavutil/opt.h>
-#include <libswresample/swresample.h>
-}
-
 #include <algorithm>
 #include <cstring>
 #include <stdexcept>
 #include <utility>
 
 #include "engine/data/checksum.hpp"
+#include "engine/sound/late_codecs.hpp"
 
 namespace {
 
 constexpr int kLongestMinutes = 30;  // a few bytes can claim hours of silence
 
-template <class T, void (*free)(T**)>
-struct Freed {
-  void operator()(T* p) const { free(&p); }
+struct Free {
+  void operator()(AVCodecContext* p) const { avcodec_free_context(&p); }
+  void operator()(AVPacket* p) const { av_packet_free(&p); }
+  void operator()(AVFrame* p) const { av_frame_free(&p); }
+  void operator()(SwrContext* p) const { swr_free(&p); }
 };
-using Context = std::unique_ptr<AVCodecContext, Freed<AVCodecContext, avcodec_free_context>>;
-using Packet = std::unique_ptr<AVPacket, Freed<AVPacket, av_packet_free>>;
-using Frame = std::unique_ptr<AVFrame, Freed<AVFrame, av_frame_free>>;
-using Resampler = std::unique_ptr<SwrContext, Freed<SwrContext, swr_free>>;
+using Context = std::unique_ptr<AVCodecContext, Free>;
+using Packet = std::unique_ptr<AVPacket, Free>;
+using Frame = std::unique_ptr<AVFrame, Free>;
+using Resampler = std::unique_ptr<SwrContext, Free>;
 
 AVChannelLayout Layout(int channels) {
   AVChannelLayout layout;
@@ -44,14 +39,16 @@ Resampler MakeResampler(AVChannelLayout from, AVSampleFormat formatIn, int rateI
   return resampler;
 }
 
-struct Quiet {  // the libraries would write into the terminal about every damaged byte
-  Quiet() { av_log_set_level(AV_LOG_QUIET); }
-} quiet;
+void KeepQuiet() {  // the libraries would write into the terminal about every damaged byte
+  static const bool once = (av_log_set_level(AV_LOG_QUIET), true);
+  static_cast<void>(once);
+}
 
 // Takes samples of any number and gives packets.
 class Encoder {
  public:
   Encoder(const AVCodec* codec, int rate, int channels, int bits, int level) {
+    KeepQuiet();
     if (!codec) throw std::runtime_error("this sound encoder is not installed");
     context.reset(avcodec_alloc_context3(codec));
     context->sample_rate = rate;
@@ -151,6 +148,7 @@ SoundReader::SoundReader(std::string bytes) : state(std::make_unique<State>()) {
   auto& s = *state;
   s.bytes = std::move(bytes);
   constexpr int kBuffer = 1 << 15;
+  KeepQuiet();
   s.input = avio_alloc_context(static_cast<std::uint8_t*>(av_malloc(kBuffer)), kBuffer, 0, &s, &State::Read,
                                nullptr, &State::Seek);
   s.file = avformat_alloc_context();

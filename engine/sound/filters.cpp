@@ -1,15 +1,12 @@
 #include "engine/sound/filters.hpp"
 
-extern "C" {
-#include <libavutil/mem.h>
-#include <libavutil/tx.h>
-}
-
 #include <algorithm>
 #include <cmath>
 #include <complex>
 #include <numbers>
 #include <stdexcept>
+
+#include "engine/sound/late_codecs.hpp"
 
 static constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 

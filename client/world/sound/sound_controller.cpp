@@ -79,14 +79,19 @@ void SoundController::OnDestroy() {
 
 void SoundController::initialize() {
   SCRIPTED(SoundController, initialize);
-  LoadEffects();
+  Run(LoadEffectsSoon(), "LoadEffectsSoon");
   SetBgList();
   SetBackVolume(Settings::GetFloat("BgVolume", 0.7f));
   SetMusicVolume(Settings::GetFloat("MusicVolume", 0.7f));
   mSoundEffectVolume = Settings::GetFloat("MusicEffect", 0.7f);
 }
 
-// Hit sounds must come without delay, so all of them are ready before a match.
+// Hit sounds must come without delay, so all of them are ready before a match; the first window comes first.
+Routine SoundController::LoadEffectsSoon() {
+  co_await Seconds(0.5);
+  LoadEffects();
+}
+
 void SoundController::LoadEffects() {
   auto& table = DataManager::Instance()._soundEffectDatas;
   if (effectsAreLoaded || table->Count() == 0) return;  // the tables may come later

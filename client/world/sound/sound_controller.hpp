@@ -66,6 +66,7 @@ class SoundController : public LuaBehaviour {
  private:
   void initialize();
   void LoadEffects();
+  Routine LoadEffectsSoon();
   bool IsSwitchedOff();  // in one edition the music can be turned off for all
   void StartBackground(float delay);
   void StopRoutineOfBackground();
