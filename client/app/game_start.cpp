@@ -11,6 +11,7 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/graphics/texture.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(GameStart, LuaBehaviour);
@@ -30,9 +31,12 @@ struct Dialog {  // shown until it is answered
   }
 };
 
-// Resources and scripts, once more from the beginning with each call.
-bool Bring() {
-  return Common::ResourceManager::Instance().Init() && LuaManager::Instance().Init("'Lua.Main'");
+// Resources and scripts, once more from the beginning with each call. The first window's largest picture is
+// decoded while the scripts start.
+bool Bring(std::shared_ptr<Texture>& backdrop) {
+  if (!Common::ResourceManager::Instance().Init()) return false;
+  Guarded("the first backdrop", [&] { backdrop = Assets::Find<Texture>("UI/LD/festival.png"); });
+  return LuaManager::Instance().Init("'Lua.Main'");
 }
 
 bool CanWrite() {
@@ -72,8 +76,9 @@ Routine GameStart::Steps() {
   co_await GuardAgainstCrashes();  // first: reading the lists may be what ends the game
   if (Device::quit) co_return;
   bool ready = false;
+  std::shared_ptr<Texture> backdrop;  // until the window has it
   for (int i = 1; !ready; ++i) {
-    Guarded("starting the game", [&] { ready = Bring(); });
+    Guarded("starting the game", [&] { ready = Bring(backdrop); });
     if (ready) break;
     if (i == kTries) {
       bool canWrite = CanWrite();

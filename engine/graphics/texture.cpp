@@ -1,11 +1,9 @@
 #include "engine/graphics/texture.hpp"
 
 #include <cstring>
+#include <future>
 
 #include "engine/graphics/gl.hpp"
-
-static const bool reader = Assets::AddReader<Texture>(
-    [](const std::string&, std::string bytes) { return Texture::FromBytes(std::move(bytes)); });
 
 // Scripts read the size.
 struct TextureFields {
@@ -26,6 +24,54 @@ void Multiply(std::uint8_t* pixels, std::size_t count) {
     if (p[3] != 255)
       for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
 }
+
+// Large pictures of the game are decoded in the background, while their window is built. Main thread.
+struct Decoded {
+  std::vector<std::uint8_t> pixels;
+  std::string source;
+};
+std::unordered_map<const Texture*, std::future<Decoded>>& Decoding() {
+  static auto* all = new std::unordered_map<const Texture*, std::future<Decoded>>;  // textures may outlive it
+  return *all;
+}
+
+Decoded DecodeAsset(const std::string& path, std::string bytes, std::size_t size) {
+  Decoded result;
+  Guarded("asset " + path, [&] { result.pixels = Picture::Decode(bytes).pixels; });
+  if (result.pixels.size() == size)
+    result.source = std::move(bytes);
+  else
+    result.pixels.assign(size, 0);  // a damaged one stays clear
+  return result;
+}
+
+void TakeDecoded(const Texture* texture, std::vector<std::uint8_t>& pixels, std::string& source) {
+  auto found = Decoding().find(texture);
+  if (found == Decoding().end()) return;
+  Decoded decoded = found->second.get();
+  Decoding().erase(found);
+  pixels = std::move(decoded.pixels), source = std::move(decoded.source);
+}
+
+std::shared_ptr<Texture> ReadAsset(const std::string& path, std::string bytes) {
+  constexpr std::size_t kLarge = 100'000;  // bytes of a file: some milliseconds of work
+  constexpr std::size_t kWidth = 16, kHeight = 20, kMost = 16384;  // a PNG begins with its size
+  if (bytes.size() < kLarge || !bytes.starts_with("\x89PNG")) return Texture::FromBytes(std::move(bytes));
+  auto number = [&](std::size_t at) {
+    std::size_t value = 0;
+    for (std::size_t i = at; i < at + 4; ++i) value = value << 8 | static_cast<std::uint8_t>(bytes[i]);
+    return value;
+  };
+  const std::size_t width = number(kWidth), height = number(kHeight);
+  if (!width || !height || std::max(width, height) > kMost) return Texture::FromBytes(std::move(bytes));
+  Picture empty;
+  empty.width = static_cast<int>(width), empty.height = static_cast<int>(height);
+  auto texture = std::make_shared<Texture>(std::move(empty));
+  Decoding()[texture.get()] =
+      std::async(std::launch::async, DecodeAsset, path, std::move(bytes), width * height * 4);
+  return texture;
+}
+const bool reader = Assets::AddReader<Texture>(ReadAsset);
 
 }  // namespace
 
@@ -48,12 +94,14 @@ std::shared_ptr<Texture> Texture::FromBytes(std::string bytes) {
 }
 
 Texture::~Texture() {
+  Decoding().erase(this);
   if (name && generation == Screen::Generation()) glDeleteTextures(1, &name);
 }
 
 void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
   if (x < 0 || y < 0 || w < 0 || h < 0 || x + w > width || y + h > height)
     throw std::out_of_range("writing beyond a texture");
+  TakeDecoded(this, pixels, source);
   if (pixels.empty()) pixels = Picture::Decode(source).pixels;
   source.clear();
   std::size_t size = format == Format::Color ? 4 : 1;
@@ -65,6 +113,8 @@ void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
 }
 
 Picture Texture::Read() const {
+  auto* self = const_cast<Texture*>(this);
+  TakeDecoded(this, self->pixels, self->source);
   if (pixels.empty()) return Picture::Decode(source);
   Picture picture(width, height);
   if (format == Format::Color)
@@ -80,6 +130,7 @@ Picture Texture::Read() const {
 unsigned Texture::Use() {
   bool fresh = !name || generation != Screen::Generation();
   if (!fresh && firstDirty >= endDirty) return name;
+  TakeDecoded(this, pixels, source);
   if (pixels.empty()) pixels = Picture::Decode(source).pixels;
   std::size_t size = format == Format::Color ? 4 : 1;
   int first = fresh ? 0 : firstDirty, rows = fresh ? height : endDirty - firstDirty;
