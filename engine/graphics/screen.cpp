@@ -1,6 +1,7 @@
 #include "engine/graphics/screen.hpp"
 
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 
 #include <cstring>
 
@@ -185,6 +186,9 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   require(state.window);
   state.context = SDL_GL_CreateContext(state.window);
   require(state.context);
+  // Each first call of a GL function asks for this library; unless somebody holds it, it is loaded 190 times.
+  static void* const held = dlopen("libGL.so.1", RTLD_LAZY | RTLD_LOCAL);
+  static_cast<void>(held);
   state.kind = kind;
   ++state.generation;
   if (kind == Kind::Window) {
