@@ -7,6 +7,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -225,6 +226,25 @@ TEST(TextureTest, ScriptsReadItsSizeAndColourMaterials) {
   Script::Run("material.color = Color(material.texture.width / 60, 0, 0, 1)", "test");
   Script::Stop();
   EXPECT_FLOAT_EQ(material->color.r, 0.5f);
+}
+
+// Large ones are decoded in the background.
+TEST(TextureTest, ALargeDamagedPictureStaysClearAndSaysSo) {
+  Picture noise(400, 200);
+  std::uint32_t random = 1;
+  for (auto& part : noise.pixels)
+    part = static_cast<std::uint8_t>((random = random * 1664525 + 1013904223) >> 24);
+  const std::string whole = noise.Png();
+  Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
+    return path == "whole.png" ? whole : whole.substr(0, whole.size() / 2);
+  });
+  EXPECT_EQ(Assets::Load<Texture>("whole.png")->Read().Difference(noise, 0), 0);
+  Assets::Load<Texture>("whole.png");  // nobody waits for this one
+  ExpectErrors("half.png");
+  auto half = Assets::Load<Texture>("half.png");
+  EXPECT_EQ(half->Width(), 400);
+  EXPECT_EQ(half->Read().Difference(Picture(400, 200), 0), 0);
+  Assets::RemoveSource("pictures");
 }
 
 TEST(PictureTest, ComparesAndEncodes) {
