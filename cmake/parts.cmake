@@ -17,12 +17,14 @@ set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INC
 # The whole package goes through the cipher; unoptimised, that takes most of a test run's building.
 set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;-fno-sanitize=all" SKIP_PRECOMPILE_HEADERS ON)
 
-# Tests: one program for the engine, one for everything above it.
+# Tests: one program for the engine, one for everything above it. They have all libraries from the start: one that came
+# late would take the place of the unloaded graphics driver, and the driver's leaks would bear its name (tests/leaks.txt).
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
-program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib)
+program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib ${late})
 program(client_tests FLOORS engine client features serving building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
-  protobuf) # judges our messages
+  protobuf # judges our messages
+  ${late})
 foreach(tests engine_test_sources client_test_sources)
   target_sources(${tests} PRIVATE tests/errors.cpp)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
