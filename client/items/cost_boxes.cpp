@@ -1,7 +1,8 @@
 #include "client/items/cost_boxes.hpp"
 
 #include "client/core/debugger.hpp"
-#include "client/model/shop/shop_data_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
 
 using Qm::UIManager;
@@ -15,7 +16,7 @@ FIELDS(MoneyExchangeWindow, m_OnMoneyChange);
 
 namespace {
 constexpr int kGoldCode = 700001;
-constexpr int kExchangeSizes[] = {10, 50, 100};  // purchases of the entry that sells gold
+constexpr const char* kSizes[] = {"GOLD_PACK1", "GOLD_PACK2", "GOLD_PACK3"};
 }  // namespace
 
 void ItemPurchaseMessageBox::OnOpen(Args pars) {
@@ -69,13 +70,24 @@ void MessageHintWindow::OnCancelClick() {
   UIManager::CloseWindow(Name(), true);
 }
 
+void MoneyExchangeWindow::Offer(int shortage, MethodCallback1 changed) {
+  SCRIPTED_STATIC(MoneyExchangeWindow, Offer, shortage, changed);
+  TopUI::Instance().ShowTip(shortage);
+  UIManager::OpenWindow("MoneyExchangeWindow", {changed});
+}
+
+ShopDataManager::Entry MoneyExchangeWindow::Gold() {
+  return ShopDataManager::Instance().GetItemByItemId(kGoldCode);
+}
+
 void MoneyExchangeWindow::OnInit() {
   SCRIPTED(MoneyExchangeWindow, OnInit);
   OnTap("ButtonExchange", {this, &MoneyExchangeWindow::OnExchange});
   OnTap("ButtonCancel", {this, &MoneyExchangeWindow::OnCancel});
   Listen<Qm::CS_PacketItemShopBuyRes>({this, &MoneyExchangeWindow::onShopBuyRes});
-  auto entry = ShopDataManager::Instance().GetItemByItemId(kGoldCode);
-  for (int size : kExchangeSizes) {
+  const auto entry = Gold();
+  for (auto* name : kSizes) {
+    const int size = Helper::GetGlobalConfig(name);
     const std::string option = Format("Option{0}", m_ExchangeItems.size());
     m_ExchangeItems.push_back(GetChildComponent<Toggle>(option));
     GetChildComponent<Label>(option + "/lab_count")->SetText(std::to_string(entry->Times * size));
@@ -88,14 +100,25 @@ void MoneyExchangeWindow::OnOpen(Args pars) {
   SCRIPTED(MoneyExchangeWindow, OnOpen, pars);
   if (!pars.size()) Debugger::LogError("MoneyExchangeWindow don't set call back!");
   m_OnMoneyChange = pars.Get<MethodCallback1>(0, nullptr);
+  GetChild("Today")->SetActive(pars.size() == 3);
+  if (pars.size() != 3) return;
+  GetChildComponent<Label>("Today/Face/Label")->SetText(pars.Get<std::string>(1));
+  OnTap("Today", [this, take = pars.Get<MethodCallback1>(2)] {
+    auto taken = take;  // the window's end takes this listener with it
+    OnCancel();
+    taken();
+  });
 }
 
 void MoneyExchangeWindow::OnExchange() {
   SCRIPTED(MoneyExchangeWindow, OnExchange);
   auto chosen = std::ranges::find_if(m_ExchangeItems, [](auto& option) { return option->Value(); });
   if (chosen == m_ExchangeItems.end()) return;
-  purchase.Ask(ShopDataManager::Instance().GetItemByItemId(kGoldCode)->ShopID,
-               kExchangeSizes[chosen - m_ExchangeItems.begin()]);
+  const int size = Helper::GetGlobalConfig(kSizes[chosen - m_ExchangeItems.begin()]);
+  if (RoleManager::Instance().SelfData()->Diamond >= Gold()->Cost * size)
+    return purchase.Ask(Gold()->ShopID, size);
+  OnCancel();
+  Riches::OfferTopUp();
 }
 
 void MoneyExchangeWindow::OnCancel() {

@@ -1,6 +1,7 @@
 #pragma once
 // Boxes that ask before something is paid.
 #include "client/items/item_box.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
 
 // Opened with [text, item code]: the item is missing, and may be bought.
 class ItemPurchaseMessageBox : public UIWindow {
@@ -25,9 +26,12 @@ class MessageHintWindow : public UIWindow {
   int needDiamondsNum = 0, needGoldNum = 0;
 };
 
-// Opened with [callback]: gold for diamonds, in one of three amounts.
+// Opened with [callback]: gold for diamonds, in one of three amounts. Today's offer may stand below, as
+// [its words, what takes it].
 class MoneyExchangeWindow : public UIWindow {
  public:
+  static void Offer(int shortage,
+                    MethodCallback1 changed);  // to a player who lacks gold, with the text that says so
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnExchange();
@@ -37,6 +41,7 @@ class MoneyExchangeWindow : public UIWindow {
   MethodCallback1 m_OnMoneyChange;
 
  private:
+  static ShopDataManager::Entry Gold();
   std::vector<Ref<Toggle>> m_ExchangeItems;
   Purchase purchase;
 };

@@ -1,5 +1,6 @@
 #include "client/items/item_box.hpp"
 
+#include "client/items/cost_boxes.hpp"
 #include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
@@ -62,7 +63,10 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
   const int shortage = money == CostType::Gold && me->Gold < price         ? texts.gold
                        : money == CostType::Diamond && me->Diamond < price ? texts.diamonds
                                                                            : 0;
-  if (shortage) TopUI::Instance().ShowTip(shortage);
+  if (shortage && money == CostType::Gold)
+    MoneyExchangeWindow::Offer(shortage, nullptr);
+  else if (shortage)
+    TopUI::Instance().ShowTip(shortage);
   return !shortage;
 }
 

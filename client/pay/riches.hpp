@@ -11,6 +11,7 @@ class Riches : public RichesLabels {
  public:
   static Riches* Instance();  // none before the overlay is loaded
   static void TopUp();        // as the diamonds' button: for "not enough diamonds" anywhere
+  static void OfferTopUp();   // asks first
 
   // Screens switch these in pairs.
   void ShowWaWaIcon(int _token);  // tokens and diamonds, at the claw machine

@@ -1,5 +1,6 @@
 // What the buttons of the currency bar buy.
 #include "client/config/data_manager.hpp"
+#include "client/items/cost_boxes.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/recharge_window.hpp"
@@ -88,6 +89,13 @@ void Riches::TopUp() {
     UIManager::OpenWindow("FirstPaySurprise");
 }
 
+void Riches::OfferTopUp() {
+  SCRIPTED_STATIC(Riches, OfferTopUp);
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage("riches_top_up"), OnBoolChange([](bool yes) {
+                                               if (yes) TopUp();
+                                             })});
+}
+
 void Riches::OnBuyWaWaIconClick() {
   SCRIPTED(Riches, OnBuyWaWaIconClick);
   constexpr int kOffer = 9351, kTooFewDiamonds = 28, kTooLittleGold = 2397;
@@ -100,7 +108,7 @@ void Riches::OnBuyWaWaIconClick() {
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
       return TopUI::Instance().ShowTip(kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
-      return TopUI::Instance().ShowTip(kTooLittleGold);
+      return MoneyExchangeWindow::Offer(kTooLittleGold, nullptr);
     Client::Send<CS_PacketClawToyTokenBuyReq>();
   };
   const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,

@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::int64_t kDay = 24 * 60 * 60;
 constexpr std::uint32_t kNever = UINT32_MAX;  // clients call all that lasts for years permanent
+constexpr int kPocket = 100008;               // makes room, and takes none
 
 BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }
 
@@ -57,16 +58,22 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
   return true;
 }
 
+int Pockets(GameServer& server, int usersn) {
+  auto* pockets = Bag::Find(server, usersn, kPocket);
+  return pockets ? pockets->itemcnt : 0;
+}
+
 // A kind of thing takes one place, and fragments take none.
 bool HasRoomFor(GameServer& server, int usersn, int code) {
   auto takesAPlace = [&](int code) {
     auto* thing = server.catalogue.Item(code);
-    return !thing || TypeOf(*thing) != BIGTYPE_FRAG;
+    return code != kPocket && (!thing || TypeOf(*thing) != BIGTYPE_FRAG);
   };
+  const int places =
+      server.catalogue.Value("BAG_LIMIT") + Pockets(server, usersn) * server.catalogue.Value("BAG_POCKET");
   return !takesAPlace(code) || Bag::Find(server, usersn, code) ||
-         std::ranges::count_if(Bag::Items(server, usersn), [&](auto& item) {
-           return takesAPlace(item->itemcode);
-         }) < server.catalogue.Value("BAG_LIMIT");
+         std::ranges::count_if(Bag::Items(server, usersn),
+                               [&](auto& item) { return takesAPlace(item->itemcode); }) < places;
 }
 
 void Prolong(PacketItemInfo& item, int days) {
@@ -125,7 +132,16 @@ void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemE
   Raise(player, LooksChanged{});
 }
 
-const Handlers kBag{Answer(Equip)};
+void BuyRoom(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {
+  auto& server = player.server;
+  Require(Pockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
+          ERROR_ITEM_BUY_BAG_LIMIT);
+  Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
+  Wallet::Pay(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
+              ERROR_ITEM_BUY_BAG_NO_MONEY);
+}
+
+const Handlers kBag{Answer(Equip), Answer(BuyRoom)};
 
 }  // namespace
 

@@ -12,8 +12,9 @@ using enum ret_error_code;
 namespace {
 
 constexpr int kStartGold = 2000, kStartDiamonds = 100;
-// What everybody finds in the bag: two sets of clothes, shoes, a cap, wings, two rides.
-constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 21026, 20003, 23001, 23002};
+// What everybody finds in the bag: two sets of clothes, shoes, a cap, wings; and a ride, to get used to.
+constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 21026, 20003};
+constexpr int kLentRide = 23001, kLentSeconds = 7 * 24 * 60 * 60;
 
 }  // namespace
 
@@ -26,11 +27,16 @@ PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
   base.mcash = kStartDiamonds;
   base.tili = player.server.catalogue.Value("MAX_HEART");
   base.buildsec = static_cast<std::uint32_t>(Now());
-  for (int code : kStartBag) {
+  auto put = [&](int code) -> auto& {
     auto& item = *player.My<Kept::Bag>().items.emplace_back(std::make_shared<PacketItemInfo>());
     item.itemcode = code;
     item.itemcnt = 1;
-  }
+    return item;
+  };
+  for (int code : kStartBag) put(code);
+  auto& ride = put(kLentRide);
+  ride.in_intime = true;
+  ride.expireddate = static_cast<std::uint32_t>(Now() + kLentSeconds);
   player.server.store.Name<Kept::Character>(Lower(nick), player.usersn);
   return base;
 }

@@ -2,6 +2,7 @@
 #include "client/protocol/head_icon.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/invitations.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
@@ -16,7 +17,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100;
-constexpr int kStarSigns = 12, kSkin = 330;
+constexpr int kStarSigns = 12, kSkin = 330, kNameCard = 100030;
 constexpr int kDay = 24 * 60 * 60;
 
 // A friend's code is a letter and the friend's number.
@@ -73,6 +74,21 @@ void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCre
   Invitations::Welcome(player.server, inviter, player.usersn);
 }
 
+// The old nick is free from then on.
+void ChangeNick(Session& player, const CS_PacketChangeNickReq& request, CS_PacketChangeNickRes& answer) {
+  auto& base = Players::Base(player.server, player.usersn);
+  answer.newnick = base.nick;
+  const std::string nick(Trim(request.newnick));
+  Require(IsCallable(nick, kLongestNick), ERROR_ITEM_CHANGE_NICK_INVALID);
+  const int owner = Players::Find(player.server, nick);
+  Require(nick != base.nick && (!owner || owner == player.usersn), ERROR_ITEM_CHANGE_NICK_ALREADY);
+  Bag::Take(player, kNameCard, 1, ERROR_ITEM_CHANGE_NICK_NOMONEY);
+  player.server.store.Name<Kept::Character>(Lower(base.nick), 0);
+  player.server.store.Name<Kept::Character>(Lower(nick), player.usersn);
+  answer.newnick = base.nick = nick;
+  Raise(player, LooksChanged{});
+}
+
 void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketModifyUserRes&) {
   Describe(player.server.catalogue, Players::Base(player.server, player.usersn), request);
 }
@@ -98,8 +114,9 @@ void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
   Inviter(player, request.mask);
 }
 
-const Handlers kProfile{Answer(Create), Answer(Modify), On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-                        Answer(TellCode), Answer(CheckCode)};
+const Handlers kProfile{Answer(Create),     Answer(Modify),
+                        Answer(ChangeNick), On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
+                        Answer(TellCode),   Answer(CheckCode)};
 
 }  // namespace
 

@@ -96,7 +96,10 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
   base.icon = Likeness::IconOf(person.looks.front(), person.skin);
   base.defaultavatar = person.looks;
   base.defaultskin = person.skin;
-  if (person.ride) Bag::Find(server, usersn, person.ride)->inuse = true;
+  if (person.ride) {
+    Bag::Give(server, usersn, person.ride, Bag::kForEver);
+    Bag::Find(server, usersn, person.ride)->inuse = true;
+  }
   return me;
 }
 

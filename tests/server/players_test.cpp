@@ -189,6 +189,7 @@ TEST_F(ServerPlayers, AFullBagRefusesWhatIsNewAndRewardsComeByMail) {
 }
 
 TEST_F(ServerPlayers, OnePlaceHoldsOneThing) {
+  Give(kDrum, Bag::kForEver);
   Wear(kScooter);
   Wear(kDrum);
   EXPECT_FALSE(Owned(kScooter)->inuse);

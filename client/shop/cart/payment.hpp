@@ -3,14 +3,15 @@
 #include "client/ui/ui_window.hpp"
 
 // A window's purchase that is on its way. Until the answer comes, the window's child "Busy" catches all taps.
-// When the line takes the answer with it, the purse tells afterwards whether the server has served it.
+// When it does not come, because the line or the server has lost it, the own record ends the wait: a server
+// serves one request after the other, so what it tells then holds the purchase, or there was none.
 class Payment {
  public:
   // `onAnswer` is the window's handler of `Answer`; it gets a made-up one in place of one that was lost.
   template <class Answer>
   void Watch(UIWindow& window, Qm::HandleMsgCallback onAnswer) {
     window.Listen<Answer>(onAnswer);
-    WatchTheLine(window, [onAnswer](Qm::ret_error_code result) {
+    Await(window, [onAnswer](Qm::ret_error_code result) {
       auto answer = Message::New<Answer>();
       answer->res = result;
       onAnswer(Bytes(answer->Encode()));
@@ -23,8 +24,12 @@ class Payment {
   struct Purse {
     int gold, diamonds;
   };
-  void WatchTheLine(UIWindow& window, std::function<void(Qm::ret_error_code)> answer);
+  void Await(UIWindow& window, std::function<void(Qm::ret_error_code)> answer);
+  void Look();
+  void AskWhenLate();
   Ref<Node> busy;
-  std::optional<Purse> before;
+  std::optional<Purse> lastSeen;  // none: nothing is on its way
+  bool isPaid = false;            // the purse has shrunk since
   bool isLost = false;
+  double asksAt = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/items/cost_boxes.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -202,7 +203,7 @@ void MysteryShopWindow::TakeRefreshCost(int cost) { ShowRefreshCost(RefreshCost 
 
 void MysteryShopWindow::OnRefresh() {
   SCRIPTED(MysteryShopWindow, OnRefresh);
-  if (RoleManager::Instance().SelfData()->Gold < RefreshCost) return TopUI::Instance().ShowTip(27);
+  if (RoleManager::Instance().SelfData()->Gold < RefreshCost) return MoneyExchangeWindow::Offer(27, nullptr);
   DrawnShopWindow::OnRefresh();
 }
 

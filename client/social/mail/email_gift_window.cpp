@@ -1,3 +1,4 @@
+#include "client/items/cost_boxes.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -182,7 +183,7 @@ void EmailGiftWindow::OnClickAccept(Node* go) {
   if (const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL"); self->Level < level)
     return overlay.ShowTip(Format(Helper::GetLanguage(2252), level));
   if (self->Diamond < needDiamondsNum) return overlay.ShowTip(28);
-  if (self->Gold < needGoldNum) return overlay.ShowTip(27);
+  if (self->Gold < needGoldNum) return MoneyExchangeWindow::Offer(27, nullptr);
   UIManager::OpenWindow("MessageHintWindow",
                         {Format(Helper::GetLanguage(2076), readRes->noteinfo->sendernick),
                          OnBoolChange(this, &EmailGiftWindow::ReturnCallBack), needDiamondsNum, needGoldNum});

@@ -4,7 +4,7 @@
 --
 -- A code without a name stands as its number in quotes. All others get a general sentence with the number.
 
-ResultCodes = { texts = {} }
+ResultCodes = { texts = {}, steps = {} }
 
 function ResultCodes.Add(texts)
   for name, text in pairs(texts) do
@@ -13,11 +13,17 @@ function ResultCodes.Add(texts)
   end
 end
 
+-- What the player is offered when such a result has come.
+function ResultCodes.Then(names, step)
+  for _, name in ipairs(names) do ResultCodes.steps[Qm.ret_error_code[name]] = step end
+end
+
 function ResultCodes.Text(code)
   return ResultCodes.texts[code] or string.format(Helper.GetLanguage 'unknown_result', code)
 end
 
 function Helper.CheckServerErrorCode_Int(code)
   TopUI.Instance:ShowTip(ResultCodes.Text(code), 0.5, nil)
+  if ResultCodes.steps[code] then ResultCodes.steps[code]() end
   return false
 end

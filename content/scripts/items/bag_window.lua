@@ -6,6 +6,7 @@ local kPreviewLayer, kRide, kKinds = 9, 13, 6
 local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0.2, -1.25, 6.4)  -- the double's place before its camera
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kFaces, kRidesPast = 170, 145
+local kTurn, kTurnSeconds = 90, 0.3
 
 local function lists(...)
   local queries = { ... }
@@ -73,6 +74,13 @@ function BagWindow:OnInit()
   for kind = 1, kKinds do onToggle('Kind' .. kind, function() self:Turn(self.tab, kind) end) end
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Right/Shop', function() Entrance.Open('ShopWindow', {}) end)
+  self:On('Right/Looks', function() Qm.UIManager.OpenWindow('LooksWindow', {}) end)
+  self:On('Right/Undress', Looks.Change)
+  self:On('Left/Room', BagRoom.Ask)
+  self:On('Left/Turn', function()
+    local node = self.double.node
+    Tween.Turn(node, Vector3(0, node:LocalAngles().y - kTurn, 0), kTurnSeconds)
+  end)
   self:On('Right/Act', function() self:Act() end)
   self:On('Right/Sell', function() OwnThings.Sell(self:Chosen()) end)
   self.window:ListenerOf('Figure'):SetDrag(function(_, delta)
@@ -86,7 +94,10 @@ function BagWindow:OnInit()
   end)
   self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
   self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
-  self:Listen('CS_PacketUserinfoSelfRes', function() self:Refresh() end)
+  self:Listen('CS_PacketUserinfoSelfRes', function()
+    self.isAsking = nil
+    self:Refresh()
+  end)
 end
 
 function BagWindow:OnOpen()
@@ -158,7 +169,7 @@ function BagWindow:Refresh(fromTop)
   self.things:Show(things, not fromTop and #self.things.cells > 0)
   if not self:Paint(kPicturesInView) then self.window:StartUpdate() end
   self.window:GetChild('Right/Page/Empty'):SetActive(#things == 0)
-  self:Part('Label', 'Right/Count').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit
+  self:Part('Label', 'Left/Room/Label').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit
   self:ShowChosen()
   self:Dress()
 end
@@ -228,5 +239,7 @@ function BagWindow:Answer(answer)
     me:StandUp(Vector3(place.x + ahead.x, place.y, place.z + ahead.z), ahead)
     if not Room.CurrentRoom() then People.TellPlace() end
   end
+  if self.isAsking then return end  -- of many changes at once, it tells the last
+  self.isAsking = true
   GameNetHandler.Instance:GetSelfUserInfoReq()
 end

@@ -17,8 +17,9 @@ end
 function OwnThings.Take(infos)
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
   local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
-  bag.BagLimit = Helper.GetGlobalConfig 'BAG_LIMIT'
+  bag.BagLimit = BagRoom.Count(infos)
   bag:ResetBag(infos)
+  bag:RemoveItem(ItemID.BagExpansionCard)  -- a part of the bag, and nothing in it
   local isFirst, stillSeen, props = seenBy ~= me.ID, {}, {}
   for _, info in ipairs(infos) do
     stillSeen[info.itemcode] = isFirst or seen[info.itemcode]
@@ -73,6 +74,7 @@ function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM then return 'bag_open', use end
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
   if item.SubType == kSkin then return 812004, use end
+  if item.ID == ItemID.ChangeNameCard then return 812004, NameCard.Use end
   if item.SubType == kHorn then return 812004, ChatInput.OpenWithHorn end
   if item.SubType == kBanner then return 812004, writeBanner end
 end

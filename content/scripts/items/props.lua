@@ -41,9 +41,28 @@ function BuyPropWindow:OnOpen(pars)
   end
 end
 
-function ItemPurchaseMessageBox:onEnsure(button)
+function ItemPurchaseMessageBox:OnOpen(pars)
+  body(ItemPurchaseMessageBox, 'OnOpen')(self, pars)
   local entry = ShopDataManager.Instance:GetItemByItemId(self.mItemID)
+  ItemCell.Show(self:GetChild 'Board/Item', self.mItemID, 0)
+  self:GetChild('Board/Price'):SetActive(entry.Sale)
+  Goods.ShowPrice(self:GetChild 'Board/Price', entry, 1)
+end
+
+function ItemPurchaseMessageBox:onEnsure(button)
+  if self.isAnswered then return end  -- it can still be tapped while it fades
+  self.isAnswered = true
+  local entry, own = ShopDataManager.Instance:GetItemByItemId(self.mItemID), RoleManager.Instance:SelfData()
   self:onCancel(button)
   if not entry.Sale then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_NO_ITEM) end
-  Qm.UIManager.OpenWindow('ItemBuyWindow', { entry })
+  local isInGold = entry.CostType ~= CostType.Diamond
+  if isInGold and own.Gold < entry.Cost then return MoneyExchangeWindow.Offer(9133, function() end) end
+  if not isInGold and own.Diamond < entry.Cost then return Riches.OfferTopUp() end
+  local ears = Ears()
+  ears:Listen('CS_PacketItemShopBuyRes', function(answer)
+    if not answer.shopbatch or answer.shopbatch.shopid[1] ~= entry.ShopID then return end
+    ears:Stop()
+    if answer.res == 0 then TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil) end
+  end)
+  ShopDataManager.Buy(entry.ShopID, 1)
 end

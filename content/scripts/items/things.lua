@@ -30,6 +30,14 @@ card { ID = code.ITEMCODE_50MCASH_DIYONG_ID, SubType = 304, Name = 'Coupon 50', 
 card { ID = code.ITEMCODE_100MCASH_DIYONG_ID, SubType = 304, Name = 'Coupon 100', Avatar = 'coupon_100', Quality = 3,
        Value = 100, Value2 = 200, Tip = 'Takes 100 diamonds off a cart of 200 or more.', gold = 9000 }
 
+-- Names, and room in the bag.
+card { ID = ItemID.ChangeNameCard, SubType = 315, Name = 'Name Card', Avatar = 'card_rename', Quality = 3,
+       Tip = 'Use it to take another name.', gold = 2000, order = 7 }
+card { ID = ItemID.GuildNameCard, SubType = 316, Name = 'Guild Charter', Avatar = 'guild_charter', Quality = 4,
+       Tip = 'Gives your guild another name.', diamonds = 100, unlisted = true }
+card { ID = ItemID.BagExpansionCard, SubType = 317, Name = 'Bag Pocket', Avatar = 'backpack', Quality = 3,
+       Tip = 'Your bag holds more for it.' }
+
 -- The zodiac shop's money. It lies in the bag itself.
 local kStar, kMoon, kSun = 100046, 100047, 100048
 for id, shard in pairs { [kStar] = { 'Star', 2, 300 }, [kMoon] = { 'Moon', 3, 300 }, [kSun] = { 'Sun', 4, 300 } } do

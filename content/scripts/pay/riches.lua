@@ -1,5 +1,7 @@
 -- The offers of the currency bar. Each purchase of a day takes the next row of its table, and then stays at the last.
+-- The one of gold stands in the window that exchanges any amount.
 
+local kGold = 1
 local kinds = {
   { rows = '_buyMoneyDatas', count = 'buymoney', gain = 'gcash', question = 'riches_buy_gold', name = 31,
     report = 'buycoin', send = 'sendBuyMoneyReq' },
@@ -17,13 +19,14 @@ function Riches:onDailyInfoRes(ms)
   if not kind then return end
   local rows = DataManager.Instance[kind.rows]:GetUnits()
   local row = rows[math.min(Messages.Read('CS_PacketDailyInfoRes', ms)[kind.count] + 1, #rows)]
-  ask(Helper.GetLanguage(kind.question):format(row.mcash, row[kind.gain]), function()
-    if RoleManager.Instance:SelfData().Diamond < row.mcash then
-      return ask(Helper.GetLanguage 'riches_top_up', Riches.TopUp)
-    end
+  local words = Helper.GetLanguage(kind.question):format(row.mcash, row[kind.gain])
+  local function buy()
+    if RoleManager.Instance:SelfData().Diamond < row.mcash then return Riches.OfferTopUp() end
     AliCollection.Instance:Push(kind.report, function()
       AliCollection.consumeCoins(Helper.GetLanguage(kind.name), AliCollection.moneytype(Qm.MONEYTYPE.MCASH), row.mcash)
     end)
     self[kind.send](self)
-  end)
+  end
+  if kind ~= kinds[kGold] then return ask(words, buy) end
+  Qm.UIManager.OpenWindow('MoneyExchangeWindow', { function() end, words, buy })
 end

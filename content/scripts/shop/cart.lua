@@ -93,7 +93,7 @@ function CheckoutWindow:OnPay()
   if isEmpty(self) then return tip(172) end
   if saysOwnedForGood(self) then return end
   if own.Diamond < self._CostDiamond then return tip(28) end
-  if own.Gold < self._CostGold then return tip(27) end
+  if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(27, function() end) end
   if self.shoptype ~= kOfABaby then return self:SendPurchase() end
   local entries = {}
   for shopID in pairs(self._SelectItems) do entries[#entries + 1] = shopID end

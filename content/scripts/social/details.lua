@@ -33,7 +33,7 @@ local function draw(self)
   local motto = part(self, 'InputField', 'OwnMotto')
   if not motto:HasFocus() then motto:SetValue(isOwn and data.Sign or '') end
   self.m_Root:Find 'Motto':SetActive(not isOwn)
-  for _, path in ipairs { 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
+  for _, path in ipairs { 'Rename', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
 
 -- The server takes all of them at once. What it refuses is taken back.
@@ -74,6 +74,7 @@ end
 
 local function tieUp(self)
   self.ears = Ears()
+  self:OnTap('Rename', NameCard.Use)
   self:OnTap('Birthday/Change', function() pickBirthday(self) end)
   self:OnTap('City/Change', function() pickCity(self) end)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)

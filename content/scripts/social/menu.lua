@@ -34,6 +34,12 @@ function SocialSystemMenu:OnInit()
   for action, handler in pairs(kEvents) do
     self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
   end
+  self.ears:Listen('CS_PacketChangeNickRes', function(answer)
+    local shown = self.m_Data
+    if answer.res ~= 0 or not shown or not Profile.IsOwn(shown.ID) then return end
+    shown.Name = answer.newnick
+    self:ShowInfo(self.lastpersonalboard, shown, self.m_Return.active)
+  end)
 end
 
 function SocialSystemMenu:OnDestroy() self.ears:Stop() end

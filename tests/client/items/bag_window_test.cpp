@@ -1,3 +1,5 @@
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
@@ -60,6 +62,83 @@ TEST_F(Playing, AChestIsOpenedAndPiecesArePutTogether) {
   Tap(page + "Kind6");
   Shot("bag_empty");
   EXPECT_TRUE(Sees(page + "Empty"));
+}
+
+TEST_F(Playing, AWholeLookIsTakenOffKeptAndWornAgain) {
+  const std::string look = "LooksWindow/Board/Look2/";
+  auto me = RoleManager::Instance().SelfData();
+  auto worn = [&] { return std::ranges::count_if(me->Avatar, [](int code) { return code != 0; }); };
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  for (auto* kind : {"Kind3", "Kind4", "Kind5"}) {
+    Tap(std::string("BagWindow/Right/Page/") + kind);
+    Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
+    Seconds(0.5);
+  }
+  const auto before = me->Avatar;
+  const auto count = worn();
+  ASSERT_GT(count, 0);
+  Tap("BagWindow/Right/Looks");
+  Tap(look + "Free/Keep");
+  Seconds(0.5);
+  Shot("looks");
+  Tap("LooksWindow/Board/Close");
+  Seconds(0.5);
+  Tap("BagWindow/Left/Turn");
+  Tap("BagWindow/Right/Undress");
+  Until("nothing worn", [&] { return worn() == 0; });
+  Seconds(0.5);
+  Shot("undressed");
+  Tap("BagWindow/Right/Undress");
+  Until("all of it", [&] { return me->Avatar == before; });
+  Tap("BagWindow/Right/Undress");
+  Until("nothing again", [&] { return worn() == 0; });
+  Tap("BagWindow/Right/Looks");
+  Tap(look + "Kept/Wear");
+  Until("the look", [&] { return me->Avatar == before; });
+}
+
+TEST_F(Playing, AFullBagGetsRoomForGold) {
+  const int limit = BagDataManager::Instance().BagLimit;
+  server.Do([&] {
+    for (int code = 20100; std::ssize(Server::Bag::Items(server, usersn)) < limit; ++code)
+      if (server.catalogue.Item(code) && !Server::Bag::Find(server, usersn, code))
+        Server::Bag::Give(server, usersn, code, 1);
+  });
+  Until("a full bag", [&] { return BagDataManager::Instance().Size() == limit; });
+  ShopDataManager::Buy(250011, 1);  // a rose has no place
+  WaitFor("MessageBoxWindow/Mask/Background/OK");
+  Seconds(0.5);
+  Shot("no_room");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("a pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 20; });
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, 0);
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  EXPECT_EQ(Text("BagWindow/Left/Room/Label"), Format("{0} / {1}", limit, limit + 20));
+  Tap("BagWindow/Left/Room");
+  Tap("MessageBoxWindow/Mask/Background/OK");  // no gold is left
+  Tap("MoneyExchangeWindow/Option1");
+  Seconds(0.5);
+  Shot("exchange");
+  Tap("MoneyExchangeWindow/ButtonExchange");
+  Tap("MessageBoxWindow/Mask/Background/OK");  // the question again, now that there is gold
+  Until("another pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 40; });
+}
+
+TEST_F(Playing, ANameIsChangedForACard) {
+  Tap("CommunityWindow/BottomRight/BagWindow");
+  Lua("Qm.UIManager.OpenWindow('PersonalWindow', { RoleManager.Instance:SelfData() })");
+  Tap("PersonalWindow/Mask/Page/Details/Rename");
+  Tap("ItemPurchaseMessageBox/Board/OK");
+  Until("the card", [] { return BagDataManager::Instance().CheckHasItem(100030); });
+  Seconds(1);
+  Tap("PersonalWindow/Mask/Page/Details/Rename");
+  Type("ModifyNameWindow/Mask/Board/input_name", " May");
+  Shot("rename");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  Until("the name", [] { return RoleManager::Instance().SelfData()->Name == "Juno May"; });
+  Seconds(1);
+  Shot("renamed");
+  EXPECT_EQ(Text("SocialSystemMenu/Card/Plate/Line/Name"), "Juno May");
 }
 
 TEST_F(Playing, WhatIsSoldComesOffAndBringsWhatWasPromised) {

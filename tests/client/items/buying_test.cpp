@@ -124,9 +124,17 @@ TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
             "Forever");
   Tap("ShowRewardWindow/Mask/Sign/Right/Board");
   EXPECT_EQ(Lua("return calls").To<int>(), 4);
-  open("ItemPurchaseMessageBox", "'You have no rose. Buy one?', 25001");
+}
+
+TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
+  constexpr int kGuildCharter = 100033;
+  Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Profile.Text(1071, 'Guild Charter'), 100033 })");
+  WaitFor("ItemPurchaseMessageBox/Board/OK");
+  Seconds(0.5);
+  Shot("missing");
   Tap("ItemPurchaseMessageBox/Board/OK");
-  Tap("ItemBuyWindow/Mask/Board/Background/btn_close");
+  Until("the charter", [] { return Owned(kGuildCharter) == 1; });
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 }
 
 TEST_F(InRoom, PropsAreBoughtSwitchedOnAndCountedDown) {

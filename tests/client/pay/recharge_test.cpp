@@ -40,8 +40,8 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
 
   const int gold = Me().Gold;
   Tap(kBar + "Gold");
-  WaitFor(kBox + "OK"), Look("buy_gold");
-  Tap(kBox + "OK");
+  WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
+  Tap("MoneyExchangeWindow/Today");
   Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1000); });
   Tap(kBar + "Heart");
   Tap(kBox + "OK");
@@ -51,8 +51,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBox + "OKOne");
 
   Tap(kBar + "Gold");  // no diamonds are left
-  Tap(kBox + "OK");
-  Seconds(1);
+  Tap("MoneyExchangeWindow/ButtonExchange");
   Tap(kBox + "OK");
   Tap("FirstPaySurprise/Mask/Board/btn_close");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 2'500'000 - Me().Gold); });

@@ -235,6 +235,27 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   Until("the gift", [&] { return cart.empty() && !Sees("GiftGiving"); });
 }
 
+TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
+  auto& cart = RoleManager::Instance().Cart->CartItems;
+  const int gold = Me().Gold, hair = Pick(0);
+  Tap(kShop + "Cart");
+  const int price = std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, hair)));
+  server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // it forgets the request
+  Tap(kCart + "Pay");
+  EXPECT_FALSE(Reaches(kCart + "Pay"));
+  Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
+  EXPECT_EQ(std::pair(cart.size(), Me().Gold), std::pair(std::size_t{1}, gold));
+
+  server.Replace<CS_PacketItemShopBuyReq>([&](Session& player, auto&) {  // it forgets to answer
+    Server::Bag::Give(server, player.usersn, hair, 7);
+    Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
+  });
+  Tap(kCart + "Pay");
+  Seconds(2);
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 5'000); });
+  Until("the purchase", [&] { return cart.empty() && Owns(hair); }, 20);
+}
+
 TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {
   const int hair = TryOn(0);
   server.Do([&] { Server::Bag::Give(server, usersn, hair, Server::Bag::kForEver); });

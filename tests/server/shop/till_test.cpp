@@ -90,6 +90,43 @@ TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
   EXPECT_EQ(Count(kGold), gold);
 }
 
+TEST_F(Goods, PocketsMakeRoomUpToTheirNumber) {
+  auto buy = [&] { return ada.Ask<CS_PacketItemBuyBagRes, CS_PacketItemBuyBagReq>()->res; };
+  EXPECT_EQ(buy(), ERROR_NONE);
+  EXPECT_EQ(buy(), ERROR_ITEM_BUY_BAG_NO_MONEY);
+  Give(kGold, 100'000);
+  server.Do([&] {
+    const int places = server.catalogue.Value("BAG_LIMIT") + server.catalogue.Value("BAG_POCKET");
+    auto& items = Bag::Items(server, ada.usersn);
+    for (int code = 20100; std::ssize(items) < places + 1; ++code)  // the pocket takes no place
+      if (server.catalogue.Item(code) && !Bag::Find(server, ada.usersn, code))
+        Bag::Give(server, ada.usersn, code, 1);
+  });
+  EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
+  for (int pocket = 2; pocket <= 10; ++pocket) EXPECT_EQ(buy(), ERROR_NONE);
+  EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_NONE);
+  const int gold = Count(kGold);
+  EXPECT_EQ(buy(), ERROR_ITEM_BUY_BAG_LIMIT);
+  EXPECT_EQ(Count(kGold), gold);
+}
+
+TEST_F(Goods, ANewNickCostsACardAndFreesTheOldOne) {
+  constexpr int kNameCard = 100030;
+  auto rename = [&](Guest& who, const char* nick) {
+    return who.Ask<CS_PacketChangeNickRes, CS_PacketChangeNickReq>([&](auto& r) { r.newnick = nick; })->res;
+  };
+  EXPECT_EQ(rename(ada, "Marlo"), ERROR_ITEM_CHANGE_NICK_NOMONEY);
+  Give(kNameCard, 1);
+  EXPECT_EQ(rename(ada, "ben"), ERROR_ITEM_CHANGE_NICK_ALREADY);
+  EXPECT_EQ(rename(ada, "[b]"), ERROR_ITEM_CHANGE_NICK_INVALID);
+  EXPECT_EQ(rename(ada, "Marlo"), ERROR_NONE);
+  EXPECT_EQ(Count(kNameCard), 0);
+  server.Do([&] {
+    EXPECT_EQ(Players::Find(server, "marlo"), ada.usersn);
+    EXPECT_EQ(Players::Find(server, "Ada"), 0);
+  });
+}
+
 TEST_F(Goods, ACouponNeedsItsLeastSum) {
   Give(kCoupon, 1);
   EXPECT_EQ(Buy({Entry(kWings)}, {1}, kCoupon), ERROR_SHOP_BUY_CANNOT_USECARD);

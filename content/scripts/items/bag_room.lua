@@ -1,0 +1,43 @@
+-- How much the bag holds. Room is bought in pockets, which the server counts as things of their own.
+
+BagRoom = {}
+
+local kLongestWait = 10
+local waitsUntil = 0
+
+local function value(name) return Helper.GetGlobalConfig(name) end
+
+-- By the things that the server lists.
+function BagRoom.Count(infos)
+  for _, info in ipairs(infos) do
+    if info.itemcode == ItemID.BagExpansionCard then return value 'BAG_LIMIT' + info.itemcnt * value 'BAG_POCKET' end
+  end
+  return value 'BAG_LIMIT'
+end
+
+local function buy()
+  local now = Client.Instance:ServerTime()
+  if now < waitsUntil then return end
+  if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then return MoneyExchangeWindow.Offer(27, BagRoom.Ask) end
+  waitsUntil = now + kLongestWait
+  AddTempMsgHandle.AddMsg(Messages.New 'CS_PacketItemBuyBagReq', function(stream)
+    waitsUntil = 0
+    if stream and Helper.CheckServerErrorCode(Messages.Read('CS_PacketItemBuyBagRes', stream).res) then
+      TopUI.Instance:ShowTip(Profile.Text('bag_room_made', value 'BAG_POCKET'), 0.5, nil)
+    end
+  end)
+end
+
+function BagRoom.Ask()
+  local bag = BagDataManager.Instance
+  if bag.BagLimit >= value 'BAG_LIMIT' + value 'BAG_POCKETS_MOST' * value 'BAG_POCKET' then
+    return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_ITEM_BUY_BAG_LIMIT)
+  end
+  local question = bag:CheckBagExtends(1) and 'bag_room_full' or 'bag_room_ask'
+  Qm.UIManager.OpenWindow('MessageBoxWindow', {
+    Profile.Text(question, bag:Size(), bag.BagLimit, value 'BAG_POCKET', value 'BAG_POCKET_PRICE'),
+    function(yes) if yes then buy() end end })
+end
+
+ResultCodes.Then({ 'ERROR_SHOP_BUY_NO_SLOT', 'ERROR_FRAG_BAGFULL', 'ERROR_MYSTERY_SHOP_BUY_BAGFULL',
+                   'ERROR_LOTTERY_SHOP_BAGFULL', 'ERROR_NOTE_FETCH_NO_SLOT' }, BagRoom.Ask)

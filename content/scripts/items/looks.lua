@@ -1,0 +1,86 @@
+-- Sets of worn things that the player keeps to wear again. They lie on the device, by player.
+
+Looks = {}
+
+local kPlaces, kThingsShown, kTakenOff = 4, 5, 'off'
+
+local function key(place) return ('LOOK_%d_%s'):format(RoleManager.Instance:UID(), place) end
+local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 0.5, nil) end
+local function keep(place, codes) Settings.SetText(key(place), table.concat(codes, ' ')) end
+
+local function kept(place)
+  local codes = {}
+  for code in Settings.GetText(key(place), ''):gmatch '%d+' do codes[#codes + 1] = math.tointeger(code) end
+  return codes
+end
+
+local function worn()
+  local codes = {}
+  for _, code in ipairs(RoleManager.Instance:SelfData().Avatar) do
+    if code ~= 0 and BagDataManager.Instance:CheckHasItem(code) and
+        ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_AVATAR then codes[#codes + 1] = code end
+  end
+  return codes
+end
+
+-- These, and nothing else.
+local function wear(codes)
+  local wanted, isWhole = {}, true
+  local function equip(code, inuse) People.Send('CS_PacketItemEquipReq', { itemcode = code, inuse = inuse }) end
+  for _, code in ipairs(codes) do wanted[code] = true end
+  for _, code in ipairs(worn()) do
+    if wanted[code] then wanted[code] = nil else equip(code, false) end
+  end
+  for _, code in ipairs(codes) do
+    local isOwned = BagDataManager.Instance:CheckHasItem(code)
+    if wanted[code] and isOwned then equip(code, true) end
+    isWhole = isWhole and isOwned
+  end
+  if not isWhole then tip 'looks_gone' end
+end
+
+-- Takes all of it off, or puts on again what it has taken off.
+function Looks.Change()
+  local now, before = worn(), kept(kTakenOff)
+  if #now == 0 and #before == 0 then return tip 'looks_nothing' end
+  if #now > 0 then keep(kTakenOff, now) end
+  wear(#now > 0 and {} or before)
+end
+
+LooksWindow = class(WindowScript)
+
+function LooksWindow:OnInit()
+  local function close() Qm.UIManager.CloseWindow('LooksWindow', true) end
+  self:On('Board/Close', close)
+  for place = 1, kPlaces do
+    local row = 'Board/Look' .. place
+    self:On(row .. '/Kept/Wear', function()
+      wear(kept(place))
+      close()
+    end)
+    self:On(row .. '/Kept/Forget', function()
+      keep(place, {})
+      self:Show(place)
+    end)
+    self:On(row .. '/Free/Keep', function()
+      if #worn() == 0 then return tip 'looks_nothing' end
+      keep(place, worn())
+      self:Show(place)
+    end)
+  end
+end
+
+function LooksWindow:OnOpen()
+  for place = 1, kPlaces do self:Show(place) end
+end
+
+function LooksWindow:Show(place)
+  local row, codes = 'Board/Look' .. place, kept(place)
+  self.window:GetChild(row .. '/Free'):SetActive(#codes == 0)
+  self.window:GetChild(row .. '/Kept'):SetActive(#codes > 0)
+  for i = 1, kThingsShown do
+    local cell = self.window:GetChild(row .. '/Kept/Thing' .. i)
+    cell:SetActive(codes[i] ~= nil)
+    if codes[i] then ItemCell.Show(cell, codes[i], 0) end
+  end
+end

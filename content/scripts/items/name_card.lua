@@ -1,0 +1,23 @@
+-- A player's new name, for a card.
+
+NameCard = {}
+
+local function ask(name)
+  local request = Messages.New 'CS_PacketChangeNickReq'
+  request.newnick = name
+  AddTempMsgHandle.AddMsg(request, function(stream)
+    if not stream or not Helper.CheckServerErrorCode(Messages.Read('CS_PacketChangeNickRes', stream).res) then return end
+    TopUI.Instance:ShowTip(Profile.Text('name_card_done', name), 0.5, nil)
+    GameNetHandler.Instance:GetSelfUserInfoReq()
+  end)
+end
+
+function NameCard.Use()
+  local card, own = ItemDataManager.Instance:GetItem(ItemID.ChangeNameCard), RoleManager.Instance:SelfData().Name
+  if not BagDataManager.Instance:CheckHasItem(card.ID) then
+    return Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Profile.Text(1071, card.Name), card.ID })
+  end
+  Qm.UIManager.OpenWindow('ModifyNameWindow', { card.Name, Helper.GetLanguage 'name_card_hint', function(answer)
+    if answer[1] and answer[2] ~= own then ask(answer[2]) end
+  end, own })
+end
