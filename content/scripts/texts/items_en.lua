@@ -109,7 +109,7 @@ Texts.Add('en', {
 
 ResultCodes.Add {
   ERROR_ITEM_BUY_BAG_NO_MONEY = 'You do not have enough gold.',
-  ERROR_ITEM_BUY_BAG_LIMIT = 'No more pockets fit on your bag.',
+  ERROR_ITEM_BUY_BAG_LIMIT = 'Your bag cannot grow any more. Sell something.',
   ERROR_ITEM_BUY_BAG_FAILED = 'Your bag stays as it is. Try again in a minute.',
   ERROR_ITEM_CHANGE_NICK_NOMONEY = 'You need a name card for that.',
   ERROR_ITEM_SELL_CANNOT_DEL = 'This cannot be sold.',

@@ -11,7 +11,7 @@ Texts.Add('en', {
   [9301] = 'A discount card takes diamonds off a purchase.',
   [9351] = 'Buy {0} tokens for {1} {2}?',
   [9358] = 'One token is one try at the claw machine.',
-  riches_buy_gold = 'Today: %d diamonds for %d gold',
+  riches_buy_gold = 'Today: %d diamonds bring %d gold',
   riches_buy_hearts = 'Spend %d diamonds on %d hearts?',
   riches_hearts = 'Hearts',
   riches_top_up = 'You do not have enough diamonds. Top up now?',

@@ -89,6 +89,14 @@ TEST_F(Playing, ABuyBoxChecksThePurse) {
   Tap(box + "btn_buy");
   Until("two rockets", [] { return Owned(kRocket) == 2; });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
+
+  constexpr int kTeddy = 25010;  // 800 gold, of 2000
+  Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
+  for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
+  Tap("MoneyExchangeWindow/ButtonCancel");
+  Tap(box + "Number/btn_down");
+  Tap(box + "btn_buy");
+  Until("two teddies", [] { return Owned(kTeddy) == 2; });
 }
 
 TEST_F(Playing, ABoxHearsOnlyOfItsOwnPurchase) {

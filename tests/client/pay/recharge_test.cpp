@@ -42,7 +42,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBar + "Gold");
   WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
   Tap("MoneyExchangeWindow/Today");
-  Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1000); });
+  Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1500); });
   Tap(kBar + "Heart");
   Tap(kBox + "OK");
   Until("the hearts", [&] { return Text(kBar + "Heart/Label") == "24"; });
