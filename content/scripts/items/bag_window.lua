@@ -166,7 +166,7 @@ function BagWindow:Refresh(fromTop)
     end
   end
   local things = thingsOf(tabs[self.tab][self.kind])
-  self.things:Show(things, not fromTop and #self.things.cells > 0)
+  self.things:Show(things, not fromTop and #self.things.entries > 0)
   if not self:Paint(kPicturesInView) then self.window:StartUpdate() end
   self.window:GetChild('Right/Page/Empty'):SetActive(#things == 0)
   self:Part('Label', 'Left/Room/Label').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit

@@ -235,6 +235,25 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   Until("the gift", [&] { return cart.empty() && !Sees("GiftGiving"); });
 }
 
+TEST_F(Shopping, RidesAreSoldAndMissingGoldIsExchangedOnTheWay) {
+  constexpr int kScooter = 23001, kDrum = 23002;
+  server.Do([&] {
+    Server::Players::Base(server, usersn).gcash = 0;
+    Server::Players::TellValues(server, usersn);
+  });
+  Tap(kShop + "Shelves/Tabs/Things");
+  Tap(kShop + "Shelves/Tabs/Words/item_01");
+  Seconds(0.5);
+  EXPECT_EQ(std::pair(Pick(6), Pick(7)), std::pair(kScooter, kDrum));
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Tap("MoneyExchangeWindow/Option1");
+  Tap("MoneyExchangeWindow/ButtonExchange");
+  Until("the gold", [] { return Me().Gold > 0; });
+  Tap(kCart + "Pay");
+  Until("the drum", [] { return Owns(kDrum); });
+}
+
 TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   auto& cart = RoleManager::Instance().Cart->CartItems;
   const int gold = Me().Gold, hair = Pick(0);
