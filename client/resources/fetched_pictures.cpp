@@ -5,6 +5,7 @@
 #include "client/resources/resource_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/graphics/texture.hpp"
+#include "engine/widgets/small_image.hpp"
 
 using Common::ResourceManager;
 
@@ -19,6 +20,7 @@ void Fill(const std::string& path) {
   if (!texture || !bytes) return;
   const Picture picture = Picture::Decode(*bytes);
   texture->Write(0, 0, picture.width, picture.height, picture.pixels.data());
+  SmallImage::Refresh(texture);
 }
 
 bool IsHeld(const std::string& path) { return Assets::Find<Texture>(path).use_count() > 1; }

@@ -30,17 +30,20 @@ void BindQuads(std::size_t quads) {
                GL_STATIC_DRAW);
 }
 
-// Names and signs of what is out of sight. Large batches are not worth the look.
-bool LiesBesideTheScreen(const std::vector<PaintVertex>& vertices, const Matrix& toScreen) {
-  constexpr std::size_t kMostCorners = 256;
-  if (vertices.size() > kMostCorners) return false;
-  int beyond = 0b1111;  // the sides beyond which all corners lie
-  for (std::size_t i = 0; beyond && i < vertices.size(); ++i) {
-    const Vector4 p = toScreen * Vector4(vertices[i].position, 1);
-    beyond &= (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3;
+// What a small batch covers of the screen, which is 2 wide and high; nothing when it lies beside it.
+float AreaOnScreen(const Batch& batch, const Matrix& toScreen) {
+  Vector2 low(1), high(-1);
+  for (auto& vertex : batch.vertices) {
+    const Vector4 p = toScreen * Vector4(vertex.position, 1);
+    const Vector2 point = Vector2(p) / std::max(p.w, 1e-6f);
+    low = glm::min(low, point), high = glm::max(high, point);
   }
-  return beyond;
+  const Vector2 size = glm::min(high, Vector2(1)) - glm::max(low, Vector2(-1));
+  return size.x > 0 && size.y > 0 ? size.x * size.y : 0;
 }
+
+std::vector<std::unique_ptr<PaintBuffer>> joined;  // in the order of a frame
+std::size_t joinedNow = 0;
 
 }  // namespace
 
@@ -147,10 +150,76 @@ void BatchPainter::Prepare(const Material* material, const std::array<std::share
   SetBlending(BlendingOf(shader));
 }
 
-void BatchPainter::Draw(Batch& batch, const Matrix& viewProjection) {
-  if (LiesBesideTheScreen(batch.vertices, viewProjection * batch.node->World())) return;
+void BatchPainter::DrawAlone(Batch& batch, const Matrix& viewProjection) {
   if (batch.changed || batch.buffer.Lost()) batch.buffer.Send(batch.vertices, batch.indices);
   batch.changed = false;
+  batch.depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
   Prepare(batch.material.get(), batch.textures, batch.clips, batch.node->World(), viewProjection);
   batch.buffer.Draw();
 }
+
+// Their corners are few and mostly move with somebody, so they are sent anew each time.
+void BatchPainter::DrawTogether(std::span<Batch* const> batches,
+                                const std::array<std::shared_ptr<Texture>, 4>& pages,
+                                const Matrix& viewProjection) {
+  static std::vector<PaintVertex> vertices;
+  vertices.clear();
+  for (Batch* batch : batches) {
+    std::uint32_t places[4] = {};
+    for (std::size_t i = 0; i < 4 && batch->textures[i]; ++i)
+      places[i] = static_cast<std::uint32_t>(std::ranges::find(pages, batch->textures[i]) - pages.begin());
+    const Matrix& world = batch->node->World();
+    for (PaintVertex vertex : batch->vertices) {
+      vertex.position = Vector3(world * Vector4(vertex.position, 1));
+      vertex.page = places[vertex.page];
+      vertices.push_back(vertex);
+    }
+  }
+  if (joinedNow == joined.size()) joined.push_back(std::make_unique<PaintBuffer>());
+  PaintBuffer& buffer = *joined[joinedNow++];
+  buffer.Send(vertices, {});
+  batches[0]->depthTest ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
+  Prepare(nullptr, pages, {}, Matrix(1), viewProjection);
+  buffer.Draw();
+}
+
+void BatchPainter::Draw(std::span<Batch* const> batches, const Matrix& viewProjection) {
+  // Each further picture makes all pixels dearer, so large ones keep to themselves.
+  constexpr std::size_t kMostCorners = 256;
+  constexpr float kSmall = 0.08f;
+  static std::vector<Batch*> together;
+  std::array<std::shared_ptr<Texture>, 4> pages;
+  auto flush = [&] {
+    if (together.size() == 1) DrawAlone(*together[0], viewProjection);
+    if (together.size() > 1) DrawTogether(together, pages, viewProjection);
+    together.clear();
+    pages = {};
+  };
+  auto fits = [&](const Batch& batch) {
+    if (!together.empty() && together[0]->depthTest != batch.depthTest) return false;
+    auto wanted = pages;
+    for (auto& texture : batch.textures) {
+      if (!texture || std::ranges::count(wanted, texture)) continue;
+      auto room = std::ranges::find(wanted, nullptr);
+      if (room == wanted.end()) return false;
+      *room = texture;
+    }
+    pages = wanted;
+    return true;
+  };
+  for (Batch* batch : batches) {
+    const bool isLong = batch->vertices.size() > kMostCorners;
+    const float area = isLong ? 4 : AreaOnScreen(*batch, viewProjection * batch->node->World());
+    if (area <= 0) continue;
+    if (area > kSmall || batch->material || !batch->clips.empty() || !batch->indices.empty()) {
+      flush();
+      DrawAlone(*batch, viewProjection);
+      continue;
+    }
+    if (!fits(*batch)) flush(), fits(*batch);
+    together.push_back(batch);
+  }
+  flush();
+}
+
+void BatchPainter::EndFrame() { joinedNow = 0; }

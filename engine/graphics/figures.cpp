@@ -20,6 +20,7 @@ struct Figure {
   SkinnedMesh whole;
   std::shared_ptr<Mesh> fine;
   std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // to be seen, and for shadows; made when needed
+  std::ptrdiff_t steps[2] = {-1, -1};                   // which of them is in use, from 1
   std::vector<std::shared_ptr<Mesh>> made;  // of these; kept, so that no other mesh takes their address
   std::vector<std::size_t> apart;           // members of the group that rest in another pose
   std::int64_t used = 0;
@@ -67,7 +68,11 @@ void Coarsen(Figure& figure, const Grain& grain) {
   whole.mesh = figure.fine;
   const float scale = glm::length(Vector3(whole.Pose()[0]));
   const float allowed = grain.anywhere + grain.perUnit * glm::distance(grain.eye, whole.Bounds().center);
-  const auto steps = std::ranges::count_if(kErrors, [&](float error) { return error * scale <= allowed; });
+  const auto wanted = std::ranges::count_if(kErrors, [&](float error) { return error * scale <= allowed; });
+  // A crowd is made anew for each change, so one step too many or too few can wait.
+  constexpr int kPause = 16;  // frames
+  auto& steps = figure.steps[grain.isShadow];
+  if (steps < 0 || std::abs(wanted - steps) > 1 || Time::Frames() % kPause == 0) steps = wanted;
   if (!steps) return;
   auto& mesh = figure.coarse[grain.isShadow][steps - 1];
   if (!mesh) mesh = CoarseMesh(*figure.fine, kErrors[steps - 1], grain.isShadow);
@@ -102,8 +107,8 @@ void MergeFigures(std::vector<Renderer*>& renderers, const Grain& grain) {
     const auto end = std::find_if(first + 1, members.end(), [&](const Member& next) {
       return next.material != first->material || next.part->bones != first->part->bones;
     });
-    if (end - first == 1)
-      renderers.push_back(first->part);
+    if (end - first == 1 && BlendingOf(first->material->shader) != Blending::None)
+      renderers.push_back(first->part);  // a face
     else
       AddWhole({first, end}, grain, renderers);
     first = end;

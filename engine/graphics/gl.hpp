@@ -31,11 +31,12 @@ class Program {
     Caster = 8,
     Masked = 16,
     TwoPages = 32,
-    FourPages = 64
+    FourPages = 64,
+    Crowded = 128
   };
   unsigned name = 0;
-  int world = -1, surface = -1, tint = -1, texture = -1, bones = -1, clip = -1, clipRegion = -1,
-      clipSoftness = -1;
+  int world = -1, surface = -1, tint = -1, texture = -1, bones = -1, firstRow = -1, clip = -1,
+      clipRegion = -1, clipSoftness = -1;
   static const Program& Use(const Shader* shader, unsigned form);
 };
 
@@ -59,16 +60,26 @@ std::size_t Stamped(std::size_t stamp, const Things&... things) {
 // Draws widget geometry and particles.
 class BatchPainter {
  public:
-  static void Draw(Batch& batch, const Matrix& viewProjection);
+  // From back to front. Small ones go to the card together.
+  static void Draw(std::span<Batch* const> batches, const Matrix& viewProjection);
+  static void EndFrame();
   static void Prepare(const Material* material, const std::array<std::shared_ptr<Texture>, 4>& textures,
                       const std::vector<Clip>& clips, const Matrix& toWorld, const Matrix& viewProjection);
   static unsigned FormOf(const std::vector<Clip>& clips);
   static void SetClips(const Program& program, const std::vector<Clip>& clips, const Matrix& toWorld);
+
+ private:
+  static void DrawAlone(Batch& batch, const Matrix& viewProjection);
+  static void DrawTogether(std::span<Batch* const> batches,
+                           const std::array<std::shared_ptr<Texture>, 4>& pages,
+                           const Matrix& viewProjection);
 };
 
 class MeshPainter {
  public:
+  static unsigned FormOf(const Renderer& renderer);
   static void Bind(Mesh& mesh);         // sends it first when the card does not have it
+  static void Send(Mesh& mesh);         // after all of it has changed
   static void SendIndices(Mesh& mesh);  // after they have changed
 };
 

@@ -122,6 +122,7 @@ const Program& Program::Use(const Shader* shader, unsigned form) {
     defines += Format("#define PAGES {0}\n", form & FourPages ? 4 : form & TwoPages ? 2 : 1);
     if (form & Masked) defines += "#define MASK\n";
     if (form & Skinned) defines += "#define SKINNED\n";
+    if (form & Crowded) defines += "#define CROWDED\n";
     bool sky = shader->name == "sky";
     const char* vertex = sky ? kSkyVertex : shader->widget ? kWidgetVertex : kSurfaceVertex;
     const char* fragment = sky ? kSkyFragment : shader->widget ? kWidgetFragment : kSurfaceFragment;
@@ -144,13 +145,14 @@ const Program& Program::Use(const Shader* shader, unsigned form) {
     program.surface = find("surface");
     program.tint = find("tint");
     program.bones = find("bones");
+    program.firstRow = find("firstRow");
     program.clip = find("clipSpace");
     program.clipRegion = find("clipRegion");
     program.clipSoftness = find("clipSoftness");
     glUseProgram(program.name);
-    const char* samplers[] = {"picture", "picture1",   "picture2",  "picture3",
-                              "mask",    "shadows[0]", "shadows[1]"};
-    for (int i = 0; i < 7; ++i)
+    const char* samplers[] = {"picture", "picture1",   "picture2",   "picture3",
+                              "mask",    "shadows[0]", "shadows[1]", "poses"};
+    for (int i = 0; i < 8; ++i)
       if (int place = find(samplers[i]); place >= 0) glUniform1i(place, i);
     if (GLuint block = glGetUniformBlockIndex(program.name, "Frame"); block != GL_INVALID_INDEX)
       glUniformBlockBinding(program.name, block, 0);

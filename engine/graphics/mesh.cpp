@@ -100,9 +100,15 @@ std::shared_ptr<Mesh> Mesh::Read(std::string_view bytes) {
 
 void MeshPainter::Bind(Mesh& mesh) {
   if (mesh.vertexArray && mesh.generation == Screen::Generation()) return glBindVertexArray(mesh.vertexArray);
-  mesh.generation = Screen::Generation();
-  glGenVertexArrays(1, &mesh.vertexArray);
-  glGenBuffers(3, mesh.buffers);
+  Send(mesh);
+}
+
+void MeshPainter::Send(Mesh& mesh) {
+  if (!mesh.vertexArray || std::exchange(mesh.generation, Screen::Generation()) != Screen::Generation()) {
+    glGenVertexArrays(1, &mesh.vertexArray);
+    glGenBuffers(3, mesh.buffers);
+    mesh.generation = Screen::Generation();
+  }
   glBindVertexArray(mesh.vertexArray);
   auto send = [](GLenum kind, GLuint buffer, const auto& list) {
     glBindBuffer(kind, buffer);
@@ -121,9 +127,12 @@ void MeshPainter::Bind(Mesh& mesh) {
     send(GL_ARRAY_BUFFER, mesh.buffers[1], mesh.weights);
     glEnableVertexAttribArray(4);
     glEnableVertexAttribArray(5);
+    glEnableVertexAttribArray(6);
     glVertexAttribIPointer(4, 4, GL_UNSIGNED_BYTE, sizeof(Weights), place(offsetof(Weights, joints)));
     glVertexAttribPointer(5, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Weights),
                           place(offsetof(Weights, weights)));
+    glBindBuffer(GL_ARRAY_BUFFER, mesh.buffers[0]);  // in a crowd: whose bones
+    glVertexAttribIPointer(6, 1, GL_UNSIGNED_BYTE, sizeof(Vertex), place(offsetof(Vertex, normal) + 3));
   }
   send(GL_ELEMENT_ARRAY_BUFFER, mesh.buffers[2], mesh.indices);
 }

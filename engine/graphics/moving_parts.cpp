@@ -96,7 +96,7 @@ void MergeMovingParts(std::vector<Renderer*>& renderers) {
   for (auto first = members.begin(); first != members.end();) {
     const auto end = std::find_if(first + 1, first + std::min(kMostBones, members.end() - first),
                                   [&](const Member& next) { return next.owner != first->owner; });
-    renderers.push_back(end - first == 1 ? first->part : Whole({first, end}));
+    renderers.push_back(Whole({first, end}));
     first = end;
   }
 }

@@ -1,3 +1,4 @@
+#include "engine/graphics/crowd.hpp"
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/moving_parts.hpp"
@@ -110,7 +111,7 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   if (auto* particles = dynamic_cast<ParticleSystem*>(item.renderer))
     return particles->Paint(clips, frame.view, frame.viewProjection);
   const Mesh& mesh = **item.renderer->Shape();
-  unsigned form = (mesh.weights.empty() ? 0u : unsigned(Program::Skinned)) | BatchPainter::FormOf(clips);
+  unsigned form = MeshPainter::FormOf(*item.renderer) | BatchPainter::FormOf(clips);
   if (item.material->mask) form |= Program::Masked;
   const Program& program = Program::Use(item.material->shader, form);
   BatchPainter::SetClips(program, clips, Matrix(1));
@@ -128,6 +129,38 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   SetBlending(item.blended || !clips.empty() ? std::max(BlendingOf(m.shader), Blending::Mix)
                                              : Blending::None);
   DrawMesh(*item.renderer, program, mesh.parts[item.part].first, mesh.parts[item.part].count);
+}
+
+// What moves on bones and has the same surface becomes one item. So do faces that show the same picture: each
+// lies upon its head, so they may come before all else that can be seen through.
+void JoinCrowds(std::vector<Item>& items, const Camera& camera) {
+  static const Shader* face = FindShader("face");
+  static std::vector<Item> joining;
+  static std::vector<Crowd::Member> members;
+  joining.clear();
+  std::erase_if(items, [](const Item& item) {
+    const bool joins = (!item.blended || item.material->shader == face) && Crowd::CanJoin(*item.renderer);
+    if (joins) joining.push_back(item);
+    return joins;
+  });
+  auto surface = [](const Item& item) {
+    return std::tuple(item.material, item.renderer->texture.get(), Crowd::GroupOf(*item.renderer));
+  };
+  std::ranges::sort(joining, {}, [&](auto& item) { return std::pair(surface(item), item.distance); });
+  for (auto first = joining.begin(); first != joining.end();) {
+    const auto end = std::find_if(first, joining.end(),
+                                  [&](const Item& next) { return surface(next) != surface(*first); });
+    const auto last = first + std::min<std::ptrdiff_t>(Crowd::kMost, end - first);
+    members.clear();
+    for (auto& item : std::span(first, last))
+      members.push_back({static_cast<const SkinnedMesh*>(item.renderer), item.part});
+    const std::size_t key = Stamped(1, &camera, first->material, first->renderer->texture.get(),
+                                    Crowd::GroupOf(*first->renderer));
+    items.push_back({Crowd::Of(key, members), 0, first->material,
+                     first->blended ? camera.farClip : first->distance, first->blended});
+    items.insert(items.end(), last, end);
+    first = end;
+  }
 }
 
 // Solid ones first, then what can be seen through from far to near.
@@ -157,6 +190,7 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
       items.push_back({renderer, part, material, blended ? distance : distance + reach, blended});
     }
   }
+  if (ShowsThePlace(camera)) JoinCrowds(items, camera);
   std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) {
     if (a.blended != b.blended) return b.blended;
     if (a.blended) return a.distance > b.distance;
@@ -193,11 +227,18 @@ void SendFrame(const FrameBlock& frame) {
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, buffer);
 }
 
+unsigned MeshPainter::FormOf(const Renderer& renderer) {
+  if ((*renderer.Shape())->weights.empty()) return Program::Plain;
+  return dynamic_cast<const Crowd*>(&renderer) ? Program::Skinned | Program::Crowded : Program::Skinned;
+}
+
 void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t first, std::uint32_t count) {
   if (!count) return;
   Mesh& mesh = **renderer.Shape();
   MeshPainter::Bind(mesh);
-  if (auto* skinned = dynamic_cast<const SkinnedMesh*>(&renderer); skinned && !mesh.weights.empty()) {
+  if (auto* crowd = dynamic_cast<const Crowd*>(&renderer)) {
+    crowd->BindPoses(program);
+  } else if (auto* skinned = dynamic_cast<const SkinnedMesh*>(&renderer); skinned && !mesh.weights.empty()) {
     auto& pose = skinned->Pose();
     glUniform4fv(program.bones, static_cast<GLsizei>(pose.size()), &pose[0][0]);
   } else {
@@ -255,7 +296,8 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
   for (std::size_t i = 0; i < entries.size(); ++i)
     runs += entries[i].renderer && (i == 0 || entries[i - 1].batch);
   static std::vector<Renderer*> together;
-  together.clear();
+  static std::vector<Batch*> batches;
+  together.clear(), batches.clear();
   for (std::size_t i = 0; i < entries.size(); ++i) {
     if (Renderer* renderer = entries[i].renderer) {
       together.push_back(renderer);
@@ -268,14 +310,12 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
       DrawRun(camera, together, frame, hasSky && beginsWithMeshes && run == 1);
       together.clear();
     } else {
-      Batch& batch = *entries[i].batch;
+      batches.push_back(entries[i].batch);
+      if (i + 1 < entries.size() && entries[i + 1].batch) continue;
       glDisable(GL_CULL_FACE);
       glDepthMask(GL_FALSE);
-      if (batch.depthTest)
-        glEnable(GL_DEPTH_TEST);
-      else
-        glDisable(GL_DEPTH_TEST);
-      BatchPainter::Draw(batch, frame.viewProjection);
+      BatchPainter::Draw(batches, frame.viewProjection);
+      batches.clear();
     }
   }
 }
@@ -283,6 +323,8 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
 void ScenePainter::EndFrame() {
   ForgetUnseenFigures();
   ForgetUnseenMovingParts();
+  Crowd::ForgetUnseen();
+  BatchPainter::EndFrame();
   Scenery::EndFrame();
   std::vector<std::pair<Ref<Component>, bool>> changed;
   for (Renderer* renderer : Renderer::All()) {

@@ -62,8 +62,14 @@ layout(location = 4) in uvec4 joints;
 layout(location = 5) in vec4 weights;
 uniform mat4 world;
 uniform vec4 surface;  // scale and offset of the texture
-#ifdef SKINNED
+#ifdef CROWDED
+layout(location = 6) in uint owner;
+uniform highp sampler2D poses;  // a row for each owner
+uniform int firstRow;
+vec4 Bone(int i) { return texelFetch(poses, ivec2(i, firstRow + int(owner)), 0); }
+#elif defined(SKINNED)
 uniform vec4 bones[192];  // three rows each
+vec4 Bone(int i) { return bones[i]; }
 #endif
 uniform vec4 tint;
 out vec2 atUv;
@@ -78,9 +84,9 @@ void main() {
   vec4 x = vec4(0), y = vec4(0), z = vec4(0);
   for (int i = 0; i < 4; ++i) {
     int bone = int(joints[i]) * 3;
-    x += bones[bone] * weights[i];
-    y += bones[bone + 1] * weights[i];
-    z += bones[bone + 2] * weights[i];
+    x += Bone(bone) * weights[i];
+    y += Bone(bone + 1) * weights[i];
+    z += Bone(bone + 2) * weights[i];
   }
   vec4 p = vec4(position, 1);
   place = vec3(dot(x, p), dot(y, p), dot(z, p));

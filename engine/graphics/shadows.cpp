@@ -1,5 +1,6 @@
 #include "engine/graphics/shadows.hpp"
 
+#include "engine/graphics/crowd.hpp"
 #include "engine/graphics/figures.hpp"
 #include "engine/graphics/moving_parts.hpp"
 #include "engine/graphics/scenery.hpp"
@@ -26,6 +27,8 @@ struct Extent {
   float HalfSide() const { return std::max(Half().x, Half().y); }
 };
 
+std::size_t Parts(const Renderer& renderer) { return (*renderer.Shape())->parts.size(); }
+
 bool Casts(const Renderer& renderer, std::size_t part) {
   auto* material = renderer.MaterialOf(part);
   return material && CastsShadow(material->shader);
@@ -34,7 +37,7 @@ bool Casts(const Renderer& renderer, std::size_t part) {
 bool Casts(const Renderer& renderer) {
   auto* shape = renderer.Shape();
   if (!renderer.castsShadow || !shape || !*shape || renderer.tint.a < 0.5f) return false;
-  for (std::size_t part = 0; part < (*shape)->parts.size(); ++part)
+  for (std::size_t part = 0; part < Parts(renderer); ++part)
     if (Casts(renderer, part)) return true;
   return false;
 }
@@ -81,8 +84,7 @@ void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
   static const Shader* paint = FindShader("paint");
   for (Renderer* caster : casters) {
     const Mesh& mesh = **caster->Shape();
-    const Program& program =
-        Program::Use(paint, Program::Caster | (mesh.weights.empty() ? 0 : Program::Skinned));
+    const Program& program = Program::Use(paint, Program::Caster | MeshPainter::FormOf(*caster));
     std::uint32_t first = 0, end = 0;  // parts that follow each other take one call
     for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
       if (!Casts(*caster, part)) continue;
@@ -138,6 +140,23 @@ void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun,
   DrawMap(maps[0], scenery);
 }
 
+// Shadows have no colour, so all that move on bones cast theirs together.
+void JoinCrowds(std::vector<Renderer*>& casters) {
+  static std::vector<Crowd::Member> members;
+  for (unsigned group = 0; group < Crowd::kGroups; ++group) {
+    members.clear();
+    std::erase_if(casters, [&](Renderer* caster) {
+      if (!Crowd::CanJoin(*caster) || Crowd::GroupOf(*caster) != group ||
+          members.size() + Parts(*caster) > Crowd::kMost)
+        return false;
+      for (std::size_t part = 0; part < Parts(*caster); ++part)
+        if (Casts(*caster, part)) members.push_back({static_cast<SkinnedMesh*>(caster), part});
+      return true;
+    });
+    if (!members.empty()) casters.push_back(Crowd::Of(group, members));
+  }
+}
+
 void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Quaternion& sun, float reach) {
   const float half = std::clamp(std::ceil(extent.HalfSide() * 2) / 2, 1.0f, reach);
   Map& map = maps[1];
@@ -145,6 +164,7 @@ void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Qu
   const float texel = 2 * half / static_cast<float>(map.side);
   MergeFigures(moving, {.anywhere = texel * 0.75f, .isShadow = true});
   MergeMovingParts(moving);
+  JoinCrowds(moving);
   DrawMap(map, moving);
 }
 

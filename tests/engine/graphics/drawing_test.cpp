@@ -137,14 +137,68 @@ TEST_F(DrawingTest, TheMovingPartsOfOneOwnerLookAsTheyDoApart) {
     return std::array{PixelAt(29, 33), PixelAt(50, 33), PixelAt(68, 33)};
   };
   const auto apart = pixelsBelow(nullptr);
-  const int calls = Screen::DrawCalls();
   EXPECT_EQ(pixelsBelow(ride), apart);
-  EXPECT_EQ(Screen::DrawCalls(), calls - 2);  // one in the picture, one in the shadow
+  EXPECT_EQ(Screen::DrawCalls(), 3);  // for two surfaces and the shadow
 
   parts[0]->SetLocalPosition({-2, 3, 8});
   const auto moved = pixelsBelow(ride);
   EXPECT_NE(moved, apart);
   EXPECT_EQ(moved, pixelsBelow(nullptr));
+}
+
+TEST_F(DrawingTest, FiguresOfOneSurfaceLookAsTheyDoApartAndTakeOneCall) {
+  (new Node("Camera"))->Add<Camera>();
+  std::array<Node*, 3> bones;
+  std::array<SkinnedMesh*, 3> figures;
+  auto shared = std::make_shared<Material>("paint");
+  for (std::size_t i = 0; i < 3; ++i) {
+    bones[i] = new Node("Bone", new Node("Figure"));
+    bones[i]->SetLocalPosition({2.0f * static_cast<float>(i) - 2, 0, 8});
+    figures[i] = bones[i]->Parent()->Add<SkinnedMesh>();
+  }
+  auto pixels = [&](bool together) {
+    for (std::size_t i = 0; i < 3; ++i) {
+      auto mesh = Ball(1, together ? shared : std::make_shared<Material>("paint"));
+      mesh->weights.resize(mesh->vertices.size());
+      mesh->joints = {{"Bone"}};
+      for (auto& vertex : mesh->vertices) vertex.color = 0xff000000 | 0xffu << (i * 8);
+      figures[i]->mesh = mesh;
+      figures[i]->Bind(figures[i]->node);
+    }
+    World::Frame(0.1);
+    return std::array{PixelAt(29, 33), PixelAt(50, 33), PixelAt(68, 33)};
+  };
+  const auto apart = pixels(false);
+  const int calls = Screen::DrawCalls();
+  EXPECT_EQ(pixels(true), apart);
+  EXPECT_EQ(Screen::DrawCalls(), calls - 2);
+  bones[0]->SetLocalPosition({-2, 3, 8});
+  const auto moved = pixels(true);
+  EXPECT_NE(moved[0], apart[0]);
+  EXPECT_EQ(moved[1], apart[1]);
+}
+
+TEST_F(DrawingTest, SmallBatchesThatFollowEachOtherTakeOneCallAndKeepTheirPictures) {
+  InterfaceCamera();
+  auto plain = [](std::uint8_t red, std::uint8_t green) {
+    Picture picture(1, 1);
+    picture.pixels = {red, green, 0, 255};
+    return std::make_shared<Texture>(std::move(picture));
+  };
+  auto red = plain(255, 0), green = plain(0, 255);
+  auto left = Board({-20, -5, 8, 8}, 0xffffffff, 1), right = Board({-4, -5, 8, 8}, 0xffffffff, 2);
+  left->textures = {red};
+  right->textures = {green};
+  right->node->SetLocalPosition({16, 0, 0});
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(32, 30), 0xff0000u);
+  EXPECT_EQ(PixelAt(64, 30), 0x00ff00u);
+  EXPECT_EQ(Screen::DrawCalls(), 1);
+  left->textures = {green};
+  left->clips = {{left->node, {-20, -5, 8, 2}}};  // what is clipped stays by itself
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(32, 30), 0x000000u);
+  EXPECT_EQ(Screen::DrawCalls(), 2);
 }
 
 TEST_F(DrawingTest, ClipsFollowTheirSpace) {

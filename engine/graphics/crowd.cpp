@@ -1,0 +1,113 @@
+#include "engine/graphics/crowd.hpp"
+
+#include "engine/graphics/gl.hpp"
+
+namespace {
+
+constexpr std::size_t kRow = 192;  // three for each bone, as many as the shader takes of a single figure
+
+std::map<std::size_t, Crowd> crowds;  // by who asked
+
+// Of all crowds in a picture, which are gathered before the first is drawn: they go to the card together.
+// Three textures take turns, so that nobody waits until the card is done with the last picture.
+struct {
+  std::vector<Vector4> rows;
+  bool areSent = false;
+  struct {
+    GLuint name;
+    GLsizei height;
+  } textures[3] = {};
+  std::size_t turn = 0;
+  unsigned generation = 0;
+} poses;
+
+void SendPoses() {
+  if (std::exchange(poses.generation, Screen::Generation()) != Screen::Generation())
+    for (auto& texture : poses.textures) texture = {};
+  auto& [name, height] = poses.textures[poses.turn = (poses.turn + 1) % 3];
+  const auto wanted = static_cast<GLsizei>(poses.rows.size() / kRow);
+  if (height < wanted) {
+    glDeleteTextures(1, &name);
+    glGenTextures(1, &name);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA32F, kRow, height = wanted * 2);
+    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+      glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
+  }
+  glBindTexture(GL_TEXTURE_2D, name);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, kRow, wanted, GL_RGBA, GL_FLOAT, poses.rows.data());
+}
+
+}  // namespace
+
+bool Crowd::CanJoin(const Renderer& renderer) {
+  auto* skin = dynamic_cast<const SkinnedMesh*>(&renderer);
+  return skin && skin->mesh && !skin->mesh->weights.empty() && skin->tint == Color() &&
+         skin->textureOffset == Vector2(0);
+}
+
+unsigned Crowd::GroupOf(const Renderer& renderer) {
+  constexpr std::size_t kLarge = 1500;  // corners
+  constexpr unsigned kScatter = 2654435761u;
+  const bool isLarge = (*renderer.Shape())->indices.size() > kLarge;
+  return isLarge ? (static_cast<unsigned>(renderer.Id()) * kScatter >> 16) % kGroups : 0;
+}
+
+Crowd* Crowd::Of(std::size_t key, std::vector<Member>& members) {
+  std::ranges::sort(members);
+  Crowd& crowd = crowds[key];
+  crowd.used = Time::Frames();
+  crowd.texture = members[0].skin->texture;
+  const auto meshOf = [](const Member& member) -> const auto& { return member.skin->mesh; };
+  if (crowd.members != members || !std::ranges::equal(crowd.made, members, {}, {}, meshOf)) {
+    crowd.members = members;
+    crowd.Gather();
+  }
+  crowd.AddPoses();
+  return &crowd;
+}
+
+void Crowd::Gather() {
+  made.clear();
+  mesh->vertices.clear(), mesh->weights.clear(), mesh->indices.clear();
+  for (std::size_t owner = 0; owner < members.size(); ++owner) {
+    const Mesh& own = *made.emplace_back(members[owner].skin->mesh);
+    const auto& part = own.parts[members[owner].part];
+    const std::span corners(own.indices.data() + part.first, part.count);
+    if (corners.empty()) continue;
+    const auto [lowest, highest] = std::ranges::minmax(corners);
+    const auto shift = static_cast<std::uint32_t>(mesh->vertices.size()) - lowest;
+    mesh->vertices.insert(mesh->vertices.end(), &own.vertices[lowest], &own.vertices[highest] + 1);
+    mesh->weights.insert(mesh->weights.end(), &own.weights[lowest], &own.weights[highest] + 1);
+    for (std::size_t i = lowest + shift; i < mesh->vertices.size(); ++i)
+      mesh->vertices[i].normal[3] = static_cast<std::int8_t>(owner);  // which nobody else uses
+    for (auto corner : corners) mesh->indices.push_back(corner + shift);
+  }
+  const auto& material = made[0]->parts[members[0].part].material;
+  mesh->parts = {{0, static_cast<std::uint32_t>(mesh->indices.size()), material}};
+  MeshPainter::Send(*mesh);
+}
+
+void Crowd::AddPoses() {
+  if (std::exchange(poses.areSent, false)) poses.rows.clear();
+  firstRow = static_cast<int>(poses.rows.size() / kRow);
+  for (auto& member : members) {
+    const auto& pose = member.skin->Pose();
+    poses.rows.insert(poses.rows.end(), pose.begin(), pose.end());
+    poses.rows.resize(poses.rows.size() + kRow - pose.size());
+  }
+}
+
+void Crowd::BindPoses(const Program& program) const {
+  glUniform1i(program.firstRow, firstRow);
+  glActiveTexture(GL_TEXTURE7);
+  if (std::exchange(poses.areSent, true))
+    glBindTexture(GL_TEXTURE_2D, poses.textures[poses.turn].name);
+  else
+    SendPoses();
+}
+
+void Crowd::ForgetUnseen() {
+  constexpr int kKept = 300;  // frames
+  std::erase_if(crowds, [](auto& entry) { return entry.second.used + kKept < Time::Frames(); });
+}

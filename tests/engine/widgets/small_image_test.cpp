@@ -1,0 +1,58 @@
+#include "engine/widgets/small_image.hpp"
+
+#include "tests/engine/widgets/interface_fixture.hpp"
+
+namespace {
+
+struct SmallImages : InterfaceTest {
+  static std::shared_ptr<Texture> Plain(std::uint8_t red, std::uint8_t alpha) {
+    Picture picture(4, 4);
+    for (std::size_t i = 0; i < picture.pixels.size(); i += 4)
+      picture.pixels[i] = red, picture.pixels[i + 3] = alpha;
+    return std::make_shared<Texture>(std::move(picture));
+  }
+  SmallImage* Show(const std::shared_ptr<Texture>& picture, const std::shared_ptr<Texture>& mask) {
+    auto* image = Make<SmallImage>(camera, "Badge", {0, 0}, 20, 20);
+    image->SetTexture(picture);
+    image->SetMask(mask);
+    return image;
+  }
+  // Of the middle of what it draws: red and opacity.
+  static std::pair<int, int> Drawn(SmallImage* image) {
+    Geometry geometry;
+    image->OnFill(geometry);
+    const Picture sheet = geometry.textures.at(0)->Read();
+    const Vector2 at = (geometry.vertices.at(0).uv + geometry.vertices.at(2).uv) / 2.0f;
+    auto* pixel = sheet.At(static_cast<int>(at.x * static_cast<float>(sheet.width)),
+                           static_cast<int>(at.y * static_cast<float>(sheet.height)));
+    return {pixel[0], pixel[3]};
+  }
+};
+
+TEST_F(SmallImages, ShareOneTextureThatFollowsTheirPictures) {
+  auto picture = Plain(0, 0), mask = Plain(255, 128);
+  auto *one = Show(picture, mask), *other = Show(Plain(200, 255), nullptr);
+  EXPECT_EQ(Drawn(one), std::pair(0, 0));
+  EXPECT_EQ(Drawn(other), std::pair(200, 255));
+  EXPECT_EQ(one->GetMaterial(), nullptr);
+  picture->Write(0, 0, 4, 4, Plain(90, 255)->Read().pixels.data());  // it has been fetched
+  SmallImage::Refresh(picture);
+  EXPECT_EQ(Drawn(one), std::pair(90, 128));
+}
+
+TEST_F(SmallImages, BeyondTheSheetTheyAreDrawnByThemselvesAndLaterOnesTakeTheRoomOfThoseWhoHaveGone) {
+  std::vector<SmallImage*> images;
+  for (int i = 0; i < 70; ++i) images.push_back(Show(Plain(static_cast<std::uint8_t>(i), 255), nullptr));
+  for (int i = 0; i < 70; ++i) EXPECT_EQ(Drawn(images[static_cast<std::size_t>(i)]), std::pair(i, 255));
+  Geometry geometry;
+  images.back()->OnFill(geometry);
+  EXPECT_EQ(geometry.textures.at(0), images.back()->GetTexture());
+  Destroy(images.front()->node);
+  Frame();
+  geometry.Clear();
+  images.back()->OnFill(geometry);
+  EXPECT_NE(geometry.textures.at(0), images.back()->GetTexture());
+  EXPECT_EQ(Drawn(images.back()), std::pair(69, 255));
+}
+
+}  // namespace
