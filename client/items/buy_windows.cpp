@@ -36,7 +36,7 @@ void ItemBuyWindow::OnOpen(Args pars) {
 
 void ItemBuyWindow::onBtnBuyClicked() {
   SCRIPTED(ItemBuyWindow, onBtnBuyClicked);
-  if (isClosing || !Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) return;
+  if (!Prices::CanPay(shopItem->CostType, Price(), Prices::kInBoxes)) return;
   ShopDataManager::Buy(shopItem->ShopID, currentNum);
   onBtnCloseClicked();
 }
@@ -87,7 +87,7 @@ void ItemTip2::onShopBuyRes(const Bytes& ms) {
 
 void ItemTip2::onSelfInfoRes(const Bytes& ms) {
   SCRIPTED(ItemTip2, onSelfInfoRes, ms);
-  if (!isBought || std::exchange(isClosing, true)) return;
+  if (!std::exchange(isBought, false)) return;
   const std::string name = Name();
   if (auto done = std::exchange(_callback, nullptr)) done();
   TopUI::Instance().ShowTip(kInTheBagText);

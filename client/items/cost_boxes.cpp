@@ -61,7 +61,7 @@ void MessageHintWindow::OnOpen(Args pars) {
 void MessageHintWindow::OnOKClick() {
   SCRIPTED(MessageHintWindow, OnOKClick);
   const std::string name = Name();
-  if (auto answer = std::exchange(m_CallBack, nullptr)) answer(true);  // a second tap pays nothing
+  if (m_CallBack) m_CallBack(true);
   UIManager::CloseWindow(name, true);
 }
 

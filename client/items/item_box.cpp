@@ -8,7 +8,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(ItemBox, UIWindow);
-FIELDS(ItemBox, item, shopItem, currentNum, isClosing);
+FIELDS(ItemBox, item, shopItem, currentNum);
 
 void ItemBox::OnInit() {
   SCRIPTED(ItemBox, OnInit);
@@ -32,7 +32,6 @@ void ItemBox::onBtnDownClicked() {
 
 void ItemBox::onBtnCloseClicked() {
   SCRIPTED(ItemBox, onBtnCloseClicked);
-  isClosing = true;
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
@@ -48,7 +47,6 @@ void ItemBox::SetText(const std::string& path, const std::string& text) {
 }
 
 void ItemBox::ShowItem(const char* sentence) {
-  isClosing = false;
   SetText("lab_name", item->Name);
   SetText(sentence, Replace(item->Tip, "\\n", "\n"));
   Helper::SetCommomItemQuality(GetChildComponent<Sprite>(Info("Item")), item->Quality);

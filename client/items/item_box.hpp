@@ -16,7 +16,6 @@ class ItemBox : public UIWindow {
   std::shared_ptr<Item> item;
   std::shared_ptr<ShopItem> shopItem;  // none: it has no price
   int currentNum = 1;
-  bool isClosing = false;  // its buttons can still be tapped while it fades
 
  protected:
   virtual std::int64_t Most() const { return INT32_MAX; }

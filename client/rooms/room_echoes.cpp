@@ -7,6 +7,7 @@
 using namespace Qm;
 
 FIELDS(Room, Game);
+MAY_BE_NONE(Room, Game);
 
 namespace {
 bool IsOther(int usersn) { return usersn != RoleManager::Instance().UID(); }

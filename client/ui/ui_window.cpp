@@ -8,6 +8,7 @@
 #include "client/ui/window_rows.hpp"
 #include "engine/animation/clip_player.hpp"
 #include "engine/script/script.hpp"
+#include "engine/widgets/panel.hpp"
 
 CLASS(UIWindow, WindowBase);
 FIELDS(UIWindow, Root, ConfigData, param);
@@ -110,6 +111,7 @@ bool UIWindow::Open(Args pars) {
   }
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});  // it closes no longer
   closing = false;
+  TakeTaps(true);
   Root->SetActive(true);
   const bool first = !opened;
   if (first) {
@@ -136,6 +138,10 @@ bool UIWindow::Open(Args pars) {
   return true;
 }
 
+void UIWindow::TakeTaps(bool on) {
+  if (auto* panel = Root ? Root->Get<Panel>() : nullptr) panel->takesTaps = on;
+}
+
 void UIWindow::WaiteOpen(Args pars) {
   SCRIPTED(UIWindow, WaiteOpen, pars);
   GuideTrigger::Tell(GuideTriggerType::GTT_OpenWindow, Name());
@@ -153,6 +159,7 @@ bool UIWindow::Close() {
   TimerManager::Instance().DelTimer({this, &UIWindow::WaiteOpen});
   TimerManager::Instance().DelTimer({this, &UIWindow::TweenFinish});
   closing = ConfigData->openEffect;
+  TakeTaps(false);
   if (closing)
     TimerManager::Instance().AddTimer(Play("winclose"), {this, &UIWindow::TweenFinish});
   else

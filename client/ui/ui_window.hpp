@@ -65,6 +65,9 @@ class UIWindow : public WindowBase {
   void TweenFinish(Args);
   void End() override {}  // OnDestroy belongs to the window's life, not to the object's
 
+ protected:
+  void TakeTaps(bool on);  // a window that leaves takes none, however long its way out is
+
  private:
   Node& Child(const std::string& path) override { return *GetChild(path); }
   bool HandsOver() const;

@@ -79,12 +79,6 @@ void Check(const Method& method, std::size_t parameter, const Value& value) {
     throw std::runtime_error(FullName(method) + ": " + ParameterName(method, parameter) + " is nil");
   if (value.type && IsNumber(type) && IsDistinct(*value.type) && *value.type->id != *type.id)
     WrongType(value, *type.id);
-  const bool listsRecords = type.list && type.list->item && type.list->item->kind == Kind::Record;
-  if (ScriptTable* table = listsRecords && !type.out ? ToTable(value) : nullptr)
-    for (std::size_t i = 1; i <= table->Size(); ++i)
-      if (table->Get(i).IsNone())
-        throw std::runtime_error(
-            Format("{0}: entry {1} of {2} is nil", FullName(method), i, ParameterName(method, parameter)));
 }
 
 // Gives the caller's list or map what the method has made of its copy.
@@ -151,8 +145,7 @@ Method* FindOverload(const std::vector<Method*>& overloads, const Value* argumen
 
 bool Method::Needs(std::size_t parameter) const {
   const Type& type = *types[parameter + 1];
-  if (type.out || type.isOptional || mayBeNone >> parameter & 1) return false;
-  return type.target || type.kind == Kind::Table || (type.kind == Kind::Function && !type.call);
+  return type.PointsAtOther() && !type.out && !(mayBeNone >> parameter & 1);
 }
 
 Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results) const {

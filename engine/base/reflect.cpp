@@ -30,7 +30,7 @@ std::size_t PlaceOfParameter(const Method& method, std::string_view name) {
   return method.count;
 }
 
-void AllowNone(ClassInfo& info, const Remark& remark) {
+void AllowNoArgument(ClassInfo& info, const Remark& remark) {
   auto overloads = info.methods.find(remark.name);
   for (auto name : Split(remark.parameters, ',')) {
     bool known = false;
@@ -49,11 +49,21 @@ struct Table {
   std::unordered_map<std::string_view, ClassInfo*> byName;
   std::vector<ClassInfo*> all;
   std::vector<const std::type_info*> distinct;
+  std::vector<const Field*> mayBeNone;
 
   ClassInfo& At(const std::type_info& id) {
     auto [entry, isNew] = byType.try_emplace(id);
     if (isNew) entry->second.id = &id, entry->second.name = ScriptName(id);
     return entry->second;
+  }
+
+  void AllowNone(ClassInfo& info, const Remark& remark) {
+    if (*remark.parameters) return AllowNoArgument(info, remark);
+    auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
+    if (field == info.fields.end())
+      LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
+    else
+      mayBeNone.push_back(*field);
   }
 
   Table() {
@@ -134,6 +144,10 @@ const std::vector<Method*>* ClassInfo::FindMethod(std::string_view name) const {
   for (auto* info = this; info; info = info->base)
     if (auto found = info->methods.find(name); found != info->methods.end()) return &found->second;
   return nullptr;
+}
+
+bool Field::Needs() const {
+  return type->PointsAtOther() && std::ranges::find(TheTable().mayBeNone, this) == TheTable().mayBeNone.end();
 }
 
 bool IsDistinct(const std::type_info& enumeration) {

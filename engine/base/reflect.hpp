@@ -56,6 +56,7 @@ struct Field {
   void* shared = nullptr;  // a static member
   bool constant = false;
   void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
+  bool Needs() const;  // an object or record: what holds one is not emptied
 };
 
 // What CLASS and FIELDS leave in the program. Records with more to say about a member put their own structure
@@ -329,7 +330,8 @@ struct reflect::TypeOf<Routine> {
   REFLECT_KEEP("scripted_methods")::reflect::Method* const REFLECT_JOIN(id, _entry) = &id
 
 // A call by name or from a script is refused when an object or record is missing, unless the method says that
-// it copes: MAY_BE_NONE(PrefabManager, Load, parent). Parameters of METHODS go by their number, from 1.
+// it copes: MAY_BE_NONE(PrefabManager, Load, parent). Parameters of METHODS go by their number, from 1. A
+// field that scripts may empty has none to name: MAY_BE_NONE(Role, mMount).
 #define MAY_BE_NONE(C, Name, ...) REFLECT_REMARK(MayBeNone, C, #Name, #__VA_ARGS__)
 // The members of this enumeration are no mere numbers to scripts: overloads and lists of values can tell
 // them.

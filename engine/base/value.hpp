@@ -79,6 +79,9 @@ struct Type {
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
   bool isEnum = false;
   bool isOptional = false;  // none is one of its values; all else that is said here is true of the others
+  constexpr bool PointsAtOther() const {  // an object or record, or a script's function or table
+    return !isOptional && (target || kind == Kind::Table || (kind == Kind::Function && !call));
+  }
 };
 template <class T>
 struct TypeOf;
@@ -212,6 +215,12 @@ constexpr Kind KindOf() {
     return Kind::Other;
 }
 
+template <class Item>
+Item ToEntry(const Value& v) {  // whoever walks a list of records counts on each of them
+  if (is<Item, std::shared_ptr> && v.IsNone()) throw std::runtime_error("a list of records takes no nil");
+  return v.To<Item>();
+}
+
 template <class T>
 struct ListOf {
   using Item = typename T::value_type;
@@ -220,8 +229,8 @@ struct ListOf {
   static constexpr ListOps ops{
       [](const void* p) { return Of(p).size(); },
       [](const void* p, std::size_t i) { return Value(static_cast<Item>(Of(p).at(i))); },
-      [](void* p, std::size_t i, const Value& v) { Of(p).at(i) = v.To<Item>(); },
-      [](void* p, const Value& v) { Of(p).push_back(v.To<Item>()); },
+      [](void* p, std::size_t i, const Value& v) { Of(p).at(i) = ToEntry<Item>(v); },
+      [](void* p, const Value& v) { Of(p).push_back(ToEntry<Item>(v)); },
       [](void* p, std::size_t i) {
         static_cast<void>(Of(p).at(i));
         Of(p).erase(Of(p).begin() + static_cast<std::ptrdiff_t>(i));
@@ -329,7 +338,7 @@ struct TypeOf {
       if (!table) return *static_cast<T*>(ToBox(v, typeid(T)).get());
       T list;
       for (std::size_t i = 1; i <= table->Size(); ++i)
-        list.push_back(table->Get(static_cast<std::int64_t>(i)).template To<typename T::value_type>());
+        list.push_back(ToEntry<typename T::value_type>(table->Get(static_cast<std::int64_t>(i))));
       return list;
     } else if constexpr (isMap<T>) {
       ScriptTable* table = ToTable(v);

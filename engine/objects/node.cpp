@@ -31,11 +31,11 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
     parent->children.push_back(this);
     layer = parent->layer;
     live = parent->live;
-    activeInTree = parent->activeInTree;
+    activeInTree = live && parent->activeInTree;
   } else {
     scene = &World::Running();
     scene->roots.push_back(this);
-    live = activeInTree = true;
+    live = activeInTree = !scene->ending;
   }
 }
 
@@ -44,6 +44,8 @@ Node* Node::Prototype(std::string name) { return new Node(std::move(name), AsPro
 Node::~Node() = default;
 
 void Node::End() {
+  ending = true;
+  live = false;
   while (!children.empty()) DestroyNow(children.back());
   while (!components.empty()) DestroyNow(components.back());
   Detach();
@@ -136,7 +138,7 @@ void Node::SetActive(bool on) {
 }
 
 void Node::Refresh() {
-  live = parent ? parent->live : scene != nullptr;
+  live = !ending && (parent ? parent->live : scene && !scene->ending);
   bool now = live && active && (parent ? parent->activeInTree : true);
   std::function<void(Node&, bool)> spread = [&](Node& node, bool on) {
     node.live = live;
@@ -169,7 +171,7 @@ void Node::EnableTree() {
 void Node::Attach(Component* component) {
   component->node = this;
   components.push_back(component);
-  if (!activeInTree) return;
+  if (!activeInTree || ending) return;
   component->woken = true;
   component->TakeStep(LifeStep::Wake);
   component->Refresh(activeInTree);

@@ -147,6 +147,7 @@ class Node final : public Object {
   std::vector<Node*> children;
   std::vector<Component*> components;
   bool active = true, live = false, activeInTree = false;
+  bool ending = false;  // what is still added is never woken, and so has no last words that could add more
 
   Vector3 position{0}, scale{1};
   Quaternion rotation{1, 0, 0, 0};

@@ -72,14 +72,16 @@ void World::Frame(double seconds) {
   for (auto& call : calls) Guarded("a call from another thread", call);
   Run(Phase::Input);
 
-  for (std::size_t i = 0; i < starting.size(); ++i) {
-    Component* component = starting[i].get();
-    if (!component || component->started || !component->running) continue;
-    component->started = true;
-    component->TakeStep(LifeStep::Start);
-    if (component->running) Started(component);
-  }
-  starting.clear();
+  constexpr int kRounds =
+      100;  // what a start adds starts too, but a chain without an end waits for the next frame
+  for (int round = 0; round < kRounds && !starting.empty(); ++round)
+    for (auto& entry : std::exchange(starting, {})) {
+      Component* component = entry.get();
+      if (!component || component->started || !component->running) continue;
+      component->started = true;
+      component->TakeStep(LifeStep::Start);
+      if (component->running) Started(component);
+    }
 
   auto update = [](LifeStep step) {
     const int kind = static_cast<int>(step);
@@ -128,6 +130,11 @@ void World::Post(std::function<void()> call) {
   posted.push_back(std::move(call));
 }
 
+void Scene::End() {
+  ending = true;
+  while (!roots.empty()) DestroyNow(roots.back());
+}
+
 Scene& World::Persistent() { return *AllScenes().front(); }
 Scene& World::Running() { return *AllScenes().back(); }
 const std::vector<std::unique_ptr<Scene>>& World::Scenes() { return AllScenes(); }
@@ -137,6 +144,7 @@ void World::Keep(Node* node) {
   std::erase(node->scene->roots, node);
   node->scene = &Persistent();
   node->scene->roots.push_back(node);
+  node->Refresh();  // its scene may be ending
 }
 
 Scene* World::FindScene(std::string_view name) {
@@ -151,7 +159,7 @@ Scene& World::Open(std::string name, bool additive) {
   auto& opened = *scenes.emplace_back(std::make_unique<Scene>(std::move(name)));
   if (!additive)
     for (std::size_t i = before; i-- > 1;) {
-      while (!scenes[i]->roots.empty()) DestroyNow(scenes[i]->roots.back());
+      scenes[i]->End();
       scenes.erase(scenes.begin() + static_cast<std::ptrdiff_t>(i));
     }
   return opened;
@@ -161,7 +169,7 @@ void World::Close(std::string_view name) {
   auto& scenes = AllScenes();
   for (std::size_t i = 1; i < scenes.size(); ++i)
     if (scenes[i]->name == name) {
-      while (!scenes[i]->roots.empty()) DestroyNow(scenes[i]->roots.back());
+      scenes[i]->End();
       scenes.erase(scenes.begin() + static_cast<std::ptrdiff_t>(i));
       return;
     }
@@ -170,8 +178,9 @@ void World::Close(std::string_view name) {
 void World::Clear() {
   auto& scenes = AllScenes();
   while (scenes.size() > 1) Close(scenes.back()->name);
-  while (!Persistent().roots.empty()) DestroyNow(Persistent().roots.back());
+  Persistent().End();
   FinishDestroyed();
+  Persistent().ending = false;  // the next game's
 }
 
 Node* World::Find(std::string_view path) {

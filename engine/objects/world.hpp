@@ -11,7 +11,9 @@ class Scene {
  private:
   friend class Node;
   friend class World;
+  void End();
   std::vector<Node*> roots;
+  bool ending = false;
 };
 
 // All scenes, and the frame that moves them.

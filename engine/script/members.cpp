@@ -136,7 +136,10 @@ void PushField(lua_State* l, const Value& owner, void* object, const Field& fiel
 void Assign(const Field& field, void* object, const Value& value) {
   if (field.constant || !field.type->assign)
     throw std::runtime_error(std::string(field.name) + " is a constant");
-  field.type->assign(field.In(object), value);
+  void* place = field.In(object);
+  if (value.IsNone() && field.Needs() && !field.type->load(place).IsNone())
+    throw std::runtime_error("`" + std::string(field.name) + "` cannot be emptied");
+  field.type->assign(place, value);
 }
 
 void NoteOwnName(const ClassInfo& info, const std::string& name) {

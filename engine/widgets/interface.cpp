@@ -46,8 +46,16 @@ class Handling {
   InterfaceTouch* touch;
 };
 
+bool TakesTaps(const Node* node) {
+  for (; node; node = node->Parent())
+    if (auto* panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;
+  return true;
+}
+
 void Send(Node* target, LifeStep step, const Value& argument = {}) {
   if (!target) return;
+  const bool isRelease = step == LifeStep::OnPress && !argument.To<bool>();  // ends what a press has begun
+  if (!isRelease && !TakesTaps(target)) return;
   std::vector<Ref<Component>> receivers(target->Components().begin(), target->Components().end());
   for (auto& receiver : receivers)
     if (receiver && receiver->IsActive()) receiver->TakeStep(step, argument);

@@ -16,6 +16,8 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void SetAlpha(float value) override;
   bool FadesChildren() const override { return true; }
 
+  bool takesTaps = true;  // else a tap on it ends there, and does nothing: its window closes
+
   // Clipping. Regions are centre x, centre y, width, height in the panel's space.
   bool Clips() const { return clipping != Clipping::None; }
   void SetClipping(Clipping value) { clipping = value, clipChanged = true; }

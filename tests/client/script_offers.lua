@@ -16,7 +16,7 @@ function cases.missingObjectsAndRecords()
   refuses('is nil', PrefabManager.Instantiate, nil)
   refuses('is nil', Listener.Get, nil)
   refuses('needs its object', Role.HideWing, Game.Instance)
-  refuses('entry 1 of', Qm.Downloader.DownloadFiles, { nil, Qm.DownloadFile {} })
+  refuses('takes no nil', Qm.Downloader.DownloadFiles, { nil, Qm.DownloadFile {} })
   refuses('cannot be destroyed', destroy, RoleManager.Instance)
   assert(PrefabManager.Instantiate(newNode(), nil))
 end

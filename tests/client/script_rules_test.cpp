@@ -21,6 +21,13 @@ Value SomeObject(const ClassInfo& info) {
   return made;
 }
 
+void EndTried(const ClassInfo& info, const Value& object) {
+  if (object.Is<Component*>() && object.To<Component*>()->node->name == "tried")
+    DestroyNow(object.To<Component*>()->node);
+  else if (!info.instance && object.Is<Object*>() && !object.Is<Node*>())
+    DestroyNow(object.To<Object*>());
+}
+
 // Nil wherever an object or record is wanted; with `onlyWhereAllowed`, a node where the method needs one.
 std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAllowed) {
   std::vector<Value> arguments(method.count);
@@ -59,13 +66,36 @@ TEST_F(ScriptRules, TheGameLivesThroughNilForEveryObjectAndRecord) {
           ++taken;
         } catch (const std::exception&) {  // an error ends the handler, and no more
         }
-        if (self.Is<Component*>() && self.To<Component*>()->node->name == "tried")
-          DestroyNow(self.To<Component*>()->node);
-        else if (!info->instance && self.Is<Object*>() && !self.Is<Node*>())
-          DestroyNow(self.To<Object*>());
+        EndTried(*info, self);
       }
   EXPECT_GT(refused, 100);
   EXPECT_GT(taken, 10);
+}
+
+TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
+  Do(R"(local gone = PrefabManager.CreateEmptyObject('gone', Vector3(0, 0, 0))
+        destroy(gone)
+        function empty(object, field)
+          local isRefused = not pcall(function() object[field] = nil end)
+          pcall(function() object[field] = gone end)
+          return isRefused
+        end)");
+  auto empty = Script::Global("empty").To<std::shared_ptr<ScriptFunction>>();
+  int refused = 0, emptied = 0;
+  for (auto* info : ClassInfo::All()) {
+    SCOPED_TRACE(info->name);
+    Value object = SomeObject(*info);
+    if (object.IsNone() && info->create) object = info->create();
+    if (object.IsNone()) continue;
+    info->EachField([&](const reflect::Field& field) {
+      if (field.type->PointsAtOther())
+        ++((*empty)(object, std::string(field.name)).To<bool>() ? refused : emptied);
+    });
+    Frame();
+    EndTried(*info, object);
+  }
+  EXPECT_GT(refused, 100);
+  EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
 }
 
 TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {

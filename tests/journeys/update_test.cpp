@@ -114,6 +114,15 @@ class UpdateJourney : public testing::Test {
         changed.Add(name, tables->Read(i));
     packed = PackArchive(changed.Finish());
   }
+  // While the update takes its time.
+  void AskForRepair() {
+    Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");
+    player.Tap("LaunchWindow/Repair");
+    player.WaitFor("LaunchWindow/Prompt");
+  }
+  static void GoOnWithTheUpdate() {
+    Script::Run("Common.SelfUpdateManager.Instance:ChangeCurrentUpdateState(1, true, nil)", "test");
+  }
   // What the system's installer does when the player agrees.
   void Install(const std::string& version) {
     player.Until("the installer", [&] { return !phone->installed.empty(); }, 60);
@@ -235,10 +244,8 @@ TEST_F(UpdateJourney, TheRepairButtonWaitsForTheUpdateAndTheUpdateForItsAnswer) 
   Stop();
   Files::Write(copy, "damaged");
   Start();
-  Script::Run("function Common.SelfUpdateManager:CheckNetWork() end", "test");  // it takes its time
-  player.Tap("LaunchWindow/Repair");
-  player.WaitFor("LaunchWindow/Prompt");
-  Script::Run("Common.SelfUpdateManager.Instance:ChangeCurrentUpdateState(1, true, nil)", "test");
+  AskForRepair();
+  GoOnWithTheUpdate();
   player.Until("the update's end", [&] {
     return player.Text("LaunchWindow/Progress/Title") == Helper::GetLanguage("launch_done");
   });
@@ -248,6 +255,17 @@ TEST_F(UpdateJourney, TheRepairButtonWaitsForTheUpdateAndTheUpdateForItsAnswer) 
   Stop();
   Start();
   SignsIn();
+}
+
+TEST_F(UpdateJourney, ARepairThatIsAskedForOutlastsTheRestartForNewScripts) {
+  assets[LuaManager::kScripts] = "new scripts";
+  Release("18.1");
+  Start();
+  AskForRepair();
+  player.Tap("LaunchWindow/Prompt/Board/Yes");
+  GoOnWithTheUpdate();
+  player.Until("the restart", [&] { return restarts == 1; }, 60);
+  EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT"), 1) << "the next start repairs";
 }
 
 TEST_F(UpdateJourney, UnpackingLeavesTheLaunchScreenFitForUse) {

@@ -76,9 +76,8 @@ std::vector<BagData> InteractWindow::Owned() { return BagDataManager::Instance()
 
 void InteractWindow::setSendItem(Args pars) {
   SCRIPTED(InteractWindow, setSendItem, pars);
-  if (isLeaving) return;
   const Args thing{pars[0], pars[1], targetSn};
-  if (auto* box = UIManager::GetWindow<InteractSendWindow>(); box && !box->isClosing)
+  if (auto* box = UIManager::GetWindow<InteractSendWindow>())
     box->setPars(thing);
   else
     UIManager::OpenWindow("InteractSendWindow", thing);
@@ -101,7 +100,7 @@ void InteractWindow::onAudience(Args pars) {
 
 void InteractWindow::onBtnChoosePlayerClicked() {
   SCRIPTED(InteractWindow, onBtnChoosePlayerClicked);
-  if (!isLeaving) UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers});
+  UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers});
 }
 
 void InteractWindow::onBtnAloneClicked(Node* button) {

@@ -172,13 +172,12 @@ void ItemBoard::TakeTarget(const Qm::PacketSlotUserInfo& slot) {
 }
 
 void ItemBoard::SlideIn() {
-  isLeaving = false;
+  TakeTaps(true);
   TimerManager::Instance().DelTimer({this, &ItemBoard::EndSlide});
   TimerManager::Instance().AddFarmeTimer(1, {this, &ItemBoard::Slide});
 }
 
 void ItemBoard::Slide(Args) {
-  if (isLeaving) return;
   auto slide = GetChildComponent<TweenPosition>("Mask/Board");
   slide->to = GetChild("Mask/LocateGO")->LocalPosition();
   slide->PlayForward();
@@ -186,7 +185,8 @@ void ItemBoard::Slide(Args) {
 
 void ItemBoard::onBtnCloseClicked() {
   SCRIPTED(ItemBoard, onBtnCloseClicked);
-  if (std::exchange(isLeaving, true)) return;
+  TakeTaps(false);
+  TimerManager::Instance().DelTimer({this, &ItemBoard::Slide});
   Leaves();
   GetChildComponent<TweenPosition>("Mask/Board")->PlayReverse();
   TimerManager::Instance().AddTimer(kSlideSeconds, {this, &ItemBoard::EndSlide});

@@ -68,7 +68,6 @@ class ItemBoard : public UIWindow {
   void TakeTarget(const Qm::PacketSlotUserInfo& slot);
   bool IsOn(int tab);
   void RefillSoon();
-  bool isLeaving = false;
 
  private:
   void Slide(Args);

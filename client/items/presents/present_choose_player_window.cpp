@@ -62,7 +62,6 @@ void PresentChoosePlayerWindow::OnOpen(Args pars) {
   sourceType = pars.Get<int>(0, kEverybody);
   isSend = pars.Get<bool>(1, false);
   num = pars.Get<int>(2, 1);
-  hasChosen = false;
   setPlayers();
 }
 
@@ -85,7 +84,6 @@ void PresentChoosePlayerWindow::setPlayers() {
 
 void PresentChoosePlayerWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentChoosePlayerWindow, setTargetPlayer, pars);
-  if (std::exchange(hasChosen, true)) return;
   const std::string name = Name();
   ClientMsgDispatcher::Instance().Dispatch(
       MH_Present, MA_PresentSetTarget,

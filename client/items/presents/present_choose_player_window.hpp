@@ -27,5 +27,4 @@ class PresentChoosePlayerWindow : public UIWindow {
 
  private:
   std::vector<std::unique_ptr<PresentChoosePlayerWindowPlayerInfo>> itemList;
-  bool hasChosen = false;
 };

@@ -117,12 +117,12 @@ std::vector<BagData> PresentWindow::Owned() {
 
 void PresentWindow::setSendItem(Args pars) {
   SCRIPTED(PresentWindow, setSendItem, pars);
-  if (!isLeaving) UIManager::OpenWindow("PresentSendWindow", {pars[0], pars[1], targetSn});
+  UIManager::OpenWindow("PresentSendWindow", {pars[0], pars[1], targetSn});
 }
 
 void PresentWindow::onBtnChoosePlayerClicked() {
   SCRIPTED(PresentWindow, onBtnChoosePlayerClicked);
-  if (!isLeaving) UIManager::OpenWindow("PresentChoosePlayerWindow", {kInRoom});
+  UIManager::OpenWindow("PresentChoosePlayerWindow", {kInRoom});
 }
 
 void PresentWindow::setTargetPlayer(Args pars) {

@@ -92,7 +92,6 @@ void InteractSendWindow::OnOpen(Args pars) {
 
 void InteractSendWindow::onBtnSendClicked() {
   SCRIPTED(InteractSendWindow, onBtnSendClicked);
-  if (isClosing) return;
   auto room = Room::CurrentRoom();
   auto me = RoleManager::Instance().SelfData();
   if (!room || !room->PlayerInSofa(me->ID)) return TopUI::Instance().ShowTip(kNoSeatText);

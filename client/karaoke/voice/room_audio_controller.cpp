@@ -33,6 +33,7 @@ class RoomAudioController : public VoiceController {
 CLASS(RoomAudioController, VoiceController);
 FIELDS(RoomAudioController, _isSing, _isReceive);
 FIELDS(Room, roomAudioController);
+MAY_BE_NONE(Room, roomAudioController);
 
 void RoomAudioController::Wake() {
   LuaBehaviour::Wake();

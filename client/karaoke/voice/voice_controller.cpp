@@ -11,6 +11,8 @@
 CLASS(VoiceController, LuaBehaviour);
 FIELDS(VoiceController, _room);
 FIELDS(Room, _micRecord, _receiveAudioBuffer);
+MAY_BE_NONE(Room, _micRecord);
+MAY_BE_NONE(Room, _receiveAudioBuffer);
 METHODS(VoiceController, OnRecordAudio, OnReceiveUdpData, ReceiveCheckNet);  // they run on other threads
 
 using Qm::ROOMKIND;

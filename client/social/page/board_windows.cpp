@@ -230,7 +230,6 @@ void PersonalBoardBuy::OnChangeDays() {
 void PersonalBoardBuy::OnClickOk() {
   SCRIPTED(PersonalBoardBuy, OnClickOk);
   if (!selectedshopid) return TopUI::Instance().ShowTip(8308);
-  btnOk->onClick.Clear();  // the box still takes taps while it fades
   ShopDataManager::Buy(selectedshopid, 1);
   UIManager::CloseWindow(Name());
 }

@@ -32,7 +32,7 @@ void ItemTipCenter::OnClickOk() {
 void ItemTipCenter::OnClickUse() {
   SCRIPTED(ItemTipCenter, OnClickUse);
   const std::string name = Name();
-  if (auto step = std::exchange(use, nullptr)) step();  // once, also when it is tapped while it closes
+  if (use) use();
   Qm::UIManager::CloseWindow(name, true);
 }
 

@@ -9,6 +9,7 @@ CLASS(RoleController, LuaBehaviour);
 FIELDS(RoleController, onMove, controller, mMoving, mSpeed, mCurrentMotion, targetObj, targetPos, targetpoint,
        targepos, enddistance);
 METHODS(RoleController, Enqueue, Animator, UseGravity, Ranged, Position);
+MAY_BE_NONE(RoleController, targetObj);
 MAY_BE_NONE(RoleController, SetAnimatorController, value);
 
 namespace {

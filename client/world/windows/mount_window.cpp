@@ -100,18 +100,19 @@ MountWindowItemInfo* MountWindow::AddItem(Node* cell, BagData data) {
 void MountWindow::showWin() {
   SCRIPTED(MountWindow, showWin);
   Root->SetActive(true);
+  TakeTaps(true);
   TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // it was sliding away
   TimerManager::Instance().AddFarmeTimer(1, {this, &MountWindow::callbackWinTwn}, {0});
 }
 void MountWindow::onBtnCloseClicked() {
   SCRIPTED(MountWindow, onBtnCloseClicked);
+  TakeTaps(false);
   if (auto* slide = Root->GetInChildren<TweenPosition>()) slide->PlayReverse();
   TimerManager::Instance().AddTimer(0.6f, {this, &MountWindow::callbackClose}, {0});
 }
 void MountWindow::closeWin() {
   SCRIPTED(MountWindow, closeWin);
   TimerManager::Instance().DelTimer({this, &MountWindow::callbackWinTwn});
-  TimerManager::Instance().DelTimer({this, &MountWindow::callbackClose});  // of a second tap
   Qm::UIManager::CloseWindow(Name(), true);
 }
 void MountWindow::OnBtnSettingClicked() {

@@ -12,7 +12,7 @@ end
 
 function PresentSendWindow:onBtnSendClicked()
   local board = Qm.UIManager.GetWindow 'PresentWindow'
-  if not board or self.isClosing then return end
+  if not board then return end
   self:Announce()
   if self.targetSn == 0 then
     return Qm.UIManager.OpenWindow('PresentChoosePlayerWindow', { kEverybody, true, self.currentNum })

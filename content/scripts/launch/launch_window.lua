@@ -118,7 +118,11 @@ function LaunchWindow:Show(step)
     return
   end
   if not step.showTip then return end
-  if step.State == State.RestartClient then return step.CallBack() end -- it asks by itself
+  if step.State == State.RestartClient then
+    step.CallBack() -- it asks by itself
+    if self.repairs then Settings.SetInt('FIX_GAME_CLIENT', 1) end -- the next start does what this one cannot any more
+    return
+  end
   local kib = step.arg and step.arg[1] or 0
   if step.State == State.DownloadServerResource and kib <= kSmall and Device.network == 1 then return step.CallBack() end
   local question = questions[step.State]

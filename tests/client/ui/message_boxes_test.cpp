@@ -33,6 +33,22 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   EXPECT_EQ(answers, (std::vector<bool>{true, false}));
 }
 
+TEST_F(MessageBoxes, TakeNoTapWhileTheyClose) {
+  const std::string box = "MessageBoxChatSettingWindow/Mask/Background/";
+  UIManager::OpenWindow("MessageBoxChatSettingWindow", {"25", "Sunset bubble", "30", answer});
+  Wait(0.4);
+  const Vector2 ok = PlaceOf(Find(box + "OK")), cancel = PlaceOf(Find(box + "Cancel"));
+  Touch(TouchPhase::Began, ok, 0);
+  Touch(TouchPhase::Began, cancel, 1);
+  Touch(TouchPhase::Ended, ok, 0);
+  Touch(TouchPhase::Ended, cancel, 1);
+  ASSERT_TRUE(IsShown(box + "OK")) << "it still fades";
+  EXPECT_EQ(answers, std::vector<bool>{true});
+  UIManager::OpenWindow("MessageBoxChatSettingWindow", {"25", "Sunset bubble", "30", answer});
+  TapAt(cancel);
+  EXPECT_EQ(answers, (std::vector<bool>{true, false})) << "open again, it takes them";
+}
+
 TEST_F(MessageBoxes, TellWithOneButton) {
   struct {
     Args pars;

@@ -42,11 +42,14 @@ class ScriptTestWindow : public Component {
   std::string title;
   std::vector<int> ids{3, 4};
   std::map<int, std::string> names;
-  std::shared_ptr<ScriptTestRow> row = std::make_shared<ScriptTestRow>();
+  std::shared_ptr<ScriptTestRow> row = std::make_shared<ScriptTestRow>(), spare = row;
+  std::vector<std::shared_ptr<ScriptTestRow>> rows;
+  Ref<Node> friendly;
   ScriptTestPart part = ScriptTestPart::Hair;
 };
 CLASS(ScriptTestWindow, Component);
-FIELDS(ScriptTestWindow, made, n, title, ids, names, row, part);
+FIELDS(ScriptTestWindow, made, n, title, ids, names, row, spare, rows, friendly, part);
+MAY_BE_NONE(ScriptTestWindow, spare);
 METHODS(ScriptTestWindow, SetTitle);
 
 int ScriptTestWindow::Ask(Callback<bool(int, std::string)> done, std::vector<std::string> list) {
@@ -187,6 +190,10 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
   const std::pair<const char*, const char*> cases[] = {
       {"ScriptTestWindow()", "needs a node"},
       {"window.ids:__gc()", "__gc"},
+      {"window.spare = nil assert(not window.spare) window.row = nil", "`row` cannot be emptied"},
+      {"window.rows:Add(nil)", "takes no nil"},
+      {"window.rows = { nil, ScriptTestRow() }", "takes no nil"},
+      {"local gone = window.node:Copy() destroy(gone) window.friendly = gone", "the object is gone"},
       {"local kept function ScriptTestWindow.Fill(list) kept = list end ScriptTestWindow.Fill {} kept:Add(1)",
        "the object is gone"},
       {"local late setmetatable({}, { __gc = function(t) late = t.ids end }).ids = window.ids "
@@ -208,6 +215,22 @@ TEST_F(ScriptTest, MistakesOfAScriptAreErrorsAndNoMore) {
 TEST_F(ScriptTest, ALastStepThatDestroysItsNodeRunsOnce) {
   Do("ends = 0 function ScriptTestWindow:OnDestroy() ends = ends + 1 destroy(self.node) end destroy(window)");
   EXPECT_EQ(Script::Global("ends").To<int>(), 1);
+}
+
+TEST_F(ScriptTest, WhatAddsItselfWithoutAnEndHoldsNothingUp) {
+  Do(R"(ends, starts = 0, 0
+        function ScriptTestWindow:OnDestroy()
+          ends = ends + 1
+          self.node:SetActive(false) self.node:SetActive(true)
+          self.node:AddComponent 'ScriptTestWindow'
+        end
+        function ScriptTestWindow:Start() starts = starts + 1 self.node:AddComponent 'ScriptTestWindow' end)");
+  World::Frame(0.1);
+  EXPECT_GT(Script::Global("starts").To<int>(), 1) << "what a start adds need not wait for the next frame";
+  Script::Run("ScriptTestWindow.Start = nil", "test");
+  const auto all = window->node->Components().size();
+  Do("destroy(window.node)");
+  EXPECT_EQ(Script::Global("ends").To<std::size_t>(), all) << "what came in their last steps has none";
 }
 
 TEST_F(ScriptTest, ADelayedCallThatAsksForItselfComesOnceAFrame) {
