@@ -1,5 +1,7 @@
 // The inhabitants who spend their days on the square, whenever no feature needs them.
+#include "client/protocol/messages/pets.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 
@@ -38,27 +40,36 @@ constexpr auto kChair = SOCIAL_ROOM_POS::POS_CHAIR, kSwing = SOCIAL_ROOM_POS::PO
                kHorse = SOCIAL_ROOM_POS::POS_HORSE, kDeck = SOCIAL_ROOM_POS::POS_DECK;
 constexpr int kWave = 1, kClap = 2, kCheer = 4, kSing = 5, kBounce = 6, kPoint = 7, kSpin = 8, kShow = 9;
 
+constexpr int kTurtle = 24001, kDog = 24011, kChick = 24021, kElephant = 24031, kPanda = 24041,
+              kJelly = 24051, kFish = 24104;
+
 struct Day {
   const char* who;
   std::vector<Stop> stops;  // again and again
+  int pet = 0;
 };
 
 const Day kDays[] = {
     {"Mika",
      {Act(kWave, 8), Walk(0.9f, -3.7f), Act(kBounce, 24), Walk(-6.2f, -4.8f), Act(kWave), Walk(5.5f, -3.7f),
-      Act(kPoint, 24)}},
-    {"Ravi", {Act(kSing, 40), Walk(12.6f, -5.2f), Act(kClap), Walk(13.6f, -3.8f)}},
-    {"Sol", {Act(kPoint, 30), Walk(6.4f, -4.9f), Act(kSpin, 24), Walk(6.4f, -8.0f), Act(kBounce, 24)}},
+      Act(kPoint, 24)},
+     kDog},
+    {"Ravi", {Act(kSing, 40), Walk(12.6f, -5.2f), Act(kClap), Walk(13.6f, -3.8f)}, kElephant},
+    {"Sol",
+     {Act(kPoint, 30), Walk(6.4f, -4.9f), Act(kSpin, 24), Walk(6.4f, -8.0f), Act(kBounce, 24)},
+     kChick},
     {"Dario", {Walk(6.7f, -6.5f), Act(kCheer, 10), Sit(kChair, 8, 30), Walk(1.0f, -9.2f), Act(kPoint, 20)}},
     {"Theo", {Sit(kChair, 6, 50), Walk(-2.0f, -6.0f), Act(kClap), Walk(-5.0f, -6.4f)}},
-    {"Noor", {Walk(9.0f, -6.4f), Act(kWave, 10), Walk(15.6f, -6.2f), Act(kClap, 12), Walk(11.0f, -8.6f)}},
-    {"Kofi", {Act(kSpin, 26), Walk(5.4f, -9.2f), Act(kShow, 26), Walk(4.0f, -9.9f)}},
+    {"Noor",
+     {Walk(9.0f, -6.4f), Act(kWave, 10), Walk(15.6f, -6.2f), Act(kClap, 12), Walk(11.0f, -8.6f)},
+     kTurtle},
+    {"Kofi", {Act(kSpin, 26), Walk(5.4f, -9.2f), Act(kShow, 26), Walk(4.0f, -9.9f)}, kPanda},
     {"Lin", {Sit(kSwing, 0, 60), Walk(-6.6f, -8.0f), Act(kWave, 8)}},
     {"Ines", {Sit(kHorse, 1, 60), Walk(-11.4f, -6.6f), Act(kCheer, 10)}},
     {"Jun",
      {Walk(-3.0f, -12.6f, 12), Walk(4.0f, -13.0f, 12), Walk(9.4f, -12.4f, 12), Walk(9.6f, -7.4f, 12),
       Walk(-3.0f, -7.4f, 14)}},
-    {"Zola", {Act(kShow, 40), Walk(3.2f, -5.4f), Act(kSpin, 24), Walk(2.0f, -7.4f)}},
+    {"Zola", {Act(kShow, 40), Walk(3.2f, -5.4f), Act(kSpin, 24), Walk(2.0f, -7.4f)}, kJelly},
     {"Otto",
      {Walk(-8.4f, -6.2f, 12), Walk(-10.8f, -8.8f), Walk(-2.4f, -4.6f, 14), Walk(9.2f, -5.4f, 14),
       Walk(16.0f, -6.6f, 12)}},
@@ -75,7 +86,22 @@ const CS_PacketRoomWalkReq* AsWalk(const Stop& stop) {
   return isWalk ? static_cast<const CS_PacketRoomWalkReq*>(stop.request.get()) : nullptr;
 }
 
+// It is taken along, and fed when rounds have made it hungry.
+void CareFor(Session& me, int pet) {
+  constexpr int kHungryBelow = 40;
+  auto& along = Players::Base(me.server, me.usersn).petinfo;
+  if (!along) {
+    Bag::Give(me.server, me.usersn, pet, 1);
+    me.Ask<CS_PacketPetEquipReq>(0, [](auto& request) { request.petuid = 1, request.equip = true; });
+  } else if (along->feed < kHungryBelow) {
+    Bag::Give(me.server, me.usersn, kFish, 1);
+    me.Ask<CS_PacketPetFeedReq>(
+        0, [](auto& request) { request.petuid = 1, request.itemcode = kFish, request.itemcnt = 1; });
+  }
+}
+
 void LiveOn(Session& me, const Day& day, std::size_t now) {
+  if (day.pet) CareFor(me, day.pet);
   const Stop& stop = day.stops[now % day.stops.size()];
   if (Inhabitants::IsFree(me)) {
     if (!Square::Has(me)) Square::Arrive(me, true);
@@ -90,6 +116,7 @@ void TakePlaces(GameServer& server) {
   for (auto& day : kDays) {
     Session& me = Inhabitants::Named(server, day.who);
     Square::Arrive(me, true);
+    if (day.pet) CareFor(me, day.pet);
     auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), AsWalk);
     me.Ask(0, *walk->request);
     me.Ask(0, *day.stops[0].request);

@@ -20,7 +20,10 @@ const std::string kPets = "PetWindow/Mask/Board/", kFeed = kPets + "Right/Feed/"
 
 struct PetJourney : Shopping {
   static Role& Juno() { return *RoleManager::Instance().Self(); }
-  static std::size_t PetsAround() { return Juno().node->Parent()->AllInChildren<Pet>().size(); }
+  static auto PetsOf(Role& owner) {
+    return std::ranges::count(owner.node->Parent()->AllInChildren<Pet>(), &owner,
+                              [](Pet* pet) { return pet->m_Owner.get(); });
+  }
   void BuyThePup() {
     ASSERT_EQ(Pick(1), kPup);
     Tap(kShop + "Cart");
@@ -124,13 +127,13 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
   Shot("walk");
   Seconds(4);
   EXPECT_GT(glm::distance(Juno().node->Position(), from), 2);
-  ASSERT_EQ(PetsAround(), 1u);
+  ASSERT_EQ(PetsOf(Juno()), 1);
   EXPECT_LT(glm::distance(Juno().mPet->node->LocalPosition(), Juno().node->LocalPosition()), 1);
   Shot("arrived");
 
   Tap(kOpen);
   Tap(kPets + "Left/btn_remove");
-  Until("it at home", [] { return PetsAround() == 0; });
+  Until("it at home", [] { return PetsOf(Juno()) == 0; });
 }
 
 TEST_F(Playing, APetComesAlongToARoundAndLearnsFromIt) {
@@ -202,10 +205,10 @@ TEST_F(Playing, AnothersPetComesAndGoes) {
   Until("Ada", [&] { return RoleManager::Instance().GetRole(ada.usersn) != nullptr; });
   for (bool along : {true, false}) {
     ada.Send<CS_PacketPetEquipReq>([&](auto& request) { request.petuid = 1, request.equip = along; });
-    Until("her pet",
-          [&] { return RoleManager::Instance().GetRole(ada.usersn)->PetID() == (along ? kPanda : 0); });
+    Role& her = *RoleManager::Instance().GetRole(ada.usersn);
+    Until("her pet", [&] { return her.PetID() == (along ? kPanda : 0); });
     Frames(2);
-    EXPECT_EQ(PetJourney::PetsAround(), along ? 1u : 0u);
+    EXPECT_EQ(PetJourney::PetsOf(her), along);
   }
 }
 
