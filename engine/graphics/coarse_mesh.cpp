@@ -9,6 +9,8 @@ namespace {
 std::vector<Vector3> Bent(const Mesh& mesh) {
   constexpr float kPush = 0.04f, kGoldenAngle = 2.4f;
   std::vector<Vector3> pushes, positions;
+  pushes.reserve(mesh.joints.size());
+  positions.reserve(mesh.vertices.size());
   for (float turn = 0; pushes.size() < mesh.joints.size(); turn += kGoldenAngle)
     pushes.push_back(Vector3(std::cos(turn), std::sin(turn / 2), std::sin(turn)) * (kPush / 255));
   for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
@@ -37,14 +39,18 @@ std::shared_ptr<Mesh> CoarseMesh(const Mesh& mesh, float error, bool isShadow) {
 
   constexpr auto kUnused = ~std::uint32_t();
   std::vector<std::uint32_t> places(count, kUnused);
+  std::uint32_t kept = 0;
   for (auto& index : indices) {
-    if (places[index] == kUnused) {
-      places[index] = static_cast<std::uint32_t>(coarse->vertices.size());
-      coarse->vertices.push_back(mesh.vertices[index]);
-      coarse->weights.push_back(mesh.weights[index]);
-    }
+    if (places[index] == kUnused) places[index] = kept++;
     index = places[index];
   }
+  coarse->vertices.resize(kept);
+  coarse->weights.resize(kept);
+  for (std::size_t i = 0; i < count; ++i)
+    if (places[i] != kUnused) {
+      coarse->vertices[places[i]] = mesh.vertices[i];
+      coarse->weights[places[i]] = mesh.weights[i];
+    }
   coarse->parts = {{0, static_cast<std::uint32_t>(indices.size()), mesh.parts[0].material}};
   coarse->joints = mesh.joints;
   coarse->center = mesh.center;
