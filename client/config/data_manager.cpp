@@ -125,6 +125,8 @@ DataManager::DataManager() : _ServerConfigPath(Device::persistentPath + "/server
   Load();
 }
 
+DataManager::~DataManager() = default;
+
 void DataManager::AddServerDataLoader(std::string uc, Loader loader) {
   SCRIPTED(DataManager, AddServerDataLoader, uc, loader);
   _serverDataLoaders[uc].push_back(std::move(loader));

@@ -24,6 +24,7 @@ class DataManager : public Singleton<DataManager> {
   using Loader = std::shared_ptr<QmUtils::ConfigLoaderBase>;
 
   DataManager();
+  ~DataManager() override;
   bool Load();  // the packaged tables; one that fails is empty, and the others stand
 
   // Fills the tables that the server's file of this name belongs to. A file that cannot be read is deleted,

@@ -16,6 +16,9 @@ std::uint32_t Key(MsgHandle handle, MsgAction action) {
 // These three run on any thread, so scripts may call them but not replace them.
 METHODS(ClientMsgDispatcher, Register, Unregister, Dispatch);
 
+ClientMsgDispatcher::ClientMsgDispatcher() = default;
+ClientMsgDispatcher::~ClientMsgDispatcher() = default;
+
 void ClientMsgDispatcher::Register(MsgHandle handle, MsgAction action, ClinetMessage callback) {
   auto added = std::make_shared<Handler>();
   added->callback = std::move(callback);

@@ -11,6 +11,9 @@
 // while its event runs is skipped; when Unregister returns, no other thread is inside the handler.
 class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
  public:
+  ClientMsgDispatcher();
+  ~ClientMsgDispatcher() override;
+
   void Register(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Unregister(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Dispatch(MsgHandle handle, MsgAction action, Args pars = nullptr);

@@ -13,6 +13,6 @@ class LuaObjectBase : public Object {
 
 class Singletons {
  public:
-  static void Made(std::function<void()> end);
+  static void Made(void (*end)());
   static void Clear();  // tests begin with none: the last made goes first
 };

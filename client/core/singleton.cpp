@@ -8,17 +8,17 @@ CLASS(LuaObjectBase, Object);
 FIELDS(LuaObjectBase, luaObj);
 
 namespace {
-std::vector<std::function<void()>>& Ends() {
-  static std::vector<std::function<void()>> ends;
+std::vector<void (*)()>& Ends() {
+  static std::vector<void (*)()> ends;
   return ends;
 }
 }  // namespace
 
-void Singletons::Made(std::function<void()> end) { Ends().push_back(std::move(end)); }
+void Singletons::Made(void (*end)()) { Ends().push_back(end); }
 
 void Singletons::Clear() {
   while (!Ends().empty()) {
-    auto end = std::move(Ends().back());
+    auto* end = Ends().back();
     Ends().pop_back();
     end();
   }

@@ -1,9 +1,9 @@
 #pragma once
-#include <functional>
-
 #include "client/core/lua_object_base.hpp"
 
 // Managers are made on first use and live for the whole run. Main thread only.
+// `Instance` is compiled wherever it is called, so a manager that keeps much has its constructor and
+// destructor in its source.
 template <class T>
 class Singleton : public LuaObjectBase {
  public:

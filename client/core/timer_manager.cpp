@@ -9,6 +9,9 @@
 CLASS(TimerManager, LuaObjectBase);
 METHODS(TimerManager, AddTimer, AddFarmeTimer, DelTimer);
 
+TimerManager::TimerManager() = default;
+TimerManager::~TimerManager() = default;
+
 void TimerManager::AddTimer(float waitTime, TimerFinish callBack, Args pars) {
   std::scoped_lock lock(mutex);
   timers.push_back({Time::Real() + waitTime, 0, std::move(callBack), std::move(pars)});

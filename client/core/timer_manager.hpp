@@ -11,6 +11,9 @@
 // changed clock neither stalls nor speeds up. Any thread may add and drop them.
 class TimerManager : public Singleton<TimerManager> {
  public:
+  TimerManager();
+  ~TimerManager() override;
+
   void AddTimer(float waitTime, TimerFinish callBack, Args pars = nullptr);
   void AddFarmeTimer(int farmeCount, TimerFinish callBack,
                      Args pars = nullptr);  // at the (farmeCount + 1)th update

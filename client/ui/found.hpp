@@ -2,19 +2,10 @@
 #include <stdexcept>
 #include <string>
 
-#include "engine/base/missing.hpp"
 #include "engine/base/value.hpp"
 
-// The text of the latest look-up that found nothing.
-inline std::string& LatestMiss() {
-  static std::string text;
-  return text;
-}
-
-inline void Miss(const std::string& kind, const std::string& path, const std::string& owner) {
-  LatestMiss() = owner + " has no " + kind + " " + path;
-  Missing::Report(kind, path + " in " + owner);
-}
+std::string& LatestMiss();  // the text of the latest look-up that found nothing
+void Miss(const std::string& kind, const std::string& path, const std::string& owner);
 
 // What a look-up in a template gave: a pointer that throws, and names what is missing, when there was
 // nothing.

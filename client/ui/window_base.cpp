@@ -5,6 +5,9 @@
 
 CLASS(WindowBase, LuaObjectBase);
 
+WindowBase::WindowBase() = default;
+WindowBase::~WindowBase() = default;
+
 Listener* WindowBase::ListenerOf(const std::string& path) {
   SCRIPTED(WindowBase, ListenerOf, path);
   return Listener::Get(&Child(path));

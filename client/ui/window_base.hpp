@@ -9,6 +9,8 @@ class Listener;
 // live.
 class WindowBase : public LuaObjectBase {
  public:
+  WindowBase();
+  ~WindowBase() override;
   void OnTap(const std::string& path, Callback<void(Node*)> handler);  // in place of the former one
   void OnTap(const std::string& path, Callback<void()> handler);
   Listener* ListenerOf(const std::string& path);  // for presses and drags

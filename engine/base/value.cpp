@@ -14,6 +14,15 @@ template struct TypeOf<float>;
 template struct TypeOf<std::string>;
 template struct TypeOf<std::vector<int>>;
 template struct TypeOf<std::vector<std::string>>;
+template struct TypeOf<Bytes>;
+template bool ReadInto<bool>(void*, std::string_view);
+template bool ReadInto<int>(void*, std::string_view);
+template bool ReadInto<unsigned>(void*, std::string_view);
+template bool ReadInto<std::int64_t>(void*, std::string_view);
+template bool ReadInto<float>(void*, std::string_view);
+template bool ReadInto<std::string>(void*, std::string_view);
+template bool ReadInto<std::vector<int>>(void*, std::string_view);
+template bool ReadInto<std::vector<std::string>>(void*, std::string_view);
 
 namespace {
 constexpr Type kObject{Kind::Object, false, sizeof(Object*), &typeid(Object*)};

@@ -567,6 +567,15 @@ extern template struct TypeOf<float>;
 extern template struct TypeOf<std::string>;
 extern template struct TypeOf<std::vector<int>>;
 extern template struct TypeOf<std::vector<std::string>>;
+extern template struct TypeOf<Bytes>;
+extern template bool ReadInto<bool>(void*, std::string_view);
+extern template bool ReadInto<int>(void*, std::string_view);
+extern template bool ReadInto<unsigned>(void*, std::string_view);
+extern template bool ReadInto<std::int64_t>(void*, std::string_view);
+extern template bool ReadInto<float>(void*, std::string_view);
+extern template bool ReadInto<std::string>(void*, std::string_view);
+extern template bool ReadInto<std::vector<int>>(void*, std::string_view);
+extern template bool ReadInto<std::vector<std::string>>(void*, std::string_view);
 
 }  // namespace reflect
 

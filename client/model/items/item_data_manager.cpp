@@ -13,6 +13,9 @@ bool IsProp(const Item& item) {
 }
 }  // namespace
 
+ItemDataManager::ItemDataManager() = default;
+ItemDataManager::~ItemDataManager() = default;
+
 template <class F>
 ItemDataManager::Items ItemDataManager::Where(F test) const {
   Items found;

@@ -6,6 +6,9 @@
 class ItemDataManager : public Singleton<ItemDataManager> {
  public:
   using Items = std::vector<std::shared_ptr<Item>>;
+  ItemDataManager();
+  ~ItemDataManager() override;
+
   static constexpr int Microphone_Boy = 169, Microphone_Girl = 170, Face_Boy = 1000, Face_Girl = 1500;
 
   void AddItem(std::shared_ptr<Item> item);  // takes the place of an older one with its code

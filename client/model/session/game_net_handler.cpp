@@ -75,6 +75,8 @@ GameNetHandler::GameNetHandler() {
   };
 }
 
+GameNetHandler::~GameNetHandler() = default;
+
 bool GameNetHandler::IsSignedIn(ret_error_code result) {
   return result == ret_error_code::ERROR_NONE || result == ret_error_code::ERROR_LOGIN_ALREADY_LOGIN;
 }

@@ -10,6 +10,7 @@
 class GameNetHandler : public Singleton<GameNetHandler> {
  public:
   GameNetHandler();
+  ~GameNetHandler() override;
 
   bool createRole = false;        // the account has no character on this server yet
   bool ignoreGoldChange = false;  // the next update leaves the gold as it is shown
