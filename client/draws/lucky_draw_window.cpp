@@ -1,4 +1,5 @@
 #include "client/core/game.hpp"
+#include "client/core/wanted.hpp"
 #include "client/draws/reel.hpp"
 #include "client/model/pay/vip_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -135,7 +136,7 @@ void LuckyDrawWindow::BeginTurn() {
 }
 
 void LuckyDrawWindow::Paint(LotteryRollBorad& reel, int id, const Args& stop) {
-  FillItem(stop.Get<Node*>(0), id);
+  FillItem(Wanted<Node*>(stop, 0), id);
   reel.ResetIdList(Ids, stop.Get<int>(1));
 }
 

@@ -1,6 +1,7 @@
 #include "client/pets/pet_dialogs.hpp"
 
 #include "client/config/rows/guilds.hpp"
+#include "client/core/wanted.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
 #include "client/protocol/messages/pets.hpp"
@@ -34,7 +35,7 @@ void PetChooseWindow::OnOpen(Args pars) {
   SCRIPTED(PetChooseWindow, OnOpen, pars);
   OnTap("Mask/Board/Background/btn_close", {this, &PetChooseWindow::onBtnCloseClicked});
   if (!pars.size()) return LogError("PetChooseWindow params error");
-  pet = pars.Get<PetManager::Record>(0);
+  pet = Wanted<PetManager::Record>(pars, 0);
   petCfgs.clear();
   for (int slot = 0; slot < PetManager::kStages; ++slot) {
     petCfgs.push_back(PetManager::Row(PetManager::CodeOfStage(pet->itemcode, slot + 1)));

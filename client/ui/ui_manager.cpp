@@ -68,10 +68,14 @@ UIWindow* UIManager::Create(const std::string& winName) {
     LogError("Open : " + winName + " window fail, the class " + winName + " don't exist!");
     return nullptr;
   }
+  std::shared_ptr<ScriptFunction> create;
+  if (!isWindow && Script::IsRunning()) {
+    create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>();
+    if (!create) throw std::runtime_error("the scripts have lost NewScriptObject: " + winName);
+  }
   auto* window = isWindow ? reflect::CreateObject<UIWindow>(winName) : new UIWindow;
   window->ConfigData = row;
-  if (!isWindow && Script::IsRunning()) {
-    auto create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>();
+  if (create) {
     window->luaObj = (*create)(winName, window).To<std::shared_ptr<ScriptTable>>();
     window->luaObj->Set("window", window);
   }

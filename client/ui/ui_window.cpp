@@ -193,6 +193,8 @@ void UIWindow::TweenFinish(Args pars) {
 
 void UIWindow::Destroy() {
   SCRIPTED(UIWindow, Destroy);
+  if (Qm::UIManager::GetWindow(Name()) == this)
+    throw std::logic_error("the window manager ends " + Name() + " when it closes it");
   dropped = true;
   if (!closing) ::Destroy(this);
   StopListening();

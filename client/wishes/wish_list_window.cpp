@@ -1,3 +1,4 @@
+#include "client/core/wanted.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -51,7 +52,7 @@ void WishListWindow::OnInit() {
 
 void WishListWindow::OnOpen(Args pars) {
   SCRIPTED(WishListWindow, OnOpen, pars);
-  WishDetail = pars.Get<std::shared_ptr<WishInfo>>(0);
+  WishDetail = Wanted<std::shared_ptr<WishInfo>>(pars, 0);
   InitElement();
   UIWindow::OnOpen(pars);
   if (!pars.Get<bool>(1, false)) return;

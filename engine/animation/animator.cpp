@@ -7,6 +7,7 @@
 
 CLASS(Animator, Component);
 FIELDS(Animator, controller, speed, start);
+MAY_BE_NONE(Animator, controller);
 METHODS(Animator, GetController, SetController, Play, CrossFade, Stop, HasState, State, IsPlaying,
         NormalizedTime, Length, NextLength, ClipCount);
 MAY_BE_NONE(Animator, SetController, 1);

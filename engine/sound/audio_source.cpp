@@ -4,6 +4,8 @@
 
 CLASS(AudioSource, Component);
 FIELDS(AudioSource, clip, volume, loop, mute, playWhenShown, range, highPass, resonance, group);
+MAY_BE_NONE(AudioSource, clip);
+MAY_BE_NONE(AudioSource, group);
 METHODS(AudioSource, Play, Pause, Stop, IsPlaying, Time, SetTime, Frame, SetFrame);
 CLASS(AudioListener, Component);
 

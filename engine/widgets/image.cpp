@@ -2,6 +2,8 @@
 
 CLASS(Image, Widget);
 PRIVATE_FIELDS(Image, texture, mask, uv, fillAmount);
+MAY_BE_NONE(Image, texture);
+MAY_BE_NONE(Image, mask);
 METHODS(Image, GetTexture, SetTexture, SetMask, SetFillAmount, SetUvRect, CropToFill);
 MAY_BE_NONE(Image, SetTexture, 1);
 MAY_BE_NONE(Image, SetMask, 1);

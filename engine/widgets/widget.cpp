@@ -7,6 +7,12 @@
 CLASS(Widget, Component);
 PRIVATE_FIELDS(Widget, width, height, depth, pivot, color, material, left, right, bottom, top, anchorTarget,
                leftTarget, rightTarget, bottomTarget, topTarget, resizesBox);
+MAY_BE_NONE(Widget, material);
+MAY_BE_NONE(Widget, anchorTarget);
+MAY_BE_NONE(Widget, leftTarget);
+MAY_BE_NONE(Widget, rightTarget);
+MAY_BE_NONE(Widget, bottomTarget);
+MAY_BE_NONE(Widget, topTarget);
 METHODS(Widget, Width, Height, SetWidth, SetHeight, LocalSize, SetSize, MakePixelPerfect, GetColor, SetColor,
         GetAlpha, SetAlpha, Depth, SetDepth, GetPivot, SetPivot, AnchorNow, WorldCenter, IsVisible, GetPanel,
         Invalidate, MarkChanged, ResizeBox);

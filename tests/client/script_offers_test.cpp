@@ -1,8 +1,11 @@
 // Runs the cases of script_offers.lua in a signed-in game.
+#include "client/config/data_manager.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/playing.hpp"
+
+using Qm::UIManager;
 
 TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
   ExpectErrors("none.csv", "/nothing");
@@ -17,4 +20,22 @@ TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));  // some wait for other threads
   }
   EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
+}
+
+TEST_F(Playing, TheGameLivesThroughEachWindowOpenedWithoutWhatItNeeds) {
+  ExpectErrors("");  // most say what they lack
+  std::vector<std::string> names;
+  for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
+    names.push_back(row->winName);
+  for (auto& name : names)
+    for (const Args& nothing : {Args{}, Args{Value(), Value(), Value()}}) {
+      SCOPED_TRACE(name);
+      Guarded(name, [&] { UIManager::OpenWindow(name, nothing); });
+      Frames(2);
+      Guarded(name, [&] { UIManager::CloseWindow(name, true); });
+    }
+  Open("BagWindow");
+  EXPECT_THROW(Lua("Qm.UIManager.GetWindow('BagWindow'):Destroy()"), std::exception);
+  Open("CommunityWindow");
+  Open("BagWindow");
 }

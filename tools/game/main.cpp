@@ -27,7 +27,8 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
   SDL_MessageBoxData box{0,       nullptr, title.c_str(), message.c_str(), cancel.empty() ? 1 : 2,
                          buttons, nullptr};
   int pressed = 1;
-  SDL_ShowMessageBox(&box, &pressed);
+  if (SDL_ShowMessageBox(&box, &pressed) != 0)  // a desktop without fonts shows none
+    std::fprintf(stderr, "%s: %s [%s] (%s)\n", title.c_str(), message.c_str(), ok.c_str(), SDL_GetError());
   return pressed == 1;
 }
 

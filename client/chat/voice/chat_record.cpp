@@ -171,7 +171,9 @@ void ChatRecord::pushfile2www(Job job) {
 void ChatRecord::MineFileUpFinish(Value upload, bool ok, std::string info, Keys keys) {
   SCRIPTED(ChatRecord, MineFileUpFinish, upload, ok, info, keys);
   if (!ok) return TellFailure(info);
-  auto job = upload.To<std::shared_ptr<UpMediaFileInfo>>()->ext.To<Job>();
+  auto sent = upload.To<std::shared_ptr<UpMediaFileInfo>>();
+  auto job = sent ? sent->ext.To<Job>() : nullptr;
+  if (!job) throw std::runtime_error("the answer to no upload");
   job->_md5 = KeepUnderMd5(job->_filepath);
   job->_url = keys["url"];
   if (!job->_url.empty()) sendmsg(job);

@@ -1,6 +1,7 @@
 #include "client/items/presents/present_choose_player_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/core/wanted.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 
@@ -87,7 +88,7 @@ void PresentChoosePlayerWindow::setTargetPlayer(Args pars) {
   const std::string name = Name();
   ClientMsgDispatcher::Instance().Dispatch(
       MH_Present, MA_PresentSetTarget,
-      {pars.Get<PresentChoosePlayerWindowPlayerInfo*>(0)->Data, isSend, num});
+      {Wanted<PresentChoosePlayerWindowPlayerInfo*>(pars, 0)->Data, isSend, num});
   UIManager::CloseWindow(name, true);
 }
 

@@ -35,6 +35,7 @@ void SingRoomWindow::OnInit() {
 
 void SingRoomWindow::OnOpen(Args pars) {
   SCRIPTED(SingRoomWindow, OnOpen, pars);
+  Here();  // no room, no window
   _room = Room::CurrentRoom();
   RoomWindow::OnOpen(pars);
 }

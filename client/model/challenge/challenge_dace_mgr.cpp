@@ -2,6 +2,8 @@
 
 CLASS(ChallengeDaceMgr, LuaObjectBase);
 FIELDS(ChallengeDaceMgr, IsChallenge, ChallengerNcpInfo, NpcRoleData);
+MAY_BE_NONE(ChallengeDaceMgr, ChallengerNcpInfo);
+MAY_BE_NONE(ChallengeDaceMgr, NpcRoleData);
 
 std::shared_ptr<RoleData> ChallengeDaceMgr::TryCreateNpcRole() {
   SCRIPTED(ChallengeDaceMgr, TryCreateNpcRole);

@@ -16,6 +16,7 @@ using namespace Qm;
 
 CLASS(GuideManager, LuaObjectBase);
 FIELDS(GuideManager, openGuide, unfinishForceGuides, unfinishOptionGuides, finishGuides, curentGuide);
+MAY_BE_NONE(GuideManager, curentGuide);
 METHODS(GuideManager, IsShown);
 
 namespace {

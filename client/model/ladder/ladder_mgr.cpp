@@ -8,6 +8,9 @@ using namespace Qm;
 
 CLASS(LadderMgr, LuaObjectBase);
 FIELDS(LadderMgr, _left, _right, _lastladderinfo);
+MAY_BE_NONE(LadderMgr, _left);
+MAY_BE_NONE(LadderMgr, _right);
+MAY_BE_NONE(LadderMgr, _lastladderinfo);
 MAY_BE_NONE(LadderMgr, SetBattleData, info);
 
 namespace {

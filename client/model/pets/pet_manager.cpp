@@ -8,6 +8,7 @@
 
 CLASS(PetManager, LuaObjectBase);
 FIELDS(PetManager, pets, currentPet, isLevelUp, needMsgFeed);
+MAY_BE_NONE(PetManager, currentPet);
 
 using namespace Qm;
 

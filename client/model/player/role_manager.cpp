@@ -17,6 +17,7 @@ FIELDS(RoleMotion, WALK, STANDBY, FLY, SIT1, SIT2, TANGYI1, TANGYI2, MUMA1, MUMA
 CLASS(RoleManager, LuaObjectBase);
 FIELDS(RoleManager, Channel, newerChannels, newerLevel, channelNames, isLevelUp, mMyAnchorInfo,
        isBindPhoneNumber, inviteMask, Cart, TOTAL_PARTS_COUNT);
+MAY_BE_NONE(RoleManager, mMyAnchorInfo);
 METHODS(RoleManager, UID, OID, SelfData, RoleRoot, HeadMask);
 MAY_BE_NONE(RoleManager, SetExtra, role);
 

@@ -9,6 +9,7 @@
 CLASS(GameRecordManager, LuaObjectBase);
 MAY_BE_NONE(GameRecordManager, SetRecorder, 1);
 FIELDS(GameRecordManager, savePath, mCurRecorder, mIsReplay, mCurRecordFile);
+MAY_BE_NONE(GameRecordManager, mCurRecorder);
 METHODS(GameRecordManager, CurRecorder, Dance, IsReplay, CurFile, GetRoom, SetRoom);
 
 GameRecordManager::GameRecordManager()

@@ -84,7 +84,7 @@ void DanceMovieMgr::MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> m
 
 void DanceMovieMgr::ConverLocalRecordData() {
   SCRIPTED(DanceMovieMgr, ConverLocalRecordData);
-  if (_mine) return PutIntoRecording(_mine->baseinfo, _mine->iteminfo, _mine->guildinfo);
+  if (_mine && _mine->baseinfo) return PutIntoRecording(_mine->baseinfo, _mine->iteminfo, _mine->guildinfo);
   Client::Send<Qm::CS_PacketRoomSlotUserInfoReq>();
 }
 

@@ -10,6 +10,8 @@ FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
 
 void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
   SCRIPTED_STATIC(CostDisplay, Show, parent, gold, diamonds);
+  if (!parent->Find("Cost/juchi") || !parent->Find("OneCost/gold"))
+    throw std::runtime_error(parent->name + " has no place for a price");
   auto write = [&](const char* path, std::int64_t amount) {
     Helper::GetElement<Label>(parent, path)->SetText(std::to_string(amount));
   };

@@ -1,5 +1,6 @@
 #include "client/social/page/board_windows.hpp"
 
+#include "client/core/wanted.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -60,7 +61,7 @@ void PersonalBoardItemInfo::OnClose() {
 
 void PersonalBoardItemInfo::SetData(Args pars) {
   SCRIPTED(PersonalBoardItemInfo, SetData, pars);
-  item = pars.Get<std::shared_ptr<Item>>(0);
+  item = Wanted<std::shared_ptr<Item>>(pars, 0);
   nameLab->SetText(item->Name);
   GetChildComponent<Label>("Name")->SetText(item->Name);
   ItemPicture::Show(iconTex.get(), item);

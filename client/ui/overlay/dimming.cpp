@@ -24,7 +24,7 @@ class BehindDialogs : public Component {
     if (isBehind == Dimming::ShadeIsShown()) return;
     isBehind = !isBehind;
     if (auto* camera = node->Get<Camera>()) return camera->SetEnabled(!isBehind);
-    node->Get<Panel>()->SetAlpha(isBehind ? 0 : 1);
+    if (auto* panel = node->Get<Panel>()) panel->SetAlpha(isBehind ? 0 : 1);
     for (auto* box : node->AllInChildren<BoxCollider>()) box->SetEnabled(!isBehind);
   }
 

@@ -19,7 +19,9 @@ FIELDS(Role, mFace, mGender, mColor, mSpecifyColor, mRoleData, mShoesHeight, pla
 METHODS(Role, Body, Data, Controller, DanceAnimator, NameBoard, Boy, Girl, PetID, MountID, BaozuoID, frozen,
         Hurries, PartsAt);
 MAY_BE_NONE(Role, mPet);
+MAY_BE_NONE(Role, mBaby);
 MAY_BE_NONE(Role, mMount);
+MAY_BE_NONE(Role, mBaozuo);
 MAY_BE_NONE(Role, CheckExpression, wanted);
 MAY_BE_NONE(Role, ChangeBaby, babyinfo);
 MAY_BE_NONE(Role, SetData, data);
