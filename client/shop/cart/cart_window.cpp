@@ -39,6 +39,11 @@ void CartWindow::OnInit() {
   InitElement();
 }
 
+void CartWindow::OnClose() {
+  SCRIPTED(CartWindow, OnClose);
+  if (payment.IsOnItsWay()) EmptyCart();  // nobody hears the answer, and nothing must be paid twice
+}
+
 void CartWindow::OnOpen(Args pars) { SCRIPTED(CartWindow, OnOpen, pars); }
 void CartWindow::InitElement() { SCRIPTED(CartWindow, InitElement); }
 void CartWindow::OnAskFor() { SCRIPTED(CartWindow, OnAskFor); }
@@ -87,7 +92,7 @@ void CartWindow::ReturnCallBack(bool b) {
 
 void CartWindow::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(CartWindow, onShopBuyRes, ms);
-  if (!TakeResult(Message::Read<CS_PacketItemShopBuyRes>(ms)->res)) return;
+  if (!TakePurchase(ms)) return;
   std::vector<int> ids, counts;
   for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
   PetManager::Instance().openPetResolve(ids, counts);
@@ -130,7 +135,7 @@ void CartSaveWindow::Forget(int itemId) {
 
 void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onShopBuyRes, ms);
-  if (!TakeResult(Message::Read<CS_PacketItemShopBuyRes>(ms)->res)) return;
+  if (!TakePurchase(ms)) return;
   AliCollection::Instance().Pop("shop");
   for (auto [id, count] : buyItems) Cart().RemoveCartItem(id);
   WearLook();

@@ -46,11 +46,13 @@ class CheckoutWindow : public UIWindow {
  protected:
   virtual void Forget(int itemId) = 0;         // its line is gone
   bool TakeResult(Qm::ret_error_code result);  // true for a yes to the own purchase
+  bool TakePurchase(const Bytes& answer);      // the same, as boxes above the cart buy too
   void Leave(int tip, MsgAction news);
   Payment payment;
 
  private:
   void Choose(const ShopItem& entry, int count, const std::string& words);
+  std::vector<int> basket;  // the shop ids that were asked for
 };
 
 class CartWindow : public CheckoutWindow {
@@ -61,6 +63,7 @@ class CartWindow : public CheckoutWindow {
   bool guide10010 = false;
 
   void OnInit() override;
+  void OnClose() override;
   bool CheckHasItem();  // that cannot be given
   bool CanBeSent();     // else a tip says why not
   void OnSendOut();

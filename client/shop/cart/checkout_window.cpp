@@ -109,8 +109,11 @@ void CheckoutWindow::UpdateTotals() {
 
 void CheckoutWindow::SendPurchase() {
   SCRIPTED(CheckoutWindow, SendPurchase);
-  if (std::exchange(waiteMsg, true) || !payment.Begin()) return;
+  std::vector<int> goods;
+  for (auto [code, count] : buyItems) goods.push_back(code);
+  if (std::exchange(waiteMsg, true) || !payment.Begin(goods)) return;
   const auto batch = BatchOf(_AskSelectItems);
+  basket = batch->shopid;
   Client::Send<Qm::CS_PacketItemShopBuyReq>([&](auto& request) {
     request.shopbatch = batch;
     request.itemcode = IsCouponApplied() ? _CutOffCardId : 0;
@@ -120,8 +123,13 @@ void CheckoutWindow::SendPurchase() {
 }
 
 bool CheckoutWindow::TakeResult(Qm::ret_error_code result) {
-  payment.End();
-  return std::exchange(waiteMsg, false) && Helper::CheckServerErrorCode(result);
+  const bool isAwaited = payment.End();
+  return (std::exchange(waiteMsg, false) || isAwaited) && Helper::CheckServerErrorCode(result);
+}
+
+bool CheckoutWindow::TakePurchase(const Bytes& answer) {
+  const auto purchase = Message::Read<Qm::CS_PacketItemShopBuyRes>(answer);
+  return (!purchase->shopbatch || purchase->shopbatch->shopid == basket) && TakeResult(purchase->res);
 }
 
 void CheckoutWindow::Leave(int tip, MsgAction news) {

@@ -51,6 +51,13 @@ void GiftGiving::OnOpen(Args param) {
   InitUI();
 }
 
+void GiftGiving::OnClose() {
+  SCRIPTED(GiftGiving, OnClose);
+  if (!payment.IsOnItsWay()) return;  // else nobody hears the answer, and nothing must be paid twice
+  RoleManager::Instance().Cart->ClearCart();
+  ShopDataManager::Instance().SelectShopItemNums.clear();
+}
+
 void GiftGiving::InitUI() {
   SCRIPTED(GiftGiving, InitUI);
   Bind({this, &GiftGiving::OnClickGiftGiving}, {this, &GiftGiving::OnClickCloseGiftGivingUI});

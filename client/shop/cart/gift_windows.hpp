@@ -45,6 +45,7 @@ class GiftGiving : public FriendChoiceWindow {
 
   void OnInit() override;
   void OnOpen(Args param) override;
+  void OnClose() override;
   void InitUI();
   void UpdateCart(bool repos) override;
   void OnClickGiftGiving();

@@ -1,30 +1,43 @@
 #include "client/shop/cart/payment.hpp"
 
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/account.hpp"
 
 namespace {
+
 constexpr double kPatience = 8;  // seconds
+
+std::int64_t Owned(int code) {
+  auto& bag = BagDataManager::Instance();
+  return bag.GetBagItem(code).Number + bag.GetBagFragmentItem(code).Number;
 }
+
+}  // namespace
 
 void Payment::Await(UIWindow& window, std::function<void(Qm::ret_error_code)> answer) {
   busy = window.GetChild("Busy");
   window.Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
-  window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { Look(); });
+  window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { hasPurseChanged |= before && Own() != before; });
   window.Listen<Qm::CS_PacketUserinfoSelfRes>([this, answer](const Bytes&) {
-    if (!lastSeen || !isLost) return;
-    Look();
-    answer(isPaid ? Qm::ret_error_code{} : Qm::ret_error_code::ERROR_OPERATE_FAILED);
+    if (!before || !isLost) return;
+    if (IsServed()) return answer({});
+    mayStillCome = true;  // this record may have been asked for before the purchase
+    answer(Qm::ret_error_code::ERROR_OPERATE_FAILED);
   });
   window.RepeatAction(1, [this](int) { AskWhenLate(); });
 }
 
-bool Payment::Begin() {
-  if (lastSeen) return false;
-  const auto self = RoleManager::Instance().SelfData();
-  lastSeen = Purse{self->Gold, self->Diamond};
-  isPaid = isLost = false;
+bool Payment::Begin(const std::vector<int>& goods) {
+  if (before) return false;
+  before = Own();
+  ownedBefore.clear();
+  for (int code : goods)
+    if (ItemDataManager::Instance().GetItem(code)->Type != static_cast<int>(Qm::BIGTYPE::BIGTYPE_AVPET))
+      ownedBefore[code] = Owned(code);
+  hasPurseChanged = isLost = mayStillCome = false;
   asksAt = Time::Real() + kPatience;
   busy->SetActive(true);
   return true;
@@ -32,19 +45,23 @@ bool Payment::Begin() {
 
 bool Payment::End() {
   busy->SetActive(false);
-  return std::exchange(lastSeen, std::nullopt).has_value();
+  return std::exchange(before, std::nullopt) || std::exchange(mayStillCome, false);
 }
 
-// Money may come in meanwhile, so each change counts.
-void Payment::Look() {
-  if (!lastSeen) return;
+Payment::Purse Payment::Own() {
   const auto self = RoleManager::Instance().SelfData();
-  isPaid |= self->Gold < lastSeen->gold || self->Diamond < lastSeen->diamonds;
-  lastSeen = Purse{self->Gold, self->Diamond};
+  return {self->Gold, self->Diamond};
+}
+
+// All goods come at once, or none. Of a gift, only the purse tells; as other money may have come in
+// meanwhile, any change counts: better a gift that is given anew than one that is paid twice.
+bool Payment::IsServed() {
+  if (ownedBefore.empty()) return hasPurseChanged || Own() != before;
+  return std::ranges::any_of(ownedBefore, [](auto& thing) { return Owned(thing.first) > thing.second; });
 }
 
 void Payment::AskWhenLate() {
-  if (!lastSeen || Time::Real() < asksAt) return;
+  if (!before || Time::Real() < asksAt) return;
   asksAt = Time::Real() + kPatience;
   isLost = true;
   GameNetHandler::Instance().GetSelfUserInfoReq();

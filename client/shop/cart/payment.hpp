@@ -17,19 +17,24 @@ class Payment {
       onAnswer(Bytes(answer->Encode()));
     });
   }
-  bool Begin();  // false while the last one is on its way
-  bool End();    // false when nothing was asked
+  // False while the last one is on its way. `goods` are item codes, none for a gift.
+  bool Begin(const std::vector<int>& goods = {});
+  bool End();  // false when nothing was asked
+  bool IsOnItsWay() const { return before.has_value(); }
 
  private:
   struct Purse {
     int gold, diamonds;
+    bool operator==(const Purse&) const = default;
   };
+  static Purse Own();
+  bool IsServed();
   void Await(UIWindow& window, std::function<void(Qm::ret_error_code)> answer);
-  void Look();
   void AskWhenLate();
   Ref<Node> busy;
-  std::optional<Purse> lastSeen;  // none: nothing is on its way
-  bool isPaid = false;            // the purse has shrunk since
-  bool isLost = false;
+  std::optional<Purse> before;              // none: nothing is on its way
+  std::map<int, std::int64_t> ownedBefore;  // of the goods that the bag will hold
+  bool hasPurseChanged = false, isLost = false;
+  bool mayStillCome = false;  // the answer, after one that was made up
   double asksAt = 0;
 };

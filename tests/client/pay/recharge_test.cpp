@@ -42,6 +42,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Tap(kBar + "Gold");
   WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
   Tap("MoneyExchangeWindow/Today");
+  Tap(PointOf(WaitFor("MoneyExchangeWindow/Today")));  // while it fades
   Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1500); });
   Tap(kBar + "Heart");
   Tap(kBox + "OK");

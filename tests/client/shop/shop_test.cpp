@@ -211,7 +211,10 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
     Tap(button);
     Seconds(0.3);
     EXPECT_FALSE(Reaches(button));
-    server.Do([&] { server.between = nullptr; });
+    server.Do([&] {  // money comes in meanwhile
+      server.between = nullptr;
+      Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 5'000);
+    });
     server.CutLines();
   };
   const int gold = Me().Gold, hair = Pick(0);
@@ -223,7 +226,7 @@ TEST_F(Shopping, ALineLostInAPurchaseNeitherBlocksTheCartNorPaysTwice) {
   server.Restore<CS_PacketItemShopBuyReq>();
   loseLine(kCart + "Pay");  // the answer is lost
   Until("the purchase", [&] { return cart.empty() && Owns(hair); });
-  EXPECT_EQ(Me().Gold, gold - price);
+  EXPECT_EQ(Me().Gold, gold - price + 10'000);
 
   Seconds(1);
   Pick(1);
@@ -273,6 +276,36 @@ TEST_F(Shopping, APurchaseThatIsNeverAnsweredEndsAsTheServerHasIt) {
   Seconds(2);
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 5'000); });
   Until("the purchase", [&] { return cart.empty() && Owns(hair); }, 20);
+}
+
+TEST_F(Shopping, TheCartTakesOnlyItsOwnAnswerHoweverLate) {
+  auto& cart = RoleManager::Instance().Cart->CartItems;
+  auto pay = [&] {
+    Pick(0);
+    Tap(kShop + "Cart");
+    Tap(kCart + "Pay");
+  };
+  auto hear = [](std::shared_ptr<ShopBatch> goods) {
+    auto answer = Message::New<CS_PacketItemShopBuyRes>();
+    answer->shopbatch = goods;
+    Client::Dispatcher().Dispatch(answer->kFamily, answer->kMessage, Bytes(answer->Encode()));
+  };
+  std::shared_ptr<ShopBatch> asked;
+  server.Replace<CS_PacketItemShopBuyReq>([&](auto&, auto& request) { asked = request.shopbatch; });
+  pay();
+  Until("the request", [&] { return asked != nullptr; });
+  auto others = std::make_shared<ShopBatch>();
+  others->shopid = {1};
+  hear(others);
+  EXPECT_EQ(cart.size(), 1u);
+  Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
+  hear(asked);
+  EXPECT_TRUE(cart.empty());
+
+  Seconds(1);
+  pay();
+  UIManager::CloseWindow("CartWindow", true);  // an answer would find nobody
+  EXPECT_TRUE(cart.empty());
 }
 
 TEST_F(Shopping, WhatIsOwnedForGoodGoesIntoTheCartOnlyAsAGift) {

@@ -86,7 +86,7 @@ TEST_F(WorldSquare, EveryKindOfSpotCarriesItsFigure) {
 }
 
 TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
-  constexpr int kScooter = 23001;
+  constexpr int kScooter = 23001, kNameCard = 100030;
   Guest ada(server, "Ada");
   ada.Send<CS_PacketUserlistReq>([](auto&) {});
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
@@ -96,6 +96,9 @@ TEST_F(WorldSquare, ANeighbourStandsApartAndIsSeenToChange) {
   EXPECT_LT(glm::distance(her()->GetPosition(), Me()->GetPosition()), 5);
   ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
   Until("her ride", [&] { return her()->MountID() == kScooter; });
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
+  ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
+  Until("her new name", [&] { return her()->Data()->Name == "Marlo"; });
   Shot("neighbour");
 }
 
