@@ -1,7 +1,7 @@
 // What a room hears of weddings, presents and lucky catches.
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -57,7 +57,7 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
 
   for (std::size_t i = 0; i < receivers; ++i) {
     if (gift->usersn[i] != RoleManager::Instance().UID()) continue;
-    Elsewhere::Call("LoversTreeMgr.RecvRedPacket", {nickOf(gift->sourcesn), gift->mcash[i]});
+    LoversTreeMgr::Ins().RecvRedPacket(nickOf(gift->sourcesn), static_cast<int>(gift->mcash[i]));
     AliCollection::gainCoins(Helper::GetLanguage(9061), Helper::GetLanguage(32), gift->mcash[i]);
   }
 }

@@ -5,6 +5,7 @@
 #include "client/core/os_operate_cmd.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -126,7 +127,7 @@ void GameNetHandler::EnterToLobby(bool changeScene) {
   AudioTool::Init();
   RedDotManager::Instance().GetAllRedPoint();
   MusicManager::Instance().GetStarInfoReq();
-  Elsewhere::Call("LoversTreeMgr.Init");
+  LoversTreeMgr::Ins().Init();
   OnGetAmIZhuboReq();
   GetWeddingRooms();
   WebFileOperate::Instance().sendPHPUrlReq();
@@ -294,8 +295,7 @@ void GameNetHandler::InviteRes(const Bytes& stream) {
   if (!invitation->roominfo || Settings::GetInt("RefuseInvite") == 1 ||
       SocialSystemMgr::Ins().IsBlack(invitation->roominfo->mastersn))
     return;
-  bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() ||
-                !Elsewhere::Get("LoversTreeMgr.UserIsFree", true);
+  bool isBusy = Room::CurrentRoom() || Room::Replay || InForcedGuide() || !LoversTreeMgr::Ins().UserIsFree();
   if (isBusy)
     NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes,
                             Args{static_cast<float>(Time::Real()), invitation});
@@ -325,7 +325,7 @@ void GameNetHandler::GoToPlayerRoom(bool haspwd, std::vector<int> usersn) {
 
 void GameNetHandler::OnCoupleOnlineNotice(const Bytes& stream) {
   SCRIPTED(GameNetHandler, OnCoupleOnlineNotice, stream);
-  if (!Room::IsGaming() && !Elsewhere::Get("LoversTreeMgr.couplename", std::string()).empty())
+  if (!Room::IsGaming() && !LoversTreeMgr::Ins().couplename().empty())
     UIManager::OpenWindow("CoupleOnlineTip");
 }
 

@@ -1,6 +1,9 @@
 #include "client/model/session/notice_msg_mgr.hpp"
 
 #include "client/core/debugger.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
@@ -20,15 +23,33 @@ void ShowInvitation(const Args& notice) {
 
 void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
   SCRIPTED(NoticeMsgMgr, add, kind, notice);
-  noticeMsgDic[kind] = notice;
+  noticeMsgDic[kind] = {RoleManager::Instance().UID(), notice};
 }
 
 void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, ExcuteMsg, key);
   if (!noticeMsgDic.contains(key)) return;
-  const Value notice = noticeMsgDic[key];
+  const auto [owner, notice] = noticeMsgDic[key];
   RemoveMsgByKey(key);
-  if (key == NoticeClassName::CS_PacketInviteRes) ShowInvitation(notice.To<Args>());
+  if (owner != RoleManager::Instance().UID()) return;  // somebody else has signed in meanwhile
+  auto& couples = LoversTreeMgr::Ins();
+  using enum NoticeClassName;
+  switch (key) {
+    case CS_PacketInviteRes:
+      return ShowInvitation(notice.To<Args>());
+    case CS_PacketCoupleConfessionRes:
+      return couples.BringRose(notice.To<std::shared_ptr<Qm::CS_PacketCoupleConfessionRes>>());
+    case CS_PacketCoupleReplynRes:
+      return couples.ShowReply(notice.To<std::shared_ptr<Qm::CS_PacketCoupleReplynRes>>());
+    case CS_PacketCoupleMarriageRes:
+      return couples.ShowProposal(notice.To<std::shared_ptr<Qm::CS_PacketCoupleMarriageRes>>());
+    case CS_PacketCoupleCreateRoomRes:
+      return couples.InviteToWedding();
+    case CS_PacketCoupleSeprateRes:
+      return couples.AskWhetherToPart();
+    case CS_PacketGuildInviteRes:
+      return;
+  }
 }
 
 void NoticeMsgMgr::RemoveMsgByKey(NoticeClassName key) {

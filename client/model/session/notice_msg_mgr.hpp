@@ -17,5 +17,9 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr> {
   void RemoveMsgByKey(NoticeClassName key);
 
  private:
-  std::map<NoticeClassName, Value> noticeMsgDic;
+  struct Notice {
+    int owner = 0;  // the player for whom it came
+    Value content;
+  };
+  std::map<NoticeClassName, Notice> noticeMsgDic;
 };

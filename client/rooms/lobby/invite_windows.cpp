@@ -1,8 +1,8 @@
 #include "client/rooms/lobby/invite_windows.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -35,7 +35,7 @@ int InvitationText(const PacketRoomInfo& room) {
   using enum ROOMKIND;
   using enum GAMEMODE;
   if (room.roomkind == ROOMKIND_WEDDING || room.roomkind == ROOMKIND_VIP_WEDDING)
-    return room.mastersn == Elsewhere::Get("LoversTreeMgr.couplesn", 0) ? 6010 : 6009;
+    return room.mastersn == LoversTreeMgr::Ins().couplesn() ? 6010 : 6009;
   if (room.roomkind == ROOMKIND_NORMAL && room.randmode) return 6011;
   if (room.roomkind == ROOMKIND_SNS) return 319;
   switch (room.gamemode) {

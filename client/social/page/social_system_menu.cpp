@@ -1,6 +1,6 @@
 #include "client/social/page/social_system_menu.hpp"
 
-#include "client/core/elsewhere.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -24,10 +24,6 @@ namespace {
 
 SocialSystemMgr& Relations() { return SocialSystemMgr::Ins(); }
 void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
-bool CouplesAreBuilt() {
-  if (!reflect::ClassInfo::Find("LoversTreeMgr")) return Entrance::ComingSoon(), false;
-  return true;
-}
 
 }  // namespace
 
@@ -164,12 +160,12 @@ void SocialSystemMenu::OnSendGiftsButtonClick(Node* go) {
 
 void SocialSystemMenu::OnKissItButtonClick(Node* go) {
   SCRIPTED(SocialSystemMenu, OnKissItButtonClick, go);
-  if (CouplesAreBuilt()) Elsewhere::Call("LoversTreeMgr.SendConfession", {m_curusersn});
+  LoversTreeMgr::Ins().SendConfession(m_curusersn);
 }
 
 void SocialSystemMenu::OnBlessButtonClick(Node* go) {
   SCRIPTED(SocialSystemMenu, OnBlessButtonClick, go);
-  if (m_coupleid != 0 && CouplesAreBuilt()) Elsewhere::Call("LoversTreeMgr.SendCoupleBless", {m_coupleid});
+  if (m_coupleid != 0) LoversTreeMgr::Ins().SendCoupleBless(m_coupleid);
 }
 
 // Answers

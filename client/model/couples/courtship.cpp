@@ -1,0 +1,227 @@
+// What the couple's answers and pushes change. A push that opens a window waits for the end of a round.
+#include "client/core/helper.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/colored_texts.hpp"
+#include "engine/base/time.hpp"
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kYouBroke = 2419, kTheyBroke = 2420,
+              kAskedToPart = 2421, kWantsToPart = 2422, kStays = 2423, kOpenedWedding = 2425, kSaysYes = 2428,
+              kSaysNotYet = 2429, kBlessed = 2434, kProposes = 3066;
+
+void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
+
+std::string AboutSomebody(const std::string& nick, int text) {  // the nick in the chat's colour
+  MultiColorLabelTool line;
+  line.Begin();
+  line.addStr(nick, ChatManager::NICKCOLOR);
+  line.addStr(Helper::GetLanguage(text), "ffffff");
+  line.End();
+  return line.getshortcmd();
+}
+
+}  // namespace
+
+void LoversTreeMgr::OnCoupleInfoRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, OnCoupleInfoRes, ms); }
+void LoversTreeMgr::onConfessionRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onConfessionRes, ms); }
+void LoversTreeMgr::onCoupleMarriageRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onCoupleMarriageRes, ms); }
+void LoversTreeMgr::onCoupleModifyRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onCoupleModifyRes, ms); }
+void LoversTreeMgr::OnCoupleCreateRoomRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, OnCoupleCreateRoomRes, ms);
+}
+void LoversTreeMgr::onTopRoseClicked(Args pars) { SCRIPTED(LoversTreeMgr, onTopRoseClicked, pars); }
+
+void LoversTreeMgr::OnConfessListRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, OnConfessListRes, ms);
+  letters = Message::Read<CS_PacketCoupleConfessListRes>(ms)->confessinfo;
+  lettersSince = Time::Real();
+  Tell(UITag::Confess);
+}
+
+void LoversTreeMgr::onReplyRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onReplyRes, ms);
+  auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);
+  const bool isOwn = answer->res == ret_error_code{};
+  if (!isOwn && answer->res != ERROR_COUPLE_CONFESSION_REPLY_NOTICE) {
+    Helper::CheckServerErrorCode(answer->res);
+    return;
+  }
+  if (answer->accept && !UserIsFree())
+    return NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleReplynRes, answer);
+  ShowReply(answer);
+}
+
+void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
+  SCRIPTED(LoversTreeMgr, ShowReply, reply);
+  const bool isOwn = reply->res == ret_error_code{};
+  if (isOwn) SendCoupleConfessListReq();
+  if (!reply->accept) return;
+  coupleInfo = nullptr;
+  SendCoupleRankListReq(true);
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  UIManager::OpenWindow("ConfessOKJumpWindow",
+                        {isOwn ? Format(Helper::GetLanguage(kYouSaidYes), reply->targetnick)
+                               : AboutSomebody(reply->targetnick, kTheySaidYes)});
+}
+
+void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> letter) {
+  SCRIPTED(LoversTreeMgr, BringRose, letter);
+}
+
+void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> proposal) {
+  SCRIPTED(LoversTreeMgr, ShowProposal, proposal);
+  auto look = MethodCallback1([proposal] {
+    if (proposal->type)
+      UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});
+    else
+      Ins().FreeLookLoversReq();
+  });
+  UIManager::OpenWindow("MessageBoxWindow2",
+                        {Format(Helper::GetLanguage(kProposes), couplename()), proposal->content, look});
+  ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
+}
+
+void LoversTreeMgr::InviteToWedding() {
+  SCRIPTED(LoversTreeMgr, InviteToWedding);
+  if (!coupleInfo) return;
+  UIManager::CloseWindow("CreateWeddinRoomWindow", true);
+  UIManager::OpenWindow("MessageBoxWindow",
+                        {AboutSomebody(couplename(), kOpenedWedding), OnBoolChange([](bool yes) {
+                           if (yes) Ins().EnterRoom(Ins().couplesn());
+                         })});
+}
+
+void LoversTreeMgr::onBreakRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onBreakRes, ms);
+  const auto res = Message::Read<CS_PacketCoupleBreakRes>(ms)->res;
+  if (res == ERROR_COUPLE_BREAK_NOTICE) {
+    ToSingleDog();
+    Say(kTheyBroke);
+  } else if (Helper::CheckServerErrorCode(res)) {
+    ToSingleDog();
+    Say(kYouBroke);
+    AliCollection::Instance().Pop("qlfenshou");
+  }
+}
+
+void LoversTreeMgr::AskWhetherToPart() {
+  SCRIPTED(LoversTreeMgr, AskWhetherToPart);
+  UIManager::OpenWindow(
+      "MessageBoxWindow",
+      {AboutSomebody(couplename(), kWantsToPart), OnBoolChange([](bool yes) {
+         Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
+       })});
+}
+
+void LoversTreeMgr::onSeprateRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onSeprateRes, ms);
+  auto answer = Message::Read<CS_PacketCoupleSeprateRes>(ms);
+  if (answer->res != ERROR_COUPLE_SEPRATE_NOTICE) {
+    if (Helper::CheckServerErrorCode(answer->res)) Say(kAskedToPart);
+  } else if (UserIsFree()) {
+    AskWhetherToPart();
+  } else {
+    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleSeprateRes, answer);
+  }
+}
+
+void LoversTreeMgr::onSeprateReplyRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onSeprateReplyRes, ms);
+  auto answer = Message::Read<CS_PacketCoupleSeprateReplyRes>(ms);
+  const bool isNotice = answer->res == ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
+  if (!isNotice && !Helper::CheckServerErrorCode(answer->res)) return;
+  if (answer->accept)
+    ToSingleDog();
+  else if (isNotice)
+    Say(kStays);
+}
+
+// Others ask for players' states, too.
+void LoversTreeMgr::onUserStatusRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onUserStatusRes, ms);
+  auto answer = Message::Read<CS_PacketGetUserStatusRes>(ms);
+  if (answer->res != ret_error_code{} || answer->info.size() != 1 || !coupleInfo ||
+      answer->info[0]->usersn != couplesn())
+    return;
+  state = answer->info[0];
+  stateSince = Time::Real();
+  Tell(UITag::Room);
+}
+
+void LoversTreeMgr::onRankingRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onRankingRes, ms);
+  auto answer = Message::Read<CS_PacketRankInfoRes>(ms);
+  if (answer->type != RANK_TYPE::RANK_TYPE_COUPLE) return;
+  coupleRanking = answer->rankinfo;
+  rankingSince = Time::Real();
+}
+
+void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, OnBuyRingRes, ms);
+  auto answer = Message::Read<CS_PacketCoupleBuyRingRes>(ms);
+  if (answer->res == ret_error_code{} && coupleInfo) coupleInfo->ringid.push_back(answer->itemcode);
+}
+
+// The session's own handler has read it by now.
+void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
+  auto self = RoleManager::Instance().SelfData();
+  if (self && self->CoupleID && std::exchange(askedFor, self->CoupleID) != self->CoupleID)
+    SendCoupleInfoReq();
+}
+
+void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onCoupleMarriageReplyRes, ms);
+  auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
+  const bool isNotice = answer->res == ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
+  if (!isNotice && !Helper::CheckServerErrorCode(answer->res)) return;
+  if (coupleInfo) {
+    coupleInfo->appmarriagesn = 0;
+    if (answer->accept)
+      coupleInfo->couplestatus = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    else
+      coupleInfo->ringcode = 0;
+  }
+  if (isNotice) Say(answer->accept ? kSaysYes : kSaysNotYet);
+  if (answer->accept) GameNetHandler::Instance().GetSelfUserInfoReq();
+  ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
+}
+
+void LoversTreeMgr::onWeddingListRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onWeddingListRes, ms);
+  weddingRoomInfoList = Message::Read<CS_PacketWeddingRoomlistRes>(ms)->roominfo;
+  Tell(UITag::WeddingRoom);
+}
+
+void LoversTreeMgr::onWeddingUpdateBroadcast(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onWeddingUpdateBroadcast, ms);
+  if (windowisOpen && UIManager::GetWindow("LoversTreeWindow")) SendWeddingRoomListReq();
+}
+
+void LoversTreeMgr::onCoupleBlessRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onCoupleBlessRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketBlessRes>(ms)->res)) Say(kBlessed);
+}
+
+void LoversTreeMgr::onBlessCostRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onBlessCostRes, ms);
+  Entrance::Open("SendCoupleBlessWindow", {toBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
+}

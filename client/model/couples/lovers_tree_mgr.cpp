@@ -1,0 +1,275 @@
+#include "client/model/couples/lovers_tree_mgr.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/couples/love_letter.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/quests.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/base/time.hpp"
+#include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+
+CLASS(LoversTreeMgr, LuaObjectBase);
+FIELDS(LoversTreeMgr, couplewinList, windowisOpen, coupleInfo, coupleRanking, weddingRoomInfoList,
+       redPacketGains, currentConfess, weddingRoomFreshTime);
+MAY_BE_NONE(LoversTreeMgr, coupleInfo);
+MAY_BE_NONE(LoversTreeMgr, currentConfess);
+METHODS(LoversTreeMgr, hasWeddingRoom, EnterWindow, LeaveWindow, GameEnterForward);
+RECORD(LoversTreeMgr::RedPacketGain);
+FIELDS(LoversTreeMgr::RedPacketGain, _name, _mcash);
+DISTINCT(UITag);
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kFirstLetter = 2486, kRing = 907;
+constexpr double kRankingStays = 60;
+
+std::shared_ptr<RoleData> Self() { return RoleManager::Instance().SelfData(); }
+
+// The whole seconds since `since`, which moves on by them alone: a frequent reader loses no time.
+int SecondsSince(double& since) {
+  const int seconds = static_cast<int>(Time::Real() - since);
+  since += seconds;
+  return seconds;
+}
+
+}  // namespace
+
+template <class Reply>
+void LoversTreeMgr::Hear(void (LoversTreeMgr::*handler)(const Bytes&)) {
+  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
+                        HandleMsgCallback(this, handler));
+}
+
+LoversTreeMgr::LoversTreeMgr()
+    : couplewinList{"SeparateWindow",         "MyRecvLoveLetter",       "LoversTreeRank",
+                    "SeparateLetter",         "CreateWeddinRoomWindow", "RecvConfessionWindow",
+                    "CoupleChangeRingWindow", "ProposedTipWindow",      "LoversTreeCloseLimitWindow",
+                    "WeddingRoomList",        "CoupleModiyNameWindow",  "ConfessOKJumpWindow"},
+      reset(MH_RESET, MA_RESET, {this, &LoversTreeMgr::AppReset}),
+      rose(MH_Effect, MA_EffectTopRose, {this, &LoversTreeMgr::onTopRoseClicked}) {
+  Hear<CS_PacketCoupleInfoRes>(&LoversTreeMgr::OnCoupleInfoRes);
+  Hear<CS_PacketCoupleConfessListRes>(&LoversTreeMgr::OnConfessListRes);
+  Hear<CS_PacketCoupleConfessionRes>(&LoversTreeMgr::onConfessionRes);
+  Hear<CS_PacketCoupleReplynRes>(&LoversTreeMgr::onReplyRes);
+  Hear<CS_PacketCoupleBreakRes>(&LoversTreeMgr::onBreakRes);
+  Hear<CS_PacketCoupleSeprateRes>(&LoversTreeMgr::onSeprateRes);
+  Hear<CS_PacketCoupleSeprateReplyRes>(&LoversTreeMgr::onSeprateReplyRes);
+  Hear<CS_PacketGetUserStatusRes>(&LoversTreeMgr::onUserStatusRes);
+  Hear<CS_PacketRankInfoRes>(&LoversTreeMgr::onRankingRes);
+  Hear<CS_PacketCoupleMarriageRes>(&LoversTreeMgr::onCoupleMarriageRes);
+  Hear<CS_PacketCoupleBuyRingRes>(&LoversTreeMgr::OnBuyRingRes);
+  Hear<CS_PacketCoupleCreateRoomRes>(&LoversTreeMgr::OnCoupleCreateRoomRes);
+  Hear<CS_PacketUserinfoSelfRes>(&LoversTreeMgr::GetSelfUserInfoRes);
+  Hear<CS_PacketCoupleModifyRes>(&LoversTreeMgr::onCoupleModifyRes);
+  Hear<CS_PacketCoupleMarriageReplyRes>(&LoversTreeMgr::onCoupleMarriageReplyRes);
+  Hear<CS_PacketWeddingRoomlistRes>(&LoversTreeMgr::onWeddingListRes);
+  Hear<CS_PacketWeddingRoomUpdateRes>(&LoversTreeMgr::onWeddingUpdateBroadcast);
+  Hear<CS_PacketBlessRes>(&LoversTreeMgr::onCoupleBlessRes);
+  Hear<CS_PacketBlesscostRes>(&LoversTreeMgr::onBlessCostRes);
+}
+
+void LoversTreeMgr::AppReset(Args pars) {
+  SCRIPTED(LoversTreeMgr, AppReset, pars);
+  windowisOpen = hasLoaded = false;
+  savedLetter.clear();
+  coupleInfo = nullptr;
+  currentConfess = nullptr;
+  letters.clear();
+  state = nullptr;
+  coupleRanking.clear();
+  redPacketGains.clear();
+  rankingSince = -1;
+  askedFor = 0;
+  weddingRoomInfoList.clear();
+  AliCollection::createRoleTag = false;
+}
+
+// What is known
+
+int LoversTreeMgr::couplesn() {
+  SCRIPTED(LoversTreeMgr, couplesn);
+  if (!coupleInfo || !Self()) return 0;
+  return coupleInfo->malesn == Self()->ID ? coupleInfo->femalesn : coupleInfo->malesn;
+}
+
+std::string LoversTreeMgr::couplename() {
+  SCRIPTED(LoversTreeMgr, couplename);
+  if (!coupleInfo || !Self()) return "";
+  return coupleInfo->malesn == Self()->ID ? coupleInfo->femalenick : coupleInfo->malenick;
+}
+
+LoversTreeMgr::Letters LoversTreeMgr::coufessInfo() {
+  SCRIPTED(LoversTreeMgr, coufessInfo);
+  const int older = SecondsSince(lettersSince);
+  for (auto& letter : letters) letter->sec += older;
+  return letters;
+}
+
+std::shared_ptr<UserStatusInfo> LoversTreeMgr::coupleState() {
+  SCRIPTED(LoversTreeMgr, coupleState);
+  using enum USER_STATUS;
+  using enum ROOMKIND;
+  if (state && (state->status == USER_STATUS_GAME || state->status == USER_STATUS_INROOM) &&
+      (state->roomkind == ROOMKIND_WEDDING || state->roomkind == ROOMKIND_VIP_WEDDING))
+    state->remainsec = std::max(state->remainsec - SecondsSince(stateSince), 0);
+  return state;
+}
+
+std::vector<std::shared_ptr<Item>> LoversTreeMgr::ringShopList() {
+  SCRIPTED(LoversTreeMgr, ringShopList);
+  return ItemDataManager::Instance().GetItems(0, kRing);
+}
+
+std::string LoversTreeMgr::refusedMailTitle() {
+  SCRIPTED(LoversTreeMgr, refusedMailTitle);
+  return "";
+}
+std::string LoversTreeMgr::refusedMailContent() {
+  SCRIPTED(LoversTreeMgr, refusedMailContent);
+  return "";
+}
+std::string LoversTreeMgr::GetRandCoupleName() {
+  SCRIPTED(LoversTreeMgr, GetRandCoupleName);
+  return "";
+}
+
+bool LoversTreeMgr::UserIsFree() {
+  SCRIPTED(LoversTreeMgr, UserIsFree);
+  return !Room::IsGaming();
+}
+
+// The letter
+
+std::string LoversTreeMgr::letterContent() {
+  SCRIPTED(LoversTreeMgr, letterContent);
+  if (!hasLoaded) Loadcfg();
+  return savedLetter.empty() ? Helper::GetLanguage(kFirstLetter) : savedLetter;
+}
+
+void LoversTreeMgr::SetLetterContent(std::string text) {
+  SCRIPTED(LoversTreeMgr, SetLetterContent, text);
+  hasLoaded = true;
+  savedLetter = text;
+  Savecfg();
+}
+
+std::string LoversTreeMgr::GetFilePath() {
+  return RoleData::StandFilePath(
+      Format("{0}/cfg/{1}LoversTree.bytes", Device::persistentPath, RoleManager::Instance().UID()));
+}
+
+void LoversTreeMgr::Loadcfg() {
+  hasLoaded = true;
+  try {
+    if (auto bytes = Files::Read(GetFilePath()))
+      savedLetter = Message::Read<ClientCoupleConfig>(*bytes)->lettercontent;
+  } catch (const std::exception& error) {
+    LogError(error.what());
+  }
+}
+
+void LoversTreeMgr::Savecfg() {
+  ClientCoupleConfig config;
+  config.lettercontent = savedLetter;
+  try {
+    Files::Write(GetFilePath(), config.Encode());
+  } catch (const std::exception& error) {
+    LogError(error.what());
+  }
+}
+
+// Requests
+
+void LoversTreeMgr::Init() {
+  SCRIPTED(LoversTreeMgr, Init);
+  Loadcfg();
+  SendCoupleInfoReq();
+  SendCoupleConfessListReq();
+}
+
+void LoversTreeMgr::SendCoupleInfoReq() {
+  SCRIPTED(LoversTreeMgr, SendCoupleInfoReq);
+  if (Self() && Self()->CoupleID)
+    Client::Send<CS_PacketCoupleInfoReq>(
+        [](auto& request) { request.coupleid = static_cast<int>(Self()->CoupleID); });
+}
+
+void LoversTreeMgr::SendCoupleConfessListReq() {
+  SCRIPTED(LoversTreeMgr, SendCoupleConfessListReq);
+  Client::Send<CS_PacketCoupleConfessListReq>();
+}
+
+void LoversTreeMgr::SendConfession(int usersn) {
+  SCRIPTED(LoversTreeMgr, SendConfession, usersn);
+  Entrance::Open("ConfessReCheckWindow", {usersn});
+}
+
+void LoversTreeMgr::SendConfessionReq(int usersn, int type, std::string content) {
+  SCRIPTED(LoversTreeMgr, SendConfessionReq, usersn, type, content);
+  if (!content.empty()) SetLetterContent(content);
+  Client::Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
+    request.targetsn = usersn;
+    request.content = letterContent();
+    request.type = type;
+  });
+}
+
+void LoversTreeMgr::CheckCoupleState() {
+  SCRIPTED(LoversTreeMgr, CheckCoupleState);
+  if (coupleInfo)
+    Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {couplesn()}; });
+}
+
+void LoversTreeMgr::SendCoupleRankListReq(bool force) {
+  SCRIPTED(LoversTreeMgr, SendCoupleRankListReq, force);
+  if (force || rankingSince < 0 || Time::Real() - rankingSince >= kRankingStays)
+    Client::Send<CS_PacketRankInfoReq>([](auto& request) { request.type = RANK_TYPE::RANK_TYPE_COUPLE; });
+}
+
+void LoversTreeMgr::SendWeddingRoomListReq() {
+  SCRIPTED(LoversTreeMgr, SendWeddingRoomListReq);
+  Client::Send<CS_PacketWeddingRoomlistReq>();
+}
+
+void LoversTreeMgr::SendCoupleBless(int coupleid) {
+  SCRIPTED(LoversTreeMgr, SendCoupleBless, coupleid);
+  toBless = coupleid;
+  Client::Send<CS_PacketBlesscostReq>();
+}
+
+void LoversTreeMgr::RecvRedPacket(std::string sourcename, int mcash) {
+  SCRIPTED(LoversTreeMgr, RecvRedPacket, sourcename, mcash);
+  redPacketGains.push_back(std::make_shared<RedPacketGain>(RedPacketGain{sourcename, mcash}));
+  Tell(UITag::RedPacket);
+}
+
+void LoversTreeMgr::Tell(UITag tag) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {tag});
+}
+
+void LoversTreeMgr::ToSingleDog() {
+  SCRIPTED(LoversTreeMgr, ToSingleDog);
+  coupleInfo = nullptr;
+  state = nullptr;
+  if (Self()) Self()->CoupleID = 0;
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  for (auto& window : couplewinList)
+    if (UIManager::GetWindow(window)) UIManager::CloseWindow(window, true);
+  if (UIManager::GetWindow("LoversTreeWindow")) closeAvatar();
+  Tell(UITag::ALL);
+}

@@ -1,0 +1,138 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/records/couples.hpp"
+
+class Item;
+namespace Qm {
+struct CS_PacketCoupleConfessionRes;
+struct CS_PacketCoupleReplynRes;
+struct CS_PacketCoupleMarriageRes;
+struct PacketRankInfo;
+struct PacketWeddingRoomInfo;
+struct UserStatusInfo;
+}  // namespace Qm
+
+// What MH_LoversTree, MA_CoupleChange tells. Without a tag, a proposal has been made or answered.
+ENUM(UITag, ALL, Confess, Ring, Room, Modify, Shou, RankOpen, RankClose, WeddingRoom, NameBoardChange,
+     CreateRoomOpen, CreateRoomClose, RedPacket);
+
+// The player's couple, the love letters that wait for him, and every request about them. It is made before
+// any window, and so hears each answer first.
+class LoversTreeMgr : public Singleton<LoversTreeMgr> {
+ public:
+  using UITag = ::UITag;
+  struct RedPacketGain {
+    std::string _name;
+    int _mcash = 0;
+  };
+  using Gain = std::shared_ptr<RedPacketGain>;
+  using Couple = std::shared_ptr<Qm::CoupleInfo>;
+  using Letters = std::vector<std::shared_ptr<Qm::ConfessInfo>>;
+  static constexpr int weddingRoomFreshTime = 5;  // seconds between two requests for the wedding rooms
+
+  std::vector<std::string> couplewinList;  // they close when the couple parts
+  bool windowisOpen = false;               // the lovers' tree
+  Couple coupleInfo;                       // none while single, and until the server has told it
+  std::vector<std::shared_ptr<Qm::PacketRankInfo>> coupleRanking;
+  std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
+  std::vector<Gain> redPacketGains;                                  // the oldest first
+  std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // whose rose is on the screen
+
+  LoversTreeMgr();
+  static LoversTreeMgr& Ins() { return Instance(); }
+
+  // What is known
+  int couplesn();  // the partner; 0 while single
+  std::string couplename();
+  Letters coufessInfo();                              // with their ages as of now
+  std::shared_ptr<Qm::UserStatusInfo> coupleState();  // the partner's; none until it has been asked for
+  std::vector<std::shared_ptr<Item>> ringShopList();
+  bool hasWeddingRoom() { return !weddingRoomInfoList.empty(); }
+  std::string letterContent();
+  void SetLetterContent(std::string text);
+  std::string refusedMailTitle();
+  std::string refusedMailContent();
+  std::string GetRandCoupleName();
+  bool UserIsFree();  // for news that open a window
+
+  // Requests
+  void Init();
+  void GameEnterForward() { Init(); }
+  void SendCoupleInfoReq();
+  void SendCoupleConfessListReq();
+  void SendConfession(int usersn);  // opens the dialog in which the letter is written
+  void SendConfessionReq(int usersn, int type, std::string content);
+  void CheckCoupleState();
+  void SendCoupleRankListReq(bool force);
+  void SendWeddingRoomListReq();
+  void SendCoupleBless(int coupleid);
+  void RecvRedPacket(std::string sourcename, int mcash);
+  void EnterWindow() { windowisOpen = true; }
+  void LeaveWindow() { windowisOpen = false; }
+  void ToSingleDog();
+
+  // Ways to the lovers' tree and its windows
+  void FreeOpenLoversTree();
+  void FreeLookLoversReq();  // to see a proposal
+  void OpenLoveTreeWithCoupleChange();
+  void setAvatar(Couple info);
+  void setSelfAvatar();
+  void closeAvatar();
+  void OpenCoupleNameBoard(int coupleid, std::string name);
+  void OpenCoupleNameBoard();
+  void CloseCoupleNameBoard();
+  void OpenCoupleLeftMenu(int coupleid, int usersn);
+  void CloseCoupleLeftMenu();
+  void EnterRoom(int usersn);
+
+  // Answers
+  void OnCoupleInfoRes(const Bytes& ms);
+  void OnConfessListRes(const Bytes& ms);
+  void onConfessionRes(const Bytes& ms);
+  void onReplyRes(const Bytes& ms);
+  void onBreakRes(const Bytes& ms);
+  void onSeprateRes(const Bytes& ms);
+  void onSeprateReplyRes(const Bytes& ms);
+  void onUserStatusRes(const Bytes& ms);
+  void onRankingRes(const Bytes& ms);
+  void onCoupleMarriageRes(const Bytes& ms);
+  void OnBuyRingRes(const Bytes& ms);
+  void OnCoupleCreateRoomRes(const Bytes& ms);
+  void GetSelfUserInfoRes(const Bytes& ms);
+  void onCoupleModifyRes(const Bytes& ms);
+  void onCoupleMarriageReplyRes(const Bytes& ms);
+  void onWeddingListRes(const Bytes& ms);
+  void onWeddingUpdateBroadcast(const Bytes& ms);
+  void onCoupleBlessRes(const Bytes& ms);
+  void onBlessCostRes(const Bytes& ms);
+  void onTopRoseClicked(Args pars);
+  void AppReset(Args pars);
+
+  // What news show: at once, or when the round is over in which they came.
+  void BringRose(std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> letter);
+  void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);
+  void ShowProposal(std::shared_ptr<Qm::CS_PacketCoupleMarriageRes> proposal);
+  void InviteToWedding();
+  void AskWhetherToPart();
+
+ private:
+  template <class Reply>
+  void Hear(void (LoversTreeMgr::*handler)(const Bytes&));
+  void Loadcfg();
+  void Savecfg();
+  static std::string GetFilePath();
+  static void Tell(UITag tag);
+  void GoAndOpen(Args pars);
+
+  std::vector<Qm::MsgListening> messages;
+  Listening reset, rose;
+  Letters letters;
+  double lettersSince = 0, stateSince = 0, rankingSince = -1;
+  std::shared_ptr<Qm::UserStatusInfo> state;
+  std::string savedLetter;
+  bool hasLoaded = false;
+  unsigned askedFor = 0;  // the couple whose record was asked for
+  int toBless = 0;
+};

@@ -1,0 +1,10 @@
+-- What love costs. The server reads these too.
+
+require 'Lua.core.global_config'
+
+GlobalConfig.Add {
+  EXPRESSING_COST = 100, SENIOR_EXPRESSING_COST = 10,  -- a love letter in gold, and a fine one in diamonds
+  MARRIAGE_LVL = 3,                                    -- the closeness that a proposal needs
+  SENIOR_MARRIAGE_COST = 20,                           -- a fine proposal, in diamonds
+  BLESS_PRICE = 50, BLESS_GOT = 1,                     -- a blessing, in gold, and what it counts
+}

@@ -1,0 +1,110 @@
+// Blessings for couples, the boards that show them, and the wedding rooms that are open.
+#include "client/protocol/messages/blessings.hpp"
+
+#include <ranges>
+
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rewards.hpp"
+#include "server/core/checks.hpp"
+#include "server/couples/couples.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/shop/till.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kPage = 10, kAllCouples = 1;
+constexpr std::size_t kMostKept = 100, kLongest = 60;
+
+void TellPrice(Session& player, const CS_PacketBlesscostReq&, CS_PacketBlesscostRes& answer) {
+  answer.blesscost = player.server.catalogue.Value("BLESS_PRICE");
+}
+
+void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes& answer) {
+  auto& server = player.server;
+  answer.coupleid = request.coupleid;
+  auto& couple = Couples::Get(server, request.coupleid);
+  Require(!couple.partners.empty() && !std::ranges::count(couple.partners, player.usersn),
+          ERROR_COUPLE_NO_EXISTS);
+  Require(IsPlainText(request.content, kLongest), ERROR_COUPLE_MODIFY_FAILED);
+  Till::Bill bill;
+  bill.gold = server.catalogue.Value("BLESS_PRICE");
+  Till::Pay(player, bill, ERROR_COUPLE_BLESS_NOMONEY);
+  couple.blessed += server.catalogue.Value("BLESS_GOT");
+  auto& blessing = *couple.blessings.emplace_back(std::make_shared<UserBlessInfo>());
+  blessing.id = ++couple.lastBlessing;
+  blessing.usersn = player.usersn;
+  blessing.nick = Players::Base(server, player.usersn).nick;
+  blessing.content = request.content;
+  blessing.date = Now();
+  if (couple.blessings.size() > kMostKept) couple.blessings.erase(couple.blessings.begin());
+}
+
+void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {
+  if (const int couple = Couples::Of(player.server, player.usersn))
+    for (auto& blessing : Couples::Get(player.server, couple).blessings | std::views::reverse)
+      answer.blessinfo.push_back(blessing);
+}
+
+void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBlessDelRes& answer) {
+  answer.id = request.id;
+  std::erase_if(Couples::Own(player, ERROR_COUPLE_NO_EXISTS).blessings,
+                [&](auto& blessing) { return std::ranges::count(request.id, blessing->id); });
+}
+
+// The most blessed first. The friends' board has each couple once, also when both partners are friends.
+void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessListRes& answer) {
+  auto& server = player.server;
+  answer.page = request.page;
+  answer.type = request.type;
+  std::vector<int> couples;
+  if (request.type == kAllCouples) {
+    couples = server.store.Numbers<Kept::Couple>();
+  } else {
+    std::set<int> ofFriends;
+    for (int usersn : Relations::Followed(server, player.usersn))
+      if (const int couple = Couples::Of(server, usersn)) ofFriends.insert(couple);
+    couples.assign(ofFriends.begin(), ofFriends.end());
+  }
+  std::ranges::stable_sort(couples, std::greater(),
+                           [&](int couple) { return Couples::Get(server, couple).blessed; });
+  const int from = std::clamp(request.page - 1, 0, static_cast<int>(couples.size())) * kPage;
+  for (int couple : couples | std::views::drop(from) | std::views::take(kPage)) {
+    auto& line = *answer.couplebless.emplace_back(std::make_shared<CoupleBlessInfo>());
+    line.coupleid = couple;
+    line.bless = Couples::Get(server, couple).blessed;
+    line.couple = Couples::Info(server, couple);
+  }
+}
+
+void ListWeddings(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingRoomlistRes& answer) {
+  for (Room* room : Rooms::All(player.server)) {
+    const int couple = Couples::Of(player.server, room->info.mastersn);
+    if ((room->info.roomkind != ROOMKIND::ROOMKIND_WEDDING &&
+         room->info.roomkind != ROOMKIND::ROOMKIND_VIP_WEDDING) ||
+        !couple)
+      continue;
+    auto& line = *answer.roominfo.emplace_back(std::make_shared<PacketWeddingRoomInfo>());
+    const int partner = Couples::PartnerOf(player.server, room->info.mastersn);
+    line.channelno = room->place.channel;
+    line.roomno = room->Number();
+    line.creatersn = room->info.mastersn;
+    line.couplesn = partner;
+    line.creaternick = Players::Base(player.server, room->info.mastersn).nick;
+    line.couplenick = Players::Base(player.server, partner).nick;
+    line.passwd = !room->password.empty();
+    line.coupleid = couple;
+  }
+}
+
+const Handlers kBlessings{Answer(TellPrice), Answer(Bless), Answer(ListOwn),
+                          Answer(Delete),    Answer(List),  Answer(ListWeddings)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,209 @@
+#include "server/couples/couples.hpp"
+
+#include "client/protocol/messages/couples.hpp"
+#include "server/core/checks.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/shop/presents.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum COUPLE_STATUS;
+
+namespace {
+
+constexpr int kForARoundTogether = 50, kRing = 907;
+constexpr std::size_t kLongestName = 16, kLongestNotice = 60;
+
+// A partner's members of the record.
+using C = CoupleInfo;
+struct Side {
+  int C::* sn;
+  std::string C::* nick;
+  int C::* level;
+  int C::* icon;
+  std::string C::* url;
+  std::string C::* md5;
+  GENDER C::* gender;
+  std::vector<int> C::* looks;
+  std::vector<int> C::* worn;
+  int C::* pet;
+  int C::* skin;
+};
+const Side kSides[] = {
+    {&C::malesn, &C::malenick, &C::malelevel, &C::maleicon, &C::maleurl, &C::malemd5, &C::malegender,
+     &C::maledefaultavatar, &C::maleitemcode, &C::malepetid, &C::maledefaultskin},
+    {&C::femalesn, &C::femalenick, &C::femalelevel, &C::femaleicon, &C::femaleurl, &C::femalemd5,
+     &C::femalegender, &C::femaledefaultavatar, &C::femaleitemcode, &C::femalepetid, &C::femaledefaultskin}};
+
+std::shared_ptr<CoupleInfo> Outline(GameServer& server, int number) {
+  auto& couple = Couples::Get(server, number);
+  if (couple.partners.empty()) return nullptr;
+  auto info = std::make_shared<CoupleInfo>();
+  info->coupleid = number;
+  for (std::size_t i = 0; i < std::size(kSides); ++i) {
+    auto& base = Players::Base(server, couple.partners[i]);
+    auto& side = kSides[i];
+    (*info).*side.sn = base.usersn;
+    (*info).*side.nick = base.nick;
+    (*info).*side.gender = base.gender;
+  }
+  info->name = couple.name;
+  info->couplestatus = couple.status;
+  info->closelevel = couple.level;
+  info->ringcode = couple.ring;
+  return info;
+}
+
+void Describe(Session& player, const CS_PacketCoupleInfoReq& request, CS_PacketCoupleInfoRes& answer) {
+  answer.coupleinfo = Couples::Info(player.server, request.coupleid);
+}
+
+void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketCoupleModifyRes& answer) {
+  auto& couple = Couples::Own(player, ERROR_COUPLE_MODIFY_NOSTATUS);
+  answer.name = couple.name;
+  answer.notice = couple.notice;
+  answer.ring = couple.ring;
+  Require(IsCallable(request.name, kLongestName) && IsPlainText(request.notice, kLongestNotice),
+          ERROR_COUPLE_MODIFY_FAILED);
+  // Before the wedding, a ring is chosen by proposing with it.
+  Require(request.ring == couple.ring ||
+              (couple.status == COUPLE_STATUS_MARRIAGE && std::ranges::count(couple.rings, request.ring)),
+          ERROR_COUPLE_MODIFY_NORING);
+  answer.name = couple.name = request.name;
+  answer.notice = couple.notice = request.notice;
+  answer.ring = couple.ring = request.ring;
+  Couples::Publish(player.server, Couples::Of(player.server, player.usersn));
+  Tell<CS_PacketCoupleModifyRes>(player.server, Couples::PartnerOf(player.server, player.usersn),
+                                 [&](auto& push) {
+                                   push.name = request.name;
+                                   push.notice = request.notice;
+                                   push.ring = request.ring;
+                                 });
+}
+
+void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_PacketCoupleBuyRingRes& answer) {
+  answer.itemcode = request.itemcode;
+  auto& couple = Couples::Own(player, ERROR_COUPLE_BUYRING_FAILED);
+  auto* ring = player.server.catalogue.Item(request.itemcode);
+  auto* offer = player.server.catalogue.OfferOf(request.itemcode);
+  Require(ring && ring->subType == kRing && offer, ERROR_COUPLE_BUYRING_FAILED);
+  Require(!std::ranges::count(couple.rings, request.itemcode), ERROR_COUPLE_BUYRING_ALREADY);
+  ShopBatch one;
+  one.shopid = {offer->shopID};
+  one.buycnt = {1};
+  Till::Pay(player, Till::PriceFor(player, &one, ERROR_COUPLE_BUYRING_FAILED), ERROR_COUPLE_BUYRING_NOMONEY);
+  couple.rings.push_back(request.itemcode);
+}
+
+void GrowByPresents(Session& giver, const PresentGiven& present) {
+  if (present.target == Couples::PartnerOf(giver.server, giver.usersn))
+    Couples::Grow(giver.server, Couples::Of(giver.server, giver.usersn), present.popularity);
+}
+
+void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  std::set<int> seen;
+  for (auto& record : records)
+    if (const int couple = Couples::Of(room.server, record->usersn); couple && !seen.insert(couple).second)
+      Couples::Grow(room.server, couple, kForARoundTogether);
+}
+
+void KeepLooksCurrent(Session& player, const LooksChanged&) {
+  if (const int couple = Couples::Of(player.server, player.usersn)) Couples::Publish(player.server, couple);
+}
+
+const Handlers kCouples{Answer(Describe), Answer(Modify), Answer(BuyRing), When(GrowByPresents),
+                        When(KeepLooksCurrent)};
+const RoomListener kRoundsTogether{{.roundEnds = GrowByDancing}};
+
+}  // namespace
+
+int Couples::Of(GameServer& server, int usersn) { return server.store.Get<Kept::Love>(usersn).couple; }
+
+int Couples::PartnerOf(GameServer& server, int usersn) {
+  const int couple = Of(server, usersn);
+  if (!couple) return 0;
+  auto& partners = Get(server, couple).partners;
+  return partners[0] == usersn ? partners[1] : partners[0];
+}
+
+Kept::Couple& Couples::Get(GameServer& server, int couple) { return server.store.Get<Kept::Couple>(couple); }
+
+Kept::Couple& Couples::Own(Session& player, ret_error_code single) {
+  const int couple = Of(player.server, player.usersn);
+  Require(couple, single);
+  return Get(player.server, couple);
+}
+
+std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
+  auto info = Outline(server, number);
+  if (!info) return nullptr;
+  auto& couple = Get(server, number);
+  for (std::size_t i = 0; i < std::size(kSides); ++i) {
+    auto& base = Players::Base(server, couple.partners[i]);
+    auto& side = kSides[i];
+    (*info).*side.level = base.level;
+    (*info).*side.icon = base.icon;
+    (*info).*side.url = base.headurl;
+    (*info).*side.md5 = base.headmd5;
+    (*info).*side.looks = base.defaultavatar;
+    for (auto& item : Bag::Worn(server, base.usersn)) ((*info).*side.worn).push_back(item->itemcode);
+    (*info).*side.pet = base.petinfo ? base.petinfo->itemcode : 0;
+    (*info).*side.skin = base.defaultskin;
+  }
+  info->notice = couple.notice;
+  info->closeexp = couple.closeness;
+  info->ringid = couple.rings;
+  info->couplesec = Now() - couple.since;
+  info->bless = couple.blessed;
+  info->appmarriagesn = couple.proposer;
+  return info;
+}
+
+int Couples::Join(GameServer& server, int one, int other, const std::string& name) {
+  const int number = ++server.store.Get<Kept::Couples>().last;
+  auto& couple = Get(server, number);
+  const bool isGirl = Players::Base(server, one).gender == GENDER::GENDER_FEMALE;
+  couple.partners = isGirl ? std::vector{other, one} : std::vector{one, other};
+  couple.name = IsCallable(name, kLongestName) ? name : server.catalogue.Text("server_couple_name");
+  couple.status = COUPLE_STATUS_LOVER;
+  couple.level = 1;
+  couple.since = Now();
+  for (int partner : couple.partners) server.store.Get<Kept::Love>(partner).couple = number;
+  Publish(server, number);
+  return number;
+}
+
+void Couples::Part(GameServer& server, int number) {
+  auto& couple = Get(server, number);
+  for (int partner : std::exchange(couple, {}).partners) {
+    server.store.Get<Kept::Love>(partner).couple = 0;
+    server.store.Get<Kept::Character>(partner).closeLevel = 0;
+    Players::Base(server, partner).coupleinfo = nullptr;
+    Players::TellValues(server, partner);
+  }
+}
+
+void Couples::Grow(GameServer& server, int number, int closeness) {
+  auto& couple = Get(server, number);
+  auto& levels = server.Rows<int>("couplelevellist");
+  auto need = [&] { return levels.at(static_cast<std::size_t>(couple.level - 1)); };
+  couple.closeness += std::max(closeness, 0);
+  for (; couple.level < std::ssize(levels) && couple.closeness >= need(); ++couple.level)
+    couple.closeness -= need();
+  couple.closeness = std::min(couple.closeness, need());
+  Publish(server, number);
+}
+
+void Couples::Publish(GameServer& server, int number) {
+  auto& couple = Get(server, number);
+  for (int partner : couple.partners) {
+    Players::Base(server, partner).coupleinfo = Outline(server, number);
+    if (std::exchange(server.store.Get<Kept::Character>(partner).closeLevel, couple.level) != couple.level)
+      Players::TellValues(server, partner);
+  }
+}
+
+}  // namespace Server

@@ -1,0 +1,33 @@
+#pragma once
+// Who is together. A player's Love names the couple, and the couple its partners; only Join and Part change
+// either, so that nobody has two partners.
+#include "client/protocol/records/couples.hpp"
+#include "server/couples/couples_kept.hpp"
+#include "server/player/players.hpp"
+
+namespace Server::Couples {
+
+constexpr std::size_t kLongestLetter = 200;
+
+int Of(GameServer& server, int usersn);             // 0: single
+int PartnerOf(GameServer& server, int usersn);      // likewise
+Kept::Couple& Get(GameServer& server, int couple);  // without partners when there is none
+Kept::Couple& Own(Session& player, Qm::ret_error_code single);
+std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // as clients know it, both dressed
+
+int Join(GameServer& server, int one, int other, const std::string& name);
+void Part(GameServer& server, int couple);
+void Grow(GameServer& server, int couple, int closeness);
+void Publish(GameServer& server, int couple);  // others see it in the partners' records
+
+// The push when the player is there, and otherwise a letter with this text.
+template <class Push>
+void TellOrWrite(GameServer& server, int usersn, int from, const std::string& text,
+                 std::function<void(Push&)> fill) {
+  if (server.FindPlayer(usersn)) return Tell<Push>(server, usersn, std::move(fill));
+  Qm::PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text("server_couple_news");
+  Mail::Send(server, usersn, head, server.catalogue.Text(text, Players::Base(server, from).nick));
+}
+
+}  // namespace Server::Couples

@@ -1,0 +1,210 @@
+// Love letters, proposals and partings. Each waits with its couple or its reader until it is answered, so an
+// answer to what has been settled meanwhile is refused.
+#include "client/protocol/messages/couples.hpp"
+#include "server/core/checks.hpp"
+#include "server/couples/couples.hpp"
+#include "server/shop/till.hpp"
+#include "server/social/mailbox.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum COUPLE_STATUS;
+using Couples::kLongestLetter;
+
+namespace {
+
+constexpr int kSeparationCard = 100007, kLetterStays = 30 * 24 * 60 * 60;
+constexpr std::size_t kMostLetters = 100;
+constexpr int kAsksToPart = 3, kMinute = 60;
+
+auto& LettersTo(GameServer& server, int usersn) {
+  auto& letters = server.store.Get<Kept::Love>(usersn).letters;
+  std::erase_if(letters, [](auto& letter) { return Now() - letter->date > kLetterStays; });
+  return letters;
+}
+
+bool TakeLetter(GameServer& server, int reader, int from) {
+  return std::erase_if(LettersTo(server, reader), [&](auto& letter) { return letter->from == from; });
+}
+
+void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
+                 CS_PacketCoupleConfessListRes& answer) {
+  for (auto& letter : LettersTo(player.server, player.usersn)) {
+    auto& base = Players::Base(player.server, letter->from);
+    auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
+    info.usersn = letter->from;
+    info.nick = base.nick;
+    info.icon = base.icon;
+    info.level = base.level;
+    info.url = base.headurl;
+    info.md5 = base.headmd5;
+    info.content = letter->text;
+    info.type = letter->type;
+    info.sec = Now() - letter->date;
+  }
+}
+
+void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
+             CS_PacketCoupleConfessionRes& answer) {
+  const int type = answer.type = request.type ? 1 : 0, target = request.targetsn;
+  auto& server = player.server;
+  Require(target != player.usersn && Players::Exists(server, target), ERROR_SOCIAL_USER_NOEXIST);
+  Require(!Couples::Of(server, player.usersn), ERROR_COUPLE_CONFESSION_I_COUPLED);
+  Require(!Couples::Of(server, target), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+  Require(!server.store.Get<Kept::Character>(target).refusesLoveLetters &&
+              !Relations::HasBlocked(server, target, player.usersn),
+          ERROR_COUPLE_CONFESSION_U_REFUSE);
+  Require(!request.content.empty() && IsPlainText(request.content, kLongestLetter),
+          ERROR_COUPLE_CONFESSION_INTRO);
+  auto& letters = LettersTo(server, target);
+  Require(!std::ranges::count(letters, player.usersn, [](auto& letter) { return letter->from; }),
+          ERROR_SOCIAL_OPERATE_REPEAT);
+  Till::Bill bill;
+  (type ? bill.diamonds : bill.gold) =
+      server.catalogue.Value(type ? "SENIOR_EXPRESSING_COST" : "EXPRESSING_COST");
+  Till::Pay(player, bill, ERROR_COUPLE_CONFESSION_NOMONEY);
+
+  if (letters.size() >= kMostLetters) letters.erase(letters.begin());
+  auto& letter = *letters.emplace_back(std::make_shared<Kept::LoveLetter>());
+  letter.from = player.usersn;
+  letter.text = request.content;
+  letter.type = type;
+  letter.date = Now();
+  Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
+    push.res = ERROR_COUPLE_CONFESSION_NOTICE;
+    push.sourcesn = player.usersn;
+    push.sourcenick = Players::Base(server, player.usersn).nick;
+    push.content = request.content;
+    push.type = type;
+  });
+}
+
+std::string Plain(const std::string& text) { return IsPlainText(text, kLongestLetter) ? text : ""; }
+
+void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_PacketCoupleReplynRes& answer) {
+  auto& server = player.server;
+  const int sender = answer.targetsn = request.sourcesn;
+  const bool accept = answer.accept = request.accept;
+  Require(TakeLetter(server, player.usersn, sender), ERROR_COUPLE_CONFESSION_REPLY_FAILED);
+  answer.targetnick = Players::Base(server, sender).nick;
+  auto tell = [&](auto& push) {
+    push.res = ERROR_COUPLE_CONFESSION_REPLY_NOTICE;
+    push.targetsn = player.usersn;
+    push.targetnick = Players::Base(server, player.usersn).nick;
+    push.accept = accept;
+  };
+  if (!accept) {
+    auto head = Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
+    head.titile = Plain(request.title);
+    Mail::Send(server, sender, head, Plain(request.content));
+    return Tell<CS_PacketCoupleReplynRes>(server, sender, tell);
+  }
+  Require(!Couples::Of(server, player.usersn), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
+  Require(!Couples::Of(server, sender), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+  TakeLetter(server, sender, player.usersn);  // both may have written
+  Couples::Join(server, sender, player.usersn, request.couplename);
+  Couples::TellOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
+}
+
+// A second tap, or a plain proposal behind a fine one, changes nothing and costs nothing.
+void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_PacketCoupleMarriageRes& answer) {
+  auto& server = player.server;
+  answer.itemcode = request.itemcode;
+  const int type = answer.type = request.type ? 1 : 0;
+  auto& couple = Couples::Own(player, ERROR_COUPLE_MARRIAGE_NOSTATUS);
+  Require(couple.status == COUPLE_STATUS_LOVER, ERROR_COUPLE_MARRIAGE_NOSTATUS);
+  Require(!couple.proposer || couple.proposer == player.usersn, ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
+  Require(couple.level >= server.catalogue.Value("MARRIAGE_LVL"), ERROR_COUPLE_MARRIAGE_NO_LEV);
+  Require(std::ranges::count(couple.rings, request.itemcode), ERROR_COUPLE_MARRIAGE_NO_RING);
+  const bool waits = couple.proposer && (couple.isSenior || !type);
+  if (waits && couple.ring == request.itemcode) return;
+  const int partner = Couples::PartnerOf(server, player.usersn);
+  Require(server.FindPlayer(partner), ERROR_COUPLE_MARRIAGE_COUPLE_OFFLINE);
+  if (type && !couple.isSenior) {
+    Till::Bill bill;
+    bill.diamonds = server.catalogue.Value("SENIOR_MARRIAGE_COST");
+    Till::Pay(player, bill, ERROR_COUPLE_MARRIAGE_APPNOMONEY);
+    couple.isSenior = true;
+  }
+  couple.proposer = player.usersn;
+  couple.ring = request.itemcode;
+  Couples::Publish(server, Couples::Of(server, player.usersn));
+  Tell<CS_PacketCoupleMarriageRes>(server, partner, [&](auto& push) {
+    push.res = ERROR_COUPLE_MARRIAGE_NOTICE;
+    push.itemcode = request.itemcode;
+    push.type = type;
+    push.content = Plain(request.content);
+  });
+}
+
+void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& request,
+                    CS_PacketCoupleMarriageReplyRes& answer) {
+  auto& server = player.server;
+  const bool accept = answer.accept = request.accept;
+  auto& couple = Couples::Own(player, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  const int partner = Couples::PartnerOf(server, player.usersn);
+  Require(couple.proposer == partner, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  couple.proposer = 0;
+  couple.isSenior = false;
+  if (accept)
+    couple.status = COUPLE_STATUS_WEDDING;
+  else
+    couple.ring = 0;
+  Couples::Publish(server, Couples::Of(server, player.usersn));
+  Couples::TellOrWrite<CS_PacketCoupleMarriageReplyRes>(
+      server, partner, player.usersn, accept ? "server_couple_engaged" : "server_couple_not_yet",
+      [&](auto& push) {
+        push.res = ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
+        push.accept = accept;
+      });
+}
+
+void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupleSeprateRes&) {
+  auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_SINGLE);
+  const int partner = Couples::PartnerOf(player.server, player.usersn);
+  Require(player.server.FindPlayer(partner), ERROR_COUPLE_SEPRATE_OFFLINE);
+  Require(player.Allows("parting", kAsksToPart, kMinute), ERROR_SOCIAL_OPERATE_REPEAT);
+  if (!std::ranges::count(couple.wantToPart, player.usersn)) couple.wantToPart.push_back(player.usersn);
+  Tell<CS_PacketCoupleSeprateRes>(player.server, partner,
+                                  [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
+}
+
+void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& request,
+                   CS_PacketCoupleSeprateReplyRes& answer) {
+  auto& server = player.server;
+  const bool accept = answer.accept = request.accept;
+  auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
+  const int partner = Couples::PartnerOf(server, player.usersn);
+  Require(std::erase(couple.wantToPart, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  if (accept) Couples::Part(server, Couples::Of(server, player.usersn));
+  Couples::TellOrWrite<CS_PacketCoupleSeprateReplyRes>(
+      server, partner, player.usersn, accept ? "server_couple_parted" : "server_couple_stays",
+      [&](auto& push) {
+        push.res = ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
+        push.accept = accept;
+      });
+}
+
+void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCoupleBreakRes&) {
+  auto& server = player.server;
+  Couples::Own(player, ERROR_COUPLE_BREAK_SINGLE);
+  const int partner = Couples::PartnerOf(server, player.usersn);
+  Till::Spend(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
+  Couples::Part(server, Couples::Of(server, player.usersn));
+  auto head = Mail::From(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
+  head.titile = Plain(request.title);
+  const std::string words = Plain(request.content);
+  Mail::Send(server, partner, head,
+             words.empty() ? server.catalogue.Text("server_couple_parted", head.sendernick) : words);
+  Tell<CS_PacketCoupleBreakRes>(server, partner, [](auto& push) { push.res = ERROR_COUPLE_BREAK_NOTICE; });
+}
+
+const Handlers kCourtship{Answer(ListLetters),    Answer(Confess),   Answer(AnswerLetter),  Answer(Propose),
+                          Answer(AnswerProposal), Answer(AskToPart), Answer(AnswerParting), Answer(Break)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,72 @@
+// Inhabitants in love: some are couples already, and each answers a letter and a proposal.
+#include "client/protocol/messages/couples.hpp"
+#include "server/couples/couples.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60, kFirstRing = 28001;
+constexpr double kReadsALetter = 6, kThinksOfAProposal = 5;
+
+struct Pair {
+  const char *one, *other;
+  COUPLE_STATUS status;
+  int closeness, ring, days, blessed;
+};
+constexpr auto kLovers = COUPLE_STATUS::COUPLE_STATUS_LOVER, kMarried = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+const Pair kPairs[] = {
+    {"Ravi", "Mika", kMarried, 4500, 3, 48, 126},
+    {"Kofi", "Zola", kMarried, 9000, 4, 210, 340},
+    {"Omar", "Runa", kLovers, 900, 0, 31, 18},
+    {"Jun", "Ines", kLovers, 200, 0, 6, 4},
+};
+
+void PairOff(GameServer& server) {
+  for (int place = 0; auto& pair : kPairs) {
+    const auto words = [&, place = place++](const char* of) {
+      return server.catalogue.Text(Format("server_pair_{0}_{1}", place, of));
+    };
+    const int one = Inhabitants::Named(server, pair.one).usersn;
+    const int other = Inhabitants::Named(server, pair.other).usersn;
+    if (Couples::Of(server, one) || Couples::Of(server, other)) continue;
+    const int number = Couples::Join(server, one, other, words("name"));
+    auto& couple = Couples::Get(server, number);
+    couple.notice = words("notice");
+    couple.status = pair.status;
+    couple.since = Now() - pair.days * kDay;
+    couple.blessed = pair.blessed;
+    if (pair.ring) couple.rings = {couple.ring = kFirstRing + pair.ring};
+    Couples::Grow(server, number, pair.closeness);
+  }
+}
+
+// Whoever is single says yes.
+void ReadLetter(Session& me, const CS_PacketCoupleConfessionRes& letter) {
+  if (letter.res != ERROR_COUPLE_CONFESSION_NOTICE) return;
+  const bool accept = !Couples::Of(me.server, me.usersn);
+  me.Ask<CS_PacketCoupleReplyReq>(kReadsALetter, [&](auto& request) {
+    request.sourcesn = letter.sourcesn;
+    request.accept = accept;
+  });
+}
+
+void HearProposal(Session& me, const CS_PacketCoupleMarriageRes& proposal) {
+  if (proposal.res == ERROR_COUPLE_MARRIAGE_NOTICE)
+    me.Ask<CS_PacketCoupleMarriageReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
+}
+
+void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
+  if (wish.res == ERROR_COUPLE_SEPRATE_NOTICE)
+    me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
+}
+
+const Handlers kSweethearts{Starts(PairOff), Hears(ReadLetter), Hears(HearProposal), Hears(LetGo)};
+
+}  // namespace
+
+}  // namespace Server

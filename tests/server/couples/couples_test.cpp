@@ -1,0 +1,164 @@
+#include "server/couples/couples.hpp"
+
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+constexpr int kRing = 28001, kCard = 100007;
+constexpr auto kYes = ret_error_code{};
+
+struct Lovers : Hall {
+  ret_error_code Write(Guest& from, Guest& to, int type = 0) {
+    return from
+        .Ask<CS_PacketCoupleConfessionRes, CS_PacketCoupleConfessionReq>([&](auto& request) {
+          request.targetsn = to.usersn;
+          request.content = "Dance with me?";
+          request.type = type;
+        })
+        ->res;
+  }
+  ret_error_code Reply(Guest& reader, Guest& writer, bool accept = true) {
+    return reader
+        .Ask<CS_PacketCoupleReplynRes, CS_PacketCoupleReplyReq>([&](auto& request) {
+          request.sourcesn = writer.usersn;
+          request.accept = accept;
+        })
+        ->res;
+  }
+  ret_error_code Propose(Guest& from, int type = 0) {
+    return from
+        .Ask<CS_PacketCoupleMarriageRes, CS_PacketCoupleMarriageReq>([&](auto& request) {
+          request.itemcode = kRing;
+          request.type = type;
+        })
+        ->res;
+  }
+  ret_error_code Answer(Guest& from, bool accept) {
+    auto fill = [&](auto& request) { request.accept = accept; };
+    return from.Ask<CS_PacketCoupleMarriageReplyRes, CS_PacketCoupleMarriageReplyReq>(fill)->res;
+  }
+  ret_error_code AskToPart(Guest& from) {
+    return from.Ask<CS_PacketCoupleSeprateRes, CS_PacketCoupleSeprateReq>()->res;
+  }
+  ret_error_code AgreeToPart(Guest& from) {
+    auto fill = [](auto& request) { request.accept = true; };
+    return from.Ask<CS_PacketCoupleSeprateReplyRes, CS_PacketCoupleSeprateReplyReq>(fill)->res;
+  }
+  int PartnerOf(Guest& guest) {
+    int partner = 0;
+    server.Do([&] { partner = Couples::PartnerOf(server, guest.usersn); });
+    return partner;
+  }
+  std::pair<int, int> Money(Guest& guest) {
+    std::pair<int, int> money;
+    server.Do([&] {
+      auto& base = Players::Base(server, guest.usersn);
+      money = {base.gcash, base.mcash};
+    });
+    return money;
+  }
+  void MakeClose() {
+    Write(ada, ben);
+    Reply(ben, ada);
+    server.Do([&] {
+      const int couple = Couples::Of(server, ada.usersn);
+      Couples::Grow(server, couple, 1000);
+      Couples::Get(server, couple).rings = {kRing};
+    });
+  }
+};
+
+TEST_F(Lovers, NobodyGetsTwoPartnersWhateverCrossesOnTheWay) {
+  EXPECT_EQ(Write(ada, ben), kYes);
+  EXPECT_EQ(Write(ada, ben), ERROR_SOCIAL_OPERATE_REPEAT);
+  EXPECT_EQ(Write(ada, cleo), kYes);
+  EXPECT_EQ(Write(ben, ada), kYes);
+  EXPECT_EQ(Write(cleo, ben), kYes);
+  EXPECT_EQ(Money(ada).first, 2000 - 2 * 100);
+
+  EXPECT_EQ(Reply(ben, ada), kYes);
+  EXPECT_EQ(ada.Heard<CS_PacketCoupleReplynRes>().at(0)->res, ERROR_COUPLE_CONFESSION_REPLY_NOTICE);
+  EXPECT_EQ(Reply(ada, ben), ERROR_COUPLE_CONFESSION_REPLY_FAILED);
+  EXPECT_EQ(Reply(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+  EXPECT_EQ(Reply(ben, cleo), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
+  EXPECT_EQ(Write(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+  EXPECT_EQ(Write(ada, cleo), ERROR_COUPLE_CONFESSION_I_COUPLED);
+  EXPECT_EQ(PartnerOf(ada), ben.usersn);
+  EXPECT_EQ(PartnerOf(ben), ada.usersn);
+  EXPECT_EQ(PartnerOf(cleo), 0);
+  EXPECT_EQ(Reply(ben, cleo, false), kYes);  // the letter waited for that
+}
+
+TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
+  EXPECT_EQ(Propose(ada), ERROR_COUPLE_MARRIAGE_NOSTATUS);
+  Write(ada, ben);
+  Reply(ben, ada);
+  EXPECT_EQ(Propose(ada), ERROR_COUPLE_MARRIAGE_NO_LEV);
+  server.Do([&] { Couples::Grow(server, Couples::Of(server, ada.usersn), 1000); });
+  EXPECT_EQ(Propose(ada), ERROR_COUPLE_MARRIAGE_NO_RING);
+  auto ring = [](auto& request) { request.itemcode = kRing; };
+  EXPECT_EQ((ada.Ask<CS_PacketCoupleBuyRingRes, CS_PacketCoupleBuyRingReq>(ring)->res), kYes);
+  EXPECT_EQ((ben.Ask<CS_PacketCoupleBuyRingRes, CS_PacketCoupleBuyRingReq>(ring)->res),
+            ERROR_COUPLE_BUYRING_ALREADY);
+
+  EXPECT_EQ(Propose(ada, 1), kYes);
+  EXPECT_EQ(Propose(ada, 1), kYes);
+  EXPECT_EQ(Propose(ada), kYes);
+  EXPECT_EQ(Money(ada).second, 100 - 20);
+  EXPECT_EQ(ben.Heard<CS_PacketCoupleMarriageRes>().size(), 1u);
+  EXPECT_EQ(Propose(ben), ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
+  EXPECT_EQ(Answer(ada, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  EXPECT_EQ(Answer(ben, true), kYes);
+  EXPECT_EQ(Answer(ben, false), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  EXPECT_TRUE(ada.Heard<CS_PacketCoupleMarriageReplyRes>().at(0)->accept);
+}
+
+TEST_F(Lovers, APartingEndsTheProposalToo) {
+  MakeClose();
+  EXPECT_EQ(Propose(ada), kYes);
+  EXPECT_EQ(AgreeToPart(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  EXPECT_EQ(AskToPart(ada), kYes);
+  EXPECT_EQ(AskToPart(ben), kYes);
+  EXPECT_EQ(AgreeToPart(ben), kYes);
+  EXPECT_EQ(AgreeToPart(ada), ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
+  EXPECT_EQ(Answer(ben, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  EXPECT_EQ(Write(cleo, ben), kYes);
+  EXPECT_EQ(Reply(ben, cleo), kYes);
+  EXPECT_EQ(PartnerOf(ada), 0);
+}
+
+TEST_F(Lovers, LeavingAtOnceCostsACardOrItsPriceAndIsToldByMail) {
+  MakeClose();
+  server.Do([&] { Players::Base(server, ada.usersn).mcash = 19; });
+  auto leave = [&] { return ada.Ask<CS_PacketCoupleBreakRes, CS_PacketCoupleBreakReq>()->res; };
+  EXPECT_EQ(leave(), ERROR_COUPLE_BREAK_NO_MONEY);
+  EXPECT_EQ(PartnerOf(ada), ben.usersn);
+  server.Do([&] {
+    Bag::Give(server, ada.usersn, kCard, 1);
+    server.Leave(*server.FindPlayer(ben.usersn));
+  });
+  EXPECT_EQ(leave(), kYes);
+  EXPECT_EQ(leave(), ERROR_COUPLE_BREAK_SINGLE);
+  EXPECT_EQ(Money(ada).second, 19);
+  EXPECT_EQ(PartnerOf(ben), 0);
+  server.Do([&] { EXPECT_FALSE(server.store.Get<Kept::Mailbox>(ben.usersn).letters.empty()); });
+}
+
+TEST_F(Lovers, AnInhabitantSaysYes) {
+  server.Do([&] {
+    server.FindPlayer(ada.usersn)->Ask<CS_PacketCoupleConfessionReq>(0, [&](auto& request) {
+      request.targetsn = Players::Find(server, "Theo");
+      request.content = "Dance with me?";
+    });
+  });
+  Seconds(8);
+  EXPECT_NE(PartnerOf(ada), 0);
+}
+
+}  // namespace
