@@ -1,6 +1,5 @@
 // What the couple's answers and pushes change. A push that opens a window waits for the end of a round.
 #include "client/core/helper.hpp"
-#include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -29,11 +28,11 @@ constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kYouBroke = 2419, kTheyBr
 
 void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 
-std::string AboutSomebody(const std::string& nick, int text) {  // the nick in the chat's colour
+std::string AboutSomebody(const std::string& nick, int text) {  // on a cream page
   MultiColorLabelTool line;
   line.Begin();
-  line.addStr(nick, ChatManager::NICKCOLOR);
-  line.addStr(Helper::GetLanguage(text), "ffffff");
+  line.addStr(nick, "0b7066");
+  line.addStr(Helper::GetLanguage(text), "2b1322");
   line.End();
   return line.getshortcmd();
 }

@@ -1,0 +1,230 @@
+#include "client/couples/letter_windows.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/player/role_data.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/widgets/widgets.hpp"
+
+CLASS(ConfessReCheckWindow, UIWindow);
+FIELDS(ConfessReCheckWindow, _usersn);
+CLASS(ConfessOKJumpWindow, UIWindow);
+CLASS(LetterWindow, UIWindow);
+CLASS(RecvConfessionWindow, LetterWindow);
+CLASS(MyRecvLoveLetter, LetterWindow);
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kPlain = 0, kFine = 1;
+constexpr float kNewsStays = 3;  // seconds
+
+// The largest unit that the age fills; one that has begun counts.
+std::string Age(int seconds) {
+  constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kYear = 365 * kDay;
+  constexpr std::pair<int, int> kUnits[] = {{kYear, 9097}, {kDay, 2256}, {kHour, 2257}};
+  for (auto [unit, text] : kUnits)
+    if (seconds >= unit) return Format(Helper::GetLanguage(text), seconds / unit + 1);
+  return Format(Helper::GetLanguage(2258), seconds / kMinute + 1);
+}
+
+}  // namespace
+
+void ConfessReCheckWindow::OnOpen(Args pars) {
+  SCRIPTED(ConfessReCheckWindow, OnOpen, pars);
+  _usersn = pars.Get<int>(0);
+  GetChildComponent<InputField>("Mask/Background/Board/Input")
+      ->SetValue(LoversTreeMgr::Ins().letterContent());
+  auto price = [this](const char* label, const char* key) {
+    GetChildComponent<Label>(label)->SetText(std::to_string(Helper::GetGlobalConfig(key)));
+  };
+  price("Mask/Background/OKOne/LabelTip1", "EXPRESSING_COST");
+  price("Mask/Background/OKTwo/LabelTip2", "SENIOR_EXPRESSING_COST");
+  OnTap("Mask/Background/ButtonClose", {this, &ConfessReCheckWindow::onCloseClick});
+  OnTap("Mask/Background/OKOne", {this, &ConfessReCheckWindow::onOKClick});
+  OnTap("Mask/Background/OKTwo", {this, &ConfessReCheckWindow::onOK2Click});
+}
+
+void ConfessReCheckWindow::Send(int type) {
+  const std::string text = ChatManager::Instance().ValidateText(
+      GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
+  UIManager::CloseWindow(Name(), true);
+  LoversTreeMgr::Ins().SendConfessionReq(_usersn, type, text);
+}
+
+void ConfessReCheckWindow::onCloseClick() {
+  SCRIPTED(ConfessReCheckWindow, onCloseClick);
+  UIManager::CloseWindow(Name(), true);
+}
+void ConfessReCheckWindow::onOKClick() {
+  SCRIPTED(ConfessReCheckWindow, onOKClick);
+  Send(kPlain);
+}
+void ConfessReCheckWindow::onOK2Click() {
+  SCRIPTED(ConfessReCheckWindow, onOK2Click);
+  Send(kFine);
+}
+
+void ConfessOKJumpWindow::OnOpen(Args pars) {
+  SCRIPTED(ConfessOKJumpWindow, OnOpen, pars);
+  GetChildComponent<Label>("Mask/LabelContent")->SetText(pars.Get<std::string>(0));
+  TimerManager::Instance().DelTimer({this, &ConfessOKJumpWindow::cbClose});
+  TimerManager::Instance().AddTimer(kNewsStays, {this, &ConfessOKJumpWindow::cbClose});
+}
+
+void ConfessOKJumpWindow::cbClose(Args pars) {
+  SCRIPTED(ConfessOKJumpWindow, cbClose, pars);
+  UIManager::CloseWindow(Name(), true);
+}
+
+// One letter
+
+void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::string& nick,
+                              const std::string& text, int type) {
+  sender = usersn;
+  GetChildComponent<Label>(sheet + "LabelTitle")->SetText(nick);
+  GetChildComponent<Label>(sheet + "LabelContent")->SetText(text);
+  GetChild(sheet + "other/Tex1")->SetActive(type == kPlain);
+  GetChild(sheet + "other/Tex2")->SetActive(type != kPlain);
+  OnTap(sheet + "ButtonInfo", {this, &LetterWindow::OnInfoClick});
+  OnTap(sheet + "ButtonRefuse", {this, &LetterWindow::OnRefuseClick});
+  OnTap(sheet + "ButtonAgree", {this, &LetterWindow::OnAgreeClick});
+}
+
+void LetterWindow::Answer(bool accept) {
+  auto& couples = LoversTreeMgr::Ins();
+  Client::Send<CS_PacketCoupleReplyReq>([&](auto& request) {
+    request.sourcesn = sender;
+    request.accept = accept;
+    if (accept) {
+      request.couplename = couples.GetRandCoupleName();
+    } else {
+      request.title = couples.refusedMailTitle();
+      request.content = couples.refusedMailContent();
+    }
+  });
+  OnAnswered();
+}
+
+void LetterWindow::OnRefuseClick() {
+  SCRIPTED(LetterWindow, OnRefuseClick);
+  Answer(false);
+}
+
+void LetterWindow::OnAgreeClick() {
+  SCRIPTED(LetterWindow, OnAgreeClick);
+  Answer(true);
+}
+
+void LetterWindow::OnInfoClick() {
+  SCRIPTED(LetterWindow, OnInfoClick);
+  UIManager::CloseWindow(Name(), true);
+  SocialSystemMgr::Ins().GoLookPlayer(sender);
+}
+
+void RecvConfessionWindow::OnOpen(Args pars) {
+  SCRIPTED(RecvConfessionWindow, OnOpen, pars);
+  ShowLetter("Mask/", pars.Get<int>(0), pars.Get<std::string>(1), pars.Get<std::string>(2), pars.Get<int>(3));
+  OnTap("Mask/ButtonClose", {this, &RecvConfessionWindow::OnCloseClick1});
+}
+
+void RecvConfessionWindow::OnCloseClick1() {
+  SCRIPTED(RecvConfessionWindow, OnCloseClick1);
+  UIManager::CloseWindow(Name(), true);
+}
+
+// The list
+
+void MyRecvLoveLetter::ElementLoveLetter::update() {
+  auto& window = *static_cast<MyRecvLoveLetter*>(extParam.Get<Object*>(0));
+  auto letter = window.letters[static_cast<std::size_t>(slot)];
+  auto write = [&](const char* label, const std::string& text) {
+    Helper::GetElement<Label>(root.get(), std::string("Row/") + label)->SetText(text);
+  };
+  RoleData::GetHeadIcon(letter->usersn, Helper::GetElement<Image>(root.get(), "Row/TextureIcon"),
+                        letter->icon, letter->url, letter->md5);
+  write("LabelLevel", Format("Lv.{0}", letter->level));
+  write("LabelTitle", Format(Helper::GetLanguage(9096), letter->nick));
+  write("LabelContent", letter->content);
+  write("LabelTime", Age(letter->sec));
+  Listener::Get(root->Find("Row/Back"))->SetClick([&window, letter](Node*) {
+    window.OnConfessClick(letter);
+  });
+}
+
+void MyRecvLoveLetter::OnInit() {
+  SCRIPTED(MyRecvLoveLetter, OnInit);
+  Listen<CS_PacketCoupleConfessListRes>({this, &MyRecvLoveLetter::OnConfessListRes});
+  Listen<CS_PacketCoupleReplynRes>({this, &MyRecvLoveLetter::onReplyRes});
+}
+
+void MyRecvLoveLetter::OnOpen(Args pars) {
+  SCRIPTED(MyRecvLoveLetter, OnOpen, pars);
+  letters = LoversTreeMgr::Ins().coufessInfo();
+  OnTap("Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick});
+  OnTap("LoveLetterPreview/Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick1});
+  OnTap("LoveLetterPreview/Mask/ButtonDel", {this, &MyRecvLoveLetter::OnDelClick});
+  const std::string view = "Mask/List/View";
+  list = std::make_unique<TableView::TableScrollView<ElementLoveLetter>>(
+      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/board"),
+      GetChildComponent<Widget>(view + "/board/element"), ChatUpdateHelper::GetInstance(Root.get()));
+  list->setProgressBar(GetChildComponent<ProgressBar>("Mask/List/ScrollBar"));
+  OnCloseClick1();
+}
+
+void MyRecvLoveLetter::OnClose() {
+  SCRIPTED(MyRecvLoveLetter, OnClose);
+  list = nullptr;
+}
+
+void MyRecvLoveLetter::Fill(bool keepsPlace) {
+  if (!list) return;
+  const auto place = list->GetProgress();
+  list->setData(static_cast<int>(letters.size()), {static_cast<Object*>(this)});
+  if (keepsPlace) list->SetProgress(place);
+  GetChild("Mask/Empty")->SetActive(letters.empty());
+}
+
+void MyRecvLoveLetter::OnConfessClick(std::shared_ptr<ConfessInfo> letter) {
+  SCRIPTED(MyRecvLoveLetter, OnConfessClick, letter);
+  GetChild("LoveLetterPreview")->SetActive(true);
+  GetChild("Mask")->SetActive(false);
+  ShowLetter("LoveLetterPreview/Mask/", letter->usersn, letter->nick, letter->content, letter->type);
+}
+
+void MyRecvLoveLetter::OnCloseClick1() {
+  SCRIPTED(MyRecvLoveLetter, OnCloseClick1);
+  GetChild("LoveLetterPreview")->SetActive(false);
+  GetChild("Mask")->SetActive(true);
+  sender = 0;
+  Fill(true);
+}
+
+void MyRecvLoveLetter::OnCloseClick() {
+  SCRIPTED(MyRecvLoveLetter, OnCloseClick);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void MyRecvLoveLetter::OnDelClick() {
+  SCRIPTED(MyRecvLoveLetter, OnDelClick);
+  OnRefuseClick();
+}
+
+void MyRecvLoveLetter::OnConfessListRes(const Bytes& ms) {
+  SCRIPTED(MyRecvLoveLetter, OnConfessListRes, ms);
+  letters = LoversTreeMgr::Ins().coufessInfo();
+  Fill(false);
+}
+
+// The list that follows has the letter no more; a push about somebody else's answer changes nothing here.
+void MyRecvLoveLetter::onReplyRes(const Bytes& ms) {
+  SCRIPTED(MyRecvLoveLetter, onReplyRes, ms);
+  auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);
+  if (answer->res != ret_error_code{} || !IsOpen()) return;
+  if (answer->accept) return OnCloseClick();
+  if (answer->targetsn == sender) OnCloseClick1();
+}

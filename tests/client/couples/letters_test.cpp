@@ -1,0 +1,57 @@
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "server/couples/couples.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+struct LoveLetters : Playing {
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+  void Write(Guest& from, int type) {
+    from.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
+      request.targetsn = usersn;
+      request.content = "Your shoes keep better time than the drummer. Dance with me?";
+      request.type = type;
+    });
+  }
+  bool IsOpen(const char* window) {
+    auto* found = UIManager::GetWindow(window);
+    return found && found->IsOpen();
+  }
+};
+
+TEST_F(LoveLetters, FromAPageToAYes) {
+  int theo = 0;
+  server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
+  SocialSystemMgr::Ins().GoLookPlayer(theo);
+  Until("the page", [&] { return IsOpen("SocialSystemMenu"); });
+  Tap("SocialSystemMenu/Actions/kissit");
+  Shot("letter_to_write");
+  Tap("ConfessReCheckWindow/Mask/Background/OKOne");
+  Until("the answer", [&] { return IsOpen("ConfessOKJumpWindow"); });
+  Shot("letter_yes");
+  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Theo"; });
+}
+
+TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
+  Write(ada, 1);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Shot("letter_read");
+  Tap("RecvConfessionWindow/Mask/ButtonClose");
+  Write(ben, 0);
+  Until("the second", [&] { return IsOpen("RecvConfessionWindow"); });
+  Tap("RecvConfessionWindow/Mask/ButtonRefuse");
+  Until("one letter", [] { return LoversTreeMgr::Ins().coufessInfo().size() == 1; });
+  Open("MyRecvLoveLetter");
+  Shot("letters");
+  Tap("MyRecvLoveLetter/Mask/List/View/board/element(Clone)/Row/Back");
+  Shot("letters_one");
+  Tap("MyRecvLoveLetter/LoveLetterPreview/Mask/ButtonDel");
+  Until("no letters", [] { return LoversTreeMgr::Ins().coufessInfo().empty(); });
+  Shot("letters_none");
+}
+
+}  // namespace
