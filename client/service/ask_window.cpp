@@ -1,3 +1,4 @@
+#include "client/media/picture_upload.hpp"
 #include "client/model/media/photo_operate_cmd.hpp"
 #include "client/service/gm_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -68,8 +69,7 @@ void AskWindow::OnRefresh() {
 void AskWindow::OnClickPhotoItem(Node* go) {
   SCRIPTED(AskWindow, OnClickPhotoItem, go);
   if (SlotOf(go) < photo.size() || IsSending()) return;
-  ExcuNativeInterface::ExcuNative(PhotoOperateCmd::getPickPhotoRandomSizeCmd(false, 1, 1),
-                                  {this, &AskWindow::Picked});
+  PictureUpload::Ask(PhotoOperateCmd::getPickPhotoRandomSizeCmd(false, 1, 1), {this, &AskWindow::Picked});
 }
 
 void AskWindow::Picked(ExcuNativeInterface::Reply reply) {

@@ -45,6 +45,31 @@ Picture Sunset() {
   return picture;
 }
 
+// The middle of a picture, in the proportions that a command names.
+Picture Cropped(const Picture& picture, int aspectX, int aspectY) {
+  if (aspectX <= 0 || aspectY <= 0) return picture;
+  const std::int64_t width = picture.width, height = picture.height;
+  Picture result(static_cast<int>(std::clamp<std::int64_t>(height * aspectX / aspectY, 1, width)),
+                 static_cast<int>(std::clamp<std::int64_t>(width * aspectY / aspectX, 1, height)));
+  const int left = (picture.width - result.width) / 2, top = (picture.height - result.height) / 2;
+  for (int y = 0; y < result.height; ++y)
+    std::copy_n(picture.At(left, top + y), static_cast<std::ptrdiff_t>(result.width) * 4, result.At(0, y));
+  return result;
+}
+
+// As a picture command wants it. Empty for what is no picture.
+std::string Fitted(const std::string& file, std::map<std::string, std::string>& command) {
+  auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
+  try {
+    Picture picture = file.empty() ? Sunset() : Picture::Load(file);
+    if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
+    return picture.Scaled(std::max(number("width"), number("height"))).Jpeg();
+  } catch (const std::exception& fault) {
+    LogWarning(fault.what());
+    return {};
+  }
+}
+
 // Receipts lie here from the payment until the game has them, so that one which is killed finds them later.
 std::string ReceiptFile() { return Files::Join(Device::persistentPath, "pay.txt"); }
 
@@ -108,8 +133,9 @@ void DesktopPhone::Function(const std::string& text) {
     command["platformSource"] = platformSource;
   } else if (type == "PickPhoto" || type == "TakePhoto" || type == "CutPhoto") {
     if (!Files::IsBareName(command["filename"])) return;
-    Files::Write(Files::Join(command["filefloder"], command["filename"]),
-                 Files::Read(samplePicture).value_or(Sunset().Png()));
+    const std::string file =
+        type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});  // each serves once
+    Files::Write(Files::Join(command["filefloder"], command["filename"]), Fitted(file, command));
   } else if (type == "QuitApp") {
     Device::quit = true;
   }

@@ -58,16 +58,41 @@ std::string Encode(const Picture& picture, const std::function<int(SDL_Surface*,
   return std::move(target.bytes);
 }
 
+// Asked before anything is decoded: a small file may claim gigabytes.
+void RequireSize(std::int64_t width, std::int64_t height) {
+  constexpr std::int64_t kLargestSide = 16384, kMostPixels = 25'000'000;
+  if (std::max(width, height) > kLargestSide || width * height > kMostPixels)
+    throw std::runtime_error("the picture is too large");
+}
+
+// A JPEG file is a chain of segments, each with a mark and its length; the one that begins a frame has the
+// size.
+void RequireSizeOfJpeg(std::string_view bytes) {
+  constexpr int kFill = 0xff, kFirstFrame = 0xc0, kLastFrame = 0xcf, kNoFrames[] = {0xc4, 0xc8, 0xcc};
+  auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; };
+  auto number = [&](std::size_t at) { return byte(at) << 8 | byte(at + 1); };
+  for (std::size_t at = 2; byte(at) == kFill;) {
+    const int mark = byte(at + 1);
+    if (mark == kFill) {
+      ++at;
+    } else if (mark >= kFirstFrame && mark <= kLastFrame && !std::ranges::count(kNoFrames, mark)) {
+      return RequireSize(number(at + 7), number(at + 5));
+    } else {
+      at += 2 + std::max(2, number(at + 2));
+    }
+  }
+  throw std::runtime_error("a damaged picture: it has no size");
+}
+
 // Straight into the picture: a backdrop has 20 MB, and a second copy of it costs as much as decoding.
 Picture DecodePng(std::string_view bytes) {
-  constexpr png_uint_32 kLargestSide = 16384;
   png_image file{.version = PNG_IMAGE_VERSION};
   std::unique_ptr<png_image, decltype(&png_image_free)> closing(&file, png_image_free);
   auto require = [&](int done) {
     if (!done) throw std::runtime_error(std::string("a damaged picture: ") + file.message);
   };
   require(png_image_begin_read_from_memory(&file, bytes.data(), bytes.size()));
-  if (std::max(file.width, file.height) > kLargestSide) throw std::runtime_error("the picture is too large");
+  RequireSize(file.width, file.height);
   file.format = PNG_FORMAT_RGBA;
   file.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
   Picture picture(static_cast<int>(file.width), static_cast<int>(file.height));
@@ -80,6 +105,7 @@ Picture DecodePng(std::string_view bytes) {
 Picture Picture::Decode(std::string_view bytes) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
   if (!bytes.starts_with("\xff\xd8")) throw std::runtime_error("neither a PNG nor a JPEG picture");
+  RequireSizeOfJpeg(bytes);
   SDL_RWops* stream = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
   Surface loaded(loadTyped(stream, 1, "JPG"), SDL_FreeSurface);
   if (!loaded) throw std::runtime_error(std::string("a damaged picture: ") + SDL_GetError());

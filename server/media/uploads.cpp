@@ -24,12 +24,8 @@ struct Tickets {  // they outlast a line: a client that is back in its room does
   std::map<std::string, int> holders;
 };
 
-bool IsVoice(const Kept::Upload& upload) {
-  return upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_VIDEO) && upload.name == "record";
-}
-
 std::size_t LargestOf(const Kept::Upload& upload) {
-  if (IsVoice(upload)) return kLargestVoice;
+  if (Uploads::IsVoice(upload)) return kLargestVoice;
   if (Uploads::IsShare(upload)) return kLargestRecording;
   return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
 }
@@ -73,6 +69,10 @@ const Handlers kUploads{Answer(TellAddress), On<CS_PacketPhotosMediasUpdateReq>(
 
 }  // namespace
 
+bool Uploads::IsVoice(const Kept::Upload& upload) {
+  return upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_VIDEO) && upload.name == "record";
+}
+
 Session* Uploads::HolderOf(GameServer& server, const std::string& ticket) {
   const auto& holders = server.notes.Of<Tickets>().holders;
   return holders.contains(ticket) ? server.FindPlayer(holders.at(ticket)) : nullptr;
@@ -90,9 +90,9 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
   std::vector<int> voices;
   for (int id : ids) {
     taken += store.Get<Kept::Upload>(id).bytes;
-    if (IsVoice(store.Get<Kept::Upload>(id))) voices.push_back(id);
+    if (Uploads::IsVoice(store.Get<Kept::Upload>(id))) voices.push_back(id);
   }
-  const bool replaces = IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
+  const bool replaces = Uploads::IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
   Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
 
   const int id = ++store.Get<Kept::UploadCount>().last;

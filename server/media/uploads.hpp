@@ -34,6 +34,8 @@ Session* HolderOf(GameServer& server, const std::string& ticket);
 // For outside the game: its `type` is no MEDIA_TYPE, and it raises no event.
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
 
+bool IsVoice(const Kept::Upload& upload);  // of the chat
+
 int Add(Session& owner, Kept::Upload upload, std::string_view bytes);  // its id; throws Refused
 void Delete(Session& owner, int id);                                   // likewise
 std::string Address(Session& reader, int id);

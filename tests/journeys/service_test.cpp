@@ -53,14 +53,13 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap(kAsk + "ButtonOK");
   EXPECT_FALSE(Sees(kAsk + "Sending"));  // a digit is missing
   Window().askWindow->inputTel->SetValue("01234567890");
-  Tap(kAsk + "Photo1");
-  Tap(kAsk + "Photo2");
-  WaitFor(kAsk + "Photo3");
   auto& phone = static_cast<DesktopPhone&>(Phone::Instance());
-  Files::Write(phone.samplePicture = Device::persistentPath + "/dropped.png", Noise());
-  Tap(kAsk + "Photo3");
-  WaitFor(kAsk + "Photo3/DeleteBtn");
-  phone.samplePicture.clear();
+  Files::Write(Device::persistentPath + "/dropped.png", Noise());
+  for (auto* slot : {"Photo1", "Photo2", "Photo3"}) {
+    phone.samplePicture = Device::persistentPath + "/dropped.png";
+    Tap(kAsk + slot);
+    WaitFor(kAsk + slot + "/DeleteBtn");
+  }
   Tap(kAsk + "Photo1/DeleteBtn");
 
   // The service refuses the second picture.
@@ -134,6 +133,8 @@ TEST_F(ServiceJourney, OutlastsADeadLineAndAnImpatientPlayer) {
   untilIdle(Window().host.get());
   line(true);
   UntilItMayAsk();
+  Files::Write(Device::persistentPath + "/dropped.png", Noise());
+  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = Device::persistentPath + "/dropped.png";
   Tap(kAsk + "Photo1");
   WaitFor(kAsk + "Photo2");
   line(false);

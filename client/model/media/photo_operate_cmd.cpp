@@ -16,6 +16,20 @@ std::int64_t LocalTicks() {  // of 100 ns, since the year 1
   localtime_r(&seconds, &local);
   return (now + (kSecondsBefore1970 + local.tm_gmtoff) * 1000) * kTicksAMillisecond;
 }
+
+std::string Command(const char* type, bool cut, int aspectX, int aspectY, int width, int height,
+                    const std::string& source = {}) {
+  Json command = Json::Object({{"type", type},
+                               {"cut", cut ? "1" : "0"},
+                               {"aspectX", std::to_string(aspectX)},
+                               {"aspectY", std::to_string(aspectY)},
+                               {"width", std::to_string(width)},
+                               {"height", std::to_string(height)}});
+  if (!source.empty()) command.Set("srcfilepath", source);
+  command.Set("filefloder", PhotoOperateCmd::GetPublicFolder());
+  command.Set("filename", std::to_string(LocalTicks()) + ".jpg");
+  return command.Write();
+}
 }  // namespace
 
 std::string PhotoOperateCmd::GetPublicFolder() {
@@ -25,13 +39,25 @@ std::string PhotoOperateCmd::GetPublicFolder() {
 
 std::string PhotoOperateCmd::getPickPhotoRandomSizeCmd(bool cut, int aspectX, int aspectY) {
   SCRIPTED_STATIC(PhotoOperateCmd, getPickPhotoRandomSizeCmd, cut, aspectX, aspectY);
-  return Json::Object({{"type", "PickPhoto"},
-                       {"cut", cut ? "1" : "0"},
-                       {"aspectX", std::to_string(aspectX)},
-                       {"aspectY", std::to_string(aspectY)},
-                       {"width", "0"},
-                       {"height", "0"},
-                       {"filefloder", GetPublicFolder()},
-                       {"filename", std::to_string(LocalTicks()) + ".jpg"}})
-      .Write();
+  return Command("PickPhoto", cut, aspectX, aspectY, 0, 0);
+}
+std::string PhotoOperateCmd::getPickPhotoInitSizeCmd(int width, int height) {
+  SCRIPTED_STATIC(PhotoOperateCmd, getPickPhotoInitSizeCmd, width, height);
+  return Command("PickPhoto", true, width, height, width, height);
+}
+std::string PhotoOperateCmd::getTakePhotoRandomSizeCmd(bool cut, int aspectX, int aspectY) {
+  SCRIPTED_STATIC(PhotoOperateCmd, getTakePhotoRandomSizeCmd, cut, aspectX, aspectY);
+  return Command("TakePhoto", cut, aspectX, aspectY, 0, 0);
+}
+std::string PhotoOperateCmd::getTakePhotoInitSizeCmd(int width, int height) {
+  SCRIPTED_STATIC(PhotoOperateCmd, getTakePhotoInitSizeCmd, width, height);
+  return Command("TakePhoto", true, width, height, width, height);
+}
+std::string PhotoOperateCmd::getCutPhotoRandomSizeCmd(std::string srcfile, int aspectX, int aspectY) {
+  SCRIPTED_STATIC(PhotoOperateCmd, getCutPhotoRandomSizeCmd, srcfile, aspectX, aspectY);
+  return Command("CutPhoto", true, aspectX, aspectY, 0, 0, srcfile);
+}
+std::string PhotoOperateCmd::getCutPhotoInitSizeCmd(std::string srcfile, int width, int height) {
+  SCRIPTED_STATIC(PhotoOperateCmd, getCutPhotoInitSizeCmd, srcfile, width, height);
+  return Command("CutPhoto", true, width, height, width, height, srcfile);
 }

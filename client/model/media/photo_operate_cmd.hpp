@@ -7,5 +7,11 @@
 class PhotoOperateCmd : public Object {
  public:
   static std::string GetPublicFolder();
-  static std::string getPickPhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);  // from the gallery
+  // From the gallery, from the camera, or from a file. A "random" size keeps the proportions alone.
+  static std::string getPickPhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);
+  static std::string getPickPhotoInitSizeCmd(int width, int height);
+  static std::string getTakePhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);
+  static std::string getTakePhotoInitSizeCmd(int width, int height);
+  static std::string getCutPhotoRandomSizeCmd(std::string srcfile, int aspectX, int aspectY);
+  static std::string getCutPhotoInitSizeCmd(std::string srcfile, int width, int height);
 };

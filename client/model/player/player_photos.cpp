@@ -7,6 +7,7 @@
 
 namespace {
 constexpr std::int64_t kLargest = 8 << 20;
+constexpr int kLargestSide = 1024;   // pixels
 constexpr double kLongestWait = 30;  // other photos wait behind it
 bool IsWebAddress(std::string_view url) {
   return Lower(url).starts_with("http://") || Lower(url).starts_with("https://");
@@ -16,7 +17,9 @@ bool IsWebAddress(std::string_view url) {
 std::shared_ptr<Texture> Checked(std::string bytes, const std::string& md5) {
   try {
     if (!SameText(Md5(bytes), md5)) throw std::runtime_error("it has another MD5");
-    return Texture::FromBytes(std::move(bytes));
+    auto photo = Texture::FromBytes(std::move(bytes));
+    if (std::max(photo->Width(), photo->Height()) <= kLargestSide) return photo;
+    return std::make_shared<Texture>(photo->Read().Scaled(kLargestSide));
   } catch (const std::exception& error) {
     LogWarning("A photo cannot be used: " + std::string(error.what()));
     return nullptr;

@@ -33,7 +33,7 @@ local function draw(self)
   local motto = part(self, 'InputField', 'OwnMotto')
   if not motto:HasFocus() then motto:SetValue(isOwn and data.Sign or '') end
   self.m_Root:Find 'Motto':SetActive(not isOwn)
-  for _, path in ipairs { 'Rename', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
+  for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
 end
 
 -- The server takes all of them at once. What it refuses is taken back.
@@ -75,6 +75,7 @@ end
 local function tieUp(self)
   self.ears = Ears()
   self:OnTap('Rename', NameCard.Use)
+  self:OnTap('Face/Change', function() Qm.UIManager.OpenWindow('HeadPortraitWindow', {}) end)
   self:OnTap('Birthday/Change', function() pickBirthday(self) end)
   self:OnTap('City/Change', function() pickCity(self) end)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
@@ -83,6 +84,7 @@ local function tieUp(self)
   local function redraw() if self.isOpen then draw(self) end end
   self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
   self.ears:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)
+  self.ears:Listen(MsgHandle.MH_Person, MsgAction.MA_PersonIcon, redraw)
   for answer, fans in pairs { CS_PacketFriendAddRes = 1, CS_PacketFriendDelRes = -1 } do
     self.ears:Listen(answer, function(message)
       if message.res ~= 0 or message.usersn ~= self.data.ID then return end

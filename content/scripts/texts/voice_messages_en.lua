@@ -3,7 +3,7 @@ Texts.Add('en', {
   [2292] = 'Too short. Hold the button while you speak.',
   [2297] = 'No voice messages while somebody sings.',
   [9167] = 'No voice messages while somebody sings.',
-  [9009] = 'Your voice message was not sent. {0}',
+  [9009] = 'That was not sent. {0}',
   [9010] = 'The server did not keep it.',
   voice_seconds = '{0} s',
   voice_speak = 'Speak now, and let go to finish',

@@ -1,0 +1,39 @@
+#pragma once
+#include "client/core/native.hpp"
+#include "client/model/media/media_post.hpp"
+#include "client/protocol/records/media.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// A photo of an album, as large as the screen allows. Opened with [its record, its picture]; the owner may
+// delete it, wear it as his head icon and close it for comments, and others may praise it.
+class PhotoViewWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void setData(std::shared_ptr<Qm::MEDIA_INFO> info);
+
+  void OnClickClose();
+  void OnCloseComment();
+  void OnClickCommentPhoto();
+  void OnClickLike();
+  void OnDelClick();
+  void delPic();
+  void DelPhotoCallback(bool yes);
+  void HeadIconClick();
+  void setPicToPhoto();
+  void NativeCallBack(ExcuNativeInterface::Reply reply);
+  void getPhoto(std::string path);
+  void MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra);
+  void OnCloseCommentRes(const Bytes& stream);
+
+  Ref<Image> mPhoto;
+  Ref<Label> mPraiseNumLabel, CommentNumLab;
+  std::shared_ptr<Qm::MEDIA_INFO> mediaInfo;
+  std::shared_ptr<Texture> mTexture;
+  bool isSelf = false;
+  Ref<Node> mine, other;
+  Ref<Toggle> closeCommentTog;
+};

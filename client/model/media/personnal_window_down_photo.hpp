@@ -1,0 +1,24 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/protocol/records/media.hpp"
+#include "engine/graphics/texture.hpp"
+
+// Fetches the photos of players' albums, each once, into the photo folder. It lies on the personal page.
+class PersonnalWindowDownPhoto : public LuaBehaviour {
+ public:
+  using Record = std::shared_ptr<Qm::MEDIA_INFO>;
+  using Arrived = Callback<void(std::shared_ptr<Texture>)>;  // none when there is no picture to be had
+
+  static inline Ref<PersonnalWindowDownPhoto> Ins;
+  void Wake() override;
+  void OnDestroy() override;
+
+  std::string GetCacheAbsFileName(Record info);
+  std::string GetCacheName(Record info);  // empty when the record's `md5` is none
+  bool CheckUrlIsCache(Record info);
+  void DownUrl(Record info, Arrived callback);
+  Routine LoadTexture(Record info, Arrived callback);
+
+  std::string folder;
+};

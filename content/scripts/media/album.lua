@@ -1,0 +1,6 @@
+-- The personal page's tab with a player's photos.
+
+require 'Lua.social.page'
+
+PersonalTabs.Add { type = 7, icon = 'sign_camera', template = 'UI/media/PhotosTab',
+                   make = function(root) return PersonalPhoto(root, root:GetComponent 'PersonnalWindowDownPhoto') end }

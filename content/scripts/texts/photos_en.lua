@@ -1,0 +1,37 @@
+-- Pictures of the players' own: head icons, albums, screenshots.
+Texts.Add('en', {
+  gallery_title = 'Pictures',
+  gallery_about = 'These are from {0}. Any other picture can be dropped on this window.',
+  gallery_sample = 'Take a sunset instead',
+  photo_head = 'Your picture',
+  photo_head_about = 'Everybody sees it beside your name.',
+  photo_camera = 'Camera',
+  photo_gallery = 'Pictures',
+  photo_no_picture = 'That file is no PNG or JPEG picture.',
+  photo_album = 'Album',
+  photo_add = 'Add a photo',
+  photo_none = 'No photos yet.',
+  photo_new = 'New photo',
+  photo_new_about = 'It goes into your album, for everybody to see.',
+  photo_wear = 'Wear it',
+  photo_closed = 'Take no comments',
+  [262] = 'Delete this photo?',
+  [9115] = 'Sort out',
+  [9116] = 'Done',
+  [9117] = 'The photo is gone.',
+  [9118] = 'The photo was not deleted. {0}',
+  [9126] = 'This photo takes no comments.',
+  [9127] = 'Praise is for others to give!',
+  [9128] = 'That is you from now on!',
+  [9129] = 'So be it.',
+  [2387] = 'That is you from now on!',
+  [2388] = 'Your picture was not changed. {0}',
+})
+
+ResultCodes.Add {
+  ERROR_MEDIA_PRAISEAGAIN = 'You have praised this already.',
+  ERROR_MEDIA_PRAISELIMIT = 'Praise is for others to give!',
+  ERROR_MEDIA_FLOWERAGAIN = 'You have given a flower already.',
+  ERROR_MEDIA_EGGAGAIN = 'You have thrown an egg already.',
+  ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST = 'No comments are taken here.',
+}

@@ -1,0 +1,40 @@
+// The photos of a player's page.
+#include "server/media/opinions.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+std::vector<int> PhotosOf(GameServer& server, int usersn) {
+  std::vector<int> photos;
+  for (int id : server.store.Get<Kept::Uploads>(usersn).ids)
+    if (server.store.Get<Kept::Upload>(id).type == static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) &&
+        Opinions::IsShared(server, id))
+      photos.push_back(id);
+  return photos;
+}
+
+void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGetMediaInfoRes& answer) {
+  answer.type = request.type;
+  answer.mode = request.mode;
+  answer.pageNo = request.pageNo;
+  if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
+  for (int id : PhotosOf(player.server, request.usersn)) answer.info.push_back(Opinions::Entry(player, id));
+}
+
+void Recount(Session& player) {
+  if (Players::Exists(player.server, player.usersn))
+    Players::Base(player.server, player.usersn).photos =
+        static_cast<int>(PhotosOf(player.server, player.usersn).size());
+}
+void CountNew(Session& player, const Uploaded&) { Recount(player); }
+void CountLess(Session& player, const UploadDeleted&) { Recount(player); }
+
+const Handlers kAlbums{Answer(List), When(CountNew), When(CountLess)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,170 @@
+#include "server/media/opinions.hpp"
+
+#include <ranges>
+
+#include "server/core/checks.hpp"
+#include "server/core/results.hpp"
+#include "server/player/players.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::size_t kOnAPage = 20, kMostRecords = 2000, kLongestComment = 200;
+constexpr int kCommentsAMinute = 20;
+constexpr int kNumberBits = 32;  // a record's id is its upload's, followed by its own number
+
+Kept::Opinions& Of(GameServer& server, std::uint64_t id) {
+  return server.store.Get<Kept::Opinions>(static_cast<int>(id));
+}
+
+int Count(const Kept::Opinions& opinions, MEDIA_RECORD_TYPE type) {
+  return static_cast<int>(
+      std::ranges::count_if(opinions.records, [&](auto& record) { return record->type == type; }));
+}
+
+void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaReq& request) {
+  auto& opinions = Of(author.server, id);
+  auto& record = *opinions.records.emplace_back(std::make_shared<MediaComment>());
+  record.type = type;
+  record.usersn = author.usersn;
+  record.name = Players::Base(author.server, author.usersn).nick;
+  record.date = Now();
+  record.content = request.content;
+  record.id = std::int64_t{id} << kNumberBits | ++opinions.last;
+  record.time = request.time;
+  if (opinions.records.size() > kMostRecords) opinions.records.erase(opinions.records.begin());
+}
+
+void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaReq& request,
+             ret_error_code again) {
+  Require(std::ranges::none_of(Of(author.server, id).records,
+                               [&](auto& one) { return one->type == type && one->usersn == author.usersn; }),
+          again);
+  Add(author, id, type, request);
+}
+
+void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_PacketEvaluateMediaRes& answer) {
+  answer.type = request.type;
+  answer.media_type = request.media_type;
+  answer.mediaid = request.mediaid;
+  answer.time = request.time;
+  answer.content = request.content;
+  Require(Opinions::IsShared(player.server, request.mediaid), ERROR_OPERATE_FAILED);
+  const int id = static_cast<int>(request.mediaid);
+  const int owner = player.server.store.Get<Kept::Upload>(id).owner;
+  const bool isOwn = owner == player.usersn;
+  Require(!Relations::HasBlocked(player.server, owner, player.usersn), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
+  switch (request.type) {
+    case EVALUATE_TYPE::EVALUATE_PRAISE:
+      Require(!isOwn, ERROR_MEDIA_PRAISELIMIT);
+      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE, request, ERROR_MEDIA_PRAISEAGAIN);
+      break;
+    case EVALUATE_TYPE::EVALUATE_FLOWER:
+      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER, request, ERROR_MEDIA_FLOWERAGAIN);
+      break;
+    case EVALUATE_TYPE::EVALUATE_EGG:
+      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG, request, ERROR_MEDIA_EGGAGAIN);
+      break;
+    case EVALUATE_TYPE::EVALUATE_PLAY:
+      if (!isOwn) ++Of(player.server, id).plays;
+      break;
+    case EVALUATE_TYPE::EVALUATE_COMMENT:
+      Require(!Trim(request.content).empty() && IsPlainText(request.content, kLongestComment),
+              kTextNotAllowed);
+      Require(isOwn || !Of(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
+      Require(player.Allows("media comment", kCommentsAMinute, 60), ERROR_OPERATE_FAILED);
+      Add(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT, request);
+      break;
+    default:
+      Require(false, ERROR_OPERATE_FAILED);
+  }
+  Raise(player, Evaluated{id, request.type});
+}
+
+// The newest first. The end is an empty page.
+void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMediaRecordRes& answer) {
+  answer.type = request.type;
+  answer.media_id = request.media_id;
+  answer.pageno = request.pageno;
+  Require(Opinions::IsShared(player.server, request.media_id), ERROR_OPERATE_FAILED);
+  std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
+  for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
+    if (record->type != request.type || (before && before--)) continue;
+    answer.info.push_back(record);
+    if (answer.info.size() == kOnAPage) return;
+  }
+}
+
+// Who owns the upload may delete what is said about it, and everybody his own words.
+void Delete(Session& player, const CS_PacketMediaRecordDelReq& request, CS_PacketMediaRecordDelRes& answer) {
+  answer.id = request.id;
+  const auto upload = static_cast<std::uint64_t>(request.id >> kNumberBits);
+  Require(Opinions::IsShared(player.server, upload), ERROR_OPERATE_FAILED);
+  const int owner = player.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner;
+  auto mayGo = [&](auto& one) {
+    return one->id == request.id && one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT &&
+           (owner == player.usersn || one->usersn == player.usersn);
+  };
+  Require(std::erase_if(Of(player.server, upload).records, mayGo) > 0, ERROR_OPERATE_FAILED);
+}
+
+void Close(Session& player, const CS_PacketMediaCommentCloseReq& request,
+           CS_PacketMediaCommentCloseRes& answer) {
+  answer.id = request.id;
+  Require(Opinions::IsShared(player.server, request.id) &&
+              player.server.store.Get<Kept::Upload>(static_cast<int>(request.id)).owner == player.usersn,
+          ERROR_OPERATE_FAILED);
+  Of(player.server, request.id).closed = request.closed;
+}
+
+void Forget(Session& player, const UploadDeleted& news) { Of(player.server, news.id) = {}; }
+
+const Handlers kOpinions{Answer(Evaluate), Answer(List), Answer(Delete), Answer(Close), When(Forget)};
+
+}  // namespace
+
+bool Opinions::IsShared(GameServer& server, std::uint64_t id) {
+  if (id == 0 || id > static_cast<std::uint64_t>(server.store.Get<Kept::UploadCount>().last)) return false;
+  const auto& upload = server.store.Get<Kept::Upload>(static_cast<int>(id));
+  return upload.owner != 0 && !Uploads::IsShare(upload) && !Uploads::IsVoice(upload) &&
+         upload.type != static_cast<int>(MEDIA_TYPE::MEDIA_HEADICON);
+}
+
+std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
+  const auto& upload = reader.server.store.Get<Kept::Upload>(id);
+  const auto& base = Players::Base(reader.server, upload.owner);
+  const auto& opinions = Of(reader.server, id);
+  auto info = std::make_shared<MEDIA_INFO>();
+  info->usersn = upload.owner;
+  info->nick = base.nick;
+  info->gender = base.gender;
+  info->level = base.level;
+  info->headicon = base.icon;
+  info->head_url = base.headurl;
+  info->head_md5 = base.headmd5;
+  info->type = static_cast<MEDIA_TYPE>(upload.type);
+  info->mediaid = id;
+  info->md5 = upload.md5;
+  info->url = Uploads::Address(reader, id);
+  info->name = upload.name;
+  info->date = std::to_string(upload.date);
+  info->praise = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE);
+  info->comments = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT);
+  info->flowers = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER);
+  info->eggs = Count(opinions, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG);
+  info->plays = opinions.plays;
+  info->goals = upload.goals;
+  info->ispraise = std::ranges::any_of(opinions.records, [&](auto& one) {
+    return one->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE && one->usersn == reader.usersn;
+  });
+  info->commentlimit = opinions.closed;
+  info->gamemode = static_cast<GAMEMODE>(upload.gamemode);
+  return info;
+}
+
+}  // namespace Server

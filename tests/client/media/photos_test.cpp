@@ -1,0 +1,147 @@
+// Pictures of the players' own, from the file to the eyes of others.
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/phone.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+namespace {
+
+Picture Stripes(int width, int height) {
+  Picture picture(width, height);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      const int colour[] = {x * 255 / width, y * 255 / height, (x / 20 % 2) * 200, 255};
+      std::ranges::copy(colour, picture.At(x, y));
+    }
+  return picture;
+}
+
+}  // namespace
+
+TEST(Pictures, AreMeasuredBeforeTheyAreDecoded) {
+  const Picture picture(70, 30);
+  EXPECT_EQ(Picture::Decode(picture.Jpeg()).width, 70);
+  std::string jpeg = picture.Jpeg(), png = picture.Png();
+  const auto frame = jpeg.find("\xff\xc0");
+  ASSERT_NE(frame, jpeg.npos);
+  const std::string cut = jpeg.substr(0, frame);
+  jpeg.replace(frame + 5, 4, "\x3f\xff\x3f\xff");
+  png.replace(16, 8, std::string("\0\0\x3f\xff\0\0\x3f\xff", 8));
+  for (auto& bytes : {jpeg, png, cut, std::string("\xff\xd8"), std::string("\x89PNG"), std::string("GIF89a")})
+    EXPECT_THROW(Picture::Decode(bytes), std::runtime_error);
+}
+
+struct Photos : Playing {
+  Photos() {
+    setenv("XDG_PICTURES_DIR", folder.c_str(), true);
+    Files::Write(folder + "/beach.png", Stripes(400, 300).Png());
+    Files::Write(folder + "/letter.jpg", "no picture");
+  }
+  ~Photos() override { unsetenv("XDG_PICTURES_DIR"); }
+  const std::string folder = Device::persistentPath + "/Pictures";
+};
+
+TEST_F(Photos, AHeadPictureIsSeenByOthers) {
+  Guest ada(server, "Ada");
+  auto seen = [&] {
+    return ada
+        .Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
+            [&](auto& request) { request.targetsn = usersn; })
+        ->baseinfo->headmd5;
+  };
+  Tap("CommunityWindow/TopLeft/Face");
+  Seconds(1);
+  Shot("own_page");
+  Tap("PersonalWindow/Mask/Page/Details/Face/Change");
+  Seconds(0.5);
+  Shot("head_window");
+  Tap("HeadPortraitWindow/Mask/ButtonLocal");
+  WaitFor("StandInGalleryWindow/Board/List/View/Grid/Picture1");
+  Seconds(0.5);
+  Shot("gallery");
+  Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
+  auto self = RoleManager::Instance().SelfData();
+  Until("the new picture", [&] { return !self->HeadIconMd5.empty() && !Sees("HeadPortraitWindow"); });
+  EXPECT_EQ(seen(), self->HeadIconMd5);
+  const Picture kept =
+      Picture::Load(Format("{0}/photos/{1}{2}.jpg", Device::persistentPath, usersn, self->HeadIconMd5));
+  EXPECT_EQ(std::pair(kept.width, kept.height), std::pair(128, 128));
+  auto* face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
+  Until("its showing", [&] { return face->GetTexture() && face->GetTexture()->Width() == 128; });
+  Seconds(1);
+  Shot("new_head");
+
+  // What is no picture says so, and nothing changes.
+  const std::string before = self->HeadIconMd5;
+  Tap("PersonalWindow/Mask/Page/Details/Face/Change");
+  static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/letter.jpg";
+  Tap("HeadPortraitWindow/Mask/ButtonLocal");
+  Seconds(1);
+  EXPECT_EQ(seen(), before);
+  Tap("HeadPortraitWindow/Mask/ButtonClose");
+}
+
+TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
+  const std::string tab = "PersonalWindow/Mask/Page/Photos/", grid = tab + "HasPhoto/Board/Scroll View/Grid/";
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
+  WaitFor(grid + "Photo1/photo1/SpriteAdd");
+  Seconds(0.5);
+  Shot("empty_album");
+  Tap(grid + "Photo1/photo1/SpriteAdd");
+  Seconds(0.5);
+  Shot("new_photo");
+  Tap("UploadPhotoWindow/Mask/ButtonLocal");
+  Tap("StandInGalleryWindow/Board/List/View/Grid/Picture1");
+  auto* picture = WaitFor(grid + "Photo1/photo1/TexturePic")->Get<Image>();
+  Until("the photo", [&] { return Sees(grid + "Photo2/photo1/SpriteAdd"); });
+  picture = WaitFor(grid + "Photo1/photo1/TexturePic")->Get<Image>();
+  Until("its picture", [&] { return picture->GetTexture() != nullptr; });
+  EXPECT_NEAR(double(picture->GetTexture()->Width()) / picture->GetTexture()->Height(), 221. / 172, 0.02);
+  Shot("album");
+
+  Guest ada(server, "Ada");
+  auto album = [&] {
+    return ada
+        .Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
+          request.usersn = usersn;
+          request.type = MEDIA_TYPE::MEDIA_PHOTO;
+        })
+        ->info;
+  };
+  ASSERT_EQ(album().size(), 1u);
+  const auto photo = album()[0]->mediaid;
+  auto say = [&](EVALUATE_TYPE type, const char* words = "") {
+    return ada
+        .Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
+          request.type = type;
+          request.mediaid = photo;
+          request.content = words;
+        })
+        ->res;
+  };
+  using enum ret_error_code;
+  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_PRAISE), ERROR_NONE);
+  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_PRAISE), ERROR_MEDIA_PRAISEAGAIN);
+  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "What a beach"), ERROR_NONE);
+
+  Tap(grid + "Photo1/photo1/ButtonPhoto");
+  Seconds(0.7);
+  Shot("own_photo");
+  Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle");
+  Until("closed comments", [&] { return album()[0]->commentlimit; });
+  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
+  EXPECT_EQ(album()[0]->praise, 1);
+  EXPECT_EQ(album()[0]->comments, 1);
+
+  Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/ButtonHeadIcon");
+  auto self = RoleManager::Instance().SelfData();
+  Until("the new head", [&] { return !self->HeadIconMd5.empty() && !Sees("UpFileProgress"); });
+  Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/ButtonDel");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("an empty album", [&] { return album().empty() && Sees(grid + "Photo1/photo1/SpriteAdd"); });
+}
