@@ -57,7 +57,7 @@ Crowd* Crowd::Of(std::size_t key, std::vector<Member>& members) {
   std::ranges::sort(members);
   Crowd& crowd = crowds[key];
   crowd.used = Time::Frames();
-  crowd.texture = members[0].skin->texture;
+  crowd.texture = members[0].part == 0 ? members[0].skin->texture : nullptr;
   const auto meshOf = [](const Member& member) -> const auto& { return member.skin->mesh; };
   if (crowd.members != members || !std::ranges::equal(crowd.made, members, {}, {}, meshOf)) {
     crowd.members = members;
@@ -83,8 +83,10 @@ void Crowd::Gather() {
       mesh->vertices[i].normal[3] = static_cast<std::int8_t>(owner);  // which nobody else uses
     for (auto corner : corners) mesh->indices.push_back(corner + shift);
   }
-  const auto& material = made[0]->parts[members[0].part].material;
-  mesh->parts = {{0, static_cast<std::uint32_t>(mesh->indices.size()), material}};
+  auto& [first, part] = members[0];
+  const bool hasOwn = part < first->materials.size() && first->materials[part];
+  mesh->parts = {{0, static_cast<std::uint32_t>(mesh->indices.size()),
+                  hasOwn ? first->materials[part] : made[0]->parts[part].material}};
   MeshPainter::Send(*mesh);
 }
 

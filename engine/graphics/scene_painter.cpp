@@ -144,7 +144,8 @@ void JoinCrowds(std::vector<Item>& items, const Camera& camera) {
     return joins;
   });
   auto surface = [](const Item& item) {
-    return std::tuple(item.material, item.renderer->texture.get(), Crowd::GroupOf(*item.renderer));
+    const Texture* own = item.part == 0 ? item.renderer->texture.get() : nullptr;
+    return std::tuple(item.material, own, Crowd::GroupOf(*item.renderer));
   };
   std::ranges::sort(joining, {}, [&](auto& item) { return std::pair(surface(item), item.distance); });
   for (auto first = joining.begin(); first != joining.end();) {
@@ -154,8 +155,8 @@ void JoinCrowds(std::vector<Item>& items, const Camera& camera) {
     members.clear();
     for (auto& item : std::span(first, last))
       members.push_back({static_cast<const SkinnedMesh*>(item.renderer), item.part});
-    const std::size_t key = Stamped(1, &camera, first->material, first->renderer->texture.get(),
-                                    Crowd::GroupOf(*first->renderer));
+    const auto [material, own, group] = surface(*first);
+    const std::size_t key = Stamped(1, &camera, material, own, group);
     items.push_back({Crowd::Of(key, members), 0, first->material,
                      first->blended ? camera.farClip : first->distance, first->blended});
     items.insert(items.end(), last, end);
@@ -193,6 +194,9 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
   if (ShowsThePlace(camera)) JoinCrowds(items, camera);
   std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) {
     if (a.blended != b.blended) return b.blended;
+    // At one place what came later lies on top: glasses on a face, the sparks of a rocket on its glow.
+    if (a.distance == b.distance)
+      return std::pair(a.renderer->Id(), a.part) < std::pair(b.renderer->Id(), b.part);
     if (a.blended) return a.distance > b.distance;
     return a.distance < b.distance;  // what lies behind needs no colour
   });

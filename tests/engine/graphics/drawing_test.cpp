@@ -178,6 +178,37 @@ TEST_F(DrawingTest, FiguresOfOneSurfaceLookAsTheyDoApartAndTakeOneCall) {
   EXPECT_EQ(moved[1], apart[1]);
 }
 
+TEST_F(DrawingTest, AFiguresOwnPictureIsThatOfItsFirstPartOnly) {
+  (new Node("Camera"))->Add<Camera>();
+  auto* figure = (new Node("Figure"))->Add<SkinnedMesh>();
+  figure->node->SetLocalPosition({0, 0, 8});
+  auto mesh = Ball(1, std::make_shared<Material>("glow"));
+  mesh->weights.resize(mesh->vertices.size());
+  mesh->joints.resize(1);
+  mesh->parts = {{0, 12, mesh->parts[0].material}, {12, 12, mesh->parts[0].material}};  // above and below
+  figure->mesh = mesh;
+  Picture green(1, 1);
+  green.pixels = {0, 255, 0, 255};
+  figure->texture = std::make_shared<Texture>(std::move(green));
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(48, 35), 0x00ff00u);
+  EXPECT_EQ(PixelAt(48, 28), 0xffffffu);
+}
+
+TEST_F(DrawingTest, OfWhatCanBeSeenThroughAtOnePlaceTheLastLiesOnTop) {
+  (new Node("Camera"))->Add<Camera>();
+  constexpr int kMany = 40;
+  for (int i = 1; i <= kMany; ++i) {
+    auto sheer = std::make_shared<Material>("haze");
+    sheer->color = i == kMany ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1};
+    auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
+    ball->node->SetLocalPosition({0, 0, 8});
+    ball->mesh = Ball(1, sheer);
+  }
+  World::Frame(0.1);
+  EXPECT_EQ(PixelAt(50, 33), 0x00ff00u);
+}
+
 TEST_F(DrawingTest, SmallBatchesThatFollowEachOtherTakeOneCallAndKeepTheirPictures) {
   InterfaceCamera();
   auto plain = [](std::uint8_t red, std::uint8_t green) {
