@@ -91,10 +91,11 @@ void PhotoItem::ClickPhotoCallback(bool yes) {
 
 void PhotoItem::OnClickLike() {
   SCRIPTED(PhotoItem, OnClickLike);
-  if (isMine)
-    Entrance::Open("CommentAndPraiseLogWindow", {mediaInfo});
+  const bool hasLog = isMine && Entrance::IsBuilt("CommentAndPraiseLogWindow");
+  if (hasLog)
+    UIManager::OpenWindow("CommentAndPraiseLogWindow", {mediaInfo});
   else
-    Entrance::Open("CommentPhotoWindow", {mediaInfo->mediaid});
+    UIManager::OpenWindow("CommentPhotoWindow", {mediaInfo->mediaid});
 }
 
 // The album

@@ -110,12 +110,12 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
 void PhotoViewWindow::OnClickCommentPhoto() {
   SCRIPTED(PhotoViewWindow, OnClickCommentPhoto);
   UIManager::CloseWindow(Name(), true);
-  if (isSelf) {
-    Entrance::Open("CommentAndPraiseLogWindow", {mediaInfo});
-  } else if (mediaInfo->commentlimit) {
+  if (isSelf && Entrance::IsBuilt("CommentAndPraiseLogWindow")) {
+    UIManager::OpenWindow("CommentAndPraiseLogWindow", {mediaInfo});
+  } else if (!isSelf && mediaInfo->commentlimit) {
     TopUI::Instance().ShowTip(kClosed);
   } else {
-    Entrance::Open("CommentPhotoWindow", {mediaInfo->mediaid});
+    UIManager::OpenWindow("CommentPhotoWindow", {mediaInfo->mediaid});
   }
 }
 

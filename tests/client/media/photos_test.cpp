@@ -138,6 +138,23 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
 
+  Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/BtnComment");
+  const std::string comments = "CommentPhotoWindow/";
+  Until("Ada's comment", [&] {
+    return std::ranges::count(WaitFor(comments + "Mask/Board/pinglun/pinglun")->AllInChildren<Label>(),
+                              "What a beach", &Label::Text) > 0;
+  });
+  const std::string words = "It was warm, too, and the sand went on [:(1)]";
+  Type(comments + "PrivateUI/InputChat", words);
+  Tap(comments + "PrivateUI/ButtonSend");
+  Until("the own comment", [&] { return album()[0]->comments == 2; });
+  const auto said = ada.Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>(
+      [&](auto& request) { request.media_id = static_cast<std::int64_t>(photo); });
+  EXPECT_EQ(said->info.at(0)->content, words);
+  Seconds(1);
+  Shot("comments");
+  Tap(comments + "Mask/BtnClose");
+  Tap(grid + "Photo1/photo1/ButtonPhoto");
   Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/ButtonHeadIcon");
   auto self = RoleManager::Instance().SelfData();
   Until("the new head", [&] { return !self->HeadIconMd5.empty() && !Sees("UpFileProgress"); });

@@ -1,0 +1,131 @@
+#include "client/media/media_log.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+
+// The comments on an upload, and the player's own. Opened with its media id.
+class CommentPhotoWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void OnClickSendComment();
+  void OnClickCloseUI();
+  void OnExpressionButtonClick();
+  void InsertExpression(Value sequence);
+  void PrivateInputOnChange();
+  void OnSendCommentRes(const Bytes& stream);
+  void OnGotMediaLogRes(const Bytes& stream);
+
+  Ref<InputField> privateInput;
+  std::uint64_t mediaId = 0;
+
+ private:
+  void ShowWhetherEmpty() { GetChild("Mask/Board/Empty")->SetActive(log->IsEmpty()); }
+  std::unique_ptr<MediaLog> log;  // while it is open
+};
+
+CLASS(CommentPhotoWindow, UIWindow);
+FIELDS(CommentPhotoWindow, privateInput, mediaId);
+
+void CommentPhotoWindow::OnInit() {
+  SCRIPTED(CommentPhotoWindow, OnInit);
+  Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
+  Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
+  UIWindow::OnInit();
+}
+
+void CommentPhotoWindow::OnDestroy() {
+  SCRIPTED(CommentPhotoWindow, OnDestroy);
+  UIWindow::OnDestroy();
+}
+
+void CommentPhotoWindow::OnOpen(Args pars) {
+  SCRIPTED(CommentPhotoWindow, OnOpen, pars);
+  mediaId = pars.Get<std::uint64_t>(0);
+  privateInput = GetChildComponent<InputField>("PrivateUI/InputChat");
+  privateInput->SetValue("");
+  privateInput->SetChange({this, &CommentPhotoWindow::PrivateInputOnChange});
+  OnTap("PrivateUI/ButtonSend", {this, &CommentPhotoWindow::OnClickSendComment});
+  OnTap("PrivateUI/ButtonExpression", {this, &CommentPhotoWindow::OnExpressionButtonClick});
+  OnTap("Mask/BtnClose", {this, &CommentPhotoWindow::OnClickCloseUI});
+  log = std::make_unique<MediaLog>(GetChild("Mask/Board/pinglun/pinglun"), mediaId,
+                                   MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT);
+  ShowWhetherEmpty();
+  UIWindow::OnOpen(pars);
+}
+
+void CommentPhotoWindow::OnClose() {
+  SCRIPTED(CommentPhotoWindow, OnClose);
+  log = nullptr;
+  UIWindow::OnClose();
+}
+
+void CommentPhotoWindow::OnGotMediaLogRes(const Bytes& stream) {
+  SCRIPTED(CommentPhotoWindow, OnGotMediaLogRes, stream);
+  auto answer = Message::Read<CS_PacketMediaRecordRes>(stream);
+  if (!log || !Helper::CheckServerErrorCode(answer->res)) return;
+  log->Take(*answer);
+  ShowWhetherEmpty();
+}
+
+void CommentPhotoWindow::OnClickSendComment() {
+  SCRIPTED(CommentPhotoWindow, OnClickSendComment);
+  constexpr int kNothingWritten = 2314;
+  const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
+  if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
+  Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+    request.mediaid = mediaId;
+    request.content = words;
+  });
+  privateInput->SetValue("");
+}
+
+// What else is said about uploads comes here, too. Refusals are told by the page behind, or here without one.
+void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
+  SCRIPTED(CommentPhotoWindow, OnSendCommentRes, stream);
+  constexpr int kSent = 2315;
+  auto answer = Message::Read<CS_PacketEvaluateMediaRes>(stream);
+  if (!log || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
+      answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
+    return;
+  TopUI::Instance().ShowTip(kSent);
+  auto self = RoleManager::Instance().SelfData();
+  auto record = std::make_shared<MediaComment>();
+  record->type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+  record->usersn = static_cast<int>(self->ID);
+  record->name = self->Name;
+  record->date = static_cast<int>(Time::Utc() / 1000);
+  record->content = answer->content;
+  log->AddFirst(record);
+  ShowWhetherEmpty();
+}
+
+void CommentPhotoWindow::OnExpressionButtonClick() {
+  SCRIPTED(CommentPhotoWindow, OnExpressionButtonClick);
+  UIManager::OpenWindow("InputExpression", {MethodCallback2(this, &CommentPhotoWindow::InsertExpression)});
+}
+
+void CommentPhotoWindow::InsertExpression(Value sequence) {
+  SCRIPTED(CommentPhotoWindow, InsertExpression, sequence);
+  if (sequence.Is<std::string>()) privateInput->SetValue(privateInput->Value() + sequence.To<std::string>());
+}
+
+void CommentPhotoWindow::PrivateInputOnChange() {
+  SCRIPTED(CommentPhotoWindow, PrivateInputOnChange);
+  if (privateInput->Value().empty()) return;
+  // The label shows only the end of a long line.
+  const std::string fits = ChatManager::Shortened(privateInput->Value(), privateInput->label.get(),
+                                                  Helper::GetGlobalConfig("CHAT_MAX_NUM"));
+  if (fits != privateInput->Value()) privateInput->SetValue(fits);
+}
+
+void CommentPhotoWindow::OnClickCloseUI() {
+  SCRIPTED(CommentPhotoWindow, OnClickCloseUI);
+  UIManager::CloseWindow(Name(), true);
+}
