@@ -5,6 +5,7 @@
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
+#include "server/town/square.hpp"
 
 namespace Server {
 
@@ -114,8 +115,19 @@ void KeepLooksCurrent(Session& player, const LooksChanged&) {
   if (const int couple = Couples::Of(player.server, player.usersn)) Couples::Publish(player.server, couple);
 }
 
-const Handlers kCouples{Answer(Describe), Answer(Modify), Answer(BuyRing), When(GrowByPresents),
-                        When(KeepLooksCurrent)};
+struct Greeted {  // of a session
+  bool isDone = false;
+};
+
+// The partner hears of it once, not after each round.
+void TellPartner(Session& player, const Square::Arrived&) {
+  if (std::exchange(player.notes.Of<Greeted>().isDone, true)) return;
+  if (const int partner = Couples::PartnerOf(player.server, player.usersn))
+    Tell<CS_PacketCoupleOnlineReq>(player.server, partner);
+}
+
+const Handlers kCouples{When(TellPartner), Answer(Describe),     Answer(Modify),
+                        Answer(BuyRing),   When(GrowByPresents), When(KeepLooksCurrent)};
 const RoomListener kRoundsTogether{{.roundEnds = GrowByDancing}};
 
 }  // namespace
