@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/account.hpp"
 #include "server/chat/pens.hpp"
+#include "server/guilds/guilds.hpp"
 
 namespace Server {
 
@@ -59,6 +60,7 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   info->baseinfo = Message::Copy(Base(server, usersn));
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
   info->peninfo = Pens::Owned(server, usersn);
+  info->guildinfo = Guilds::Summary(server, usersn);
   return info;
 }
 

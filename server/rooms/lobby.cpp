@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/social/relations.hpp"
 
 namespace Server {
@@ -68,7 +69,7 @@ void Lobby::TellGone(Room& room) {
 void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
   TellOnlookers<CS_PacketChangeLocationRes>(server, place, [&](auto& push) {
     push.baseinfo = Players::Info(server, usersn)->baseinfo;
-    push.guildinfo = std::make_shared<PacketGuildInfo>();
+    push.guildinfo = Guilds::Summary(server, usersn);
     push.location = room ? LOCATION::ROOM : LOCATION::LOBBY;
     push.roomno = room;
   });

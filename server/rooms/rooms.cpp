@@ -232,7 +232,6 @@ void Rooms::Describe(GameServer& server, int usersn, PacketSlotUserInfo& slot) {
   slot.baseinfo = player->baseinfo;
   slot.iteminfo = player->iteminfo;
   slot.guildinfo = player->guildinfo;
-  if (!slot.guildinfo) slot.guildinfo = std::make_shared<PacketGuildInfo>();
 }
 
 }  // namespace Server

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/social/friends_kept.hpp"
 
@@ -143,6 +144,7 @@ std::shared_ptr<FriendInfo> Relations::Entry(Session& asker, int usersn) {
   entry->headiconurl = base.headurl;
   entry->md5 = base.headmd5;
   entry->viplevel = base.vip;
+  entry->guildid = Guilds::Of(asker.server, usersn);
   entry->city = base.location;
   entry->photos = base.photos;
   entry->medias = base.medias;

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 #include "server/rooms/social/movement.hpp"
@@ -83,7 +84,7 @@ void Tell(Session& listener, Session& about, Visit::News news) {
   if (news.looks)  // "arrives" once more, and clients ask for the details
     listener.Send<CS_PacketEnterUserRes>([&](auto& push) {
       push.baseinfo = about.My<Kept::Character>().base;
-      push.guildinfo = std::make_shared<PacketGuildInfo>();
+      push.guildinfo = Guilds::Summary(about.server, about.usersn);
     });
   if (news.place && visit.seat == SOCIAL_ROOM_POS::POS_NONE)
     listener.Send<CS_PacketRoomWalkRes>([&](auto& push) {
@@ -172,6 +173,7 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       info.level = base.level;
       info.icon = base.icon;
       info.viplevel = base.vip;
+      info.guildid = Guilds::Of(player.server, base.usersn);
       info.location = other->room               ? LOCATION::ROOM
                       : VisitOf(*other).isKnown ? LOCATION::LOBBY
                                                 : LOCATION::NO_WHERE;

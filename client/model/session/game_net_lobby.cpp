@@ -8,6 +8,7 @@
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/pets/pet_manager.hpp"
@@ -109,6 +110,7 @@ int GameNetHandler::ServerSynchroTime() {
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
   PetManager::Instance().petInfoReq();
+  GuildManager::Instance().MyInfoReq();
   TaskManager::Instance().GetTaskInfos();
   GuideManager::Instance().GetGuideInfoReq();
   GetSelfUserInfoReq();

@@ -2,8 +2,10 @@
 
 #include "client/core/debugger.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
@@ -48,7 +50,8 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
     case CS_PacketCoupleSeprateRes:
       return couples.AskWhetherToPart();
     case CS_PacketGuildInviteRes:
-      return;
+      return GuildManager::Instance().AskAboutInvitation(
+          notice.To<std::shared_ptr<Qm::CS_PacketGuildInviteRes>>());
   }
 }
 

@@ -1,10 +1,10 @@
 #include "client/rooms/lobby/hall_players_window.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -50,7 +50,7 @@ std::vector<MenuButton> MenuFor(int usersn, bool isFriend, bool hasGuild) {
   });
   if (!isFriend) add(Helper::GetLanguage(4010), [=] { SocialSystemMgr::Ins().AddFriend(usersn); });
   if (!hasGuild && MayInviteIntoGuild())
-    add(Helper::GetLanguage(1048), [=] { Elsewhere::Call("GuildManager.inviteUserReq", {usersn}); });
+    add(Helper::GetLanguage(1048), [=] { GuildManager::Instance().inviteUserReq(usersn); });
   add(Helper::GetLanguage(4012), [=] {
     GameNetHandler::Instance().GoToPlayerRoom({usersn});
     CloseAndForget();

@@ -1,9 +1,9 @@
 #include "client/rooms/waiting/room_player_item.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -30,14 +30,6 @@ MenuButton Entry(int text, std::function<void(Room&)> act) {
   return {Helper::GetLanguage(text), [act](Value) {
             if (auto room = Room::CurrentRoom()) act(*room);
           }};
-}
-
-// An entry that another manager serves, once that is there.
-MenuButton EntryOf(int text, std::string manager, std::string operation, int usersn) {
-  return Entry(text, [=](Room&) {
-    if (!reflect::ClassInfo::Find(manager)) return Entrance::ComingSoon();
-    Elsewhere::Call(manager + "." + operation, {usersn});
-  });
 }
 
 MenuButton GetOff() {
@@ -142,7 +134,7 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   if (kind == ROOMKIND_NORMAL || kind == ROOMKIND_SNS)
     AddRiding(menu, *room, *room->Players[room->IDSlot(usersn)]);
   if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))
-    menu.push_back(EntryOf(1048, "GuildManager", "inviteUserReq", usersn));
+    menu.push_back(Entry(1048, [=](Room&) { GuildManager::Instance().inviteUserReq(usersn); }));
   if ((kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR) &&
       room->GetKtvIndex(room->IDSlot(usersn)) < 0 && room->anchorInfo && room->anchorInfo->usersn == Self())
     menu.push_back(Entry(482, [=](Room& room) { room.AnchorInviteShow(usersn); }));

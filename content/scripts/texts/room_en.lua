@@ -42,7 +42,7 @@ Texts.Add('en', {
   [482] = 'Ask on stage',
   [483] = 'Both seats on the stage are taken.',
   [1048] = 'Invite to guild',
-  [2328] = 'Make host',
+  [2328] = 'Hand over',
   [2329] = 'Whisper when the song is over.',
   [4139] = 'The wedding is over. Thank you for coming!',
 

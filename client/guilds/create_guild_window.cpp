@@ -1,0 +1,111 @@
+#include "client/guilds/guild_cells.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/ui/ui_window.hpp"
+
+using namespace Qm;
+
+// Founds a guild.
+class CreateGuildWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void onBtnEnsureClicked();
+  void onBtnCancelClicked();
+  void onBtnIconClicked();
+  void onInputChange();
+  void onGuildCreateRes(const Bytes& ms);
+
+  int iconIndex = 1;
+
+ private:
+  InputField& NameInput() {
+    return *GetChildComponent<InputField>("Mask/Board/Information/input_guild_name");
+  }
+  InputField& NoticeInput() {
+    return *GetChildComponent<InputField>("Mask/Board/Information/input_guild_info");
+  }
+};
+CLASS(CreateGuildWindow, UIWindow);
+FIELDS(CreateGuildWindow, iconIndex);
+
+namespace {
+enum Language {
+  kFounding = 158,
+  kFirstNotice = 1104,
+  kNoName = 1119,
+  kNameToWrite = 5002,
+  kNotAllowed = 9194
+};
+constexpr int kFirstBadge = 1001, kDiamonds = 1;
+constexpr const char* kReport = "createguild";
+}  // namespace
+
+void CreateGuildWindow::OnInit() {
+  SCRIPTED(CreateGuildWindow, OnInit);
+  GuildManager::Instance();
+  Listen<CS_PacketGuildCreateRes>({this, &CreateGuildWindow::onGuildCreateRes});
+}
+
+void CreateGuildWindow::OnOpen(Args pars) {
+  SCRIPTED(CreateGuildWindow, OnOpen, pars);
+  OnTap("Mask/Board/Bottom/btn_ensure", {this, &CreateGuildWindow::onBtnEnsureClicked});
+  OnTap("Mask/Board/Bottom/btn_cancel", {this, &CreateGuildWindow::onBtnCancelClicked});
+  OnTap("Mask/Board/Information/btn_icon", {this, &CreateGuildWindow::onBtnIconClicked});
+  NameInput().SetValue(Helper::GetLanguage(kNameToWrite));
+  NoticeInput().SetValue("");
+  const int price = Helper::GetGlobalConfig("CREATE_GUILD");
+  GetChildComponent<Label>("Mask/Board/Information/Conditions/lab_create_charge")
+      ->SetText(std::to_string(price));
+  GetChildComponent<Label>("Mask/Board/Information/Conditions/lab_need_level")
+      ->SetText(Format("Lv.{0}", Helper::GetGlobalConfig("CREATE_GUILD_LEVEL")));
+  AliCollection::Instance().Push(kReport, [price] {
+    AliCollection::consumeCoins(Helper::GetLanguage(kFounding), GuildManager::getTokenName(kDiamonds), price);
+  });
+  GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Information/btn_icon/tex_icon"), kFirstBadge);
+}
+
+void CreateGuildWindow::onInputChange() { SCRIPTED(CreateGuildWindow, onInputChange); }
+
+void CreateGuildWindow::onBtnEnsureClicked() {
+  SCRIPTED(CreateGuildWindow, onBtnEnsureClicked);
+  std::string name = NameInput().Value();
+  if (name == Helper::GetLanguage(kNameToWrite)) return TopUI::Instance().ShowTip(kNoName);
+  std::erase(name, ' ');
+  NameInput().SetValue(name);
+  if (name.empty()) return TopUI::Instance().ShowTip(kNoName);
+  if (Helper::ValidateText(name, false) != name) return TopUI::Instance().ShowTip(kNotAllowed);
+  const std::string notice = NoticeInput().Value();
+  Client::Send<CS_PacketGuildCreateReq>([&](auto& request) {
+    request.name = name;
+    request.icon = iconIndex;
+    request.notice = notice.empty() ? Format(Helper::GetLanguage(kFirstNotice), name) : notice;
+    request.needacp = true;
+  });
+}
+
+void CreateGuildWindow::onBtnCancelClicked() {
+  SCRIPTED(CreateGuildWindow, onBtnCancelClicked);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void CreateGuildWindow::onBtnIconClicked() {
+  SCRIPTED(CreateGuildWindow, onBtnIconClicked);
+  Entrance::Open("GuildIconWindow", {"CreateGuildWindow", iconIndex - 1});
+}
+
+void CreateGuildWindow::onGuildCreateRes(const Bytes& ms) {
+  SCRIPTED(CreateGuildWindow, onGuildCreateRes, ms);
+  auto answer = Message::Read<CS_PacketGuildCreateRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res)) return;  // the player reads why, and may try again
+  GuildManager::Instance().SelfGuildId = answer->guildinfo->guildid;
+  ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Refresh, {"createGuild"});
+  AliCollection::Instance().Pop(kReport);
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  UIManager::CloseWindow(Name(), true);
+}

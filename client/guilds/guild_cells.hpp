@@ -1,0 +1,32 @@
+#pragma once
+#include "client/protocol/records/guilds.hpp"
+#include "client/ui/child_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class GuildEmblem : public Object {
+ public:
+  static void Show(Image* image, int badge);  // hides it when there is no such badge
+};
+
+// A guild in a list, with the buttons to apply and to withdraw.
+class GuildInfo : public ChildWindow {
+ public:
+  explicit GuildInfo(Node* root);
+  void SetData(std::shared_ptr<Qm::GuildLiteInfo> data, int rank);
+  void setActiveGO(bool isActive);  // it is chosen
+  void showApplyBtn(bool showApply);
+  void onApplyButtonClicked();
+  void onUnapplyButtonClicked();
+
+  std::shared_ptr<Qm::GuildLiteInfo> Data;
+};
+
+// A member in the own guild's list.
+class GuildMemberInfo : public ChildWindow {
+ public:
+  explicit GuildMemberInfo(Node* root) : ChildWindow(root) {}
+  void SetData(std::shared_ptr<Qm::GuildMemberInfo> data);
+  void setActiveGO(bool isActive);  // he is there
+
+  std::shared_ptr<Qm::GuildMemberInfo> Data;
+};

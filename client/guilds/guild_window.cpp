@@ -1,0 +1,325 @@
+#include "client/guilds/guild_window.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+CLASS(GuildWindow, UIWindow);
+FIELDS(GuildWindow, settingopen, holdviewpos, otherAppliedGuilds, currentMember, myguildtableslot,
+       searchSentGuildId, forceRefresh, needCheckPanel);
+MAY_BE_NONE(GuildWindow, currentMember);
+
+using namespace Qm;
+
+namespace {
+
+enum Language {
+  kNoGuild = 2338,
+  kInOneAlready = 2379,
+  kNoNumber = 2383,
+  kHasApplied = 2384,
+};
+constexpr const char* kTabNames[] = {"All_Guild", "My_Guild", "My_App"};
+const std::string kAllList = "AllGuildActive/Right/guild_list",
+                  kAppliedList = "AllGuildActive/Right/my_app_list", kLeft = "AllGuildActive/Left/",
+                  kSearch = "AllGuildActive/Center";
+
+auto RankOf(const GuildWindow::Guild& guild) {  // high levels first, then those with more free places
+  return std::tuple(-guild->level, guild->curuser - guild->maxuser);
+}
+
+}  // namespace
+
+void GuildWindow::OnInit() {
+  SCRIPTED(GuildWindow, OnInit);
+  GuildManager::Instance();  // it must hear the answers first
+  Listen<CS_PacketGuildListRes>({this, &GuildWindow::onGuildListRes});
+  Listen<CS_PacketGuildInfoRes>({this, &GuildWindow::onGuildInfoRes});
+  Listen<CS_PacketGuildAppRes>({this, &GuildWindow::onGuildAppRes});
+  Listen<CS_PacketGuildCancelMyAppListRes>({this, &GuildWindow::onGuildCancelAppRes});
+  Listen<CS_PacketGuildMyAppListRes>({this, &GuildWindow::onGuildMyAppListRes});
+  Listen<CS_PacketGuildMyInfoRes>({this, &GuildWindow::onGuildMyInfoRes});
+  Listen<CS_PacketGuildEnlargeRes>({this, &GuildWindow::onGuildEnlargeRes});
+  Listen<CS_PacketGuildKickRes>({this, &GuildWindow::onGuildKickRes});
+  Listen<CS_PacketGuildAppointMentRes>({this, &GuildWindow::onGuildAppointmentRes});
+  Listen<CS_PacketGuildSignRes>({this, &GuildWindow::onGuildSignRes});
+  Listen<CS_PacketGuildQuitRes>({this, &GuildWindow::onGuildQuitRes});
+  Listen<CS_PacketGuildNotcieRes>({this, &GuildWindow::onGuildNotice});
+  Listen<CS_PacketFriendAddRes>({this, &GuildWindow::onAddFriendRes});
+  Listen(MH_Guild, MA_SetCurrent, {this, &GuildWindow::setAppliedGuildInfo});
+  Listen(MH_Guild, MA_Refresh, {this, &GuildWindow::refreshWindow});
+}
+
+void GuildWindow::OnOpen(Args pars) {
+  SCRIPTED(GuildWindow, OnOpen, pars);
+  const std::pair<std::string, void (GuildWindow::*)()> buttons[] = {
+      {"Mask/TopLeft/btn_close", &GuildWindow::onBtnCloseClicked},
+      {At("AllGuildActive/Bottom/btn_create_guild"), &GuildWindow::onBtnCreateGuildClicked},
+      {At("AllGuildActive/Bottom/btn_search_guild"), &GuildWindow::onBtnSearchGuildClicked},
+      {At(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
+      {At(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
+  for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
+  for (auto* tab : kTabNames)
+    OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
+  BindOwnGuild();
+  checkPanel2Show();
+  TopUI::Instance().HideAll();
+  TopUI::Instance().Show({TopName::Riches});
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
+  if (settingopen) onBtnSettingClicked();
+}
+
+void GuildWindow::OnClose() {
+  SCRIPTED(GuildWindow, OnClose);
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
+}
+
+void GuildWindow::onBtnCloseClicked() {
+  SCRIPTED(GuildWindow, onBtnCloseClicked);
+  holdviewpos = false;
+  UIManager::ReturnOpenWindow();
+}
+
+void GuildWindow::SetText(const std::string& path, const std::string& text) {
+  GetChildComponent<Label>(At(path))->SetText(text);
+}
+
+// Tabs
+
+void GuildWindow::checkPanel2Show() {
+  SCRIPTED(GuildWindow, checkPanel2Show);
+  const bool isMember = GuildManager::Instance().SelfGuildId != 0;
+  GetChild(At("TopGuildButtons/My_App"))->SetActive(!isMember);
+  TimerManager::Instance().AddFarmeTimer(1, {this, &GuildWindow::CallBack111}, {int(isMember ? kOwn : kAll)});
+}
+
+void GuildWindow::CallBack111(Args pars) {
+  SCRIPTED(GuildWindow, CallBack111, pars);
+  if (IsOpen())
+    OnBtnTopSelectClicked(GetChild(At(std::string("TopGuildButtons/") + kTabNames[pars.Get<int>(0)])));
+}
+
+void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
+  SCRIPTED(GuildWindow, OnBtnTopSelectClicked, tab);
+  const auto chosen = std::ranges::find(kTabNames, tab->name) - std::begin(kTabNames);
+  const bool isMember = GuildManager::Instance().SelfGuildId != 0;
+  if (chosen == kOwn && !isMember) {
+    TopUI::Instance().ShowTip(kNoGuild);
+    return CallBack111({int(kAll)});
+  }
+  for (int i = 0; i < kTabs; ++i)
+    GetChild(At(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
+  // The page of the own guild lies at the left, the lists at the right.
+  constexpr float kAtLeft = -366, kAtRight = -26;
+  Node* tabs = GetChild(At("TopGuildButtons"));
+  Vector3 place = tabs->LocalPosition();
+  place.x = chosen == kOwn ? kAtLeft : kAtRight;
+  tabs->SetLocalPosition(place);
+  GetChild(At("AllGuildActive"))->SetActive(chosen != kOwn);
+  GetChild(At("MyGuildActive"))->SetActive(chosen == kOwn);
+  GetChild(At(kAllList))->SetActive(chosen == kAll);
+  GetChild(At(kAppliedList))->SetActive(chosen == kApplied);
+  GetChild(At("AllGuildActive/Right/Empty"))->SetActive(false);
+  if (chosen == kApplied) return sendGuildMyAppListRequest();
+  if (chosen == kAll) {
+    ShowArrows("", false);
+    myguildtableslot = 0;
+    return otherGuilds ? refreshGuildInfoBtns() : sendGuildListRequest();
+  }
+  if (!members || std::exchange(forceRefresh, false)) sendGuildMyInfoRequest();
+  GetChild(At("MyGuildActive/Right/buttons/btn_examine_application/RedDot"))->SetActive(false);
+  RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
+}
+
+void GuildWindow::refreshWindow(Args pars) {
+  SCRIPTED(GuildWindow, refreshWindow, pars);
+  const auto what = pars.Get<std::string>(0, "");
+  if (what == "createGuild") {
+    sendGuildListRequest();
+    sendGuildMyInfoRequest();
+  } else if (what == "modifyGuild") {
+    forceRefresh = true;
+  } else {
+    return;
+  }
+  checkPanel2Show();
+}
+
+// Requests
+
+void GuildWindow::sendGuildListRequest() {
+  SCRIPTED(GuildWindow, sendGuildListRequest);
+  Client::Send<CS_PacketGuildListReq>();
+  sendGuildMyAppListRequest();
+}
+
+void GuildWindow::sendGuildMyAppListRequest() {
+  SCRIPTED(GuildWindow, sendGuildMyAppListRequest);
+  Client::Send<CS_PacketGuildMyAppListReq>();
+}
+
+void GuildWindow::sendGuildInfoRequest(int guildId) {
+  SCRIPTED(GuildWindow, sendGuildInfoRequest, guildId);
+  Client::Send<CS_PacketGuildInfoReq>([&](auto& request) { request.guildid = guildId; });
+}
+
+void GuildWindow::sendGuildMyInfoRequest() {
+  SCRIPTED(GuildWindow, sendGuildMyInfoRequest);
+  GuildManager::Instance().MyInfoReq();
+}
+
+// Lists
+
+void GuildWindow::onGuildListRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildListRes, ms);
+  otherGuilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
+  std::ranges::stable_sort(*otherGuilds, {}, RankOf);
+  showGuildList();
+}
+
+void GuildWindow::FillRows(Rows& rows, const std::vector<Guild>& guilds, const std::string& view,
+                           const char* original, const char* name) {
+  for (auto& row : std::exchange(rows, {})) DestroyNow(row->m_Root.get());
+  Node* grid = GetChild(At(view + "/Grid"));
+  for (int rank = 1; auto& guild : guilds) {
+    Node* row = PrefabManager::Instantiate(grid->Find(original), grid);
+    row->name = Format("{0}{1}", name, rank);
+    row->SetActive(true);
+    rows.emplace_back(std::make_unique<GuildInfo>(row))->SetData(guild, rank++);
+    row->Get<Button>()->onClick.Set([this, row] { OnBtnGuildInfoClicked(row); });
+  }
+  grid->Get<Grid>()->Reposition();
+  GetChildComponent<ScrollView>(At(view))->ResetPosition();
+  if (!rows.empty() && GetChild(At(view))->IsActive()) OnBtnGuildInfoClicked(rows[0]->m_Root.get());
+}
+
+void GuildWindow::showGuildList() {
+  SCRIPTED(GuildWindow, showGuildList);
+  FillRows(allGuildList, *otherGuilds, kAllList, "GuildInfo", "guild_");
+  refreshGuildInfoBtns();
+}
+
+void GuildWindow::showMyAppList() {
+  SCRIPTED(GuildWindow, showMyAppList);
+  FillRows(myAppliedGuildList, otherAppliedGuilds, kAppliedList, "AppGuildInfo", "app_guild_");
+  for (auto& row : myAppliedGuildList) row->showApplyBtn(false);
+  GetChild(At("AllGuildActive/Right/Empty"))->SetActive(otherAppliedGuilds.empty());
+}
+
+void GuildWindow::onGuildMyAppListRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildMyAppListRes, ms);
+  otherAppliedGuilds = Message::Read<CS_PacketGuildMyAppListRes>(ms)->guildinfo;
+  if (GetChild(At(kAppliedList))->IsActive())
+    showMyAppList();
+  else
+    refreshGuildInfoBtns();
+}
+
+bool GuildWindow::HasApplied(int guildId) const {
+  return std::ranges::find(otherAppliedGuilds, guildId, &GuildLiteInfo::guildid) != otherAppliedGuilds.end();
+}
+
+void GuildWindow::refreshGuildInfoBtns() {
+  SCRIPTED(GuildWindow, refreshGuildInfoBtns);
+  for (auto& row : allGuildList) row->showApplyBtn(!HasApplied(row->Data->guildid));
+}
+
+void GuildWindow::OnBtnGuildInfoClicked(Node* row) {
+  SCRIPTED(GuildWindow, OnBtnGuildInfoClicked, row);
+  for (auto& each : GetChild(At(kAllList))->IsActive() ? allGuildList : myAppliedGuildList) {
+    const bool isIt = each->m_Root.get() == row;
+    each->setActiveGO(isIt);
+    if (isIt) sendGuildInfoRequest(each->Data->guildid);
+  }
+}
+
+void GuildWindow::onGuildInfoRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildInfoRes, ms);
+  auto guild = Message::Read<CS_PacketGuildInfoRes>(ms)->guildinfo;
+  SetText(kLeft + "Information/lab_guild_name", guild ? guild->name : "");
+  SetText(kLeft + "Information/GuildMasterName/lab_master_name", guild ? guild->shaikhnick : "");
+  SetText(kLeft + "GuildAnnouncement/lab_guild_announcement", guild ? guild->notice : "");
+  SetText(kLeft + "Information/lab_guild_id", guild ? std::to_string(guild->guildid) : "");
+  if (!guild) return;
+  SetText(kLeft + "Information/GuildMembers/lab_members_num",
+          Format("{0}/{1}", guild->curuser, guild->maxuser));
+  GuildEmblem::Show(GetChildComponent<Image>(At(kLeft + "Information/Icon/tex_guild_icon")), guild->icon);
+}
+
+// Applying
+
+void GuildWindow::setAppliedGuildInfo(Args pars) {
+  SCRIPTED(GuildWindow, setAppliedGuildInfo, pars);
+  auto* row = pars.Get<GuildInfo*>(0, nullptr);
+  sentApplied = row ? row->Data : nullptr;
+}
+
+void GuildWindow::onGuildAppRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildAppRes, ms);
+  auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
+  const auto row = std::exchange(sentApplied, nullptr);
+  const int wanted = row ? row->guildid : std::exchange(searchSentGuildId, 0);
+  if (answer->res != ret_error_code{} && answer->res != ret_error_code::ERROR_GUILD_APP_APPING) return;
+  if (!row) HideSearch();
+  if (answer->guildinfo) {
+    GuildManager::Instance().SelfGuildId = answer->guildinfo->guildid;
+    forceRefresh = true;
+    checkPanel2Show();
+    return refreshGuildInfoBtns();
+  }
+  TopUI::Instance().ShowTip(kHasApplied);
+  for (auto& each : allGuildList)
+    if (each->Data->guildid == wanted) {
+      if (!HasApplied(wanted)) otherAppliedGuilds.push_back(each->Data);
+      each->showApplyBtn(false);
+    }
+}
+
+void GuildWindow::onGuildCancelAppRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildCancelAppRes, ms);
+  auto answer = Message::Read<CS_PacketGuildCancelMyAppListRes>(ms);
+  sentApplied = nullptr;
+  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  std::erase_if(otherAppliedGuilds, [&](auto& guild) { return guild->guildid == answer->guildid; });
+  refreshGuildInfoBtns();
+  if (GetChild(At(kAppliedList))->IsActive()) showMyAppList();
+}
+
+void GuildWindow::onBtnCreateGuildClicked() {
+  SCRIPTED(GuildWindow, onBtnCreateGuildClicked);
+  auto& manager = GuildManager::Instance();
+  if (manager.SelfGuildId) return TopUI::Instance().ShowTip(kInOneAlready);
+  if (manager.CanCreateGuild()) Entrance::Open("CreateGuildWindow");
+}
+
+void GuildWindow::onBtnSearchGuildClicked() {
+  SCRIPTED(GuildWindow, onBtnSearchGuildClicked);
+  GetChild(At(kSearch))->SetActive(true);
+  TopUI::Instance().HideAll();
+}
+
+void GuildWindow::onBtnSearchCancelClicked() {
+  SCRIPTED(GuildWindow, onBtnSearchCancelClicked);
+  HideSearch();
+}
+
+void GuildWindow::HideSearch() {
+  if (!GetChild(At(kSearch))->IsActive()) return;
+  GetChild(At(kSearch))->SetActive(false);
+  TopUI::Instance().Show({TopName::Riches});
+}
+
+void GuildWindow::onBtnApplyClicked() {
+  SCRIPTED(GuildWindow, onBtnApplyClicked);
+  const auto number =
+      ToNumber<int>(GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->Value());
+  if (!number) return TopUI::Instance().ShowTip(kNoNumber);
+  sentApplied = nullptr;
+  searchSentGuildId = *number;
+  Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = *number; });
+}

@@ -1,0 +1,106 @@
+#pragma once
+#include "client/guilds/guild_cells.hpp"
+#include "client/ui/lists/table_view.hpp"
+#include "client/ui/ui_window.hpp"
+
+// All guilds, the player's own one, and those that he has applied for.
+class GuildWindow : public UIWindow {
+ public:
+  enum Tab { kAll, kOwn, kApplied, kTabs };
+  using Guild = std::shared_ptr<Qm::GuildLiteInfo>;
+  using Member = std::shared_ptr<Qm::GuildMemberInfo>;
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void onBtnCloseClicked();
+  void checkPanel2Show();       // a frame later: the own guild, or all
+  void CallBack111(Args pars);  // opens the tab of that number
+  void OnBtnTopSelectClicked(Node* tab);
+  void refreshWindow(Args pars);
+  void setAppliedGuildInfo(Args pars);
+
+  // All guilds and applications
+  void sendGuildListRequest();
+  void sendGuildMyAppListRequest();
+  void sendGuildInfoRequest(int guildId);
+  void sendGuildMyInfoRequest();
+  void onGuildListRes(const Bytes& ms);
+  void onGuildInfoRes(const Bytes& ms);
+  void onGuildAppRes(const Bytes& ms);
+  void onGuildCancelAppRes(const Bytes& ms);
+  void onGuildMyAppListRes(const Bytes& ms);
+  void showGuildList();
+  void showMyAppList();
+  void refreshGuildInfoBtns();
+  void OnBtnGuildInfoClicked(Node* row);
+  void onBtnCreateGuildClicked();
+  void onBtnSearchGuildClicked();
+  void onBtnSearchCancelClicked();
+  void onBtnApplyClicked();
+
+  // The own guild: my_guild.cpp
+  void showMyGuild();
+  void showMyGuildInfo();
+  void refreshMemberList();
+  void OnBtnGuildMemberInfoClicked(GuildMemberInfo* row);
+  void onBtnSettingClicked();
+  void onBtnExamineApplicationClicked();
+  void onBtnInviteClicked();
+  void onBtnCheckinClicked();
+  void onBtnQuitClicked();
+  void onBtnLogClicked();
+  void onBtnContributionClicked();
+  void onBtnGuildShopClicked();
+  void onBtnIconClicked();
+  void onNickTableBtnClick();
+  void onDutyTableBtnClick();
+  void onGxTableBtnClick();
+  void onStateTableBtnClick();
+  void onBtnMemberDetailClicked(Value);
+  void onBtnPromotionClicked(Value);
+  void onBtnDemotionClicked(Value);
+  void onBtnKickOutClicked(Value);
+  void onBtnChatClicked(Value);
+  void onBtnAddFriendClicked(Value);
+  void onGuildMyInfoRes(const Bytes& ms);
+  void onGuildEnlargeRes(const Bytes& ms);
+  void onGuildKickRes(const Bytes& ms);
+  void onGuildAppointmentRes(const Bytes& ms);
+  void onGuildSignRes(const Bytes& ms);
+  void onGuildQuitRes(const Bytes& ms);
+  void onGuildNotice(const Bytes& ms);
+  void onAddFriendRes(const Bytes& ms);
+  static bool memberSort(const Member& one, const Member& other, int key);
+
+  static inline bool settingopen = false;  // the settings come back with this window
+  static inline bool holdviewpos = false;  // the next refresh leaves the list where it is
+  static inline TableView::Progress memberviewpos;
+
+  std::optional<std::vector<Guild>> otherGuilds;  // none until the first answer
+  std::vector<Guild> otherAppliedGuilds;
+  std::optional<std::vector<Member>> members;  // likewise
+  Member currentMember;
+  int myguildtableslot = 0;  // how members are sorted
+  int searchSentGuildId = 0;
+  bool forceRefresh = false, needCheckPanel = false;
+
+ private:
+  using Rows = std::vector<std::unique_ptr<GuildInfo>>;
+  static std::string At(const std::string& path) { return "Mask/Bottom/" + path; }
+  void SetText(const std::string& path, const std::string& text);
+  void BindOwnGuild();
+  void FillRows(Rows& rows, const std::vector<Guild>& guilds, const std::string& view, const char* original,
+                const char* name);
+  bool HasApplied(int guildId) const;
+  void HideSearch();
+  void SortBy(int first, const char* column);
+  void ShowArrows(const char* column, bool isSecond);
+  void AskToAppoint(int question, Qm::GUILDDUTY duty);
+  void ShowSignedIn();
+
+  Rows allGuildList, myAppliedGuildList;
+  Guild sentApplied;  // whose answer is awaited
+  std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
+  std::unique_ptr<TableView::TableScrollView<TableView::ElementBase>> memberscrollview;
+};

@@ -1,0 +1,369 @@
+// The player's own guild in GuildWindow: its members, and what the player may do there.
+#include "client/config/data_manager.hpp"
+#include "client/guilds/guild_window.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/red_dot_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+namespace {
+
+enum Language {
+  kExpel = 1055,
+  kAddFriend = 1151,
+  kWhisper = 1152,
+  kLook = 1153,
+  kNoGuild = 2338,
+  kSureToExpel = 2374,
+  kHeadStays = 2380,
+  kLastLeaves = 2381,
+  kSureToLeave = 2382,
+  kFollows = 2385,
+  kPromote = 3004,
+  kDemote = 3005,
+  kSureToPromote = 3009,
+  kSureToDemote = 3010,
+  kNotAllowed = 3041,
+};
+constexpr auto kHead = GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = GUILDDUTY::GUILD_DUTY_CP,
+               kPlain = GUILDDUTY::GUILD_DUTY_NORMAL;
+const std::string kPage = "MyGuildActive/", kButtons = kPage + "Right/buttons/", kTitle = kPage + "Title/",
+                  kList = kPage + "My_Guild_Member_List";
+constexpr const char* kColumns[] = {"nicktable", "dutytable", "gxtable", "statetable"};
+constexpr int kByLevel = 1, kByDuty = 3, kByGift = 5, kByState = 7;
+
+std::shared_ptr<GuildRight> Rights() { return GuildManager::RightsOf(GuildManager::Instance().Duty); }
+bool May(bool GuildRight::* right) {
+  const bool may = (*Rights()).*right;
+  if (!may) TopUI::Instance().ShowTip(kNotAllowed);
+  return may;
+}
+bool IsSelf(int usersn) { return usersn == static_cast<int>(RoleManager::Instance().UID()); }
+
+void Ask(const std::string& question, Callback<void()> yes) {
+  UIManager::OpenWindow("MessageBoxWindow", {question, OnBoolChange([yes](bool agrees) {
+                                               if (agrees) yes();
+                                             })});
+}
+
+GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_cast<int>(duty) + step); }
+
+}  // namespace
+
+void GuildWindow::BindOwnGuild() {
+  const std::pair<std::string, void (GuildWindow::*)()> buttons[] = {
+      {kButtons + "btn_guild_contribution", &GuildWindow::onBtnContributionClicked},
+      {kButtons + "btn_invite", &GuildWindow::onBtnInviteClicked},
+      {kButtons + "btn_checkin", &GuildWindow::onBtnCheckinClicked},
+      {kButtons + "btn_examine_application", &GuildWindow::onBtnExamineApplicationClicked},
+      {kButtons + "btn_setting", &GuildWindow::onBtnSettingClicked},
+      {kButtons + "btn_quit", &GuildWindow::onBtnQuitClicked},
+      {kButtons + "btn_guild_shop", &GuildWindow::onBtnGuildShopClicked},
+      {kPage + "Right/icon/btn_icon", &GuildWindow::onBtnIconClicked},
+      {kPage + "Right/Info/btn_log", &GuildWindow::onBtnLogClicked},
+      {kTitle + "nicktablebtn", &GuildWindow::onNickTableBtnClick},
+      {kTitle + "dutytablebtn", &GuildWindow::onDutyTableBtnClick},
+      {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
+      {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
+  for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
+  memberscrollview = std::make_unique<TableView::TableScrollView<TableView::ElementBase>>(
+      GetChildComponent<ScrollView>(At(kList)), GetChildComponent<Widget>(At(kList + "/Grid")),
+      GetChildComponent<Widget>(At(kList + "/Grid/GuildMemberInfo")),
+      ChatUpdateHelper::GetInstance(Root.get()));
+  GetChild(At(kButtons + "btn_examine_application/RedDot"))
+      ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
+}
+
+// Members
+
+void GuildWindow::showMyGuild() {
+  SCRIPTED(GuildWindow, showMyGuild);
+  members = GuildManager::Instance().members;
+  refreshMemberList();
+  showMyGuildInfo();
+}
+
+void GuildWindow::showMyGuildInfo() { SCRIPTED(GuildWindow, showMyGuildInfo); }
+
+bool GuildWindow::memberSort(const Member& one, const Member& other, int key) {
+  auto given = [](const Member& member) {  // in all guilds
+    int sum = member->contribute_point;
+    auto& steps = *DataManager::Instance()._contributeLevelExpDatas;
+    for (int level = 0; level < member->contribute_level; ++level) sum += steps.GetUnit(level);
+    return sum;
+  };
+  auto rank = [&](const Member& member) -> std::array<int, 4> {
+    const int duty = static_cast<int>(member->duty), sn = member->usersn, away = member->isonline ? 0 : 1;
+    switch (key) {
+      case 1:
+        return {-member->level, sn};
+      case 2:
+        return {member->level, sn};
+      case 3:
+        return {-duty, sn};
+      case 4:
+        return {duty, sn};
+      case 5:
+        return {-member->contribute_here, sn};
+      case 6:
+        return {member->contribute_here, sn};
+      case 7:
+        return {away, away ? member->offlinesec : 0, sn};
+      case 8:
+        return {-away, away ? -member->offlinesec : 0, sn};
+      default:
+        return {-duty, away, -given(member), sn};
+    }
+  };
+  return rank(one) < rank(other);
+}
+
+void GuildWindow::refreshMemberList() {
+  SCRIPTED(GuildWindow, refreshMemberList);
+  if (!members) return;
+  std::ranges::sort(*members,
+                    [&](auto& one, auto& other) { return memberSort(one, other, myguildtableslot); });
+  const TableView::ElementBase::Action fill = [this](TableView::ElementBase* cell) {
+    Node* root = cell->root.get();
+    auto& row = memberRows[root];
+    if (!row) row = std::make_unique<::GuildMemberInfo>(root);
+    root->name = Format("member_{0}", cell->slot);
+    row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
+    root->Get<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
+  };
+  memberscrollview->setData(static_cast<int>(members->size()), {fill});
+  if (std::exchange(holdviewpos, false)) memberscrollview->SetProgress(memberviewpos);
+}
+
+void GuildWindow::ShowArrows(const char* column, bool isSecond) {
+  const Color chosen(0.76f, 0.23f, 0.11f, 1), others(0.45f, 0.26f, 0.35f, 0.5f);
+  for (auto* each : kColumns) {
+    const bool isIt = each == std::string(column);
+    auto arrow = GetChildComponent<Sprite>(At(kTitle + each + "sp"));
+    arrow->SetColor(isIt ? chosen : others);
+    arrow->node->SetLocalScale({1, isIt && isSecond ? -1.f : 1.f, 1});
+  }
+}
+
+// The first click on a column sorts one way, the next the other way.
+void GuildWindow::SortBy(int first, const char* column) {
+  const bool isSecond = myguildtableslot == first;
+  myguildtableslot = isSecond ? first + 1 : first;
+  ShowArrows(column, isSecond);
+  refreshMemberList();
+}
+
+void GuildWindow::onNickTableBtnClick() {
+  SCRIPTED(GuildWindow, onNickTableBtnClick);
+  SortBy(kByLevel, "nicktable");
+}
+void GuildWindow::onDutyTableBtnClick() {
+  SCRIPTED(GuildWindow, onDutyTableBtnClick);
+  SortBy(kByDuty, "dutytable");
+}
+void GuildWindow::onGxTableBtnClick() {
+  SCRIPTED(GuildWindow, onGxTableBtnClick);
+  SortBy(kByGift, "gxtable");
+}
+void GuildWindow::onStateTableBtnClick() {
+  SCRIPTED(GuildWindow, onStateTableBtnClick);
+  SortBy(kByState, "statetable");
+}
+
+// The menu of a member
+
+void GuildWindow::OnBtnGuildMemberInfoClicked(::GuildMemberInfo* row) {
+  SCRIPTED(GuildWindow, OnBtnGuildMemberInfoClicked, row);
+  currentMember = row->Data;
+  const auto rights = Rights();
+  const auto duty = currentMember->duty, mine = GuildManager::Instance().Duty;
+  const int usersn = currentMember->usersn;
+  std::vector<MenuButton> menu;
+  auto add = [&](bool may, int text, void (GuildWindow::*action)(Value)) {
+    if (may) menu.push_back({Helper::GetLanguage(text), {this, action}});
+  };
+  Vector2 finger;
+  if (!Helper::TryGetClickButtonPosition(row->m_Root.get(), finger)) return;
+  holdviewpos = true;
+  memberviewpos = memberscrollview->GetProgress();
+  if (IsSelf(usersn)) return;
+  add(true, kLook, &GuildWindow::onBtnMemberDetailClicked);
+  add(rights->Promotion && duty < mine, kPromote, &GuildWindow::onBtnPromotionClicked);
+  add(rights->Demotion && duty < mine && duty != kPlain, kDemote, &GuildWindow::onBtnDemotionClicked);
+  add(rights->Expel, kExpel, &GuildWindow::onBtnKickOutClicked);
+  add(rights->PrivateChat, kWhisper, &GuildWindow::onBtnChatClicked);
+  add(rights->MakeFriends && !SocialSystemMgr::Ins().IsFriend(usersn) &&
+          !SocialSystemMgr::Ins().IsBlack(usersn),
+      kAddFriend, &GuildWindow::onBtnAddFriendClicked);
+  UIManager::OpenWindow("PopupMenuWindow", {finger, menu, usersn});
+}
+
+void GuildWindow::onBtnMemberDetailClicked(Value who) {
+  SCRIPTED(GuildWindow, onBtnMemberDetailClicked, who);
+  SocialSystemMgr::Ins().GoLookPlayer(currentMember->usersn);
+}
+
+void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
+  Ask(Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
+      [usersn = currentMember->usersn, duty] {
+        Client::Send<CS_PacketGuildAppointMentReq>([&](auto& request) {
+          request.targetsn = usersn;
+          request.duty = duty;
+        });
+      });
+}
+
+void GuildWindow::onBtnPromotionClicked(Value who) {
+  SCRIPTED(GuildWindow, onBtnPromotionClicked, who);
+  const auto duty = currentMember->duty;
+  if (duty == kHead) return;
+  const bool isHighest = static_cast<int>(duty) == GuildManager::Instance().MemberMaxNormalLevel();
+  AskToAppoint(kSureToPromote, isHighest ? kDeputy : Next(duty, 1));
+}
+
+void GuildWindow::onBtnDemotionClicked(Value who) {
+  SCRIPTED(GuildWindow, onBtnDemotionClicked, who);
+  const auto duty = currentMember->duty;
+  if (duty == kPlain) return;
+  AskToAppoint(kSureToDemote, duty == kDeputy
+                                  ? static_cast<GUILDDUTY>(GuildManager::Instance().MemberMaxNormalLevel())
+                                  : Next(duty, -1));
+}
+
+void GuildWindow::onBtnKickOutClicked(Value who) {
+  SCRIPTED(GuildWindow, onBtnKickOutClicked, who);
+  Ask(Format(Helper::GetLanguage(kSureToExpel), currentMember->nick), [usersn = currentMember->usersn] {
+    Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; });
+  });
+}
+
+void GuildWindow::onBtnChatClicked(Value who) {
+  SCRIPTED(GuildWindow, onBtnChatClicked, who);
+  SocialSystemMgr::Ins().PrivateChatPlayer(currentMember->usersn);
+}
+
+void GuildWindow::onBtnAddFriendClicked(Value who) {
+  SCRIPTED(GuildWindow, onBtnAddFriendClicked, who);
+  SocialSystemMgr::Ins().SendAddFriendtReq(currentMember->usersn);
+}
+
+// The buttons below
+
+void GuildWindow::onBtnSettingClicked() {
+  SCRIPTED(GuildWindow, onBtnSettingClicked);
+  if (May(&GuildRight::FamSetting)) settingopen = Entrance::Open("GuildSetWindow");
+}
+
+void GuildWindow::onBtnExamineApplicationClicked() {
+  SCRIPTED(GuildWindow, onBtnExamineApplicationClicked);
+  if (!May(&GuildRight::JoinPermission)) return;
+  sendGuildMyInfoRequest();
+  Entrance::Open("GuildApplicationWindow");
+}
+
+void GuildWindow::onBtnInviteClicked() {
+  SCRIPTED(GuildWindow, onBtnInviteClicked);
+  if (May(&GuildRight::Invite)) Entrance::Open("GuildInviteWindow");
+}
+
+void GuildWindow::onBtnCheckinClicked() {
+  SCRIPTED(GuildWindow, onBtnCheckinClicked);
+  if (!GuildManager::Instance().SelfGuildId) return TopUI::Instance().ShowTip(kNoGuild);
+  Client::Send<CS_PacketGuildSignReq>();
+}
+
+void GuildWindow::onBtnQuitClicked() {
+  SCRIPTED(GuildWindow, onBtnQuitClicked);
+  const auto& manager = GuildManager::Instance();
+  const bool isHead = manager.Duty == kHead;
+  if (isHead && manager.SelfGuildInfoDetail->curuser > 1) return TopUI::Instance().ShowTip(kHeadStays);
+  Ask(Helper::GetLanguage(isHead ? kLastLeaves : kSureToLeave),
+      [] { Client::Send<CS_PacketGuildQuitReq>(); });
+}
+
+void GuildWindow::onBtnLogClicked() {
+  SCRIPTED(GuildWindow, onBtnLogClicked);
+  Entrance::Open("GuildLogWindow");
+}
+void GuildWindow::onBtnContributionClicked() {
+  SCRIPTED(GuildWindow, onBtnContributionClicked);
+  Entrance::Open("GuildContributionWindowNew");
+}
+void GuildWindow::onBtnGuildShopClicked() {
+  SCRIPTED(GuildWindow, onBtnGuildShopClicked);
+  Entrance::Open("GuildShopWindow");
+}
+void GuildWindow::onBtnIconClicked() {
+  SCRIPTED(GuildWindow, onBtnIconClicked);
+  Entrance::Open("GuildIconWindow");
+}
+
+// Answers
+
+void GuildWindow::onGuildMyInfoRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildMyInfoRes, ms);
+  if (!IsOpen()) return;
+  if (std::exchange(needCheckPanel, false)) checkPanel2Show();
+  if (GuildManager::Instance().SelfGuildId) showMyGuild();
+}
+
+void GuildWindow::onGuildEnlargeRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildEnlargeRes, ms);
+  if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res == ret_error_code{}) showMyGuildInfo();
+}
+
+void GuildWindow::onGuildKickRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildKickRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildKickRes>(ms)->res)) sendGuildMyInfoRequest();
+}
+
+void GuildWindow::onGuildAppointmentRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildAppointmentRes, ms);
+  auto answer = Message::Read<CS_PacketGuildAppointMentRes>(ms);
+  if (!Helper::CheckServerErrorCode(answer->res) || !members) return;
+  for (auto& member : *members) {
+    if (member->usersn == answer->targetsn) member->duty = answer->targetduty;
+    if (IsSelf(member->usersn)) member->duty = answer->myduty;
+  }
+  GuildManager::Instance().Duty = answer->myduty;
+  refreshMemberList();
+}
+
+void GuildWindow::onGuildSignRes(const Bytes& ms) { SCRIPTED(GuildWindow, onGuildSignRes, ms); }
+
+void GuildWindow::onGuildQuitRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildQuitRes, ms);
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildQuitRes>(ms)->res)) return;
+  GuildManager::Instance().SelfGuildId = 0;
+  memberscrollview->setData(0);
+  members.reset();
+  sendGuildListRequest();
+  checkPanel2Show();
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+}
+
+void GuildWindow::onGuildNotice(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onGuildNotice, ms);
+  const auto news = Message::Read<CS_PacketGuildNotcieRes>(ms)->type;
+  if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) needCheckPanel = true;  // when the guild is known
+  if (news != GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) return;
+  members.reset();
+  sendGuildListRequest();
+  checkPanel2Show();
+}
+
+void GuildWindow::onAddFriendRes(const Bytes& ms) {
+  SCRIPTED(GuildWindow, onAddFriendRes, ms);
+  if (!IsOpen() || !currentMember || UIManager::GetWindow("GuildSetWindow")) return;
+  if (Message::Read<CS_PacketFriendAddRes>(ms)->res != ret_error_code{}) return;
+  refreshMemberList();
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kFollows), currentMember->nick));
+}

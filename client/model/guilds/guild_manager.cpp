@@ -1,0 +1,215 @@
+#include "client/model/guilds/guild_manager.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/core/debugger.hpp"
+#include "client/model/guide/guide_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+CLASS(GuildManager, LuaObjectBase);
+FIELDS(GuildManager, SelfGuildId, SelfGuildInfoDetail, Duty, IsSignedToday, ContributeLevel, ContributePoint,
+       contributeCnt, selfPoint, JoinDate, candidates, members, contributionLogs, operLogs, iconList);
+MAY_BE_NONE(GuildManager, SelfGuildInfoDetail);
+
+using namespace Qm;
+
+namespace {
+constexpr int kGold = 31, kDiamonds = 32, kLevelTooLow = 1103, kInvitation = 3040, kExpelled = 5005,
+              kWelcome = 9042;
+constexpr int kHighestNormal = 253;
+
+auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
+}  // namespace
+
+template <class Reply>
+void GuildManager::Hear(void (GuildManager::*handler)(const Bytes&)) {
+  messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
+                        HandleMsgCallback(this, handler));
+}
+
+GuildManager::GuildManager() : resets(MH_RESET, MA_RESET, {this, &GuildManager::reset}) {
+  Hear<CS_PacketGuildMyInfoRes>(&GuildManager::onGuildMyInfoRes);
+  Hear<CS_PacketGuildInviteRes>(&GuildManager::onGuildInviteRes);
+  Hear<CS_PacketGuildNotcieRes>(&GuildManager::onGuildNotice);
+  Hear<CS_PacketGuildAppRes>(&GuildManager::onGuildAppRes);
+  Hear<CS_PacketGuildEnlargeRes>(&GuildManager::onGuildEnlargeRes);
+}
+
+void GuildManager::Initialize() { SCRIPTED(GuildManager, Initialize); }
+
+void GuildManager::reset(Args pars) {
+  SCRIPTED(GuildManager, reset, pars);
+  candidates.clear();
+  members.clear();
+  contributionLogs.clear();
+  operLogs.clear();
+  iconList.clear();
+}
+
+// Requests
+
+void GuildManager::MyInfoReq() {
+  SCRIPTED(GuildManager, MyInfoReq);
+  Client::Send<CS_PacketGuildMyInfoReq>();
+}
+
+void GuildManager::inviteUserReq(int usersn) {
+  SCRIPTED(GuildManager, inviteUserReq, usersn);
+  Client::Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
+}
+
+void GuildManager::removeCandidate(int usersn) {
+  SCRIPTED(GuildManager, removeCandidate, usersn);
+  auto found = std::ranges::find(candidates, usersn, &GuildMemberInfo::usersn);
+  if (found != candidates.end()) candidates.erase(found);
+}
+
+void GuildManager::showNotice() {
+  SCRIPTED(GuildManager, showNotice);
+  if (!Room::CurrentRoom() && SelfGuildInfoDetail)
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kWelcome), SelfGuildInfoDetail->name));
+}
+
+// What the tables say
+
+bool GuildManager::CanCreateGuild() {
+  SCRIPTED(GuildManager, CanCreateGuild);
+  if (RoleManager::Instance().SelfData()->Level >= CREATE_LEVEL) return true;
+  TopUI::Instance().ShowTip(kLevelTooLow);
+  return false;
+}
+
+int GuildManager::getTargetExp() {
+  SCRIPTED(GuildManager, getTargetExp);
+  return DataManager::Instance()._guildLevelDatas->GetUnit(SelfGuildInfoDetail->level - 1)->exp;
+}
+
+int GuildManager::getContributionTargetExp() {
+  SCRIPTED(GuildManager, getContributionTargetExp);
+  return DataManager::Instance()._contributeLevelExpDatas->GetUnit(ContributeLevel - 1);
+}
+
+int GuildManager::getMaxNormalLevel() {
+  SCRIPTED(GuildManager, getMaxNormalLevel);
+  int highest = 0;
+  for (auto [duty, row] : DataManager::Instance()._guildRightDatas->GetUnits())
+    if (row->duty <= kHighestNormal) highest = std::max(highest, row->duty);
+  return highest;
+}
+
+int GuildManager::getCurrentGiftLevel() {
+  SCRIPTED(GuildManager, getCurrentGiftLevel);
+  int best = 1;
+  for (auto [level, row] : DataManager::Instance()._guildGiftOpenDatas->GetUnits())
+    if (row->player_contributellevel <= ContributeLevel && row->guild_level <= SelfGuildInfoDetail->level)
+      best = std::max(best, row->gift_level);
+  return best;
+}
+
+int GuildManager::getNextMemberLimitLevel() {
+  SCRIPTED(GuildManager, getNextMemberLimitLevel);
+  int level = 0;
+  for (auto row : LevelRows())
+    if (++level > SelfGuildInfoDetail->level && row->maxuser > SelfGuildInfoDetail->maxuser) return level;
+  return 0;
+}
+
+std::shared_ptr<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
+  SCRIPTED_STATIC(GuildManager, RightsOf, duty);
+  return DataManager::Instance()._guildRightDatas->GetUnit(static_cast<int>(duty));
+}
+
+std::string GuildManager::getTokenName(int tokenType) {
+  SCRIPTED_STATIC(GuildManager, getTokenName, tokenType);
+  return tokenType == 0 ? Helper::GetLanguage(kGold) : tokenType == 1 ? Helper::GetLanguage(kDiamonds) : "";
+}
+
+// Answers and news
+
+void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
+  SCRIPTED(GuildManager, onGuildMyInfoRes, ms);
+  auto answer = Message::Read<CS_PacketGuildMyInfoRes>(ms);
+  SelfGuildId = answer->guildinfo ? answer->guildinfo->guildid : 0;
+  if (!SelfGuildId) return;
+  SelfGuildInfoDetail = answer->guildinfo;
+  Duty = answer->duty;
+  ContributeLevel = answer->contribute_level;
+  ContributePoint = answer->contribute_point;
+  IsSignedToday = answer->signed_today;
+  JoinDate = answer->join_date;
+  contributeCnt = answer->contribute_cnt;
+  selfPoint = answer->point_canuse;
+  members = answer->memberlist;
+  candidates = answer->appuser;
+  contributionLogs = answer->contribute_list;
+  operLogs = answer->operlog;
+  iconList = answer->icon;
+  if (std::exchange(needNoticeAcp, false)) showNotice();
+}
+
+// The inviter's answer, and what the invited player gets.
+void GuildManager::onGuildInviteRes(const Bytes& ms) {
+  SCRIPTED(GuildManager, onGuildInviteRes, ms);
+  auto message = Message::Read<CS_PacketGuildInviteRes>(ms);
+  if (message->res != ret_error_code::ERROR_GUILD_INVITE_NOTICE)
+    return Debugger::Log("guild invitation: " + NameOf(message->res));
+  if (GuideManager::Instance().IsForceGuiding() || Room::IsGaming())
+    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketGuildInviteRes, message);
+  else
+    AskAboutInvitation(message);
+}
+
+void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
+  SCRIPTED(GuildManager, AskAboutInvitation, invitation);
+  UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(kInvitation), invitation->sourcenick,
+                                                    invitation->guildname),
+                                             OnBoolChange([guild = invitation->guildid](bool yes) {
+                                               if (!yes) return;
+                                               Client::Send<CS_PacketGuildAppReq>([&](auto& request) {
+                                                 request.guildid = guild;
+                                                 request.invited = true;
+                                               });
+                                             })});
+}
+
+void GuildManager::onGuildNotice(const Bytes& ms) {
+  SCRIPTED(GuildManager, onGuildNotice, ms);
+  const auto news = Message::Read<CS_PacketGuildNotcieRes>(ms)->type;
+  if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) {
+    SelfGuildId = 0;
+    TopUI::Instance().ShowTip(kExpelled);
+  } else {
+    MyInfoReq();
+  }
+  if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) needNoticeAcp = true;
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+}
+
+void GuildManager::onGuildAppRes(const Bytes& ms) {
+  SCRIPTED(GuildManager, onGuildAppRes, ms);
+  auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
+  if (answer->res != ret_error_code::ERROR_GUILD_APP_APPING && Helper::CheckServerErrorCode(answer->res) &&
+      answer->guildinfo) {  // also when no guild window is there to hear it
+    SelfGuildId = answer->guildinfo->guildid;
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+  }
+}
+
+// The price is that of the limit before it: as the player has confirmed it.
+void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
+  SCRIPTED(GuildManager, onGuildEnlargeRes, ms);
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) return;
+  if (!SelfGuildInfoDetail) return;
+  const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+  const int first = DataManager::Instance()._guildLevelDatas->GetUnit(0)->maxuser;
+  const int bought = more ? (SelfGuildInfoDetail->maxuser - first) / more : 0;
+  SelfGuildInfoDetail->maxuser += more;
+  SelfGuildInfoDetail->point_canuse -=
+      Helper::GetGlobalConfig("GUILD_EXPAND_COST") + bought * Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
+  AliCollection::Instance().Pop("jiazukuojian");
+}

@@ -1,0 +1,67 @@
+#pragma once
+#include "client/config/rows/guilds.hpp"
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/records/guilds.hpp"
+
+namespace Qm {
+struct CS_PacketGuildInviteRes;
+}
+
+// The player's guild as the server last told it. It is made at the sign-in, and so hears each answer before
+// any window does. Windows share its records, and change them when the server has agreed to something.
+class GuildManager : public Singleton<GuildManager> {
+ public:
+  template <class Record>
+  using List = std::vector<std::shared_ptr<Record>>;
+  static constexpr int CHANGE_NAME_CARD_ID = 100033, CHANGE_NAME_SHOP_ID = 1100033,
+                       CHANGE_NAME_CARD_PRICE = 100, CREATE_LEVEL = 1;
+
+  int SelfGuildId = 0;  // 0: none; what stands below is then that of the last guild
+  std::shared_ptr<Qm::GuildInfoDetail> SelfGuildInfoDetail;
+  Qm::GUILDDUTY Duty{};
+  bool IsSignedToday = false;
+  int ContributeLevel = 0, ContributePoint = 0;  // of the player, and within that level
+  int contributeCnt = 0;                         // today
+  int selfPoint = 0;                             // for the guild's shop
+  std::string JoinDate;
+  List<Qm::GuildMemberInfo> candidates, members;
+  List<Qm::GuildContributeInfo> contributionLogs;
+  List<Qm::GuildOperLog> operLogs;
+  std::vector<int> iconList;  // badges that the guild has unlocked
+
+  GuildManager();
+  void Initialize();
+  void MyInfoReq();
+  void inviteUserReq(int usersn);
+  void removeCandidate(int usersn);
+  void showNotice();
+  void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);
+  void reset(Args pars);
+
+  bool CanCreateGuild();  // tells the player why not
+  int getTargetExp();
+  int getContributionTargetExp();
+  int getMaxNormalLevel();  // the highest duty below the deputy's
+  int MemberMaxNormalLevel() { return getMaxNormalLevel(); }
+  int getCurrentGiftLevel();
+  int getNextMemberLimitLevel();  // 0: none
+  static std::shared_ptr<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
+  static std::string getTokenName(int tokenType);
+  static int getIconType(int iconId) { return iconId / 1000; }
+  static int getIconLevel(int iconId) { return iconId % 1000; }
+
+  void onGuildMyInfoRes(const Bytes& ms);
+  void onGuildInviteRes(const Bytes& ms);
+  void onGuildNotice(const Bytes& ms);
+  void onGuildAppRes(const Bytes& ms);
+  void onGuildEnlargeRes(const Bytes& ms);
+
+ private:
+  template <class Reply>
+  void Hear(void (GuildManager::*handler)(const Bytes&));
+  bool needNoticeAcp = false;  // the next answer with a guild is greeted
+  std::vector<Qm::MsgListening> messages;
+  Listening resets;
+};

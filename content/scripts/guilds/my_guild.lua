@@ -1,0 +1,31 @@
+-- The page of the own guild: its summary, the daily sign-in, and who is there.
+
+local kPage = 'Mask/Bottom/MyGuildActive/Right/'
+
+function GuildWindow:showMyGuildInfo()
+  local manager = GuildManager.Instance
+  local guild, needs = manager.SelfGuildInfoDetail, manager:getTargetExp()
+  local function write(path, text) self:GetChildComponentLua('Label', kPage .. path).text = text end
+  write('Info/lab_my_guild_name', guild.name)
+  write('Info/lab_my_guild_id', (Helper.GetLanguage 'guild_no':gsub('{0}', guild.guildid)))
+  write('Info/lab_my_Guild_Level', 'Lv.' .. guild.level)
+  write('Info/lab_my_guild_member_count', guild.curuser .. '/' .. guild.maxuser)
+  write('Info/guild_info/guild_info_label', guild.notice)
+  write('Info/my_guild_exp/lab_my_guild_exp', guild.exp .. '/' .. needs)
+  self:GetChildComponentLua('ProgressBar', kPage .. 'Info/my_guild_exp'):SetValue(guild.exp / math.max(needs, 1))
+  GuildEmblem.Show(self:GetChildComponentLua('Image', kPage .. 'icon'), guild.icon)
+  write('buttons/btn_checkin/Face/Label', Helper.GetLanguage(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
+end
+
+-- The day's gift lies in the bag already.
+function GuildWindow:onGuildSignRes(stream)
+  local answer = Messages.Read('CS_PacketGuildSignRes', stream)
+  if not Helper.CheckServerErrorCode(answer.res) then return end
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.itemcode, answer.itemcnt, Helper.GetLanguage 'guild_gift' })
+  self:sendGuildMyInfoRequest()
+end
+
+function GuildMemberInfo:setActiveGO(isThere)
+  self:GetChild 'Content/StateOn':SetActive(isThere)
+  self:GetChild 'Content/StateOff':SetActive(not isThere)
+end

@@ -1,0 +1,185 @@
+#include "server/guilds/guilds.hpp"
+
+#include "client/protocol/messages/guilds.hpp"
+#include "server/chat/talk.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kFirstNumber = 1001, kFirstBadge = 1001;
+constexpr std::size_t kLongestLog = 60;
+
+Kept::Membership& Mine(GameServer& server, int usersn) { return server.store.Get<Kept::Membership>(usersn); }
+
+void Dissolve(GameServer& server, int number) {
+  auto& guild = server.store.Get<Kept::Guild>(number);
+  for (int usersn : guild.applicants) std::erase(Mine(server, usersn).applied, number);
+  server.store.Name<Kept::Guild>(Lower(guild.name), 0);
+  guild = {};
+}
+
+void Listen(Session& player, const GuildListens& event) {
+  auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
+  if (!guild) return;
+  for (auto& member : guild->members) event.players.push_back(member->usersn);
+}
+
+void Leave(Session& player) {
+  if (auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn)))
+    Guilds::Member(*guild, player.usersn)->seen = Now();
+}
+
+const DeedListener kTogether{[](GameServer& server, int usersn, Deed deed, int times) {
+  if (deed != Deed::Dance && deed != Deed::Sing) return;
+  if (auto* guild = Guilds::Find(server, Guilds::Of(server, usersn)))
+    (deed == Deed::Dance ? guild->dances : guild->songs) += times;
+}};
+
+const Handlers kGuilds{When(Listen), Leaves(Leave)};
+
+}  // namespace
+
+int Guilds::Of(GameServer& server, int usersn) { return Mine(server, usersn).guild; }
+
+Kept::Guild* Guilds::Find(GameServer& server, int number) {
+  if (number < kFirstNumber) return nullptr;
+  auto& guild = server.store.Get<Kept::Guild>(number);
+  return guild.name.empty() ? nullptr : &guild;
+}
+
+Kept::GuildMember* Guilds::Member(Kept::Guild& guild, int usersn) {
+  auto found = std::ranges::find(guild.members, usersn, &Kept::GuildMember::usersn);
+  return found == guild.members.end() ? nullptr : found->get();
+}
+
+std::shared_ptr<PacketGuildInfo> Guilds::Summary(GameServer& server, int usersn) {
+  auto info = std::make_shared<PacketGuildInfo>();
+  auto& mine = Mine(server, usersn);
+  auto* guild = Find(server, mine.guild);
+  if (!guild) return info;
+  info->guildid = mine.guild;
+  info->guildname = guild->name;
+  info->guildduty = Member(*guild, usersn)->duty;
+  info->icon = guild->icon;
+  info->guild_level = guild->level;
+  info->guild_exp = guild->exp;
+  info->contribute_level = mine.level;
+  info->contribute_point = mine.exp;
+  for (auto& member : guild->members)
+    if (member->duty == kHead) info->shaikhnick = Players::Base(server, member->usersn).nick;
+  info->notice = guild->notice;
+  info->cur_cnt = static_cast<int>(guild->members.size());
+  info->max_cnt = guild->room;
+  return info;
+}
+
+int Guilds::Found(GameServer& server, int head, const std::string& name, const std::string& notice) {
+  const int number = std::max(server.store.Highest<Kept::Guild>() + 1, kFirstNumber);
+  auto& guild = server.store.Get<Kept::Guild>(number);
+  guild.name = name;
+  guild.notice = notice;
+  guild.icon = kFirstBadge;
+  guild.badges = {kFirstBadge};
+  guild.level = 1;
+  guild.needacp = true;
+  guild.room = server.Rows<GuildLevellist>("guildlevellist").at(0).maxuser;
+  guild.founded = Now();
+  server.store.Name<Kept::Guild>(Lower(name), number);
+  Write(guild, server, head, GUILD_OPER::GUILD_OPER_CREATE);
+  Enroll(server, number, head);
+  Member(guild, head)->duty = kHead;
+  return number;
+}
+
+void Guilds::Enroll(GameServer& server, int number, int usersn) {
+  auto& mine = Mine(server, usersn);
+  for (int other : std::exchange(mine.applied, {}))
+    if (auto* guild = Find(server, other)) std::erase(guild->applicants, usersn);
+  mine.guild = number;
+  mine.level = std::max(mine.level, 1);
+  auto& guild = *Find(server, number);
+  std::erase(guild.invited, usersn);
+  auto& member = *guild.members.emplace_back(std::make_shared<Kept::GuildMember>());
+  member.usersn = usersn;
+  member.duty = kPlain;
+  member.joined = member.seen = Now();
+  Deeds::Count(server, usersn, Deed::JoinGuild);
+}
+
+void Guilds::Remove(GameServer& server, int usersn) {
+  const int number = std::exchange(Mine(server, usersn).guild, 0);
+  auto& guild = *Find(server, number);
+  std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
+  if (guild.members.empty()) Dissolve(server, number);
+}
+
+void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution) {
+  auto& mine = Mine(server, usersn);
+  auto& guild = *Find(server, mine.guild);
+  guild.points += forGuild;
+  guild.exp += forGuild;
+  auto& levels = server.Rows<GuildLevellist>("guildlevellist");
+  auto needs = [&] { return levels.at(static_cast<std::size_t>(guild.level - 1)).exp; };
+  for (; guild.level < std::ssize(levels) && guild.exp >= needs(); ++guild.level) guild.exp -= needs();
+  guild.exp = std::min(guild.exp, needs());
+
+  mine.points += contribution;
+  mine.exp += contribution;
+  auto& steps = server.Rows<int>("contributelevellist");
+  auto step = [&] { return steps.at(static_cast<std::size_t>(mine.level - 1)); };
+  for (; mine.level < std::ssize(steps) && mine.exp >= step(); ++mine.level) mine.exp -= step();
+  mine.exp = std::min(mine.exp, step());
+
+  auto& member = *Member(guild, usersn);
+  if (std::exchange(member.day, DayOf(Now())) != DayOf(Now())) member.givenToday = 0;
+  member.given += contribution;
+  member.givenToday += contribution;
+}
+
+Guilds::Place Guilds::PlaceOf(Session& player, ret_error_code outside) {
+  auto* guild = Find(player.server, Of(player.server, player.usersn));
+  Require(guild, outside);
+  auto& me = *Member(*guild, player.usersn);
+  const auto* rights = Rights(player.server, me.duty);
+  Require(rights, outside);
+  return {*guild, me, *rights};
+}
+
+const GuildRight* Guilds::Rights(GameServer& server, GUILDDUTY duty) {
+  auto& rows = server.Rows<GuildRight>("guildright");
+  auto row = std::ranges::find(rows, static_cast<int>(duty), &GuildRight::duty);
+  return row == rows.end() ? nullptr : &*row;
+}
+
+int Guilds::MembersWith(const Kept::Guild& guild, GUILDDUTY duty) {
+  return static_cast<int>(std::ranges::count(guild.members, duty, [](auto& member) { return member->duty; }));
+}
+
+void Guilds::Write(Kept::Guild& guild, GameServer& server, int usersn, GUILD_OPER what,
+                   const GuildOperLog& more) {
+  auto line = std::make_shared<GuildOperLog>(more);
+  line->usersn = usersn;
+  line->nick = Players::Base(server, usersn).nick;
+  line->oper = what;
+  line->date = Now();
+  guild.log.insert(guild.log.begin(), line);
+  if (guild.log.size() > kLongestLog) guild.log.pop_back();
+}
+
+void Guilds::Tell(GameServer& server, int usersn, GUILD_UPDATE_TYPE news) {
+  Session* player = server.FindPlayer(usersn);
+  if (!player) return;
+  player->Send<CS_PacketGuildNotcieRes>([&](auto& push) { push.type = news; });
+  if (news != GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER) Raise(*player, LooksChanged{});
+}
+
+void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_TYPE news, int but) {
+  for (auto& member : guild.members)
+    if (member->usersn != but) Tell(server, member->usersn, news);
+}
+
+}  // namespace Server

@@ -1,0 +1,46 @@
+#pragma once
+// Guilds: who belongs to which, and what each duty may do. A guild has one head, and a player one guild at
+// most.
+#include "client/config/rows/guilds.hpp"
+#include "client/protocol/records/guilds.hpp"
+#include "server/guilds/guilds_kept.hpp"
+#include "server/player/players.hpp"
+
+namespace Server {
+
+struct GuildFounded {  // raised for its head
+  int guild;
+};
+
+namespace Guilds {
+
+constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY::GUILD_DUTY_CP,
+               kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
+
+int Of(GameServer& server, int usersn);                                        // 0: none
+std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never absent
+Kept::Guild* Find(GameServer& server, int number);                             // or none
+Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // or none
+int Found(GameServer& server, int head, const std::string& name, const std::string& notice);  // its number
+void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
+void Remove(GameServer& server, int usersn);              // the last one takes the guild with him
+// Experience and points for the guild, and as much of his contribution.
+void Earn(GameServer& server, int usersn, int forGuild, int contribution);
+
+// For handlers. Each refuses with the code that it is given.
+struct Place {
+  Kept::Guild& guild;
+  Kept::GuildMember& me;
+  const Qm::GuildRight& rights;
+};
+Place PlaceOf(Session& player, Qm::ret_error_code outside);
+const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // none for a duty that the table lacks
+int MembersWith(const Kept::Guild& guild, Qm::GUILDDUTY duty);
+void Write(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER what,
+           const Qm::GuildOperLog& more = {});
+void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // his looks may have changed, too
+void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
+
+}  // namespace Guilds
+
+}  // namespace Server

@@ -1,0 +1,274 @@
+// Founding a guild, looking for one, and the ways in and out.
+#include "client/protocol/messages/guilds.hpp"
+#include "server/core/checks.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/shop/till.hpp"
+#include "server/social/relations.hpp"
+#include "server/tasks/deeds.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum GUILD_OPER;
+using enum GUILD_UPDATE_TYPE;
+
+namespace {
+
+constexpr std::size_t kLongestName = 12, kLongestNotice = 100, kMostApplicants = 50, kMostInvited = 100,
+                      kMostListed = 1000;
+constexpr int kInvitationsPerMinute = 40, kRequestsPerMinute = 20;
+
+template <class List>
+bool Has(const List& list, int number) {
+  return std::ranges::count(list, number);
+}
+bool IsFull(const Kept::Guild& guild) { return std::ssize(guild.members) >= guild.room; }
+
+std::string HeadOf(GameServer& server, const Kept::Guild& guild) {
+  for (auto& member : guild.members)
+    if (member->duty == Guilds::kHead) return Players::Base(server, member->usersn).nick;
+  return "";
+}
+
+std::shared_ptr<GuildLiteInfo> Line(GameServer& server, int number, const Kept::Guild& guild) {
+  auto line = std::make_shared<GuildLiteInfo>();
+  line->guildid = number;
+  line->name = guild.name;
+  line->shaikhnick = HeadOf(server, guild);
+  line->maxuser = guild.room;
+  line->curuser = static_cast<int>(guild.members.size());
+  line->level = guild.level;
+  line->icon = guild.icon;
+  line->needacp = guild.needacp;
+  return line;
+}
+
+std::shared_ptr<GuildInfoDetail> Detail(GameServer& server, int number, const Kept::Guild& guild) {
+  auto detail = std::make_shared<GuildInfoDetail>();
+  detail->guildid = number;
+  detail->name = guild.name;
+  detail->notice = guild.notice;
+  detail->icon = guild.icon;
+  detail->level = guild.level;
+  detail->exp = guild.exp;
+  detail->shaikhnick = HeadOf(server, guild);
+  detail->needacp = guild.needacp;
+  detail->maxuser = guild.room;
+  detail->curuser = static_cast<int>(guild.members.size());
+  detail->createdate = std::to_string(guild.founded);
+  detail->point_canuse = guild.points;
+  return detail;
+}
+
+std::shared_ptr<GuildMemberInfo> Person(GameServer& server, int usersn) {
+  auto& base = Players::Base(server, usersn);
+  auto& membership = server.store.Get<Kept::Membership>(usersn);
+  auto person = std::make_shared<GuildMemberInfo>();
+  person->usersn = usersn;
+  person->nick = base.nick;
+  person->gender = base.gender;
+  person->icon = base.icon;
+  person->url = base.headurl;
+  person->urlmd5 = base.headmd5;
+  person->level = base.level;
+  person->contribute_level = membership.level;
+  person->contribute_point = membership.exp;
+  person->isonline = server.FindPlayer(usersn) != nullptr;
+  return person;
+}
+
+// Looking round
+
+void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
+  for (int number : player.server.store.Numbers<Kept::Guild>())
+    if (auto* guild = Guilds::Find(player.server, number); guild && answer.guildinfo.size() < kMostListed)
+      answer.guildinfo.push_back(Line(player.server, number, *guild));
+}
+
+void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGuildSearchRes& answer) {
+  const int number =
+      request.guildid ? request.guildid : player.server.store.Named<Kept::Guild>(Lower(Trim(request.name)));
+  if (auto* guild = Guilds::Find(player.server, number))
+    answer.guildinfo.push_back(Line(player.server, number, *guild));
+}
+
+void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {
+  if (auto* guild = Guilds::Find(player.server, request.guildid))
+    answer.guildinfo = Detail(player.server, request.guildid, *guild);
+}
+
+void ListApplied(Session& player, const CS_PacketGuildMyAppListReq&, CS_PacketGuildMyAppListRes& answer) {
+  for (int number : player.My<Kept::Membership>().applied)
+    if (auto* guild = Guilds::Find(player.server, number))
+      answer.guildinfo.push_back(Line(player.server, number, *guild));
+}
+
+void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuildMyInfoRes& answer) {
+  auto& server = player.server;
+  auto& mine = player.My<Kept::Membership>();
+  auto* guild = Guilds::Find(server, mine.guild);
+  if (!guild) return;
+  const int today = DayOf(Now());
+  auto& me = *Guilds::Member(*guild, player.usersn);
+  answer.guildinfo = Detail(server, mine.guild, *guild);
+  answer.duty = me.duty;
+  answer.contribute_level = mine.level;
+  answer.contribute_point = mine.exp;
+  answer.contribute_cnt = mine.givenDay == today ? mine.givenTimes : 0;
+  answer.signed_today = mine.signedDay == today;
+  answer.join_date = std::to_string(me.joined);
+  answer.point_canuse = mine.points;
+  answer.icon = guild->badges;
+  if (auto* rights = Guilds::Rights(server, me.duty); rights && rights->JoinPermission)
+    for (int usersn : guild->applicants) answer.appuser.push_back(Person(server, usersn));
+  for (auto& member : guild->members) {
+    auto& person = *answer.memberlist.emplace_back(Person(server, member->usersn));
+    person.duty = member->duty;
+    person.contribute_here = member->given;
+    person.offlinesec = person.isonline ? 0 : Now() - member->seen;
+    auto& gift = *answer.contribute_list.emplace_back(std::make_shared<GuildContributeInfo>());
+    gift.nick = person.nick;
+    gift.todaypoint = member->day == today ? member->givenToday : 0;
+    gift.totalpoint = member->given;
+  }
+  for (auto& line : guild->log)
+    answer.operlog.emplace_back(std::make_shared<GuildOperLog>(*line))->date = Now() - line->date;
+}
+
+// In
+
+void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGuildCreateRes& answer) {
+  auto& server = player.server;
+  const std::string name(Trim(request.name));
+  Require(!player.My<Kept::Membership>().guild, ERROR_GUILD_CREATE_ALREADY);
+  Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("CREATE_GUILD_LEVEL"),
+          ERROR_GUILD_CREATE_NO_LEVEL);
+  Require(IsCallable(name, kLongestName) && IsPlainText(request.notice, kLongestNotice),
+          ERROR_GUILD_MODIFY_INVALID_PARA);
+  Require(!server.store.Named<Kept::Guild>(Lower(name)), ERROR_GUILD_CREATE_SAMENAME);
+  Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("CREATE_GUILD")},
+            ERROR_GUILD_CREATE_NO_MONEY);
+  const int number = Guilds::Found(server, player.usersn, name, request.notice);
+  answer.guildinfo = Guilds::Summary(server, player.usersn);
+  Raise(player, GuildFounded{number});
+  Raise(player, LooksChanged{});
+}
+
+void TellOfficers(GameServer& server, const Kept::Guild& guild, bool isWaiting) {
+  for (auto& member : guild.members) {
+    auto* rights = Guilds::Rights(server, member->duty);
+    if (!rights || !rights->JoinPermission) continue;
+    if (isWaiting) Dots::Light(server, member->usersn, REDPOINT::REDPOINT_GUILD);
+    Guilds::Tell(server, member->usersn, GUILD_UPDATE_APPER);
+  }
+}
+
+// Without an application to wait for, the answer brings the guild.
+void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildAppRes& answer) {
+  auto& server = player.server;
+  auto& mine = player.My<Kept::Membership>();
+  Require(!mine.guild, ERROR_GUILD_APP_ALREADY);
+  auto* guild = Guilds::Find(server, request.guildid);
+  Require(guild, ERROR_GUILD_APP_NO_GUILD);
+  Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
+          ERROR_GUILD_APP_NO_LEVEL);
+  const bool isInvited = request.invited && Has(guild->invited, player.usersn);
+  if (isInvited || !guild->needacp) {
+    Require(!IsFull(*guild), ERROR_GUILD_APP_MAX_MEMBER);
+    Guilds::Enroll(server, request.guildid, player.usersn);
+    Guilds::Write(*guild, server, player.usersn, GUILD_OPER_ENTER);
+    answer.guildinfo = Guilds::Summary(server, player.usersn);
+    Raise(player, LooksChanged{});
+    return TellOfficers(server, *guild, false);
+  }
+  Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
+  Require(std::ssize(mine.applied) < server.catalogue.Value("GUILD_MAX_APP_CNT"),
+          ERROR_GUILD_APP_TOOMANY_APP);
+  Require(guild->applicants.size() < kMostApplicants, ERROR_GUILD_APP_MAX_APPUSER);
+  Require(player.Allows("guild application", kRequestsPerMinute, 60), ERROR_GUILD_APP_FAILED);
+  mine.applied.push_back(request.guildid);
+  guild->applicants.push_back(player.usersn);
+  TellOfficers(server, *guild, true);
+}
+
+void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
+              CS_PacketGuildCancelMyAppListRes& answer) {
+  answer.guildid = request.guildid;
+  Require(std::erase(player.My<Kept::Membership>().applied, request.guildid), ERROR_GUILD_CANCEL_APP_FAIL);
+  if (auto* guild = Guilds::Find(player.server, request.guildid))
+    std::erase(guild->applicants, player.usersn);
+}
+
+void Decide(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuildAcpRes& answer) {
+  auto& server = player.server;
+  answer.targetsn = request.targetsn;
+  answer.acp = request.acp;
+  auto place = Guilds::PlaceOf(player, ERROR_GUILD_ACP_NO_DUTY);
+  const int number = Guilds::Of(server, player.usersn);
+  Require(place.rights.JoinPermission, ERROR_GUILD_ACP_NO_DUTY);
+  Require(Has(place.guild.applicants, request.targetsn), ERROR_GUILD_ACP_NO_APP);
+  if (!request.acp) {
+    std::erase(place.guild.applicants, request.targetsn);
+    std::erase(server.store.Get<Kept::Membership>(request.targetsn).applied, number);
+    return;
+  }
+  Require(!IsFull(place.guild), ERROR_GUILD_ACP_FULL);
+  Guilds::Enroll(server, number, request.targetsn);
+  Guilds::Write(place.guild, server, request.targetsn, GUILD_OPER_ENTER);
+  Guilds::Tell(server, request.targetsn, GUILD_UPDATE_ACP);
+}
+
+void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGuildInviteRes&) {
+  auto& server = player.server;
+  const int usersn = request.targetsn;
+  auto place = Guilds::PlaceOf(player, ERROR_GUILD_INVITE_NO_DUTY);
+  Require(place.rights.Invite, ERROR_GUILD_INVITE_NO_DUTY);
+  Require(!IsFull(place.guild), ERROR_GUILD_INVITE_FULL);
+  Require(Players::Exists(server, usersn) && !Guilds::Of(server, usersn) &&
+              !Relations::HasBlocked(server, usersn, player.usersn),
+          ERROR_GUILD_INVITE_NOTAVIABLE);
+  Require(server.FindPlayer(usersn), ERROR_GUILD_INVITE_OFFLINE);
+  Require(Players::Base(server, usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
+          ERROR_GUILD_INVITE_NOLEVEL);
+  Require(player.Allows("guild invitation", kInvitationsPerMinute, 60), ERROR_GUILD_INVITE_FAILED);
+  auto& invited = place.guild.invited;
+  std::erase(invited, usersn);
+  invited.push_back(usersn);
+  if (invited.size() > kMostInvited) invited.erase(invited.begin());
+  Tell<CS_PacketGuildInviteRes>(server, usersn, [&](auto& push) {
+    push.res = ERROR_GUILD_INVITE_NOTICE;
+    push.sourcesn = player.usersn;
+    push.sourcenick = Players::Base(server, player.usersn).nick;
+    push.guildid = Guilds::Of(server, player.usersn);
+    push.guildname = place.guild.name;
+  });
+}
+
+// Out
+
+void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&) {
+  auto place = Guilds::PlaceOf(player, ERROR_GUILD_QUIT_NO_GUILD);
+  Require(place.me.duty != Guilds::kHead || place.guild.members.size() == 1, ERROR_GUILD_QUIT_ADMIN);
+  Guilds::Write(place.guild, player.server, player.usersn, GUILD_OPER_LEAVE);
+  Guilds::Remove(player.server, player.usersn);
+  Raise(player, LooksChanged{});
+}
+
+void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuildKickRes&) {
+  auto place = Guilds::PlaceOf(player, ERROR_GUILD_KICK_NO_DUTY);
+  auto* member = Guilds::Member(place.guild, request.targetsn);
+  Require(member, ERROR_GUILD_KICK_NO_BODY);
+  Require(place.rights.Expel && member->duty < place.me.duty, ERROR_GUILD_KICK_NO_DUTY);
+  Guilds::Write(place.guild, player.server, request.targetsn, GUILD_OPER_KICK);
+  Guilds::Remove(player.server, request.targetsn);
+  Guilds::Tell(player.server, request.targetsn, GUILD_UPDATE_KICK);
+}
+
+const Handlers kJoining{Answer(List),   Answer(Search), Answer(Describe), Answer(ListApplied),
+                        Answer(Create), Answer(Apply),  Answer(Withdraw), Answer(DescribeOwn),
+                        Answer(Decide), Answer(Invite), Answer(Quit),     Answer(Expel)};
+
+}  // namespace
+
+}  // namespace Server

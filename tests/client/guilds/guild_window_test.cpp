@@ -1,0 +1,73 @@
+#include "client/model/guilds/guild_manager.hpp"
+#include "server/guilds/guilds.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+const std::string kBottom = "GuildWindow/Mask/Bottom/", kAll = kBottom + "AllGuildActive/",
+                  kMine = kBottom + "MyGuildActive/Right/", kTabs = kBottom + "TopGuildButtons/",
+                  kForm = "CreateGuildWindow/Mask/Board/";
+}  // namespace
+
+TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
+  auto& manager = GuildManager::Instance();
+  const std::string first = "Right/guild_list/Grid/guild_1/Functions/";
+  Open("GuildWindow");
+  Tap(kAll + first + "btn_apply");
+  WaitFor(kAll + first + "btn_unapply");
+  Seconds(0.7);
+  Shot("guild_list");
+  Tap(kTabs + "My_App");
+  Tap(kAll + "Right/my_app_list/Grid/app_guild_1/Functions/btn_unapply");
+  WaitFor(kAll + "Right/Empty");
+  Shot("none_applied");
+  Tap(kTabs + "My_Guild");
+  Tap(kAll + "Bottom/btn_search_guild");
+  Shot("by_number");
+  Tap(kAll + "Center/Mask/btn_search_cancel");
+
+  Tap(kAll + "Bottom/btn_create_guild");
+  Type(kForm + "Information/input_guild_name", "Roof Cats");
+  Shot("founding");
+  Tap(kForm + "Bottom/btn_ensure");
+  Until("the guild", [&] { return !manager.members.empty(); });
+  Until("those who wait", [&] { return manager.candidates.size() == 3; }, 30);
+  Tap(kMine + "buttons/btn_examine_application");
+  Seconds(0.7);
+  Shot("applications");
+  const std::string agree = "GuildApplicationWindow/Mask/Board/application_list/Grid/app_0/Buttons/btn_agree";
+  for (std::size_t left : {2u, 1u, 0u}) {
+    Tap(agree);
+    Until("the answer", [&] { return manager.candidates.size() == left; });
+  }
+  Tap("GuildApplicationWindow/Mask/Board/Background/btn_close");
+  Until("the members", [&] { return manager.members.size() == 4; });
+  Tap(kMine + "buttons/btn_checkin");
+  Tap("CommonRewardWindow/Board/Ok");
+  Until("the day's mark", [&] { return manager.IsSignedToday; });
+  Seconds(0.7);
+  Shot("my_guild");
+  EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "RoofCats");
+  Until("the name over his head", [] { return RoleManager::Instance().SelfData()->GuildInfo->guildid != 0; });
+
+  Tap(kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_1");
+  Seconds(0.5);
+  Shot("member_menu");
+}
+
+TEST_F(Playing, AGuildIsLeftAgain) {
+  server.Do([&] {
+    const int street = server.store.Named<Kept::Guild>("drum street");
+    Server::Guilds::Enroll(server, street, usersn);
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the news", [] { return GuildManager::Instance().SelfGuildId != 0; });
+  Open("GuildWindow");
+  WaitFor(kMine + "buttons/btn_quit");
+  Seconds(0.7);
+  Shot("town_guild");
+  Tap(kMine + "buttons/btn_setting");  // not with his duty
+  Tap(kMine + "buttons/btn_quit");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor(kAll + "Right/guild_list/Grid/guild_1/Functions/btn_apply");
+  EXPECT_EQ(GuildManager::Instance().SelfGuildId, 0);
+}

@@ -1,0 +1,158 @@
+#include "server/guilds/guilds.hpp"
+
+#include "client/protocol/messages/guilds.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+using enum GUILDDUTY;
+
+constexpr ret_error_code kFine{};
+
+// Ada founds guilds; Ben and Cleo come and go.
+struct GuildHall : Hall {
+  int Found(Guest& head, const std::string& name) {
+    auto answer = head.Ask<CS_PacketGuildCreateRes, CS_PacketGuildCreateReq>([&](auto& request) {
+      request.name = name;
+      request.icon = 1;
+    });
+    result = answer->res;
+    return answer->guildinfo ? answer->guildinfo->guildid : 0;
+  }
+  ret_error_code Apply(Guest& guest, int guild, bool invited = false) {
+    return guest
+        .Ask<CS_PacketGuildAppRes, CS_PacketGuildAppReq>([&](auto& request) {
+          request.guildid = guild;
+          request.invited = invited;
+        })
+        ->res;
+  }
+  ret_error_code Accept(Guest& officer, Guest& guest) {
+    return officer
+        .Ask<CS_PacketGuildAcpRes, CS_PacketGuildAcpReq>([&](auto& request) {
+          request.targetsn = guest.usersn;
+          request.acp = true;
+        })
+        ->res;
+  }
+  ret_error_code Appoint(Guest& officer, Guest& member, GUILDDUTY duty) {
+    return officer
+        .Ask<CS_PacketGuildAppointMentRes, CS_PacketGuildAppointMentReq>([&](auto& request) {
+          request.targetsn = member.usersn;
+          request.duty = duty;
+        })
+        ->res;
+  }
+  ret_error_code Expel(Guest& officer, Guest& member) {
+    return officer
+        .Ask<CS_PacketGuildKickRes, CS_PacketGuildKickReq>(
+            [&](auto& request) { request.targetsn = member.usersn; })
+        ->res;
+  }
+  ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
+  auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
+  void TakeIn(Guest& guest, int guild) {
+    Apply(guest, guild);
+    ASSERT_EQ(Accept(ada, guest), kFine);
+  }
+  ret_error_code result{};
+};
+
+TEST_F(GuildHall, APlayerIsInOneGuildWhateverCrossesOnTheWay) {
+  const int ours = Found(ada, "Ours"), theirs = Found(ben, "Theirs");
+  ASSERT_TRUE(ours && theirs);
+  EXPECT_EQ(Found(ada, "Another"), 0);
+  EXPECT_EQ(result, ERROR_GUILD_CREATE_ALREADY);
+  EXPECT_EQ(Found(cleo, "oURS"), 0);
+  EXPECT_EQ(result, ERROR_GUILD_CREATE_SAMENAME);
+
+  EXPECT_EQ(Apply(cleo, ours), kFine);
+  EXPECT_EQ(Apply(cleo, ours), ERROR_GUILD_APP_APPING);
+  EXPECT_EQ(Apply(cleo, theirs), kFine);
+  EXPECT_EQ(Accept(cleo, cleo), ERROR_GUILD_ACP_NO_DUTY);
+  EXPECT_EQ(Accept(ben, cleo), kFine);
+  EXPECT_EQ(Accept(ada, cleo), ERROR_GUILD_ACP_NO_APP);
+  EXPECT_EQ(Mine(cleo)->guildinfo->guildid, theirs);
+  EXPECT_TRUE(Mine(ada)->appuser.empty());
+  EXPECT_EQ(Apply(cleo, ours, true), ERROR_GUILD_APP_ALREADY);
+}
+
+TEST_F(GuildHall, OnlyWhoWasInvitedNeedsNoApproval) {
+  const int ours = Found(ada, "Ours");
+  EXPECT_EQ(Apply(ben, ours, true), kFine);
+  EXPECT_FALSE(Mine(ben)->guildinfo) << "he only said that he was";
+  auto invite = [&](auto& request) { request.targetsn = cleo.usersn; };
+  EXPECT_EQ((ada.Ask<CS_PacketGuildInviteRes, CS_PacketGuildInviteReq>(invite)->res), kFine);
+  EXPECT_EQ(cleo.Heard<CS_PacketGuildInviteRes>().at(0)->guildid, ours);
+  EXPECT_EQ(Apply(cleo, ours, true), kFine);
+  EXPECT_TRUE(Mine(cleo)->guildinfo);
+}
+
+TEST_F(GuildHall, AGuildHasOneHead) {
+  const int ours = Found(ada, "Ours");
+  TakeIn(ben, ours);
+  TakeIn(cleo, ours);
+  EXPECT_EQ(Quit(ada), ERROR_GUILD_QUIT_ADMIN);
+  EXPECT_EQ(Appoint(ben, cleo, GUILD_DUTY_NORMAL2), ERROR_GUILD_APPOINTMENT_NO_DUTY);
+  EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_SHAIKH), ERROR_GUILD_APPOINTMENT_NO_DUTY) << "no deputy yet";
+  EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_NORMAL9), ERROR_GUILD_APPOINTMENT_FAILED);
+  EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_CP), kFine);
+  EXPECT_EQ(Appoint(ben, cleo, GUILD_DUTY_CP), ERROR_GUILD_APPOINTMENT_NO_DUTY);
+  EXPECT_EQ(Expel(ben, ada), ERROR_GUILD_KICK_NO_DUTY);
+  EXPECT_EQ(Appoint(ada, ada, GUILD_DUTY_CP), ERROR_GUILD_APPOINTMENT_NO_DUTY);
+
+  EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_SHAIKH), kFine);
+  EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_NORMAL), ERROR_GUILD_APPOINTMENT_NO_DUTY);
+  EXPECT_EQ(Mine(ada)->duty, GUILD_DUTY_CP);
+  EXPECT_EQ(Mine(ada)->guildinfo->shaikhnick, "Ben");
+  EXPECT_EQ(Expel(ben, ada), kFine);
+  EXPECT_EQ(Expel(ben, cleo), kFine);
+  EXPECT_EQ(Quit(ben), kFine);
+  EXPECT_NE(Found(cleo, "Ours"), 0) << "the name is free when the last one has gone";
+}
+
+TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
+  const int ours = Found(ada, "Ours");
+  TakeIn(ben, ours);
+  auto sign = [&] { return ben.Ask<CS_PacketGuildSignRes, CS_PacketGuildSignReq>(); };
+  EXPECT_FALSE(sign()->itemcode.empty());
+  EXPECT_EQ(sign()->res, ERROR_GUILD_SIGN_ALREADY);
+  auto enlarge = [](Guest& guest) {
+    return guest.Ask<CS_PacketGuildEnlargeRes, CS_PacketGuildEnlargeReq>()->res;
+  };
+  EXPECT_EQ(enlarge(ben), ERROR_GUILD_ENLARGE_NO_DUTY);
+  EXPECT_EQ(enlarge(ada), ERROR_GUILD_ENLARGE_LIMIT);
+  server.Do([&] { Wallet::Give(server, ben.usersn, MONEYTYPE::MCASH, 500); });
+  auto give = [&] {
+    return ben
+        .Ask<CS_PacketGuildContributeRes, CS_PacketGuildContributeReq>(
+            [](auto& request) { request.contributeid = 4; })
+        ->res;
+  };
+  EXPECT_EQ(give(), kFine);
+  EXPECT_EQ(give(), kFine);
+  EXPECT_EQ(Mine(ada)->guildinfo->level, 2);
+  EXPECT_EQ(Mine(ben)->memberlist.at(1)->contribute_here, 910);
+  EXPECT_EQ(enlarge(ada), kFine);
+  EXPECT_EQ(enlarge(ada), ERROR_GUILD_ENLARGE_LIMIT);
+  EXPECT_EQ(Mine(ada)->guildinfo->maxuser, 35);
+  EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 810);
+}
+
+TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
+  Found(ada, "Ours");
+  Seconds(20);
+  EXPECT_EQ(Mine(ada)->appuser.size(), 3u);
+  auto guilds = ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo;
+  auto closed = std::ranges::find(guilds, "Night Bells", &GuildLiteInfo::name);
+  ASSERT_NE(closed, guilds.end());
+  EXPECT_EQ(Apply(ben, (*closed)->guildid), kFine);
+  Seconds(6);
+  EXPECT_EQ(Mine(ben)->guildinfo->name, "Night Bells");
+}
+
+}  // namespace
