@@ -53,11 +53,11 @@ void WaWaJiWindow::OnClickGrap() {
   if (isAnimPlaying) return;
   if (Token < 1) return TopUI::Instance().ShowTip(kNoToken);
   ShowGrab(false);
+  toyAtStake = ToyBelowClaw();
   RequestWaWaTokenUse();
   isAnimPlaying = true;
   m_dir = ZhuaZiDir::NoMove;  // a stick that is still held would pull the claw away from the chute
   mGotWaWaControl->GotId = 0;
-  toyAtStake = ToyBelowClaw();
   timeCoundDown->SetPlayingStatus(true);
   Begin(PlayAnim1());
   Begin(GetUpZhuaZi());
@@ -90,7 +90,7 @@ void WaWaJiWindow::SettleGrab() {
 
 void WaWaJiWindow::RequestWaWaTokenUse() {
   SCRIPTED(WaWaJiWindow, RequestWaWaTokenUse);
-  Client::Send<CS_PacketClawToyGrabReq>();
+  Client::Send<CS_PacketClawToyGrabReq>([&](auto& request) { request.aim = toyAtStake; });
 }
 
 void WaWaJiWindow::PlayZhuaZiAnim(std::string animName) {
@@ -122,9 +122,8 @@ Routine WaWaJiWindow::CheckIfGotWawa() {
     Begin(PlayAnim2NotGotWaWa());
 }
 
-// An answer that is lost with the line ends the round.
+// An answer that does not come ends the round.
 Routine WaWaJiWindow::Await(Awaited answer) {
-  awaited = answer;
   co_await Seconds(kPatience);
   awaited = Awaited::Nothing;
   isStale = true;
@@ -134,9 +133,15 @@ Routine WaWaJiWindow::Await(Awaited answer) {
     EndRound();
 }
 
+void WaWaJiWindow::Expect(Awaited answer) {
+  awaited = answer;
+  Routines::Stop(this, "wait");
+  Begin(Await(answer), "wait");
+}
+
 void WaWaJiWindow::RequestGrapWaWa(int itemId) {
   SCRIPTED(WaWaJiWindow, RequestGrapWaWa, itemId);
-  Begin(Await(Awaited::Decision), "wait");
+  Expect(Awaited::Decision);
   Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = itemId; });
 }
 
@@ -184,7 +189,8 @@ Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {
 
 void WaWaJiWindow::RequestGetItemReq(int itemId) {
   SCRIPTED(WaWaJiWindow, RequestGetItemReq, itemId);
-  Begin(Await(Awaited::Prize), "wait");
+  toyInChute = itemId;
+  Expect(Awaited::Prize);
   Client::Send<CS_PacketClawToyGetItemReq>([&](auto& request) { request.itemId = itemId; });
 }
 

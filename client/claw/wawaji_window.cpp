@@ -160,11 +160,14 @@ void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
 
 void WaWaJiWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WaWaJiWindow, OnGetTumblerRes, ms); }
 
-// The machine's state may have been lost with the line, or the server may have given a token back.
+// A grab goes on as if nothing had happened: the server says once more what was lost with the line. The
+// machine's state waits for its end, since asking for it closes the grab.
 void WaWaJiWindow::OnReconnect(Args news) {
   if (!WawaJi || !news.Get<bool>(1, false)) return;
   isStale = isAnimPlaying;
   if (!isStale) RequestWaWaJiInfo();
+  if (awaited == Awaited::Decision) RequestGrapWaWa(toyAtStake);
+  if (awaited == Awaited::Prize) RequestGetItemReq(toyInChute);
 }
 
 void WaWaJiWindow::OnClickClose() {

@@ -96,6 +96,7 @@ class WaWaJiWindow : public UIWindow {
   Routine GetUpZhuaZi();
   Routine CheckIfGotWawa();
   Routine Await(Awaited answer);
+  void Expect(Awaited answer);
   Routine ReturnAndOpen();
   Routine PlayAnimGrpWaWa();
   Routine PlayAnim2NotGotWaWa();
@@ -103,5 +104,6 @@ class WaWaJiWindow : public UIWindow {
 
   Awaited awaited = Awaited::Nothing;
   int toyAtStake = 0;    // what the running grab is about to catch, until the server has decided
+  int toyInChute = 0;    // the last one that was claimed
   bool isStale = false;  // the line was lost in this grab
 };

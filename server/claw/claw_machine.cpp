@@ -6,7 +6,6 @@
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
 #include "server/claw/claw_kept.hpp"
-#include "server/pay/vip.hpp"
 #include "server/player/players.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
@@ -27,8 +26,14 @@ constexpr int kSecondsToDecision = 5;  // a grab that is older and undecided has
 constexpr int kRareDropChance = 60;    // from here on a catch is news
 constexpr int kCatchesOfTheTown = 6;   // a day
 
+constexpr int kSecondsToNotice = 60;  // that a line is dead
+
 struct TownsLuck {
   int day = 0;
+};
+
+struct GrabOfThisLine {
+  bool isOpen = false;
 };
 
 template <class T>
@@ -45,9 +50,9 @@ int DropChance(GameServer& server, int toy) {
 
 Kept::ClawMachine& OfToday(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
-  if (machine.day < Vip::Today()) {
+  if (machine.day < DayOf(Now())) {
     machine.tokens += machine.day ? kDailyTokens : kFirstTokens;
-    machine.day = Vip::Today();
+    machine.day = DayOf(Now());
     machine.purchases = 0;
   }
   return machine;
@@ -78,8 +83,10 @@ void CountCatch(GameServer& server, int usersn, int toy) {
 // Gives the toy, or 0 when none is held.
 int HandOut(Session& player) {
   auto& server = player.server;
-  const int toy = std::exchange(player.My<Kept::ClawMachine>().held, 0);
+  auto& machine = player.My<Kept::ClawMachine>();
+  const int toy = std::exchange(machine.held, 0);
   if (!toy) return 0;
+  machine.given = toy;
   Bag::Reward(server, player.usersn, toy, 1);
   CountCatch(server, player.usersn, toy);
   Deeds::Count(server, player.usersn, Deed::WinToy, 1);
@@ -102,30 +109,36 @@ void HandOutUnclaimed(Session& player) {
              server.catalogue.Text("server_claw_unclaimed", server.catalogue.Item(toy)->name));
 }
 
-// A grab that the line cuts short gives its token back, but once a day, or it would pay to hang up on a miss.
-// Any other stays open, and is decided when the client is back and asks.
+// A client that stays on has asked about its grab long ago, or its claw has closed on nothing.
 void LoseLine(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
-  if (Now() - machine.grabbedAt <= kSecondsToDecision && machine.refundDay < Vip::Today()) {
-    machine.refundDay = Vip::Today();
-    machine.grabbedAt = 0;
+  if (Now() - machine.grabbedAt > kSecondsToNotice) machine.grabbedAt = 0;
+  HandOutUnclaimed(player);
+}
+
+// A grab that was never decided: its token comes back when the line has cut it short. Otherwise it was a
+// miss, and so is one that was aimed at nothing, or it would pay to hang up.
+void CloseGrab(Session& player) {
+  auto& machine = player.My<Kept::ClawMachine>();
+  const bool wasCut = !player.notes.Of<GrabOfThisLine>().isOpen;
+  if (std::exchange(machine.grabbedAt, 0) && machine.aim && wasCut) {
     ++machine.tokens;
     machine.spent -= kSpentForAToken;
   }
   HandOutUnclaimed(player);
+  machine.given = 0;
 }
 
 void LetTheTownPlay(GameServer& server) {
   auto& town = Inhabitants::All(server);
-  if (town.empty() || std::exchange(server.notes.Of<TownsLuck>().day, Vip::Today()) == Vip::Today()) return;
+  if (town.empty() || std::exchange(server.notes.Of<TownsLuck>().day, DayOf(Now())) == DayOf(Now())) return;
   for (int i = 0; i < kCatchesOfTheTown; ++i)
     CountCatch(server, AnyOf(town)->usersn, AnyOf(Kinds(server)).item_id);
 }
 
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
-  HandOutUnclaimed(player);
+  CloseGrab(player);
   auto& machine = OfToday(player);
-  machine.grabbedAt = 0;  // a grab that nobody has asked about was a miss
   if (machine.refillAt <= Now() || machine.toys.empty()) Refill(player.server, machine);
   answer.tokens = machine.tokens;
   answer.itemId = machine.toys;
@@ -142,17 +155,20 @@ void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq&, CS_PacketCla
   answer.tokens = machine.tokens += offer.coin;
 }
 
-void Grab(Session& player, const CS_PacketClawToyGrabReq&, CS_PacketClawToyGrabRes&) {
+void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClawToyGrabRes&) {
   auto& machine = player.My<Kept::ClawMachine>();
   if (Now() - machine.grabbedAt < kSecondsToDecision) return;  // the same grab once more
+  CloseGrab(player);
   Require(machine.tokens > 0, ERROR_CLAWTOY_NOTOKEN);
-  HandOutUnclaimed(player);
   --machine.tokens;
   machine.spent += kSpentForAToken;
   machine.grabbedAt = Now();
+  machine.aim = std::ranges::count(machine.toys, request.aim) ? request.aim : 0;
+  player.notes.Of<GrabOfThisLine>().isOpen = true;
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 
+// Asked once more, because the answer was lost, it says the same.
 void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);
@@ -162,12 +178,14 @@ void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketC
     machine.toys.erase(toy);
   }
   answer.itemId = request.itemId;
-  answer.bGet = machine.held != 0;
+  answer.bGet = machine.held || machine.given;
 }
 
-// Whatever fell into the client's chute, the prize is the toy that was decided on.
+// Whatever fell into the client's chute, the prize is the toy that was decided on. It is given once, and
+// named as often as the client asks.
 void Claim(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawToyGetItemRes& answer) {
-  answer.itemId = HandOut(player);
+  HandOut(player);
+  answer.itemId = player.My<Kept::ClawMachine>().given;
 }
 
 void ListToys(Session& player, const CS_PacketWawaInfoReq& request, CS_PacketWawaInfoRes& answer) {

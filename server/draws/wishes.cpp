@@ -2,6 +2,7 @@
 #include "server/draws/wishes.hpp"
 
 #include "client/protocol/messages/mail.hpp"
+#include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "server/shop/gifts.hpp"
@@ -116,6 +117,18 @@ void FindAPatron(Session& player, int id, const Till::Bill& bill) {
 
 // The requests
 
+// What the clients' recorder makes of a voice message. They fetch it from the media service only.
+bool IsSpoken(const std::string& title) {
+  constexpr std::size_t kMostBytes = 512;
+  if (!title.starts_with('{') || !IsPlainText(title, kMostBytes)) return false;
+  try {
+    const auto voice = Json::Parse(title);
+    return voice["url"] && voice["md5"] && voice["time"];
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWishRes&) {
   auto& server = player.server;
   const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_WISH_NO_ITEM);
@@ -123,7 +136,9 @@ void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWis
               std::set(request.shopbatch->shopid.begin(), request.shopbatch->shopid.end()).size() ==
                   request.shopbatch->shopid.size(),
           ERROR_WISH_NO_ITEM);
-  Require(request.title.empty() || IsPlainText(request.title, Gifts::kLongestWords), ERROR_OPERATE_FAILED);
+  Require(
+      request.title.empty() || IsPlainText(request.title, Gifts::kLongestWords) || IsSpoken(request.title),
+      ERROR_OPERATE_FAILED);
   for (auto& line : bill.goods)
     Require(!Till::OwnsForGood(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))

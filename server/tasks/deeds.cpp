@@ -33,6 +33,8 @@ void Add(std::vector<int>& counts, Deed deed, int times) {
 
 void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const bool isSung = Rankings::IsSung(room);
+  for (auto& slot : room.slots)
+    if (isSung && slot->baseinfo) Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong);
   for (auto& record : records) {
     if (record->score <= 0) continue;
     auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record->usersn, deed, times); };

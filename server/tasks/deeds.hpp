@@ -37,6 +37,7 @@ enum class Deed {
   GetPet = 24,
   JoinGuild = 25,
   HelpAtWedding = 26,
+  ShareSong = 27,  // sings it, or hears it to its end: for who has no microphone
 };
 
 namespace Deeds {

@@ -1,5 +1,7 @@
+#include "client/config/rows/rankings.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "server/tasks/deeds.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/claw_player.hpp"
 
@@ -121,18 +123,41 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().back()->itemId, aimedAt);
 }
 
-TEST_F(ClawJourney, ALostLineGivesOneTokenBackADay) {
+// Whatever the moment, a token becomes a toy or stays a token.
+TEST_F(ClawJourney, ALineThatIsLostInMidGrabCostsNothing) {
+  constexpr int kTokens = 40;
+  server.Do([&] {
+    OnServer().tokens = kTokens;
+    OnServer().day = Server::DayOf(Server::Now());
+    for (auto& kind : server.Rows<ClawInfo>("claw")) const_cast<ClawInfo&>(kind).downchance = 0;
+  });
   Open("WaWaJiWindow");
-  Until("the machine", [] { return Machine().isGetInfo; });
-  for (int left : {3, 2}) {
-    Tap("WaWaJiWindow/BottomRight/Start");
-    Tap("WaWaJiWindow/BottomRight/Grab");
-    Until("the payment", [] { return Machine().Token == 2; });
-    const auto asked = server.Received<CS_PacketClawToyInfoReq>().size();
-    server.CutLines();
-    Until("the new state", [&] { return server.Received<CS_PacketClawToyInfoReq>().size() > asked; });
-    Until("the tokens", [&] { return Machine().Token == left; });
-    server.Do([&] { EXPECT_EQ(OnServer().tokens, left); });
+  for (double moment : {0.0, 2.0, 4.6, 4.8, 9.0, 13.0}) {
+    for (int cut = 0; cut < 2; ++cut) {
+      server.Do([&] {
+        OnServer().toys.assign(10, kBear);
+        OnServer().refillAt = Server::Now() + 600;
+      });
+      Machine().RequestWaWaJiInfo();
+      Seconds(0.5);
+      ClawPlayer::AimAt(*this, 1);
+      const auto asked = server.Received<CS_PacketClawToyInfoReq>().size();
+      Tap("WaWaJiWindow/BottomRight/Grab");
+      Seconds(moment);
+      server.CutLines();
+      if (cut) {
+        Seconds(1);
+        server.CutLines();
+      }
+      Until(
+          "the machine's state", [&] { return server.Received<CS_PacketClawToyInfoReq>().size() > asked; },
+          60);
+      Until("the end of the round", [] { return !Machine().isAnimPlaying; });
+      Seconds(1);
+      if (Sees("CommonRewardWindow")) UIManager::CloseWindow("CommonRewardWindow");
+      const int bears = Bears(server, usersn);
+      server.Do([&] { EXPECT_EQ(OnServer().tokens + bears, kTokens) << moment << " s, cut " << cut; });
+    }
   }
 }
 
@@ -171,7 +196,7 @@ TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
 
   win();
   EXPECT_EQ(claim(), kBear);
-  EXPECT_EQ(claim(), 0);
+  EXPECT_EQ(claim(), kBear) << "told again, and not given again";
   win();
   EXPECT_EQ(machine()->itemId.size(), 9u);  // she left before the claim
   EXPECT_EQ(claim(), 0);

@@ -1,4 +1,5 @@
 #include "client/model/tasks/task_manager.hpp"
+#include "client/protocol/messages/quests.hpp"
 #include "client/protocol/midnight.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
@@ -57,7 +58,7 @@ TEST_F(TasksJourney, SignsInAndFinishesATaskByDancing) {
 TEST_F(TasksJourney, CollectsFromEachListAndEventUntilTheSevenDaysEnd) {
   using Server::Deed;
   server.Do([&] {
-    for (Deed deed : {Deed::Dance, Deed::Sing, Deed::Follow}) Server::Deeds::Count(server, usersn, deed);
+    for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::Follow}) Server::Deeds::Count(server, usersn, deed);
   });
   Time::Turn(5 * 60);
   Tap("CommunityWindow/BottomRight/TaskWindow");
@@ -111,7 +112,7 @@ TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold + 2 * 120 + 140) << "the second needs VIP 2";
   Tap("DailySign/Board/Close");
 
-  for (Deed deed : {Deed::Dance, Deed::Sing, Deed::EarnStar, Deed::Chat}) Do(deed, 3);
+  for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::EarnStar, Deed::Chat}) Do(deed, 3);
   Open("PinTuWindow");
   for (int task = 1; task <= 4; ++task) {
     if (task == 4) PassMidnight();
@@ -138,6 +139,31 @@ TEST_F(TasksJourney, OpenWindowsOutliveALostLineAndMidnight) {
   WaitFor("SevenBatWindow/mask/SpriteunFinish");
   PassMidnight();
   WaitFor("CommunityWindow");
+}
+
+TEST_F(TasksJourney, ARewardWhoseAnswerIsLostIsGivenOnce) {
+  using Answer = Qm::CS_PacketQuestGetRes;
+  Do(Server::Deed::Dance, 1);
+  auto gold = [&] {
+    int kept = 0;
+    server.Do([&] { kept = Server::Players::Base(server, usersn).gcash; });
+    return kept;
+  };
+  const int before = gold();
+  Tap("CommunityWindow/BottomRight/TaskWindow");
+  server.Do([&] {
+    server.between = [](Session& player, const std::string& body) {
+      if (Frames::ReadIds(body).Key() != Server::IdsOf<Answer>()) player.SendBody(body);
+    };
+  });
+  Tap(kFirstTask + "ButtonRecv");
+  Until("the grant", [&] { return gold() == before + 200; });
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  WaitFor("TaskWindow/Page/List/View/Grid/Task7/SpriteFinish");
+  EXPECT_FALSE(Sees(kFirstTask + "ButtonRecv"));
+  EXPECT_EQ(gold(), before + 200);
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, before + 200);
 }
 
 TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {

@@ -6,6 +6,8 @@ local kTaps = {
   ['BottomRight/Start'] = 'OnClickStart', ['BottomRight/Grab'] = 'OnClickGrap',
 }
 
+local kWiderView = 1.26  -- so that the roof is seen whole
+
 local function takeCamera(self)
   local camera = ThreeDUI.Instance.Camera3D
   self.CameraGo = camera
@@ -13,7 +15,7 @@ local function takeCamera(self)
   self.CameraOriClipOfFar, self.CameraOriFOV = camera.farClip, camera.fieldOfView
   camera.node:SetLocalPosition(self.CameraStartPos)
   camera.node:SetLocalAngles(self.CameraStartRotation)
-  camera.farClip, camera.fieldOfView = self.CameraStartClipOfFar, self.CameraStartFOV
+  camera.farClip, camera.fieldOfView = self.CameraStartClipOfFar, self.CameraStartFOV * kWiderView
 end
 
 local function fingersOf(node, found)

@@ -65,6 +65,9 @@ GoToWishWindow = class(WindowScript)
 function GoToWishWindow:OnInit()
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('GoToWishWindow', true) end)
   self:On('Board/Send', function() self:Send() end)
+  self:On('Board/Spoken/Forget', function() self:Say(nil) end)
+  self.window:ListenerOf 'Board/Speak':SetPress(function(_, down) self:Hold(down) end)
+  self:Listen(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, function(pars) pars[1]:Add(self.isSpeaking == true) end)
   self:Listen('CS_PacketItemWishRes', function(answer) self:Answer(answer) end)
   self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self.isAsking = false end)
   self:Part('Label', 'Board/Top/Label').text = Helper.GetLanguage 'wish_pin':format(Helper.GetGlobalConfig 'WISH_TOP_COST')
@@ -77,6 +80,7 @@ function GoToWishWindow:OnOpen(pars)
     for count in pairs(choice) do ids[#ids + 1], counts[#counts + 1] = id, count end
   end
   self.goods, self.old = Qm.ShopBatch { shopid = ids, buycnt = counts }, pars[2]
+  self:Say(nil)
   local row = self.window:GetChild 'Board/Goods'
   for i = 1, row:ChildCount() do
     local cell, entry = row:Child(i - 1), ids[i] and ShopDataManager.Instance:GetItem(ids[i])
@@ -86,11 +90,38 @@ function GoToWishWindow:OnOpen(pars)
   row:GetComponent 'Grid':Reposition()
 end
 
+-- The wish is spoken for as long as the button is held.
+function GoToWishWindow:Hold(isHeld)
+  self.isHeld = isHeld
+  if not isHeld then
+    if self.isSpeaking then
+      self.isSpeaking = false
+      ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Chat, MsgAction.MA_SOUND, { ChatSoundEventType.CancelRecord })
+    end
+    return
+  end
+  if ChatRecord.Instance:IsRefuseWork() then return TopUI.Instance:ShowTip(Helper.GetLanguage(2297), 1, nil) end
+  ChatRecord.Instance:IsValid(function()
+    if not self.isHeld or not self.window:IsOpen() then return end
+    self.isSpeaking = true
+    Qm.UIManager.OpenWindow('ChatRecordWindow', { function(content)
+      if self.window:IsOpen() then self:Say(content) end
+    end })
+  end)
+end
+
+function GoToWishWindow:Say(content)
+  self.spoken = content
+  self.window:GetChild 'Board/Words':SetActive(not content)
+  self.window:GetChild 'Board/Spoken':SetActive(content ~= nil)
+  if content then self:Part('SingleSoundRecord', 'Board/Spoken/Voice'):SetContent(content, 0) end
+end
+
 function GoToWishWindow:Send()
   if self.isAsking then return end
   self.isAsking = true
   People.Send('CS_PacketItemWishReq', {
-    shopbatch = self.goods, title = Helper.ValidateText(self:Part('InputField', 'Board/Words').value, false),
+    shopbatch = self.goods, title = self.spoken or Helper.ValidateText(self:Part('InputField', 'Board/Words').value, false),
     top = self:Part('Toggle', 'Board/Top').value, oldwishid = self.old and self.old.id or 0 })
 end
 

@@ -11,10 +11,10 @@ Deeds = {
   [10] = { 'menu_present', 'DanceHallWindow' }, [11] = { 'menu_shop', 'ShopWindow' },
   [12] = { 'menu_shop', 'ShopWindow' }, [21] = { 'menu_claw', 'WaWaJiWindow' },
   [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
-  [18] = { 'menu_tasks', 'TaskWindow' },
+  [18] = { 'menu_tasks', 'TaskWindow' }, [27] = { 'menu_karaoke', 'SingHallWindow' },
 }
 
-local kDance, kSing, kStar, kChat, kWin, kNoMiss, kFollow, kPresent, kBuy, kSignIn, kLevel = 1, 2, 3, 4, 5, 6, 9, 10, 11, 13, 14
+local kDance, kSong, kStar, kChat, kWin, kNoMiss, kFollow, kPresent, kBuy, kSignIn, kLevel = 1, 27, 3, 4, 5, 6, 9, 10, 11, 13, 14
 local kGold, kDiamonds, kHorn, kRose, kWoodenChest, kSilverChest, kGoldenChest = 700001, 700000, 100051, 25001, 27101, 27102, 27103
 local prize = Qm.GlobalConfigEnum
 
@@ -24,7 +24,7 @@ local rows = {
     { 1, kSignIn, 1, kGold, 100, 10, 'task_sign_in' },
     { 2, kDance, 1, kGold, 200, 20, 'task_dance_one' },
     { 3, kStar, 6, kGold, 300, 20, 'task_stars' },
-    { 4, kSing, 1, kGold, 200, 20, 'task_sing_one' },
+    { 4, kSong, 1, kGold, 200, 20, 'task_sing_one' },
     { 5, kChat, 3, kHorn, 1, 10, 'task_chat' },
     { 6, kPresent, 1, kRose, 3, 10, 'task_present' },
     { 7, kDance, 5, kDiamonds, 5, 10, 'task_dance' },
@@ -35,7 +35,7 @@ local rows = {
     { 103, kFollow, 3, kRose, 5, 0, 'task_follow' },
     { 104, kNoMiss, 1, kDiamonds, 10, 0, 'task_no_miss' },
     { 105, kLevel, 5, kWoodenChest, 1, 0, 'task_level' },
-    { 106, kSing, 10, kDiamonds, 20, 0, 'task_sing' },
+    { 106, kSong, 10, kDiamonds, 20, 0, 'task_sing' },
     { 107, kWin, 10, kDiamonds, 20, 0, 'task_win' },
     { 108, kLevel, 10, kSilverChest, 1, 0, 'task_level' },
     { 109, kStar, 100, kDiamonds, 50, 0, 'task_stars' },

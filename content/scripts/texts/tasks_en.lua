@@ -8,7 +8,7 @@ Texts.Add('en', {
   task_achievements = 'Achievements', task_collect = 'Collect', task_go = 'Go', task_missed = 'Missed',
   task_worth = '+{0} points', task_yours = 'For you', task_not_from_room = 'Leave the room first.',
   task_sign_in = 'Sign in for the day', task_dance_one = 'Dance a round', task_dance = 'Dance {0} rounds',
-  task_sing_one = 'Sing a song', task_sing = 'Sing {0} songs', task_stars = 'Earn {0} stars',
+  task_sing_one = 'Sing or hear a song', task_sing = 'Sing or hear {0} songs', task_stars = 'Earn {0} stars',
   task_chat = 'Say {0} things in the chat', task_present = 'Give a present in a room', task_buy = 'Buy something',
   task_follow = 'Follow {0} players', task_no_miss = 'Dance without a miss', task_level = 'Reach level {0}',
   task_win = 'Win {0} rounds', task_points = 'Collect {0} points today', task_minutes = 'Stay {0} minutes today',

@@ -1,3 +1,6 @@
+#include "engine/input/input.hpp"
+#include "engine/sound/audio_clip.hpp"
+#include "engine/sound/microphone.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 
@@ -77,4 +80,33 @@ TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) 
   Tap("WishListWindow/Mask/Pay");
   WaitFor(tab + "HasGift/Scroll View/Grid/6/BtnFinish");
   EXPECT_FALSE(Sees(tab + "HasGift/btn_gift_log"));
+}
+
+TEST_F(Shopping, AWishIsSpoken) {
+  constexpr int kRate = 44100;
+  auto hum = AudioClip::Create("hum", kRate, 1, kRate);
+  hum->Write(0, std::vector(kRate, 0.1f));
+  Microphone::StandIn(hum);
+  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
+  auto speak = [&] {
+    const Vector2 button = PointOf(WaitFor("GoToWishWindow/Board/Speak"));
+    Input::PostTouch(0, TouchPhase::Began, button);
+    Seconds(2);
+    Input::PostTouch(0, TouchPhase::Ended, button);
+    WaitFor("GoToWishWindow/Board/Spoken/Voice");
+  };
+  Seconds(1);
+  speak();
+  Until("the recorder's end", [&] { return !Sees("ChatRecordWindow"); });
+  Shot("spoken");
+  Tap("GoToWishWindow/Board/Spoken/Forget");
+  WaitFor("GoToWishWindow/Board/Words");
+  speak();
+  Tap("GoToWishWindow/Board/Send");
+  Tap("WishTipBox/Mask/Background/Cancel");
+  Tap("WishPoolWindow/Container/Mask/Wish/Box/Toggles/MyWish");
+  WaitFor("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/1/singlesound");
+  Seconds(0.5);
+  Shot("spoken_wish");
+  Microphone::StandIn(nullptr);
 }

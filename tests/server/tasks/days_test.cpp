@@ -53,7 +53,7 @@ TEST_F(Days, SevenAreForTasksAndTheEighthForRewards) {
   EXPECT_EQ(TakeOfSeven(101), ERROR_SEVENDAY_ALREADY);
   Pass(6);
   EXPECT_EQ(TakeOfSeven(701), ERROR_QUEST_GET_NO_GOAL) << "those rounds came before its day";
-  for (Deed deed : {Deed::Dance, Deed::Sing, Deed::DanceWithoutMiss, Deed::EarnStar}) Do(deed, 100);
+  for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::DanceWithoutMiss, Deed::EarnStar}) Do(deed, 100);
   EXPECT_EQ(TakeOfSeven(705), ERROR_NONE);
   Pass(1);
   Do(Deed::Chat, 100);
@@ -67,7 +67,7 @@ TEST_F(Days, SevenAreForTasksAndTheEighthForRewards) {
 TEST_F(Days, ThreePiecesAreLitInEachAndTheLastWinsThePrize) {
   EXPECT_EQ(Light(1), 0u);
   for (int task = 1; task <= 12; ++task) {
-    for (Deed deed : {Deed::Dance, Deed::Sing, Deed::EarnStar, Deed::Chat}) Do(deed, 100);
+    for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::EarnStar, Deed::Chat}) Do(deed, 100);
     if (task > 1 && task % 3 == 1) {
       EXPECT_EQ(Light(task), task - 1u);
       Pass(1);

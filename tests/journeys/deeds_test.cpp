@@ -1,0 +1,62 @@
+// Tasks that are finished without dancing, by taps.
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/tasks/task_manager.hpp"
+#include "tests/client/karaoke/in_song.hpp"
+#include "tests/client/shop/shopping.hpp"
+
+namespace {
+
+constexpr int kChat = 5, kSong = 4, kBuy = 102, kFollow = 103;
+
+struct DeedsJourney : InSong {
+  void Finished(int task) {
+    Until(
+        Format("task {0}", task),
+        [&] { return std::ranges::count(TaskManager::Instance().canGetTasks, task) == 1; }, 150);
+  }
+};
+
+}  // namespace
+
+TEST_F(DeedsJourney, FriendsTheShopTheChatAndAnothersSongFinishTasks) {
+  const std::string friends = "SocialSystemWindow/",
+                    floor = "ChatWindow/Container/Bottom/RightFloorArea/multi/txt/";
+  Guest ben(server, "Ben"), cleo(server, "Cleo"), dan(server, "Dan");
+  Tap("CommunityWindow/BottomRight/SocialSystemWindow");
+  for (Guest* guest : {&ben, &cleo, &dan}) {
+    Type(friends + "Wanted", std::to_string(guest->usersn));
+    Tap(friends + "Find");
+    Tap(friends + "Page/List/View/board/element(Clone)/Row/Left/Act");
+    Until("the follow", [&] { return SocialSystemMgr::Ins().IsFriend(guest->usersn); });
+  }
+  Finished(kFollow);
+  Tap(friends + "TopLeft/Back");
+
+  Tap("CommunityWindow/BottomRight/ShopWindow");
+  Until("the shelves", [] {
+    auto* shop = Qm::UIManager::GetWindow<ShopWindow>();
+    return shop && shop->shopNormal && shop->shopNormal->loopSrollView->itemsList.size() > 0;
+  });
+  Seconds(1);
+  Tap(PointOf(
+      Qm::UIManager::GetWindow<ShopWindow>()->shopNormal->loopSrollView->itemsList[0]->itemObj->Find("Buy")));
+  Seconds(1);
+  Tap(kShop + "Cart");
+  Tap(kCart + "Pay");
+  Finished(kBuy);
+  Qm::UIManager::ReturnOpenWindow();
+  if (!Sees("CommunityWindow")) Qm::UIManager::ReturnOpenWindow();
+
+  Lua("Helper.OpenTraceWindowById(4, nil)");  // as the task's "Go"
+  for (auto* words : {"Hello!", "Who sings tonight?", "I am coming."}) {
+    Type(floor + "InputChat", words);
+    Tap(floor + "ButtonSend");
+    Seconds(3);
+  }
+  Finished(kChat);
+  Qm::UIManager::CloseWindow("ChatWindow");
+
+  Microphone::StandIn(nullptr);
+  Listen();
+  Finished(kSong);
+}
