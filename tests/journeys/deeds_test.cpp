@@ -24,6 +24,7 @@ TEST_F(DeedsJourney, FriendsTheShopTheChatAndAnothersSongFinishTasks) {
   Guest ben(server, "Ben"), cleo(server, "Cleo"), dan(server, "Dan");
   Tap("CommunityWindow/BottomRight/SocialSystemWindow");
   for (Guest* guest : {&ben, &cleo, &dan}) {
+    WaitFor(friends + "Wanted")->Get<InputField>()->SetValue("");
     Type(friends + "Wanted", std::to_string(guest->usersn));
     Tap(friends + "Find");
     Tap(friends + "Page/List/View/board/element(Clone)/Row/Left/Act");
