@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int kChat = 5, kSong = 4, kBuy = 102, kFollow = 103;
+constexpr int kChat = 5, kHearASong = 4, kBuy = 102, kFollow = 103;
 
 struct DeedsJourney : InSong {
   void Finished(int task) {
@@ -59,5 +59,5 @@ TEST_F(DeedsJourney, FriendsTheShopTheChatAndAnothersSongFinishTasks) {
 
   Microphone::StandIn(nullptr);
   Listen();
-  Finished(kSong);
+  Finished(kHearASong);
 }
