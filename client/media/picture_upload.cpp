@@ -1,5 +1,8 @@
 #include "client/media/picture_upload.hpp"
 
+#include <cstdlib>
+
+#include "client/core/dir_container.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -8,6 +11,12 @@
 
 namespace {
 constexpr const char* kGallery = "StandInGalleryWindow";
+}
+
+std::string PictureUpload::Folder() {
+  if (const char* named = std::getenv("XDG_PICTURES_DIR")) return named;
+  const char* home = std::getenv("HOME");
+  return home ? Files::Join(home, "Pictures") : DirContainer::Instance().photo();
 }
 
 void PictureUpload::Ask(const std::string& command, ExcuNativeInterface::NativeCallBack reply) {

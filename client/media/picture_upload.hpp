@@ -5,6 +5,9 @@
 
 namespace PictureUpload {
 
+// The player's own pictures, outside of the game.
+std::string Folder();
+
 // Sends one of PhotoOperateCmd's commands. A desktop lets the player choose a file first.
 void Ask(const std::string& command, ExcuNativeInterface::NativeCallBack reply);
 void StopAsking(Object* asker);

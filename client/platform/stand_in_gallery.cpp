@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <cstdlib>
 #include <future>
 
+#include "client/media/picture_upload.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
@@ -13,8 +13,6 @@ class StandInGalleryWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
   bool OnUpdate(float seconds) override;
-
-  static std::string Folder();
 
  private:
   void Choose(const std::string& file);
@@ -43,23 +41,18 @@ std::optional<Picture> Small(const std::string& file) {
 
 }  // namespace
 
-std::string StandInGalleryWindow::Folder() {
-  if (const char* named = std::getenv("XDG_PICTURES_DIR")) return named;
-  const char* home = std::getenv("HOME");
-  return Files::Join(home ? home : "", "Pictures");
-}
-
 void StandInGalleryWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   choose = pars.Get<OnStringChange>(0);
-  for (auto& name : Files::List(Folder()))
+  const std::string folder = PictureUpload::Folder();
+  for (auto& name : Files::List(folder))
     for (auto* ending : {".png", ".jpg", ".jpeg"})
-      if (Lower(name).ends_with(ending)) files.push_back(Files::Join(Folder(), name));
+      if (Lower(name).ends_with(ending)) files.push_back(Files::Join(folder, name));
   std::ranges::sort(files, {}, Files::LastUse);
   if (files.size() > kMost) files.erase(files.begin(), files.end() - kMost);
   OnTap("Board/Close", [this] { Qm::UIManager::CloseWindow(Name()); });
   OnTap("Board/Sample", [this] { Choose(""); });
-  GetChildComponent<Label>("Board/About")->SetText(Format(Helper::GetLanguage("gallery_about"), Folder()));
+  GetChildComponent<Label>("Board/About")->SetText(Format(Helper::GetLanguage("gallery_about"), folder));
   StartUpdate();
 }
 

@@ -26,6 +26,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     Input::Reset();
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
+    setenv("XDG_PICTURES_DIR", (folder / "Pictures").c_str(), true);
     Device::network = 1;
     Device::quit = false;
     Assets::RemoveSource("built archives");

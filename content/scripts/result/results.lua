@@ -129,7 +129,7 @@ function DanceResultWindow:UpdateUI()
   Results.Play(self)
 end
 
-function DanceResultWindow:OnClickShare() Entrance.Open('InviteNaiveBoyWindow', {}) end
+function DanceResultWindow:OnClickShare() Screenshots.Take() end
 
 function DanceResultWindow:OnClickOK()
   if self._btncloseclick then return end

@@ -4,6 +4,7 @@
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
+#include "engine/graphics/screen.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -37,11 +38,9 @@ TEST(Pictures, AreMeasuredBeforeTheyAreDecoded) {
 
 struct Photos : Playing {
   Photos() {
-    setenv("XDG_PICTURES_DIR", folder.c_str(), true);
     Files::Write(folder + "/beach.png", Stripes(400, 300).Png());
     Files::Write(folder + "/letter.jpg", "no picture");
   }
-  ~Photos() override { unsetenv("XDG_PICTURES_DIR"); }
   const std::string folder = Device::persistentPath + "/Pictures";
 };
 
@@ -161,4 +160,18 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/ButtonDel");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("an empty album", [&] { return album().empty() && Sees(grid + "Photo1/photo1/SpriteAdd"); });
+}
+
+TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
+  Lua("Screenshots.Take()");
+  WaitFor("SelectSharePlatform/Board/Copy");
+  Seconds(0.5);
+  Shot("screenshot");
+  const std::string place = Text("SelectSharePlatform/Board/Place");
+  EXPECT_TRUE(place.starts_with(folder)) << place;
+  EXPECT_EQ(Picture::Load(place).width, Screen::Width());
+  Tap("SelectSharePlatform/Board/Copy");
+  EXPECT_EQ(Phone::Instance().TextFromClipboard(), place);
+  Tap("SelectSharePlatform/Board/OK");
+  Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
 }

@@ -44,7 +44,7 @@ TEST_F(ResultScreens, OfARoundAreReadSavedAndFollowedByTheNewLevel) {
   EXPECT_TRUE(Window()._items[0]->_selfTag->IsActive());
 
   Tap(kResults + "Buttons/Share");
-  Tap("InviteNaiveBoyWindow/Close");
+  Tap("SelectSharePlatform/Board/OK");
   Tap(kResults + "Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ(GameRecordManager::Instance().ListRecordings().size(), 1u);
