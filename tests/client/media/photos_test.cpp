@@ -5,6 +5,7 @@
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
+#include "server/media/uploads.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -174,4 +175,55 @@ TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
   EXPECT_EQ(Phone::Instance().TextFromClipboard(), place);
   Tap("SelectSharePlatform/Board/OK");
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
+}
+
+TEST_F(Photos, AVisitorPraisesAndComments) {
+  Guest ada(server, "Ada");
+  const std::string page = "PersonalWindow/Mask/Page/Photos/",
+                    grid = page + "HasPhoto/Board/Scroll View/Grid/";
+  auto visit = [&] {
+    auto role = std::make_shared<RoleData>();
+    role->ID = static_cast<decltype(role->ID)>(ada.usersn);
+    role->Name = "Ada";
+    Open("PersonalWindow", {role});
+    Tap("PersonalWindow/Mask/Tabs/Tab7");
+  };
+  visit();
+  WaitFor(page + "OtherNoPhoto");
+  Shot("no_album");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  const std::string bytes = Stripes(442, 344).Jpeg();
+  server.Do([&] {
+    Kept::Upload photo;
+    photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+    photo.name = "photo";
+    for (std::string md5 : {Md5(bytes), std::string("../../../outside"), Md5("another")}) {
+      photo.md5 = md5;
+      Server::Uploads::Add(*server.FindPlayer(ada.usersn), photo, bytes);
+    }
+  });
+  ExpectErrors("crc not match", "download file");
+  visit();
+  auto pictureOf = [&](int photo) {
+    return WaitFor(Format("{0}Photo{1}/photo1/TexturePic", grid, photo))->Get<Image>()->GetTexture();
+  };
+  Until("the photo", [&] { return pictureOf(1) != nullptr; });
+  Seconds(1);
+  EXPECT_FALSE(pictureOf(2)) << "a false name";
+  EXPECT_FALSE(pictureOf(3)) << "a false checksum";
+  EXPECT_FALSE(Sees(grid + "Photo4"));
+  Shot("anothers_album");
+  Tap(grid + "Photo1/photo1/ButtonPhoto");
+  const std::string corner = "PhotoViewWindow/Mask/PhotoView/BottomRight/other/";
+  Tap(corner + "ButtonPraise");
+  Until("the praise", [&] { return Text(corner + "LabelPraiseNum") == "1"; });
+  Tap(corner + "ButtonPraise");
+  Seconds(1);
+  EXPECT_EQ(Text(corner + "LabelPraiseNum"), "1");
+  Shot("anothers_photo");
+  Tap(corner + "BtnComment");
+  WaitFor("CommentPhotoWindow/Mask/Board/Empty");
+  Shot("no_comments");
+  Tap("CommentPhotoWindow/Mask/BtnClose");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
 }
