@@ -12,7 +12,7 @@
 
 using namespace Qm;
 
-CLASS(EmailGiftWindow, LetterWindow);
+CLASS(EmailGiftWindow, ReadingWindow);
 FIELDS(EmailGiftWindow, needDiamondsNum, needGoldNum, diamonds, gold, DoubleCost, OneCost);
 
 namespace {
@@ -68,7 +68,7 @@ void EmailGiftWindow::OnInit() {
 void EmailGiftWindow::OnOpen(Args pars) {
   SCRIPTED(EmailGiftWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-  LetterWindow::OnOpen(pars);
+  ReadingWindow::OnOpen(pars);
 }
 
 void EmailGiftWindow::OnClose() {

@@ -3,23 +3,23 @@
 
 using namespace Qm;
 
-CLASS(LetterWindow, UIWindow);
-FIELDS(LetterWindow, emailId, callback, readRes);
-CLASS(EmailTextWindow, LetterWindow);
+CLASS(ReadingWindow, UIWindow);
+FIELDS(ReadingWindow, emailId, callback, readRes);
+CLASS(EmailTextWindow, ReadingWindow);
 
-std::string LetterWindow::Path(std::string_view child) {
+std::string ReadingWindow::Path(std::string_view child) {
   return Format("Container/Mask/EmailAera/Box/InBox/{0}", child);
 }
 
-void LetterWindow::OnOpen(Args pars) {
-  SCRIPTED(LetterWindow, OnOpen, pars);
+void ReadingWindow::OnOpen(Args pars) {
+  SCRIPTED(ReadingWindow, OnOpen, pars);
   emailId = pars.Get<int>(0);
   const bool callsBack = pars.size() > 1 && pars[1].type && pars[1].type->kind == reflect::Kind::Function;
   callback = callsBack ? pars.Get<OnBoolChange>(1) : nullptr;
   EmailManager::Ins().RequestReadEmail(emailId);
 }
 
-bool LetterWindow::TakeAnswer(const Bytes& ms) {
+bool ReadingWindow::TakeAnswer(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketNoteReadRes>(ms);
   if (answer->noteid != emailId) return false;
   if (!answer->noteinfo) answer->noteinfo = std::make_shared<PacketNoteInfoLite>();
@@ -27,7 +27,7 @@ bool LetterWindow::TakeAnswer(const Bytes& ms) {
   return true;
 }
 
-void LetterWindow::ShowWords(std::string_view contentLabel) {
+void ReadingWindow::ShowWords(std::string_view contentLabel) {
   auto& mail = EmailManager::Ins();
   GetChildComponent<Label>(Path("EmailContent/SendTitle/title/titlelab"))
       ->SetText(mail.GetTileByNoteInfo(readRes->noteinfo));

@@ -5,7 +5,7 @@
 
 // What both reading windows are: opened with [the letter's number, a callback for the mailbox], they ask for
 // its text.
-class LetterWindow : public UIWindow {
+class ReadingWindow : public UIWindow {
  public:
   int emailId = 0;
   OnBoolChange callback;
@@ -20,7 +20,7 @@ class LetterWindow : public UIWindow {
 };
 
 // A letter without attachments. OK throws it away.
-class EmailTextWindow : public LetterWindow {
+class EmailTextWindow : public ReadingWindow {
  public:
   void OnInit() override;
   void onEmailReadRes(const Bytes& ms);
@@ -30,7 +30,7 @@ class EmailTextWindow : public LetterWindow {
 };
 
 // A letter with things in it: to be taken, or to be paid for a friend who asks for them.
-class EmailGiftWindow : public LetterWindow {
+class EmailGiftWindow : public ReadingWindow {
  public:
   int needDiamondsNum = 0, needGoldNum = 0;
   Ref<Node> diamonds, gold, DoubleCost, OneCost;
