@@ -198,7 +198,8 @@ class GuildInviteWindow : public UIWindow {
   void onUserListRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onUserListRes, ms);
     candidates.clear();
-    for (auto& player : Message::Read<CS_PacketUserlistRes>(ms)->userinfo)
+    const auto answer = Message::Read<CS_PacketUserlistRes>(ms);
+    for (auto& player : answer->userinfo)
       if (!player->guildid && player->level >= joinGuildLevel) candidates.push_back(player);
     if (!ShowsFriends()) showCandidates();
   }

@@ -2,12 +2,23 @@
 
 LotteryShopWindow = class(WindowScript)
 
-local kForPoints = 2
+LotteryShopWindow.kind = 2
 
-local function points() return RoleManager.Instance:SelfData().LotteryJiFen end
+function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().LotteryJiFen end
 
 function LotteryShopWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:ListenForAnswers()
+  local rows = {}
+  for _, row in pairs(DataManager.Instance._exchangeShopDatas:GetUnits()) do
+    if row.type == self.kind and row.sale then rows[#rows + 1] = row end
+  end
+  table.sort(rows, function(left, right) return left.shopid < right.shopid end)
+  for _, row in ipairs(rows) do self:AddOffer(row) end
+  self:Part('Grid', 'Page/Grid'):Reposition()
+end
+
+function LotteryShopWindow:ListenForAnswers()
   self:On('Page/Draw', function() Entrance.Open('LotteryWindow', {}) end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
   self:Listen('CS_PacketLotteryShopRes', function(answer)
@@ -16,13 +27,6 @@ function LotteryShopWindow:OnInit()
     self:ShowPoints()
     ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, {})
   end)
-  local rows = {}
-  for _, row in pairs(DataManager.Instance._exchangeShopDatas:GetUnits()) do
-    if row.type == kForPoints and row.sale then rows[#rows + 1] = row end
-  end
-  table.sort(rows, function(left, right) return left.shopid < right.shopid end)
-  for _, row in ipairs(rows) do self:AddOffer(row) end
-  self:Part('Grid', 'Page/Grid'):Reposition()
 end
 
 function LotteryShopWindow:OnOpen()
@@ -30,7 +34,7 @@ function LotteryShopWindow:OnOpen()
   self:ShowPoints()
 end
 
-function LotteryShopWindow:ShowPoints() self:Part('Label', 'Page/Points/Label').text = tostring(points()) end
+function LotteryShopWindow:ShowPoints() self:Part('Label', 'Page/Points/Label').text = tostring(self:Points()) end
 
 function LotteryShopWindow:AddOffer(row)
   local cell = PrefabManager.Instantiate(self.window:GetChild 'Page/Offer', self.window:GetChild 'Page/Grid')
@@ -45,8 +49,14 @@ function LotteryShopWindow:AddOffer(row)
 end
 
 function LotteryShopWindow:Buy(row, name)
-  if points() < row.fragcnt then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY) end
   Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage('points_ask'):format(name, row.fragcnt), function(yes)
-    if yes then People.Send('CS_PacketLotteryShopReq', { shopid = row.shopid }) end
+    if yes then self:Pay(row) end
   end })
+end
+
+function LotteryShopWindow:Pay(row)
+  if self:Points() < row.fragcnt then
+    return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY)
+  end
+  People.Send('CS_PacketLotteryShopReq', { shopid = row.shopid })
 end

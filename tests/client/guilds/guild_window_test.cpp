@@ -71,3 +71,58 @@ TEST_F(Playing, AGuildIsLeftAgain) {
   WaitFor(kAll + "Right/guild_list/Grid/guild_1/Functions/btn_apply");
   EXPECT_EQ(GuildManager::Instance().SelfGuildId, 0);
 }
+
+TEST_F(Playing, AGuildGetsGiftsAndABadge) {
+  auto& manager = GuildManager::Instance();
+  server.Do([&] {
+    Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 1000);
+    const int number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+    Server::Guilds::Find(server, number)->songs = 60;
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  });
+  Until("the guild", [&] { return manager.SelfGuildId != 0; });
+  Open("GuildWindow");
+  Tap(kMine + "buttons/btn_guild_contribution");
+  Seconds(0.7);
+  Shot("give");
+  Tap("GuildContributionWindowNew/Mask/Board/Gift4/Give");
+  Until("the thanks", [&] { return manager.selfPoint == 450; });
+  Tap("GuildContributionWindowNew/Mask/Board/Background/btn_close");
+
+  Tap(kMine + "icon/btn_icon");
+  Seconds(0.7);
+  Shot("badges");
+  Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
+  Seconds(0.7);
+  Shot("badge");
+  Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_promote");
+  Seconds(0.7);
+  Shot("new_badge");
+  Tap("GuildIconOpenWindow/Mask/Board/Ok");
+  Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
+  Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_equip");
+  Until("the badge", [&] { return manager.SelfGuildInfoDetail->icon == 3001; });
+  Tap("GuildIconWindow/Mask/Board/Background/btn_close");
+  Tap(kMine + "Info/btn_log");
+  Seconds(0.7);
+  Shot("log");
+  Tap("GuildLogWindow/Mask/Board/btn_ok");
+
+  Tap(kMine + "buttons/btn_guild_shop");
+  Seconds(0.7);
+  Shot("shop");
+  Tap("GuildShopWindow/Page/Grid/202/Buy");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the roses", [&] { return manager.selfPoint == 420; });
+  Tap("GuildShopWindow/TopLeft/Back");
+  Tap(kMine + "buttons/btn_invite");
+  Seconds(0.7);
+  Shot("invite");
+  Tap("GuildInviteWindow/Mask/Board/Background/btn_close");
+  Tap("GuildWindow/Mask/TopLeft/btn_close");
+  Open("PersonalWindow");
+  Tap("PersonalWindow/Mask/Tabs/Tab5");
+  Seconds(0.7);
+  Shot("own_page");
+  EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/headman/LabelFamilyHeadman"), "Juno");
+}

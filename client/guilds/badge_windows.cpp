@@ -1,0 +1,220 @@
+// The guild's badges: one of each kind, which is unlocked and improved, and one that is worn.
+#include "client/config/data_manager.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/guilds/guild_cells.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/ui/ui_window.hpp"
+#include "client/world/scene/effect_target.hpp"
+
+using namespace Qm;
+
+namespace {
+
+enum Language {
+  kImprove = 2343,
+  kUnlock = 2344,
+  kBest = 2345,
+  kTooDear = 2474,
+  kPayable = 2475,
+  kSoFar = 5003
+};
+constexpr int kGuildLevel = 1;  // the kind that grows with it
+const Color kShown(1, 1, 1, 1), kLocked(0, 0, 0, 0.35f);
+
+auto& Rows() { return *DataManager::Instance()._guildBadgeDatas; }
+std::shared_ptr<GuildBadge> RowOf(int badge) {
+  return Rows().ContainsKey(badge) ? Rows().GetUnit(badge) : nullptr;
+}
+bool IsOwned(int badge) { return std::ranges::count(GuildManager::Instance().iconList, badge) > 0; }
+GuildInfoDetail& Guild() { return *GuildManager::Instance().SelfGuildInfoDetail; }
+
+}  // namespace
+
+class GuildIconInfo : public ChildWindow {
+ public:
+  explicit GuildIconInfo(Node* root) : ChildWindow(root) {}
+  void SetData(std::shared_ptr<GuildBadge> badge) {
+    SCRIPTED(GuildIconInfo, SetData, badge);
+    GuildBagInfo = badge;
+    GuildEmblem::Show(GetChildComponent<Image>("tex_icon"), badge->id);
+    GetChildComponent<Image>("tex_icon")->SetColor(IsOwned(badge->id) ? kShown : kLocked);
+    GetChildComponent<Label>("lab_name")->SetText(badge->name);
+    GetChild("fg")->SetActive(IsOwned(badge->id));
+    setUse(badge->id == Guild().icon);
+  }
+  void setUse(bool isWorn) {
+    SCRIPTED(GuildIconInfo, setUse, isWorn);
+    GetChild("use")->SetActive(isWorn);
+  }
+  std::shared_ptr<GuildBadge> GuildBagInfo;
+};
+CLASS(GuildIconInfo, ChildWindow);
+CONSTRUCTOR(GuildIconInfo, Node*);
+FIELDS(GuildIconInfo, GuildBagInfo);
+MAY_BE_NONE(GuildIconInfo, GuildBagInfo);
+
+class GuildIconWindow : public UIWindow {
+ public:
+  void OnInit() override {
+    SCRIPTED(GuildIconWindow, OnInit);
+    Listen<CS_PacketGuildModifyIconRes>({this, &GuildIconWindow::onGuildModifyIconRes});
+    Listen<CS_PacketGuildIconRes>({this, &GuildIconWindow::onGuildIconOpenRes});
+  }
+  void OnOpen(Args pars) override {
+    SCRIPTED(GuildIconWindow, OnOpen, pars);
+    OnTap("Mask/Board/Background/btn_close", {this, &GuildIconWindow::onBtnCloseClicked});
+    std::map<int, std::shared_ptr<GuildBadge>> kinds;
+    for (int badge : GuildManager::Instance().iconList)
+      if (auto row = RowOf(badge)) kinds[GuildManager::getIconType(badge)] = row;
+    for (auto [id, row] : Rows().GetUnits())
+      if (GuildManager::getIconLevel(row->id) == 1)
+        kinds.try_emplace(GuildManager::getIconType(row->id), row);
+    Node* original = GetChild("Mask/Board/icon_view/GuildIconInfo");
+    for (int i = 0; auto& [kind, row] : kinds) {
+      constexpr int kInARow = 4, kAcross = 180, kDown = 236;
+      Node* cell = PrefabManager::Instantiate(original, original->Parent());
+      cell->name = Format("icon_{0}", i);
+      cell->SetLocalPosition(original->LocalPosition() +
+                             Vector3(float(kAcross * (i % kInARow)), float(-kDown * (i / kInARow)), 0));
+      cell->SetActive(true);
+      auto& info = *iconInfoList.emplace_back(std::make_unique<GuildIconInfo>(cell));
+      info.SetData(row);
+      cell->Get<Button>()->onClick.Set([this, shown = &info] { onIconInfoClicked(shown); });
+      ++i;
+    }
+  }
+  void onIconInfoClicked(GuildIconInfo* cell) {
+    SCRIPTED(GuildIconWindow, onIconInfoClicked, cell);
+    UIManager::OpenWindow("GuildIconDetailWindow", {cell->GuildBagInfo->id});
+  }
+  void refreshUse() {
+    SCRIPTED(GuildIconWindow, refreshUse);
+    for (auto& cell : iconInfoList) cell->setUse(cell->GuildBagInfo->id == Guild().icon);
+  }
+  void onBtnCloseClicked() {
+    SCRIPTED(GuildIconWindow, onBtnCloseClicked);
+    UIManager::CloseWindow(Name(), true);
+  }
+  void onGuildModifyIconRes(const Bytes& ms) {
+    SCRIPTED(GuildIconWindow, onGuildModifyIconRes, ms);
+    auto answer = Message::Read<CS_PacketGuildModifyIconRes>(ms);
+    if (answer->res != ret_error_code{}) return;
+    Guild().icon = answer->icon;
+    TellIcon();
+    refreshUse();
+  }
+  void onGuildIconOpenRes(const Bytes& ms) {
+    SCRIPTED(GuildIconWindow, onGuildIconOpenRes, ms);
+    auto answer = Message::Read<CS_PacketGuildIconRes>(ms);
+    if (answer->res != ret_error_code{}) return;
+    const int badge = answer->guildicon, kind = GuildManager::getIconType(badge);
+    if (GuildManager::getIconType(Guild().icon) == kind) Guild().icon = badge;
+    auto& owned = GuildManager::Instance().iconList;
+    std::erase(owned, badge - 1);
+    owned.push_back(badge);
+    for (auto& cell : iconInfoList)
+      if (GuildManager::getIconType(cell->GuildBagInfo->id) == kind) cell->SetData(RowOf(badge));
+    TellIcon();
+  }
+
+ private:
+  void TellIcon() {
+    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetIcon, {Guild().icon});
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    GuildManager::Instance().MyInfoReq();  // its points, and its picture in the window behind
+  }
+  std::vector<std::unique_ptr<GuildIconInfo>> iconInfoList;
+};
+CLASS(GuildIconWindow, UIWindow);
+
+class GuildIconDetailWindow : public UIWindow {
+ public:
+  void OnInit() override {
+    SCRIPTED(GuildIconDetailWindow, OnInit);
+    Listen<CS_PacketGuildIconProcessRes>({this, &GuildIconDetailWindow::onGuildIconProcessRes});
+    Listen<CS_PacketGuildModifyIconRes>({this, &GuildIconDetailWindow::onGuildModifyIconRes});
+    Listen<CS_PacketGuildIconRes>({this, &GuildIconDetailWindow::onGuildIconOpenRes});
+  }
+  void OnOpen(Args pars) override {
+    SCRIPTED(GuildIconDetailWindow, OnOpen, pars);
+    if (pars.size() != 1) return Debugger::LogError("Error params");
+    iconId = pars.Get<int>(0);
+    const auto row = RowOf(iconId);
+    const bool isOwned = IsOwned(iconId);
+    wanted = isOwned ? RowOf(iconId + 1) : row;
+    OnTap("Mask", {this, &GuildIconDetailWindow::onBtnCloseClicked});
+    OnTap("Mask/Board/Buttons/btn_equip", {this, &GuildIconDetailWindow::onBtnEquipClicked});
+    OnTap("Mask/Board/Buttons/btn_promote", {this, &GuildIconDetailWindow::onBtnPromoteClicked});
+    GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Icon/tex_icon"), iconId);
+    Write("Information/lab_name", row->name);
+    Write("Buttons/btn_promote/Label", Helper::GetLanguage(isOwned ? kImprove : kUnlock));
+    GetChildComponent<Button>("Mask/Board/Buttons/btn_equip")->SetIsEnabled(isOwned);
+    GetChildComponent<Button>("Mask/Board/Buttons/btn_promote")->SetIsEnabled(wanted != nullptr);
+    Write("Information/lab_condition", wanted ? "" : Helper::GetLanguage(kBest));
+    Write("Information/lab_cost", "");
+    if (wanted) {
+      const int points = Guild().point_canuse;
+      Write("Information/lab_cost", Format(Helper::GetLanguage(points < wanted->cost ? kTooDear : kPayable),
+                                           wanted->cost, Helper::GetLanguage(kSoFar), points, wanted->cost));
+      if (GuildManager::getIconType(iconId) == kGuildLevel)
+        ShowCondition(Guild().level);
+      else
+        Client::Send<CS_PacketGuildIconProcessReq>([&](auto& request) { request.guildicon = wanted->id; });
+    }
+    if (row->uieffect < 1) return;
+    auto effect = GetChildComponent<EffectTarget>("Mask/Board/Icon/eff");
+    effect->setEffectId(row->uieffect);
+    effect->ShowEffect(0);
+    effect->node->SetLayerOfTree(Root->layer);
+  }
+  void onGuildIconProcessRes(const Bytes& ms) {
+    SCRIPTED(GuildIconDetailWindow, onGuildIconProcessRes, ms);
+    if (wanted) ShowCondition(Message::Read<CS_PacketGuildIconProcessRes>(ms)->process);
+  }
+  void onBtnEquipClicked() {
+    SCRIPTED(GuildIconDetailWindow, onBtnEquipClicked);
+    if (iconId == Guild().icon) return onBtnCloseClicked();
+    Client::Send<CS_PacketGuildModifyIconReq>([&](auto& request) { request.icon = iconId; });
+  }
+  void onBtnPromoteClicked() {
+    SCRIPTED(GuildIconDetailWindow, onBtnPromoteClicked);
+    Client::Send<CS_PacketGuildIconReq>(
+        [&](auto& request) { request.guildicon = IsOwned(iconId) ? iconId + 1 : iconId; });
+  }
+  void onGuildModifyIconRes(const Bytes& ms) {
+    SCRIPTED(GuildIconDetailWindow, onGuildModifyIconRes, ms);
+    if (Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildModifyIconRes>(ms)->res))
+      onBtnCloseClicked();
+  }
+  void onGuildIconOpenRes(const Bytes& ms) {
+    SCRIPTED(GuildIconDetailWindow, onGuildIconOpenRes, ms);
+    auto answer = Message::Read<CS_PacketGuildIconRes>(ms);
+    if (!Helper::CheckServerErrorCode(answer->res)) return;
+    UIManager::OpenWindow("GuildIconOpenWindow", {answer->guildicon});
+    onBtnCloseClicked();
+  }
+  void onBtnCloseClicked() {
+    SCRIPTED(GuildIconDetailWindow, onBtnCloseClicked);
+    UIManager::CloseWindow(Name(), true);
+  }
+  int iconId = 0;
+
+ private:
+  void Write(const std::string& path, const std::string& text) {
+    GetChildComponent<Label>("Mask/Board/" + path)->SetText(text);
+  }
+  void ShowCondition(int progress) {
+    Write(
+        "Information/lab_condition",
+        Format(progress < wanted->condition ? "[7f7f7f]{0}\n({1}{2}/{3})[-]" : "[0d6f68]{0}\n({1}{2}/{3})[-]",
+               wanted->info, Helper::GetLanguage(kSoFar), progress, wanted->condition));
+  }
+  std::shared_ptr<GuildBadge> wanted;  // what the second button gets; none at the best level
+};
+CLASS(GuildIconDetailWindow, UIWindow);
+FIELDS(GuildIconDetailWindow, iconId);

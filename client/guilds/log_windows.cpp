@@ -1,0 +1,141 @@
+// What has happened in the player's guild, and what each member has given.
+#include "client/config/data_manager.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kMonth = 30 * kDay;
+constexpr int kMinutes = 2046, kHours = 2271, kDays = 4113, kManyDays = 247;
+constexpr const char* kList = "Mask/Board/log_list";
+
+std::pair<int, std::string> AgeOf(int seconds) {
+  const auto [unit, text] = seconds >= kMonth  ? std::pair(kDay, kManyDays)
+                            : seconds >= kDay  ? std::pair(kDay, kDays)
+                            : seconds >= kHour ? std::pair(kHour, kHours)
+                                               : std::pair(kMinute, kMinutes);
+  return {std::max(seconds / unit, 1), Helper::GetLanguage(text)};
+}
+
+// The two texts of an entry, for what has happened and for when.
+std::pair<int, int> TextsOf(GUILD_OPER what) {
+  using enum GUILD_OPER;
+  switch (what) {
+    case GUILD_OPER_CREATE:
+      return {2365, 2366};
+    case GUILD_OPER_ENTER:
+      return {2347, 2348};
+    case GUILD_OPER_LEAVE:
+      return {2349, 2350};
+    case GUILD_OPER_KICK:
+      return {2351, 2352};
+    case GUILD_OPER_CHANGE_ICON:
+      return {2357, 2358};
+    case GUILD_OPER_UPDATE_ICON:
+      return {2359, 2360};
+    case GUILD_OPER_APPOINTMENT_UP:
+      return {2361, 2362};
+    case GUILD_OPER_APPOINTMENT_DOWN:
+      return {2363, 2364};
+    case GUILD_OPER_CONTRIBUTE_GCASH:
+      return {2353, 2354};
+    case GUILD_OPER_CONTRIBUTE_MCASH:
+      return {2355, 2356};
+  }
+  return {};
+}
+
+std::string SubjectOf(const GuildOperLog& entry) {
+  using enum GUILD_OPER;
+  auto& badges = *DataManager::Instance()._guildBadgeDatas;
+  if (entry.oper == GUILD_OPER_CHANGE_ICON || entry.oper == GUILD_OPER_UPDATE_ICON)
+    return badges.ContainsKey(entry.icon) ? badges.GetUnit(entry.icon)->name : "";
+  if (entry.oper == GUILD_OPER_APPOINTMENT_UP || entry.oper == GUILD_OPER_APPOINTMENT_DOWN)
+    return GuildManager::RightsOf(entry.duty)->name;
+  if (entry.oper == GUILD_OPER_CONTRIBUTE_GCASH || entry.oper == GUILD_OPER_CONTRIBUTE_MCASH)
+    return std::to_string(entry.cash);
+  return "";
+}
+
+template <class Row, class Entry>
+void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entries) {
+  Node* layout = window.GetChild(std::string(kList) + "/Grid");
+  for (int n = 1; auto& entry : entries) {
+    Node* row = PrefabManager::Instantiate(layout->Find("log"), layout);
+    row->name = Format("log_{0}", n++);
+    row->SetActive(true);
+    Row(row).SetData(entry);
+  }
+  layout->Get<Grid>()->Reposition();
+  window.GetChildComponent<ScrollView>(kList)->ResetPosition();
+}
+
+}  // namespace
+
+class GuildLogInfo : public ChildWindow {
+ public:
+  explicit GuildLogInfo(Node* root) : ChildWindow(root) {}
+  void SetData(std::shared_ptr<GuildOperLog> entry) {
+    SCRIPTED(GuildLogInfo, SetData, entry);
+    const auto [what, when] = TextsOf(entry->oper);
+    if (!what) return;
+    const auto [age, unit] = AgeOf(entry->date);
+    const std::string subject = SubjectOf(*entry);
+    for (auto [label, text] : {std::pair("lab_log", what), std::pair("lab_name", when)}) {
+      const std::string words = Helper::GetLanguage(text);
+      GetChildComponent<Label>(label)->SetText(subject.empty()
+                                                   ? Format(words, entry->nick, age, unit)
+                                                   : Format(words, entry->nick, subject, age, unit));
+    }
+  }
+};
+CLASS(GuildLogInfo, ChildWindow);
+CONSTRUCTOR(GuildLogInfo, Node*);
+
+class GuildContributionLogInfo : public ChildWindow {
+ public:
+  explicit GuildContributionLogInfo(Node* root) : ChildWindow(root) {}
+  void SetData(std::shared_ptr<GuildContributeInfo> entry) {
+    SCRIPTED(GuildContributionLogInfo, SetData, entry);
+    GetChildComponent<Label>("lab_name")->SetText(entry->nick);
+    GetChildComponent<Label>("lab_today")->SetText(std::to_string(entry->todaypoint));
+    GetChildComponent<Label>("lab_total")->SetText(std::to_string(entry->totalpoint));
+  }
+};
+CLASS(GuildContributionLogInfo, ChildWindow);
+CONSTRUCTOR(GuildContributionLogInfo, Node*);
+
+class GuildLogWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override {
+    SCRIPTED(GuildLogWindow, OnOpen, pars);
+    for (auto* button : {"Mask/Board/Background/btn_close", "Mask/Board/btn_ok"})
+      OnTap(button, {this, &GuildLogWindow::onBtnCloseClicked});
+    showLogs();
+  }
+  virtual void showLogs() {
+    SCRIPTED(GuildLogWindow, showLogs);
+    ShowLines<GuildLogInfo>(*this, GuildManager::Instance().operLogs);
+  }
+  void onBtnCloseClicked() {
+    SCRIPTED(GuildLogWindow, onBtnCloseClicked);
+    UIManager::CloseWindow(Name(), true);
+  }
+};
+CLASS(GuildLogWindow, UIWindow);
+
+class GuildContributionLogWindow : public GuildLogWindow {
+ public:
+  void showLogs() override {
+    SCRIPTED(GuildContributionLogWindow, showLogs);
+    ShowLines<GuildContributionLogInfo>(*this, GuildManager::Instance().contributionLogs);
+  }
+};
+CLASS(GuildContributionLogWindow, GuildLogWindow);

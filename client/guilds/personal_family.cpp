@@ -1,0 +1,125 @@
+// The personal page's tab with a player's guild.
+#include "client/config/data_manager.hpp"
+#include "client/guilds/guild_cells.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+
+using namespace Qm;
+
+class PersonalFamily : public ChildWindow {
+ public:
+  explicit PersonalFamily(Node* root) : ChildWindow(root) {
+    OnTap("HasFamily/familyinfo/icon/ButtonAdd", {this, &PersonalFamily::ClickAddToFamily});
+    OnTap("NoFamily/ButtonAdd", {this, &PersonalFamily::ClickAddAFamily});
+  }
+  void SetData(std::shared_ptr<RoleData> data);
+  void OnOpen() override {
+    SCRIPTED(PersonalFamily, OnOpen);
+    Listen<CS_PacketGuildAppRes>({this, &PersonalFamily::OnGuildAppRes});
+    Listen<CS_PacketGuildMyInfoRes>({this, &PersonalFamily::OnGuildInfoRes});
+    RefreshUI();
+  }
+  void OnClose() override {
+    SCRIPTED(PersonalFamily, OnClose);
+    StopListening();
+    ChildWindow::OnClose();
+  }
+  void RefreshUI() {
+    SCRIPTED(PersonalFamily, RefreshUI);
+    if (!mData) return;
+    if (isMine) return setMineUI();
+    const auto guild = mData->GuildInfo;
+    if (!guild || !guild->guildid) return ShowPanel("OtherNoFamily");
+    Fill({guild->icon, guild->guildname, guild->shaikhnick, guild->cur_cnt, guild->max_cnt, guild->guildduty,
+          guild->guild_level, guild->guild_exp, guild->notice});
+  }
+  void setMineUI() {
+    SCRIPTED(PersonalFamily, setMineUI);
+    auto& manager = GuildManager::Instance();
+    if (!std::exchange(sendGuildInfoOnce, true)) {
+      ShowPanel("");
+      return manager.MyInfoReq();
+    }
+    if (!manager.SelfGuildId) return ShowPanel("NoFamily");
+    const auto& guild = *manager.SelfGuildInfoDetail;
+    Fill({guild.icon, guild.name, guild.shaikhnick, guild.curuser, guild.maxuser, manager.Duty, guild.level,
+          guild.exp, guild.notice});
+  }
+  void OnGuildInfoRes(const Bytes& ms) {
+    SCRIPTED(PersonalFamily, OnGuildInfoRes, ms);
+    if (isMine) setMineUI();
+  }
+  void OnGuildAppRes(const Bytes& ms) {
+    SCRIPTED(PersonalFamily, OnGuildAppRes, ms);
+    constexpr int kHasApplied = 4056;
+    const auto result = Message::Read<CS_PacketGuildAppRes>(ms)->res;
+    if (result == ret_error_code{} || result == ret_error_code::ERROR_GUILD_APP_APPING)
+      TopUI::Instance().ShowTip(kHasApplied);
+  }
+  void ClickAddAFamily() {
+    SCRIPTED(PersonalFamily, ClickAddAFamily);
+    Entrance::Open("GuildWindow");
+  }
+  void ClickCreateFamily() {
+    SCRIPTED(PersonalFamily, ClickCreateFamily);
+    Entrance::Open("CreateGuildWindow");
+  }
+  void ClickAddToFamily() {
+    SCRIPTED(PersonalFamily, ClickAddToFamily);
+    constexpr int kLowest = 15, kTooLow = 181;
+    if (RoleManager::Instance().SelfData()->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
+    Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = mData->GuildInfo->guildid; });
+  }
+
+  std::shared_ptr<RoleData> mData;
+  bool isMine = false, sendGuildInfoOnce = false;
+
+ private:
+  struct Facts {
+    int icon;
+    std::string name, head;
+    int members, room;
+    GUILDDUTY duty;
+    int level, exp;
+    std::string notice;
+  };
+  void ShowPanel(const std::string& which) {
+    for (auto* panel : {"NoFamily", "OtherNoFamily", "HasFamily"}) GetChild(panel)->SetActive(panel == which);
+  }
+  void Fill(const Facts& guild) {
+    ShowPanel("HasFamily");
+    GetChild("HasFamily/familyinfo/icon/ButtonAdd")->SetActive(!isMine);
+    auto write = [&](const std::string& path, const std::string& text) {
+      GetChildComponent<Label>("HasFamily/" + path)->SetText(text);
+    };
+    GuildEmblem::Show(GetChildComponent<Image>("HasFamily/familyinfo/icon/FamilyIcon"), guild.icon);
+    write("familyinfo/name/LabelFamilyName", guild.name);
+    write("familyinfo/headman/LabelFamilyHeadman", guild.head);
+    write("familyinfo/member/LabelFamilyMember", Format("{0}/{1}", guild.members, guild.room));
+    write("familyinfo/duty/LabelFamilyDuty", GuildManager::RightsOf(guild.duty)->name);
+    write("familyinfo/level/LabelFamilyLv", Format("Lv.{0}", guild.level));
+    auto& levels = *DataManager::Instance()._guildLevelDatas;
+    const int last = static_cast<int>(levels.ListTable::GetUnits()->size());
+    const int needed = levels.GetUnit(std::clamp(guild.level, 1, last) - 1)->exp;
+    const int shown = guild.level > last ? needed : guild.exp;
+    GetChildComponent<ProgressBar>("HasFamily/familyinfo/level/ProgressBarFamily")
+        ->SetValue(static_cast<float>(shown) / static_cast<float>(std::max(needed, 1)));
+    write("familyinfo/level/ProgressBarFamily/Label", Format("{0}/{1}", shown, needed));
+    write("stranger/LabelFamilyPub", guild.notice);
+  }
+};
+CLASS(PersonalFamily, ChildWindow);
+CONSTRUCTOR(PersonalFamily, Node*);
+FIELDS(PersonalFamily, mData, isMine, sendGuildInfoOnce);
+MAY_BE_NONE(PersonalFamily, SetData, data);
+
+void PersonalFamily::SetData(std::shared_ptr<RoleData> data) {
+  SCRIPTED(PersonalFamily, SetData, data);
+  mData = data;
+  if (!data) return;
+  isMine = data->ID == RoleManager::Instance().UID();
+  sendGuildInfoOnce = false;
+}

@@ -1,0 +1,4 @@
+-- The personal page shows a player's guild.
+require 'Lua.social.page'
+
+PersonalTabs.Add { type = 5, icon = 'sign_flag', template = 'UI/guilds/GuildTab', make = PersonalFamily }

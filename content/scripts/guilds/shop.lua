@@ -1,0 +1,23 @@
+-- Things for guild points: the rows of the third kind in the table of exchanges.
+require 'Lua.shop.lottery_shop_window'
+
+GuildShopWindow = class(LotteryShopWindow)
+GuildShopWindow.kind = 3
+
+function GuildShopWindow:Points() return GuildManager.Instance.selfPoint end
+
+function GuildShopWindow:ListenForAnswers()
+  self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowPoints() end)
+  self:Listen('CS_PacketGuildExchangeRes', function(answer)
+    if not Helper.CheckServerErrorCode(answer.res) then return end
+    TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil)
+    GuildManager.Instance:MyInfoReq()
+  end)
+end
+
+function GuildShopWindow:Pay(row)
+  if self:Points() < row.fragcnt then
+    return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_EXCHANGE_NOPOINT)
+  end
+  People.Send('CS_PacketGuildExchangeReq', { id = row.shopid })
+end
