@@ -15,6 +15,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
@@ -23,7 +24,7 @@
 
 CLASS(LoversTreeMgr, LuaObjectBase);
 FIELDS(LoversTreeMgr, couplewinList, windowisOpen, coupleInfo, coupleRanking, weddingRoomInfoList,
-       redPacketGains, currentConfess, weddingRoomFreshTime);
+       redPacketGains, currentConfess, weddingRoomFreshTime, campos, camrotation);
 MAY_BE_NONE(LoversTreeMgr, coupleInfo);
 MAY_BE_NONE(LoversTreeMgr, currentConfess);
 METHODS(LoversTreeMgr, hasWeddingRoom, EnterWindow, LeaveWindow, GameEnterForward);
@@ -79,6 +80,7 @@ LoversTreeMgr::LoversTreeMgr()
   Hear<CS_PacketCoupleMarriageReplyRes>(&LoversTreeMgr::onCoupleMarriageReplyRes);
   Hear<CS_PacketWeddingRoomlistRes>(&LoversTreeMgr::onWeddingListRes);
   Hear<CS_PacketWeddingRoomUpdateRes>(&LoversTreeMgr::onWeddingUpdateBroadcast);
+  Hear<CS_PacketRoomWeddingStaffRewardRes>(&LoversTreeMgr::onWeddingStaffRewardRes);
   Hear<CS_PacketBlessRes>(&LoversTreeMgr::onCoupleBlessRes);
   Hear<CS_PacketBlesscostRes>(&LoversTreeMgr::onBlessCostRes);
 }
@@ -95,6 +97,7 @@ void LoversTreeMgr::AppReset(Args pars) {
   redPacketGains.clear();
   rankingSince = -1;
   askedFor = 0;
+  pair = {};
   weddingRoomInfoList.clear();
   AliCollection::createRoleTag = false;
 }

@@ -5,6 +5,7 @@
 #include "client/protocol/records/couples.hpp"
 
 class Item;
+class RoleData;
 namespace Qm {
 struct CS_PacketCoupleConfessionRes;
 struct CS_PacketCoupleReplynRes;
@@ -87,6 +88,27 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   void CloseCoupleLeftMenu();
   void EnterRoom(int usersn);
 
+  // A wedding's people, kept between its windows and scenes. Whoever is missing among the staff is played by
+  // somebody of the table Weddingnpc, made anew at each call.
+  using Person = std::shared_ptr<RoleData>;
+  Vector3 campos{0};  // of the camera, before the ceremony
+  Quaternion camrotation{1, 0, 0, 0};
+  void CacheWeddingVeil(int slot, Person info);  // 0 the groom, 1 the bride
+  Person GetCacheWeddingVeil(int slot);
+  Person GetWeddingVeil(Person info);
+  Person GetWeddingNpcCfg(int slot);
+  void CachePastorData(Person info);
+  void CacheBestMan1Data(Person info);
+  void CacheBestMan2Data(Person info);
+  void CacheBestGirl1Data(Person info);
+  void CacheBestGirl2Data(Person info);
+  Person GetPastorData();
+  Person GetBestMan1Data();
+  Person GetBestMan2Data();
+  Person GetBestGirl1Data();
+  Person GetBestGirl2Data();
+  void onWeddingStaffRewardRes(const Bytes& ms);
+
   // Answers
   void OnCoupleInfoRes(const Bytes& ms);
   void OnConfessListRes(const Bytes& ms);
@@ -125,6 +147,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   static std::string GetFilePath();
   static void Tell(UITag tag);
   void GoAndOpen(Args pars);
+  Person Staff(std::size_t place);
 
   std::vector<Qm::MsgListening> messages;
   Listening reset, rose;
@@ -135,4 +158,6 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   bool hasLoaded = false;
   unsigned askedFor = 0;  // the couple whose record was asked for
   int toBless = 0;
+  std::array<Person, 2> pair;
+  std::array<Person, 5> staff;  // the pastor, two groomsmen, two bridesmaids
 };

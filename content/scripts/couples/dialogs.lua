@@ -46,12 +46,16 @@ end
 
 LoversTreeCloseLimitWindow = dialog 'LoversTreeCloseLimitWindow'
 function LoversTreeCloseLimitWindow:Begin()
-  for button, way in pairs { ButtonNO = { 'DanceHallWindow', {} }, ButtonOK = { 'ShopWindow', { 1 } } } do
-    self:On('Mask/' .. button, function()
-      self:Close()
-      Qm.UIManager.OpenWindow(table.unpack(way))
-    end)
-  end
+  self:On('Mask/ButtonNO', function() self:OnGameClick() end)
+  self:On('Mask/ButtonOK', function() self:OnShopClick() end)
+end
+function LoversTreeCloseLimitWindow:OnGameClick()
+  self:Close()
+  Qm.UIManager.OpenWindow('DanceHallWindow', {})
+end
+function LoversTreeCloseLimitWindow:OnShopClick()
+  self:Close()
+  Qm.UIManager.OpenWindow('ShopWindow', { 1 })
 end
 function LoversTreeCloseLimitWindow:OnOpen(pars)
   self:Part('Label', 'Mask/LabelContent').text =
@@ -168,11 +172,8 @@ end
 
 CoupleProposeWindow = dialog 'CoupleProposeWindow'
 function CoupleProposeWindow:Begin()
-  for button, kind in pairs { OKOne = 0, OKTwo = 1 } do
-    self:On('Mask/' .. button, function()
-      People.Send('CS_PacketCoupleMarriageReq', { itemcode = self.ring, type = kind, content = self:Words() })
-    end)
-  end
+  self:On('Mask/OKOne', function() self:sendCoupleReq(0) end)
+  self:On('Mask/OKTwo', function() self:sendCoupleReq(1) end)
   self:Listen('CS_PacketCoupleMarriageRes', function(answer)
     local couple = love().coupleInfo
     if answer.res ~= 0 or not couple then return end
@@ -181,6 +182,9 @@ function CoupleProposeWindow:Begin()
     Qm.UIManager.CloseWindow('CoupleChangeRingWindow', true)
     ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LoversTree, MsgAction.MA_Show, { 2 })
   end)
+end
+function CoupleProposeWindow:sendCoupleReq(kind)
+  People.Send('CS_PacketCoupleMarriageReq', { itemcode = self.ring, type = kind, content = self:Words() })
 end
 function CoupleProposeWindow:OnOpen(pars)
   self.ring = pars[1]
@@ -208,17 +212,19 @@ local function price() return ShopDataManager.Instance:GetItemByItemId(ItemID.Co
 
 SeparateWindow = dialog 'SeparateWindow'
 function SeparateWindow:Begin()
-  self:On('Mask/ButtonDiscuss', function()
-    People.Send('CS_PacketCoupleSeprateReq', {})
-    self:Close()
-  end)
-  self:On('Mask/ButtonForce', function()
-    local hasCard = BagDataManager.Instance:CheckHasItem(ItemID.CoupleDivorceCard)
-    if not hasCard and RoleManager.Instance:SelfData().Diamond < price() then
-      return Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage(237) })
-    end
-    Qm.UIManager.OpenWindow('SeparateLetter', { true })
-  end)
+  self:On('Mask/ButtonDiscuss', function() self:OnAgreementSeparate() end)
+  self:On('Mask/ButtonForce', function() self:OnCoerceSeparate() end)
+end
+function SeparateWindow:OnAgreementSeparate()
+  People.Send('CS_PacketCoupleSeprateReq', {})
+  self:Close()
+end
+function SeparateWindow:OnCoerceSeparate()
+  local hasCard = BagDataManager.Instance:CheckHasItem(ItemID.CoupleDivorceCard)
+  if not hasCard and RoleManager.Instance:SelfData().Diamond < price() then
+    return Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage(237) })
+  end
+  Qm.UIManager.OpenWindow('SeparateLetter', { true })
 end
 function SeparateWindow:OnOpen() self:Part('Label', 'Mask/Words').text = Profile.Text(2436, price()) end
 

@@ -10,7 +10,6 @@ local kPanels = { [kAll] = 'rank', [kOwn] = 'couple', [kProposal] = 'love' }
 local kAllCouples, kFriends, kPage, kSlide, kSlideFrom = 1, 0, 10, 0.3, 500
 local function love() return LoversTreeMgr.Ins end
 local function own() return RoleManager.Instance:SelfData() end
-local function raise(action, ...) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LoversTree, action, { ... }) end
 
 function LoversTreeWindow:Panel(kind, path) return self:Part(kind, 'Container/BottomRight/Panel/' .. path) end
 
@@ -156,7 +155,8 @@ function LoversTreeWindow:ShowLetters()
   end
 end
 
-function LoversTreeWindow:Changed(tag)
+function LoversTreeWindow:onCoupleChange(pars)
+  local tag = pars and pars[1]
   if tag == UITag.Confess then return self:ShowLetters() end
   if tag == UITag.Shou then return self:Show(kProposal) end
   if tag ~= nil and tag ~= UITag.ALL and tag ~= UITag.Modify then return end
@@ -167,6 +167,14 @@ function LoversTreeWindow:Changed(tag)
   end
   local isOver = couple and self.panel == kProposal and couple.appmarriagesn == 0 and couple.couplestatus == status.COUPLE_STATUS_LOVER
   if self.panel ~= kAll then self:Show(couple and (isOver and kOwn or self.panel) or kAll) end
+end
+
+function LoversTreeWindow:onSwitchPanel(pars) self:Show(pars[1] or kAll) end
+function LoversTreeWindow:OnCloseClick() Qm.UIManager.ReturnOpenWindow() end
+
+function LoversTreeWindow:SendCoupleReq()
+  love():SendCoupleInfoReq()
+  love():SendCoupleConfessListReq()
 end
 
 function LoversTreeWindow:First()
@@ -182,7 +190,7 @@ function LoversTreeWindow:OnInit()
     self:Panel('Widget', 'rank/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
   self.list:setProgressBar(self:Panel('ScrollBar', 'rank/List/ScrollBar'))
   self.list.enterbottomdownEvent = function() if self.next then self:AskFor(self.next) end end
-  self:On('Container/TopLeft/TitleArea/ButtonClose', function() Qm.UIManager.ReturnOpenWindow() end)
+  self:On('Container/TopLeft/TitleArea/ButtonClose', function() self:OnCloseClick() end)
   self:On(panel .. 'rank/Togglezhufu', function() self:ShowBoard(kAllCouples) end)
   self:On(panel .. 'rank/Togglehaoyou', function() self:ShowBoard(kFriends) end)
   self:On(panel .. 'rank/Mine', function()
@@ -202,8 +210,8 @@ function LoversTreeWindow:OnInit()
   for button, accept in pairs { ButtonYes = true, ButtonNo = false } do
     self:On(panel .. 'love/' .. button, function() People.Send('CS_PacketCoupleMarriageReplyReq', { accept = accept }) end)
   end
-  self:Listen(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, function(pars) self:Changed(pars and pars[1]) end)
-  self:Listen(MsgHandle.MH_LoversTree, MsgAction.MA_Show, function(pars) self:Show(pars[1]) end)
+  self:Listen(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, function(pars) self:onCoupleChange(pars) end)
+  self:Listen(MsgHandle.MH_LoversTree, MsgAction.MA_Show, function(pars) self:onSwitchPanel(pars) end)
   self:Listen('CS_PacketBlessListRes', function(answer) self:TakePage(answer) end)
   self:Listen('CS_PacketBlessRes', function(answer)
     if answer.res ~= 0 then return end
@@ -218,8 +226,7 @@ end
 function LoversTreeWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, { true })
-  love():SendCoupleInfoReq()
-  love():SendCoupleConfessListReq()
+  self:SendCoupleReq()
   self.panel, self.awaitsOwn = nil, own().CoupleID ~= 0 and not love().coupleInfo
   self:ShowLetters()
   self:Show(pars and pars[1] == UITag.Shou and kProposal or self:First())
@@ -253,15 +260,18 @@ end
 LoversTreeLeftMenu = class(WindowScript)
 
 function LoversTreeLeftMenu:OnInit()
-  self:On('Buttons/Visit', function() love():EnterRoom(love():couplesn()) end)
-  self:On('Buttons/Look', function()
-    PersonalDetail.curSelectType = 4
-    SocialSystemMgr.Ins:GoLookPlayer(self.usersn)
-  end)
-  self:On('Buttons/Bless', function() love():SendCoupleBless(self.couple) end)
-  self:On('Buttons/Blessed', function() Qm.UIManager.OpenWindow('BlessListViewWindow', {}) end)
-  self:On('Buttons/Help', function() Qm.UIManager.OpenWindow('MarryHelpWindow', {}) end)
+  local steps = { Visit = 'onFollowClick', Look = 'onGoLookClick', Bless = 'onBlessClick', Blessed = 'onBlessListClick',
+                  Help = 'OnMarryHelpClick' }
+  for button, step in pairs(steps) do self:On('Buttons/' .. button, function() self[step](self) end) end
 end
+function LoversTreeLeftMenu:onFollowClick() love():EnterRoom(love():couplesn()) end
+function LoversTreeLeftMenu:onGoLookClick()
+  PersonalDetail.curSelectType = 4
+  SocialSystemMgr.Ins:GoLookPlayer(self.usersn)
+end
+function LoversTreeLeftMenu:onBlessClick() love():SendCoupleBless(self.couple) end
+function LoversTreeLeftMenu:onBlessListClick() Qm.UIManager.OpenWindow('BlessListViewWindow', {}) end
+function LoversTreeLeftMenu:OnMarryHelpClick() Qm.UIManager.OpenWindow('MarryHelpWindow', {}) end
 
 function LoversTreeLeftMenu:OnOpen(pars)
   self.couple, self.usersn = pars[1], pars[2]

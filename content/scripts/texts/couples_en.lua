@@ -115,6 +115,11 @@ Texts.Add('en', {
   couple_part_now = 'Leave',
   couple_part_letter = 'A last letter',
 
+  -- Who helps at a wedding
+  [30] = 'Rewards',
+  [2412] = 'Pastor', [2413] = 'Groomsman', [2414] = 'Groomsman', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
+  [2431] = 'Thank you for the words', [2432] = 'Thank you, groomsman', [2433] = 'Thank you, bridesmaid',
+
   server_pair_0_name = 'Two Left Feet', server_pair_0_notice = 'Always one beat apart.',
   server_pair_1_name = 'Brass and Bells', server_pair_1_notice = 'We never sit one out.',
   server_pair_2_name = 'Evening Star', server_pair_2_notice = 'See you at the harbour.',

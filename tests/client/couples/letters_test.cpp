@@ -54,4 +54,17 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Shot("letters_none");
 }
 
+TEST_F(LoveLetters, NewsWaitForTheEndOfARound) {
+  Lua("isDancing = true function LoversTreeMgr:UserIsFree() return not isDancing end");
+  Write(ada, 0);
+  Write(ben, 0);
+  Seconds(8);
+  EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
+  Lua("isDancing = false");
+  Until("the latest", [&] { return IsOpen("RecvConfessionWindow"); });
+  EXPECT_EQ(UIManager::GetWindow("RecvConfessionWindow")->GetChildComponent<Label>("Mask/LabelTitle")->Text(),
+            "Ben");
+  Lua("LoversTreeMgr.UserIsFree = nil isDancing = nil");
+}
+
 }  // namespace

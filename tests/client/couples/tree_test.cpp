@@ -28,7 +28,9 @@ struct LoversTree : Playing {
 };
 
 TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
-  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Lua(R"(for _, sign in ipairs(Signs.all) do
+           if sign.mark.name == 'board_lovers_tree' then sign.node:Find 'Board':Tell('OnClick', {}) end
+         end)");
   Until("a couple", [&] { return IsOpen("LoversTreeLeftMenu"); });
   Shot("tree_all");
   Tap("LoversTreeLeftMenu/Buttons/Bless");
@@ -117,6 +119,20 @@ TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
   Tap("SeparateLetter/Mask/ButtonOK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Shot("tree_single");
+}
+
+TEST_F(LoversTree, SomebodyElseStandsInForTheStaffOfAWedding) {
+  auto& couples = LoversTreeMgr::Ins();
+  auto bridesmaid = couples.GetBestGirl1Data();
+  EXPECT_NE(bridesmaid, couples.GetBestGirl1Data());
+  EXPECT_EQ(bridesmaid->ID, 1003);
+  EXPECT_EQ(bridesmaid->Gender, Gender::Girl);
+  EXPECT_EQ(bridesmaid->Avatar[static_cast<std::size_t>(RolePart::One)], 20012);
+  auto self = RoleManager::Instance().SelfData();
+  couples.CacheBestGirl1Data(self);
+  EXPECT_EQ(couples.GetBestGirl1Data(), self);
+  couples.CacheBestGirl1Data(nullptr);
+  EXPECT_EQ(couples.GetWeddingNpcCfg(5), nullptr);
 }
 
 }  // namespace
