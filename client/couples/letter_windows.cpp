@@ -96,6 +96,7 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
 }
 
 void LetterWindow::Answer(bool accept) {
+  if (!awaited.Begin()) return;
   auto& couples = LoversTreeMgr::Ins();
   Client::Send<CS_PacketCoupleReplyReq>([&](auto& request) {
     request.sourcesn = sender;
@@ -224,6 +225,7 @@ void MyRecvLoveLetter::OnConfessListRes(const Bytes& ms) {
 void MyRecvLoveLetter::onReplyRes(const Bytes& ms) {
   SCRIPTED(MyRecvLoveLetter, onReplyRes, ms);
   auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);
+  if (answer->res != ret_error_code::ERROR_COUPLE_CONFESSION_REPLY_NOTICE) awaited.End();
   if (answer->res != ret_error_code{} || !IsOpen()) return;
   if (answer->accept) return OnCloseClick();
   if (answer->targetsn == sender) OnCloseClick1();

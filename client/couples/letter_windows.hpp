@@ -1,5 +1,6 @@
 #pragma once
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
 
@@ -36,6 +37,7 @@ class LetterWindow : public UIWindow {
   void ShowLetter(const std::string& sheet, int usersn, const std::string& nick, const std::string& text,
                   int type);
   int sender = 0;
+  AwaitedAnswer awaited;
 
  private:
   void Answer(bool accept);
