@@ -87,14 +87,14 @@ void BadgeFactoryWindow::FillBadgeItemInfo(Node* go, int pos) {
   SCRIPTED(BadgeFactoryWindow, FillBadgeItemInfo, go, pos);
   auto& manager = BadgeMgr::Ins();
   const int owned = manager.FinishCountByPosition(pos), all = static_cast<int>(manager.BadgesAt(pos).size());
-  Helper::GetElement<Label>(go, "NameBg/Label_cheng")->SetText(manager.GetBadgeNameByPos(pos));
+  go->Need("NameBg/Label_cheng")->Need<Label>()->SetText(manager.GetBadgeNameByPos(pos));
   if (pos == kFriends) shejiaoSprGO = go->Find("NameBg");
   Helper::GetElement<ProgressBar>(go, "Progress Bar")
       ->SetValue(static_cast<float>(owned) / static_cast<float>(std::max(all, 1)));
   Helper::GetElement<Sprite>(go, "Progress Bar/Fill")
       ->SetSprite(owned == all ? "bar_fill_lagoon" : "bar_fill");
-  Helper::GetElement<Label>(go, "Progress Bar/Label")->SetText(Format("{0}/{1}", owned, all));
-  go->Find("FinishFlag")->SetActive(manager.HasFinishBadgeIdLst && manager.CheckShowRedDotByPos(pos));
+  go->Need("Progress Bar/Label")->Need<Label>()->SetText(Format("{0}/{1}", owned, all));
+  go->Need("FinishFlag")->SetActive(manager.HasFinishBadgeIdLst && manager.CheckShowRedDotByPos(pos));
   BadgeShelves::ShowPicture(*Helper::GetElement<Image>(go, "Texture"), "Texture",
                             Format("pic_bgditu{0}", pos - 1));
   BadgeShelves::ShowCategoryIcon(*Helper::GetElement<Sprite>(go, "NameBg/SprType"), pos);

@@ -23,7 +23,7 @@ Node* AddCopy(Node& original) {
 }
 
 void ShowWhetherWorn(Node& cell) {
-  cell.Find("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
+  cell.Need("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
 }
 
 }  // namespace
@@ -60,7 +60,7 @@ void BadgeShelves::FillCategories(Table& table, Pool& tabs, const BadgeMgr::Cate
                                   const std::function<void(Node*, const BadgeMgr::Category&, int)>& fill) {
   // Another category may come to stand here, and would keep the former one's icon.
   for (auto& tab : std::exchange(tabs, {})) DestroyNow(tab.get());
-  Node& original = *table.node->Find("ContainerItem");
+  Node& original = *table.node->Need("ContainerItem");
   original.SetActive(false);
   for (auto& badges : categories) {
     Node* tab = tabs.emplace_back(AddCopy(original)).get();
@@ -74,24 +74,24 @@ void BadgeShelves::FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category
                                 const std::function<void(Node*, const BadgeMgr::Badge&)>& fill) {
   auto& manager = BadgeMgr::Ins();
   std::erase_if(cells, [](auto& cell) { return !cell; });
-  Helper::GetElement<Label>(&tab, "NameBg/Label_cheng")->SetText(manager.GetBadgeNameByPos(pos));
+  tab.Need("NameBg/Label_cheng")->Need<Label>()->SetText(manager.GetBadgeNameByPos(pos));
   Helper::GetElement<Label>(&tab, "labProgress")
       ->SetText(Format("{0}/{1}", manager.FinishCountByPosition(pos), std::ssize(manager.BadgesAt(pos))));
   ShowCategoryIcon(*Helper::GetElement<Sprite>(&tab, "NameBg/typeIcon"), pos);
-  Node& original = *tab.Find("Grid/Item");
+  Node& original = *tab.Need("Grid/Item");
   original.SetActive(false);
   for (auto& badge : badges) {
     Node* cell = cells.emplace_back(AddCopy(original)).get();
     cell->name = std::to_string(badge->badgeid);
     fill(cell, badge);
   }
-  Helper::GetElement<Grid>(&tab, "Grid")->Reposition();
+  tab.Need("Grid")->Need<Grid>()->Reposition();
 }
 
 void BadgeShelves::FillCell(Node& cell, const BadgeInfo& badge) {
   const bool isOwned = BadgeMgr::Ins().CheckIfOwneBadge(badge.badgeid);
-  Helper::GetElement<Label>(&cell, "LabName")->SetText(badge.name);
-  Helper::GetElement<Sprite>(&cell, "Bg")->SetColor(isOwned ? kOwned : kMissingCard);
+  cell.Need("LabName")->Need<Label>()->SetText(badge.name);
+  cell.Need("Bg")->Need<Sprite>()->SetColor(isOwned ? kOwned : kMissingCard);
   Image& icon = *Helper::GetElement<Image>(&cell, "Icon");
   icon.SetColor(isOwned ? kOwned : kMissingIcon);
   ShowBadge(icon, badge, isOwned);

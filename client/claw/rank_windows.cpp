@@ -95,7 +95,7 @@ void WaWaJiRankWindow::OnRankInfoRes(const Bytes& ms) {
 void WaWaJiRankWindow::FillRankLst() {
   SCRIPTED(WaWaJiRankWindow, FillRankLst);
   GetChild("mask/Empty")->SetActive(rankLst.empty());
-  loopSV->node->Get<ScrollView>()->MoveBy({0, restingHeight - loopSV->node->LocalPosition().y});
+  loopSV->node->Need<ScrollView>()->MoveBy({0, restingHeight - loopSV->node->LocalPosition().y});
   loopSV->Init(rankItemPfb.get(), Args(std::vector<Value>(rankLst.begin(), rankLst.end())),
                UIScrollViewLoop::DelegateHandler(this, &WaWaJiRankWindow::OnRefreshItem));
 }
@@ -148,8 +148,8 @@ void WaWaPreviewWindow::FillWaWaPreview() {
     auto toy = ItemDataManager::Instance().GetItem(row->item_id);
     Node* cell = PrefabManager::Instantiate(original);
     cell->SetActive(true);
-    Helper::GetElement<Label>(cell, "LabName")->SetText(toy->Name);
-    Helper::GetElement<Label>(cell, "Label")->SetText(std::to_string(toy->Value));
+    cell->Need("LabName")->Need<Label>()->SetText(toy->Name);
+    cell->Need("Label")->Need<Label>()->SetText(std::to_string(toy->Value));
     ItemPicture::Show(Helper::GetElement<Image>(cell, "Icon"), toy);
   }
   grid->Reposition();

@@ -131,11 +131,11 @@ Routine WaWaJiWindow::PlaceToys() {
   for (int id : WaWaIdLst) {
     Node* toy = PrefabManager::Load(Format("wawaji/{0}", id), WawaJi.get());
     if (!toy) continue;
-    toy->SetPosition(WawaJi->Find(Format("pos/pp{0}", WaWaGosPool.size() % kDropPoints + 1))->Position());
+    toy->SetPosition(WawaJi->Need(Format("pos/pp{0}", WaWaGosPool.size() % kDropPoints + 1))->Position());
     toy->name = std::to_string(id);
     toy->SetLayerOfTree(WawaJi->layer);
-    toy->Get<RigidBody>()->angularDrag = kAngularDrag;
-    toy->Get<RigidBody>()->mass = kMass;
+    toy->Need<RigidBody>()->angularDrag = kAngularDrag;
+    toy->Need<RigidBody>()->mass = kMass;
     WaWaGosPool.emplace_back(toy);
   }
 }

@@ -17,7 +17,7 @@ Routine LotteryWindow::LuckyGo() {
 void LotteryWindow::PutLightOn(Node& stop, int margin) {
   auto* size = stop.Get<Sprite>();
   LotteryEffectGo->SetPosition(stop.Position());
-  LotteryEffectGo->Get<Sprite>()->SetSize(size->Width() + margin, size->Height() + margin);
+  LotteryEffectGo->Need<Sprite>()->SetSize(size->Width() + margin, size->Height() + margin);
 }
 
 Routine LotteryWindow::RunRound() {

@@ -59,7 +59,7 @@ void LotteryHorseLamp::UpdateContent() {
     line->SetText(mCurrentContent);
     Node* badge = line->node->Find("Sprite");
     badge->SetActive(next->VipLv() > 0);
-    if (next->VipLv() > 0) badge->Get<Sprite>()->SetSprite(Format("v{0}", next->VipLv()));
+    if (next->VipLv() > 0) badge->Need<Sprite>()->SetSprite(Format("v{0}", next->VipLv()));
   }
 }
 

@@ -89,14 +89,14 @@ void LotteryWindow::InitElement() {
   LabMyJiFen = GetChildComponent<Label>("Mask/BottomRight/Others/SprTitle/fenLab");
   BtnGerm = GetChild(kOne + "/Sprite");
   FreeCount = GetChild(kBoard + "/LabelContainer/FreeCount");
-  labFreeCount = FreeCount->Find("freeLab")->Get<Label>();
+  labFreeCount = FreeCount->Need("freeLab")->Need<Label>();
   TimeCount = GetChild(kBoard + "/LabelContainer/TimeCount");
-  labCDTime = TimeCount->Find("timeLab")->Get<Label>();
+  labCDTime = TimeCount->Need("timeLab")->Need<Label>();
   LotteryEffectGo = GetChild(kBoard + "/LuckySpr");
   LotteryPath = GetChildComponent<LotteryRoutine>(kBoard);
   for (int number = static_cast<int>(BoxCliderGos.size()) + 1; number <= kCells; ++number) {
     const std::string path = Format("{0}/{1}", kBoard, number);
-    Node* cell = GetChild(path);
+    auto cell = GetChild(path);
     LotteryIconGos.emplace_back(cell->Find("SprBg"));
     LotteryEffectGos.emplace_back(cell->Find("LuckyLight"));
     LotteryEffectTargetGos.emplace_back(cell->Find("fx_fangkuai"));
@@ -195,7 +195,7 @@ void LotteryWindow::CountTimeDown(Args pars) {
 
 void LotteryWindow::UpdateRight() {
   SCRIPTED(LotteryWindow, UpdateRight);
-  Node* original = GetChild(kWinners + "/item");
+  auto original = GetChild(kWinners + "/item");
   original->SetActive(false);
   while (LotteryInfoGos.size() < LotteryLogLst.size())
     LotteryInfoGos.emplace_back(original->Copy(original->Parent()));
@@ -204,10 +204,10 @@ void LotteryWindow::UpdateRight() {
     row.SetActive(i < LotteryLogLst.size());
     if (!row.Active()) continue;
     auto& win = *LotteryLogLst[i];
-    row.Find("playerNameLab")->Get<Label>()->SetText(LotteryHorseLampMsg::Winner(win));
-    row.Find("Label")->Get<Label>()->SetText(LotteryHorseLampMsg::Prize(win));
-    row.Find("vipIcon")->SetActive(win.viplevel > 0);
-    if (win.viplevel > 0) row.Find("vipIcon")->Get<Sprite>()->SetSprite(Format("V{0}", win.viplevel));
+    row.Need("playerNameLab")->Need<Label>()->SetText(LotteryHorseLampMsg::Winner(win));
+    row.Need("Label")->Need<Label>()->SetText(LotteryHorseLampMsg::Prize(win));
+    row.Need("vipIcon")->SetActive(win.viplevel > 0);
+    if (win.viplevel > 0) row.Need("vipIcon")->Need<Sprite>()->SetSprite(Format("V{0}", win.viplevel));
   }
   GetChildComponent<Grid>(kWinners)->RepositionLater();
 }
@@ -240,7 +240,7 @@ void LotteryWindow::RequestLottery(bool isFive) {
 }
 
 void LotteryWindow::TintButtons(Color tint) {
-  for (auto& button : {BtnOne, BtnFive}) button->node->Get<Sprite>()->SetColor(tint);
+  for (auto& button : {BtnOne, BtnFive}) button->node->Need<Sprite>()->SetColor(tint);
 }
 
 void LotteryWindow::OnRePosEffect(Args pars) {

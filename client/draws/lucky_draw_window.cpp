@@ -1,5 +1,4 @@
 #include "client/core/game.hpp"
-#include "client/core/wanted.hpp"
 #include "client/draws/reel.hpp"
 #include "client/model/pay/vip_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -92,8 +91,9 @@ void LuckyDrawWindow::InitData(int tabIndex) {
 
 void LuckyDrawWindow::OnTabChange() {
   SCRIPTED(LuckyDrawWindow, OnTabChange);
-  const int tab = Toggle::Current() == GoldLucky.get() ? kGoldTab : kDiamondTab;
-  if (!m_bIsTurning && tab != TabType && Toggle::Current()->Value()) InitData(TabType = tab);
+  const Toggle* chosen = Toggle::Current();
+  const int tab = chosen == GoldLucky.get() ? kGoldTab : kDiamondTab;
+  if (chosen && chosen->Value() && !m_bIsTurning && tab != TabType) InitData(TabType = tab);
 }
 
 void LuckyDrawWindow::OnDragBar() {
@@ -136,7 +136,7 @@ void LuckyDrawWindow::BeginTurn() {
 }
 
 void LuckyDrawWindow::Paint(LotteryRollBorad& reel, int id, const Args& stop) {
-  FillItem(Wanted<Node*>(stop, 0), id);
+  FillItem(stop.Get<Node*>(0), id);
   reel.ResetIdList(Ids, stop.Get<int>(1));
 }
 

@@ -13,7 +13,7 @@ void LotteryRollBorad::Init(Node* go, MethodCallback3 callBack) {
   OriGo = go->Find("Scroll View/Item");
   OriGo->SetActive(false);
   Node* neighbour = go->Find("Scroll View/Pos_1");
-  m_CentY = go->Find("Scroll View/Pos_0")->LocalPosition().y;
+  m_CentY = go->Need("Scroll View/Pos_0")->LocalPosition().y;
   m_AnglePerIndex = std::acos(neighbour->LocalScale().x);
   m_Radius = (neighbour->LocalPosition().y - m_CentY) / std::sin(m_AnglePerIndex);
   m_DistancePerIndex = m_Radius * m_AnglePerIndex;
@@ -42,8 +42,8 @@ void LotteryRollBorad::ResetIdList(std::vector<int> Ids, int idx) {
 void LotteryRollBorad::FillItem(Node* go, int id) {
   SCRIPTED(LotteryRollBorad, FillItem, go, id);
   auto item = ItemDataManager::Instance().GetItem(id);
-  ItemPicture::Show(go->Find("background/Icon")->Get<Image>(), item);
-  go->Find("background/Label")->Get<Label>()->SetText(item->Name);
+  ItemPicture::Show(go->Need("background/Icon")->Need<Image>(), item);
+  go->Need("background/Label")->Need<Label>()->SetText(item->Name);
 }
 
 void LotteryRollBorad::BeginRoll(Vector2 dir) {

@@ -142,7 +142,7 @@ void Guide2Window::setArrowDirection(int direction) {
   const auto& [shown, away] = kTails[(direction == UP_RIGHT ? UP : direction) - UP];
   for (auto& tail : kTails) GetChild(kGroup + tail.first)->SetActive(tail.first == shown);
 
-  Node* group = GetChild(kGroup);
+  auto group = GetChild(kGroup);
   const auto width = static_cast<float>(GetChildComponent<Widget>(kBubble)->Width());
   float right = 0;
   if (direction == UP_RIGHT) right = width - kTailFromCorner;

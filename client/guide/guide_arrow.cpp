@@ -54,7 +54,7 @@ void GuideArrow::ComeToFront() {
     branch = branch->Parent();
   int depth = 0;
   for (Panel* panel : branch->AllInChildren<Panel>()) depth = std::max(depth, panel->Depth());
-  node->Get<Panel>()->SetDepth(depth + 1);
+  node->Need<Panel>()->SetDepth(depth + 1);
 }
 
 // It lies on the side of the control that has more room, with its words on the screen.
@@ -70,7 +70,7 @@ void GuideArrow::Update() {
   pointer->SetLocalPosition({0, side * (edge + kToArrow), 0});
   pointer->SetLocalAngles({0, 0, side > 0 ? 0 : 180});
   words->SetLocalPosition(
-      {GuideParts::KeptOnScreen(0, words->Get<Widget>()->LocalSize().x, node), side * (edge + kToWords), 0});
+      {GuideParts::KeptOnScreen(0, words->Need<Widget>()->LocalSize().x, node), side * (edge + kToWords), 0});
 }
 
 void GuideArrow::ClickBtnCallback() {

@@ -129,7 +129,7 @@ void GuideWindow::PointAtTarget() {
   GetChild(kArrow + "/spr_arrow")->SetActive(static_cast<bool>(targetGO));
   if (!targetGO) return;
   auto* sprite = targetGO->GetInChildren<Sprite>();
-  Node* arrow = GetChild(kArrow);
+  auto arrow = GetChild(kArrow);
   arrow->SetLocalPosition(
       GuideParts::LocalPointOf(GuideParts::ScreenPointOf(targetGO.get()), arrow->Parent()) +
       Vector3(0, sprite ? sprite->Height() / 2 : kUsualLift, 0));

@@ -1,7 +1,6 @@
 #include "client/items/buy_windows.hpp"
 
 #include "client/core/debugger.hpp"
-#include "client/core/wanted.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
@@ -29,7 +28,7 @@ void ItemBuyWindow::OnInit() {
 
 void ItemBuyWindow::OnOpen(Args pars) {
   SCRIPTED(ItemBuyWindow, OnOpen, pars);
-  shopItem = Wanted<std::shared_ptr<ShopItem>>(pars, 0);
+  shopItem = pars.Get<std::shared_ptr<ShopItem>>(0);
   item = ItemDataManager::Instance().GetItem(shopItem->ID);
   currentNum = 1;
   ShowItem("Des");
@@ -60,9 +59,9 @@ void ItemTip2::OnInit() {
 
 void ItemTip2::OnOpen(Args pars) {
   SCRIPTED(ItemTip2, OnOpen, pars);
-  item = Wanted<std::shared_ptr<Item>>(pars, 0);
+  item = pars.Get<std::shared_ptr<Item>>(0);
   _callback = pars.Get<MethodCallback1>(1, nullptr);
-  Node* board = GetChild("Mask/Board");
+  auto board = GetChild("Mask/Board");
   Vector3 place = board->LocalPosition();
   place.x = pars.Get<float>(2, place.x);
   board->SetLocalPosition(place);

@@ -69,8 +69,8 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
 }
 
 void Prices::ShowCoin(Node* parent, CostType money) {
-  parent->Find("spr_diamond")->SetActive(money == CostType::Diamond);
-  parent->Find("spr_gold")->SetActive(money != CostType::Diamond);
+  parent->Need("spr_diamond")->SetActive(money == CostType::Diamond);
+  parent->Need("spr_gold")->SetActive(money != CostType::Diamond);
 }
 
 void Purchase::Ask(int entry, int count) {

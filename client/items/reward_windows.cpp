@@ -73,9 +73,9 @@ void ShowRewardWindow::FillFive() {
 void ShowRewardWindow::FillRewardInfo(Node* cell, int id, int num) {
   SCRIPTED(ShowRewardWindow, FillRewardInfo, cell, id, num);
   auto item = ItemDataManager::Instance().GetItem(id);
-  Helper::SetCommomItemQuality(cell->Find("background")->Get<Sprite>(), item->Quality);
-  if (!item->Avatar.empty()) ItemPicture::Show(cell->Find("background/Icon")->Get<Image>(), item);
-  cell->Find("background/numLab")->Get<Label>()->SetText(FillRewardNum(item, num));
+  Helper::SetCommomItemQuality(cell->Need("background")->Need<Sprite>(), item->Quality);
+  if (!item->Avatar.empty()) ItemPicture::Show(cell->Need("background/Icon")->Need<Image>(), item);
+  cell->Need("background/numLab")->Need<Label>()->SetText(FillRewardNum(item, num));
 }
 
 std::string ShowRewardWindow::FillRewardNum(std::shared_ptr<Item> item, int num) {

@@ -156,7 +156,7 @@ void UsePropWindow::setItems() {
   while (itemList.size() < props.size()) {
     Node* cell = PrefabManager::Instantiate(GetChild("Mask/Board/item_list/Grid/PropInfo"));
     cell->name = Format("item_{0}", itemList.size());
-    cell->Get<Button>()->SetClick({this, &UsePropWindow::onItemClicked});
+    cell->Need<Button>()->SetClick({this, &UsePropWindow::onItemClicked});
     itemList.push_back(std::make_unique<UsePropInfo>(cell));
   }
   for (std::size_t i = 0; i < itemList.size(); ++i) itemList[i]->m_Root->SetActive(i < props.size());

@@ -61,7 +61,7 @@ void ChooseServerWindow::Build() {
     end = begin;
   }
 
-  Node* first = GetChild("Board/Tabs/View/Tab");
+  auto first = GetChild("Board/Tabs/View/Tab");
   if (tabs.empty()) tabs.push_back(first);
   while (tabs.size() < pages.size()) {
     Node* tab = Widget::AddChild(first->Parent(), first);
@@ -72,18 +72,19 @@ void ChooseServerWindow::Build() {
     bool isUsed = i < pages.size();
     tabs[i]->SetActive(isUsed);
     if (!isUsed) continue;
-    for (const char* state : {"On/Label", "Off/Label"}) tabs[i]->Find(state)->Get<Label>()->SetText(names[i]);
-    tabs[i]->Get<Toggle>()->onChange.Set([this, i] {
+    for (const char* state : {"On/Label", "Off/Label"})
+      tabs[i]->Need(state)->Need<Label>()->SetText(names[i]);
+    tabs[i]->Need<Toggle>()->onChange.Set([this, i] {
       if (Toggle::Current()->Value()) ShowPage(static_cast<int>(i));
     });
   }
   std::size_t open = forYou.empty() ? 1 : 0;
-  if (open < pages.size()) tabs[open]->Get<Toggle>()->SetSilently(true), ShowPage(static_cast<int>(open));
+  if (open < pages.size()) tabs[open]->Need<Toggle>()->SetSilently(true), ShowPage(static_cast<int>(open));
 }
 
 void ChooseServerWindow::ShowPage(int page) {
   constexpr float kColumn = 338, kRow = 96;
-  Node* first = GetChild("Board/Cards/Card");
+  auto first = GetChild("Board/Cards/Card");
   if (cards.empty()) cards.push_back(first);
   auto& servers = pages.at(static_cast<std::size_t>(page));
   while (cards.size() < servers.size()) {
@@ -101,12 +102,12 @@ void ChooseServerWindow::ShowPage(int page) {
     auto server = servers[i];
     Color ink = CanEnter(*server) ? Color{0.169f, 0.075f, 0.133f, 1} : Color{0.455f, 0.259f, 0.353f, 1};
     bool isKnown = std::find(played.begin(), played.end(), server->serverId) != played.end();
-    card->Find("Name")->Get<Label>()->SetText(server->serverName);
-    card->Find("Name")->Get<Label>()->SetColor(ink);
-    card->Find("State")->Get<Sprite>()->SetColor(ColorOf(*server, false));
-    card->Find("Note")->Get<Label>()->SetText(
+    card->Need("Name")->Need<Label>()->SetText(server->serverName);
+    card->Need("Name")->Need<Label>()->SetColor(ink);
+    card->Need("State")->Need<Sprite>()->SetColor(ColorOf(*server, false));
+    card->Need("Note")->Need<Label>()->SetText(
         isKnown ? Format(Helper::GetLanguage("server_known"), WordOf(*server)) : WordOf(*server));
-    card->Find("New")->SetActive(server->isnew && !isKnown);
+    card->Need("New")->SetActive(server->isnew && !isKnown);
     auto* toggle = card->Get<Toggle>();
     toggle->onChange.Clear();
     toggle->SetSilently(server->serverId == chosen);

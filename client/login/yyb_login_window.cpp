@@ -59,7 +59,7 @@ void yybLoginWindow::WaitShow(Args pars) {
   // A slow sign-in goes on, but out of the way of another choice.
   if (auto* signIn = Qm::UIManager::GetWindow("ReloginWindow"); signIn && signIn->IsOpen()) {
     signIn->GetChild("Busy")->SetActive(false);
-    signIn->Root->Get<BoxCollider>()->SetEnabled(false);
+    signIn->Root->Need<BoxCollider>()->SetEnabled(false);
   }
   show(true);
 }

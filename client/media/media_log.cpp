@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kAroundTheWords = 64;  // the row's name, edges and distance to the next
 
-Label* LabelOf(Node* row, const char* name) { return row->Find(name)->Get<Label>(); }
+Label* LabelOf(Node* row, const char* name) { return row->Need(name)->Need<Label>(); }
 
 }  // namespace
 
@@ -24,7 +24,7 @@ MediaLog::MediaLog(Node* view, std::uint64_t mediaId, MEDIA_RECORD_TYPE type)
         });
       }),
       original(view->Find("board/element")) {
-  list.Init(view->Get<ScrollView>(), view->Find("board")->Get<Widget>(), original->Get<Widget>(),
+  list.Init(view->Get<ScrollView>(), view->Need("board")->Need<Widget>(), original->Get<Widget>(),
             ChatUpdateHelper::GetInstance(view));
   list.setCellType(TableView::CellType::DiffHeight, {this, &MediaLog::RowHeight});
   list.enterbottomdownEvent = [this] { bag.SendMsg(); };

@@ -122,7 +122,7 @@ void RechargeWindow::AddPlatform(int plantform) {
   card->GetInChildren<Image>()->SetTexture(Common::ResourceLoader::Load<Texture>(
       PathManager::Instance().GetUIPrefabPath(Format("LumoRecharge/vip_lumocharge_icon{0}.png", plantform))));
   lumoRechargeItemDict[plantform] = card->Get<Button>();
-  card->Get<Button>()->SetClick({this, &RechargeWindow::onLumoRechargeItemClicked});
+  card->Need<Button>()->SetClick({this, &RechargeWindow::onLumoRechargeItemClicked});
 }
 
 void RechargeWindow::onRechargeItemClicked() {
@@ -154,7 +154,7 @@ void RechargeWindow::onBtnVipClicked() {
   setPanel(kVip);
   if (std::exchange(needReposition, false))
     GetChildComponent<Grid>(kVipPanel + "/item_list/Grid")->Reposition();
-  if (getBtn->IsActive() && !getBtn->DisabledLook()) getBtn->node->Get<EffectTarget>()->ShowEffect(0);
+  if (getBtn->IsActive() && !getBtn->DisabledLook()) getBtn->node->Need<EffectTarget>()->ShowEffect(0);
 }
 
 void RechargeWindow::onBtnGetClicked() {
@@ -187,7 +187,7 @@ void RechargeWindow::onVipTwnFinished() {
 
 void RechargeWindow::ChooseGetSound() {
   constexpr int kRefused = 2022, kCollected = 2012;
-  getBtn->node->Get<::SoundEffect>()->soundID = selfVipLevel < currentDescLevel ? kRefused : kCollected;
+  getBtn->node->Need<::SoundEffect>()->soundID = selfVipLevel < currentDescLevel ? kRefused : kCollected;
 }
 
 void RechargeWindow::onRewardItemClicked() {

@@ -55,6 +55,6 @@ void FirstPayItemInfo::SetData(BagData bagData, int index) {
   SCRIPTED(FirstPayItemInfo, SetData, bagData, index);
   constexpr int kMainPrize = 4;
   Show(bagData, "Background", index == kMainPrize ? 1 : kIconScale);
-  btn->SetNormalSprite(btn->node->Get<Sprite>()->SpriteName());  // the frame is the button, too
+  btn->SetNormalSprite(btn->node->Need<Sprite>()->SpriteName());  // the frame is the button, too
   GetChildComponent<Label>("lab_name")->SetText(Data->Name);
 }

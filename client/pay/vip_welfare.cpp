@@ -41,9 +41,8 @@ void VipWelfare::FillReward() {
     auto item = catalogue.GetItem(code);
     Node* entry = PrefabManager::Instantiate(grid->node->Find("RewardItem1"));
     entry->SetActive(true);
-    FillItemTexture(Helper::GetElement<Image>(entry, "background/Icon"), item);
-    Helper::GetElement<Label>(entry, "background/numLab")
-        ->SetText(item->Name + "\n" + FillRewardNum(item, count));
+    FillItemTexture(entry->Need("background/Icon")->Need<Image>(), item);
+    entry->Need("background/numLab")->Need<Label>()->SetText(item->Name + "\n" + FillRewardNum(item, count));
   };
   int code = 0, count = 0;
   Helper::GetVipWelfareReward(vipLv, code, count);

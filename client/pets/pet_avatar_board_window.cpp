@@ -22,7 +22,7 @@ void PetAvatarBoardWindow::OnOpen(Args pars) {
   feedEff = GetChildComponent<EffectTarget>("Role/FeedEff/Eff");
   upgradeEff = GetChildComponent<EffectTarget>("Role/UpgradeEff/Eff");
   Root->SetLayerOfTree(GetParentComponent<Camera>()->node->layer);
-  normalCamera = World::Find("NormalUI/Camera")->Get<Camera>();
+  normalCamera = World::Find("NormalUI/Camera")->Need<Camera>();
   worldPos = normalCamera->ScreenToWorld(Vector3(pars.Get<Vector2>(1), kDepth));
   ChangeAvatar(pars.Get<std::string>(0), pars.Get<int>(2));
   Qm::UIManager::OpenWindow("DragRoleBoard3Window", {MethodCallback2(this, &PetAvatarBoardWindow::OnDrag),
@@ -79,7 +79,7 @@ void PetAvatarBoardWindow::showUpgradeEff() {
 void PetAvatarBoardWindow::playAnim(std::string anim) {
   SCRIPTED(PetAvatarBoardWindow, playAnim, anim);
   if (avatar)
-    avatar->Get<Pet>()->PlayAnim(anim);
+    avatar->Need<Pet>()->PlayAnim(anim);
   else
     awaitedAnim = anim;
 }

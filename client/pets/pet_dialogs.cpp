@@ -1,7 +1,6 @@
 #include "client/pets/pet_dialogs.hpp"
 
 #include "client/config/rows/guilds.hpp"
-#include "client/core/wanted.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
 #include "client/protocol/messages/pets.hpp"
@@ -35,7 +34,7 @@ void PetChooseWindow::OnOpen(Args pars) {
   SCRIPTED(PetChooseWindow, OnOpen, pars);
   OnTap("Mask/Board/Background/btn_close", {this, &PetChooseWindow::onBtnCloseClicked});
   if (!pars.size()) return LogError("PetChooseWindow params error");
-  pet = Wanted<PetManager::Record>(pars, 0);
+  pet = pars.Get<PetManager::Record>(0);
   petCfgs.clear();
   for (int slot = 0; slot < PetManager::kStages; ++slot) {
     petCfgs.push_back(PetManager::Row(PetManager::CodeOfStage(pet->itemcode, slot + 1)));
@@ -51,7 +50,7 @@ void PetChooseWindow::showAvatars() {
   SCRIPTED(PetChooseWindow, showAvatars);
   DropCameras();
   for (int slot = 0; auto& row : petCfgs) {
-    Node* frame = GetChild(Slot(slot++, "Avatar"));
+    auto frame = GetChild(Slot(slot++, "Avatar"));
     Camera* camera = AvatarCameras::Instance->AddCamera(GetParentComponent<Camera>(), frame->Find("TopLeft"),
                                                         frame->Find("BottomRight"));
     cameras.emplace_back(camera);

@@ -216,10 +216,10 @@ void PetWindow::onPetEquipRes(const Bytes& ms) {
 // Its name
 
 void PetWindow::ShowName(const std::string& name) {
-  Label* label = GetChildComponent<Label>(At("Right/Feed/Information/lab_name"));
+  auto label = GetChildComponent<Label>(At("Right/Feed/Information/lab_name"));
   label->SetText(name);
   label->ProcessedText();  // lays it out, which gives its width
-  Node* pen = GetChild(At("Right/Feed/btn_change_name"));
+  auto pen = GetChild(At("Right/Feed/btn_change_name"));
   Vector3 place = pen->LocalPosition();
   place.x = label->node->LocalPosition().x + static_cast<float>(label->Width()) + kAfterTheName;
   pen->SetLocalPosition(place);

@@ -56,7 +56,7 @@ void PetWindow::showFoods() {
   SCRIPTED(PetWindow, showFoods);
   auto foods = ItemDataManager::Instance().GetPetFoodItems();
   std::ranges::sort(foods, {}, &Item::ID);
-  Node* pattern = GetChild(At("Right/Feed/food_view/FoodItem"));
+  auto pattern = GetChild(At("Right/Feed/food_view/FoodItem"));
   for (std::size_t i = 0; i < foods.size(); ++i) {
     if (i == petFoodList.size()) {
       Node* row = PrefabManager::Instantiate(pattern);
@@ -74,7 +74,7 @@ void PetWindow::onFoodSelect(Value row) {
   if (!Chosen()) return;
   Client::Send<CS_PacketPetFeedReq>([&](auto& request) {
     request.petuid = Chosen()->id;
-    request.itemcode = row.To<PetFoodInfo*>()->Data()->ID;
+    request.itemcode = row.To<Ref<PetFoodInfo>>()->Data()->ID;
     request.itemcnt = 1;
   });
 }

@@ -75,7 +75,7 @@ void AnswerWindow::SetData(std::shared_ptr<GMGetUserRecords> list) {
   gmDatas = list;
   const bool hasAny = list && list->total != 0;
   noQuestion->SetActive(!hasAny);
-  noQuestion->Get<Label>()->SetText(Helper::GetLanguage(list ? "service_none" : "service_unreached"));
+  noQuestion->Need<Label>()->SetText(Helper::GetLanguage(list ? "service_none" : "service_unreached"));
   ansers->SetActive(hasAny);
   if (!hasAny) return;
   UpdateUI();

@@ -47,7 +47,7 @@ void AskWindow::DrawSlots() {
   for (std::size_t i = 0; i < kSlots; ++i) {
     const bool isTaken = i < photo.size();
     photoItem[i]->SetActive(i <= photo.size());
-    photoItem[i]->Find("DeleteBtn")->SetActive(isTaken);
+    photoItem[i]->Need("DeleteBtn")->SetActive(isTaken);
     Image* image = photoItem[i]->GetInChildren<Image>();
     image->node->SetActive(isTaken);
     if (!isTaken) continue;

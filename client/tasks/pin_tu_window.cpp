@@ -76,7 +76,7 @@ void PinTuWindow::InitElement() {
   itemTipGo = GetChild("ItemTip");
   targetIconArr = {}, maskIconArr = {}, effectArr = {}, btnArr = {};
   for (int piece = 1; piece <= kPieces; ++piece) {
-    Image* picture = GetChildComponent<Image>(Format("Mask/Board/textTarget/{0}", piece));
+    auto picture = GetChildComponent<Image>(Format("Mask/Board/textTarget/{0}", piece));
     targetIconArr.emplace_back(picture);
     effectArr.emplace_back(picture->node);
     maskIconArr.emplace_back(&*GetChild(Format("Mask/Board/textMask/{0}", piece)));
@@ -103,7 +103,7 @@ void PinTuWindow::FillDesc() {
   for (auto& rule : Split(desc, '#')) {
     Node* line = PrefabManager::Instantiate(labDescItem->node, grid->node);
     line->SetActive(true);
-    line->Get<Label>()->SetText(std::string(rule));
+    line->Need<Label>()->SetText(std::string(rule));
     rules.emplace_back(line);
   }
   grid->Reposition();
@@ -155,13 +155,13 @@ void PinTuWindow::ShowTask(Button& button, const PicTaskProcess* progress) {
   slot->SetActive(task != nullptr);
   if (!task) return;
   const bool isFinished = progress->process >= task->values1;
-  slot->Find("Texture")->Get<Image>()->SetTexture(PictureOf("PinTu/", *task));
-  slot->Find("labTaskDesc")->Get<Label>()->SetText(task->task_name);
-  slot->Find("labTime")->Get<Label>()->SetText(Format("{0}/{1}", progress->process, task->values1));
+  slot->Need("Texture")->Need<Image>()->SetTexture(PictureOf("PinTu/", *task));
+  slot->Need("labTaskDesc")->Need<Label>()->SetText(task->task_name);
+  slot->Need("labTime")->Need<Label>()->SetText(Format("{0}/{1}", progress->process, task->values1));
   slot->Find("labTime/Bar")
       ->Get<ProgressBar>()
       ->SetValue(static_cast<float>(progress->process) / static_cast<float>(std::max(1, task->values1)));
-  for (auto* label : {"labTaskDesc", "labTime"}) slot->Find(label)->SetActive(!isFinished);
+  for (auto* label : {"labTaskDesc", "labTime"}) slot->Need(label)->SetActive(!isFinished);
   button.node->name = std::to_string(task->id);
   button.node->SetActive(isFinished);
   button.SetIsEnabled(curLightCnt < lightLimitedCnt && std::ssize(completeIds) < kPieces);

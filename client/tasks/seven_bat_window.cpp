@@ -28,8 +28,8 @@ namespace {
 constexpr int kHour = 60 * 60, kDay = 24 * kHour;
 constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
 
-void Show(Node* cell, const std::string& path, bool on) { cell->Find(path)->SetActive(on); }
-void WhenTapped(Node* node, std::function<void()> step) { node->Get<Button>()->SetClick(std::move(step)); }
+void Show(Node* cell, const std::string& path, bool on) { cell->Need(path)->SetActive(on); }
+void WhenTapped(Node* node, std::function<void()> step) { node->Need<Button>()->SetClick(std::move(step)); }
 }  // namespace
 
 void SevenBatWindow::OnInit() {
@@ -150,7 +150,7 @@ SevenBatWindow::Task SevenBatWindow::FinalTask() {
 void SevenBatWindow::ShowProgress(const Task& task, Label& label, Node& bar) {
   const int done = std::min(_taskcfgs[task->taskid].prgid, task->goal);
   label.SetText(Format("{0}/{1}", done, task->goal));
-  bar.Get<ProgressBar>()->SetValue(static_cast<float>(done) / static_cast<float>(std::max(1, task->goal)));
+  bar.Need<ProgressBar>()->SetValue(static_cast<float>(done) / static_cast<float>(std::max(1, task->goal)));
 }
 
 void SevenBatWindow::reFlash(bool save) {
@@ -192,7 +192,7 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
   const auto number =
       day < std::ssize(_CHchar) ? _CHchar[static_cast<std::size_t>(day)] : std::to_string(day);
   for (std::string look : {"normal", "select", "disable"})
-    root->Find(look + "/Label_dengji")->Get<Label>()->SetText(Format(Helper::GetLanguage(9166), number));
+    root->Need(look + "/Label_dengji")->Need<Label>()->SetText(Format(Helper::GetLanguage(9166), number));
   WhenTapped(root->Find("btn"), [this, day] {
     _dayselect = day;
     reFlash(false);
@@ -219,9 +219,9 @@ void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
   for (Node* cell : list->Children()) {
     if (!cell->Active() || reward == rewards.end()) continue;
     auto item = ItemDataManager::Instance().GetItem(reward->itemid);
-    ItemPicture::Show(cell->Find("Texture")->Get<Image>(), item);
+    ItemPicture::Show(cell->Need("Texture")->Need<Image>(), item);
     Helper::SetCommomItemQuality(cell->Get<Sprite>(), std::max(1, item->Quality));
-    cell->Find("Anchor/Num")->Get<Label>()->SetText(IntToDay(reward->itemnum));
+    cell->Need("Anchor/Num")->Need<Label>()->SetText(IntToDay(reward->itemnum));
     WhenTapped(cell, [code = reward++->itemid] { ItemCell::ShowTip(code); });
   }
 }
@@ -229,9 +229,9 @@ void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
 void SevenBatWindow::setTaskCell(int slot, Node* root) {
   SCRIPTED(SevenBatWindow, setTaskCell, slot, root);
   const Task task = TasksOf(_dayselect).at(static_cast<std::size_t>(slot));
-  root->Find("icon")->Get<Sprite>()->SetSprite(task->title);
-  root->Find("LabelTitle")->Get<Label>()->SetText(task->explain);
-  ShowProgress(task, *root->Find("LabelPrg")->Get<Label>(), *root->Find("Bar"));
+  root->Need("icon")->Need<Sprite>()->SetSprite(task->title);
+  root->Need("LabelTitle")->Need<Label>()->SetText(task->explain);
+  ShowProgress(task, *root->Need("LabelPrg")->Need<Label>(), *root->Need("Bar"));
   ShowRewards(task, root->Find("Table"));
   WhenTapped(root->Find("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
   WhenTapped(root->Find("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });

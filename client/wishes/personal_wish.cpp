@@ -112,8 +112,8 @@ void PersonalWish::UpdateCell(int slot, Node* cell) {
   cell->name = std::to_string(wish->id);
   WishCell::ShowOwner(*cell, *wish);
   WishCell::ShowGoods(*cell, *wish);
-  cell->Find("BtnFinish")->SetActive(!manages && wish->payersn);
-  cell->Find("SprIsInpool")->SetActive(waits && wish->remainsec > 0);
+  cell->Need("BtnFinish")->SetActive(!manages && wish->payersn);
+  cell->Need("SprIsInpool")->SetActive(waits && wish->remainsec > 0);
   WishCell::OnTap(*cell, "BtnLook", !isMine && !wish->payersn, [this, wish] { onLookClick(wish); });
   WishCell::OnTap(*cell, "BtnDel", manages, [this, wish] { onDelClick(wish); });
   WishCell::OnTap(*cell, "BtnAgain", waits && wish->remainsec < 1, [this, wish] { onWishAgainClick(wish); });

@@ -6,14 +6,14 @@
 #include "client/shop/cart/shop_selection.hpp"
 
 void WishCell::ShowOwner(Node& cell, const Qm::WishInfo& wish) {
-  RoleData::GetHeadIcon(wish.usersn, cell.Find("IconBg/Texture")->Get<Image>(), wish.icon, wish.url,
+  RoleData::GetHeadIcon(wish.usersn, cell.Need("IconBg/Texture")->Need<Image>(), wish.icon, wish.url,
                         wish.md5);
-  cell.Find("IconBg/Label_dengji")->Get<Label>()->SetText(Format("Lv.{0}", wish.level));
-  cell.Find("IconBg/upSpr")->SetActive(wish.top);
+  cell.Need("IconBg/Label_dengji")->Need<Label>()->SetText(Format("Lv.{0}", wish.level));
+  cell.Need("IconBg/upSpr")->SetActive(wish.top);
 }
 
 void WishCell::ShowGoods(Node& cell, const Qm::WishInfo& wish) {
-  for (std::size_t i = 0; i < kSlots; ++i) ShowGood(*cell.Find(Format("Rewards/{0}", i + 1)), wish, i);
+  for (std::size_t i = 0; i < kSlots; ++i) ShowGood(*cell.Need(Format("Rewards/{0}", i + 1)), wish, i);
 }
 
 int WishCell::ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place) {
@@ -23,14 +23,14 @@ int WishCell::ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place) 
   slot.SetActive(code != 0);
   if (!code) return 0;
   auto item = ItemDataManager::Instance().GetItem(code);
-  ItemPicture::Show(slot.Find("Texture")->Get<Image>(), item);
-  Helper::SetCommomItemQuality(slot.Find("qualitySpr")->Get<Sprite>(), std::clamp(item->Quality, 1, 4));
+  ItemPicture::Show(slot.Need("Texture")->Need<Image>(), item);
+  Helper::SetCommomItemQuality(slot.Need("qualitySpr")->Need<Sprite>(), std::clamp(item->Quality, 1, 4));
   return code;
 }
 
 void WishCell::OnTap(Node& cell, const char* button, bool isShown, Callback<void()> handler) {
-  cell.Find(button)->SetActive(isShown);
-  cell.Find(button)->Get<Button>()->onClick.Set(std::move(handler));
+  cell.Need(button)->SetActive(isShown);
+  cell.Need(button)->Need<Button>()->onClick.Set(std::move(handler));
 }
 
 void WishCell::WishAgain(const Wish& wish) {

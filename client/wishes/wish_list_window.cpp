@@ -1,4 +1,3 @@
-#include "client/core/wanted.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -52,7 +51,7 @@ void WishListWindow::OnInit() {
 
 void WishListWindow::OnOpen(Args pars) {
   SCRIPTED(WishListWindow, OnOpen, pars);
-  WishDetail = Wanted<std::shared_ptr<WishInfo>>(pars, 0);
+  WishDetail = pars.Get<std::shared_ptr<WishInfo>>(0);
   InitElement();
   UIWindow::OnOpen(pars);
   if (!pars.Get<bool>(1, false)) return;
@@ -77,7 +76,7 @@ void WishListWindow::UpdateUI() {
     slot.Find("Sprite/Label")
         ->Get<Label>()
         ->SetText(isTimed ? GetShowText(entry) : std::to_string(goods.buycnt.at(i)));
-    slot.Find("meiliSpr")->SetActive(item->Charm != 0);
+    slot.Need("meiliSpr")->SetActive(item->Charm != 0);
     slot.Find("meiliSpr/Label")
         ->Get<Label>()
         ->SetText(std::to_string(entry->Times == -1 ? item->Charm : item->Charm / kLentCharmShare));

@@ -181,9 +181,9 @@ void WishPoolWindow::setElementUI(TableView::ElementBase* element) {
 
 void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   SCRIPTED(WishPoolWindow, FillWishItem, cell, wish);
-  auto show = [&](const char* part, bool on) { cell->Find(part)->SetActive(on); };
+  auto show = [&](const char* part, bool on) { cell->Need(part)->SetActive(on); };
   auto write = [&](const char* part, const std::string& text) {
-    cell->Find(part)->Get<Label>()->SetText(text);
+    cell->Need(part)->Need<Label>()->SetText(text);
   };
   cell->name = std::to_string(wish->id);
   WishCell::ShowOwner(*cell, *wish);
@@ -192,7 +192,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   const bool isVoice = SingleSoundRecord::IsVoice(wish->title);
   show("singlesound", isVoice);
   show("LabWish", !isVoice);
-  if (isVoice) cell->Find("singlesound")->Get<SingleSoundRecord>()->SetContent(wish->title, 0);
+  if (isVoice) cell->Need("singlesound")->Need<SingleSoundRecord>()->SetContent(wish->title, 0);
   write("LabWish", wish->title.empty() ? Helper::GetLanguage(kFirstStockWish + Random(0, 3))
                                        : Helper::ValidateText(wish->title, false));
 

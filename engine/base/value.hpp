@@ -126,8 +126,11 @@ class Args {
   std::size_t size() const { return values ? values->size() : 0; }
   Value& operator[](std::size_t i) const;  // throws for a place that is not there
   template <class T>
-  T Get(std::size_t i) const {
-    return (*this)[i].template To<T>();
+  T Get(std::size_t i) const {  // who can do without an object or record asks with `otherwise`
+    const Value& value = (*this)[i];
+    if (value.IsNone() && reflect::TypeOf<T>::type.PointsAtOther())
+      throw std::runtime_error("parameter " + std::to_string(i + 1) + " is nil");
+    return value.template To<T>();
   }
   template <class T>
   T Get(std::size_t i, T otherwise) const {

@@ -121,6 +121,14 @@ Node* Node::Find(std::string_view path) const {
   return const_cast<Node*>(node);
 }
 
+Node* Node::Need(std::string_view path) const {
+  if (Node* found = Find(path)) return found;
+  Lacks(path);
+}
+void Node::Lacks(std::string_view what) const {
+  throw std::runtime_error(Format("{0} has no {1}", Path(), what));
+}
+
 std::string Node::Path() const { return parent ? parent->Path() + "/" + name : name; }
 
 Scene* Node::GetScene() const {

@@ -28,6 +28,7 @@ class Node final : public Object {
   int SiblingIndex() const;
   void SetSiblingIndex(int index);
   Node* Find(std::string_view path) const;  // "a/b": exact, hidden ones too, none when missing
+  Node* Need(std::string_view path) const;  // for whoever goes on from it: none is an error that names it
   bool IsBelow(const Node* other) const;    // or the same
   std::string Path() const;
   Scene* GetScene() const;
@@ -50,6 +51,11 @@ class Node final : public Object {
     for (auto* component : components)
       if (auto* found = dynamic_cast<T*>(component)) return found;
     return nullptr;
+  }
+  template <class T>
+  T* Need() const {
+    if (T* found = Get<T>()) return found;
+    Lacks(reflect::ScriptName(typeid(T)));
   }
   Component* GetComponent(std::string_view className) const;
   template <class T>
@@ -135,6 +141,7 @@ class Node final : public Object {
   friend struct NodeFields;
   struct AsPrototype {};
   Node(std::string name, AsPrototype);
+  [[noreturn]] void Lacks(std::string_view what) const;
   void Detach();
   void Dirty();
   void Refresh();  // activity of the tree, after a change of flags or parent

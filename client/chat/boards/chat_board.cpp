@@ -97,7 +97,7 @@ void ChatBoard::OnNewChatReach() {
   if (!chatListUI) return;
   auto lines = ChatManager::Instance().GetAllChatMessageList(CalcCurChatMaxIdx(), 0, laterChannels);
   if (!lines.empty()) chatListUI->AddChatItem(std::move(lines));
-  chatborad->Find("Hint")->SetActive(chatListUI->chatItemList.empty());
+  chatborad->Need("Hint")->SetActive(chatListUI->chatItemList.empty());
   setRedIcon();
 }
 

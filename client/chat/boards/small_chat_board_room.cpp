@@ -49,7 +49,7 @@ void SmallChatBoardRoom::OnInit() {
   sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
   sendmultiInput->onChange.Set({this, &SmallChatBoardRoom::SendMultiInputOnChange});
   sendmultiInput->onSubmit.Set({this, &SmallChatBoardRoom::OnSendMultiSendButtonClick});
-  upperHeight = Child("Chat_S/ChatBorad").Get<Widget>()->LocalSize().y - kLeastHeight;
+  upperHeight = Child("Chat_S/ChatBorad").Need<Widget>()->LocalSize().y - kLeastHeight;
 }
 
 void SmallChatBoardRoom::OnOpen(Args pars) {

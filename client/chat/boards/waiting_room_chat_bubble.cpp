@@ -44,7 +44,7 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   BindRole(_role.get());  // it may have changed its body or its place since
   _chat = chatmsg;
   _curtype = std::fmod(_role->node->Angles().y + 360, 360.0f) > 180;
-  _root->Get<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
+  _root->Need<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
   Show(true);
   _lab->SetWidth(maxwidth);
   auto fill = [&] {

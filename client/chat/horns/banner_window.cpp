@@ -98,10 +98,10 @@ void BannerWindow::UpdateUI() {
     entry->SetActive(true);
     entry->name =
         Format("{0}{1}", bag.IsContainsThisItemById(item->ID) ? "a" : "b", item->ID);  // owned ones first
-    Helper::GetElement<Label>(entry, "nameLab")->SetText(item->Name);
-    Helper::GetElement<Label>(entry, "numbg/Label")->SetText(std::to_string(bag.GetItemNum(item->ID)));
-    Helper::SetCommomItemQuality(Helper::GetElement<Sprite>(entry, "qualitySpr"), item->Quality);
-    ItemPicture::Show(Helper::GetElement<Image>(entry, "Texture"), item);
+    entry->Need("nameLab")->Need<Label>()->SetText(item->Name);
+    entry->Need("numbg/Label")->Need<Label>()->SetText(std::to_string(bag.GetItemNum(item->ID)));
+    Helper::SetCommomItemQuality(entry->Need("qualitySpr")->Need<Sprite>(), item->Quality);
+    ItemPicture::Show(entry->Need("Texture")->Need<Image>(), item);
     selectlists[item->ID] = entry->Find("selectSpr");
     Listener::Get(entry)->SetClick({this, &BannerWindow::OnSelectThisBannerItem});
   }

@@ -39,8 +39,8 @@ void Shuabing::Refresh() {
   if (!itemid) return;
   ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemDataManager::Instance().GetItem(itemid));
   GetChildComponent<Label>("Sprite/Label")->SetText(Format("×{0}", itemnum));
-  Node* bg = GetChild("Sprite");
-  bg->Get<Widget>()->SetAlpha(1);
+  auto bg = GetChild("Sprite");
+  bg->Need<Widget>()->SetAlpha(1);
   Tween::Fade(bg, 0, kFadeSeconds).Then([this] { Qm::UIManager::CloseWindow(Name()); });
   bg->SetLocalScale(Vector3(kSmall));
   Tween::Scale(bg, Vector3(1), kGrowSeconds);

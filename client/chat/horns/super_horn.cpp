@@ -146,7 +146,7 @@ void SuperHorn2::onDaLaBaHengFuRes(const Bytes& ms) {
 void SuperHorn2::Show(bool show) {
   SCRIPTED(SuperHorn2, Show, show);
   Routines::Stop(this, kHiding);
-  node->Get<Widget>()->SetAlpha(show ? 1 : 0);
+  node->Need<Widget>()->SetAlpha(show ? 1 : 0);
   if (superbgclickarea) superbgclickarea->node->SetActive(show);
 }
 
@@ -155,7 +155,7 @@ Routine SuperHorn2::AutoHide() {
   constexpr float kStays = 4.5f, kFades = 0.5f;
   co_await Seconds(kStays);
   for (float t = 0; t <= kFades; t += Time::Frame()) {
-    node->Get<Widget>()->SetAlpha(1 - t / kFades);
+    node->Need<Widget>()->SetAlpha(1 - t / kFades);
     co_await NextFrame();
   }
   Show(false);

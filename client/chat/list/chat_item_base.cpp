@@ -34,7 +34,7 @@ void ChatItemBase::InitUI() {
   if (parent && root->Parent() != parent.get()) root->SetParent(parent.get(), false);
   AddToBorad(parent.get(), h);
   root->SetActive(bShow);
-  root->Get<Widget>()->SetHeight(height);
+  root->Need<Widget>()->SetHeight(height);
   SetUI();
 }
 

@@ -17,7 +17,7 @@ Vector2 Speech::Show(const ChatMessage::Ptr& chat, ChatCellBgs& skin, Label& wor
   words.node->SetActive(!isVoice);
   voice.node->SetActive(isVoice);
   if (isVoice)
-    voice.node->Get<ChatSoundRecord>()->SetChat(chat);
+    voice.node->Need<ChatSoundRecord>()->SetChat(chat);
   else
     words.SetText(Words(*chat));
   const Vector2 size = isVoice ? voice.LocalSize() : SizeOf(words);

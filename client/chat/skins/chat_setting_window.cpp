@@ -52,7 +52,7 @@ void ChatSettingWindow::OnOpen(Args pars) {
   for (auto [id, row] : DataManager::Instance()._chatSettingDatas->GetUnits())
     if (row->type == kBubble) rows.push_back(row);
   std::ranges::sort(rows, [&](auto& a, auto& b) { return chatSettingSort(a, b) < 0; });
-  Node* original = GetChild(kView + "/Grid/Element");
+  auto original = GetChild(kView + "/Grid/Element");
   original->SetActive(false);
   for (auto& row : rows) {
     Node* element = original->Copy();
@@ -83,11 +83,12 @@ void ChatSettingWindow::SetSkinUI(int id) {
   const auto holding = ChatGoods::Holding(row);
   const auto terms = ChatGoods::NeedsVip(row) ? Format("[:({0})]", kFirstVipBadge + row.vip)
                                               : Format("{0} {1}", ChatGoods::CurrencySign(row), row.price);
-  ChatGoods::ShowIcon(Helper::GetElement<Sprite>(element, "Spritepaopao"), row);
-  Helper::GetElement<Label>(element, "LabelTitle")->SetText(holding.value_or(terms));
-  Helper::GetElement<Label>(element, "LabelName")
+  ChatGoods::ShowIcon(element->Need("Spritepaopao")->Need<Sprite>(), row);
+  element->Need("LabelTitle")->Need<Label>()->SetText(holding.value_or(terms));
+  element->Need("LabelName")
+      ->Need<Label>()
       ->SetText(Format("[{1}]{0}[-]", row.name, ChatManager::ColorOf(id)));
-  element->Find("Spriteown")->SetActive(holding.has_value());
+  element->Need("Spriteown")->SetActive(holding.has_value());
 }
 
 void ChatSettingWindow::OnSkinClick(int id) {
@@ -109,7 +110,7 @@ void ChatSettingWindow::SelectSkin(int id) {
   auto row = ChatManager::GetChatSettingInfoByID(id);
   if (!row || !ChatManager::Instance().checkChatItemHold(id)) return;
   skinID = id;
-  for (auto& [each, element] : skinList) element->Find("Spritesel")->SetActive(each == id);
+  for (auto& [each, element] : skinList) element->Need("Spritesel")->SetActive(each == id);
   tipLabel->SetText(Format(Helper::GetLanguage(2295), row->name));
 }
 

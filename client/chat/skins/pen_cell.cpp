@@ -11,7 +11,7 @@ PenCell::PenCell(Node* root, std::shared_ptr<Qm::ChatSettingInfo> row, OnIntChan
     : _root(root), _settinginfo(std::move(row)), _callback(std::move(callback)) {
   root->SetActive(true);
   Listener::Get(root)->SetClick({this, &PenCell::onClick});
-  ChatGoods::ShowIcon(Helper::GetElement<Sprite>(root, "SpriteIcon"), *_settinginfo);
+  ChatGoods::ShowIcon(root->Need("SpriteIcon")->Need<Sprite>(), *_settinginfo);
   setUI();
 }
 
@@ -23,8 +23,8 @@ void PenCell::setUI() {
   _ishold = holding.has_value();
   const auto terms = ChatGoods::NeedsVip(row) ? Format(Helper::GetLanguage("chat_skins_vip"), row.vip)
                                               : Format("{0}{1}", row.price, ChatGoods::CurrencySign(row));
-  Helper::GetElement<Label>(_root.get(), "LabelName")->SetText(row.name);
-  Helper::GetElement<Label>(_root.get(), "LabelTitle")->SetText(holding.value_or(terms));
+  _root->Need("LabelName")->Need<Label>()->SetText(row.name);
+  _root->Need("LabelTitle")->Need<Label>()->SetText(holding.value_or(terms));
   Helper::GetElement<Sprite>(_root.get(), "SpriteIcon")
       ->SetColor(_ishold ? Color{} : Color{kGrey, kGrey, kGrey, 1});
 }
@@ -51,5 +51,5 @@ void PenCell::buy(bool yes) {
 
 void PenCell::setLight(bool show) {
   SCRIPTED(PenCell, setLight, show);
-  Helper::GetElement<Sprite>(_root.get(), "SpriteLight")->SetAlpha(show ? 1 : 0);
+  _root->Need("SpriteLight")->Need<Sprite>()->SetAlpha(show ? 1 : 0);
 }

@@ -71,7 +71,7 @@ void ChatWindow::OnInit() {
 
 void ChatWindow::BuildBoard() {
   auto line = [&](const char* kind) {
-    Node* original = GetChild(kBoard + "/Scroll View/Container/ChatElement" + kind);
+    auto original = GetChild(kBoard + "/Scroll View/Container/ChatElement" + kind);
     original->SetActive(false);
     return original;
   };

@@ -13,7 +13,7 @@ namespace {
 
 const std::string kFloor = "Container/Bottom/RightFloorArea/", kLayer = "Container/AutoLaba";
 
-void Shorten(InputField* input, const char* limit) {
+void Shorten(const Ref<InputField>& input, const char* limit) {
   input->SetValue(ChatManager::Shortened(input->Value(), input->label.get(), Helper::GetGlobalConfig(limit)));
 }
 
@@ -203,7 +203,7 @@ void ChatWindow::InsertAutoLabaExpression(Value sequence) {
 
 void ChatWindow::OnAutoLabaTextChanged() {
   SCRIPTED(ChatWindow, OnAutoLabaTextChanged);
-  Shorten(inputLabaText.get(), "HORN_MAX_NUM");
+  Shorten(inputLabaText, "HORN_MAX_NUM");
 }
 
 void ChatWindow::OnAutoLaba(Args pars) {

@@ -204,7 +204,7 @@ void ChatWindow::privateUserListOpen() {
   for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(false);
   CreatePrivateChatNameList(false);
   partners.node->SetLocalPosition(partners.begin);
-  partners.node->Get<Widget>()->SetAlpha(0);
+  partners.node->Need<Widget>()->SetAlpha(0);
   Tween::Fade(partners.node.get(), 1, alphaDuration);
   Tween::Move(partners.node.get(), partners.end, animDuration).Then([this] {
     for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(true);

@@ -33,8 +33,8 @@ void InputExpression::OnOpen(Args pars) {
   label = GetChildComponent<MyUILabel>(back + "/Label");
   label->node->SetActive(false);
 
-  const auto atlas = Helper::GetElement<Sprite>(button.get(), "Sprite")->GetAtlas();
-  const int w = button->Get<Widget>()->Width(), h = button->Get<Widget>()->Height();
+  const auto atlas = button->Need("Sprite")->Need<Sprite>()->GetAtlas();
+  const int w = button->Need<Widget>()->Width(), h = button->Need<Widget>()->Height();
   int x = 0, y = 0;
   for (auto& symbol : label->symbols->symbols) {
     if (ChatText::Line(symbol->sequence) != symbol->sequence) continue;  // the game's own marks
@@ -52,7 +52,7 @@ void InputExpression::OnOpen(Args pars) {
     auto* sprite = Helper::GetElement<Sprite>(copy, "Sprite");
     sprite->SetSprite(image);
     sprite->MakePixelPerfect();
-    copy->Get<Button>()->SetClick([this, sequence = symbol->sequence] { ExpressionClick(sequence); });
+    copy->Need<Button>()->SetClick([this, sequence = symbol->sequence] { ExpressionClick(sequence); });
   }
   button->SetActive(false);
   GetChildComponent<ScrollView>(back + "/Scroll View")->ResetPosition();

@@ -139,8 +139,8 @@ void InviteChatWindow::Element::update() {
 void InviteChatWindow::Element::UpdateStatus() {
   SCRIPTED(Element, UpdateStatus);
   const bool away = IsAway(*mFriendInfo), marks = Window().m_CurType == kFriends;
-  root->Find("SpriteStateOff")->SetActive(marks && away);
-  root->Find("SpriteStateOn")->SetActive(marks && !away);
+  root->Need("SpriteStateOff")->SetActive(marks && away);
+  root->Need("SpriteStateOn")->SetActive(marks && !away);
   for (auto* label : {"LabelName", "LabelDistance"})
     Part<Label>(label)->SetColor(away ? normalColor : lightColor);
 }

@@ -25,7 +25,7 @@ int Depth(int line, Layer layer) { return layer - std::clamp(line, 0, 1 << 20) *
 
 void Resize(Widget* widget, float size) { widget->SetSize(static_cast<int>(size), static_cast<int>(size)); }
 void Resize(const Ref<Node>& object, float size) { Resize(object->Get<Widget>(), size); }
-void Fade(const Ref<Node>& object, float alpha) { object->Get<Widget>()->SetAlpha(Clamp01(alpha)); }
+void Fade(const Ref<Node>& object, float alpha) { object->Need<Widget>()->SetAlpha(Clamp01(alpha)); }
 void Turn(const Ref<Node>& object, float degrees) { object->SetLocalAngles({0, 0, degrees}); }
 
 float Heading(Vector3 way) { return way == Vector3(0) ? -90 : glm::degrees(std::atan2(way.y, way.x)); }
@@ -246,6 +246,6 @@ void BubbleDanceController::DrawPath(LongNote& note) {
     if (drawn <= 0) continue;
     const Vector3 from = PathPoint(note, leg), tip = glm::mix(from, PathPoint(note, leg + 1), drawn);
     marker->SetLocalPosition(tip);
-    line->Get<Widget>()->SetWidth(static_cast<int>(glm::distance(from, tip)));
+    line->Need<Widget>()->SetWidth(static_cast<int>(glm::distance(from, tip)));
   }
 }

@@ -76,7 +76,7 @@ Node* BubbleDanceController::MakeObject(const Ref<Node>& original) {
 
 Node* BubbleDanceController::Take(Objects& pool, const Ref<Node>& original, int depth) {
   Node* object = pool.empty() ? MakeObject(original) : TakeFirst(pool).get();
-  object->Get<Widget>()->SetDepth(depth);
+  object->Need<Widget>()->SetDepth(depth);
   object->SetLocalAngles(Vector3(0));
   object->SetActive(true);
   return object;
@@ -196,8 +196,8 @@ void BubbleDanceController::UpdateScoreUI(DanceScore score, float x, float y, fl
   const char* picture = kWords.at(static_cast<std::size_t>(score));
   Node* word = Take(m_ScoreObjects, scorePfb, kBehindAll + static_cast<int>(m_ComboNum));
   m_ScoreObjectsInUse.push_back(word);
-  word->Get<Sprite>()->SetSprite(picture);
-  word->Get<Sprite>()->MakePixelPerfect();
+  word->Need<Sprite>()->SetSprite(picture);
+  word->Need<Sprite>()->MakePixelPerfect();
   word->SetLocalPosition({x, y + kAbove, z});
   PlayAnew(word, "ScoreBeat");
   CallLater("EndScoreUI", 1);

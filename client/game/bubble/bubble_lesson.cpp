@@ -68,7 +68,7 @@ Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
   constexpr float kDarkest = 0.1f;
   auto paint = [&](float grey) {
     for (auto& part : {bubble, ring})
-      if (part) part->Get<Widget>()->SetColor({grey, grey, grey, 1});
+      if (part) part->Need<Widget>()->SetColor({grey, grey, grey, 1});
   };
   for (const double start = Time::Real(); Time::Real() - start <= kFreezeSeconds;) {
     paint(kDarkest + static_cast<float>(std::abs(std::remainder(Time::Real() - start, 1))));
@@ -138,8 +138,8 @@ Node* BubbleDanceController::TakeFinger(const Ref<Node>& bubble) {
   Node* finger = Take(m_FingerObjects, guildFingerPfb, kBeforeAll);
   const Vector3 offset = FingerOffset(bubble);
   finger->SetLocalPosition(bubble->LocalPosition() + offset);
-  finger->Get<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);
-  finger->Get<Sprite>()->SetAlpha(1);  // it may have been a slide's pale one
+  finger->Need<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);
+  finger->Need<Sprite>()->SetAlpha(1);  // it may have been a slide's pale one
   finger->SetActive(!IsLesson());
   return finger;
 }

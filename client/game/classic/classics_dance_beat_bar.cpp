@@ -12,14 +12,14 @@ void ClassicsDanceBeatBar::Wake() {
   m_StartPos = m_MoveBall->LocalPosition();
   m_EndPos = {-m_StartPos.x, m_StartPos.y, m_StartPos.z};
   m_PerfectPos = m_PerfectCenter->LocalPosition();
-  m_BeatLength = static_cast<float>(m_PerfectCenter->Get<Widget>()->Width());
+  m_BeatLength = static_cast<float>(m_PerfectCenter->Need<Widget>()->Width());
   node->SetActive(false);
 }
 
 void ClassicsDanceBeatBar::Init(std::shared_ptr<DanceSongData> data) {
   SCRIPTED(ClassicsDanceBeatBar, Init, data);
   node->SetActive(false);
-  m_HitBall->Get<Widget>()->SetAlpha(0);
+  m_HitBall->Need<Widget>()->SetAlpha(0);
 }
 
 void ClassicsDanceBeatBar::StartDance() {
@@ -32,13 +32,13 @@ void ClassicsDanceBeatBar::UpdateMusic(float judgeline) {
   constexpr float kRun = 32, kToTheMark = 24, kLeadIn = 10 * kRun;  // lines
   const float share = std::fmod(judgeline + kToTheMark + kLeadIn, kRun) / kRun;
   m_MoveBall->SetLocalPosition(m_StartPos + (m_EndPos - m_StartPos) * share);
-  m_HitBall->Get<Widget>()->SetAlpha(std::max(1 - (static_cast<float>(Time::Real()) - m_BeatTime), 0.0f));
+  m_HitBall->Need<Widget>()->SetAlpha(std::max(1 - (static_cast<float>(Time::Real()) - m_BeatTime), 0.0f));
 }
 
 void ClassicsDanceBeatBar::Beat() {
   SCRIPTED(ClassicsDanceBeatBar, Beat);
   m_HitBall->SetLocalPosition(m_MoveBall->LocalPosition());
-  m_HitBall->Get<Widget>()->SetAlpha(1);
+  m_HitBall->Need<Widget>()->SetAlpha(1);
   m_BeatTime = static_cast<float>(Time::Real());
 }
 

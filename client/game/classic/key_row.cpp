@@ -17,7 +17,7 @@ constexpr int kRoundText = 818000;
 void Celebrate(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
   if (!icon->IsActive()) return;  // in a long frame the finger may be there before the row
-  icon->Get<EffectTarget>()->ShowEffect(kSeconds);
+  icon->Need<EffectTarget>()->ShowEffect(kSeconds);
   auto* clips = icon->Get<ClipPlayer>();
   clips->SetSpeed("Entered", kSpeed);
   clips->Play("Entered");
@@ -51,7 +51,7 @@ void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   m_TargetKeys = std::move(keys);
   ResetRow();
   const bool shared = !std::ranges::all_of(m_TargetKeys, [&](int key) { return IsOwn(key); });
-  m_NotesBackground->node->Find("Partner")->SetActive(shared && !m_Rules->Active());  // they have one place
+  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // they have one place
   const float further = static_cast<float>(m_TargetKeys.size()) - 1;
   m_NotesBackground->SetWidth(static_cast<int>(m_BackgroundMinWidth + m_GridWidth * std::max(further, 0.0f)));
   m_NotesBackCover->SetWidth(m_NotesBackground->Width());
@@ -63,7 +63,7 @@ void ClassicsDanceController::ResetRow() {
     Sprite& icon = *m_NotesList.at(i);
     icon.SetSprite(m_NoteSpriteName.at(ButtonOf(m_TargetKeys[i])) + "1");
     icon.SetColor(IsOwn(m_TargetKeys[i]) ? Color{1, 1, 1, 1} : Color{0, 0, 0, 0.5f});
-    icon.node->Get<EffectTarget>()->HideEffect();
+    icon.node->Need<EffectTarget>()->HideEffect();
   }
 }
 
@@ -125,7 +125,7 @@ void ClassicsDanceController::ShowRow(bool shown) {
   for (std::size_t i = 0; i < m_NotesList.size(); ++i) {
     Node* icon = m_NotesList[i]->node;
     icon->SetActive(shown && i < m_TargetKeys.size());
-    icon->Get<EffectTarget>()->HideEffect();
+    icon->Need<EffectTarget>()->HideEffect();
   }
   if (shown) m_NotesGrid->Reposition();
 }
@@ -135,7 +135,7 @@ void ClassicsDanceController::ShowStepNumber(int number) {
   m_RoundLabel->node->SetActive(!last);
   m_RoundFinishSprite->node->SetActive(last);
   if (last)
-    m_RoundFinishSprite->node->Get<EffectTarget>()->ShowEffect(0);
+    m_RoundFinishSprite->node->Need<EffectTarget>()->ShowEffect(0);
   else
     m_RoundLabel->SetText(Format(Helper::GetLanguage(kRoundText), number));
 }

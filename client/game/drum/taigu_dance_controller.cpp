@@ -76,7 +76,7 @@ void TaiguDanceController::OnPrepareDatas() {
 Node* TaiguDanceController::MakePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth) {
   Node* part =
       PrefabManager::Instantiate(originals.at(&KindOf(noteNum) - kKinds).get(), m_NotesContainer.get());
-  part->Get<Widget>()->SetDepth(depth);
+  part->Need<Widget>()->SetDepth(depth);
   return part;
 }
 
@@ -196,7 +196,7 @@ void TaiguDanceController::ShowRollHit() {
   auto& jingle = m_FlyEffects.at(curFlyIndex);
   curFlyIndex = (curFlyIndex + 1) % static_cast<int>(m_FlyEffects.size());
   jingle->ShowEffect(kFlySeconds);
-  jingle->node->Get<TweenPosition>()->Restart();
+  jingle->node->Need<TweenPosition>()->Restart();
 }
 
 void TaiguDanceController::EndRoll(LongNote& note) {
@@ -208,7 +208,7 @@ void TaiguDanceController::EndRoll(LongNote& note) {
   m_MadlyHitComb->SetText("");
   m_MadlyHitBGEffect->HideEffect();
   m_MadlyHitBar->node->SetActive(false);
-  if (m_MadlyHitProgress >= 1) m_Center->node->Get<EffectTarget>()->ShowEffect(kBreath);
+  if (m_MadlyHitProgress >= 1) m_Center->node->Need<EffectTarget>()->ShowEffect(kBreath);
   CallLater("OnDelayShowTime", kBreath);
   if (!IsLesson()) return;
   HideFingers();
@@ -265,7 +265,7 @@ void TaiguDanceController::OnPressKey(Node* go, bool b) {
 void TaiguDanceController::SetHand(Node* button, bool down) {
   if (!button) return;
   OnPressKey(button, down);
-  button->Get<Button>()->OnPress(down);
+  button->Need<Button>()->OnPress(down);
 }
 
 void TaiguDanceController::PressLeftKey() {

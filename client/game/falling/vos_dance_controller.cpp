@@ -44,7 +44,7 @@ void VosDanceController::OnAwake() {
   if (!m_IsTest) m_RecordPosObj = new Node("RecordPosObj", node);
   m_EffectCamera = OverPanel::FlatCamera();
   for (float x : kLanes) m_StartPos.emplace_back(x, kKeyRow, 0);
-  for (auto* name : {"SpriteLightL", "SpriteLightR"}) spritelight.push_back(node->Find(name)->Get<Sprite>());
+  for (auto* name : {"SpriteLightL", "SpriteLightR"}) spritelight.push_back(node->Need(name)->Need<Sprite>());
 
   auto fill = [&](Pool& pool, const Ref<Node>& original, int count) {
     while (std::ssize(pool) < count) Hide(pool.emplace_back(Make(original.get(), Vector3(0))).get());
@@ -125,7 +125,7 @@ Node* VosDanceController::CreateLongLine(Vector3 p1, Vector3 p2) {
   const bool across = p1.x != p2.x;
   Node* line = Make(longLinePfb.get(), (p1 + p2) / 2.0f);
   line->SetLocalAngles({0, 0, across ? 90 : 0});
-  line->Get<Sprite>()->SetHeight(static_cast<int>(std::abs(across ? p2.x - p1.x : p2.y - p1.y)));
+  line->Need<Sprite>()->SetHeight(static_cast<int>(std::abs(across ? p2.x - p1.x : p2.y - p1.y)));
   return line;
 }
 
@@ -273,7 +273,7 @@ void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   if (Node* bar = note.LineObject1()) {
     const float top = Curve(Ahead(note.endLine - 1));
     bar->SetActive(top > head);
-    bar->Get<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
+    bar->Need<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
     bar->SetLocalPosition(Above(key, (head + top) / 2));
   }
   if (note.pointObj1) note.pointObj1->SetLocalPosition(Above(key, Fall(Ahead(note.endLine - 1))));
@@ -322,11 +322,11 @@ void VosDanceController::UpdateScoreComboUI(DanceScore score) {
     m_ComboEffect3->ShowEffect(0);
     m_ComboEffect1->ShowEffectDelay(kBurstDelay, comboctitime);
     m_ComboEffect2->ShowEffect(0);
-    m_BG->Get<Sprite>()->SetSprite("mv_bg_01");
+    m_BG->Need<Sprite>()->SetSprite("mv_bg_01");
     SoundController::Instance->PlaySoundEffect(kComboSound);
   } else if (m_ComboNum == 0) {
     HideComboEffects();
-    m_BG->Get<Sprite>()->SetSprite("mw_bg2");
+    m_BG->Need<Sprite>()->SetSprite("mw_bg2");
   }
   if (m_ComboNum != 0 && m_ComboNum % kGreatCombo == 0) ReportCombo();
   DanceController::UpdateScoreComboUI(score);

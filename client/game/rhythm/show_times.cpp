@@ -108,8 +108,8 @@ void DanceGame::BeginShowTime(int key) {
   PlaySound(kShowTimeSound);
   m_ShowTime->node->SetActive(true);
   m_ShowTime->Restart();
-  m_ShowTime->node->Get<ClipPlayer>()->Play("ScoreBeat");
-  m_ShowTime->node->Parent()->Get<EffectTarget>()->ShowEffect(kBannerEffectSeconds);
+  m_ShowTime->node->Need<ClipPlayer>()->Play("ScoreBeat");
+  m_ShowTime->node->Parent()->Need<EffectTarget>()->ShowEffect(kBannerEffectSeconds);
   if (auto* stage = m_IsTestGame ? nullptr : Stage()) {
     Node* middle = !IsAlone()                              ? stage->showTimePositionTeam.get()
                    : IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(stage->positionsTeamShowTime, 0)

@@ -244,7 +244,7 @@ void DanceSettingWindow::OnClickCancelSearch() {
 void DanceSettingWindow::OnSelectSong(Value row) {
   SCRIPTED(DanceSettingWindow, OnSelectSong, row);
   auto* item = row.To<DanceSongItem*>();
-  if (item == m_SelectSong.get()) return;
+  if (!item || item == m_SelectSong.get()) return;
   Select(item);
   auto& song = item->Data();
   _randSong = !song;

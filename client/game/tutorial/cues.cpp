@@ -66,7 +66,7 @@ void DanceMovieAction::Tick() { _root->SetLocalPosition(_shadow->LocalPosition()
 Node* DanceMovieAction::ShowVariant(int count) {
   _cfg.type = std::clamp(_cfg.type, 0, count - 1);
   for (int index = 0; index < count; ++index)
-    _root->Find(std::to_string(index + 1))->SetActive(index == _cfg.type);
+    _root->Need(std::to_string(index + 1))->SetActive(index == _cfg.type);
   return _root->Find(std::to_string(_cfg.type + 1));
 }
 
@@ -104,8 +104,8 @@ void DanceMovieFinger::TinyFade() {
 
 DanceMovieTalk::DanceMovieTalk(Node* root, EndCallback callback)
     : DanceMovieAction(DanceMovieConfigCell::UIName::talk, root, std::move(callback)),
-      _content(root->Find("content")->Get<Label>()),
-      _labeleffect(root->Find("content")->Get<Typewriter>()),
+      _content(root->Need("content")->Need<Label>()),
+      _labeleffect(root->Need("content")->Need<Typewriter>()),
       ownRate(_labeleffect->charactersPerSecond) {
   _content->SetText("");
   _content->SetAlpha(0);

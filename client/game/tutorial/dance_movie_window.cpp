@@ -57,7 +57,7 @@ void DanceMovieWindow::AutoHideCollider() {
 void DanceMovieWindow::TimeCorrect() { SCRIPTED(DanceMovieWindow, TimeCorrect); }
 
 Vector2 DanceMovieWindow::FrameSize() {
-  Widget* frame = GetChildComponent<Widget>("bg");
+  auto frame = GetChildComponent<Widget>("bg");
   return Vector2(frame->Width(), frame->Height());
 }
 
@@ -155,7 +155,7 @@ void DanceMovieWindow::checkTool(Node* go, bool press) {
   if (Input::MouseDown(0)) {
     const Vector2 frame = FrameSize();
     const Vector2 point = Input::MousePosition() * frame / Vector2(Screen::Width(), Screen::Height());
-    Label* label = GetChildComponent<Label>("bg/left/lab");
+    auto label = GetChildComponent<Label>("bg/left/lab");
     label->node->SetActive(true);
     label->SetText(Format(Helper::GetLanguage("lesson_film_pointer"), static_cast<int>(point.x + 0.5f),
                           static_cast<int>(point.y + 0.5f), frame.x, frame.y, _totaltime));

@@ -1,6 +1,5 @@
 #include "client/items/presents/interact_window.hpp"
 
-#include "client/core/wanted.hpp"
 #include "client/items/presents/send_boxes.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -87,7 +86,7 @@ void InteractWindow::setSendItem(Args pars) {
 void InteractWindow::setTargetPlayer(Args pars) {
   SCRIPTED(InteractWindow, setTargetPlayer, pars);
   if (!Root->IsActive()) return;  // it is meant for the board of presents
-  TakeTarget(*Wanted<std::shared_ptr<PacketSlotUserInfo>>(pars, 0));
+  TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (currentItemCode == kNoItem) return;
   if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;
   if (InteractSendWindow::Send(currentItemCode, targetSn, kGoneText)) currentItemCode = kNoItem;

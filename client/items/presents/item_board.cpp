@@ -23,7 +23,7 @@ constexpr float kCellStep = 136, kSlideSeconds = 0.6f, kRefillSeconds = 1;
 }  // namespace
 
 ItemBoardCell::ItemBoardCell(Node* root, Kind kind) : ChildWindow(root), kind(kind) {
-  root->Get<Button>()->SetClick({this, &ItemBoardCell::onClick});
+  root->Need<Button>()->SetClick({this, &ItemBoardCell::onClick});
 }
 
 void ItemBoardCell::SetData(Args pars) {
@@ -96,13 +96,13 @@ void ItemBoard::onTogChanged() {
   setItems(open, true);
   if (Toggle* chosen = Toggle::ActiveOf(kCellGroup); chosen && chosen->node->GetInParents<ScrollView>())
     chosen->SetValue(false);
-  for (int tab : {kFromBag, kFromShop}) GetChild(kTabs[tab])->Find("Unactive")->SetActive(tab != open);
+  for (int tab : {kFromBag, kFromShop}) GetChild(kTabs[tab])->Need("Unactive")->SetActive(tab != open);
 }
 
 void ItemBoard::setItems(int togIndex, bool needRespos) {
   SCRIPTED(ItemBoard, setItems, togIndex, needRespos);
   const std::size_t count = togIndex == kFromBag ? bagDatas.size() : shopItems.size();
-  Node* original = GetChild("Mask/Board/item_list/ItemInfo");
+  auto original = GetChild("Mask/Board/item_list/ItemInfo");
   while (itemList.size() < count) {
     Node* cell = PrefabManager::Instantiate(original);
     cell->name = Format("item_{0}", itemList.size());

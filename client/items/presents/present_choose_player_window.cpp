@@ -1,7 +1,6 @@
 #include "client/items/presents/present_choose_player_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "client/core/wanted.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 
@@ -32,7 +31,7 @@ std::vector<std::shared_ptr<PacketSlotUserInfo>> Candidates(int source) {
 }  // namespace
 
 PresentChoosePlayerWindowPlayerInfo::PresentChoosePlayerWindowPlayerInfo(Node* root) : ChildWindow(root) {
-  root->Get<Button>()->SetClick({this, &PresentChoosePlayerWindowPlayerInfo::onClick});
+  root->Need<Button>()->SetClick({this, &PresentChoosePlayerWindowPlayerInfo::onClick});
 }
 
 void PresentChoosePlayerWindowPlayerInfo::SetData(std::shared_ptr<PacketSlotUserInfo> data) {
@@ -88,7 +87,7 @@ void PresentChoosePlayerWindow::setTargetPlayer(Args pars) {
   const std::string name = Name();
   ClientMsgDispatcher::Instance().Dispatch(
       MH_Present, MA_PresentSetTarget,
-      {Wanted<PresentChoosePlayerWindowPlayerInfo*>(pars, 0)->Data, isSend, num});
+      {pars.Get<PresentChoosePlayerWindowPlayerInfo*>(0)->Data, isSend, num});
   UIManager::CloseWindow(name, true);
 }
 

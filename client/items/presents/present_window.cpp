@@ -1,6 +1,5 @@
 #include "client/items/presents/present_window.hpp"
 
-#include "client/core/wanted.hpp"
 #include "client/items/item_box.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -130,7 +129,7 @@ void PresentWindow::setTargetPlayer(Args pars) {
   SCRIPTED(PresentWindow, setTargetPlayer, pars);
   auto room = Room::CurrentRoom();
   if (room ? room->waitPresentRes : Time::Real() < waitsUntil) return;
-  TakeTarget(*Wanted<std::shared_ptr<PacketSlotUserInfo>>(pars, 0));
+  TakeTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (!pars.Get<bool>(1) || currentItemCode == kNoItem) return;
   if (IsOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInBoxes)) return;
   if (room && !room->GetRoleData(targetSn)) return TopUI::Instance().ShowTip(kGoneText);

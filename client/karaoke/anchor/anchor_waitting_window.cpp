@@ -60,7 +60,7 @@ void AnchorWaittingWindow::UpdateUI() {
   if (!anchor) return;
   RoleData::GetHeadIcon(anchor->usersn, GetChildComponent<Image>("Container/TopLeft/Head/Texture"),
                         anchor->icon, anchor->head_url, anchor->head_md5);
-  Sprite* vip = GetChildComponent<Sprite>("Container/TopLeft/Head/vip");
+  auto vip = GetChildComponent<Sprite>("Container/TopLeft/Head/vip");
   vip->node->SetActive(anchor->viplevel > 0);
   if (anchor->viplevel > 0) vip->SetSprite(Format("VIP{0}", anchor->viplevel));
   GetChild("Container/TopLeft/Head/delayTip")->SetActive(anchor->ismaster);

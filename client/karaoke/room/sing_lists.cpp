@@ -54,7 +54,7 @@ Node* SingLists::NewCell(const std::string& grid, const std::string& cell) {
 void SingLists::Show(const std::string& grid, const std::string& count) {
   for (auto& each : {kPlayers, kSongs}) GetChild(each)->SetActive(each == grid);
   GetChildComponent<Grid>(grid)->Reposition();
-  ScrollView* view = GetChildComponent<ScrollView>("BG/Scroll View");
+  auto view = GetChildComponent<ScrollView>("BG/Scroll View");
   const auto before = std::exchange(shownCells, GetChildComponent<Grid>(grid)->ChildList().size());
   view->InvalidateBounds();
   if (_repos || shownCells < before || !before) view->ResetPosition();

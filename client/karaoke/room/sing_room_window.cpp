@@ -43,8 +43,8 @@ void SingRoomWindow::OnOpen(Args pars) {
 void SingRoomWindow::UpdateUI() {
   SCRIPTED(SingRoomWindow, UpdateUI);
   constexpr float kPencilY = -35;
-  Label* title = GetChildComponent<Label>("Container/TopLeft/LabelRoomName");
-  Sprite* pencil = GetChildComponent<Sprite>("Container/TopLeft/qianbi");
+  auto title = GetChildComponent<Label>("Container/TopLeft/LabelRoomName");
+  auto pencil = GetChildComponent<Sprite>("Container/TopLeft/qianbi");
   title->SetText(Title());
   pencil->node->SetLocalPosition(
       {title->node->LocalPosition().x + static_cast<float>(title->Width() + pencil->Width()), kPencilY, 0});

@@ -17,7 +17,7 @@ constexpr int kCentersInAdvance = 10;
 void SingNote::KeepFirstLook() {
   if (std::exchange(_init, true)) return;
   bgwidth = _background->Width();
-  centerwidth = _fillAll->Get<Sprite>()->Width();
+  centerwidth = _fillAll->Need<Sprite>()->Width();
   firstSprite = _background->SpriteName();
 }
 
@@ -42,7 +42,7 @@ bool SingNote::UpdateNote(float musicTime, float voice) {
   if (std::abs(static_cast<float>(_note.Level() + 1) - voice) > kLaneTolerance) return false;
   if (_length == 1) {
     _hited = {0};
-    _fillAll->Get<Sprite>()->SetWidth(_width);
+    _fillAll->Need<Sprite>()->SetWidth(_width);
     _fillAll->SetActive(true);
     return true;
   }
@@ -70,7 +70,7 @@ void SingNote::FillLongNote(int index) {
   const bool isFirst = index == 0, isLast = index == _length - 1;
   Node* piece = (isFirst ? _fillleftcon : isLast ? _fillrightcon : _fillcentercon)->GetItem();
   piece->SetLocalPosition({static_cast<float>(index * _width) - (isFirst ? 0 : isLast ? 1 : 0.5f), 0, 0});
-  piece->Get<Sprite>()->SetWidth(_width + 1);
+  piece->Need<Sprite>()->SetWidth(_width + 1);
 }
 
 void SingNote::SetVisible(bool visible) {
@@ -85,7 +85,7 @@ void SingNote::ReInit() {
   _background->SetSprite(firstSprite);
   _background->SetWidth(bgwidth);
   _fillAll->SetActive(false);
-  _fillAll->Get<Sprite>()->SetWidth(centerwidth);
+  _fillAll->Need<Sprite>()->SetWidth(centerwidth);
   for (auto* pool : {_fillleftcon.get(), _fillcentercon.get(), _fillrightcon.get()})
     if (pool) pool->FreeAll();
 }

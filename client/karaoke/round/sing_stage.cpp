@@ -27,7 +27,7 @@ Qm::PANJUNG RateOf(int hit, int all) {
 }  // namespace
 
 void SingController::ReadGeometry() {
-  _noteWidth = _notePfb->Get<SingNote>()->_background->Width();
+  _noteWidth = _notePfb->Need<SingNote>()->_background->Width();
   _containerStartX = _notesContainer->LocalPosition().x;
   _lyricCenterPos = _curLyric->node->LocalPosition();
   _lyricRadius = (_lyricCenterPos.y - _nextLyric->node->LocalPosition().y) / std::sin(kAngle);
@@ -177,7 +177,7 @@ void SingController::ShowScoreRate() {
   for (auto& word : _rates) word->SetActive(false);
   Node& word = *_rates.at(static_cast<std::size_t>(rate));
   word.SetActive(true);
-  word.Get<ClipPlayer>()->Play("ScoreBeat");
+  word.Need<ClipPlayer>()->Play("ScoreBeat");
 }
 
 // The singer's figure

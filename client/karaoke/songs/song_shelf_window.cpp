@@ -88,7 +88,7 @@ std::vector<std::shared_ptr<SingSongData>> SongShelfWindow::Songs() {
 }
 
 void SongShelfWindow::Rebuild() {
-  Grid* grid = GetChildComponent<Grid>(kGrid);
+  auto grid = GetChildComponent<Grid>(kGrid);
   grid->StopRoutine(building);
   building = grid->Run(UpdateUI());
 }

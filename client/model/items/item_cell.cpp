@@ -22,13 +22,11 @@ std::string Amount(const Item& item, std::int64_t count) {
 void ItemCell::Show(Node* cell, int code, std::int64_t count) {
   SCRIPTED_STATIC(ItemCell, Show, cell, code, count);
   auto item = ItemDataManager::Instance().GetItem(code);
-  auto* frame = cell->Get<Sprite>();
-  Node *icon = cell->Find("Icon"), *number = cell->Find("Count");
-  if (!frame || !icon || !number) throw std::runtime_error(cell->name + " is no cell for an item");
-  Helper::SetCommomItemQuality(frame, std::clamp(item->Quality, 1, 4));
+  Helper::SetCommomItemQuality(cell->Need<Sprite>(), std::clamp(item->Quality, 1, 4));
+  Node* icon = cell->Need("Icon");
   icon->SetActive(!item->Avatar.empty());
-  if (!item->Avatar.empty()) ItemPicture::Show(icon->Get<Image>(), item);
-  number->Get<Label>()->SetText(Amount(*item, count));
+  if (!item->Avatar.empty()) ItemPicture::Show(icon->Need<Image>(), item);
+  cell->Need("Count")->Need<Label>()->SetText(Amount(*item, count));
 }
 
 void ItemCell::ShowTip(int code) {

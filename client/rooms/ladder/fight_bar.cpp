@@ -1,7 +1,6 @@
 #include "client/rooms/ladder/fight_bar.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/core/wanted.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/rooms/ladder/fight_parts.hpp"
 #include "engine/objects/world.hpp"
@@ -69,7 +68,7 @@ bool DanceGame1v1RealTimeFight::OnUpdate(float seconds) {
 void DanceGame1v1RealTimeFight::onScoreMsg(Args args) {
   SCRIPTED(DanceGame1v1RealTimeFight, onScoreMsg, args);
   if (!_leftdata || !_rightdata) return;
-  const int id = Wanted<std::shared_ptr<RoleData>>(args, 0)->ID, score = args.Get<int>(1);
+  const int id = args.Get<std::shared_ptr<RoleData>>(0)->ID, score = args.Get<int>(1);
   if (id == _leftdata->baseinfo->usersn) {
     _leftscore->SetText(Format("{0:N0}", score));
     m_RedScore = score;

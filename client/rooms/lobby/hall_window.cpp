@@ -212,7 +212,7 @@ void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
   const int before = std::exchange(shownCells, static_cast<int>(_grid->ChildList().size()));
-  _scrollview->node->Parent()->Find("Empty")->SetActive(shownCells == 0);
+  _scrollview->node->Parent()->Need("Empty")->SetActive(shownCells == 0);
   _scrollview->InvalidateBounds();
   if (shownCells < before || !before) _scrollview->RestrictWithinBounds(true);
   FillCellsInSight();

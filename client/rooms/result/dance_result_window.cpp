@@ -140,7 +140,7 @@ void DanceResultWindow::OnClose() {
 
 void DanceResultWindow::addBGEffect() {
   SCRIPTED(DanceResultWindow, addBGEffect);
-  auto* effect = Helper::GetGo(_mybg.get(), "eft")->GetOrAdd<EffectTarget>();
+  auto* effect = _mybg->Need("eft")->GetOrAdd<EffectTarget>();
   effect->setEffectId(kBackgroundEffect);
   effect->ShowEffect(0);
 }

@@ -132,7 +132,7 @@ void DanceWaitingWindow::ShowTeams() {
   if (teamMode < std::ssize(kBadges))
     GetChildComponent<Sprite>("Container/TopLeft/TeamMode")->SetSprite(kBadges[teamMode]);
   for (auto [name, team] : {std::pair("ToggleTeamRed", TEAM_RED), std::pair("ToggleTeamBlue", TEAM_BLUE)}) {
-    Toggle* toggle = GetChildComponent<Toggle>(std::string("Container/TopRight/") + name);
+    auto toggle = GetChildComponent<Toggle>(std::string("Container/TopRight/") + name);
     toggle->SetValue(teamMode > 0 && Here().PlayerTeam(Self()) == static_cast<int>(team));
     toggle->node->SetActive(teamMode > 0);
   }

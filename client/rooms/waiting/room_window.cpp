@@ -150,7 +150,7 @@ void RoomWindow::ShowFlying() {
 void RoomWindow::UpdateMemberList() {
   SCRIPTED(RoomWindow, UpdateMemberList);
   Room& room = Here();
-  Grid* grid = GetChildComponent<Grid>(kList + "/Grid");
+  auto grid = GetChildComponent<Grid>(kList + "/Grid");
   while (_MemberList.size() < room.Players.size())
     _MemberList.push_back(std::make_unique<RoomPlayerItem>(
         PrefabManager::Instantiate(GetChild(kList + "/Grid/PlayerItem"), grid->node)));
@@ -208,7 +208,7 @@ void RoomWindow::OnRoomSet() {
 
 void RoomWindow::OnSwitchRoleList() {
   SCRIPTED(RoomWindow, OnSwitchRoleList);
-  Node* people = GetChild(kPeople);
+  auto people = GetChild(kPeople);
   people->SetActive(!people->IsActive());
   if (people->IsActive()) UpdateMemberList();
 }

@@ -82,7 +82,7 @@ void CheckoutWindow::OnCartItemNumChange(Args pars) {
 
 void CheckoutWindow::OnCartItemDelete(Value obj) {
   SCRIPTED(CheckoutWindow, OnCartItemDelete, obj);
-  const auto entry = obj.To<ShopDataManager::Entry>();
+  const ShopDataManager::Entry entry = Args{obj}.Get<ShopDataManager::Entry>(0);
   _SelectItems.erase(entry->ShopID);
   _AskSelectItems.erase(entry->ShopID);
   buyItems.erase(entry->ID);

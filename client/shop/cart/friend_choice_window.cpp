@@ -10,17 +10,15 @@ FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
 
 void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
   SCRIPTED_STATIC(CostDisplay, Show, parent, gold, diamonds);
-  if (!parent->Find("Cost/juchi") || !parent->Find("OneCost/gold"))
-    throw std::runtime_error(parent->name + " has no place for a price");
   auto write = [&](const char* path, std::int64_t amount) {
-    Helper::GetElement<Label>(parent, path)->SetText(std::to_string(amount));
+    parent->Need(path)->Need<Label>()->SetText(std::to_string(amount));
   };
-  parent->Find("Cost")->SetActive(gold && diamonds);
+  parent->Need("Cost")->SetActive(gold && diamonds);
   write("Cost/juchi/gold/CutOffLab", gold);
   write("Cost/juchi/gem/CutOffLab", diamonds);
-  parent->Find("OneCost")->SetActive(!gold || !diamonds);
-  parent->Find("OneCost/gold")->SetActive(gold != 0);
-  parent->Find("OneCost/gem")->SetActive(gold == 0);
+  parent->Need("OneCost")->SetActive(!gold || !diamonds);
+  parent->Need("OneCost/gold")->SetActive(gold != 0);
+  parent->Need("OneCost/gem")->SetActive(gold == 0);
   write("OneCost/CutOffLab", gold ? gold : diamonds);
 }
 
@@ -70,12 +68,11 @@ void FriendChoiceWindow::FillFriends() {
 
 void FriendChoiceWindow::FillFriendInfo(Node* cell, std::shared_ptr<Qm::FriendInfo> info) {
   SCRIPTED(FriendChoiceWindow, FillFriendInfo, cell, info);
-  RoleData::GetHeadIcon(info->usersn, Helper::GetElement<Image>(cell, "background/iconBg/Texture"),
-                        info->headicon, info->headiconurl, info->md5);
-  Helper::GetElement<Label>(cell, "background/friendname")->SetText(info->name);
-  Helper::GetElement<Label>(cell, "background/iconBg/Label_dengji")->SetText(Format("Lv.{0}", info->level));
-  Helper::GetElement<Toggle>(cell, "background/Toggle")
-      ->onChange.Set({this, &FriendChoiceWindow::OnSelectFriend});
+  RoleData::GetHeadIcon(info->usersn, cell->Need("background/iconBg/Texture")->Need<Image>(), info->headicon,
+                        info->headiconurl, info->md5);
+  cell->Need("background/friendname")->Need<Label>()->SetText(info->name);
+  cell->Need("background/iconBg/Label_dengji")->Need<Label>()->SetText(Format("Lv.{0}", info->level));
+  cell->Need("background/Toggle")->Need<Toggle>()->onChange.Set({this, &FriendChoiceWindow::OnSelectFriend});
 }
 
 void FriendChoiceWindow::OnSelectFriend() {

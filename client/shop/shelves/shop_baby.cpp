@@ -49,7 +49,7 @@ void ShopBaby::OnRefresh() {
 void ShopBaby::OnRefreshItem(Node* go, Value data) {
   SCRIPTED(ShopBaby, OnRefreshItem, go, data);
   m_Shop->OnRefreshItem(go, data);
-  go->Get<ShopItemInfo>()->SetData(data.To<std::shared_ptr<ShopItem>>(),
-                                   {m_Shop.get(), &ShopWindow::OnSelectItem}, m_Shop->_FlyPanel.get(),
-                                   m_Shop->BabyId());
+  go->Need<ShopItemInfo>()->SetData(data.To<std::shared_ptr<ShopItem>>(),
+                                    {m_Shop.get(), &ShopWindow::OnSelectItem}, m_Shop->_FlyPanel.get(),
+                                    m_Shop->BabyId());
 }

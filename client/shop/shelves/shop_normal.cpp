@@ -111,7 +111,7 @@ void ShopNormal::OnSwitchFistClassification() {
     tab->node->SetActive(i < counts[chosen]);
     if (i < counts[chosen])
       for (auto* label : {"Checkmark/Label_lv", "Background/Label_fen"})
-        Helper::GetElement<Label>(tab->node, label)->SetText(Helper::GetLanguage(captions[i]));
+        tab->node->Need(label)->Need<Label>()->SetText(Helper::GetLanguage(captions[i]));
     ++i;
   }
   secondClassificationGrid->Reposition();

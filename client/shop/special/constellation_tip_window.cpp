@@ -47,8 +47,8 @@ void ConstellationTipWindow::UpdateUI() {
     Node* line = PrefabManager::Instantiate(pattern);
     line->SetActive(true);
     line->name = std::to_string(number++);
-    Helper::GetElement<Label>(line, "numSpr/Label")->SetText(line->name);
-    Helper::GetElement<Label>(line, "Label")->SetText(text);
+    line->Need("numSpr/Label")->Need<Label>()->SetText(line->name);
+    line->Need("Label")->Need<Label>()->SetText(text);
   }
   grid->Reposition();
 }

@@ -113,30 +113,30 @@ void DrawnShopWindow::UpdateUI() {
     itemGoLst[i]->name = row ? std::to_string(row->pid) : std::string();
     if (row) FillShopDetail(itemGoLst[i].get(), row);
   }
-  oriPfbGo->Parent()->Get<Grid>()->Reposition();
+  oriPfbGo->Parent()->Need<Grid>()->Reposition();
 }
 
 void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetail> row) {
   SCRIPTED(DrawnShopWindow, FillShopDetail, cell, row);
   auto write = [&](const std::string& path, const std::string& text) {
-    Helper::GetElement<Label>(cell, path)->SetText(text);
+    cell->Need(path)->Need<Label>()->SetText(text);
   };
   const auto item = ItemDataManager::Instance().GetItem(row->itemcode);
-  cell->Find("disCountInfo")->SetActive(false);
+  cell->Need("disCountInfo")->SetActive(false);
   write("LabName", item->Name);
-  cell->Find("meiliSpr")->SetActive(item->Charm != 0);
+  cell->Need("meiliSpr")->SetActive(item->Charm != 0);
   write("meiliSpr/Label", std::to_string(item->Charm));
   Helper::SetShopItemQuality(Helper::GetElement<Sprite>(cell, "qualitySpr"), item->Quality);
   for (int money = 0; std::string icon : {"CoinIcon", "DiamondIcon", "PartyCoinIcon"}) {
-    cell->Find(icon)->SetActive(static_cast<int>(row->moneytype) == money++);
+    cell->Need(icon)->SetActive(static_cast<int>(row->moneytype) == money++);
     write(icon + "/labCost", std::to_string(row->moneycost));
   }
   const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
   write("numLabel", isTimed ? AmountText(*item, row->itemcnt) : Format("×{0}", row->itemcnt));
   ItemPicture::Show(Helper::GetElement<Image>(cell, "Preview"), item);
-  cell->Find("spr_fragment")->SetActive(IsFragment(*item));
+  cell->Need("spr_fragment")->SetActive(IsFragment(*item));
   const auto place = static_cast<std::size_t>(std::ranges::find(ShopIds, row->pid) - ShopIds.begin());
-  cell->Find("sellOver")->SetActive(place >= BuyStatus.size() || BuyStatus[place]);
+  cell->Need("sellOver")->SetActive(place >= BuyStatus.size() || BuyStatus[place]);
   Listener::Get(cell->Find("Button"))->onClick.Set({this, &DrawnShopWindow::OnBuyClick});
   Listener::Get(cell)->onClick.Set({this, &DrawnShopWindow::OnShowTips});
 }

@@ -23,10 +23,10 @@ using namespace Qm;
 namespace {
 
 void Write(Node* item, const char* path, const std::string& text) {
-  Helper::GetElement<Label>(item, path)->SetText(text);
+  item->Need(path)->Need<Label>()->SetText(text);
 }
 void Draw(Node* item, const char* path, const std::string& sprite) {
-  Helper::GetElement<Sprite>(item, path)->SetSprite(sprite);
+  item->Need(path)->Need<Sprite>()->SetSprite(sprite);
 }
 int NumberOf(const Node* item) { return ToNumber<int>(item->name).value_or(0); }
 
@@ -71,8 +71,8 @@ void FriendShipPerDayTask::SetItemData(Node* item, std::shared_ptr<FriendTask> t
   Write(item, "Progress/LabProgress",
         Format(Helper::GetLanguage(2181), Format("{0}/{1}", progress, task->condition1)));
   for (auto* path : {"LabUnFinish", "LabFinish"}) Write(item, path, task->content);
-  for (auto* path : {"LabUnFinish", "Progress"}) item->Find(path)->SetActive(!isDone);
-  for (auto* path : {"LabFinish", "SprFinish"}) item->Find(path)->SetActive(isDone);
+  for (auto* path : {"LabUnFinish", "Progress"}) item->Need(path)->SetActive(!isDone);
+  for (auto* path : {"LabFinish", "SprFinish"}) item->Need(path)->SetActive(isDone);
 }
 
 // Rewards
@@ -145,12 +145,12 @@ void FriendShipRank::SetItemData(Node* row, Value data) {
   Write(row, "SpriteGendergong/LabelLevel", Format("Lv.{0}", entry->level));
   Draw(row, "SpriteGendergong",
        entry->gender == GENDER::GENDER_MALE ? "pic_bg_touxiangbg2" : "pic_bg_touxiangbg");
-  row->Find("up/vip")->SetActive(entry->viplevel > 0);
+  row->Need("up/vip")->SetActive(entry->viplevel > 0);
   if (entry->viplevel > 0) Draw(row, "up/vip", Format("VIP{0}", entry->viplevel));
-  RoleData::GetHeadIcon(entry->usersn, Helper::GetElement<Image>(row, "SpriteGendergong/TextureIcon"),
-                        entry->icon, entry->head_url, entry->head_md5);
-  row->Find("SprrankTop")->SetActive(isCrowned);
-  row->Find("LabRank")->SetActive(!isCrowned);
+  RoleData::GetHeadIcon(entry->usersn, row->Need("SpriteGendergong/TextureIcon")->Need<Image>(), entry->icon,
+                        entry->head_url, entry->head_md5);
+  row->Need("SprrankTop")->SetActive(isCrowned);
+  row->Need("LabRank")->SetActive(!isCrowned);
   if (isCrowned) Draw(row, "SprrankTop", crowns[place]);
   Write(row, isCrowned ? "SprrankTop/Label" : "LabRank", std::to_string(place + 1));
   Draw(row, "SprBg", isOwn ? "bt_pic_familylan1" : "bt_pic_familylan2");

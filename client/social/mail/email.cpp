@@ -28,9 +28,9 @@ Node* AddRow(const char* name, Node* grid) {
 
 void ShowSender(Node* head, const PacketNoteInfoLite& note) {
   auto show = [&](const char* frame, const char* icon, bool isPlayer) {
-    head->Get<Sprite>()->SetSprite(frame);
-    Helper::GetElement<Sprite>(head, "SprHead")->SetSprite(icon);
-    head->Find("player")->SetActive(isPlayer);
+    head->Need<Sprite>()->SetSprite(frame);
+    head->Need("SprHead")->Need<Sprite>()->SetSprite(icon);
+    head->Need("player")->SetActive(isPlayer);
   };
   switch (note.type) {
     case NOTE_TYPE_TAKE:
@@ -42,7 +42,7 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
       auto* face = Helper::GetElement<Image>(head, "player/textureIcon");
       RoleData::GetHeadIcon(note.sendersn, face, note.sendericon, note.senderurl, note.senderurlmd5);
       face->node->SetLocalScale({0.6f, 0.6f, 1});
-      return Helper::GetElement<Label>(head, "player/LabLv")->SetText(Format("Lv.{0}", note.senderlevel));
+      return head->Need("player/LabLv")->Need<Label>()->SetText(Format("Lv.{0}", note.senderlevel));
     }
     case NOTE_TYPE_GUILD:
     case NOTE_TYPE_COUPLE_BREAK:
@@ -175,14 +175,14 @@ void Email::FillInBoxEmailItemInfo(Node* item, EmailManager::Note note) {
   SCRIPTED(Email, FillInBoxEmailItemInfo, item, note);
   Listener::Get(item)->onClick.Set({this, &Email::OnClickReadEmail});
   Node* row = item->Find("background");
-  row->Find("newFlag")->SetActive(false);
+  row->Need("newFlag")->SetActive(false);
   Helper::GetElement<Label>(row, "time")
       ->SetText(note->readflag ? LeftDelTime(note->sec) : EmailSendTime(note->sec));
   Helper::GetElement<Sprite>(row, "SprReadBg")
       ->SetSprite(note->readflag ? "bt_pic_mailtonglan2" : "bt_pic_mailtonglan1");
   auto* title = Helper::GetElement<Label>(row, "title");
   title->SetText(EmailManager::Ins().GetTileByNoteInfo(note));
-  if (note->readflag) title->SetColor(Helper::GetElement<Label>(row, "time")->GetColor());
+  if (note->readflag) title->SetColor(row->Need("time")->Need<Label>()->GetColor());
   ShowSender(row->Find("head"), *note);
 }
 

@@ -1,6 +1,5 @@
 #include "client/social/page/board_windows.hpp"
 
-#include "client/core/wanted.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -61,12 +60,12 @@ void PersonalBoardItemInfo::OnClose() {
 
 void PersonalBoardItemInfo::SetData(Args pars) {
   SCRIPTED(PersonalBoardItemInfo, SetData, pars);
-  item = Wanted<std::shared_ptr<Item>>(pars, 0);
+  item = pars.Get<std::shared_ptr<Item>>(0);
   nameLab->SetText(item->Name);
   GetChildComponent<Label>("Name")->SetText(item->Name);
   ItemPicture::Show(iconTex.get(), item);
   if (item->ID == Boards::Worn()) {
-    gameObject->Get<Toggle>()->SetValue(true);
+    gameObject->Need<Toggle>()->SetValue(true);
     onClick();
   }
   refreshUI();

@@ -71,7 +71,7 @@ void PersonalBriefWindow::sendMsg() {
 
 void PersonalBriefWindow::setShow(bool show) {
   SCRIPTED(PersonalBriefWindow, setShow, show);
-  Root->Get<Panel>()->SetAlpha(show ? 1 : 0);
+  Root->Need<Panel>()->SetAlpha(show ? 1 : 0);
 }
 
 void PersonalBriefWindow::setAttentionType() {

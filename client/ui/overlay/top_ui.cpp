@@ -57,7 +57,7 @@ void TopUI::Wake() {
   for (Node* child : node->Children()) child->SetActive(true);
   if (Node* rose = node->Find("Rose")) {
     roseCollider = rose->Get<BoxCollider>();
-    rose->Get<Button>()->onClick.Add({this, &TopUI::onRoseBtnClicked});
+    rose->Need<Button>()->onClick.Add({this, &TopUI::onRoseBtnClicked});
   }
 }
 

@@ -126,13 +126,13 @@ void UITextureAnimation::Start() {
 }
 
 void UITextureAnimation::Show(std::size_t frame) {
-  node->Get<Image>()->SetTexture(textures[frame]);
-  node->Get<UITextureAlpha>()->SetAlphaTexture(alphas.at(frame));
+  node->Need<Image>()->SetTexture(textures[frame]);
+  node->Need<UITextureAlpha>()->SetAlphaTexture(alphas.at(frame));
 }
 
-void TextureAnimation::Show(std::size_t frame) { node->Get<Renderer>()->SetMainTexture(texures[frame]); }
+void TextureAnimation::Show(std::size_t frame) { node->Need<Renderer>()->SetMainTexture(texures[frame]); }
 
 void TextureAnimationWithAlpha::Show(std::size_t frame) {
   TextureAnimation::Show(frame);
-  node->Get<Renderer>()->OwnMaterial()->SetTexture("_AlphaTex", alphas.at(frame));
+  node->Need<Renderer>()->OwnMaterial()->SetTexture("_AlphaTex", alphas.at(frame));
 }

@@ -20,7 +20,7 @@ void RollBorad::Init(Node* go, MethodCallback2 callback) {
   selected = callback;
   original = Helper::GetGo(go, "Scroll View/LabelPfb");
   original->SetActive(false);
-  centerColor = original->Get<Label>()->GetColor();
+  centerColor = original->Need<Label>()->GetColor();
   const Node* first = Helper::GetGo(go, "Scroll View/Pos_0");
   const Node* second = Helper::GetGo(go, "Scroll View/Pos_1");
   center = first->LocalPosition();

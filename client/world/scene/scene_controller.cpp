@@ -138,7 +138,7 @@ Routine SceneController::TurnCarousel(float wantedSpeed) {
   constexpr const char* kClip = "Take 001";
   while (!node->Find("muma1")) co_await NextFrame();
   Ref<ClipPlayer> carousel =
-      node->Find("muma1")->GetInParents<ClipPlayer>();  // a model's clips start at its root
+      node->Need("muma1")->GetInParents<ClipPlayer>();  // a model's clips start at its root
   for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed; co_await Seconds(0.1)) {
     speed = speed < wantedSpeed ? std::min(speed + kCarouselStep, wantedSpeed)
                                 : std::max(speed - kCarouselStep, wantedSpeed);

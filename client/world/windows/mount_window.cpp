@@ -39,7 +39,7 @@ void Equip(int ride, bool inUse) {
 // Cells
 
 MountWindowItemInfo::MountWindowItemInfo(Node* object) : ChildWindow(object) {
-  object->Get<Button>()->onClick.Set({this, &MountWindowItemInfo::onClick});
+  object->Need<Button>()->onClick.Set({this, &MountWindowItemInfo::onClick});
 }
 
 void MountWindowItemInfo::SetData(Args pars) {
@@ -66,7 +66,7 @@ void MountWindowItemInfo::SetData(Args pars) {
                                    : Format(Helper::GetLanguage(8417), item->Value));
   }
   if (auto self = RoleManager::Instance().SelfData(); self && self->MountID() == item->ID)
-    m_Root->Get<Toggle>()->SetValue(true);
+    m_Root->Need<Toggle>()->SetValue(true);
 }
 
 void MountWindowItemInfo::onClick() {
@@ -74,7 +74,7 @@ void MountWindowItemInfo::onClick() {
   auto self = RoleManager::Instance().SelfData();
   bool mounts = self->MountID() != item->ID;
   self->SetMountID(mounts ? item->ID : 0);
-  m_Root->Get<Toggle>()->SetValue(mounts);
+  m_Root->Need<Toggle>()->SetValue(mounts);
   auto room = Room::CurrentRoom();
   if (auto me = mounts && room ? room->GetMyPlayer() : nullptr; me && me->action != 0) {
     me->action = 0;

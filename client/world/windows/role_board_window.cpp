@@ -2,7 +2,6 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/timer_manager.hpp"
-#include "client/core/wanted.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/random.hpp"
@@ -129,7 +128,7 @@ void DragRoleBoard2Window::OnOpen(Args pars) {
 void DragRoleBoard3Window::OnOpen(Args pars) {
   SCRIPTED(DragRoleBoard3Window, OnOpen, pars);
   Begin(pars, "Mask/BottomRightPos");
-  Vector3 middle = Wanted<Node*>(pars, 2)->Position();
+  Vector3 middle = pars.Get<Node*>(2)->Position();
   for (auto& [corner, way] :
        {std::pair(topLeft, Vector3(-230, 360, 0)), std::pair(bottomRight, Vector3(230, -110, 0))}) {
     corner->SetPosition(middle);

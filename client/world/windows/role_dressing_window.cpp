@@ -59,7 +59,7 @@ void RoleDressingWindow::ShowGroup(int group) {
     if (cell->m_Root) ::Destroy(cell->m_Root);
   cells.clear();
   if (group < 1) return;
-  Node* pattern = GetChild("Mask/Right/Item");
+  auto pattern = GetChild("Mask/Right/Item");
   auto grid = GetChildComponent<Grid>("Mask/Right/Items/View/Grid");
   for (auto& item : ItemDataManager::Instance().GetGroupItems(group)) {
     Node* object = PrefabManager::Instantiate(pattern, grid->node);
