@@ -1,12 +1,16 @@
 #include "engine/net/sockets.hpp"
 
+#include "engine/net/settle.hpp"
+
 #define ASIO_STANDALONE
 #define ASIO_NO_DEPRECATED
 #include <netinet/tcp.h>
 
 #include <asio.hpp>
 #include <deque>
+#include <latch>
 #include <mutex>
+#include <set>
 #include <thread>
 
 #include "engine/base/log.hpp"
@@ -46,11 +50,14 @@ void WatchForSilence(int handle) {
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
 
+std::atomic<int> moves = 0;  // of all sockets: what was sent, has come, or has ended
+
 // Lets the owner end all events from another thread: an event runs under the lock.
 class Gate {
  public:
   template <class F>
   void Run(std::string_view place, F event) {
+    ++moves;
     std::scoped_lock lock(mutex);
     if (open) Guarded(place, event);
   }
@@ -74,11 +81,28 @@ struct SocketLoop::Core {
   std::thread thread;
 };
 
+namespace {
+struct AllLoops {
+  std::mutex mutex;
+  std::set<SocketLoop*> loops;
+};
+AllLoops& Loops() {
+  static AllLoops& all = *new AllLoops;  // some loops end with the program
+  return all;
+}
+}  // namespace
+
 SocketLoop::SocketLoop() : core(std::make_unique<Core>()) {
   core->thread = std::thread([core = core.get()] { core->context.run(); });
+  std::scoped_lock lock(Loops().mutex);
+  Loops().loops.insert(this);
 }
 
 SocketLoop::~SocketLoop() {
+  {
+    std::scoped_lock lock(Loops().mutex);
+    Loops().loops.erase(this);
+  }
   core->context.stop();
   core->thread.join();
 }
@@ -93,6 +117,18 @@ void SocketLoop::After(double seconds, std::function<void()> job) {
   Post([this, time, job = std::move(job)]() mutable {
     ::After(core->context, time, [job = std::move(job)] { Guarded("socket loop", job); });
   });
+}
+
+void SettleSockets() {
+  std::scoped_lock lock(Loops().mutex);
+  // A loop looks at its sockets between two jobs, so it takes two rounds to know that nothing has come.
+  for (int quiet = 0; quiet < 2; ++quiet) {
+    const int before = moves;
+    std::latch served(std::ssize(Loops().loops));
+    for (auto* loop : Loops().loops) loop->Post([&] { served.count_down(); });
+    served.wait();
+    if (moves != before) quiet = -1;
+  }
 }
 
 // TCP
@@ -169,6 +205,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
       return;
     }
     writing = true;
+    ++moves;
     // One call for all that waits: many small messages leave together.
     sending.clear();
     for (auto& bytes : waiting) sending += bytes;

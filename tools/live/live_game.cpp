@@ -7,6 +7,7 @@
 #include "client/model/voice/audio_transcode_thread.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
+#include "engine/net/settle.hpp"
 #include "engine/script/script.hpp"
 #include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
@@ -31,6 +32,7 @@ LiveGame::LiveGame(const Options& options)
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
     server.Do([] {});  // what is due there
+    SettleSockets();
     AudioTranscodeThread::WaitForAll();
   };
 }
