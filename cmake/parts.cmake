@@ -10,6 +10,7 @@ foreach(floor client building journey live)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
 target_precompile_headers(features PRIVATE "<engine/common.hpp>" "<client/common.hpp>")
+target_compile_options(features PRIVATE ${FEATURE_OPTIONS}) # many sources that take little of a test's time
 target_precompile_headers(serving PRIVATE "<server/common.hpp>")
 
 set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")

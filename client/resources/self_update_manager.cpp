@@ -59,7 +59,7 @@ SelfUpdateManager::~SelfUpdateManager() {
 
 void SelfUpdateManager::Traverse(std::size_t elements, std::function<void(std::size_t)> action,
                                  std::function<void()> finish) {
-  constexpr int kThreads = 50;
+  constexpr int kThreads = 8;  // more take longer to start than to look at some thousand files
   TraverseInThread(
       elements, kThreads, [held = traversing, action](std::size_t i) { action(i); },
       [self = Ref<SelfUpdateManager>(this), finish] {

@@ -150,7 +150,7 @@ bool Transfer::ReceiveSmall(const Order& order) {
       return false;
     }
     total = length;
-    buffer.resize(kBlock);
+    buffer.resize(static_cast<std::size_t>(length) + 1);  // room for more than there may be
     while (std::size_t got = stream->Read(buffer.data() + size, buffer.size() - size)) {
       size += got;
       received = static_cast<std::int64_t>(size);

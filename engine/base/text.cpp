@@ -150,7 +150,10 @@ std::string Encode(std::u32string_view characters) {
   return text;
 }
 
-std::string Repaired(std::string_view text) { return Encode(Decode(text)); }
+std::string Repaired(std::string_view text) {
+  const bool isPlain = std::ranges::none_of(text, [](char c) { return c & 0x80; });
+  return isPlain ? std::string(text) : Encode(Decode(text));
+}
 
 std::string FromGb2312(std::string_view bytes) {
   iconv_t converter =

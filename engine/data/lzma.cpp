@@ -43,17 +43,21 @@ std::string Properties(lzma_options_lzma options) {
 void Encode(std::uint64_t length, const Lzma::Source& data, const Lzma::Sink& sink) {
   Coder coder;
   auto options = EncoderOptions(length);
+  // It takes 12 times its window in memory, however little there is to pack.
+  options.dict_size =
+      static_cast<std::uint32_t>(std::clamp<std::uint64_t>(length, LZMA_DICT_SIZE_MIN, options.dict_size));
   lzma_filter filters[] = {{LZMA_FILTER_LZMA1EXT, &options}, {LZMA_VLI_UNKNOWN, nullptr}};
   if (lzma_raw_encoder(&coder.stream, filters) != LZMA_OK)
     throw std::runtime_error("the LZMA coder did not start");
-  std::vector<char> in(kBlock), out(kBlock);
+  const auto block = static_cast<std::size_t>(std::clamp<std::uint64_t>(length, 4096, kBlock));
+  std::vector<char> in(block), out(block);
   auto action = LZMA_RUN;
   std::uint64_t taken = 0;
   for (lzma_ret result = LZMA_OK; result != LZMA_STREAM_END;) {
     if (coder.stream.avail_in == 0 && action == LZMA_RUN) {
       coder.stream.avail_in =
           taken < length
-              ? data(in.data(), static_cast<std::size_t>(std::min<std::uint64_t>(kBlock, length - taken)))
+              ? data(in.data(), static_cast<std::size_t>(std::min<std::uint64_t>(block, length - taken)))
               : 0;
       coder.stream.next_in = reinterpret_cast<const std::uint8_t*>(in.data());
       taken += coder.stream.avail_in;

@@ -266,7 +266,14 @@ std::unique_ptr<ZipStream> ZipArchive::Open(std::size_t index) const {
   return stream;
 }
 
-std::string ZipArchive::Read(std::size_t index) const { return Open(index)->ReadAll(); }
+std::string ZipArchive::Read(std::size_t index) const {
+  constexpr std::uint64_t kMostGrowth = 1032;  // of what is packed: whatever the entry claims, it has no more
+  const std::uint64_t held = std::min(places.at(index).packed, bytes->size);
+  auto stream = Open(index);
+  std::string all(std::min(entries[index].size, entries[index].isStored ? held : held * kMostGrowth), '\0');
+  all.resize(stream->Read(all.data(), all.size()));
+  return all.size() < entries[index].size ? all + stream->ReadAll() : all;
+}
 
 std::optional<std::string> ZipArchive::Read(std::string_view key) const {
   auto index = Find(key);

@@ -67,8 +67,9 @@ std::shared_ptr<Texture> ReadAsset(const std::string& path, std::string bytes) {
   Picture empty;
   empty.width = static_cast<int>(width), empty.height = static_cast<int>(height);
   auto texture = std::make_shared<Texture>(std::move(empty));
-  Decoding()[texture.get()] =
-      std::async(std::launch::async, DecodeAsset, path, std::move(bytes), width * height * 4);
+  // Without a screen hardly anybody wants the pixels; who does has them decoded then.
+  Decoding()[texture.get()] = std::async(Screen::Draws() ? std::launch::async : std::launch::deferred,
+                                         DecodeAsset, path, std::move(bytes), width * height * 4);
   return texture;
 }
 const bool reader = Assets::AddReader<Texture>(ReadAsset);

@@ -20,6 +20,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/sound/filters.hpp"
 #include "engine/sound/heard_clock.hpp"
+#include "engine/sound/sound_card.hpp"
 #include "engine/sound/stand_in_card.hpp"
 
 // The mixer library makes sound when it is asked for it: by the sound card, by each frame of the world, or by
@@ -224,6 +225,11 @@ double Ahead(Library& lib) {
 }
 
 }  // namespace
+
+bool HasSoundCard() {
+  std::scoped_lock lock(Lib().mutex);
+  return Lib().HasCard();
+}
 
 int Voice::State::ReadStereo(int frame, int count, float* samples) const {
   int channels = clip->Channels(), frames = clip->Frames(), done = 0;

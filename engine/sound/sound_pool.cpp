@@ -4,6 +4,7 @@
 
 #include "engine/base/background.hpp"
 #include "engine/sound/codecs.hpp"
+#include "engine/sound/sound_card.hpp"
 
 // One thread for all that waits, for as long as something does. What waits ends with the pool, so that the
 // program's end neither waits for it nor takes things down under it.
@@ -42,8 +43,10 @@ int SoundPool::Keep(std::function<std::shared_ptr<AudioClip>()> load) {
     Guarded("the sound pool", [&] { loaded = load(); });
     return loaded && loaded->LoadNow() ? loaded : nullptr;
   });
-  if (!decoder) decoder = std::make_shared<Decoder>();
-  decoder->Add(clip);
+  if (HasSoundCard()) {  // else nobody hears that one comes late
+    if (!decoder) decoder = std::make_shared<Decoder>();
+    decoder->Add(clip);
+  }
   clips[++last] = std::move(clip);
   return last;
 }

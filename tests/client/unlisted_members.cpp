@@ -56,21 +56,30 @@ void Collect(std::string_view source, Members& members) {
   }
 }
 
-const Members& Declared() {
-  static const Members members = [] {
-    Members all;
+// The members of classes of that name. Most tests ask for a few classes only.
+const std::set<std::string>& Declared(const std::string& className) {
+  static const std::vector<std::string> headers = [] {
+    std::vector<std::string> all;
     for (auto& file : std::filesystem::recursive_directory_iterator("client"))
-      if (file.path().extension() == ".hpp") Collect(*Files::Read(file.path().string()), all);
+      if (file.path().extension() == ".hpp") all.push_back(*Files::Read(file.path().string()));
     return all;
   }();
-  return members;
+  static std::map<std::string, std::set<std::string>> known;
+  auto [entry, isNew] = known.try_emplace(className);
+  if (isNew)
+    for (auto& header : headers)
+      if (header.find(" " + className + " ") != header.npos) {
+        Members members;
+        Collect(header, members);
+        entry->second.merge(members[className]);
+      }
+  return entry->second;
 }
 
 struct Watch : testing::Environment {
   void SetUp() override {
     Script::WatchOwnNames([](const std::string& className, const std::string& name) {
-      auto members = Declared().find(className.substr(className.rfind('.') + 1));
-      if (members != Declared().end() && members->second.contains(name))
+      if (Declared(className.substr(className.rfind('.') + 1)).contains(name))
         LogError(
             Format("a script uses {0}.{1}: put it into FIELDS, or give the script's own value another name",
                    className, name));

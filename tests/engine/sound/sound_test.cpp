@@ -15,6 +15,7 @@
 #include "engine/sound/microphone.hpp"
 #include "engine/sound/native_codecs.hpp"
 #include "engine/sound/sound_pool.hpp"
+#include "engine/sound/stand_in_card.hpp"
 #include "tests/engine/data/mutated.hpp"
 #include "tests/errors.hpp"
 
@@ -311,6 +312,7 @@ TEST(SoundPool, EndsTheOldestWhenTooManyPlay) {
 
 TEST(SoundPool, PlaysOutOfTurnAndMayEndWhileItDecodes) {
   const std::string bytes = ReadFile("content/sounds/2000.mp3");
+  StandInCard card;
   SoundPool pool(2);
   const int first = pool.Load("first", bytes);
   int last = 0;

@@ -1,0 +1,3 @@
+#pragma once
+
+bool HasSoundCard();  // a real one, or one that stands in
