@@ -127,6 +127,7 @@ void CloseGrab(Session& player) {
   }
   HandOutUnclaimed(player);
   machine.given = 0;
+  machine.isClaimed = false;
 }
 
 void LetTheTownPlay(GameServer& server) {
@@ -168,7 +169,8 @@ void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClaw
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 
-// Asked once more, because the answer was lost, it says the same.
+// Asked once more, because the answer was lost, it says the same. After the claim, the question is about a
+// grab that was lost on its way here.
 void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);
@@ -178,14 +180,16 @@ void Decide(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketC
     machine.toys.erase(toy);
   }
   answer.itemId = request.itemId;
-  answer.bGet = machine.held || machine.given;
+  answer.bGet = machine.held || (machine.given && !machine.isClaimed);
 }
 
 // Whatever fell into the client's chute, the prize is the toy that was decided on. It is given once, and
 // named as often as the client asks.
 void Claim(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawToyGetItemRes& answer) {
   HandOut(player);
-  answer.itemId = player.My<Kept::ClawMachine>().given;
+  auto& machine = player.My<Kept::ClawMachine>();
+  answer.itemId = machine.given;
+  machine.isClaimed = machine.given != 0;
 }
 
 void ListToys(Session& player, const CS_PacketWawaInfoReq& request, CS_PacketWawaInfoRes& answer) {

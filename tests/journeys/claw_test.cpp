@@ -197,6 +197,7 @@ TEST(ClawRules, ATokenPaysOneDecisionAndAToyIsGivenOnce) {
   win();
   EXPECT_EQ(claim(), kBear);
   EXPECT_EQ(claim(), kBear) << "told again, and not given again";
+  EXPECT_FALSE(holds()) << "the next grab was lost with the line, and wins nothing";
   win();
   EXPECT_EQ(machine()->itemId.size(), 9u);  // she left before the claim
   EXPECT_EQ(claim(), 0);

@@ -80,6 +80,7 @@ function GoToWishWindow:OnOpen(pars)
     for count in pairs(choice) do ids[#ids + 1], counts[#counts + 1] = id, count end
   end
   self.goods, self.old = Qm.ShopBatch { shopid = ids, buycnt = counts }, pars[2]
+  self.isOpen = true
   self:Say(nil)
   local row = self.window:GetChild 'Board/Goods'
   for i = 1, row:ChildCount() do
@@ -88,6 +89,11 @@ function GoToWishWindow:OnOpen(pars)
     if entry then ItemCell.Show(cell, entry.ID, entry.Times < 0 and -1 or entry.Times * counts[i]) end
   end
   row:GetComponent 'Grid':Reposition()
+end
+
+function GoToWishWindow:OnClose()
+  self.isOpen, self.isHeld, self.isSpeaking = false, false, false
+  Qm.UIManager.CloseWindow 'ChatRecordWindow'  -- it would have nobody to speak to
 end
 
 -- The wish is spoken for as long as the button is held.
@@ -102,10 +108,10 @@ function GoToWishWindow:Hold(isHeld)
   end
   if ChatRecord.Instance:IsRefuseWork() then return TopUI.Instance:ShowTip(Helper.GetLanguage(2297), 1, nil) end
   ChatRecord.Instance:IsValid(function()
-    if not self.isHeld or not self.window:IsOpen() then return end
+    if not self.isHeld or not self.isOpen then return end
     self.isSpeaking = true
     Qm.UIManager.OpenWindow('ChatRecordWindow', { function(content)
-      if self.window:IsOpen() then self:Say(content) end
+      if self.isOpen then self:Say(content) end
     end })
   end)
 end

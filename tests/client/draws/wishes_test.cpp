@@ -87,9 +87,10 @@ TEST_F(Shopping, AWishIsSpoken) {
   auto hum = AudioClip::Create("hum", kRate, 1, kRate);
   hum->Write(0, std::vector(kRate, 0.1f));
   Microphone::StandIn(hum);
-  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })");
+  auto open = [&] { Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [1] = '' } } })"); };
+  open();
+  const Vector2 button = PointOf(WaitFor("GoToWishWindow/Board/Speak"));
   auto speak = [&] {
-    const Vector2 button = PointOf(WaitFor("GoToWishWindow/Board/Speak"));
     Input::PostTouch(0, TouchPhase::Began, button);
     Seconds(2);
     Input::PostTouch(0, TouchPhase::Ended, button);
@@ -108,5 +109,15 @@ TEST_F(Shopping, AWishIsSpoken) {
   WaitFor("WishPoolWindow/Container/Mask/Wish/Box/WishPool/DragablePanel/Grid/1/singlesound");
   Seconds(0.5);
   Shot("spoken_wish");
+
+  open();  // and closed in the middle of a word
+  Seconds(1);
+  Input::PostTouch(0, TouchPhase::Began, button);
+  WaitFor("ChatRecordWindow");
+  Seconds(2);
+  Qm::UIManager::CloseWindow("GoToWishWindow");
+  Until("the recorder's end", [&] { return !Sees("ChatRecordWindow"); });
+  Input::PostTouch(0, TouchPhase::Ended, button);
+  Seconds(1);
   Microphone::StandIn(nullptr);
 }
