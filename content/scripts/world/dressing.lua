@@ -142,7 +142,10 @@ end
 
 function Role:UpdateData(data)
   self:SetData(data, false, self:BaozuoID() ~= 0)
-  if self:NameBoard() then self:NameBoard():UpdateBadge(data.BadgeIdLst) end
+  local board = self:NameBoard()
+  if not board then return end
+  board:UpdateBadge(data.BadgeIdLst)
+  board:UpdateGuild()
 end
 
 function Role:ChangePart(place, code)

@@ -52,6 +52,10 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
   Tap(kBottom + "MyGuildActive/My_Guild_Member_List/Grid/member_1");
   Seconds(0.5);
   Shot("member_menu");
+  Tap(Vector2(20, 300));
+  Tap("GuildWindow/Mask/TopLeft/btn_close");
+  Seconds(2);
+  Shot("name_board");
 }
 
 TEST_F(Playing, AGuildIsLeftAgain) {

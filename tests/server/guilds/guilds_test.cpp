@@ -1,5 +1,6 @@
 #include "server/guilds/guilds.hpp"
 
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -141,6 +142,19 @@ TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
   EXPECT_EQ(enlarge(ada), ERROR_GUILD_ENLARGE_LIMIT);
   EXPECT_EQ(Mine(ada)->guildinfo->maxuser, 35);
   EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 810);
+}
+
+TEST_F(GuildHall, ItsMembersTalkAmongThemselves) {
+  const int ours = Found(ada, "Ours");
+  TakeIn(ben, ours);
+  auto say = [](Guest& guest) {
+    return guest.Ask<CS_PacketChatGuildRes, CS_PacketChatGuildReq>(
+        [](auto& request) { request.content = "Hello"; });
+  };
+  say(ada);
+  EXPECT_EQ(ben.Heard<CS_PacketChatGuildRes>().size(), 1u);
+  EXPECT_TRUE(cleo.Heard<CS_PacketChatGuildRes>().empty());
+  EXPECT_NE(say(cleo)->res, kFine);
 }
 
 TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
