@@ -84,7 +84,7 @@ class GuildIconWindow : public UIWindow {
       cell->SetActive(true);
       auto& info = *iconInfoList.emplace_back(std::make_unique<GuildIconInfo>(cell));
       info.SetData(row);
-      cell->Get<Button>()->onClick.Set([this, shown = &info] { onIconInfoClicked(shown); });
+      cell->Need<Button>()->onClick.Set([this, shown = &info] { onIconInfoClicked(shown); });
       ++i;
     }
   }

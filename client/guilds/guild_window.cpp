@@ -191,9 +191,9 @@ void GuildWindow::FillRows(Rows& rows, const std::vector<Guild>& guilds, const s
     row->name = Format("{0}{1}", name, rank);
     row->SetActive(true);
     rows.emplace_back(std::make_unique<GuildInfo>(row))->SetData(guild, rank++);
-    row->Get<Button>()->onClick.Set([this, row] { OnBtnGuildInfoClicked(row); });
+    row->Need<Button>()->onClick.Set([this, row] { OnBtnGuildInfoClicked(row); });
   }
-  grid->Get<Grid>()->Reposition();
+  grid->Need<Grid>()->Reposition();
   GetChildComponent<ScrollView>(At(view))->ResetPosition();
   if (!rows.empty() && GetChild(At(view))->IsActive()) OnBtnGuildInfoClicked(rows[0]->m_Root.get());
 }

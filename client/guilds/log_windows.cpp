@@ -73,7 +73,7 @@ void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entr
     row->SetActive(true);
     Row(row).SetData(entry);
   }
-  layout->Get<Grid>()->Reposition();
+  layout->Need<Grid>()->Reposition();
   window.GetChildComponent<ScrollView>(kList)->ResetPosition();
 }
 

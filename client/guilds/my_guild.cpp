@@ -137,7 +137,7 @@ void GuildWindow::refreshMemberList() {
     if (!row) row = std::make_unique<::GuildMemberInfo>(root);
     root->name = Format("member_{0}", cell->slot);
     row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
-    root->Get<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
+    root->Need<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
   };
   memberscrollview->setData(static_cast<int>(members->size()), {fill});
   if (std::exchange(holdviewpos, false)) memberscrollview->SetProgress(memberviewpos);

@@ -40,7 +40,7 @@ void FillRows(UIWindow& window, const std::string& list, const char* original, c
     rows[i]->m_Root->name = Format("{0}{1}", name, i);
     fill(*rows[i], people[i]);
   }
-  grid->Get<Grid>()->Reposition();
+  grid->Need<Grid>()->Reposition();
   window.GetChildComponent<ScrollView>(list)->ResetPosition();
 }
 
