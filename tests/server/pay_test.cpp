@@ -94,7 +94,7 @@ TEST_F(ServerPay, GoldAndHeartsCostMoreWithEachPurchaseOfADay) {
   auto buy = [&] { return ada.Ask<CS_PacketBuyMoneyRes, CS_PacketBuyMoneyReq>()->res == kFine; };
   const int gold = Own(&PacketBaseInfo::gcash);
   EXPECT_TRUE(buy() && buy() && !buy());
-  EXPECT_EQ(Own(&PacketBaseInfo::gcash), gold + 3000);
+  EXPECT_EQ(Own(&PacketBaseInfo::gcash), gold + 4000);
   EXPECT_EQ((ada.Ask<CS_PacketDailyInfoRes, CS_PacketDailyInfoReq>()->buymoney), 2);
   Time::Turn(kDay);
   EXPECT_TRUE(buy());
