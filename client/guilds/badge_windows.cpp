@@ -31,7 +31,7 @@ std::shared_ptr<GuildBadge> RowOf(int badge) {
   return Rows().ContainsKey(badge) ? Rows().GetUnit(badge) : nullptr;
 }
 bool IsOwned(int badge) { return std::ranges::count(GuildManager::Instance().iconList, badge) > 0; }
-GuildInfoDetail& Guild() { return *GuildManager::Instance().SelfGuildInfoDetail; }
+GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
 
 }  // namespace
 

@@ -284,7 +284,7 @@ void GuildWindow::onBtnQuitClicked() {
   SCRIPTED(GuildWindow, onBtnQuitClicked);
   const auto& manager = GuildManager::Instance();
   const bool isHead = manager.Duty == kHead;
-  if (isHead && manager.SelfGuildInfoDetail->curuser > 1) return TopUI::Instance().ShowTip(kHeadStays);
+  if (isHead && manager.MyGuild().curuser > 1) return TopUI::Instance().ShowTip(kHeadStays);
   Ask(Helper::GetLanguage(isHead ? kLastLeaves : kSureToLeave),
       [] { Client::Send<CS_PacketGuildQuitReq>(); });
 }

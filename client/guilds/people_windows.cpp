@@ -210,7 +210,7 @@ class GuildInviteWindow : public UIWindow {
   }
   void onBtnEnsureClicked() {
     SCRIPTED(GuildInviteWindow, onBtnEnsureClicked);
-    const auto& guild = *GuildManager::Instance().SelfGuildInfoDetail;
+    const auto& guild = GuildManager::Instance().MyGuild();
     std::vector<int> chosen;
     for (auto& row : itemInfoList)
       if (row->getSelectStatus()) chosen.push_back(row->ID);

@@ -44,7 +44,7 @@ class PersonalFamily : public ChildWindow {
       return manager.MyInfoReq();
     }
     if (!manager.SelfGuildId) return ShowPanel("NoFamily");
-    const auto& guild = *manager.SelfGuildInfoDetail;
+    const auto& guild = manager.MyGuild();
     Fill({guild.icon, guild.name, guild.shaikhnick, guild.curuser, guild.maxuser, manager.Duty, guild.level,
           guild.exp, guild.notice});
   }

@@ -77,6 +77,11 @@ void GuildManager::showNotice() {
 
 // What the tables say
 
+GuildInfoDetail& GuildManager::MyGuild() const {
+  if (!SelfGuildInfoDetail) throw std::runtime_error("the player has no guild");
+  return *SelfGuildInfoDetail;
+}
+
 bool GuildManager::CanCreateGuild() {
   SCRIPTED(GuildManager, CanCreateGuild);
   if (RoleManager::Instance().SelfData()->Level >= CREATE_LEVEL) return true;
@@ -86,7 +91,7 @@ bool GuildManager::CanCreateGuild() {
 
 int GuildManager::getTargetExp() {
   SCRIPTED(GuildManager, getTargetExp);
-  return DataManager::Instance()._guildLevelDatas->GetUnit(SelfGuildInfoDetail->level - 1)->exp;
+  return DataManager::Instance()._guildLevelDatas->GetUnit(MyGuild().level - 1)->exp;
 }
 
 int GuildManager::getContributionTargetExp() {
@@ -106,7 +111,7 @@ int GuildManager::getCurrentGiftLevel() {
   SCRIPTED(GuildManager, getCurrentGiftLevel);
   int best = 1;
   for (auto [level, row] : DataManager::Instance()._guildGiftOpenDatas->GetUnits())
-    if (row->player_contributellevel <= ContributeLevel && row->guild_level <= SelfGuildInfoDetail->level)
+    if (row->player_contributellevel <= ContributeLevel && row->guild_level <= MyGuild().level)
       best = std::max(best, row->gift_level);
   return best;
 }
@@ -115,7 +120,7 @@ int GuildManager::getNextMemberLimitLevel() {
   SCRIPTED(GuildManager, getNextMemberLimitLevel);
   int level = 0;
   for (auto row : LevelRows())
-    if (++level > SelfGuildInfoDetail->level && row->maxuser > SelfGuildInfoDetail->maxuser) return level;
+    if (++level > MyGuild().level && row->maxuser > MyGuild().maxuser) return level;
   return 0;
 }
 

@@ -40,7 +40,8 @@ class GuildManager : public Singleton<GuildManager> {
   void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);
   void reset(Args pars);
 
-  bool CanCreateGuild();  // tells the player why not
+  Qm::GuildInfoDetail& MyGuild() const;  // an error when there is none
+  bool CanCreateGuild();                 // tells the player why not
   int getTargetExp();
   int getContributionTargetExp();
   int getMaxNormalLevel();  // the highest duty below the deputy's
