@@ -40,7 +40,7 @@ Texts.Add('en', {
   couple_break_up = 'Break up',
   couple_all = 'All couples',
   couple_mine = 'My couple',
-  couple_new_name = 'A name for the two of you',
+  couple_new_name = 'A new name',
   couple_no_couples = 'None of your friends has a partner yet.',
   couple_tab_all = 'Blessed',
   couple_tab_friends = 'Friends',
