@@ -92,6 +92,10 @@ struct Library {
   ALuint reverbSlot = 0, reverb = 0, direct = 0, send = 0;
 };
 
+// The library only mixes, and need not look for sound cards. It is told before there are threads, since
+// others may read the environment by then.
+[[maybe_unused]] const int onlyMixes = setenv("ALSOFT_DRIVERS", "null", 0);
+
 Library& Lib() {
   static auto* library = new Library;  // a sound card may ask for sound until the very end
   return *library;
@@ -103,7 +107,6 @@ double Now() {  // a sound card keeps real time, whatever a test does to the gam
 }
 
 Library::Library() {
-  SDL_setenv("ALSOFT_DRIVERS", "null", 0);  // it only mixes, and need not look for sound cards
   device = alcLoopbackOpenDeviceSOFT(nullptr);
   const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT,
                              ALC_STEREO_SOFT,
