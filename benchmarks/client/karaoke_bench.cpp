@@ -2,6 +2,7 @@
 #include <ctime>
 
 #include "benchmarks/bench.hpp"
+#include "benchmarks/client/slow_frame.hpp"
 #include "client/core/helper.hpp"
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
@@ -17,7 +18,6 @@
 namespace {
 
 constexpr int kSong = 20027;  // it has the most notes
-constexpr double kFrame = 1.0 / 60;
 
 struct Studio {  // and the real clock and devices for whoever measures next
   Studio() {
@@ -33,9 +33,9 @@ struct Studio {  // and the real clock and devices for whoever measures next
   std::shared_ptr<AudioClip> lead;
 };
 
-double ProcessorSeconds(clockid_t of = CLOCK_PROCESS_CPUTIME_ID) {
+double ProcessorSeconds() {  // of all threads
   timespec time{};
-  clock_gettime(of, &time);
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
@@ -73,7 +73,7 @@ BENCH(voice_path, "x") {
   return kSung / (voiced - silent);
 }
 
-BENCH(sing_frame, "ms") {  // the singer's slowest in a hundred, without the drawing itself
+BENCH(sing_frame, "ms") {  // the singer's
   Studio studio;
   LiveGame game({.home = Studio::kHome});
   Microphone::StandIn(studio.lead);
@@ -90,14 +90,5 @@ BENCH(sing_frame, "ms") {  // the singer's slowest in a hundred, without the dra
   const Ref<SingController> song =
       game.WaitFor("SingGameWindow/Container/LyricController")->Get<SingController>();
   game.Until("the song", [&] { return song->_isBegin; });
-  std::vector<double> frames;
-  while (song && !song->_isfinish) {
-    game.eachFrame(kFrame);
-    const double start =
-        ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID);  // the encoder may take this core meanwhile
-    World::Frame(kFrame);
-    frames.push_back((ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID) - start) * 1000);
-  }
-  std::ranges::sort(frames);
-  return frames.at(frames.size() * 99 / 100);
+  return SlowFrame(game, [&] { return song && !song->_isfinish; });
 }
