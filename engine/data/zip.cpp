@@ -267,10 +267,11 @@ std::unique_ptr<ZipStream> ZipArchive::Open(std::size_t index) const {
 }
 
 std::string ZipArchive::Read(std::size_t index) const {
-  constexpr std::uint64_t kMostGrowth = 1032;  // of what is packed: whatever the entry claims, it has no more
+  // An entry may claim anything: what is usual has room at once, and more as it proves to be there.
+  constexpr std::uint64_t kUsualGrowth = 8;
   const std::uint64_t held = std::min(places.at(index).packed, bytes->size);
   auto stream = Open(index);
-  std::string all(std::min(entries[index].size, entries[index].isStored ? held : held * kMostGrowth), '\0');
+  std::string all(std::min(entries[index].size, entries[index].isStored ? held : held * kUsualGrowth), '\0');
   all.resize(stream->Read(all.data(), all.size()));
   return all.size() < entries[index].size ? all + stream->ReadAll() : all;
 }

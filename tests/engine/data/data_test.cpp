@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <fstream>
+#include <random>
 
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
@@ -95,6 +97,27 @@ TEST(Zip, ReadsInMemoryFromAFileAndInPlace) {
     auto archive = ZipArchive::FromMemory(bad);
     for (std::size_t i = 0; i < archive->Entries().size(); ++i) archive->Read(i);
   });
+}
+
+TEST(Zip, AnEntryGetsNoMemoryForWhatItOnlyClaims) {
+  std::string noise(1 << 20, '\0');
+  std::minstd_rand random;
+  for (char& c : noise) c = static_cast<char>(random() >> 8);
+  ZipWriter writer;
+  writer.Add("noise", noise);
+  std::string bytes = writer.Finish();
+  constexpr std::size_t kSizeInEntry = 22, kSizeInList = 24;
+  for (std::size_t at : {kSizeInEntry, bytes.rfind("PK\1\2") + kSizeInList})
+    bytes[at + 3] = '\x30';  // 768 MiB
+  auto archive = ZipArchive::FromMemory(bytes);
+  auto most = [] {
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    return used.ru_maxrss / 1024;
+  };
+  const auto before = most();
+  EXPECT_THROW(archive->Read(0), std::runtime_error);
+  EXPECT_LT(most() - before, 100) << "MiB";
 }
 
 TEST(Json, ReadsAndWritesTrees) {
