@@ -89,10 +89,10 @@ void BadgeFactoryWindow::FillBadgeItemInfo(Node* go, int pos) {
   const int owned = manager.FinishCountByPosition(pos), all = static_cast<int>(manager.BadgesAt(pos).size());
   go->Need("NameBg/Label_cheng")->Need<Label>()->SetText(manager.GetBadgeNameByPos(pos));
   if (pos == kFriends) shejiaoSprGO = go->Find("NameBg");
-  Helper::GetElement<ProgressBar>(go, "Progress Bar")
+  go->Need("Progress Bar")
+      ->Need<ProgressBar>()
       ->SetValue(static_cast<float>(owned) / static_cast<float>(std::max(all, 1)));
-  Helper::GetElement<Sprite>(go, "Progress Bar/Fill")
-      ->SetSprite(owned == all ? "bar_fill_lagoon" : "bar_fill");
+  go->Need("Progress Bar/Fill")->Need<Sprite>()->SetSprite(owned == all ? "bar_fill_lagoon" : "bar_fill");
   go->Need("Progress Bar/Label")->Need<Label>()->SetText(Format("{0}/{1}", owned, all));
   go->Need("FinishFlag")->SetActive(manager.HasFinishBadgeIdLst && manager.CheckShowRedDotByPos(pos));
   BadgeShelves::ShowPicture(*Helper::GetElement<Image>(go, "Texture"), "Texture",

@@ -75,7 +75,8 @@ void BadgeShelves::FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category
   auto& manager = BadgeMgr::Ins();
   std::erase_if(cells, [](auto& cell) { return !cell; });
   tab.Need("NameBg/Label_cheng")->Need<Label>()->SetText(manager.GetBadgeNameByPos(pos));
-  Helper::GetElement<Label>(&tab, "labProgress")
+  tab.Need("labProgress")
+      ->Need<Label>()
       ->SetText(Format("{0}/{1}", manager.FinishCountByPosition(pos), std::ssize(manager.BadgesAt(pos))));
   ShowCategoryIcon(*Helper::GetElement<Sprite>(&tab, "NameBg/typeIcon"), pos);
   Node& original = *tab.Need("Grid/Item");

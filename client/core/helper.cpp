@@ -161,10 +161,10 @@ bool Helper::isMobilePlatform() {
 }
 
 // A button puts its own picture back after each press, so it has to know.
-static void SetFrame(Sprite* sprite, const char* frame) {
+static void SetFrame(Ref<Sprite> sprite, const char* frame) {
   sprite->SetSprite(frame);
   auto* button = sprite->node->GetInParents<Button>();
-  if (button && (button->target ? button->target.get() == sprite : button->node == sprite->node))
+  if (button && (button->target ? button->target == sprite : button->node == sprite->node))
     button->SetNormalSprite(frame);
 }
 
@@ -172,7 +172,7 @@ void Helper::SetCommomItemQuality(Sprite* sprite, int quality) {
   SCRIPTED_STATIC(Helper, SetCommomItemQuality, sprite, quality);
   constexpr const char* kFrames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink",
                                      "pic_itemse_jin"};
-  if (quality < 1 || quality > 4) return sprite->node->SetActive(false);
+  if (quality < 1 || quality > 4) return Ref(sprite)->node->SetActive(false);
   SetFrame(sprite, kFrames[quality - 1]);
 }
 void Helper::SetShopItemQuality(Sprite* sprite, int quality) {

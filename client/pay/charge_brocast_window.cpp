@@ -73,7 +73,7 @@ void ChargeBrocastWindow::OnDotShow(Args pars) {
   SCRIPTED(ChargeBrocastWindow, OnDotShow, pars);
   for (int page = 0; page < static_cast<int>(mDots.size()); ++page)
     dotGrid->node->Child(mDots[page])
-        ->Get<Sprite>()
+        ->Need<Sprite>()
         ->SetSprite(page == pars.Get<int>(0) ? "pic_dian_1" : "pic_dian_2");
 }
 

@@ -85,7 +85,7 @@ void Riches::OnEffect(Args pars) {
   constexpr int kSparkle = 401;
   for (std::size_t i = 0; i < pars.size(); ++i) {
     if (!pars.Get<bool>(i) || !buttons[i]->IsActive()) continue;
-    auto* effect = buttons[i]->node->Get<EffectTarget>();
+    auto* effect = buttons[i]->node->Need<EffectTarget>();
     effect->setEffectId(kSparkle);  // not before: the bar is part of the start
     effect->ShowEffect(1);
   }

@@ -158,8 +158,8 @@ void PinTuWindow::ShowTask(Button& button, const PicTaskProcess* progress) {
   slot->Need("Texture")->Need<Image>()->SetTexture(PictureOf("PinTu/", *task));
   slot->Need("labTaskDesc")->Need<Label>()->SetText(task->task_name);
   slot->Need("labTime")->Need<Label>()->SetText(Format("{0}/{1}", progress->process, task->values1));
-  slot->Find("labTime/Bar")
-      ->Get<ProgressBar>()
+  slot->Need("labTime/Bar")
+      ->Need<ProgressBar>()
       ->SetValue(static_cast<float>(progress->process) / static_cast<float>(std::max(1, task->values1)));
   for (auto* label : {"labTaskDesc", "labTime"}) slot->Need(label)->SetActive(!isFinished);
   button.node->name = std::to_string(task->id);

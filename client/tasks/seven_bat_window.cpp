@@ -193,7 +193,7 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
       day < std::ssize(_CHchar) ? _CHchar[static_cast<std::size_t>(day)] : std::to_string(day);
   for (std::string look : {"normal", "select", "disable"})
     root->Need(look + "/Label_dengji")->Need<Label>()->SetText(Format(Helper::GetLanguage(9166), number));
-  WhenTapped(root->Find("btn"), [this, day] {
+  WhenTapped(root->Need("btn"), [this, day] {
     _dayselect = day;
     reFlash(false);
   });
@@ -220,7 +220,7 @@ void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
     if (!cell->Active() || reward == rewards.end()) continue;
     auto item = ItemDataManager::Instance().GetItem(reward->itemid);
     ItemPicture::Show(cell->Need("Texture")->Need<Image>(), item);
-    Helper::SetCommomItemQuality(cell->Get<Sprite>(), std::max(1, item->Quality));
+    Helper::SetCommomItemQuality(cell->Need<Sprite>(), std::max(1, item->Quality));
     cell->Need("Anchor/Num")->Need<Label>()->SetText(IntToDay(reward->itemnum));
     WhenTapped(cell, [code = reward++->itemid] { ItemCell::ShowTip(code); });
   }
@@ -232,9 +232,9 @@ void SevenBatWindow::setTaskCell(int slot, Node* root) {
   root->Need("icon")->Need<Sprite>()->SetSprite(task->title);
   root->Need("LabelTitle")->Need<Label>()->SetText(task->explain);
   ShowProgress(task, *root->Need("LabelPrg")->Need<Label>(), *root->Need("Bar"));
-  ShowRewards(task, root->Find("Table"));
-  WhenTapped(root->Find("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
-  WhenTapped(root->Find("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });
+  ShowRewards(task, root->Need("Table"));
+  WhenTapped(root->Need("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
+  WhenTapped(root->Need("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });
   const std::string state = _createday < _dayselect ? "Spritelock"
                             : IsTaken(task)         ? "SpriteFinish"
                             : IsReached(task)       ? "ButtonRecv"

@@ -52,11 +52,19 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       window->Init();
     } catch (...) {  // half a window is none: the next opening begins anew
       DestroyNow(root);
+      std::erase(all.openingHoverWindow, winName);
+      if (all.curOpenWindow == winName) all.curOpenWindow.clear();
       throw;
     }
     if (window->closings != closings) return window->IsOpen();  // its own first step closed or replaced it
   }
-  return window->Open(pars);
+  try {
+    return window->Open(pars);
+  } catch (...) {  // its buttons may do nothing yet, and it would lie over all others
+    if (Contains(all.openingHoverWindow, winName))
+      Guarded("close " + winName, [&] { CloseWindow(winName, true); });
+    throw;
+  }
 }
 
 UIWindow* UIManager::Create(const std::string& winName) {

@@ -73,12 +73,12 @@ void WishListWindow::UpdateUI() {
     const auto entry = ShopDataManager::Instance().GetItem(goods.shopid[i]);
     const auto item = ItemDataManager::Instance().GetItem(code);
     const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
-    slot.Find("Sprite/Label")
-        ->Get<Label>()
+    slot.Need("Sprite/Label")
+        ->Need<Label>()
         ->SetText(isTimed ? GetShowText(entry) : std::to_string(goods.buycnt.at(i)));
     slot.Need("meiliSpr")->SetActive(item->Charm != 0);
-    slot.Find("meiliSpr/Label")
-        ->Get<Label>()
+    slot.Need("meiliSpr/Label")
+        ->Need<Label>()
         ->SetText(std::to_string(entry->Times == -1 ? item->Charm : item->Charm / kLentCharmShare));
     slot.name = "new";  // for a moment a name of its own: two offers may be of one item
     OnTap("Mask/WishItems/new", {this, &WishListWindow::OnShowTips});

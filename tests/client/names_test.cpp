@@ -75,13 +75,39 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
        {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), "belongs into the texts", Never},
        {Pattern(R"re(StartText\("(\w+)"\))re"), "is no text of the start",
         [](auto& name, auto) { return StartText(name) == Helper::GetLanguage(name); }},
-       {Pattern(R"re(((?<!World::)\b(?:Find\([^;()]*\)|Get(?:Element)?<[\w:]+>\([^;()]*\))->))re"),
+       {Pattern(R"re(((?<!World::)\b(?:Find\([^;()]*\)|Get(?:Element)?<[\w:]+>\([^;()]*\))\s*->))re"),
         "may be none: say Need",
         [](auto& name, auto folder) { return folder == "config" || name.find("*>") != name.npos; }},
        {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf",
         Never},
        {Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\(\s*"([\w.]+)\.\w+")re"), "is there now: call it",
         [](auto& name, auto) { return !reflect::ClassInfo::Find(name); }}});
+}
+
+// To the linker two global classes of one name are one, and an object gets the members of either.
+TEST_F(Names, OfClassesAreTheirsAlone) {
+  const Pattern lines(R"re((?m)^(?|namespace.*\{\n.*\n\}$(*SKIP)(*F)|(namespace) ?([\w:]*) ?\{$|)re"
+                      R"re((\}  // namespace)()|(?:class|struct) ()(\w+)(?: final)?(?: : [^;{]*)? \{))re");
+  std::map<std::string, std::string> places;
+  for (auto* folder : {"engine", "client", "server", "tests"})
+    for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+      if (!file.is_regular_file()) continue;
+      const std::string source = *Files::Read(file.path());
+      std::vector<std::string> spaces;
+      for (auto& line : lines.All(source)) {
+        if (line[1] == "namespace")
+          spaces.emplace_back(line[2]);
+        else if (!line[1].empty())
+          spaces.pop_back();
+        else if (std::ranges::count(spaces, "") == 0) {
+          std::string name;
+          for (auto& space : spaces) name += space + "::";
+          name += line[2];
+          auto [other, isNew] = places.try_emplace(name, file.path().string());
+          EXPECT_TRUE(isNew) << name << " is in " << other->second << " and in " << file.path();
+        }
+      }
+    }
 }
 
 TEST_F(Names, InTheServerLeadSomewhere) {

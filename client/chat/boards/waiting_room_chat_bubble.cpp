@@ -107,9 +107,11 @@ void WaitingRoomChatBubble::HideBubble(Role* role) {
 void WaitingRoomChatBubble::AddRoleChat(Role* role) {
   SCRIPTED(WaitingRoomChatBubble, AddRoleChat, role);
   if (!Root || !role->Data()) return;
-  auto& bubble = _ChatBubbleList[role->Data()->ID];
-  if (!bubble) bubble = std::make_shared<ChatBubble>(PrefabManager::Instantiate(GetChild("BottomLeft/Chat")));
-  bubble->BindRole(role);
+  const auto id = role->Data()->ID;
+  if (!_ChatBubbleList.contains(id))
+    _ChatBubbleList[id] =
+        std::make_shared<ChatBubble>(PrefabManager::Instantiate(GetChild("BottomLeft/Chat")));
+  _ChatBubbleList[id]->BindRole(role);
 }
 
 void WaitingRoomChatBubble::DelRoleChat(Role* role) {

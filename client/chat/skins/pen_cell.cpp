@@ -25,8 +25,7 @@ void PenCell::setUI() {
                                               : Format("{0}{1}", row.price, ChatGoods::CurrencySign(row));
   _root->Need("LabelName")->Need<Label>()->SetText(row.name);
   _root->Need("LabelTitle")->Need<Label>()->SetText(holding.value_or(terms));
-  Helper::GetElement<Sprite>(_root.get(), "SpriteIcon")
-      ->SetColor(_ishold ? Color{} : Color{kGrey, kGrey, kGrey, 1});
+  _root->Need("SpriteIcon")->Need<Sprite>()->SetColor(_ishold ? Color{} : Color{kGrey, kGrey, kGrey, 1});
 }
 
 void PenCell::reset() {

@@ -56,8 +56,9 @@ std::optional<Picture> Dyed(const Item& item, int tone) {
 void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
   SCRIPTED_STATIC(ItemPicture, Show, image, item);
   auto dyed = Dyed(*item, 0);
-  image->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
-  image->SetMask(PictureOf("ShopPreviewAlpha", *item));
+  const Ref place = image;  // a window's template may lack it
+  place->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
+  place->SetMask(PictureOf("ShopPreviewAlpha", *item));
 }
 
 std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {

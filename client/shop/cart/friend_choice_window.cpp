@@ -51,7 +51,7 @@ void FriendChoiceWindow::UpdateCart(bool repos) {
 void FriendChoiceWindow::FillFriends() {
   SCRIPTED(FriendChoiceWindow, FillFriends);
   auto grid = GetChildComponent<Grid>("Mask/AskLst/friendLst/background/DragablePanel/Grid");
-  Node* pattern = grid->node->Find("friendItem");
+  Node* pattern = grid->node->Need("friendItem");
   pattern->SetActive(false);
   for (Node* old : std::vector(grid->node->Children()))
     if (old != pattern) DestroyNow(old);

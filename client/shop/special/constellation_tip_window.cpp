@@ -40,7 +40,7 @@ void ConstellationTipWindow::UpdateUI() {
   labTitle = GetChildComponent<Label>("Mask/Background/Others/LabelTitle");
   labTitle->SetText(_title);
   auto grid = GetChildComponent<Grid>("Mask/Background/Board/Scroll View/Grid");
-  Node* pattern = grid->node->Find("labItem");
+  Node* pattern = grid->node->Need("labItem");
   for (Node* old : std::vector(grid->node->Children()))
     if (old != pattern) DestroyNow(old);
   for (int number = 1; auto& text : msg) {

@@ -126,18 +126,18 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
   write("LabName", item->Name);
   cell->Need("meiliSpr")->SetActive(item->Charm != 0);
   write("meiliSpr/Label", std::to_string(item->Charm));
-  Helper::SetShopItemQuality(Helper::GetElement<Sprite>(cell, "qualitySpr"), item->Quality);
+  Helper::SetShopItemQuality(cell->Need("qualitySpr")->Need<Sprite>(), item->Quality);
   for (int money = 0; std::string icon : {"CoinIcon", "DiamondIcon", "PartyCoinIcon"}) {
     cell->Need(icon)->SetActive(static_cast<int>(row->moneytype) == money++);
     write(icon + "/labCost", std::to_string(row->moneycost));
   }
   const bool isTimed = item->BagType == static_cast<unsigned>(BagType::TIME);
   write("numLabel", isTimed ? AmountText(*item, row->itemcnt) : Format("×{0}", row->itemcnt));
-  ItemPicture::Show(Helper::GetElement<Image>(cell, "Preview"), item);
+  ItemPicture::Show(cell->Need("Preview")->Need<Image>(), item);
   cell->Need("spr_fragment")->SetActive(IsFragment(*item));
   const auto place = static_cast<std::size_t>(std::ranges::find(ShopIds, row->pid) - ShopIds.begin());
   cell->Need("sellOver")->SetActive(place >= BuyStatus.size() || BuyStatus[place]);
-  Listener::Get(cell->Find("Button"))->onClick.Set({this, &DrawnShopWindow::OnBuyClick});
+  Listener::Get(cell->Need("Button"))->onClick.Set({this, &DrawnShopWindow::OnBuyClick});
   Listener::Get(cell)->onClick.Set({this, &DrawnShopWindow::OnShowTips});
 }
 

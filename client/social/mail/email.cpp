@@ -39,7 +39,7 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
     case NOTE_TYPE_WISHSEND:
     case NOTE_TYPE_TAKE_REFUSE: {
       show("pic_bg_touxiangbg", "", true);
-      auto* face = Helper::GetElement<Image>(head, "player/textureIcon");
+      auto* face = head->Need("player/textureIcon")->Need<Image>();
       RoleData::GetHeadIcon(note.sendersn, face, note.sendericon, note.senderurl, note.senderurlmd5);
       face->node->SetLocalScale({0.6f, 0.6f, 1});
       return head->Need("player/LabLv")->Need<Label>()->SetText(Format("Lv.{0}", note.senderlevel));
@@ -174,16 +174,17 @@ void Email::FillEmailList(int tab) {
 void Email::FillInBoxEmailItemInfo(Node* item, EmailManager::Note note) {
   SCRIPTED(Email, FillInBoxEmailItemInfo, item, note);
   Listener::Get(item)->onClick.Set({this, &Email::OnClickReadEmail});
-  Node* row = item->Find("background");
+  Node* row = item->Need("background");
   row->Need("newFlag")->SetActive(false);
-  Helper::GetElement<Label>(row, "time")
-      ->SetText(note->readflag ? LeftDelTime(note->sec) : EmailSendTime(note->sec));
-  Helper::GetElement<Sprite>(row, "SprReadBg")
+  row->Need("time")->Need<Label>()->SetText(note->readflag ? LeftDelTime(note->sec)
+                                                           : EmailSendTime(note->sec));
+  row->Need("SprReadBg")
+      ->Need<Sprite>()
       ->SetSprite(note->readflag ? "bt_pic_mailtonglan2" : "bt_pic_mailtonglan1");
-  auto* title = Helper::GetElement<Label>(row, "title");
+  auto* title = row->Need("title")->Need<Label>();
   title->SetText(EmailManager::Ins().GetTileByNoteInfo(note));
   if (note->readflag) title->SetColor(row->Need("time")->Need<Label>()->GetColor());
-  ShowSender(row->Find("head"), *note);
+  ShowSender(row->Need("head"), *note);
 }
 
 void Email::DistoryCloneGo() {

@@ -115,15 +115,15 @@ void EmailGiftWindow::FillAskForItem(Node* area) {
   SCRIPTED(EmailGiftWindow, FillAskForItem, area);
   const auto goods = Unpacked(GoodsOf(*readRes->noteinfo));
   for (std::size_t i = 0; i < kSlots; ++i) {
-    Node* slot = area->Find(Format("Item{0}", i + 1));
+    Node* slot = area->Need(Format("Item{0}", i + 1));
     slot->SetActive(i < goods.size());
     if (i >= goods.size()) continue;
     const auto [id, count] = goods[i];
     const bool isTimed =
         ItemDataManager::Instance().GetItem(id)->BagType == static_cast<unsigned>(BagType::TIME);
     FillEmailItemInfo(slot, id);
-    Helper::GetElement<Label>(slot, "LabNum")
-        ->SetText(isTimed || count == kNoLimit ? GetShowText(count) : std::to_string(count));
+    slot->Need("LabNum")->Need<Label>()->SetText(isTimed || count == kNoLimit ? GetShowText(count)
+                                                                              : std::to_string(count));
   }
 }
 

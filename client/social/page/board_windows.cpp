@@ -205,9 +205,8 @@ void PersonalBoardBuy::OnOpen(Args pars) {
 
   for (auto& offer : ShopDataManager::Instance().GetItemShops(itemcode)) {
     Node* choice = AddNumbered(*itemGO, *itemView, offer->ShopID);
-    Helper::GetElement<Label>(choice, "Label")
-        ->SetText(offer->Times == -1 ? Helper::GetLanguage(123)
-                                     : Format(Helper::GetLanguage(171), offer->Times));
+    choice->Need("Label")->Need<Label>()->SetText(
+        offer->Times == -1 ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), offer->Times));
     toggleList.emplace_back(choice->Get<Toggle>())->SetChange({this, &PersonalBoardBuy::OnChangeDays});
   }
   itemView->Reposition();

@@ -31,7 +31,7 @@ void Tip::ShowNext() {
   newest = cell;
   cells.push_back(cell);
   isfree = false;
-  auto* label = Helper::GetElement<Label>(cell->root.get(), "Label");
+  auto* label = cell->root->Need("Label")->Need<Label>();
   label->Run(Live(cell));
   label->Run(Push(cell));
 }
@@ -42,9 +42,9 @@ Tip::CellPtr Tip::Create(const std::string& text) {
   cell->root = PrefabManager::Instantiate(sprite->node);
   cell->root->SetActive(true);
   cell->animator = cell->root->Get<Animator>();
-  auto* plate = cell->root->Get<Sprite>();
+  auto* plate = cell->root->Need<Sprite>();
   plate->SetAlpha(0);  // the animation shows it
-  auto* label = Helper::GetElement<Label>(cell->root.get(), "Label");
+  auto* label = cell->root->Need("Label")->Need<Label>();
   label->SetText(text);
   plate->SetWidth(static_cast<int>(label->PrintedSize().x) + 2 * kEnds);
   plate->SetHeight(std::max(plate->Height(), static_cast<int>(label->PrintedSize().y) + 2 * kRims));

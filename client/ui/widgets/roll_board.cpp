@@ -21,8 +21,8 @@ void RollBorad::Init(Node* go, MethodCallback2 callback) {
   original = Helper::GetGo(go, "Scroll View/LabelPfb");
   original->SetActive(false);
   centerColor = original->Need<Label>()->GetColor();
-  const Node* first = Helper::GetGo(go, "Scroll View/Pos_0");
-  const Node* second = Helper::GetGo(go, "Scroll View/Pos_1");
+  const Node* first = go->Need("Scroll View/Pos_0");
+  const Node* second = go->Need("Scroll View/Pos_1");
   center = first->LocalPosition();
   angle = std::acos(second->LocalScale().x);
   radius = (second->LocalPosition().y - center.y) / std::sin(angle);

@@ -107,7 +107,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
     badge->SetActive(rows.ContainsKey(badgeIds[i]));  // records of others may name any
     if (!badge->Active()) continue;
     const std::string picture = rows.GetUnit(badgeIds[i])->pic;
-    auto* image = badge->Get<Image>();
+    auto* image = badge->Need<Image>();
     image->SetTexture(PictureOf("Badge", picture));
     badge->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(PictureOf("BadgeAlpha", picture));
     image->SetSize(kBadgeSize, kBadgeSize);

@@ -73,7 +73,7 @@ void RoleBoardWindow::SetLadderIdleAnim() {
 
 void DragRoleBoardBase::Begin(const Args& pars, const char* corner) {
   onDrag = pars[0].Is<MethodCallback2>() ? pars.Get<MethodCallback2>(0) : nullptr;
-  auto* viewport = pars.Get<Viewport*>(1);
+  auto* viewport = pars.Get<Viewport*>(1, nullptr);
   dragPanel = GetChild("Mask/DragPanel");
   topLeft = GetChild("Mask/TopLeftPos");
   bottomRight = GetChild(corner);

@@ -108,6 +108,8 @@ class UIManagerTest : public testing::Test {
     Time::Turn(0);
     Assets::AddSource("test", [](std::string_view path) -> std::optional<std::string> {
       if (path == "UI/Missing.tmpl" || !path.starts_with("UI/")) return std::nullopt;
+      if (path == "UI/EffectWindow.tmpl")
+        return "<object><object name='lab_count_eff'><Label/><TweenPosition/></object></object>";
       return "<object name='Window'><object name='Page'/></object>";
     });
     new Node("Camera", new Node("NormalUI"));
@@ -294,11 +296,21 @@ TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
   EXPECT_EQ(State(), "A | B |");
   EXPECT_THROW(Do("open C"), std::runtime_error);
   EXPECT_FALSE(UIManager::GetWindow("C")->Root);
+  EXPECT_THROW(Do("open C"), std::runtime_error) << "it is tried again";
   hooks.erase("B.open");
   Do("back; open Hover");
   EXPECT_THROW(Do("close Hover"), std::runtime_error);
   EXPECT_EQ(Shown(), "B");
-  hooks.clear();
+  for (auto* step : {"Hover.init", "Hover.open"}) {
+    DestroyNow(UIManager::GetWindow("Hover")->Root.get());
+    hooks = {{step, "fail"}};
+    EXPECT_THROW(Do("open Hover"), std::runtime_error);
+    EXPECT_EQ(Shown(), "B") << "half a window would lie over it";
+    hooks.clear();
+    Do("open Hover");
+    EXPECT_EQ(Shown(), "B Hover");
+    Do("close Hover");
+  }
   journal.clear();
   Do("open C");
   EXPECT_EQ(journal, "B.close C.init C.open ");
@@ -324,8 +336,7 @@ TEST_F(UIManagerTest, AWindowThatLostItsRootIsDroppedAllTheSame) {
 
 TEST_F(UIManagerTest, ClosingAllSparesEffects) {
   ExpectErrors("in EffectWindow");
-  EXPECT_ANY_THROW(Do("open EffectWindow"));  // its template is not this one
-  Do("open Hover; all");
+  Do("open EffectWindow; open Hover; all");
   EXPECT_EQ(State(), "|  | EffectWindow");
 }
 
