@@ -50,16 +50,18 @@ void WatchForSilence(int handle) {
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
 
-std::atomic<int> moves = 0;  // of all sockets: what was sent, has come, or has ended
+std::atomic<int> moves = 0;  // of all sockets, counted afterwards: what was sent, has come, or has ended
 
 // Lets the owner end all events from another thread: an event runs under the lock.
 class Gate {
  public:
   template <class F>
   void Run(std::string_view place, F event) {
+    {
+      std::scoped_lock lock(mutex);
+      if (open) Guarded(place, event);
+    }
     ++moves;
-    std::scoped_lock lock(mutex);
-    if (open) Guarded(place, event);
   }
   void Close() {
     std::scoped_lock lock(mutex);
@@ -205,7 +207,6 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
       return;
     }
     writing = true;
-    ++moves;
     // One call for all that waits: many small messages leave together.
     sending.clear();
     for (auto& bytes : waiting) sending += bytes;
@@ -216,6 +217,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
       if (error) return self->End(error.message());
       self->Write();
     });
+    ++moves;
   }
 
   void End(const std::string& reason) {

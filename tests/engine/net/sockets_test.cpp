@@ -5,6 +5,8 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "engine/net/settle.hpp"
+
 namespace {
 
 // What came, for a test that waits for it.
@@ -56,6 +58,36 @@ TEST(Sockets, CarryBytesBothWaysAndTellTheEnd) {
   EXPECT_EQ(atClient.Until(7), "welcome");
   EXPECT_EQ(end.Until(6), "closed");
   EXPECT_FALSE(client.Send("too late"));
+}
+
+TEST(Sockets, SettleOnceEachMessageIsAnswered) {
+  SocketLoop here, there;
+  std::shared_ptr<TcpConnection> accepted;
+  TcpListener listener(there, "127.0.0.1", 0, [&](std::shared_ptr<TcpConnection> connection) {
+    accepted = connection;
+    connection->Listen({.received = [&](std::string_view bytes) {
+      accepted->Send(std::string(bytes));
+      return bytes.size();
+    }});
+  });
+  std::atomic<int> answers = 0;
+  Inbox opened;
+  TcpConnection client(here);
+  client.Open("127.0.0.1", listener.Port(), 5,
+              {.opened = [&] { opened.Add("!"); },
+               .received =
+                   [&](std::string_view bytes) {
+                     ++answers;
+                     return bytes.size();
+                   }});
+  ASSERT_EQ(opened.Until(1), "!");
+  for (int sent = 1; sent <= 1000; ++sent) {
+    client.Send("?");
+    SettleSockets();
+    ASSERT_EQ(answers, sent);
+  }
+  client.Close();
+  accepted->Close();
 }
 
 TEST(Sockets, ReportAnAddressThatNobodyServes) {
