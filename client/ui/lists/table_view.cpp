@@ -37,13 +37,13 @@ void ElementBase::setShow(bool on) {
 void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Object* ticking) {
   SCRIPTED(ScrollList, Init, view, container, original, ticking);
   scrollview = view;
-  panel = view->GetPanel();
+  panel = scrollview->GetPanel();
   board = container;
   element = original;
   host = dynamic_cast<ChatInfo::ChatWindowUpdate*>(ticking);
   view->wheelFactor = 0;
-  original->node->SetActive(false);
-  cellheight = original->Height();
+  element->node->SetActive(false);
+  cellheight = element->Height();
   panelheightfix = panel->FinalClip().y;
   view->onDragStarted.Add({this, &ScrollList::OnDragStarted});
   view->onStoppedMoving.Add({this, &ScrollList::OnStoppedMoving});

@@ -11,7 +11,10 @@ constexpr int kAvatarPart = 0, kOldPet = 3, kVehicle = 13, kPet = 15, kRide = 91
 constexpr int kOutfit = PlaceOf(RolePart::One), kCoat = PlaceOf(RolePart::Coat),
               kPant = PlaceOf(RolePart::Pant);
 
-Role* Preview() { return RoleManager::Instance().Extra(); }
+Role* Preview() {  // none until it shows somebody
+  Role* role = RoleManager::Instance().Extra();
+  return role && role->Data() ? role : nullptr;
+}
 bool IsPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }
 bool IsPet(const Item& item) { return item.Type == kPet || item.Type == kOldPet; }
 bool IsVehicle(const Item& item, int kind) { return item.Type == kVehicle && item.SubType == kind; }
