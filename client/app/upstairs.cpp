@@ -31,6 +31,7 @@
 #include "client/world/scene/scene_input_receiver.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/work_lead.hpp"
+#include "engine/base/held.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -108,7 +109,7 @@ void Upstairs::FollowIntoRoom(int usersn) { QuicklyEnterRoom::EnterRoom(usersn);
 bool Upstairs::ShowCardOnMenu(std::shared_ptr<RoleData> data) {
   auto* menu = Qm::UIManager::GetWindow<SocialSystemMenu>();
   if (!menu || !menu->IsOpen()) return false;
-  menu->ShowInfo(data->PersonalBoardID, data, true);
+  menu->ShowInfo(Held(data)->PersonalBoardID, data, true);
   return true;
 }
 

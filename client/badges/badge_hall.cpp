@@ -75,10 +75,10 @@ void BadgeFactoryWindow::FillBadge() {
   SCRIPTED(BadgeFactoryWindow, FillBadge);
   for (std::size_t i = 0; auto& badges : BadgeMgr::Ins().BadgePreviewDic()) {
     if (i == badgePreviews.size()) badgePreviews.push_back(itemPfb->Copy(grid->node));
-    Node* cell = badgePreviews[i++].get();
+    const Ref<Node> cell = badgePreviews[i++];
     cell->SetActive(true);
     cell->name = std::to_string(badges.front()->pos);
-    FillBadgeItemInfo(cell, badges.front()->pos);
+    FillBadgeItemInfo(cell.get(), badges.front()->pos);
   }
   grid->Reposition();
 }
@@ -160,7 +160,8 @@ void BadgeTaskWindow::onGetQuestInfoRes(const Bytes& stream) {
 void BadgeTaskWindow::OnClickGetTaskReward(Node* go) {
   SCRIPTED(BadgeTaskWindow, OnClickGetTaskReward, go);
   if (!claim.Begin()) return;
-  Client::Send<CS_PacketAchGetReq>([&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
+  Client::Send<CS_PacketAchGetReq>(
+      [&](auto& request) { request.achid = BadgeShelves::IdOf(*Ref(go->Parent())); });
 }
 
 void BadgeTaskWindow::OnGetQuesetRewardRes(const Bytes& stream) {

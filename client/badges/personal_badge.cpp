@@ -2,6 +2,7 @@
 
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "engine/base/held.hpp"
 
 CLASS(PersonalBadge, ChildWindow);
 CONSTRUCTOR(PersonalBadge, Node*);
@@ -112,5 +113,5 @@ void PersonalBadge::OnClickTakeOff(Node* obj) {
 void PersonalBadge::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnEquipBadgeRes, stream);
   BadgeShelves::TakeWearAnswer(stream, badgeGoPool);
-  if (auto me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
+  if (Held me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
 }

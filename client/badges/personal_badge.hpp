@@ -2,6 +2,7 @@
 #include "client/badges/badge_shelves.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 // The personal page's tab with the badges that a player has earned. Their owner wears them from here.
 class PersonalBadge : public ChildWindow {
@@ -27,6 +28,6 @@ class PersonalBadge : public ChildWindow {
   Ref<Label> labNoBadge;
   BadgeShelves::Pool badgeGoPool, tabGoPool;
   BadgeMgr::Categories BadgeDic;
-  std::shared_ptr<RoleData> mData;
+  Held<RoleData> mData;
   Ref<Node> curSelectGo, hasBadgeGo;
 };

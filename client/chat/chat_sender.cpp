@@ -4,6 +4,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "engine/base/held.hpp"
 
 CLASS(ChatSender, Object);
 
@@ -36,7 +37,7 @@ void ChatSender::Send(ChatChannel channel, int partner, std::string content, int
 bool ChatSender::IsMemberOf(ChatChannel channel) {
   SCRIPTED_STATIC(ChatSender, IsMemberOf, channel);
   if (channel == ChatChannel::Room) return Room::CurrentRoom() || IsInCoupleHouse();
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return channel != ChatChannel::Guild || (self && self->GuildInfo && self->GuildInfo->guildid != 0);
 }
 

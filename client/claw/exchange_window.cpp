@@ -75,10 +75,10 @@ void WaWaExchangeWindow::FillContent() {
   SCRIPTED(WaWaExchangeWindow, FillContent);
   for (std::size_t i = 0; auto [mark, reward] : DataManager::Instance()._wawaExchange->GetUnits()) {
     if (i == itemGos.size()) itemGos.emplace_back(PrefabManager::Instantiate(itemPfb.get()));
-    Node* row = itemGos[i++].get();
+    const Ref<Node> row = itemGos[i++];
     row->SetActive(true);
     row->name = std::to_string(reward->wcash);
-    FillItemInfo(row, reward);
+    FillItemInfo(row.get(), reward);
   }
   grid->Reposition();
 }
@@ -104,7 +104,7 @@ void WaWaExchangeWindow::OnClickShowTips(Node* cell) {
 void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {
   SCRIPTED(WaWaExchangeWindow, OnGetRewardExchange, go);
   if (!claim.Begin()) return;
-  curGotId = std::atoi(go->Parent()->name.c_str());
+  curGotId = std::atoi(Ref(go->Parent())->name.c_str());
   Client::Send<CS_PacketWawaRewardGetReq>([&](auto& request) { request.getid = curGotId; });
 }
 

@@ -140,7 +140,7 @@ void WaWaPreviewWindow::InitElement() {
 void WaWaPreviewWindow::FillWaWaPreview() {
   SCRIPTED(WaWaPreviewWindow, FillWaWaPreview);
   auto grid = GetChildComponent<Grid>("Mask/Container/Board/DragablePanel/Grid");
-  Node* original = grid->node->Find("Item");
+  Node* original = grid->node->Need("Item");
   for (Node* old : std::vector(grid->node->Children()))
     if (old != original) DestroyNow(old);
   for (auto row : DataManager::Instance()._clawListDatas->GetUnits()) {

@@ -89,7 +89,7 @@ void CoupleBoardWindow::OnClose() {
 
 void CoupleBoardWindow::OnDrag(Value dir) {
   SCRIPTED(CoupleBoardWindow, OnDrag, dir);
-  Node* root = GetChild("Root");
+  auto root = GetChild("Root");
   root->SetLocalAngles(root->LocalAngles() + Vector3(0, -dir.To<Vector2>().x, 0));
 }
 

@@ -3,6 +3,7 @@
 #include "client/model/player/role_data.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/base/held.hpp"
 
 // A couple side by side, to be turned. Opened with [its record]; MH_RoleCamera, MA_CoupleChange brings
 // another.
@@ -16,7 +17,7 @@ class CoupleBoardWindow : public UIWindow {
   std::shared_ptr<RoleData> GetMaleRoleData();
   std::shared_ptr<RoleData> GetFeMaleRoleData();
 
-  LoversTreeMgr::Couple m_Data;
+  Held<Qm::CoupleInfo> m_Data;
 
  private:
   void Show(const char* place, std::shared_ptr<RoleData> data);

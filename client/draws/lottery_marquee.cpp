@@ -57,7 +57,7 @@ void LotteryHorseLamp::UpdateContent() {
   mCurrentContent = next->Msg();
   for (auto& line : mLabels) {
     line->SetText(mCurrentContent);
-    Node* badge = line->node->Find("Sprite");
+    Node* badge = line->node->Need("Sprite");
     badge->SetActive(next->VipLv() > 0);
     if (next->VipLv() > 0) badge->Need<Sprite>()->SetSprite(Format("v{0}", next->VipLv()));
   }

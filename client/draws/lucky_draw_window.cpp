@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 
 using namespace Qm;
@@ -30,7 +31,7 @@ class LuckyDrawWindow : public UIWindow {
   void FillReward();
   void AddVirtualReward();
 
-  std::shared_ptr<LotteryRollBorad> One, Two, Three;
+  Held<LotteryRollBorad> One, Two, Three;
   Ref<Toggle> GoldLucky, GemLucky;
   int TabType = 0, CostOnce = 0, CostMore = 0, LotCount = 1;
   Ref<Label> CostLabOnce, CostLabMore, LeftFreeTime;
@@ -80,7 +81,7 @@ void LuckyDrawWindow::OnOpen(Args pars) {
   for (const char* once : {"RockBar/bar", "Cost"}) OnTap(back + once, {this, &LuckyDrawWindow::OnDragBar});
   TopUI::Instance().HideHorseLamp();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-  IsBoy = RoleManager::Instance().SelfData()->Gender == Gender::Boy;
+  IsBoy = Held(RoleManager::Instance().SelfData())->Gender == Gender::Boy;
   InitData(TabType = kDiamondTab);
 }
 
@@ -115,7 +116,7 @@ void LuckyDrawWindow::RequestSpin(int spins) { SCRIPTED(LuckyDrawWindow, Request
 bool LuckyDrawWindow::CanPay(int spins) {
   SCRIPTED(LuckyDrawWindow, CanPay, spins);
   constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
-  const auto me = RoleManager::Instance().SelfData();
+  const Held me = RoleManager::Instance().SelfData();
   const bool inGold = TabType == kGoldTab;
   const int free = inGold ? VipManager::Ins().GoldTurns : VipManager::Ins().GemTurns;
   if (free >= spins || (inGold ? me->Gold : me->Diamond) >= CostOnce * (spins - free)) return true;

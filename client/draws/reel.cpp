@@ -10,9 +10,9 @@ FIELDS(LotteryRollBorad, OriGo, m_CenterGo, m_ShowGos, m_RollPos, m_RollSpeed, m
 void LotteryRollBorad::Init(Node* go, MethodCallback3 callBack) {
   SCRIPTED(LotteryRollBorad, Init, go, callBack);
   m_SelectCallBack = callBack;
-  OriGo = go->Find("Scroll View/Item");
+  OriGo = go->Need("Scroll View/Item");
   OriGo->SetActive(false);
-  Node* neighbour = go->Find("Scroll View/Pos_1");
+  Node* neighbour = go->Need("Scroll View/Pos_1");
   m_CentY = go->Need("Scroll View/Pos_0")->LocalPosition().y;
   m_AnglePerIndex = std::acos(neighbour->LocalScale().x);
   m_Radius = (neighbour->LocalPosition().y - m_CentY) / std::sin(m_AnglePerIndex);

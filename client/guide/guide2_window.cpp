@@ -1,5 +1,6 @@
 #include "client/guide/guide_parts.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/base/held.hpp"
 
 // The spotlight: all is dark but a hole over one control. A tap there goes on to the next step, and then to
 // the control.
@@ -21,7 +22,7 @@ class Guide2Window : public UIWindow {
   void onBtnHoleClicked();
   void enableBtn();
 
-  GuideParts::Step guide;
+  Held<Qm::NoviceGuide> guide;
   Ref<Node> targetGO;
 
  private:

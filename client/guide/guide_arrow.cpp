@@ -66,7 +66,7 @@ void GuideArrow::Update() {
   const float edge = widget ? static_cast<float>(widget->Height()) / 2 : 0;
   const float side =
       GuideParts::ScreenPointOf(target.get()).y > static_cast<float>(Screen::Height()) / 2 ? -1 : 1;
-  Node *pointer = node->Find("Pointer"), *words = node->Find("Words");
+  Node *pointer = node->Need("Pointer"), *words = node->Need("Words");
   pointer->SetLocalPosition({0, side * (edge + kToArrow), 0});
   pointer->SetLocalAngles({0, 0, side > 0 ? 0 : 180});
   words->SetLocalPosition(

@@ -5,6 +5,7 @@
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/widgets/image_animations.hpp"
 #include "engine/animation/tween_components.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/typewriter.hpp"
 
 class GuideMaskWindow : public UIWindow {};
@@ -24,7 +25,7 @@ class GuideWindow : public UIWindow {
   void onBtnCloseClicked();
   void onTweFinished();
 
-  GuideParts::Step guide;
+  Held<Qm::NoviceGuide> guide;
   int mmPos = 1;
   bool firstOpen = true, isTweFinished = true, canClick = false;
   Ref<Node> targetGO;
@@ -148,7 +149,7 @@ void GuideWindow::setTexMMPostion(int positon) {
 
 void GuideWindow::setContent() {
   SCRIPTED(GuideWindow, setContent);
-  const auto me = RoleManager::Instance().SelfData();
+  const Held me = RoleManager::Instance().SelfData();
   const bool namesHer = me && guide->content.find("{0}") != std::string::npos;
   isTweFinished = false;
   GetChildComponent<Label>(kPrompt)->SetText("");
@@ -189,7 +190,7 @@ class GuideStartWindow : public UIWindow {
   void onBtnSingClicked();
   void onBtnDanceClicked();
 
-  GuideParts::Step guide;
+  Held<Qm::NoviceGuide> guide;
   bool canClick = false;
   Ref<Label> leftLab, rightLab, contentLab;
   Ref<AudioSource> au;

@@ -10,6 +10,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -51,7 +52,7 @@ class GuildIconInfo : public ChildWindow {
     SCRIPTED(GuildIconInfo, setUse, isWorn);
     GetChild("use")->SetActive(isWorn);
   }
-  std::shared_ptr<GuildBadge> GuildBagInfo;
+  Held<GuildBadge> GuildBagInfo;
 };
 CLASS(GuildIconInfo, ChildWindow);
 CONSTRUCTOR(GuildIconInfo, Node*);
@@ -74,7 +75,7 @@ class GuildIconWindow : public UIWindow {
     for (auto [id, row] : Rows().GetUnits())
       if (GuildManager::getIconLevel(row->id) == 1)
         kinds.try_emplace(GuildManager::getIconType(row->id), row);
-    Node* original = GetChild("Mask/Board/icon_view/GuildIconInfo");
+    auto original = GetChild("Mask/Board/icon_view/GuildIconInfo");
     for (int i = 0; auto& [kind, row] : kinds) {
       constexpr int kInARow = 4, kAcross = 180, kDown = 236;
       Node* cell = PrefabManager::Instantiate(original, original->Parent());
@@ -214,7 +215,7 @@ class GuildIconDetailWindow : public UIWindow {
         Format(progress < wanted->condition ? "[7f7f7f]{0}\n({1}{2}/{3})[-]" : "[0d6f68]{0}\n({1}{2}/{3})[-]",
                wanted->info, Helper::GetLanguage(kSoFar), progress, wanted->condition));
   }
-  std::shared_ptr<GuildBadge> wanted;  // what the second button gets; none at the best level
+  Held<GuildBadge> wanted;  // what the second button gets; none at the best level
 };
 CLASS(GuildIconDetailWindow, UIWindow);
 FIELDS(GuildIconDetailWindow, iconId);

@@ -7,6 +7,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -103,7 +104,7 @@ void CreateGuildWindow::onGuildCreateRes(const Bytes& ms) {
   SCRIPTED(CreateGuildWindow, onGuildCreateRes, ms);
   auto answer = Message::Read<CS_PacketGuildCreateRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;  // the player reads why, and may try again
-  GuildManager::Instance().SelfGuildId = answer->guildinfo->guildid;
+  GuildManager::Instance().SelfGuildId = Held(answer->guildinfo)->guildid;
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Refresh, {"createGuild"});
   AliCollection::Instance().Pop(kReport);
   GameNetHandler::Instance().GetSelfUserInfoReq();

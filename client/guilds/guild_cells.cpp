@@ -25,7 +25,7 @@ void GuildEmblem::Show(Image* image, int badge) {
   SCRIPTED_STATIC(GuildEmblem, Show, image, badge);
   auto& rows = *DataManager::Instance()._guildBadgeDatas;
   const bool isKnown = rows.ContainsKey(badge);
-  image->node->SetActive(isKnown);
+  Ref(image)->node->SetActive(isKnown);
   if (isKnown) BadgeShelves::ShowPicture(*image, "GuildIconPreview", rows.GetUnit(badge)->model);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/protocol/records/guilds.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 class GuildEmblem : public Object {
@@ -18,7 +19,7 @@ class GuildInfo : public ChildWindow {
   void onApplyButtonClicked();
   void onUnapplyButtonClicked();
 
-  std::shared_ptr<Qm::GuildLiteInfo> Data;
+  Held<Qm::GuildLiteInfo> Data;
 };
 
 // A member in the own guild's list.
@@ -28,5 +29,5 @@ class GuildMemberInfo : public ChildWindow {
   void SetData(std::shared_ptr<Qm::GuildMemberInfo> data);
   void setActiveGO(bool isActive);  // he is there
 
-  std::shared_ptr<Qm::GuildMemberInfo> Data;
+  Held<Qm::GuildMemberInfo> Data;
 };

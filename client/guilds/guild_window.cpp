@@ -116,7 +116,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     GetChild(At(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
   // The page of the own guild lies at the left, the lists at the right.
   constexpr float kAtLeft = -366, kAtRight = -26;
-  Node* tabs = GetChild(At("TopGuildButtons"));
+  auto tabs = GetChild(At("TopGuildButtons"));
   Vector3 place = tabs->LocalPosition();
   place.x = chosen == kOwn ? kAtLeft : kAtRight;
   tabs->SetLocalPosition(place);
@@ -185,7 +185,7 @@ void GuildWindow::onGuildListRes(const Bytes& ms) {
 void GuildWindow::FillRows(Rows& rows, const std::vector<Guild>& guilds, const std::string& view,
                            const char* original, const char* name) {
   for (auto& row : std::exchange(rows, {})) DestroyNow(row->m_Root.get());
-  Node* grid = GetChild(At(view + "/Grid"));
+  auto grid = GetChild(At(view + "/Grid"));
   for (int rank = 1; auto& guild : guilds) {
     Node* row = PrefabManager::Instantiate(grid->Find(original), grid);
     row->name = Format("{0}{1}", name, rank);

@@ -2,6 +2,7 @@
 #include "client/guilds/guild_cells.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // All guilds, the player's own one, and those that he has applied for.
 class GuildWindow : public UIWindow {
@@ -80,7 +81,7 @@ class GuildWindow : public UIWindow {
   std::optional<std::vector<Guild>> otherGuilds;  // none until the first answer
   std::vector<Guild> otherAppliedGuilds;
   std::optional<std::vector<Member>> members;  // likewise
-  Member currentMember;
+  Held<Qm::GuildMemberInfo> currentMember;
   int myguildtableslot = 0;  // how members are sorted
   int searchSentGuildId = 0;
   bool forceRefresh = false, needCheckPanel = false;
@@ -100,7 +101,7 @@ class GuildWindow : public UIWindow {
   void ShowSignedIn();
 
   Rows allGuildList, myAppliedGuildList;
-  Guild sentApplied;  // whose answer is awaited
+  Held<Qm::GuildLiteInfo> sentApplied;  // whose answer is awaited
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
-  std::unique_ptr<TableView::TableScrollView<TableView::ElementBase>> memberscrollview;
+  Held<TableView::TableScrollView<TableView::ElementBase>> memberscrollview;
 };

@@ -66,7 +66,7 @@ std::string SubjectOf(const GuildOperLog& entry) {
 
 template <class Row, class Entry>
 void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entries) {
-  Node* layout = window.GetChild(std::string(kList) + "/Grid");
+  auto layout = window.GetChild(std::string(kList) + "/Grid");
   for (int n = 1; auto& entry : entries) {
     Node* row = PrefabManager::Instantiate(layout->Find("log"), layout);
     row->name = Format("log_{0}", n++);

@@ -10,6 +10,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -31,7 +32,7 @@ void ShowPerson(Row& row, int usersn, const std::string& nick, int level, int ic
 template <class Row, class Person, class Fill>
 void FillRows(UIWindow& window, const std::string& list, const char* original, const char* name,
               std::vector<std::unique_ptr<Row>>& rows, const std::vector<Person>& people, const Fill& fill) {
-  Node* grid = window.GetChild(list + "/Grid");
+  auto grid = window.GetChild(list + "/Grid");
   while (rows.size() < people.size())
     rows.push_back(std::make_unique<Row>(PrefabManager::Instantiate(grid->Find(original), grid)));
   for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -66,7 +67,7 @@ class InvitationUserInfo : public ChildWindow {
     SCRIPTED(InvitationUserInfo, onBtnRefuseClicked);
     Decide(false);
   }
-  std::shared_ptr<Qm::GuildMemberInfo> Data;
+  Held<Qm::GuildMemberInfo> Data;
 
  private:
   void Decide(bool agrees) {

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -70,11 +71,11 @@ class PersonalFamily : public ChildWindow {
   void ClickAddToFamily() {
     SCRIPTED(PersonalFamily, ClickAddToFamily);
     constexpr int kLowest = 15, kTooLow = 181;
-    if (RoleManager::Instance().SelfData()->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
+    if (Held(RoleManager::Instance().SelfData())->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
     Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = mData->GuildInfo->guildid; });
   }
 
-  std::shared_ptr<RoleData> mData;
+  Held<RoleData> mData;
   bool isMine = false, sendGuildInfoOnce = false;
 
  private:

@@ -1,6 +1,7 @@
 #pragma once
 // Buying one thing where it is needed, outside the shop.
 #include "client/items/item_box.hpp"
+#include "engine/base/held.hpp"
 
 // Opened with [ShopItem]: up to a hundred of it. It closes when the request is out.
 class ItemBuyWindow : public ItemBox {
@@ -43,8 +44,8 @@ class BuyPropWindow : public UIWindow {
 
   int itemCode = 0, currentIndex = 0;
   std::vector<int> globalCfgs;  // the sizes of the packs
-  std::shared_ptr<ShopItem> shopItem;
-  std::shared_ptr<Item> item;
+  Held<ShopItem> shopItem;
+  Held<Item> item;
 
  private:
   Purchase purchase;

@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "engine/base/held.hpp"
 
 using Qm::UIManager;
 
@@ -115,7 +116,7 @@ void MoneyExchangeWindow::OnExchange() {
   auto chosen = std::ranges::find_if(m_ExchangeItems, [](auto& option) { return option->Value(); });
   if (chosen == m_ExchangeItems.end()) return;
   const int size = Helper::GetGlobalConfig(kSizes[chosen - m_ExchangeItems.begin()]);
-  if (RoleManager::Instance().SelfData()->Diamond >= Gold()->Cost * size)
+  if (Held(RoleManager::Instance().SelfData())->Diamond >= Gold()->Cost * size)
     return purchase.Ask(Gold()->ShopID, size);
   OnCancel();
   Riches::OfferTopUp();

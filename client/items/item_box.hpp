@@ -2,6 +2,7 @@
 #include "client/model/items/item.hpp"
 #include "client/model/shop/shop_item.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // What the boxes about one thing share: its picture and name, how many, and what they cost. The template's
 // part is content/ui/items/item_box.tmpl.
@@ -13,8 +14,8 @@ class ItemBox : public UIWindow {
   void onBtnCloseClicked();
   virtual void refreshLabels();
 
-  std::shared_ptr<Item> item;
-  std::shared_ptr<ShopItem> shopItem;  // none: it has no price
+  Held<Item> item;
+  Held<ShopItem> shopItem;  // none: it has no price
   int currentNum = 1;
 
  protected:

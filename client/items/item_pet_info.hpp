@@ -1,6 +1,7 @@
 #pragma once
 #include "client/protocol/records/players.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 // One pet in the list of the pets' window; its template is content/ui/items/PetCell.tmpl.
 class ItemPetInfo : public ChildWindow {
@@ -9,5 +10,5 @@ class ItemPetInfo : public ChildWindow {
   void SetData(std::shared_ptr<Qm::PetInfo> data);
   void checkEquiped(bool isEquiped);
 
-  std::shared_ptr<Qm::PetInfo> Data;
+  Held<Qm::PetInfo> Data;
 };

@@ -2,6 +2,7 @@
 // What the player has just been given, or has made of fragments.
 #include "client/model/items/item.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // Opened with [counts by item code, callback] or [codes, counts, callback]. A tap on the board closes it.
 class ShowRewardWindow : public UIWindow {
@@ -37,7 +38,7 @@ class FragmentSynthesisWindow : public UIWindow {
   Ref<Label> tip1Lab;
   Ref<Image> itemTex;
   Ref<Sprite> frame;
-  std::shared_ptr<Item> item;
+  Held<Item> item;
 };
 
 // Opened with [the fragment's code]. The scripts fill it.

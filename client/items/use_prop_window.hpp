@@ -3,6 +3,7 @@
 #include "client/model/shop/shop_item.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // One prop: to buy, to switch on and off, or, if it lifts the room in the list, to use and count down.
 class UsePropInfo : public ChildWindow {
@@ -22,8 +23,8 @@ class UsePropInfo : public ChildWindow {
   bool IsRoomTop() const;
 
   int ItemId = 0;
-  std::shared_ptr<Item> itemData;
-  std::shared_ptr<ShopItem> shopItem;
+  Held<Item> itemData;
+  Held<ShopItem> shopItem;
   BagData bagData;
   bool isUsed = false;
 

@@ -108,7 +108,7 @@ void ChooseServerWindow::ShowPage(int page) {
     card->Need("Note")->Need<Label>()->SetText(
         isKnown ? Format(Helper::GetLanguage("server_known"), WordOf(*server)) : WordOf(*server));
     card->Need("New")->SetActive(server->isnew && !isKnown);
-    auto* toggle = card->Get<Toggle>();
+    auto* toggle = card->Need<Toggle>();
     toggle->onChange.Clear();
     toggle->SetSilently(server->serverId == chosen);
     toggle->onChange.Set([this, id = server->serverId] {

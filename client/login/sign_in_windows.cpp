@@ -74,12 +74,12 @@ void LoginWindow::ShowForm() {
   GetChild("Board")->SetActive(true);
 }
 
-InputField* LoginWindow::Field(const char* name) {
+Found<InputField> LoginWindow::Field(const char* name) {
   return GetChildComponent<InputField>(Format("Board/{0}/Input", name));
 }
 
 void LoginWindow::ShowPassword() {
-  InputField* field = Field("Password");
+  auto field = Field("Password");
   field->kind = field->kind == InputKind::Password ? InputKind::Standard : InputKind::Password;
   field->SetPlaceholder(field->Placeholder());  // draws it anew
 }

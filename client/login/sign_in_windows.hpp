@@ -24,7 +24,7 @@ class LoginWindow : public UIWindow {
  private:
   void ShowForm();  // in place of the welcome for a guest who has been here
   void ShowPassword();
-  InputField* Field(const char* name);
+  Found<InputField> Field(const char* name);
   bool asGuest = false;
 };
 

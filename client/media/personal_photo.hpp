@@ -4,6 +4,7 @@
 #include "client/model/player/role_data.hpp"
 #include "client/protocol/records/media.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // One photo of an album, or the cell that adds one.
@@ -22,8 +23,8 @@ class PhotoItem : public ChildWindow {
   Ref<Image> picTexture;
   Ref<Label> praiseNumLabel, commentNumLab;
   Ref<Node> praiseButton, photoButton, delButton, addButton;
-  std::shared_ptr<Texture> photoTexture;
-  std::shared_ptr<Qm::MEDIA_INFO> mediaInfo;  // none for the cell that adds one
+  Held<Texture> photoTexture;
+  Held<Qm::MEDIA_INFO> mediaInfo;  // none for the cell that adds one
   bool isMine;
 };
 
@@ -55,7 +56,7 @@ class PersonalPhoto : public ChildWindow {
   Ref<ScrollView> mScrollView;
   Ref<Grid> mGrid;
   Ref<Label> mLabMgr;
-  std::shared_ptr<RoleData> mData;
+  Held<RoleData> mData;
   Ref<PersonnalWindowDownPhoto> personnalWindowDownPhoto;
   std::vector<std::shared_ptr<Qm::MEDIA_INFO>> mediainfoList;  // the oldest first
   std::vector<std::shared_ptr<PhotoItem>> photoItemList;

@@ -3,6 +3,7 @@
 #include "client/model/media/media_post.hpp"
 #include "client/protocol/records/media.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // A photo of an album, as large as the screen allows. Opened with [its record, its picture]; the owner may
@@ -31,8 +32,8 @@ class PhotoViewWindow : public UIWindow {
 
   Ref<Image> mPhoto;
   Ref<Label> mPraiseNumLabel, CommentNumLab;
-  std::shared_ptr<Qm::MEDIA_INFO> mediaInfo;
-  std::shared_ptr<Texture> mTexture;
+  Held<Qm::MEDIA_INFO> mediaInfo;
+  Held<Texture> mTexture;
   bool isSelf = false;
   Ref<Node> mine, other;
   Ref<Toggle> closeCommentTog;

@@ -1,6 +1,7 @@
 #include "client/model/pay/pay_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 
 // The short way to diamonds: a few price levels, and nothing else.
 class Pay : public UIWindow {
@@ -18,7 +19,7 @@ CLASS(Pay, UIWindow);
 void Pay::OnOpen(Args pars) {
   SCRIPTED(Pay, OnOpen, pars);
   OnTap("Mask/TopLeft/btnClose", {this, &Pay::OnClickClosePay});
-  isFirstPay = !RoleManager::Instance().SelfData()->HasFirstPay;
+  isFirstPay = !Held(RoleManager::Instance().SelfData())->HasFirstPay;
   GetChildComponent<Sprite>("Mask/TopLeft/Title/Sprite")
       ->SetSprite(isFirstPay ? "word_shouchong" : "word_chongzhi");
   int number = 0;
@@ -48,7 +49,7 @@ void Pay::OnClickClosePay() {
 void Pay::OnClickPayLevel(Node* button) {
   SCRIPTED(Pay, OnClickPayLevel, button);
   auto& manager = PayManager::Ins();
-  const std::size_t place = button->Parent()->name.back() - '1';
+  const std::size_t place = Ref(button->Parent())->name.back() - '1';
   const unsigned id = isFirstPay ? manager.FirstPayLevelList()->at(place)->Id()
                                  : manager.NormalPayLevelList()->at(place)->Id();
   LogInfo("firstPayLevel ==" + std::to_string(id));

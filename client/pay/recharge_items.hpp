@@ -1,5 +1,6 @@
 #pragma once
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 class Button;
 namespace Qm {
@@ -17,7 +18,7 @@ class RechargeWindowItemInfo : public ChildWindow {
   explicit RechargeWindowItemInfo(Node* root);
   void SetData(Product data, bool isRecharged, bool monthCardOverTime);
 
-  Product Data;
+  Held<Qm::RechargeInfo> Data;
   Ref<Button> btn;
   static inline std::vector<std::string> RechargeHis;  // products whose double gain is used up
 };

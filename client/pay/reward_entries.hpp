@@ -2,6 +2,7 @@
 // The rows of the VIP pages and of the first-pay gift. The scripts make them on copies of their templates.
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 class Button;
 
@@ -19,7 +20,7 @@ class VipWindowItemInfo : public ChildWindow {
   void SetData(BagData bagData);
   void ShowMore();  // lets the player try it on, or tells what it is
 
-  std::shared_ptr<Item> Data;
+  Held<Item> Data;
   Ref<Button> btn;
 
  protected:

@@ -3,6 +3,7 @@
 
 #include "client/model/pets/pet_manager.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Camera;
 
@@ -18,7 +19,7 @@ class PetChooseWindow : public UIWindow {
   void onBtnCloseClicked();
   void onPetChangeShowRes(const Bytes& ms);
 
-  PetManager::Record pet;
+  Held<Qm::PetInfo> pet;
   std::vector<std::shared_ptr<Qm::PetDetail>> petCfgs;  // by stage
 
  private:

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 class Item;
 
@@ -18,7 +19,7 @@ class PetFoodInfo : public ChildWindow {
   int count = 0;
 
  private:
-  std::shared_ptr<Item> _data;
+  Held<Item> _data;
   MethodCallback2 _OnSelect;
 };
 

@@ -4,6 +4,7 @@
 #include "client/model/service/gm_manager.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 class AskWindow : public ChildWindow {
@@ -52,7 +53,7 @@ class AnswerWindow : public ChildWindow {
     QuestionRecord(Node* question, Node* answer, Node* line);  // the templates
     void SetData(std::shared_ptr<GMQuestion> entry);
     Ref<Node> qustionObj, answerObj, lineObj;
-    std::shared_ptr<RecordContent> myQuestion, gmAnswer;
+    Held<RecordContent> myQuestion, gmAnswer;
     Ref<Label> endline;
   };
 
@@ -63,7 +64,7 @@ class AnswerWindow : public ChildWindow {
   Ref<Node> noQuestion, ansers, myQustionPfb, gmAnswerPfb, endLinePfb;
   Ref<ScrollView> scrollView;
   Ref<Table> table;
-  std::shared_ptr<GMGetUserRecords> gmDatas;
+  Held<GMGetUserRecords> gmDatas;
   int updateIndex = 0;
   Ref<Component> host;
   int pingJiaID = 0;  // the reply that waits for its rating
@@ -108,10 +109,10 @@ class GMWindow : public UIWindow {
 
   bool isAsk = true;
   Ref<Node> askTag, answerTag, anserRedDot;
-  std::shared_ptr<AskWindow> askWindow;
-  std::shared_ptr<AnswerWindow> answerWin;
-  std::shared_ptr<ReplyQualityWindow> replyQuality;
-  std::shared_ptr<GMGetUserRecords> gmDatas;
+  Held<AskWindow> askWindow;
+  Held<AnswerWindow> answerWin;
+  Held<ReplyQualityWindow> replyQuality;
+  Held<GMGetUserRecords> gmDatas;
   Ref<Component> host;
 
  private:

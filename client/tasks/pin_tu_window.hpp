@@ -3,6 +3,7 @@
 #include "client/protocol/records/media.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // The jigsaw: a picture of twelve pieces, and the tasks that light them.
 class PinTuWindow : public UIWindow {
@@ -39,7 +40,7 @@ class PinTuWindow : public UIWindow {
   std::vector<Ref<Node>> maskIconArr, effectArr;
   std::vector<Ref<Button>> btnArr;
   Ref<Node> btnRewardOk, itemTipGo, itemTipBtnGo;
-  Task curLightInfo;
+  Held<Qm::PicTaskInfo> curLightInfo;
   std::vector<int> completeIds;
   std::vector<std::shared_ptr<Qm::PicTaskProcess>> pinTuTaskProgress;
 

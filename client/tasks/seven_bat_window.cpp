@@ -10,6 +10,7 @@
 #include "client/model/tasks/seven_bat_mgr.hpp"
 #include "client/protocol/midnight.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 
 namespace SevenBat {
 RECORD(Reward);
@@ -39,7 +40,7 @@ void SevenBatWindow::OnInit() {
   Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
   Listen(MH_Reconnect, MA_Refresh, {this, &SevenBatWindow::AskAgain});
   auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
-    return std::make_unique<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
+    return std::make_shared<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
   };
   _dayTables = list("mask/LeftBoard/Scroll View/Grid", &SevenBatWindow::setDayCell);
   _taskTables = list("mask/Board/Scroll View/Container", &SevenBatWindow::setTaskCell);
@@ -179,7 +180,7 @@ std::string SevenBatWindow::IntToDay(int day) {
 
 std::vector<SevenBat::Reward> SevenBatWindow::getRewardNum(Task day) {
   SCRIPTED(SevenBatWindow, getRewardNum, day);
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   std::vector<SevenBat::Reward> rewards;
   for (auto [code, count] : RewardsOfSevenDays(*day, self && self->Gender == Gender::Boy))
     rewards.push_back({code, count});

@@ -3,6 +3,7 @@
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 namespace SevenBat {
 struct TaskCfg {
@@ -62,7 +63,7 @@ class SevenBatWindow : public UIWindow {
   void ShowProgress(const Task& task, Label& label, Node& bar);
   void ShowRewards(const Task& task, Node* list);
 
-  std::unique_ptr<TableUISet> _dayTables, _taskTables, _lastRewardTable;
+  Held<TableUISet> _dayTables, _taskTables, _lastRewardTable;
   std::map<Node*, std::unique_ptr<TableUISet>> rewardLists;  // of the tasks' cells
   AwaitedAnswer claim;
   AwaitedAnswer again;  // its answer leaves the selected day alone

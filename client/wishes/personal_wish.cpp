@@ -4,6 +4,7 @@
 #include "client/ui/child_window.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/wishes/wish_cell.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -31,8 +32,8 @@ class PersonalWish : public ChildWindow {
   void onWishTick(Args pars);
 
   Ref<Node> mHasGift, mNoGift, mMineNoGift, mWishMan;
-  std::shared_ptr<TableUISet> mTable;
-  std::shared_ptr<RoleData> mData;
+  Held<TableUISet> mTable;
+  Held<RoleData> mData;
   std::vector<WishCell::Wish> _WishInfos;
   bool isMine = false, isManager = false, sendMineMsgOnce = false;
 };
@@ -62,7 +63,7 @@ void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
   SCRIPTED(PersonalWish, SetData, role);
   mData = role;
   if (!role) return;
-  isMine = role->ID == RoleManager::Instance().SelfData()->ID;
+  isMine = role->ID == Held(RoleManager::Instance().SelfData())->ID;
   mWishMan->SetActive(isMine);
   sendMineMsgOnce = false;
 }

@@ -8,6 +8,7 @@
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/wishes/wish_cell.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -28,7 +29,7 @@ class WishListWindow : public UIWindow {
   void OnReturn();
   void OnLookUserInfo();
 
-  std::shared_ptr<WishInfo> WishDetail;
+  Held<WishInfo> WishDetail;
   Ref<Label> labGold, labGerm, labMsg, labLv;
   Ref<Image> head;
   Ref<Button> btnOk, btnLook, btnClose;
@@ -104,7 +105,7 @@ void WishListWindow::OnPay() {
   SCRIPTED(WishListWindow, OnPay);
   constexpr int kLevelTooLow = 2251, kAlreadyFulfilled = 2197;
   const int level = Helper::GetGlobalConfig("WISH_BUY_NEED_LEVEL");
-  if (RoleManager::Instance().SelfData()->Level < level)
+  if (Held(RoleManager::Instance().SelfData())->Level < level)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLevelTooLow), level));
   if (!WishDetail->payersn) return RequestPay();
   UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kAlreadyFulfilled),
@@ -119,7 +120,7 @@ void WishListWindow::OnPayOK(bool b) {
 void WishListWindow::RequestPay() {
   SCRIPTED(WishListWindow, RequestPay);
   constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
-  const auto me = RoleManager::Instance().SelfData();
+  const Held me = RoleManager::Instance().SelfData();
   if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(kTooFewDiamonds);
   if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(kTooLittleGold);
   if (!payment.Begin()) return;

@@ -4,6 +4,7 @@
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/wishes/wish_cell.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 
 using namespace Qm;
@@ -48,7 +49,7 @@ class WishPoolWindow : public UIWindow {
  private:
   bool HasOpenWish() const;
   void ShowManageButtons();
-  std::shared_ptr<TableView::ScrollList> WishGoLst;
+  Held<TableView::ScrollList> WishGoLst;
   bool isAnswered = false;
 };
 CLASS(WishPoolWindow, UIWindow);
@@ -196,7 +197,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   write("LabWish", wish->title.empty() ? Helper::GetLanguage(kFirstStockWish + Random(0, 3))
                                        : Helper::ValidateText(wish->title, false));
 
-  const bool isOwn = wish->usersn == static_cast<int>(RoleManager::Instance().SelfData()->ID);
+  const bool isOwn = wish->usersn == static_cast<int>(Held(RoleManager::Instance().SelfData())->ID);
   const bool isOpen = !wish->payersn && wish->remainsec >= 1;
   const int left = std::max(CDTIME - wish->lastsec, 0);
   show("cdTime", isOpen && left > 0);

@@ -1,4 +1,5 @@
 // What scripts may rely on in every class of the client.
+#include "client/config/data_manager.hpp"
 #include "client/core/elsewhere.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/ui/boxes/popups.hpp"
@@ -36,6 +37,20 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
     if (type.kind == Kind::Int || type.kind == Kind::Float) arguments[i] = 0;
     if (onlyWhereAllowed && method.Needs(i) && type.target && *type.target == typeid(Node))
       arguments[i] = new Node;
+  }
+  return arguments;
+}
+
+std::vector<Value> HollowArguments(const reflect::Method& method) {
+  std::vector<Value> arguments(method.count);
+  for (std::size_t i = 0; i < method.count; ++i) {
+    const reflect::Type& type = *method.types[i + 1];
+    auto* info = type.target ? ClassInfo::Find(*type.target) : nullptr;
+    if (type.kind == Kind::Int || type.kind == Kind::Float) arguments[i] = 0;
+    if (type.kind == Kind::Bytes) arguments[i] = Bytes();
+    if (&type == &reflect::TypeOf<Args>::type) arguments[i] = Args{0, 0, 0};
+    if (info && type.kind == Kind::Record) arguments[i] = Script::Run("return " + info->name + "()", "test");
+    if (info && type.kind == Kind::Object && *type.target == typeid(Node)) arguments[i] = new Node;
   }
   return arguments;
 }
@@ -96,6 +111,34 @@ TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
   }
   EXPECT_GT(refused, 100);
   EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
+}
+
+// Before there is a player, a record or a list to show; what the call is given has no content, either.
+TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
+  ExpectErrors("");  // most say what they lack
+  std::vector<std::string> names;
+  for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
+    names.push_back(row->winName);
+  Do("function SceneManager:ChangeScene() end");
+  int calls = 0;
+  for (auto& name : names) {
+    Guarded(name, [&] { Qm::UIManager::OpenWindow(name); });
+    const Ref<UIWindow> window = Qm::UIManager::GetWindow(name);
+    if (!window) continue;
+    for (auto* info = &ClassInfo::Of(window.get()); info; info = info->base)
+      for (auto& [method, overloads] : info->methods) {
+        SCOPED_TRACE(name + ": " + std::string(method));
+        for (auto* each : overloads)
+          if (window && method != "Destroy")
+            Guarded(name, [&] {
+              ++calls;
+              each->Call(window.get(), HollowArguments(*each).data(), each->count);
+            });
+      }
+    Frame();
+    Guarded(name, [&] { Qm::UIManager::CloseWindow(name, true); });
+  }
+  EXPECT_GT(calls, 1000);
 }
 
 TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {

@@ -183,7 +183,7 @@ void ChatBoard::ShowWay(bool up) {
 void ChatBoard::Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then) {
   legs.clear();
   for (auto& move : moves) {
-    auto* widget = Child(move.path).Get<Widget>();
+    auto* widget = Child(move.path).Need<Widget>();
     legs.push_back({widget, widget->node->LocalPosition().y, widget->LocalSize().y, move.up, move.higher});
   }
   isanim = true;

@@ -2,6 +2,7 @@
 #include "client/chat/list/chat_item_managers.hpp"
 #include "client/chat/list/chat_list_ui.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Button;
 class Sprite;
@@ -37,8 +38,8 @@ class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void RedIconReSet(Args pars);
   void onSoundNotice(Args pars);
 
-  std::shared_ptr<ChatInfo::UpdateHelp> updateHelp;
-  std::shared_ptr<ChatInfo::ChatListUI> chatListUI;
+  Held<ChatInfo::UpdateHelp> updateHelp;
+  Held<ChatInfo::ChatListUI> chatListUI;
   Ref<Node> chat_s, chatborad, chatelement, upButton, downButton;
   Ref<Button> enlargeButton, paopaobtn;
   Ref<Sprite> newMsgRedSprite;

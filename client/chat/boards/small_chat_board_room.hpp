@@ -1,5 +1,6 @@
 #pragma once
 #include "client/chat/boards/chat_board.hpp"
+#include "engine/base/held.hpp"
 
 class InputField;
 
@@ -33,7 +34,7 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnMultiSoundRecordPress(Node* button, bool press);
   void chatsoundTickBeat(Args pars);
 
-  std::shared_ptr<ChatInfo::ChatListUI> chatListUIRoom;
+  Held<ChatInfo::ChatListUI> chatListUIRoom;
   Ref<Node> chat_r, sendmultiarea, sendmultitxt, sendmultisound;
   Ref<InputField> sendmultiInput;
   bool multisoundpress = false;  // the button is held

@@ -3,6 +3,7 @@
 
 #include "client/model/chat/chat_message.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Camera;
 class ChatCellBgs;
@@ -23,7 +24,7 @@ class ChatBubble : public Object {
   bool _isShow = false;
   bool _curtype = true;  // it opens to the right
   Ref<Node> _root, _mousebone;
-  ChatMessage::Ptr _chat;
+  Held<ChatMessage> _chat;
   Ref<ChatCellBgs> _bg;
   Ref<Label> _lab;
   Ref<Widget> _soundleft, _soundright;

@@ -3,6 +3,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/chat/chat_message.hpp"
 #include "client/net/msg_dispatcher.hpp"
+#include "engine/base/held.hpp"
 
 class ChatCellBgs;
 
@@ -25,7 +26,7 @@ class SuperHorn : public LuaBehaviour {
   Ref<Node> _lamp;
   Ref<Label> _label;
   int _maxchatslot = 0;
-  ChatMessage::Ptr _curchatMessage;
+  Held<ChatMessage> _curchatMessage;
   bool isHide = false;
   float _autohidetime = 5;
 

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "client/model/chat/chat_message.hpp"
+#include "engine/base/held.hpp"
 #include "engine/objects/node.hpp"
 
 namespace ChatInfo {
@@ -27,7 +28,7 @@ class ChatItemBase : public Object {
 
   Ref<ChatItemManagerBase> chatItemManager;
   int height = 300;
-  ChatMessage::Ptr chatInfo;
+  Held<ChatMessage> chatInfo;
   Ref<Node> root, lineTemplate, parent;
   int h = 0;  // from the content's top to its own
   bool bShow = false;

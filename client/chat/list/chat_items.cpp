@@ -171,7 +171,7 @@ void ChatItemHall::SetUI() {
   auto &name = PartAt<Label>(root, "LabelName"), &content = PartAt<Label>(root, "LabelContent");
   name.SetText(GetName());
   UserNameLabelClick::AddListener(root.get(), &name, {this, &ChatItemHall::onNameClick});
-  Node* voice = root->Find("sbg");
+  Node* voice = root->Need("sbg");
   voice->SetActive(chatInfo->IsVoice());
   content.node->SetActive(!chatInfo->IsVoice());
   if (!chatInfo->IsVoice()) return content.SetText(GetContent());
@@ -228,7 +228,7 @@ void ChatItemLeft::SetUI() {
   const Vector2 size = Speech::Show(chatInfo, PartAt<ChatCellBgs>(root, "WidgetPoint/text/bg"),
                                     PartAt<Label>(root, "WidgetPoint/text/LabelContent"),
                                     PartAt<Widget>(root, "WidgetPoint/text/sound"));
-  Node* bubble = root->Find("WidgetPoint/text");
+  Node* bubble = root->Need("WidgetPoint/text");
   bubble->SetLocalPosition({bubble->LocalPosition().x, -kWordsTop - size.y - kBelowWords, 0});
 }
 

@@ -3,6 +3,7 @@
 
 #include "client/chat/list/chat_item_base.hpp"
 #include "client/ui/lists/chat_update_helper.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/scroll_view.hpp"
 
 namespace ChatInfo {
@@ -40,7 +41,7 @@ class ChatListUI : public Object {
   void ScrollViewgoMoveButtonSlowExcu();  // these two begin a movement whose turn has come
   void SetViewSizeExcu(float h, Pivot point, float time);
 
-  std::shared_ptr<ChatItemManagerBase> chatItemManager;
+  Held<ChatItemManagerBase> chatItemManager;
   Ref<Node> chatBorad, root;
   Ref<Widget> parent, chatWidget, chatDrag;
   Ref<ScrollView> chatScrollView;

@@ -11,7 +11,7 @@ namespace ChatGoods {
 std::optional<std::string> Holding(const Qm::ChatSettingInfo& row);
 bool NeedsVip(const Qm::ChatSettingInfo& row);  // more than he has
 std::string CurrencySign(const Qm::ChatSettingInfo& row);
-void ShowIcon(Sprite* sprite, const Qm::ChatSettingInfo& row);
+void ShowIcon(const Ref<Sprite>& sprite, const Qm::ChatSettingInfo& row);
 
 bool Offer(const Qm::ChatSettingInfo& row, OnBoolChange answer);  // false when he has only been told why not
 void Buy(int id);

@@ -94,6 +94,7 @@ void ChatSettingWindow::SetSkinUI(int id) {
 void ChatSettingWindow::OnSkinClick(int id) {
   SCRIPTED(ChatSettingWindow, OnSkinClick, id);
   auto row = ChatManager::GetChatSettingInfoByID(id);
+  if (!row) return;
   if (ChatGoods::Holding(*row)) return SelectSkin(id);
   OnBoolChange answer = [self = Ref<ChatSettingWindow>(this), id](bool yes) {
     if (yes && self) self->SendBuyPenReq(id);

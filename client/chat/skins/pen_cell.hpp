@@ -1,6 +1,7 @@
 #pragma once
 #include "client/config/rows/events.hpp"
 #include "client/core/callbacks.hpp"
+#include "engine/base/held.hpp"
 #include "engine/objects/node.hpp"
 
 // One colour pen in a picker, on a copy of the piece content/ui/chat/pen.tmpl. A tap calls back with its id,
@@ -18,7 +19,7 @@ class PenCell : public Object {
   int penid() const { return _settinginfo->id; }
 
   Ref<Node> _root;
-  std::shared_ptr<Qm::ChatSettingInfo> _settinginfo;
+  Held<Qm::ChatSettingInfo> _settinginfo;
   OnIntChange _callback;
   bool _ishold = false;
 };

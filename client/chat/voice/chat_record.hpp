@@ -3,6 +3,7 @@
 #include "client/core/singleton.hpp"
 #include "client/core/threads.hpp"
 #include "client/model/chat/chat_message.hpp"
+#include "engine/base/held.hpp"
 
 class AudioClip;
 
@@ -64,7 +65,7 @@ class ChatRecord : public Singleton<ChatRecord> {
   void ktvend();
   bool IsRefuseWork() const { return _refuse; }
 
-  std::shared_ptr<ChatMessage> _chatInfo;
+  Held<ChatMessage> _chatInfo;
   bool _isPlaying = false, _isDownOk = false, _isPlayFinish = false, _isrecording = false, _refuse = false;
   double _playbeginTime = 0, _playtotalTime = 0;
   std::string _lastrecordfilepath, _curplaymd5;
@@ -77,7 +78,7 @@ class ChatRecord : public Singleton<ChatRecord> {
   void Save(Job job, std::function<void()> then);
   Job NewRequest(std::string path);
 
-  std::shared_ptr<AudioClip> _curclip;
+  Held<AudioClip> _curclip;
   bool wantsToRecord = false;  // the permission may come after the finger has left
   double recordingSince = 0;
   int requests = 0;

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/chat/voice/chat_record.hpp"
+#include "engine/base/held.hpp"
 
 // A voice message to tap: its length, and a speaker that moves while it plays. See
 // content/ui/chat/voice.tmpl.
@@ -34,7 +35,7 @@ class ChatSoundRecord : public SoundElement {
   void onSoundNotice(Args pars) override;
 
   Ref<Sprite> _redSprite;
-  std::shared_ptr<ChatMessage> _chatinfo;
+  Held<ChatMessage> _chatinfo;
 };
 
 // That of any other voice content. Without an address `_md5` is the path of a file.

@@ -2,6 +2,7 @@
 #include "client/model/chat/chat_message.hpp"
 #include "client/ui/lists/chat_update_helper.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 class ChatChannelPop;
@@ -122,8 +123,8 @@ class ChatWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void OnAutoLaba(Args pars);
   void OnAutoLabaStop(Args pars);
 
-  std::shared_ptr<ChatInfo::ChatItemManager> chatItemManager;
-  std::shared_ptr<ChatInfo::ChatListUI> chatListUI;
+  Held<ChatInfo::ChatItemManager> chatItemManager;
+  Held<ChatInfo::ChatListUI> chatListUI;
   ChatMessages messages;  // on the board
   std::vector<Ref<Toggle>> channelToggle;
   std::vector<Ref<Node>> channelButton;
@@ -163,7 +164,7 @@ class ChatWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void Limit(InputField* input);
   bool MaySpeak();
 
-  std::shared_ptr<ChatInfo::UpdateHelp> updateHelp;
+  Held<ChatInfo::UpdateHelp> updateHelp;
   std::optional<std::pair<int, int>> builtFor;  // the board's tab and partner
   std::vector<Ref<Node>> redIcons;              // by tab
   std::vector<std::shared_ptr<ChatInfo::UserInfoItem>> curUserInfoItem;

@@ -5,6 +5,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/friends.hpp"
+#include "engine/base/held.hpp"
 
 namespace {
 
@@ -15,7 +16,7 @@ const std::string kTabList = "Container/Bottom/TableArea/ChannelList",
                   kRow = kView + "/Grid/ChatInviteUserInfo";
 
 bool IsSelf(int sn) {
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return self && self->ID == sn;
 }
 

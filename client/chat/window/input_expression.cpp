@@ -49,7 +49,7 @@ void InputExpression::OnOpen(Args pars) {
     copy->SetLocalPosition(Vector3(x + w / 2, y - h / 2, 0));
     x += w;
     if (bgSprite->Width() < x + w) x = 0, y -= h;
-    auto* sprite = Helper::GetElement<Sprite>(copy, "Sprite");
+    auto* sprite = copy->Need("Sprite")->Need<Sprite>();
     sprite->SetSprite(image);
     sprite->MakePixelPerfect();
     copy->Need<Button>()->SetClick([this, sequence = symbol->sequence] { ExpressionClick(sequence); });

@@ -1,6 +1,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/ui/lists/table_view.hpp"
+#include "engine/base/held.hpp"
 
 // Picks a friend or a recent contact to talk to. Opened with a callback, which gets his Qm.FriendInfo.
 class InviteChatWindow : public UIWindow {
@@ -15,11 +16,11 @@ class InviteChatWindow : public UIWindow {
   void OnCloseClick();
 
   Ref<Toggle> m_ToggleFriend, m_ToggleRecent;
-  SocialSystemMgr::Entry curSelectFriendInfo;
+  Held<Qm::FriendInfo> curSelectFriendInfo;
   SocialSystemMgr::List m_ShowPlayer;
   int m_CurType = kFriends;
   MethodCallback2 methodCallback;
-  std::shared_ptr<TableView::ScrollList> tableScrollView;
+  Held<TableView::ScrollList> tableScrollView;
 };
 
 // Its one parameter is the window.
@@ -31,12 +32,12 @@ class InviteChatWindow::Element : public TableView::ElementBase {
   std::string GetDistance();
   void OnBgClick(Node* cell);
 
-  SocialSystemMgr::Entry mFriendInfo;
+  Held<Qm::FriendInfo> mFriendInfo;
 
  private:
   template <class T>
   T* Part(const char* name) {
-    return Helper::GetElement<T>(root.get(), name);
+    return root->Need(name)->Need<T>();
   }
   InviteChatWindow& Window() { return *extParam.Get<InviteChatWindow*>(0); }
   Color normalColor, lightColor;  // away, and there

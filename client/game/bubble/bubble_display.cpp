@@ -24,7 +24,7 @@ enum Layer { kPath, kMarker, kBar, kBubble, kRing, kLayers };
 int Depth(int line, Layer layer) { return layer - std::clamp(line, 0, 1 << 20) * kLayers; }
 
 void Resize(Widget* widget, float size) { widget->SetSize(static_cast<int>(size), static_cast<int>(size)); }
-void Resize(const Ref<Node>& object, float size) { Resize(object->Get<Widget>(), size); }
+void Resize(const Ref<Node>& object, float size) { Resize(object->Need<Widget>(), size); }
 void Fade(const Ref<Node>& object, float alpha) { object->Need<Widget>()->SetAlpha(Clamp01(alpha)); }
 void Turn(const Ref<Node>& object, float degrees) { object->SetLocalAngles({0, 0, degrees}); }
 
@@ -169,7 +169,7 @@ void BubbleDanceController::UpdateHoldBar(LongNote& note) {
   const bool held = note.notestate == NOTESTATE_INJUDGE;
   if (!held && (Ahead(note.startLine) > 0 || Ahead(note.endLine) <= 0)) return;
   note.holdBarObj->SetActive(true);
-  auto* bar = note.holdBarObj->Get<ProgressBar>();
+  auto* bar = note.holdBarObj->Need<ProgressBar>();
   bar->SetValue(-Ahead(note.startLine) / std::max(Length(note) - kFullEarly, 1.0f));
   if (!held && note.notestate != NOTESTATE_UNJUDGED) return;
   bar->SetAlpha(held ? 1 : 0.5f);

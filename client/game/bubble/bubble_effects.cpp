@@ -92,7 +92,7 @@ void BubbleDanceController::GiveBack(Objects& pool, const Ref<Node>& object) {
 // Effects
 
 EffectTarget* BubbleDanceController::MakeEffect(int id) {
-  auto* effect = Widget::AddChild(effectLayer.get())->Add<EffectTarget>();
+  auto* effect = Widget::AddChild(&*effectLayer)->Add<EffectTarget>();
   effect->m_AwakeShow = false;
   effect->setEffectId(id);
   return effect;

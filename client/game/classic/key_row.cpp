@@ -18,7 +18,7 @@ void Celebrate(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
   if (!icon->IsActive()) return;  // in a long frame the finger may be there before the row
   icon->Need<EffectTarget>()->ShowEffect(kSeconds);
-  auto* clips = icon->Get<ClipPlayer>();
+  auto* clips = icon->Need<ClipPlayer>();
   clips->SetSpeed("Entered", kSpeed);
   clips->Play("Entered");
 }

@@ -147,7 +147,7 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
 void TaiguDanceController::PlaceLong(LongNote& note) {
   if (!note._setVisible) return;
   const float end = Ahead(note.endLine), perLine = speed * m_SpeedRate;
-  auto* bar = note.lineObj1->Get<Widget>();
+  auto* bar = note.lineObj1->Need<Widget>();
   if (note.notestate == NOTESTATE_UNJUDGED)
     bar->SetWidth(static_cast<int>(static_cast<float>(note.endLine - note.startLine) * perLine));
   if (note.notestate == NOTESTATE_INJUDGE) bar->SetWidth(static_cast<int>(end * perLine));

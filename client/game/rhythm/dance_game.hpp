@@ -3,6 +3,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/model/songs/notes.hpp"
+#include "engine/base/held.hpp"
 
 class AudioClip;
 class Button;
@@ -57,9 +58,9 @@ class DanceGame : public LuaBehaviour {
   std::vector<Ref<Button>> m_btnExpresssions;
 
   // From the scripts' set-up
-  std::shared_ptr<Room> mRoom;  // none in the note tester
-  std::shared_ptr<DanceSongData> m_SongData;
-  std::shared_ptr<AudioClip> m_AudioClip;
+  Held<Room> mRoom;  // none in the note tester
+  Held<DanceSongData> m_SongData;
+  Held<AudioClip> m_AudioClip;
   bool m_IsReplay = false, m_IsTestGame = false;
   int m_TeamMode = kAlone;
   Qm::TEAMIDX m_FirstTeam = Qm::TEAMIDX::TEAM_RED;

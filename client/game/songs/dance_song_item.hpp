@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/songs/dance_song_data.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 // A row of the song chooser: one song, or without a song the choice that is left to chance.
 class DanceSongItem : public ChildWindow {
@@ -16,7 +17,7 @@ class DanceSongItem : public ChildWindow {
   void OnClickStar();
 
   Ref<Node> gameObject;
-  std::shared_ptr<DanceSongData> m_Data;
+  Held<DanceSongData> m_Data;
   int m_Diff = 1;
   std::string mKey;
 

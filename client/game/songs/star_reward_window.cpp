@@ -15,6 +15,7 @@
 #include "client/ui/child_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // One reward. They are collected in their order.
@@ -24,7 +25,7 @@ class StarRewardItem : public ChildWindow {
   void Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> reward);
   void OnClickItem();
 
-  std::shared_ptr<Qm::StarReward> m_Data;
+  Held<Qm::StarReward> m_Data;
   Qm::GAMEMODE m_Mode{};
   bool m_CanGet = false;
 
@@ -60,7 +61,7 @@ StarRewardItem::StarRewardItem(Node* cell) : ChildWindow(cell) {
 }
 
 int StarRewardItem::ItemCode() const {
-  return RoleManager::Instance().SelfData()->Gender == Gender::Boy ? m_Data->maleid : m_Data->femaleid;
+  return Held(RoleManager::Instance().SelfData())->Gender == Gender::Boy ? m_Data->maleid : m_Data->femaleid;
 }
 
 void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> reward) {

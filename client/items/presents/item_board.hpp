@@ -4,6 +4,7 @@
 #include "client/model/shop/shop_item.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // Where a thing of a board comes from: the first parameter of its cells, events and send boxes.
 constexpr int kFromBag = 0, kFromShop = 1;
@@ -22,8 +23,8 @@ class ItemBoardCell : public ChildWindow {
 
   int type = kFromBag;
   BagData bagData;
-  std::shared_ptr<ShopItem> shopItem;
-  std::shared_ptr<Item> item;
+  Held<ShopItem> shopItem;
+  Held<Item> item;
 
  private:
   Kind kind;

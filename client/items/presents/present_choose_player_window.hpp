@@ -2,6 +2,7 @@
 #include "client/protocol/records/rooms.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class PresentChoosePlayerWindowPlayerInfo : public ChildWindow {
  public:
@@ -9,7 +10,7 @@ class PresentChoosePlayerWindowPlayerInfo : public ChildWindow {
   void SetData(std::shared_ptr<Qm::PacketSlotUserInfo> data);
   void onClick();
 
-  std::shared_ptr<Qm::PacketSlotUserInfo> Data;
+  Held<Qm::PacketSlotUserInfo> Data;
 };
 
 // Whom a present or an interaction is for. Opened with [source, whether to send at once, how many], or fewer

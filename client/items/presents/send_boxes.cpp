@@ -8,6 +8,7 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -93,7 +94,7 @@ void InteractSendWindow::OnOpen(Args pars) {
 void InteractSendWindow::onBtnSendClicked() {
   SCRIPTED(InteractSendWindow, onBtnSendClicked);
   auto room = Room::CurrentRoom();
-  auto me = RoleManager::Instance().SelfData();
+  Held me = RoleManager::Instance().SelfData();
   if (!room || !room->PlayerInSofa(me->ID)) return TopUI::Instance().ShowTip(kNoSeatText);
   if (shopItem && me->VIPLevel < shopItem->NeedVipLv) return TopUI::Instance().ShowTip(kNoVipText);
   if (!targetSn) {

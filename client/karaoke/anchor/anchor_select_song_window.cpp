@@ -2,6 +2,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
 
 // A song for the anchor to sing: free for the anchor, at the anchor's price for everybody else.
@@ -16,7 +17,7 @@ class AnchorSelectSongWindow : public SongShelfWindow {
   void ShowPrice();
   void Request();
   bool IsAnchor() { return anchor->usersn == RoleManager::Instance().UID(); }
-  std::shared_ptr<Qm::AnchorInfo> anchor;
+  Held<Qm::AnchorInfo> anchor;
 };
 
 CLASS(AnchorSelectSongWindow, SongShelfWindow);
@@ -60,7 +61,7 @@ void AnchorSelectSongWindow::OnClickOtherSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickOtherSelectSong);
   constexpr int kTooFewDiamonds = 28;
   if (!HasChoice()) return;
-  if (RoleManager::Instance().SelfData()->Diamond < anchor->mcash)
+  if (Held(RoleManager::Instance().SelfData())->Diamond < anchor->mcash)
     return TopUI::Instance().ShowTip(kTooFewDiamonds);
   Request();
 }

@@ -124,7 +124,7 @@ void AudioShareTool::StartConver(std::shared_ptr<Qm::MEDIA_INFO> info) {
 
 bool AudioShareTool::Begin(Qm::MEDIA_TYPE type, const std::string& song) {
   if (_workdata) return false;
-  _workdata = std::make_unique<WorkData>();
+  _workdata = std::make_shared<WorkData>();
   _workdata->songname = song;
   _workdata->songid = MusicManager::Instance().GetMusicIdByTypeAndSongName(type, song);
   Run(RefreshProgress());

@@ -7,6 +7,7 @@
 #include "client/model/media/media_upload.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/resources/download_file.hpp"
+#include "engine/base/held.hpp"
 
 // Makes an MP3 file of a karaoke recording, and hands it to the share service. It lives for one export,
 // and on the main thread.
@@ -16,11 +17,11 @@ class AudioShareTool : public LuaBehaviour {
   using Done = Callback<void(Value info, std::string url, std::string mediaUrl)>;
 
   struct WorkData {
-    std::shared_ptr<Qm::MEDIA_INFO> media_info;
-    std::shared_ptr<Qm::DownloadFile> downloadfile;
+    Held<Qm::MEDIA_INFO> media_info;
+    Held<Qm::DownloadFile> downloadfile;
     std::string recordpath, songname, finishpath, upurl, upmediaurl;
     int songid = 0;
-    std::shared_ptr<SingGameRecorder> gameRecorder;
+    Held<SingGameRecorder> gameRecorder;
     Mixdown::Samples bgdataleft, bgdataright, userdataleft, userdataright;  // only for CreateVoiceFile
     int progress = 0, progressuptime = 1;
     std::atomic<int> progressmax = 10;  // what the stage that runs leads up to
@@ -49,7 +50,7 @@ class AudioShareTool : public LuaBehaviour {
   void Update() override;
   void OnDestroy() override;
 
-  std::unique_ptr<WorkData> _workdata;
+  Held<WorkData> _workdata;
 
  private:
   bool Begin(Qm::MEDIA_TYPE type, const std::string& song);

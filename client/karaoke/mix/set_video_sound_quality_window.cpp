@@ -4,6 +4,7 @@
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/widgets/buttons.hpp"
+#include "engine/base/held.hpp"
 #include "engine/device/files.hpp"
 
 class SetVideoSoundQualityWindow : public UIWindow {
@@ -30,7 +31,7 @@ class SetVideoSoundQualityWindow : public UIWindow {
   static int Chosen(const Toggles& toggles);  // -1: none
   void Show(const Qm::KTVGameRecord& mix);
 
-  std::shared_ptr<Qm::KTVGameRecord> playing;
+  Held<Qm::KTVGameRecord> playing;
 };
 
 using Window = SetVideoSoundQualityWindow;

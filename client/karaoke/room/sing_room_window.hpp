@@ -1,6 +1,7 @@
 #pragma once
 #include "client/karaoke/room/sing_lists.hpp"
 #include "client/rooms/waiting/room_window.hpp"
+#include "engine/base/held.hpp"
 
 // Over a room for singing between its songs: what karaoke rooms and anchors' rooms share. Nobody walks there.
 class SingRoomWindow : public RoomWindow {
@@ -21,8 +22,8 @@ class SingRoomWindow : public RoomWindow {
   void SetRoomPosRes(const Bytes& stream);
   void StartGameRes(const Bytes& stream);
 
-  std::shared_ptr<Room> _room;
-  std::shared_ptr<SingLists> lists;
+  Held<Room> _room;
+  Held<SingLists> lists;
   bool _isStart = false;  // the request is out
 
  protected:

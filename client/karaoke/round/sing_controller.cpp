@@ -16,6 +16,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/assets/text_asset.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/settings.hpp"
 
@@ -171,14 +172,14 @@ void SingController::GiveUp(const std::string& why) {
 
 void SingController::LoadBmsCallBack(Value text) {
   SCRIPTED(SingController, LoadBmsCallBack, text);
-  _bmsData = BmsData::Parse(As<TextAsset>(text)->text);
+  _bmsData = BmsData::Parse(Held(As<TextAsset>(text))->text);
   if (_bmsData->Notes().empty() || _bmsData->Bpm() <= 0) return GiveUp("the chart is empty");
   Load(kLyrics, "TextAsset", &SingController::LoadLyricCallBack);
 }
 
 void SingController::LoadLyricCallBack(Value text) {
   SCRIPTED(SingController, LoadLyricCallBack, text);
-  _lyric = Lyric::Parse(As<TextAsset>(text)->text);
+  _lyric = Lyric::Parse(Held(As<TextAsset>(text))->text);
   if (ways.hasVoice && _lyric->WordsCount() != std::ssize(_bmsData->Notes()))
     LogError("The BMS notes count is different with Lyric words count!!");
   _speed = static_cast<float>(_noteWidth) / _bmsData->ShotDuration();

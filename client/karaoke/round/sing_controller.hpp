@@ -2,6 +2,7 @@
 #include "client/karaoke/round/sing_lyric.hpp"
 #include "client/karaoke/round/sing_note.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
+#include "engine/base/held.hpp"
 
 class ProgressBar;
 class Role;
@@ -66,8 +67,8 @@ class SingController : public VoiceController {
   void ShowScoreRate();
   void UpdateMouth();
 
-  std::shared_ptr<BmsData> _bmsData;
-  std::shared_ptr<Lyric> _lyric;
+  Held<BmsData> _bmsData;
+  Held<Lyric> _lyric;
   Ref<Role> _role;
   int _curSongId = 0, _lyricIndex = -1, curbmsIndex = -1, _hitNoteNum = 0, _allNoteNum = 0;
   float _songLength = 0, _waitTime = 3, _speed = 0, _voiceChanel = 0, _audioFixTime = 0;
@@ -113,7 +114,7 @@ class SingController : public VoiceController {
   void PrepareDance();
   void StartDance();
 
-  std::shared_ptr<SingGameRecorder> recorder;
+  Held<SingGameRecorder> recorder;
   std::vector<Listening> events;
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   double _beginTime = 0, pauseTime = 0;

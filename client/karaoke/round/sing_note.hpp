@@ -4,6 +4,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/songs/bms_data.hpp"
+#include "engine/base/held.hpp"
 
 class Sprite;
 
@@ -63,7 +64,7 @@ class SingNoteCon : public Object {
 
  private:
   Ref<SingNote> _singnote;
-  std::shared_ptr<SingNoteBag> _bag;
+  Held<SingNoteBag> _bag;
   float _posx, _posy, _shortDuration = 0;
   BmsNote _note;
   int _width = 0;

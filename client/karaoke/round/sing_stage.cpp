@@ -117,8 +117,8 @@ void SingController::CheckNoteHit() {
 
 void SingController::DrawLyric() {
   SCRIPTED(SingController, DrawLyric);
-  SetLyricData(_curLyric.get(), _lyricIndex);
-  SetLyricData(_nextLyric.get(), _lyricIndex + 1);
+  SetLyricData(&*_curLyric, _lyricIndex);
+  SetLyricData(&*_nextLyric, _lyricIndex + 1);
 }
 
 void SingController::SetLyricData(SingLyric* display, int index) {
@@ -161,7 +161,7 @@ void SingController::CheckLyric() {
   std::tie(_lastLyric, _curLyric, _nextLyric) = std::tuple(_curLyric, _nextLyric, _lastLyric);
   if (isUnrated()) ShowScoreRate();
   _showScore = false;
-  SetLyricData(_nextLyric.get(), ++_lyricIndex + 1);
+  SetLyricData(&*_nextLyric, ++_lyricIndex + 1);
   Roll();  // or the line to come would stand for a frame where the last one was
 }
 

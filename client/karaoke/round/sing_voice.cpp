@@ -60,7 +60,7 @@ void SingController::UpdateVolume(float volume) {
   SCRIPTED(SingController, UpdateVolume, volume);
   const float share = std::clamp((volume - MINI_VOLUME) / MAX_VOLUME, 0.0f, 1.0f);
   _voiceChanel = kTopLane * share;
-  const Vector3 foot = _notePoses.front()->LocalPosition(), top = _notePoses.back()->LocalPosition();
+  const Vector3 foot = _notePoses.at(0)->LocalPosition(), top = _notePoses.back()->LocalPosition();
   _volumePos->SetLocalPosition(foot + (top - foot) * share);
   if (!IsLiveSinger()) return;
   std::scoped_lock lock(mutex);

@@ -2,6 +2,7 @@
 #include "client/karaoke/room/sing_lists.hpp"
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class TweenPosition;
 
@@ -49,9 +50,9 @@ class SongWindow : public UIWindow {
   void OnSwitchFixCamera();
   void onHeadClick();
 
-  std::shared_ptr<Room> _room;
+  Held<Room> _room;
   Ref<SingController> _controller;
-  std::shared_ptr<SingLists> lists;
+  Held<SingLists> lists;
   std::vector<Ref<TweenPosition>> _tweenPosArr;
   Ref<UIWindow> effWindow;
   bool _isSinger = false, _isReplay = false, _showResult = false, _isCD = false;

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/resources/downloader.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 class Image;
 class Label;
@@ -33,7 +34,7 @@ class SingSongItem : public ChildWindow {
   std::vector<Ref<Node>> m_Stars;
   Ref<ProgressBar> m_DownloadBar;
   Ref<Image> m_Icon;
-  std::shared_ptr<SingSongData> _data;
+  Held<SingSongData> _data;
   Qm::Downloader::DownloadList _needDownloadFiles;
 
  private:

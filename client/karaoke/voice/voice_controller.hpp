@@ -4,6 +4,7 @@
 #include "client/karaoke/voice/delay_probe.hpp"
 #include "client/net/msg_dispatcher.hpp"
 #include "client/protocol/records/voice.hpp"
+#include "engine/base/held.hpp"
 
 class ReceiveAudioBuffer;
 class Room;
@@ -32,7 +33,7 @@ class VoiceController : public LuaBehaviour {
 
   void OnDestroy() override;  // no other thread is in here afterwards
 
-  std::shared_ptr<Room> _room;
+  Held<Room> _room;
 
  protected:
   void UseRoom(std::shared_ptr<Room> room);  // before anything else
@@ -47,14 +48,14 @@ class VoiceController : public LuaBehaviour {
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;
 
-  std::shared_ptr<ReceiveAudioBuffer> receiver;
+  Held<ReceiveAudioBuffer> receiver;
   std::atomic<int> _recvTimes = 0;
 
  private:
   bool IsReporter() const;
   void Restart(RoutineHandle& running, Routine routine);
 
-  std::shared_ptr<Qm::UDPClient> socket;
+  Held<Qm::UDPClient> socket;
   DelayProbe probe;
   RoutineHandle probing, sdc, hiding;
   bool hasMicrophone = false;

@@ -5,6 +5,7 @@
 #include "client/model/chat/chat_log.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "engine/base/held.hpp"
 #include "engine/device/files.hpp"
 
 namespace {
@@ -17,7 +18,7 @@ constexpr std::int64_t kLargestFile = 8 << 20;
 
 std::string ChatManager::GetLogFilePath() {
   SCRIPTED(ChatManager, GetLogFilePath);
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return RoleData::StandFilePath(
       Format("{0}/{1}_chatlog.bytes", DirContainer::Instance().chat(), self ? self->ID : 0));
 }

@@ -15,6 +15,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/time.hpp"
 
 using namespace Qm;
@@ -182,7 +183,7 @@ void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
 // The session's own handler has read it by now.
 void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   if (self && self->CoupleID && std::exchange(askedFor, self->CoupleID) != self->CoupleID)
     SendCoupleInfoReq();
 }

@@ -6,6 +6,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -91,7 +92,7 @@ void LoversTreeMgr::OpenCoupleNameBoard(int coupleid, std::string name) {
 
 void LoversTreeMgr::OpenCoupleNameBoard() {
   SCRIPTED(LoversTreeMgr, OpenCoupleNameBoard);
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   OpenCoupleNameBoard(self ? static_cast<int>(self->CoupleID) : 0, coupleInfo ? coupleInfo->name : "");
 }
 

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 
 CLASS(SocialSystemMgr, LuaObjectBase);
 FIELDS(SocialSystemMgr, isentergame, friendList, nearByList, blackList, recentlyList, searchList, sendPosX,
@@ -141,7 +142,7 @@ std::string SocialSystemMgr::getStateDscByType(USER_STATUS status) {
 }
 
 int SocialSystemMgr::myFans() const {
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return self ? self->mFansNum : 0;
 }
 
@@ -150,7 +151,7 @@ void SocialSystemMgr::SetmyFans(int count) {
 }
 
 int SocialSystemMgr::myGod() const {
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return self ? self->mGodNum : 0;
 }
 

@@ -9,6 +9,7 @@
 #include "client/model/tasks/task_manager.hpp"
 #include "client/protocol/guide_units.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "engine/base/held.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/templates/template.hpp"
 
@@ -103,7 +104,7 @@ bool GuideManager::CheckCanOpenWindow(std::string winName, std::string& tip) {
 
 void GuideManager::AddGuideConfig(Step guide) {
   SCRIPTED(GuideManager, AddGuideConfig, guide);
-  guideConfigs[guide->id] = guide;
+  guideConfigs[Held(guide)->id] = guide;
   guideUnits[guide->unit].push_back(guide);
 }
 
@@ -156,7 +157,7 @@ void GuideManager::FinishiGuide() {
 
 bool GuideManager::GetActiveGuide(Step guide) {
   SCRIPTED(GuideManager, GetActiveGuide, guide);
-  const auto me = RoleManager::Instance().SelfData();
+  const Held me = RoleManager::Instance().SelfData();
   if (!me || me->Level < guide->needLevel || me->Level >= guide->expireLevel) return false;
   const auto holds = [](const std::string& condition, const std::vector<int>& list) {
     return condition.empty() || JudgmentExpression(condition, list).Judgment();

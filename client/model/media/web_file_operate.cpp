@@ -2,6 +2,7 @@
 
 #include "client/core/dir_container.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "engine/base/held.hpp"
 #include "engine/device/files.hpp"
 
 using namespace Qm;
@@ -48,7 +49,7 @@ std::string WebFileOperate::AtService(std::string url) {
 
 std::string WebFileOperate::GetCacheAbsFileName(std::shared_ptr<MEDIA_INFO> info) {
   SCRIPTED(WebFileOperate, GetCacheAbsFileName, info);
-  return Files::IsMd5(info->md5) ? Format("{0}{1}.jpg", info->usersn, Lower(info->md5)) : "";
+  return Files::IsMd5(Held(info)->md5) ? Format("{0}{1}.jpg", info->usersn, Lower(info->md5)) : "";
 }
 
 std::string WebFileOperate::GetCacheName(std::shared_ptr<MEDIA_INFO> info) {

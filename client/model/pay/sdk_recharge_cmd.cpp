@@ -6,6 +6,7 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "engine/base/held.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/settings.hpp"
 
@@ -18,7 +19,7 @@ void Add(Json& command, const Json::Members& members) {
 }
 
 Json::Members OfPlayer() {
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   if (!self) throw std::runtime_error("there is no player");
   return {
       {"userid", self->ID}, {"username", self->Name}, {"userlv", self->Level}, {"userviplv", self->VIPLevel}};

@@ -5,6 +5,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/pets.hpp"
+#include "engine/base/held.hpp"
 
 CLASS(PetManager, LuaObjectBase);
 FIELDS(PetManager, pets, currentPet, isLevelUp, needMsgFeed);
@@ -94,7 +95,7 @@ void PetManager::ShowOwnPet() { SCRIPTED(PetManager, ShowOwnPet); }
 
 void PetManager::TakeAlong(Record pet) {
   currentPet = pet;
-  auto me = RoleManager::Instance().SelfData();
+  Held me = RoleManager::Instance().SelfData();
   if (!me) return;
   me->PetInfo = pet;
   me->PetID = pet ? pet->itemcode : 0;

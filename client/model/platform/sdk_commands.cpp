@@ -4,6 +4,7 @@
 #include "client/core/os_operate_cmd.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "engine/base/held.hpp"
 #include "engine/device/settings.hpp"
 
 CLASS(SdkLoginCmd, Object);
@@ -57,7 +58,7 @@ std::string SdkLoginCmd::showLumoPlatform() {
 
 std::string SdkLoginCmd::openLumoFaceBook() {
   SCRIPTED_STATIC(SdkLoginCmd, openLumoFaceBook);
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return HostCommand("OpenLumoFaceBook", {{"servercode", std::to_string(Settings::GetInt("SERVERID"))},
                                           {"roleid", std::to_string(self ? self->ID : 0)},
                                           {"rolename", self ? self->Name : ""}});

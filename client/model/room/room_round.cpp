@@ -10,6 +10,7 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 #include "engine/base/time.hpp"
 
@@ -88,18 +89,20 @@ int Room::RandModeReq() {
 void Room::ChangeMusicRes(const Bytes& ms) {
   SCRIPTED(Room, ChangeMusicRes, ms);
   auto answer = Message::Read<CS_PacketChangeMusicRes>(ms);
-  RoomInfo->musicid = answer->musicid;
-  RoomInfo->diff = answer->diff;
-  RoomInfo->speed = answer->speed;
-  RoomInfo->randmusic = answer->isrand;
+  auto& room = *Held(RoomInfo);
+  room.musicid = answer->musicid;
+  room.diff = answer->diff;
+  room.speed = answer->speed;
+  room.randmusic = answer->isrand;
   Refresh();
 }
 
 void Room::ChangeStageRes(const Bytes& ms) {
   SCRIPTED(Room, ChangeStageRes, ms);
   auto answer = Message::Read<CS_PacketChangeStageRes>(ms);
-  RoomInfo->stageid = answer->stageid;
-  RoomInfo->randstage = answer->isrand != 0;
+  auto& room = *Held(RoomInfo);
+  room.stageid = answer->stageid;
+  room.randstage = answer->isrand != 0;
   Refresh();
 }
 

@@ -8,6 +8,7 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -76,8 +77,9 @@ void Room::OnNoticeUserUpdateRes(const Bytes& ms) {
 void Room::RoomModifyRes(const Bytes& ms) {
   SCRIPTED(Room, RoomModifyRes, ms);
   auto answer = Message::Read<CS_PacketRoomModifyRes>(ms);
-  RoomInfo->roomname = answer->name;
-  RoomInfo->passwdstr = answer->passwd;
+  auto& room = *Held(RoomInfo);
+  room.roomname = answer->name;
+  room.passwdstr = answer->passwd;
   Refresh();
 }
 

@@ -7,6 +7,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/feedback_form.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -89,7 +90,7 @@ void GMManager::Post(Component* host, OnGMCallBack callBack, const char* request
     if (callBack) callBack(reply);
   };
   std::erase_if(running, [](auto& one) { return one.second->IsDone(); });
-  if (auto routine = host->Run(WWWPostAndGet(Address() + FeedbackForm::kPath + request, form, read)))
+  if (auto routine = Ref(host)->Run(WWWPostAndGet(Address() + FeedbackForm::kPath + request, form, read)))
     running.emplace_back(host, routine);
 }
 
@@ -151,7 +152,7 @@ void GMManager::SubmitImage(Component* host, OnGMCallBack callBack, std::string 
 void GMManager::SubmitRecord(Component* host, OnGMCallBack callBack, std::string content, std::string name,
                              std::string tel, std::string url) {
   SCRIPTED(GMManager, SubmitRecord, host, callBack, content, name, tel, url);
-  const auto me = RoleManager::Instance().SelfData();
+  const Held me = RoleManager::Instance().SelfData();
   Fields fields{{"uid", uid()},
                 {"content", content},
                 {"type", "1"},

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/ladder/ladder_mgr.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // Over a ladder fight: both fighters with their scores, and a bar on which red, the left one, tugs against
@@ -9,7 +10,7 @@ class DanceGame1v1RealTimeFight : public UIWindow {
  public:
   Ref<Label> _leftscore, _rightscore, _musictime, _finishcutdown, _mirrormusictime, _mirrorfinishcutdown;
   Ref<Sprite> _leftblock, _rightblock;
-  LadderMgr::Fighter _leftdata, _rightdata;
+  Held<Qm::PacketSlotUserInfo> _leftdata, _rightdata;
   int m_RedScore = 0, m_BlueScore = 0;
   int _minlen = 0, _maxlen = 0, _targetlen = 0;
   float _movespeed = 100, _movetime = 1;

@@ -3,6 +3,7 @@
 #include "client/model/ladder/ladder_mgr.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/base/held.hpp"
 
 // The opening of a ladder fight. It holds the match back while the fighters come in one after the other and
 // face each other, and then releases it, also when something has gone wrong.
@@ -10,11 +11,11 @@ class DanceGame1v1FightBegin : public UIWindow {
  public:
   Ref<Node> _mask, _panel, _fireEffect, _centerroot, _userheadlight;
   Ref<Role> _leftrole, _rightrole;
-  std::shared_ptr<AnimationController> _leftanimctrl, _rightanimctrl;  // from before the opening
-  LadderMgr::Fighter _leftdata, _rightdata;
+  Held<AnimationController> _leftanimctrl, _rightanimctrl;  // from before the opening
+  Held<Qm::PacketSlotUserInfo> _leftdata, _rightdata;
   Ref<Component> _motor;
   Ref<DanceGame> _game;
-  std::shared_ptr<Room> _curroom;
+  Held<Room> _curroom;
 
   void OnInit() override;
   void OnDestroy() override;

@@ -31,7 +31,7 @@ constexpr int kWalkSteps = 100;
 constexpr float kUntilTheShake = 0.6333333f;
 
 bool IsReplay() { return GameRecordManager::Instance().IsReplay(); }
-int PointsOf(const LadderMgr::Fighter& fighter) { return fighter->baseinfo->ladderpoint; }
+int PointsOf(const Held<Qm::PacketSlotUserInfo>& fighter) { return Held(fighter->baseinfo)->ladderpoint; }
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 #include "client/model/ladder/ladder_mgr.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 class Room;
@@ -12,11 +13,11 @@ class DanceGame1v1ResultWindow : public UIWindow {
  public:
   using Record = std::shared_ptr<Qm::PacketRecord>;
   std::vector<Record> _results;
-  LadderMgr::Fighter _leftdata, _rightdata, _minedata;
-  Record _leftPacketRecord, _rightPacketRecord, _minePacketRecord;
+  Held<Qm::PacketSlotUserInfo> _leftdata, _rightdata, _minedata;
+  Held<Qm::PacketRecord> _leftPacketRecord, _rightPacketRecord, _minePacketRecord;
   bool _leftescape = false, _rightescape = false;  // he left before the end
   int _mineID = 0, _autoclosesec = 10, _scoreScrollStep = 0;
-  std::shared_ptr<Room> _curroom;
+  Held<Room> _curroom;
   bool _btncloseclick = false;
 
   void OnInit() override;

@@ -11,6 +11,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/assets/assets.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 
 CLASS(CreateRoomWindow, UIWindow);
@@ -137,7 +138,7 @@ void CreateRoomWindow::ShowScene(std::string name, std::string thumbnail, int ju
 }
 
 bool CreateRoomWindow::MayUseScene(int jurisdiction, bool needsVip) {
-  auto me = RoleManager::Instance().SelfData();
+  Held me = RoleManager::Instance().SelfData();
   if (needsVip && jurisdiction <= kLastCheckedVip && me->VIPLevel < jurisdiction) {
     OnBoolChange recharge = [window = Name()](bool yes) {
       if (!yes) return;
@@ -170,7 +171,7 @@ void CreateDanceRoomWindow::OnOpen(Args pars) {
 
 void CreateDanceRoomWindow::OnSelectTeamMode() {
   SCRIPTED(CreateDanceRoomWindow, OnSelectTeamMode);
-  _teamMode = TeamModeChoice::Read(popUpList.get(), _spriteTeamMode.get());
+  _teamMode = TeamModeChoice::Read(&*popUpList, &*_spriteTeamMode);
 }
 
 void CreateDanceRoomWindow::UpdateScenes() {
@@ -214,7 +215,7 @@ void CreateKTVRoomWindow::OnOpen(Args pars) {
     std::erase(*stages, Helper::GetGlobalConfig("KARAOKE_STAGE"));
     stages->insert(stages->begin(), Helper::GetGlobalConfig("KARAOKE_STAGE"));
   }
-  if (RoleManager::Instance().SelfData()->VIPLevel > 0) {
+  if (Held(RoleManager::Instance().SelfData())->VIPLevel > 0) {
     _normalRoom->SetValue(false);
     _vipRoom->SetValue(true);
   }

@@ -4,6 +4,7 @@
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/singing.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // A window that takes the player into another channel first, if need be. It acts only on the answer to its
 // own request.
@@ -32,7 +33,7 @@ class GoToFriendRoomWindow : public ChannelCrossingWindow {
   void EnterRoomRes(const Bytes& ms);
 
   std::vector<int> _usersn;  // not yet asked about
-  std::shared_ptr<Qm::UserStatusInfo> _roleInfo;
+  Held<Qm::UserStatusInfo> _roleInfo;
   bool _haspwd = false;
 
  private:
@@ -49,7 +50,7 @@ class EnterAnchorRoomWindow : public ChannelCrossingWindow {
   void OnOpen(Args pars) override;
   void OnEnterChannelFinish() override;
 
-  std::shared_ptr<Qm::AnchorInfo> _anchorInfo;
+  Held<Qm::AnchorInfo> _anchorInfo;
 };
 
 // Follows a player from anywhere: it outlives scenes until the server has said where they are, or fails to.
@@ -60,7 +61,7 @@ class QuicklyEnterRoom : public LuaBehaviour {
   void onUserStatusRes(const Bytes& ms);
 
   int _usersn = 0;
-  std::shared_ptr<Qm::UserStatusInfo> _userStatusInfo;
+  Held<Qm::UserStatusInfo> _userStatusInfo;
 
  private:
   Routine GiveUpLater();

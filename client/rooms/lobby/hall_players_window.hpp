@@ -1,6 +1,7 @@
 #pragma once
 #include "client/rooms/lobby/player_cell.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // A tap opens the menu of what can be done with this player.
 class HallPlayerItem : public PlayerCell {
@@ -44,6 +45,6 @@ class HallPlayersWindow : public UIWindow {
 
  private:
   void Fill();
-  std::shared_ptr<TableView::ScrollList> tableScrollView;
+  Held<TableView::ScrollList> tableScrollView;
   bool restores = false;  // the place of the last opening is still to be shown
 };

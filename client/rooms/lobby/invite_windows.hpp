@@ -3,6 +3,7 @@
 #include "client/protocol/records/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/rooms/lobby/player_cell.hpp"
+#include "engine/base/held.hpp"
 
 class RoomInvitePlayerItem : public PlayerCell {
  public:
@@ -49,7 +50,7 @@ class RoomInviteWindow : public UIWindow {
  private:
   template <class Record>
   void Show(std::vector<std::shared_ptr<Record>> rows);
-  std::shared_ptr<TableView::ScrollList> tableScrollView;
+  Held<TableView::ScrollList> tableScrollView;
 };
 
 // Opened with [channel, PacketRoomInfo]. Without an answer it closes after half a minute.
@@ -66,7 +67,7 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
   Ref<Label> _tip;
   Ref<Node> _on, _off;
   int _channelno = 0, _languageid = 319;
-  std::shared_ptr<Qm::PacketRoomInfo> _roominfo;
+  Held<Qm::PacketRoomInfo> _roominfo;
   float _leftTime = 0;
 
  private:

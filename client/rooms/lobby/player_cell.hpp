@@ -2,6 +2,7 @@
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/players.hpp"
 #include "client/ui/lists/table_view.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // A row of a long list that shows a player of the channel, or a friend.
@@ -23,8 +24,8 @@ class PlayerCell : public TableView::ElementBase {
   Ref<Sprite> _background;
   Ref<Image> _icon;
   Ref<Label> _name, _level;
-  std::shared_ptr<Qm::UserListInfo> _userInfo;
-  std::shared_ptr<Qm::FriendInfo> _friendInfo;
+  Held<Qm::UserListInfo> _userInfo;
+  Held<Qm::FriendInfo> _friendInfo;
   bool _isFriend = false;
 };
 

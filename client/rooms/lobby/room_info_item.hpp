@@ -3,6 +3,7 @@
 #include "client/protocol/records/singing.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/world/scene/effect_target.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // One room of a lobby: a dance room, a karaoke room or an anchor's. A tap enters it.
@@ -28,9 +29,9 @@ class RoomInfoItem : public ChildWindow {
   Ref<Label> _anchorName, _anchorRoomName, _anchorPopula, _anchorRoomPepole;
   Ref<EffectTarget> _topEffect;
 
-  std::shared_ptr<Qm::PacketRoomInfo> _roomInfo;
-  std::shared_ptr<Qm::PacketRoomInfo> coming;  // what it is to show once it is in sight
-  std::shared_ptr<Qm::AnchorInfo> _anchorInfo;
+  Held<Qm::PacketRoomInfo> _roomInfo;
+  Held<Qm::PacketRoomInfo> coming;  // what it is to show once it is in sight
+  Held<Qm::AnchorInfo> _anchorInfo;
   bool _isAnchor = false;
 
  protected:

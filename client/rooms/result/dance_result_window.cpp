@@ -17,6 +17,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/base/held.hpp"
 
 using Qm::ROOMKIND;
 using Qm::UIManager;
@@ -92,7 +93,7 @@ void DanceResultWindow::setGameModeTipLabel() {
   if (!room) return;
   auto& info = *room->RoomInfo;
   auto& songs = MusicManager::Instance();
-  std::shared_ptr<SongData> song;
+  Held<SongData> song;
   std::string how;
   if (info.roomkind == ROOMKIND::ROOMKIND_KTV) {
     if (!room->Songs.empty()) song = songs.GetSingSongData(room->Songs.front());
@@ -123,7 +124,7 @@ void DanceResultWindow::OnClose() {
   ShownRound::EndLesson();
   auto& roles = RoleManager::Instance();
   if (roles.isLevelUp && roles.SelfData()) {
-    UIManager::OpenWindow("RoleLevelUpWindow", {roles.SelfData()->Level, _gifts, _gaingcash});
+    UIManager::OpenWindow("RoleLevelUpWindow", {Held(roles.SelfData())->Level, _gifts, _gaingcash});
   } else if (!_gifts.empty()) {
     auto& room = Room::CurrentRoom();
     if (IsGuided() && room && room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_KTV) return;

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/rooms/waiting/room_window.hpp"
+#include "engine/base/held.hpp"
 
 class DanceSongData;
 
@@ -24,7 +25,7 @@ class DanceWaitingWindow : public RoomWindow {
   void StartGameRes(const Bytes& stream);
   void GuideSpecialOperation(Args pars);
 
-  std::shared_ptr<DanceSongData> mSongData;
+  Held<DanceSongData> mSongData;
   bool _isStart = false;  // the start has been asked for
   float _lastClickTime = 0;
 

@@ -2,6 +2,7 @@
 #include "client/protocol/records/rooms.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 
 class Label;
 class Sprite;
@@ -19,8 +20,8 @@ class RoomPlayerItem : public ChildWindow {
   Ref<Label> _name, _MountTip;
   Ref<Node> _readyTag, _masterTag, _KickBtn, _tumblerGo;
   int _slotIndex = 0;
-  std::shared_ptr<Qm::PacketBaseInfo> _baseInfo;
-  std::shared_ptr<Qm::PacketGuildInfo> _guildInfo;
+  Held<Qm::PacketBaseInfo> _baseInfo;
+  Held<Qm::PacketGuildInfo> _guildInfo;
   bool _canClick = true;
 
  private:

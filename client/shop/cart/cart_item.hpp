@@ -2,6 +2,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "engine/base/held.hpp"
 
 // One line of the cart: a thing with its duration or its count. It keeps its share of the cart's totals.
 class CartItem : public LuaBehaviour {
@@ -14,12 +15,12 @@ class CartItem : public LuaBehaviour {
 
   int _ItemId = 0, _SelectIndex = 0;
   ShopDataManager::Entries _ShopList;
-  ShopDataManager::Entry _CurData;
+  Held<ShopItem> _CurData;
   unsigned _Num = 1;
   float cutOffGrade = 1;
   MethodCallback3 _OnButton, _OnNumChange;
   MethodCallback2 _OnDelete;
-  std::shared_ptr<Item> itemdata;
+  Held<Item> itemdata;
   bool IsInDiscount = false;
 
   void SetData(int id, ShopDataManager::Entries shopList, MethodCallback3 onButton,

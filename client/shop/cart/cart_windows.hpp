@@ -3,6 +3,7 @@
 #include "client/shop/cart/payment.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // What the cart and the saved look are: lines of things, a coupon, and what it all costs. The scripts show it
 // (content/scripts/shop/cart.lua).
@@ -26,7 +27,7 @@ class CheckoutWindow : public UIWindow {
   // Coupons
   std::vector<std::shared_ptr<Item>> _CutoffItems;
   std::vector<unsigned> _CanUseCutoff;
-  std::shared_ptr<Item> _CutOfItem;
+  Held<Item> _CutOfItem;
   int _SelectCutoffIndex = 0, _CutOffCardId = 0, CutoffCardValue = 0;
 
   std::vector<Ref<CartItem>> AddLines(std::vector<int> itemIds);

@@ -13,7 +13,7 @@ void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
   auto write = [&](const char* path, std::int64_t amount) {
     parent->Need(path)->Need<Label>()->SetText(std::to_string(amount));
   };
-  parent->Need("Cost")->SetActive(gold && diamonds);
+  Ref(parent)->Need("Cost")->SetActive(gold && diamonds);
   write("Cost/juchi/gold/CutOffLab", gold);
   write("Cost/juchi/gem/CutOffLab", diamonds);
   parent->Need("OneCost")->SetActive(!gold || !diamonds);

@@ -3,6 +3,7 @@
 #include "client/model/items/item.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
+#include "engine/base/held.hpp"
 
 // What the cells of all shops are: a thing with its name, frame and charm, marked while it is tried on.
 class ShelfCell : public LuaBehaviour {
@@ -13,7 +14,7 @@ class ShelfCell : public LuaBehaviour {
   Ref<EffectTarget> effect;
   Ref<Node> select, MeiliGo;
   Ref<SoundEffect> soundEffect;
-  std::shared_ptr<Item> _ItemData;
+  Held<Item> _ItemData;
 
   void Wake() override;
   void OnDestroy() override;

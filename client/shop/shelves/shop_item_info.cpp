@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 
 CLASS(ShopItemInfo, ShelfCell);
 FIELDS(ShopItemInfo, goldCost, diamondCost, hotNewLab, labObtain, babystarlabel, hotNewSpr, buy, goldIcon,
@@ -40,7 +41,7 @@ void ShopItemInfo::OnBuy() {
     if (Button::Current()) TopUI::Instance().ShowTip(why);
   };
   if (cart.CartItems.size() >= CartData::kMostItems) return TopUI::Instance().ShowTip(2725);
-  if (players.SelfData()->VIPLevel < _ShopData->NeedVipLv)
+  if (Held(players.SelfData())->VIPLevel < _ShopData->NeedVipLv)
     return refuse(Format(Helper::GetLanguage(2171), _ShopData->NeedVipLv));
   const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
   if (isInCart && _ItemData->BagType != static_cast<unsigned>(BagType::NUM))

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/shop/shop_item.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
+#include "engine/base/held.hpp"
 
 // One entry of the shop. A tap tries it on, its price puts it into the cart.
 class ShopItemInfo : public ShelfCell {
@@ -9,7 +10,7 @@ class ShopItemInfo : public ShelfCell {
   Ref<Sprite> hotNewSpr;
   Ref<Button> buy;
   Ref<Node> goldIcon, diamondIcon, babystar, _Temp, _FlyPanel;
-  std::shared_ptr<ShopItem> _ShopData;
+  Held<ShopItem> _ShopData;
   MethodCallback2 _OnSelect;
 
   void Wake() override;

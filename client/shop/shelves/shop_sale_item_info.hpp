@@ -1,6 +1,7 @@
 #pragma once
 #include "client/protocol/records/items.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
+#include "engine/base/held.hpp"
 
 // One offer of the sale, with its stock and the time to its start or end.
 class ShopSaleItemInfo : public ShelfCell {
@@ -11,7 +12,7 @@ class ShopSaleItemInfo : public ShelfCell {
   Ref<Node> goldIcon1, goldIcon2, diamondIcon1, diamondIcon2, panelOpen, NotOpen, AlreadyBuy, SoldOut,
       qianggouLeft, OldCost, RealCost, LeftCount, Discount;
   Ref<Button> BtnBuy, BtnGift;
-  std::shared_ptr<Qm::ZhekouShopItem> _ShopData;
+  Held<Qm::ZhekouShopItem> _ShopData;
   MethodCallback2 _OnSelect;
 
   void Wake() override;

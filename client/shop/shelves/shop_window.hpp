@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/shop/shop_item.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Item;
 class ShopNormal;
@@ -17,7 +18,7 @@ class ShopWindow : public UIWindow {
   Ref<Node> _layerOtherShop, _maskOtherShop, _bg1, _bg2, firstShopItem, shopItem2;
   Ref<Toggle> _toggleShopNormal, _toggleShopBoutique, _toggleShopSale;
   Ref<Node> _FlyPanel;  // to which a cell flies: the cart
-  std::shared_ptr<Item> _PutOnFineItem;
+  Held<Item> _PutOnFineItem;
   ::Gender _Gender = ::Gender::None;  // on show
   int shopItemIdx = 1, times = 0;
 

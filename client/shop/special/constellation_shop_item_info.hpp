@@ -1,6 +1,7 @@
 #pragma once
 #include "client/config/rows/shops.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
+#include "engine/base/held.hpp"
 
 // One offer of the zodiac shop, which takes fragments for its things.
 class ConstellationShopItemInfo : public ShelfCell {
@@ -8,7 +9,7 @@ class ConstellationShopItemInfo : public ShelfCell {
   Ref<Label> labCost;
   Ref<Button> btnExchange;
   Ref<Image> costIcon;
-  std::shared_ptr<Qm::ExchangeShopInfo> _ExhchangeData;
+  Held<Qm::ExchangeShopInfo> _ExhchangeData;
   MethodCallback1 _OnSelect;
   MethodCallback2 _OnBuy;
 

@@ -13,6 +13,7 @@
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -27,11 +28,11 @@ namespace {
 constexpr int kReportedRefreshCost = 20;
 
 std::string Path(const char* child) { return Format("Mask/BottomRight/Background/{0}", child); }
-int OfferOf(const Node* cell) { return ToNumber<int>(cell->name).value_or(0); }
+int OfferOf(const Node& cell) { return ToNumber<int>(cell.name).value_or(0); }
 bool IsFragment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_FRAG); }
 
 int ShortageText(const ShenmiShopDetail& row) {  // 0: the player can pay, or only the server knows
-  const auto self = RoleManager::Instance().SelfData();
+  const Held self = RoleManager::Instance().SelfData();
   switch (row.moneytype) {
     case MONEYTYPE::GCASH:
       return self->Gold < row.moneycost ? 27 : 0;
@@ -143,7 +144,7 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
 
 void DrawnShopWindow::OnShowTips(Node* cell) {
   SCRIPTED(DrawnShopWindow, OnShowTips, cell);
-  const auto row = GetItemDetailInfoById(OfferOf(cell));
+  const auto row = GetItemDetailInfoById(OfferOf(*cell));
   if (!row) return;
   const auto item = ItemDataManager::Instance().GetItem(row->itemcode);
   Helper::OpenRoleDressing(item, [code = item->ID] { ItemCell::ShowTip(code); });
@@ -154,7 +155,7 @@ void DrawnShopWindow::OnShowTips(Node* cell) {
 void DrawnShopWindow::OnBuyClick(Node* button) {
   SCRIPTED(DrawnShopWindow, OnBuyClick, button);
   curBuyGo = button->Parent();
-  const auto row = GetItemDetailInfoById(OfferOf(curBuyGo.get()));
+  const auto row = GetItemDetailInfoById(OfferOf(*curBuyGo));
   if (!row) return;
   if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
   if (SaysOwnedForGood(*ItemDataManager::Instance().GetItem(row->itemcode)) || !purchase.Begin()) return;
@@ -203,7 +204,8 @@ void MysteryShopWindow::TakeRefreshCost(int cost) { ShowRefreshCost(RefreshCost 
 
 void MysteryShopWindow::OnRefresh() {
   SCRIPTED(MysteryShopWindow, OnRefresh);
-  if (RoleManager::Instance().SelfData()->Gold < RefreshCost) return MoneyExchangeWindow::Offer(27, nullptr);
+  if (Held(RoleManager::Instance().SelfData())->Gold < RefreshCost)
+    return MoneyExchangeWindow::Offer(27, nullptr);
   DrawnShopWindow::OnRefresh();
 }
 
@@ -225,7 +227,7 @@ void PartyDanceShopWindow::InitElement() {
 }
 
 void PartyDanceShopWindow::ShowRiches(const Bytes&) {
-  const auto self = RoleManager::Instance().SelfData();
+  const Held self = RoleManager::Instance().SelfData();
   for (auto [label, amount] : {std::pair("Mask/Riches/Riches/PartyCoin/Label", self->PartyDanceCoin),
                                {"Mask/Riches/Riches/Gold/Label", self->Gold},
                                {"Mask/Riches/Riches/Diamonds/Label", self->Diamond}})

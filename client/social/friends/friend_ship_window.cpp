@@ -43,9 +43,9 @@ void FriendShipWindow::InitElement() {
   OriPerDayPos = GetChild("mask/Boards/perDay/Panel")->LocalPosition();
   OriGiftPos = GetChild("mask/Boards/Gift/Panel")->LocalPosition();
   OriRankPos = GetChild("mask/Boards/Rank/Panel")->LocalPosition();
-  tasks = std::make_unique<FriendShipPerDayTask>(GetChild("mask/Boards/perDay"));
-  gifts = std::make_unique<FriendShipGift>(GetChild("mask/Boards/Gift"));
-  ranking = std::make_unique<FriendShipRank>(GetChild("mask/Boards/Rank"));
+  tasks = std::make_shared<FriendShipPerDayTask>(GetChild("mask/Boards/perDay"));
+  gifts = std::make_shared<FriendShipGift>(GetChild("mask/Boards/Gift"));
+  ranking = std::make_shared<FriendShipRank>(GetChild("mask/Boards/Rank"));
   Tab("perDay").AddChange({this, &FriendShipWindow::onPerDaySel});
   Tab("gift").AddChange({this, &FriendShipWindow::onGiftSel});
   Tab("rank").AddChange({this, &FriendShipWindow::onRankSel});
@@ -71,7 +71,7 @@ void FriendShipWindow::ShowBoard(ChildWindow& board, Vector3 position, float cli
   auto panel = board.GetChildComponent<Panel>("Panel");
   panel->node->SetLocalPosition(position);
   panel->SetClipOffset({0, clipOffset});
-  for (auto* each : std::initializer_list<ChildWindow*>{tasks.get(), gifts.get(), ranking.get()})
+  for (auto* each : std::initializer_list<ChildWindow*>{&*tasks, &*gifts, &*ranking})
     each->m_Root->SetActive(each == &board);
 }
 

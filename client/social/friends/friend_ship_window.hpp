@@ -1,6 +1,7 @@
 #pragma once
 #include "client/social/friends/friend_ship_tabs.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // Friendship points: the day's tasks that earn them, the rewards that they bring, and who has the most.
 class FriendShipWindow : public UIWindow {
@@ -27,7 +28,7 @@ class FriendShipWindow : public UIWindow {
  private:
   Toggle& Tab(const std::string& name);
   void ShowBoard(ChildWindow& board, Vector3 position, float clipOffset);
-  std::unique_ptr<FriendShipPerDayTask> tasks;
-  std::unique_ptr<FriendShipGift> gifts;
-  std::unique_ptr<FriendShipRank> ranking;
+  Held<FriendShipPerDayTask> tasks;
+  Held<FriendShipGift> gifts;
+  Held<FriendShipRank> ranking;
 };

@@ -2,13 +2,14 @@
 #include "client/config/data_manager.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // The player's invitation code, and what those bring who have come with it.
 class ListNaiveBoyWindow : public UIWindow {
  public:
   struct DataDef {
-    std::shared_ptr<Qm::InviteTaskInfo> _info;  // none when the table lacks the task
+    Held<Qm::InviteTaskInfo> _info;  // none when the table lacks the task
     int _curvalue = 0;
   };
 

@@ -2,6 +2,7 @@
 #include "client/model/mail/email_manager.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // What both reading windows are: opened with [the letter's number, a callback for the mailbox], they ask for
 // its text.
@@ -9,7 +10,7 @@ class ReadingWindow : public UIWindow {
  public:
   int emailId = 0;
   OnBoolChange callback;
-  std::shared_ptr<Qm::CS_PacketNoteReadRes> readRes;
+  Held<Qm::CS_PacketNoteReadRes> readRes;
 
   void OnOpen(Args pars) override;
 

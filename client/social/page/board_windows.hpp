@@ -2,6 +2,7 @@
 #include "client/model/friends/boards.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 class Item;
@@ -23,7 +24,7 @@ class PersonalBoardItemInfo : public ChildWindow {
   Ref<Label> nameLab, labelOwn, goldcost, diamondcost;
   Ref<Image> iconTex;
   Ref<Sprite> frame, own;
-  std::shared_ptr<Item> item;
+  Held<Item> item;
 };
 
 // All boards. The one that is tapped is tried on the page behind; OK wears it, or leads to its purchase.

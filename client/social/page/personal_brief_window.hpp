@@ -1,6 +1,7 @@
 #pragma once
 #include "client/protocol/messages/account.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // A small card of a player, for where a whole page would be in the way. Opened with his number; it is unseen
@@ -27,7 +28,7 @@ class PersonalBriefWindow : public UIWindow {
   Ref<Label> _levelLabel, _renqiLabel, _meiliLabel, _caifuLabel, _tipLabel;
   Ref<Image> _headIconTex;
   int _sn = 0;
-  std::shared_ptr<Qm::CS_PacketUserinfoDetailRes> _info;
+  Held<Qm::CS_PacketUserinfoDetailRes> _info;
 
  private:
   void ShowFollowed(bool followed);

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/player/role_data.hpp"
 #include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // The personal page's tab with the presents that a player has received, on shelves of three.
@@ -36,7 +37,7 @@ class PersonalGift : public ChildWindow {
   Ref<ScrollView> mScrollView;
   Ref<Grid> mGrid, mGrid1;  // presents; shelves, which a template may lack
   Ref<Button> giftLogBtn;
-  std::shared_ptr<RoleData> mData;
+  Held<RoleData> mData;
   bool isMine = false, sendMineMsgOnce = false;
 
  private:

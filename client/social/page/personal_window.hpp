@@ -2,6 +2,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Button;
 
@@ -15,7 +16,7 @@ class PersonalWindow : public UIWindow {
   void OnClose() override;
   void OnReturn(Node* go);
 
-  std::shared_ptr<RoleData> m_Data;
+  Held<RoleData> m_Data;
 };
 
 // On the page's template.

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/player/role_data.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Button;
 class EffectTarget;
@@ -53,7 +54,7 @@ class SocialSystemMenu : public UIWindow {
   void onEquipRes(const Bytes& stream);
   void onItemSendRes(const Bytes& stream);
 
-  std::shared_ptr<RoleData> m_Data;
+  Held<RoleData> m_Data;
   Ref<Node> m_PersonalInfo, m_Return, m_SelectBoard;
   Ref<Button> m_BtnSelectBoard;
   Ref<EffectTarget> KissItEffect;

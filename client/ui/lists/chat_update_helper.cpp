@@ -28,7 +28,7 @@ bool UpdateHelp::OnUpdate(float seconds) {
 
 ChatUpdateHelper* ChatUpdateHelper::GetInstance(Node* go) {
   SCRIPTED_STATIC(ChatUpdateHelper, GetInstance, go);
-  return go->GetOrAdd<ChatUpdateHelper>();
+  return Ref(go)->GetOrAdd<ChatUpdateHelper>();
 }
 
 void ChatUpdateHelper::AttachUpdate(MethodCallback2 callback) {

@@ -272,9 +272,9 @@ void TableUISet::setData(int count) {
 void TableUISet::Fill(int count) {
   while (std::ssize(childs) < count) childs.push_back(PrefabManager::Instantiate(original.get(), root.get()));
   for (int i = 0; i < std::ssize(childs); ++i) {
-    Node* cell = childs[static_cast<std::size_t>(i)].get();
+    const Ref<Node> cell = childs[static_cast<std::size_t>(i)];
     cell->SetActive(i < count);
-    if (i < count && setcell) setcell(i, cell);
+    if (i < count && setcell) setcell(i, cell.get());
   }
   if (auto* grid = root->Get<Grid>()) grid->Reposition();
   if (auto* table = root->Get<Table>()) table->Reposition();

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/world/avatar/companion.hpp"
+#include "engine/base/held.hpp"
 
 class Animator;
 class Role;
@@ -17,7 +18,7 @@ class Pet : public Companion {
   Ref<Animator> m_Animator;
   float m_Speed = 0.5f;  // the least; it hurries when it lags behind
   bool m_IsRun = false;
-  std::shared_ptr<Qm::PetInfo> petInfo;
+  Held<Qm::PetInfo> petInfo;
 
   // A copy of that model, which `OptionalFiles` has fetched from `PathOf`.
   static Pet* Load(std::string model, int itemCode, Node* parent);

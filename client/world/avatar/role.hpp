@@ -3,6 +3,7 @@
 #include "client/world/avatar/companion.hpp"
 #include "client/world/avatar/expression_manager.hpp"
 #include "client/world/avatar/role_controller.hpp"
+#include "engine/base/held.hpp"
 #include "engine/graphics/renderer.hpp"
 
 class AudioSource;
@@ -26,9 +27,9 @@ class Role : public LuaBehaviour {
   Ref<SkinnedMesh> mFace;  // shows expressions and mouths
   ::Gender mGender = ::Gender::None;
   int mColor = 0, mSpecifyColor = -1;  // skin
-  std::shared_ptr<RoleData> mRoleData;
-  float mShoesHeight = 0;                          // by which the shoes lift the body
-  std::shared_ptr<Qm::PacketSlotUserInfo> player;  // in a room or a house
+  Held<RoleData> mRoleData;
+  float mShoesHeight = 0;               // by which the shoes lift the body
+  Held<Qm::PacketSlotUserInfo> player;  // in a room or a house
 
   void Initialize();
   Node* Body() const { return body.get(); }
@@ -69,7 +70,7 @@ class Role : public LuaBehaviour {
   void ChangeGender(::Gender gender, bool ignoreGravity, bool showBaozuo);
 
   // Face
-  std::shared_ptr<Texture> mMouthOpen, mMouthClosed;
+  Held<Texture> mMouthOpen, mMouthClosed;
   void CheckExpression(std::shared_ptr<Expression> expression);
   void PlayExpression();
   void StopExpression();

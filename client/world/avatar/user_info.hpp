@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/player/role_data.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/label.hpp"
 
 // A player in a list, to be tapped. Lists derive their rows from it.
@@ -11,7 +12,7 @@ class UserInfo : public LuaBehaviour {
   void OnClick() override;
 
  protected:
-  std::shared_ptr<RoleData> mData;
+  Held<RoleData> mData;
 };
 
 // Shows how long the player has been there; the scripts count.

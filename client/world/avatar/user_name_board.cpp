@@ -12,6 +12,7 @@
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/animation/tween.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/time.hpp"
 
 CLASS(UserNameBoard, LuaBehaviour);
@@ -268,7 +269,7 @@ void UserNameBoard::OnBadge(Args pars) {
 
 void UserNameBoard::OnChangeNick(const Bytes& stream) {
   SCRIPTED(UserNameBoard, OnChangeNick, stream);
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   auto data = Owner() ? Owner()->Data() : nullptr;
   if (!self || !data || data->ID != self->ID) return;
   auto reply = Message::Read<Qm::CS_PacketChangeNickRes>(stream);

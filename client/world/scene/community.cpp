@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "engine/base/held.hpp"
 
 CLASS(Community, LuaBehaviour);
 CLASS(CommunityBottomWindow, UIWindow);
@@ -14,7 +15,7 @@ FIELDS(CommunityFunctionTR, vipButton, checkButton, firstButton, chargeButton, a
 
 namespace {
 bool HasPaid() {
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   return self && self->HasFirstPay;
 }
 void Open(UINames window) { Entrance::Open(NameOf(window)); }

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/callbacks.hpp"
 #include "client/core/singleton.hpp"
+#include "engine/base/held.hpp"
 
 namespace Common {
 class SceneAsyncLoader;
@@ -12,7 +13,7 @@ class SceneController;
 class SceneManager : public Singleton<SceneManager> {
  public:
   bool startLoad = false;  // from ChangeScene to ChangeSceneFinish
-  std::shared_ptr<Common::SceneAsyncLoader> Loader;
+  Held<Common::SceneAsyncLoader> Loader;
 
   // `loadingbg` chooses the picture of the loading screen. A change that comes during another takes its
   // place, and the first one's callback never runs.

@@ -119,7 +119,9 @@ void MusicBox::AutoHide() {
 
 void MusicBoxDragDrop::Start() {
   DragItem::Start();
-  topCamera = Helper::GetElement<Camera>(node->Parent()->Parent()->Parent(), "Camera");
+  Ref<Node> top = node;
+  for (int level = 0; level < 3; ++level) top = top->Parent();
+  topCamera = Helper::GetElement<Camera>(&*top, "Camera");
 }
 
 void MusicBoxDragDrop::OnDragMove(Vector2 delta) {

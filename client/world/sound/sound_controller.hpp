@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/world/sound/effect_source.hpp"
+#include "engine/base/held.hpp"
 
 class SongData;
 
@@ -77,7 +78,7 @@ class SoundController : public LuaBehaviour {
   std::map<std::uint32_t, std::shared_ptr<AudioClip>> mSoundEffects;
   std::map<std::uint32_t, int> mSoundEffectsId;
   float mSoundEffectVolume = 1;
-  std::shared_ptr<AudioClip> m_ShortClip, nextTrack;
+  Held<AudioClip> m_ShortClip, nextTrack;
   bool m_IsPlayingShortClip = false, effectsAreLoaded = false;
   RoutineHandle _startBgMusic;
   Listening reset;

@@ -2,6 +2,7 @@
 #include <deque>
 
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 class Label;
 class Sprite;
@@ -32,7 +33,7 @@ class EffectWindow : public UIWindow {
   static constexpr int kLayer = 7;  // of the overlay
   Ref<Node> effGO;
   std::deque<std::shared_ptr<EffThing>> effs;
-  std::shared_ptr<EffThing> currentEff;
+  Held<EffThing> currentEff;
   bool isPlaying = false;
   float totalTime = 0;
   Ref<Label> countEffLab, noticeLab;

@@ -2,6 +2,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // One ride of the player: a tap mounts or dismounts it.
@@ -9,7 +10,7 @@ class MountWindowItemInfo : public ChildWindow {
  public:
   explicit MountWindowItemInfo(Node* object);
   BagData bagData;
-  std::shared_ptr<Item> item;
+  Held<Item> item;
   void SetData(Args pars);  // [BagData]
   void onClick();
 };

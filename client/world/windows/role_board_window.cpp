@@ -4,6 +4,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 
 CLASS(RoleBoardWindow, UIWindow);
@@ -115,7 +116,7 @@ void DragRoleBoardWindow::OnShowLotteryTaiZi(Args pars) {
   SCRIPTED(DragRoleBoardWindow, OnShowLotteryTaiZi, pars);
   if (!lotteryStand) return;
   lotteryStand->SetActive(pars.Get<bool>(0));
-  auto self = RoleManager::Instance().SelfData();
+  Held self = RoleManager::Instance().SelfData();
   if (self && self->Gender == Gender::Boy) lotteryStand->SetLocalPosition({-20, 180, 0});
 }
 

@@ -3,6 +3,7 @@
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
+#include "engine/base/held.hpp"
 
 // Shows an avatar in a part of the screen, where it can be turned. A see-through window above it takes the
 // drags and says where that part is. Opened with [record], [fly], [record, fly], [record, layout] or all
@@ -18,7 +19,7 @@ class RoleBoardWindow : public UIWindow {
  private:
   enum Layout { Normal, BottomCenter, Dressing };
   Ref<Role> role;
-  std::shared_ptr<RoleData> data;
+  Held<RoleData> data;
   bool fly = true;
   int layout = Normal;
 };

@@ -3,6 +3,7 @@
 #include "client/ui/child_window.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
+#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 // One variant of an item that can be tried on.
@@ -15,7 +16,7 @@ class RoleDressingItem : public ChildWindow {
   Button* GetButton() const { return m_Root->Get<Button>(); }
 
  private:
-  std::shared_ptr<Item> item;
+  Held<Item> item;
 };
 
 // Tries an item on, beside its variants, on a copy of the player. Opened with [item].

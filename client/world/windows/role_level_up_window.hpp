@@ -1,6 +1,7 @@
 #pragma once
 #include "client/model/items/item.hpp"
 #include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
 // Announces a new level and what it brings. Opened with [level, heart gifts or none, gold won]; the scripts
 // fill it.
@@ -8,7 +9,7 @@ class RoleLevelUpWindow : public UIWindow {
  public:
   std::vector<int> _gifts;
   int _gcash = 0;
-  std::shared_ptr<Item> item;  // the reward of the third button
+  Held<Item> item;  // the reward of the third button
 
   void OnOpen(Args pars) override;
   void onTwnPosFinished();

@@ -210,6 +210,7 @@ TEST_F(MessageTest, ScriptsFillAndReadThem) {
     room.userinfo:Add(slot)
     assert(room.userinfo[1].baseinfo.nick == 'Mia')
     assert(room.userinfo[1].passengersn[2] == 8 and #room.userinfo == 1)
+    assert(Qm.WishInfo().shopbatch, 'a record that must be there is there from the start')
     return Messages.Write(room)
   )",
                           "test")

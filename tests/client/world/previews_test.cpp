@@ -44,4 +44,5 @@ TEST_F(Previews, TheMainSceneHasTheirCameras) {
   Shot("previews");
   for (Camera* camera : cameras) AvatarCameras::Instance->DelCamera(camera);
   EXPECT_EQ(AvatarCameras::Instance->Count(), 0);
+  Open("DragRoleBoard2Window", {Value(), Value()});  // above no viewport
 }

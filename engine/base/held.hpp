@@ -1,0 +1,28 @@
+#pragma once
+#include <memory>
+
+#include "engine/base/value.hpp"
+
+// What a window, a cell or a component keeps of records: to them what Ref is to objects. False when there is
+// none, and using it then throws. Scripts call any method at any time, also before there is a record.
+template <class T>
+class Held : public std::shared_ptr<T> {
+ public:
+  Held() = default;
+  Held(std::nullptr_t) {}
+  template <class Derived>
+    requires std::is_convertible_v<Derived*, T*>
+  Held(std::shared_ptr<Derived> record) : std::shared_ptr<T>(std::move(record)) {}
+
+  T* operator->() const { return std::addressof(**this); }
+  T& operator*() const {
+    if (!*this) throw std::runtime_error("there is no " + reflect::ScriptName(typeid(T)) + " yet");
+    return *this->get();
+  }
+};
+
+template <class T>
+Held(std::shared_ptr<T>) -> Held<T>;
+
+template <class T>
+struct reflect::TypeOf<Held<T>> : reflect::TypeOf<std::shared_ptr<T>> {};
