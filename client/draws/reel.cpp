@@ -35,7 +35,7 @@ void LotteryRollBorad::ResetIdList(std::vector<int> Ids, int idx) {
       m_ShowGos.emplace_back(OriGo->Copy(OriGo->Parent()));
       m_ShowGos[i]->name = std::to_string(i);
     }
-    if (static_cast<int>(i) != idx) FillItem(m_ShowGos[i].get(), Ids[i]);
+    if (static_cast<int>(i) != idx) FillItem(&*m_ShowGos[i], Ids[i]);
   }
 }
 

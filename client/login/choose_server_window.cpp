@@ -96,7 +96,7 @@ void ChooseServerWindow::ShowPage(int page) {
   }
   auto& played = Client::Instance().gslist;
   for (std::size_t i = 0; i < cards.size(); ++i) {
-    Node* card = cards[i].get();
+    const Ref<Node> card = cards[i];
     card->SetActive(i < servers.size());
     if (i >= servers.size()) continue;
     auto server = servers[i];

@@ -78,7 +78,7 @@ int ChatSettingWindow::chatSettingSort(Row a, Row b) {
 void ChatSettingWindow::SetSkinUI(int id) {
   SCRIPTED(ChatSettingWindow, SetSkinUI, id);
   if (!skinList.contains(id)) return;
-  Node* element = skinList[id].get();
+  const Ref<Node> element = skinList[id];
   const auto& row = *ChatManager::GetChatSettingInfoByID(id);
   const auto holding = ChatGoods::Holding(row);
   const auto terms = ChatGoods::NeedsVip(row) ? Format("[:({0})]", kFirstVipBadge + row.vip)
