@@ -6,7 +6,6 @@
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/widgets/image_animations.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -127,7 +126,7 @@ void BadgeShelves::AskToWear(const Node& cell, bool wear) {
 
 void BadgeShelves::TakeWearAnswer(const Bytes& stream, const Pool& cells) {
   const auto answer = Message::Read<CS_PacketBadgeEquipRes>(stream);
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   if (!Helper::CheckServerErrorCode(answer->res) || !me) return;
   for (auto [id, isWorn] : {std::pair{answer->badgeid, answer->inuse}, {answer->unequipid, false}}) {
     BadgeMgr::Ins().SetUseFlagById(id, isWorn);

@@ -2,7 +2,6 @@
 
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(PersonalBadge, ChildWindow);
 CONSTRUCTOR(PersonalBadge, Node*);
@@ -113,5 +112,5 @@ void PersonalBadge::OnClickTakeOff(Node* obj) {
 void PersonalBadge::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnEquipBadgeRes, stream);
   BadgeShelves::TakeWearAnswer(stream, badgeGoPool);
-  if (Held me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
+  if (auto me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
 }

@@ -4,7 +4,6 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(ChatSender, Object);
 
@@ -37,7 +36,7 @@ void ChatSender::Send(ChatChannel channel, int partner, std::string content, int
 bool ChatSender::IsMemberOf(ChatChannel channel) {
   SCRIPTED_STATIC(ChatSender, IsMemberOf, channel);
   if (channel == ChatChannel::Room) return Room::CurrentRoom() || IsInCoupleHouse();
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return channel != ChatChannel::Guild || (self && self->GuildInfo && self->GuildInfo->guildid != 0);
 }
 

@@ -10,7 +10,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -29,7 +28,7 @@ const std::string kBoard = "Mask/LuckyItemContainer", kOne = kBoard + "/Button/B
                   kFive = kBoard + "/Button/BtnFive", kWinners = "Mask/Board/DragabelPanel/Grid";
 constexpr int kTooFewDiamonds = 28, kFree = 2220, kDrawSound = 2018;
 
-RoleData& Me() { return *Held(RoleManager::Instance().SelfData()); }
+RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 void PointToTheBag() { TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2); }
 }  // namespace
 

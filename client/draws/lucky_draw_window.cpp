@@ -81,7 +81,7 @@ void LuckyDrawWindow::OnOpen(Args pars) {
   for (const char* once : {"RockBar/bar", "Cost"}) OnTap(back + once, {this, &LuckyDrawWindow::OnDragBar});
   TopUI::Instance().HideHorseLamp();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-  IsBoy = Held(RoleManager::Instance().SelfData())->Gender == Gender::Boy;
+  IsBoy = RoleManager::Instance().SelfData()->Gender == Gender::Boy;
   InitData(TabType = kDiamondTab);
 }
 
@@ -116,7 +116,7 @@ void LuckyDrawWindow::RequestSpin(int spins) { SCRIPTED(LuckyDrawWindow, Request
 bool LuckyDrawWindow::CanPay(int spins) {
   SCRIPTED(LuckyDrawWindow, CanPay, spins);
   constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   const bool inGold = TabType == kGoldTab;
   const int free = inGold ? VipManager::Ins().GoldTurns : VipManager::Ins().GemTurns;
   if (free >= spins || (inGold ? me->Gold : me->Diamond) >= CostOnce * (spins - free)) return true;

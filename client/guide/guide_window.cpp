@@ -149,7 +149,7 @@ void GuideWindow::setTexMMPostion(int positon) {
 
 void GuideWindow::setContent() {
   SCRIPTED(GuideWindow, setContent);
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   const bool namesHer = me && guide->content.find("{0}") != std::string::npos;
   isTweFinished = false;
   GetChildComponent<Label>(kPrompt)->SetText("");

@@ -71,7 +71,7 @@ class PersonalFamily : public ChildWindow {
   void ClickAddToFamily() {
     SCRIPTED(PersonalFamily, ClickAddToFamily);
     constexpr int kLowest = 15, kTooLow = 181;
-    if (Held(RoleManager::Instance().SelfData())->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
+    if (RoleManager::Instance().SelfData()->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
     Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = mData->GuildInfo->guildid; });
   }
 

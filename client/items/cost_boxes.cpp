@@ -4,7 +4,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "engine/base/held.hpp"
 
 using Qm::UIManager;
 
@@ -116,7 +115,7 @@ void MoneyExchangeWindow::OnExchange() {
   auto chosen = std::ranges::find_if(m_ExchangeItems, [](auto& option) { return option->Value(); });
   if (chosen == m_ExchangeItems.end()) return;
   const int size = Helper::GetGlobalConfig(kSizes[chosen - m_ExchangeItems.begin()]);
-  if (Held(RoleManager::Instance().SelfData())->Diamond >= Gold()->Cost * size)
+  if (RoleManager::Instance().SelfData()->Diamond >= Gold()->Cost * size)
     return purchase.Ask(Gold()->ShopID, size);
   OnCancel();
   Riches::OfferTopUp();

@@ -6,7 +6,6 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(ItemBox, UIWindow);
 FIELDS(ItemBox, item, shopItem, currentNum);
@@ -58,7 +57,7 @@ void ItemBox::ShowItem(const char* sentence) {
 }
 
 bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   const int shortage = money == CostType::Gold && me->Gold < price         ? texts.gold
                        : money == CostType::Diamond && me->Diamond < price ? texts.diamonds
                                                                            : 0;

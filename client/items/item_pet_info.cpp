@@ -5,7 +5,6 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(ItemPetInfo, ChildWindow);
 FIELDS(ItemPetInfo, Data);
@@ -18,7 +17,7 @@ void ItemPetInfo::SetData(std::shared_ptr<Qm::PetInfo> data) {
   ItemPicture::Show(GetChildComponent<Image>("tex_icon"), looks);
   Helper::SetCommomItemQuality(GetChildComponent<Sprite>("frame"),
                                ItemDataManager::Instance().GetItem(data->itemcode)->Quality);
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   checkEquiped(me && me->PetInfo && me->PetInfo->id == data->id);
 }
 

@@ -6,7 +6,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -22,7 +21,7 @@ constexpr int kLesserTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE1),
               kGreaterTop = static_cast<int>(ITEMCODE::ITEMCODE_ROOMTOPCODE2);
 constexpr int kCountDownText = 8222, kReplacesText = 8226;
 
-RoleData& Me() { return *Held(RoleManager::Instance().SelfData()); }
+RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 
 std::int64_t SecondsOnTop(int card) {
   const std::int64_t left = std::int64_t{Me().mRoomTopTime} - Client::Instance().ServerTime();

@@ -2,7 +2,6 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -96,7 +95,7 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
       answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
     return;
   TopUI::Instance().ShowTip(kSent);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto record = std::make_shared<MediaComment>();
   record->type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
   record->usersn = static_cast<int>(self->ID);

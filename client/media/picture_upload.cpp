@@ -6,7 +6,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 
@@ -64,7 +63,7 @@ std::string PictureUpload::Keep(const Value& job) {
 
 bool PictureUpload::WearAsHead(const std::string& md5, const MediaPost::Keys& extra) {
   const auto url = extra.find("url");
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (url == extra.end() || !self) return false;
   self->HeadIconMd5 = md5;
   self->HeadIconUrl = url->second;

@@ -1,7 +1,6 @@
 #include "client/model/pay/pay_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 // The short way to diamonds: a few price levels, and nothing else.
 class Pay : public UIWindow {
@@ -19,7 +18,7 @@ CLASS(Pay, UIWindow);
 void Pay::OnOpen(Args pars) {
   SCRIPTED(Pay, OnOpen, pars);
   OnTap("Mask/TopLeft/btnClose", {this, &Pay::OnClickClosePay});
-  isFirstPay = !Held(RoleManager::Instance().SelfData())->HasFirstPay;
+  isFirstPay = !RoleManager::Instance().SelfData()->HasFirstPay;
   GetChildComponent<Sprite>("Mask/TopLeft/Title/Sprite")
       ->SetSprite(isFirstPay ? "word_shouchong" : "word_chongzhi");
   int number = 0;

@@ -15,7 +15,6 @@
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/animation/tween_components.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -53,7 +52,7 @@ void RechargeWindow::OnOpen(Args pars) {
   SCRIPTED(RechargeWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches});
   sendRechargeInfoReq();
-  selfVipLevel = Held(RoleManager::Instance().SelfData())->VIPLevel;
+  selfVipLevel = RoleManager::Instance().SelfData()->VIPLevel;
   currentDescLevel = std::max(selfVipLevel, 1);
   ChooseGetSound();
   if (pars.size() > 0)
@@ -116,8 +115,7 @@ void RechargeWindow::showRechargeItems(std::vector<std::string> rechargedIds) {
 
 void RechargeWindow::AddPlatform(int plantform) {
   constexpr int kLeastLevel = 12;
-  if (Held(RoleManager::Instance().SelfData())->Level < kLeastLevel ||
-      lumoRechargeItemDict.contains(plantform))
+  if (RoleManager::Instance().SelfData()->Level < kLeastLevel || lumoRechargeItemDict.contains(plantform))
     return;
   Node* card = PrefabManager::Instantiate(GetChild(kGrid + "/LumoVipItem"));
   card->SetActive(true);

@@ -4,7 +4,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/world/scene/effect_target.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(Riches, RichesLabels);
 FIELDS(Riches, nextTimeLabel, discountLab, wawajiLab, goldButton, diamondButton, physicalButton, discountBtn,
@@ -58,7 +57,7 @@ void Riches::OnEnable() {
 
 void Riches::Refresh(Args pars) {
   SCRIPTED(Riches, Refresh, pars);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!self) return;
   const bool diamondsRose = std::exchange(curdiamond, self->Diamond) < self->Diamond;
   const bool goldRose = std::exchange(curgold, self->Gold) < self->Gold;
@@ -71,7 +70,7 @@ void Riches::Refresh(Args pars) {
 
 // Hearts have gone on growing while the bar was hidden, or the game paused.
 void Riches::ShowOwnHearts() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   const int most = Helper::GetGlobalConfig("MAX_HEART"), period = Helper::GetGlobalConfig("HEART_GROWUP_SEC");
   const int now = static_cast<int>(Client::Instance().ServerTime());
   if (self->TiliNextSec == 0) self->TiliNextSec = now + period;

@@ -7,7 +7,6 @@
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -81,7 +80,7 @@ void Riches::OnDiamondClick() {
 void Riches::TopUp() {
   SCRIPTED_STATIC(Riches, TopUp);
   UIManager::CloseWindow("RoleDressingWindow");  // it shows the bar, and would cover what opens
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (auto* window = UIManager::GetWindow<RechargeWindow>(); window && window->IsOpen())
     window->setPanel(RechargeWindow::kProducts);
   else if (self && self->HasFirstPay)
@@ -104,7 +103,7 @@ void Riches::OnBuyWaWaIconClick() {
   BuyWaWaCount = std::min(BuyWaWaCount, static_cast<int>(offers.size()) - 1);
   auto offer = offers[BuyWaWaCount];
   OnBoolChange buy = [offer](bool yes) {
-    Held self = RoleManager::Instance().SelfData();
+    auto self = RoleManager::Instance().SelfData();
     if (!yes || !self) return;
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
       return TopUI::Instance().ShowTip(kTooFewDiamonds);

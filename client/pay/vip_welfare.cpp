@@ -4,7 +4,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/enums.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 // The present that a VIP may take once a day.
 class VipWelfare : public UIWindow {
@@ -26,7 +25,7 @@ void VipWelfare::OnOpen(Args pars) {
   constexpr int kForLevel = 2051;
   OnTap("Mask/Sprite/btnClose", {this, &VipWelfare::OnCloseUI});
   OnTap("Mask/Sprite/btnEnsure", {this, &VipWelfare::OnGotReward});
-  vipLv = Held(RoleManager::Instance().SelfData())->VIPLevel;
+  vipLv = RoleManager::Instance().SelfData()->VIPLevel;
   GetChildComponent<Label>("Mask/Sprite/redList/Label")
       ->SetText(Format(Helper::GetLanguage(kForLevel), vipLv));
   FillReward();

@@ -10,7 +10,6 @@
 #include "client/protocol/messages/pets.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -37,7 +36,7 @@ std::shared_ptr<Item> ItemOf(int key) {
 }
 
 std::int64_t Owned(int key) {
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   return key == kGold       ? me->Gold
          : key == kDiamonds ? me->Diamond
                             : BagDataManager::Instance().GetItemNum(key);

@@ -49,6 +49,7 @@ namespace members {
 
 template <class T>
 struct Traits {  // numbers, texts and enumerations
+  static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T> || std::is_same_v<T, std::string>);
   static constexpr Wire wire = std::is_same_v<T, bool>            ? Wire::Bool
                                : std::is_same_v<T, float>         ? Wire::Float
                                : std::is_same_v<T, double>        ? Wire::Double
@@ -78,6 +79,8 @@ struct Traits<std::shared_ptr<T>> {
       &T::Table};
   static constexpr const MessageMember::Record* record = &access;
 };
+template <class T>
+struct Traits<Held<T>> : Traits<std::shared_ptr<T>> {};
 
 template <class T>
 struct ListAccess {

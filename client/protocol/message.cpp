@@ -187,24 +187,13 @@ void ReadPacked(const MessageMember& member, void* list, protozero::data_view vi
   }
 }
 
-// Whoever reads a message goes on from the records that it must have, also when they did not come or a script
-// has made it.
-void Complete(Message& message) {
-  for (const MessageMember& member : message.Members().members) {
-    if (member.rule != Rule::Required || !member.record || member.record->get(member.In(&message))) continue;
-    auto record = member.record->table().Make();
-    Complete(*record);
-    member.record->set(member.In(&message), std::move(record));
-  }
-}
-
 void Fill(Message& message, protozero::pbf_reader in, int depth) {
   if (depth > kDeepest) throw DamagedMessage("records lie too deep in one another");
   const auto members = message.Members().members;
   std::size_t next = 0;  // members come in order as a rule
   while (true) {
     const char* start = in.data().data();
-    if (!in.next()) return Complete(message);
+    if (!in.next()) return;
     const MessageMember* member = nullptr;
     for (std::size_t i = 0; i < members.size() && !member; ++i) {
       std::size_t place = (next + i) % members.size();
@@ -369,7 +358,6 @@ std::string Message::Text() const {
 
 Value ToValue(std::shared_ptr<Message> message) {
   if (!message) return {};
-  Complete(*message);
   auto* type = message->Members().type;
   return reflect::FromBox(type, std::move(message));
 }

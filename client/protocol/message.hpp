@@ -17,6 +17,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/held.hpp"
 #include "engine/base/names.hpp"
 #include "engine/base/value.hpp"
 

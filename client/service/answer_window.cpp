@@ -1,7 +1,6 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/service/gm_window.hpp"
-#include "engine/base/held.hpp"
 
 using QuestionRecord = AnswerWindow::QuestionRecord;
 using RecordContent = QuestionRecord::RecordContent;
@@ -35,7 +34,7 @@ void RecordContent::SetContent(std::string str, bool self) {
   if (str.empty()) return;
   content->SetText(str);
   frame->SetHeight(deltaHeight + static_cast<int>(content->PrintedSize().y));
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   if (!self || !me) return;
   sp->SetSprite(me->Gender == Gender::Boy ? "pic_bg_touxiangbg2" : "pic_bg_touxiangbg");
   RoleData::GetHeadIcon(static_cast<int>(me->ID), icon.get(), me->HeadIcon, me->HeadIconUrl, me->HeadIconMd5);

@@ -10,7 +10,6 @@
 #include "client/model/tasks/seven_bat_mgr.hpp"
 #include "client/protocol/midnight.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 namespace SevenBat {
 RECORD(Reward);
@@ -180,7 +179,7 @@ std::string SevenBatWindow::IntToDay(int day) {
 
 std::vector<SevenBat::Reward> SevenBatWindow::getRewardNum(Task day) {
   SCRIPTED(SevenBatWindow, getRewardNum, day);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   std::vector<SevenBat::Reward> rewards;
   for (auto [code, count] : RewardsOfSevenDays(*day, self && self->Gender == Gender::Boy))
     rewards.push_back({code, count});

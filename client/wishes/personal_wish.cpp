@@ -63,7 +63,7 @@ void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
   SCRIPTED(PersonalWish, SetData, role);
   mData = role;
   if (!role) return;
-  isMine = role->ID == Held(RoleManager::Instance().SelfData())->ID;
+  isMine = role->ID == RoleManager::Instance().SelfData()->ID;
   mWishMan->SetActive(isMine);
   sendMineMsgOnce = false;
 }

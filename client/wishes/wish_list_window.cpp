@@ -105,7 +105,7 @@ void WishListWindow::OnPay() {
   SCRIPTED(WishListWindow, OnPay);
   constexpr int kLevelTooLow = 2251, kAlreadyFulfilled = 2197;
   const int level = Helper::GetGlobalConfig("WISH_BUY_NEED_LEVEL");
-  if (Held(RoleManager::Instance().SelfData())->Level < level)
+  if (RoleManager::Instance().SelfData()->Level < level)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLevelTooLow), level));
   if (!WishDetail->payersn) return RequestPay();
   UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kAlreadyFulfilled),
@@ -120,7 +120,7 @@ void WishListWindow::OnPayOK(bool b) {
 void WishListWindow::RequestPay() {
   SCRIPTED(WishListWindow, RequestPay);
   constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(kTooFewDiamonds);
   if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(kTooLittleGold);
   if (!payment.Begin()) return;

@@ -197,7 +197,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   write("LabWish", wish->title.empty() ? Helper::GetLanguage(kFirstStockWish + Random(0, 3))
                                        : Helper::ValidateText(wish->title, false));
 
-  const bool isOwn = wish->usersn == static_cast<int>(Held(RoleManager::Instance().SelfData())->ID);
+  const bool isOwn = wish->usersn == static_cast<int>(RoleManager::Instance().SelfData()->ID);
   const bool isOpen = !wish->payersn && wish->remainsec >= 1;
   const int left = std::max(CDTIME - wish->lastsec, 0);
   show("cdTime", isOpen && left > 0);

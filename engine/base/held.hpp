@@ -25,4 +25,10 @@ template <class T>
 Held(std::shared_ptr<T>) -> Held<T>;
 
 template <class T>
-struct reflect::TypeOf<Held<T>> : reflect::TypeOf<std::shared_ptr<T>> {};
+struct reflect::TypeOf<Held<T>> : reflect::TypeOf<std::shared_ptr<T>> {  // so scripts may empty it
+  static constexpr Type type = [] {
+    Type type = TypeOf<std::shared_ptr<T>>::type;
+    type.isOptional = true;
+    return type;
+  }();
+};

@@ -62,7 +62,8 @@ std::string ItemType(const FieldDescriptor& field) {
     case FieldDescriptor::TYPE_ENUM:
       return Scoped(field.enum_type()->full_name());
     case FieldDescriptor::TYPE_MESSAGE:
-      return "std::shared_ptr<" + Scoped(field.message_type()->full_name()) + ">";
+      return (field.is_repeated() ? "std::shared_ptr<" : "Held<") +
+             Scoped(field.message_type()->full_name()) + ">";
     default:
       return "";
   }

@@ -8,7 +8,6 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -167,7 +166,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
         Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000).Text(Helper::GetLanguage(2290));
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(2289), until));
   }
-  if (answer->sourcesn != Held(RoleManager::Instance().SelfData())->ID ||
+  if (answer->sourcesn != RoleManager::Instance().SelfData()->ID ||
       !Helper::CheckServerErrorCode(answer->res))
     return;
   TopUI::BannerCount = answer->listcnt;

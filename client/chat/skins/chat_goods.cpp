@@ -4,7 +4,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -14,7 +13,7 @@ constexpr int kDay = 86400;
 
 std::optional<std::string> ChatGoods::Holding(const ChatSettingInfo& row) {
   if (row.def) return Helper::GetLanguage(2394);
-  for (auto& owned : Held(RoleManager::Instance().SelfData())->GetPenInfo()) {
+  for (auto& owned : RoleManager::Instance().SelfData()->GetPenInfo()) {
     if (owned->itemcode != row.id) continue;
     if (owned->remainsec > ChatManager::maxLimitTimeItem) return Helper::GetLanguage(123);
     return Format(Helper::GetLanguage(171), (owned->remainsec + kDay - 1) / kDay);
@@ -24,7 +23,7 @@ std::optional<std::string> ChatGoods::Holding(const ChatSettingInfo& row) {
 }
 
 bool ChatGoods::NeedsVip(const ChatSettingInfo& row) {
-  return row.vip > Held(RoleManager::Instance().SelfData())->VIPLevel;
+  return row.vip > RoleManager::Instance().SelfData()->VIPLevel;
 }
 
 std::string ChatGoods::CurrencySign(const ChatSettingInfo& row) {
@@ -55,7 +54,7 @@ void ChatGoods::Buy(int id) {
 }
 
 void ChatGoods::NoteBought(const ChatSettingInfo& row) {
-  auto& all = Held(RoleManager::Instance().SelfData())->PenInfo;
+  auto& all = RoleManager::Instance().SelfData()->PenInfo;
   if (std::ranges::count(all, row.id, &PenInfo::itemcode)) return;  // the server's own word came first
   auto bought = all.emplace_back(std::make_shared<PenInfo>());
   bought->itemcode = row.id;

@@ -5,7 +5,6 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/friends.hpp"
-#include "engine/base/held.hpp"
 
 namespace {
 
@@ -16,7 +15,7 @@ const std::string kTabList = "Container/Bottom/TableArea/ChannelList",
                   kRow = kView + "/Grid/ChatInviteUserInfo";
 
 bool IsSelf(int sn) {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self && self->ID == sn;
 }
 

@@ -10,7 +10,6 @@
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -359,7 +358,7 @@ void DanceSettingWindow::EndPreview() {
 
 bool DanceSettingWindow::MayUseScene() {
   const int jurisdiction = SceneOf(m_Scene).jurisdiction;
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   TopUI& top = TopUI::Instance();
   if (jurisdiction >= kForCouples) {
     if (me->CanUseWeddingScene(m_Scene)) return true;

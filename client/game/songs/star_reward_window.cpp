@@ -61,7 +61,7 @@ StarRewardItem::StarRewardItem(Node* cell) : ChildWindow(cell) {
 }
 
 int StarRewardItem::ItemCode() const {
-  return Held(RoleManager::Instance().SelfData())->Gender == Gender::Boy ? m_Data->maleid : m_Data->femaleid;
+  return RoleManager::Instance().SelfData()->Gender == Gender::Boy ? m_Data->maleid : m_Data->femaleid;
 }
 
 void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> reward) {

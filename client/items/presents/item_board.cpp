@@ -8,7 +8,6 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "engine/animation/tween_components.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(ItemBoardCell, ChildWindow);
 FIELDS(ItemBoardCell, type, bagData, shopItem, item);
@@ -137,7 +136,7 @@ void ItemBoard::onNewBagNotices(const Bytes& ms) {
 void ItemBoard::refreshRiches() {
   SCRIPTED(ItemBoard, refreshRiches);
   constexpr int kLongest = 999'999, kTenThousand = 10'000;
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   if (!me) return;
   for (auto [path, amount] : {std::pair("Mask/Board/Information/Riches/Gold/lab_gold", me->Gold),
                               std::pair("Mask/Board/Information/Riches/Diamond/lab_diamond", me->Diamond)})

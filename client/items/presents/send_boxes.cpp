@@ -8,7 +8,6 @@
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/role.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -94,7 +93,7 @@ void InteractSendWindow::OnOpen(Args pars) {
 void InteractSendWindow::onBtnSendClicked() {
   SCRIPTED(InteractSendWindow, onBtnSendClicked);
   auto room = Room::CurrentRoom();
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   if (!room || !room->PlayerInSofa(me->ID)) return TopUI::Instance().ShowTip(kNoSeatText);
   if (shopItem && me->VIPLevel < shopItem->NeedVipLv) return TopUI::Instance().ShowTip(kNoVipText);
   if (!targetSn) {

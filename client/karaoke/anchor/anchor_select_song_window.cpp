@@ -61,7 +61,7 @@ void AnchorSelectSongWindow::OnClickOtherSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickOtherSelectSong);
   constexpr int kTooFewDiamonds = 28;
   if (!HasChoice()) return;
-  if (Held(RoleManager::Instance().SelfData())->Diamond < anchor->mcash)
+  if (RoleManager::Instance().SelfData()->Diamond < anchor->mcash)
     return TopUI::Instance().ShowTip(kTooFewDiamonds);
   Request();
 }

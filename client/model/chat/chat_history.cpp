@@ -5,7 +5,6 @@
 #include "client/model/chat/chat_log.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 #include "engine/device/files.hpp"
 
 namespace {
@@ -18,7 +17,7 @@ constexpr std::int64_t kLargestFile = 8 << 20;
 
 std::string ChatManager::GetLogFilePath() {
   SCRIPTED(ChatManager, GetLogFilePath);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return RoleData::StandFilePath(
       Format("{0}/{1}_chatlog.bytes", DirContainer::Instance().chat(), self ? self->ID : 0));
 }

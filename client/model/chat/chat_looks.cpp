@@ -3,7 +3,6 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -13,7 +12,7 @@ constexpr int kPen = static_cast<int>(PENBG_TYPE::TYPE_COLOR_PEN),
               kBubble = static_cast<int>(PENBG_TYPE::TYPE_QIPAO);
 
 std::vector<std::shared_ptr<PenInfo>> Owned() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self ? self->GetPenInfo() : std::vector<std::shared_ptr<PenInfo>>();
 }
 
@@ -90,7 +89,7 @@ bool ChatManager::checkChatItemHold(int id) {
   SCRIPTED(ChatManager, checkChatItemHold, id);
   if (Owns(id)) return true;
   auto row = GetChatSettingInfoByID(id);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return row && (row->def || (self && self->VIPLevel >= row->vip && row->price == 0));
 }
 
@@ -103,7 +102,7 @@ void ChatManager::onSetPenRes(const Bytes& ms) {
 void ChatManager::onSetPaoPaoRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onSetPaoPaoRes, ms);
   auto answer = Message::Read<CS_PacketSetPaoPaoRes>(ms);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!Helper::CheckServerErrorCode(answer->res) || !self) return;
   if (!Owns(answer->paopaocode)) {
     auto& granted = self->PenInfo.emplace_back(std::make_shared<PenInfo>());

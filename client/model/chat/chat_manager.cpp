@@ -6,7 +6,6 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/friends.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(ChatManager, LuaObjectBase);
 FIELDS(ChatManager, SYSCOLOR, NICKCOLOR, maxLimitTimeItem, MAX_RECORD_COUNT, waitingRoomPaoPao, onSkinChange,
@@ -242,7 +241,7 @@ void ChatManager::ForgetSilentUsers() {
 
 std::shared_ptr<UserSimpleInfo> ChatManager::GetUserSimpleInfoBySn(int sn) {
   SCRIPTED(ChatManager, GetUserSimpleInfoBySn, sn);
-  const Held self = RoleManager::Instance().SelfData();
+  const auto self = RoleManager::Instance().SelfData();
   const bool isSelf = self && self->ID == sn;
   if (!isSelf && userSimpleInfo.contains(sn)) return userSimpleInfo[sn];
   auto info = std::make_shared<UserSimpleInfo>();

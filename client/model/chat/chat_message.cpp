@@ -6,7 +6,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "engine/base/held.hpp"
 
 RECORD(ChatChannelType);
 FIELDS(ChatChannelType, _ch);
@@ -30,7 +29,7 @@ std::string Harmless(const std::string& content, int type) {
 }
 
 int SelfId() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self ? self->ID : 0;
 }
 

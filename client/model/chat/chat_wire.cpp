@@ -11,7 +11,6 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 using enum ret_error_code;
@@ -134,7 +133,7 @@ void ChatManager::AddLobbyChat(std::string str) {
   SCRIPTED(ChatManager, AddLobbyChat, str);
   auto line = ChatMessage::CreateOtherMsg(ChatText::Line(str), ChatChannel::Channel, PencilID(), SkinID());
   if (!line) return;
-  line->sendusersn = Held(RoleManager::Instance().SelfData())->ID;
+  line->sendusersn = RoleManager::Instance().SelfData()->ID;
   line->SetVoiceRead();
   Announce(line);
 }

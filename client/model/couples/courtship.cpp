@@ -15,7 +15,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/time.hpp"
 
 using namespace Qm;
@@ -183,7 +182,7 @@ void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
 // The session's own handler has read it by now.
 void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (self && self->CoupleID && std::exchange(askedFor, self->CoupleID) != self->CoupleID)
     SendCoupleInfoReq();
 }

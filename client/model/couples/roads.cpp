@@ -6,7 +6,6 @@
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -92,7 +91,7 @@ void LoversTreeMgr::OpenCoupleNameBoard(int coupleid, std::string name) {
 
 void LoversTreeMgr::OpenCoupleNameBoard() {
   SCRIPTED(LoversTreeMgr, OpenCoupleNameBoard);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   OpenCoupleNameBoard(self ? static_cast<int>(self->CoupleID) : 0, coupleInfo ? coupleInfo->name : "");
 }
 

@@ -4,14 +4,13 @@
 #include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
 namespace {
 
 void Show(int board) {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!self) return;
   self->PersonalBoardID = board == Boards::kPlain ? 0 : board;
   ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, MA_SwitchPersonalBoard, {board});
@@ -20,7 +19,7 @@ void Show(int board) {
 }  // namespace
 
 int Boards::Worn() {
-  const int board = Held(RoleManager::Instance().SelfData())->PersonalBoardID;
+  const int board = RoleManager::Instance().SelfData()->PersonalBoardID;
   return board ? board : kPlain;
 }
 

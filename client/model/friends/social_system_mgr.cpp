@@ -5,7 +5,6 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(SocialSystemMgr, LuaObjectBase);
 FIELDS(SocialSystemMgr, isentergame, friendList, nearByList, blackList, recentlyList, searchList, sendPosX,
@@ -142,7 +141,7 @@ std::string SocialSystemMgr::getStateDscByType(USER_STATUS status) {
 }
 
 int SocialSystemMgr::myFans() const {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self ? self->mFansNum : 0;
 }
 
@@ -151,7 +150,7 @@ void SocialSystemMgr::SetmyFans(int count) {
 }
 
 int SocialSystemMgr::myGod() const {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self ? self->mGodNum : 0;
 }
 

@@ -157,7 +157,7 @@ void GuideManager::FinishiGuide() {
 
 bool GuideManager::GetActiveGuide(Step guide) {
   SCRIPTED(GuideManager, GetActiveGuide, guide);
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   if (!me || me->Level < guide->needLevel || me->Level >= guide->expireLevel) return false;
   const auto holds = [](const std::string& condition, const std::vector<int>& list) {
     return condition.empty() || JudgmentExpression(condition, list).Judgment();

@@ -10,7 +10,6 @@
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(GuildManager, LuaObjectBase);
 FIELDS(GuildManager, SelfGuildId, SelfGuildInfoDetail, Duty, IsSignedToday, ContributeLevel, ContributePoint,
@@ -85,7 +84,7 @@ GuildInfoDetail& GuildManager::MyGuild() const {
 
 bool GuildManager::CanCreateGuild() {
   SCRIPTED(GuildManager, CanCreateGuild);
-  if (Held(RoleManager::Instance().SelfData())->Level >= CREATE_LEVEL) return true;
+  if (RoleManager::Instance().SelfData()->Level >= CREATE_LEVEL) return true;
   TopUI::Instance().ShowTip(kLevelTooLow);
   return false;
 }

@@ -5,7 +5,6 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/items.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/sort.hpp"
 
 RECORD(BagData);
@@ -349,7 +348,7 @@ std::vector<std::shared_ptr<Item>> BagDataManager::GetCutoffItems() {
 
 int BagDataManager::CompareByUse(BagData left, BagData right) {
   SCRIPTED(BagDataManager, CompareByUse, left, right);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto isUsed = [&](int id) {
     return self && id != 0 && std::find(self->Avatar.begin(), self->Avatar.end(), id) != self->Avatar.end();
   };

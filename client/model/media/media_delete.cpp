@@ -2,7 +2,6 @@
 
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(DelMediaFileFromWWW, MediaPost);
 RECORD(DelMediaFileInfo);
@@ -44,7 +43,7 @@ DelMediaFileInfo::DelMediaFileInfo(Qm::MEDIA_TYPE _media_type, std::uint64_t _me
 
 std::shared_ptr<WWWForm> DelMediaFileInfo::form() {
   SCRIPTED(DelMediaFileInfo, form);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto form = std::make_shared<WWWForm>();
   form->AddScrambled("usersn", std::to_string(self ? self->ID : 0));
   form->AddScrambled("md5", md5);

@@ -3,7 +3,6 @@
 #include "client/config/client_configs.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -35,7 +34,7 @@ std::string ShareAddress() {
 
 std::shared_ptr<WWWForm> FormOf(const std::string& file, const std::string& name, int type, int goals = 0,
                                 int gamemode = 0) {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto form = std::make_shared<WWWForm>();
   if (!self || !form->AddFile(file)) return nullptr;
   form->AddScrambled("usersn", std::to_string(self->ID));
@@ -126,7 +125,7 @@ std::shared_ptr<WWWForm> UpMp3FileInfo::form() {
   constexpr int kSong = 0;
   auto form = FormOf(filepath, "share", kSong);
   if (!form) return nullptr;
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   form->AddField("nick", self->Name);
   form->AddField("musicname", musicname);
   form->AddScrambled("iconurl",

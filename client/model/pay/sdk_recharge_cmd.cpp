@@ -6,7 +6,6 @@
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "engine/base/held.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/settings.hpp"
 
@@ -19,7 +18,7 @@ void Add(Json& command, const Json::Members& members) {
 }
 
 Json::Members OfPlayer() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!self) throw std::runtime_error("there is no player");
   return {
       {"userid", self->ID}, {"username", self->Name}, {"userlv", self->Level}, {"userviplv", self->VIPLevel}};

@@ -5,7 +5,6 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/pets.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(PetManager, LuaObjectBase);
 FIELDS(PetManager, pets, currentPet, isLevelUp, needMsgFeed);
@@ -95,7 +94,7 @@ void PetManager::ShowOwnPet() { SCRIPTED(PetManager, ShowOwnPet); }
 
 void PetManager::TakeAlong(Record pet) {
   currentPet = pet;
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   if (!me) return;
   me->PetInfo = pet;
   me->PetID = pet ? pet->itemcode : 0;

@@ -4,7 +4,6 @@
 #include "client/model/platform/report_data.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
 
@@ -179,7 +178,7 @@ void AliCollection::offlineRole() {
 
 void AliCollection::levelUpTo() {
   SCRIPTED_STATIC(AliCollection, levelUpTo);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!self || std::exchange(prelv, self->Level) == self->Level) return;
   ReportOfPlayer("levelUpTo");
   Guarded("the report of the role", [] { ExcuNativeInterface::ExcuNative(ReportData::RoleDataCmd()); });

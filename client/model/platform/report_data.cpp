@@ -6,7 +6,6 @@
 #include "client/core/os_operate_cmd.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/settings.hpp"
 
@@ -30,13 +29,13 @@ std::optional<std::string> ReportData::ServerName() {
 }
 
 std::string ReportData::GuildName() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self && self->GuildInfo && self->GuildInfo->guildid ? self->GuildInfo->guildname : "";
 }
 
 std::string ReportData::RoleDataCmd() {
   SCRIPTED_STATIC(ReportData, RoleDataCmd);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto server = ServerName();
   if (!self || !server) throw std::runtime_error("no character on a listed server");
   return HostCommand("reportdata", {{"tag", "role"},

@@ -4,7 +4,6 @@
 #include "client/core/os_operate_cmd.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "engine/base/held.hpp"
 #include "engine/device/settings.hpp"
 
 CLASS(SdkLoginCmd, Object);
@@ -58,7 +57,7 @@ std::string SdkLoginCmd::showLumoPlatform() {
 
 std::string SdkLoginCmd::openLumoFaceBook() {
   SCRIPTED_STATIC(SdkLoginCmd, openLumoFaceBook);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return HostCommand("OpenLumoFaceBook", {{"servercode", std::to_string(Settings::GetInt("SERVERID"))},
                                           {"roleid", std::to_string(self ? self->ID : 0)},
                                           {"rolename", self ? self->Name : ""}});

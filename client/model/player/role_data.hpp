@@ -33,8 +33,8 @@ class RoleData : public Object {
   int Tili = 0, TiliNextSec = 0;  // stamina, and seconds to its next point
   std::vector<int> BadgeIdLst, MuseumList;
   int PetID = 0, PersonalBoardID = 0;
-  std::shared_ptr<Qm::PetInfo> PetInfo;
-  std::shared_ptr<Qm::BabyInfo> BabyInfo;
+  Held<Qm::PetInfo> PetInfo;
+  Held<Qm::BabyInfo> BabyInfo;
   int ID = 0;  // the user number
   int PartyDanceCoin = 0, TumblerPlayCnt = 0;
   bool RefuseLover = false, RefuseOrderEmail = false;
@@ -51,7 +51,7 @@ class RoleData : public Object {
   int mRoomTopCode = 0, mRoomTopTime = 0;  // room-top prop in force, and the server second at which it ends
   int mDriver = 0;                         // on whose ride he sits
   std::vector<int> mPassengers;
-  std::shared_ptr<Qm::PacketGuildInfo> GuildInfo;
+  Held<Qm::PacketGuildInfo> GuildInfo;
   std::map<int, bool> RoomItemStates;          // room props in use
   std::vector<int> GiftItemCode, GiftItemNum;  // gifts received, and how many of each
   std::int64_t RegisterTime = 0;

@@ -55,7 +55,7 @@ void RoleManager::SetSelfData(std::shared_ptr<RoleData> data) {
   SCRIPTED(RoleManager, SetSelfData, data);
   records[selfUid] = data;
 }
-std::shared_ptr<RoleData> RoleManager::SelfData() const {
+Held<RoleData> RoleManager::SelfData() const {
   auto found = records.find(selfUid);
   return found == records.end() ? nullptr : found->second;
 }

@@ -53,7 +53,7 @@ class RoleManager : public Singleton<RoleManager> {
   int UID() const { return selfUid; }  // 0 before sign-in
   std::string OID() const { return selfOid; }
   void SetSelfData(std::shared_ptr<RoleData> data);
-  std::shared_ptr<RoleData> SelfData() const;
+  Held<RoleData> SelfData() const;
 
   // Records
   void AddRoleData(std::shared_ptr<RoleData> role);  // the one that is there already stays

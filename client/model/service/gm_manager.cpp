@@ -7,7 +7,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/feedback_form.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -152,7 +151,7 @@ void GMManager::SubmitImage(Component* host, OnGMCallBack callBack, std::string 
 void GMManager::SubmitRecord(Component* host, OnGMCallBack callBack, std::string content, std::string name,
                              std::string tel, std::string url) {
   SCRIPTED(GMManager, SubmitRecord, host, callBack, content, name, tel, url);
-  const Held me = RoleManager::Instance().SelfData();
+  const auto me = RoleManager::Instance().SelfData();
   Fields fields{{"uid", uid()},
                 {"content", content},
                 {"type", "1"},

@@ -32,7 +32,6 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/base/held.hpp"
 #include "engine/device/settings.hpp"
 
 using namespace Qm;
@@ -208,7 +207,7 @@ void GameNetHandler::CreateRoleRes(const Bytes& stream) {
 void GameNetHandler::NoticeUpdateInfoRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, NoticeUpdateInfoRes, stream);
   auto info = Message::Read<CS_PacketUpdateInfoRes>(stream)->updateinfo;
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!info || !self) return;
   if (std::exchange(ignoreGoldChange, false)) info->gcash = self->Gold;
   auto& events = ClientMsgDispatcher::Instance();

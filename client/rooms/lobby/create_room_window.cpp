@@ -11,7 +11,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/assets/assets.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 
 CLASS(CreateRoomWindow, UIWindow);
@@ -138,7 +137,7 @@ void CreateRoomWindow::ShowScene(std::string name, std::string thumbnail, int ju
 }
 
 bool CreateRoomWindow::MayUseScene(int jurisdiction, bool needsVip) {
-  Held me = RoleManager::Instance().SelfData();
+  auto me = RoleManager::Instance().SelfData();
   if (needsVip && jurisdiction <= kLastCheckedVip && me->VIPLevel < jurisdiction) {
     OnBoolChange recharge = [window = Name()](bool yes) {
       if (!yes) return;
@@ -215,7 +214,7 @@ void CreateKTVRoomWindow::OnOpen(Args pars) {
     std::erase(*stages, Helper::GetGlobalConfig("KARAOKE_STAGE"));
     stages->insert(stages->begin(), Helper::GetGlobalConfig("KARAOKE_STAGE"));
   }
-  if (Held(RoleManager::Instance().SelfData())->VIPLevel > 0) {
+  if (RoleManager::Instance().SelfData()->VIPLevel > 0) {
     _normalRoom->SetValue(false);
     _vipRoom->SetValue(true);
   }

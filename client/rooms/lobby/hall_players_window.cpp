@@ -11,7 +11,6 @@
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(HallPlayerItem, PlayerCell);
 FIELDS(HallPlayerItem, _onSelectItem);
@@ -32,7 +31,7 @@ void CloseAndForget() {
 }
 
 bool MayInviteIntoGuild() {
-  auto guild = Held(RoleManager::Instance().SelfData())->GuildInfo;
+  auto guild = RoleManager::Instance().SelfData()->GuildInfo;
   return guild && guild->guildid &&
          DataManager::Instance()._guildRightDatas->GetUnit(static_cast<int>(guild->guildduty))->Invite;
 }

@@ -12,7 +12,6 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/mount.hpp"
 #include "client/world/avatar/role.hpp"
-#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomPlayerItem, ChildWindow);
@@ -54,7 +53,7 @@ void AddRiding(std::vector<MenuButton>& menu, Room& room, const Room::Slot& othe
 }
 
 bool MayInviteToGuild() {
-  auto guild = Held(RoleManager::Instance().SelfData())->GuildInfo;
+  auto guild = RoleManager::Instance().SelfData()->GuildInfo;
   auto& rights = DataManager::Instance()._guildRightDatas;
   if (!guild || guild->guildid == 0) return false;
   const int duty = static_cast<int>(guild->guildduty);

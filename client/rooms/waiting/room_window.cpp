@@ -20,7 +20,6 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/stick.hpp"
 #include "client/world/windows/mount_window.hpp"
-#include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(RoomWindow, UIWindow);
@@ -175,7 +174,7 @@ void RoomWindow::CheckPropRedState() {
   for (auto& prop : ItemDataManager::Instance().GetPropItems()) {
     if (BagDataManager::Instance().GetBagItem(prop->ID).Number < 1) continue;
     ownsOne = true;
-    usesOne |= Held(RoleManager::Instance().SelfData())->GetItemUsedStates(prop->ID);
+    usesOne |= RoleManager::Instance().SelfData()->GetItemUsedStates(prop->ID);
   }
   doubleredDot->SetActive(ownsOne && !usesOne);
 }

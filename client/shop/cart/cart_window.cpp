@@ -8,7 +8,6 @@
 #include "client/shop/cart/cart_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/fitting_room.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -65,7 +64,7 @@ bool CartWindow::CheckHasItem() {
 bool CartWindow::CanBeSent() {
   SCRIPTED(CartWindow, CanBeSent);
   auto& overlay = TopUI::Instance();
-  if (Held(RoleManager::Instance().SelfData())->Level < sendNeedLevel)
+  if (RoleManager::Instance().SelfData()->Level < sendNeedLevel)
     overlay.ShowTip(Format(Helper::GetLanguage(2250), sendNeedLevel));
   else if (CheckHasItem())
     overlay.ShowTip(2253);

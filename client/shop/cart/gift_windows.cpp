@@ -9,7 +9,6 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -76,7 +75,7 @@ void GiftGiving::OnClickGiftGiving() {
   SCRIPTED(GiftGiving, OnClickGiftGiving);
   const auto receiver = SocialSystemMgr::Ins().FindUserInfo(m_iChooseFriendId);
   if (!receiver) return TopUI::Instance().ShowTip(2198);
-  const Held self = RoleManager::Instance().SelfData();
+  const auto self = RoleManager::Instance().SelfData();
   if (_CostDiamond && std::cmp_less(self->Diamond, _CostDiamond)) return Notice(Helper::GetLanguage(28));
   if (_CostGold && std::cmp_less(self->Gold, _CostGold)) return Notice(Helper::GetLanguage(27));
   if (gifttype == kCart) SendCart(*receiver);

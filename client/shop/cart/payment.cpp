@@ -5,7 +5,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/account.hpp"
-#include "engine/base/held.hpp"
 
 namespace {
 
@@ -50,7 +49,7 @@ bool Payment::End() {
 }
 
 Payment::Purse Payment::Own() {
-  const Held self = RoleManager::Instance().SelfData();
+  const auto self = RoleManager::Instance().SelfData();
   return {self->Gold, self->Diamond};
 }
 

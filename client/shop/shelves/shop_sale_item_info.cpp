@@ -5,7 +5,6 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 using enum ZHEKOU_SHOPTYPE;
@@ -145,7 +144,7 @@ void ShopSaleItemInfo::onBuyClicked() {
   SCRIPTED(ShopSaleItemInfo, onBuyClicked);
   if (!BtnBuy->IsEnabled()) return;
   const Gender suits = ItemDataManager::CheckGender(_ItemData->ID);
-  if (suits != Gender::Both && suits != Held(RoleManager::Instance().SelfData())->Gender)
+  if (suits != Gender::Both && suits != RoleManager::Instance().SelfData()->Gender)
     return TopUI::Instance().ShowTip(177);
   if (SaysOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;

@@ -13,7 +13,6 @@
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -32,7 +31,7 @@ int OfferOf(const Node& cell) { return ToNumber<int>(cell.name).value_or(0); }
 bool IsFragment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_FRAG); }
 
 int ShortageText(const ShenmiShopDetail& row) {  // 0: the player can pay, or only the server knows
-  const Held self = RoleManager::Instance().SelfData();
+  const auto self = RoleManager::Instance().SelfData();
   switch (row.moneytype) {
     case MONEYTYPE::GCASH:
       return self->Gold < row.moneycost ? 27 : 0;
@@ -204,8 +203,7 @@ void MysteryShopWindow::TakeRefreshCost(int cost) { ShowRefreshCost(RefreshCost 
 
 void MysteryShopWindow::OnRefresh() {
   SCRIPTED(MysteryShopWindow, OnRefresh);
-  if (Held(RoleManager::Instance().SelfData())->Gold < RefreshCost)
-    return MoneyExchangeWindow::Offer(27, nullptr);
+  if (RoleManager::Instance().SelfData()->Gold < RefreshCost) return MoneyExchangeWindow::Offer(27, nullptr);
   DrawnShopWindow::OnRefresh();
 }
 
@@ -227,7 +225,7 @@ void PartyDanceShopWindow::InitElement() {
 }
 
 void PartyDanceShopWindow::ShowRiches(const Bytes&) {
-  const Held self = RoleManager::Instance().SelfData();
+  const auto self = RoleManager::Instance().SelfData();
   for (auto [label, amount] : {std::pair("Mask/Riches/Riches/PartyCoin/Label", self->PartyDanceCoin),
                                {"Mask/Riches/Riches/Gold/Label", self->Gold},
                                {"Mask/Riches/Riches/Diamonds/Label", self->Diamond}})

@@ -8,7 +8,6 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(FriendShipBoard, ChildWindow);
 CLASS(FriendShipPerDayTask, FriendShipBoard);
@@ -79,7 +78,7 @@ void FriendShipPerDayTask::SetItemData(Node* item, std::shared_ptr<FriendTask> t
 // Rewards
 
 FriendShipGift::FriendShipGift(Node* board)
-    : FriendShipBoard(board), IsBoy(Held(RoleManager::Instance().SelfData())->Gender == Gender::Boy) {}
+    : FriendShipBoard(board), IsBoy(RoleManager::Instance().SelfData()->Gender == Gender::Boy) {}
 
 void FriendShipGift::SetData(std::vector<int> gotIds, int points, bool reposition) {
   SCRIPTED(FriendShipGift, SetData, gotIds, points, reposition);

@@ -9,7 +9,6 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/letter_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
-#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -45,7 +44,7 @@ std::vector<BagData> Unpacked(const std::vector<BagData>& goods) {
     if (item->Type != kSet) continue;
     for (std::size_t i = 0; i < std::min(item->SubItems.size(), item->SubItemNums.size()); ++i) {
       const Gender gender = items.GetItem(item->SubItems[i])->Gender;
-      if (gender == Gender::Both || gender == Held(RoleManager::Instance().SelfData())->Gender)
+      if (gender == Gender::Both || gender == RoleManager::Instance().SelfData()->Gender)
         parts.push_back({item->SubItems[i], Times(good.Number, item->SubItemNums[i])});
     }
   }
@@ -180,7 +179,7 @@ void EmailGiftWindow::OnClickAccept(Node* go) {
   SCRIPTED(EmailGiftWindow, OnClickAccept, go);
   if (!IsOpenRequest()) return;
   auto& overlay = TopUI::Instance();
-  const Held self = RoleManager::Instance().SelfData();
+  const auto self = RoleManager::Instance().SelfData();
   if (const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL"); self->Level < level)
     return overlay.ShowTip(Format(Helper::GetLanguage(2252), level));
   if (self->Diamond < needDiamondsNum) return overlay.ShowTip(28);

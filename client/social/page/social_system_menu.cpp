@@ -11,7 +11,6 @@
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(SocialSystemMenu, UIWindow);
 FIELDS(SocialSystemMenu, all, selfType, personType, socialType, samecity, rankType, rankCoupleType,
@@ -29,7 +28,7 @@ void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 }  // namespace
 
 SocialSystemMenu::SocialSystemMenu() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (!self) return;
   m_curusersn = self->ID;
   m_curusername = self->Name;
@@ -204,7 +203,7 @@ void SocialSystemMenu::onEquipRes(const Bytes& stream) {
   if (answer->res != ret_error_code{}) return;
   const int kind = ItemDataManager::Instance().GetItem(answer->itemcode)->SubType;
   if (kind == static_cast<int>(SMALLTYPE::SMALLTYPE_INTERFACE) &&
-      (answer->inuse || Held(RoleManager::Instance().SelfData())->PersonalBoardID == 0))
+      (answer->inuse || RoleManager::Instance().SelfData()->PersonalBoardID == 0))
     Say(411);
 }
 

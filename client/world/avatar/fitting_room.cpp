@@ -48,7 +48,7 @@ const char* GestureFor(int place) {  // what the figure does when it is given so
 
 bool FittingRoom::ShowsOwnGender() {
   SCRIPTED_STATIC(FittingRoom, ShowsOwnGender);
-  return !Preview() || Preview()->Data()->Gender == Held(RoleManager::Instance().SelfData())->Gender;
+  return !Preview() || Preview()->Data()->Gender == RoleManager::Instance().SelfData()->Gender;
 }
 
 bool FittingRoom::Wears(Thing item) {
@@ -91,7 +91,7 @@ void FittingRoom::TakeOff(Thing item) {
   const auto source = BaseOutfit();
   const auto place = static_cast<std::size_t>(item->Site);
   int back = source.at(place);
-  if (back == 0 && ShowsOwnGender()) back = Held(RoleManager::Instance().SelfData())->DefaultAvatar.at(place);
+  if (back == 0 && ShowsOwnGender()) back = RoleManager::Instance().SelfData()->DefaultAvatar.at(place);
   if (back == item->ID) return;
   if (place == kOutfit && back == 0) {
     role->ChangePart(RolePart::One, 0);  // also where only the default clothes lie below

@@ -12,7 +12,6 @@
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/animation/tween.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/time.hpp"
 
 CLASS(UserNameBoard, LuaBehaviour);
@@ -269,7 +268,7 @@ void UserNameBoard::OnBadge(Args pars) {
 
 void UserNameBoard::OnChangeNick(const Bytes& stream) {
   SCRIPTED(UserNameBoard, OnChangeNick, stream);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto data = Owner() ? Owner()->Data() : nullptr;
   if (!self || !data || data->ID != self->ID) return;
   auto reply = Message::Read<Qm::CS_PacketChangeNickRes>(stream);

@@ -5,7 +5,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/world/sound/sound_controller.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(Community, LuaBehaviour);
 CLASS(CommunityBottomWindow, UIWindow);
@@ -15,7 +14,7 @@ FIELDS(CommunityFunctionTR, vipButton, checkButton, firstButton, chargeButton, a
 
 namespace {
 bool HasPaid() {
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   return self && self->HasFirstPay;
 }
 void Open(UINames window) { Entrance::Open(NameOf(window)); }

@@ -14,7 +14,6 @@
 #include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween_components.hpp"
-#include "engine/base/held.hpp"
 
 CLASS(MountWindowItemInfo, ChildWindow);
 FIELDS(MountWindowItemInfo, bagData, item);
@@ -66,13 +65,13 @@ void MountWindowItemInfo::SetData(Args pars) {
         ->SetText(item->Value == 2 ? Helper::GetLanguage(8416)
                                    : Format(Helper::GetLanguage(8417), item->Value));
   }
-  if (Held self = RoleManager::Instance().SelfData(); self && self->MountID() == item->ID)
+  if (auto self = RoleManager::Instance().SelfData(); self && self->MountID() == item->ID)
     m_Root->Need<Toggle>()->SetValue(true);
 }
 
 void MountWindowItemInfo::onClick() {
   SCRIPTED(MountWindowItemInfo, onClick);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   bool mounts = self->MountID() != item->ID;
   self->SetMountID(mounts ? item->ID : 0);
   m_Root->Need<Toggle>()->SetValue(mounts);
@@ -149,13 +148,13 @@ void MountSetting::InitUI() {
   RefuseInvite = GetChildComponent<Toggle>("Mask/Right/RefuseInvite");
   RefuseRequire = GetChildComponent<Toggle>("Mask/Right/RefuseRequest");
   OnTap("Mask/BtnClose", {this, &MountSetting::OnCloseSysSet});
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   RefuseInvite->SetValue(self->RefuseMountInvite);
   RefuseRequire->SetValue(self->RefuseMountRequire);
 }
 void MountSetting::OnCloseSysSet(Node* go) {
   SCRIPTED(MountSetting, OnCloseSysSet, go);
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   self->RefuseMountInvite = RefuseInvite->Value();
   self->RefuseMountRequire = RefuseRequire->Value();
   Client::Send<Qm::CS_PacketHideInviteSettingReq>([&](auto& request) {

@@ -4,7 +4,6 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "engine/base/held.hpp"
 #include "engine/base/random.hpp"
 
 CLASS(RoleBoardWindow, UIWindow);
@@ -116,7 +115,7 @@ void DragRoleBoardWindow::OnShowLotteryTaiZi(Args pars) {
   SCRIPTED(DragRoleBoardWindow, OnShowLotteryTaiZi, pars);
   if (!lotteryStand) return;
   lotteryStand->SetActive(pars.Get<bool>(0));
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   if (self && self->Gender == Gender::Boy) lotteryStand->SetLocalPosition({-20, 180, 0});
 }
 

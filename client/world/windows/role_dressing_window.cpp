@@ -8,7 +8,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/fitting_room.hpp"
-#include "engine/base/held.hpp"
 #include "engine/objects/world.hpp"
 
 CLASS(RoleDressingItem, ChildWindow);
@@ -108,7 +107,7 @@ void RoleDressingWindow::onBtnBackClicked() {
   SCRIPTED(RoleDressingWindow, onBtnBackClicked);
   Qm::UIManager::CloseWindow(Name(), true);
   if (!boardWasOpen) return;
-  Held self = RoleManager::Instance().SelfData();
+  auto self = RoleManager::Instance().SelfData();
   auto* lottery = Qm::UIManager::GetWindow("LotteryWindow");
   bool isLottery = lottery && lottery->IsOpen();
   Qm::UIManager::OpenWindow(

@@ -210,7 +210,9 @@ TEST_F(MessageTest, ScriptsFillAndReadThem) {
     room.userinfo:Add(slot)
     assert(room.userinfo[1].baseinfo.nick == 'Mia')
     assert(room.userinfo[1].passengersn[2] == 8 and #room.userinfo == 1)
-    assert(Qm.WishInfo().shopbatch, 'a record that must be there is there from the start')
+    slot = Qm.PacketSlotUserInfo()
+    slot.baseinfo = Qm.PacketBaseInfo()
+    slot.baseinfo = nil  -- a record may be absent again
     return Messages.Write(room)
   )",
                           "test")
