@@ -1,6 +1,7 @@
 // Founding a guild, looking for one, and the ways in and out.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/checks.hpp"
+#include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/relations.hpp"
@@ -250,6 +251,7 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
 void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&) {
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_QUIT_NO_GUILD);
   Require(place.me.duty != Guilds::kHead || place.guild.members.size() == 1, ERROR_GUILD_QUIT_ADMIN);
+  Require(!Battles::Needs(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
   Guilds::Write(place.guild, player.server, player.usersn, GUILD_OPER_LEAVE);
   Guilds::Remove(player.server, player.usersn);
   Raise(player, LooksChanged{});

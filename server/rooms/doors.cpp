@@ -2,6 +2,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/results.hpp"
+#include "server/guilds/battle/battles.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
@@ -24,7 +25,8 @@ struct LostLines {
 };
 
 bool IsPrivate(const Room& room) {
-  return room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE;
+  return room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE ||
+         room.info.roomkind == ROOMKIND_GUILDBATTLE;
 }
 
 void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
@@ -62,6 +64,9 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
     case ROOMKIND_NORMAL:
     case ROOMKIND_CHALLENGE:
       ChooseDance(player, request, settings);
+      break;
+    case ROOMKIND_GUILDBATTLE:
+      Battles::ChooseDance(player, request, settings);
       break;
     case ROOMKIND_KTV:
       settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;

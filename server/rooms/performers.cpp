@@ -1,4 +1,5 @@
-// How inhabitants dance: each with a skill of its own, reporting as a client would.
+#include "server/rooms/performers.hpp"
+
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
@@ -22,15 +23,14 @@ double Opening(const Room& room) {
 
 class Performance {
  public:
-  Performance(Session& me, Room& room)
-      : me(me), chart(Rounds::Chart(room)), serial(Rounds::Serial(room)), opening(Opening(room)) {
+  Performance(Session& me, const ChartOutline& chart) : me(me), chart(chart) {
     // Always the same for one inhabitant, but for the form of the day; lower in harder charts.
     constexpr int kWeakest = 58, kRange = 37, kForm = 5, kForEachDifficulty = 4;
     skill = kWeakest + me.usersn % kRange * 16 % kRange + Choices::Draw(me.server, kForm) -
             kForEachDifficulty * (chart.diff - Choices::kEasy);
   }
 
-  void Plan() {
+  std::vector<Performers::Report> Plan() {
     enum Kind { Note, Hold, Roll, Show };
     std::multimap<int, Kind> events;
     for (int time : chart.notes) events.emplace(time, Note);
@@ -47,6 +47,8 @@ class Performance {
     const int end = events.empty() ? 0 : events.rbegin()->first + kSecond;
     Report(end, false);
     At<CS_PacketGameEndReq>(end + kSecond, [](auto& request) { request.score = 100; });
+    std::ranges::stable_sort(reports, {}, &Performers::Report::first);
+    return std::move(reports);
   }
 
  private:
@@ -105,15 +107,12 @@ class Performance {
   void At(int time, std::function<void(Request&)> fill) {
     auto request = Message::New<Request>();
     fill(*request);
-    me.After(opening + static_cast<double>(time) / kSecond, [request, serial = serial](Session& me) {
-      if (Room* room = Rooms::Of(me); room && Rounds::Serial(*room) == serial) me.Ask(0, *request);
-    });
+    reports.emplace_back(time, request);
   }
 
   Session& me;
   const ChartOutline& chart;
-  const int serial;
-  const double opening;
+  std::vector<Performers::Report> reports;
   int skill = 0;  // percent
   std::vector<PANJUNG> pending;
   int reportsAt = 0, stumbledAt = 0, combo = 0, shows = 0;
@@ -124,13 +123,23 @@ void Load(Session& me, const CS_PacketGameStartRes& push) {
   if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
 }
 
-void Dance(Session& me, const CS_PacketGameSyncRes&) {
+void Perform(Session& me, const CS_PacketGameSyncRes&) {
   Room* room = Rooms::Of(me);
-  if (room && Rounds::Runs(*room) && room->Dances(me.usersn)) Performance(me, *room).Plan();
+  if (!room || !Rounds::Runs(*room) || !room->Dances(me.usersn)) return;
+  const double opening = Opening(*room);
+  for (auto& [time, report] : Performers::Dance(me, Rounds::Chart(*room)))
+    me.After(opening + static_cast<double>(time) / kSecond,
+             [report, serial = Rounds::Serial(*room)](Session& me) {
+               if (Room* room = Rooms::Of(me); room && Rounds::Serial(*room) == serial) me.Ask(0, *report);
+             });
 }
 
-const Handlers kPerformers{Hears(Load), Hears(Dance)};
+const Handlers kPerformers{Hears(Load), Hears(Perform)};
 
 }  // namespace
+
+std::vector<Performers::Report> Performers::Dance(Session& inhabitant, const ChartOutline& chart) {
+  return Performance(inhabitant, chart).Plan();
+}
 
 }  // namespace Server

@@ -183,7 +183,9 @@ void Lead(Room& room, const Company& company, Mood& mood) {
 }
 
 void LookAt(Room& room, bool peopleAreNear) {
-  if (room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE) return;
+  if (room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE ||
+      room.info.roomkind == ROOMKIND_GUILDBATTLE)
+    return;
   const Company company(room);
   Mood& mood = room.notes.Of<Mood>();
   if (!company.people.empty() || (company.programme && peopleAreNear)) {

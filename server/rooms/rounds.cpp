@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "client/protocol/messages/matches.hpp"
+#include "server/guilds/battle/battles.hpp"
 #include "server/karaoke/karaoke.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rewards.hpp"
@@ -45,18 +46,6 @@ struct Started {
 };
 
 Round& RoundOf(Room& room) { return room.notes.Of<Round>(); }
-
-std::shared_ptr<ChartOutline> FindChart(Room& room) {
-  auto& known = room.server.notes.Of<ChartOutlines>();
-  if (known.charts.empty()) {
-    std::ifstream in(room.server.options.content + "/outlines.bytes", std::ios::binary);
-    known.Decode(std::string(std::istreambuf_iterator<char>(in), {}));
-  }
-  for (auto& chart : known.charts)
-    if (chart->song == room.info.musicid && chart->mode == room.Mode() && chart->diff == room.info.diff)
-      return chart;
-  return nullptr;
-}
 
 // Unless this round is over by then.
 void Later(Room& room, double seconds, void (*job)(Room&)) {
@@ -109,13 +98,15 @@ Dancer& Dancing(Room& room, Session& player) {
   return found->second;
 }
 
-void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq&) {
+void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& request) {
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   if (room.IsForSinging()) return Karaoke::Start(room, player);
   Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
           ERROR_OPERATE_FAILED);
   Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER && room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
           ERROR_OPERATE_FAILED);
+  if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE)
+    Battles::BeginRun(room, player, request.guildbattle_songid);
   Rounds::Start(room);
 }
 
@@ -226,7 +217,7 @@ const Handlers kRounds{
 
 void Rounds::Start(Room& room) {
   auto* song = Choices::Song(room.server, room.info.musicid, room.Mode());
-  auto chart = FindChart(room);
+  auto chart = ChartOf(room.server, room.info.musicid, room.Mode(), room.info.diff);
   Require(song && chart && room.Waits(), ERROR_OPERATE_FAILED);
   Round& round = RoundOf(room);
   round.serial = ++room.server.notes.Of<Started>().count;
@@ -241,6 +232,17 @@ void Rounds::Start(Room& room) {
   });
   Later(room, kLongestLoading, Begin);
   Rooms::Announce(room);
+}
+
+std::shared_ptr<ChartOutline> Rounds::ChartOf(GameServer& server, int song, int mode, int diff) {
+  auto& known = server.notes.Of<ChartOutlines>();
+  if (known.charts.empty()) {
+    std::ifstream in(server.options.content + "/outlines.bytes", std::ios::binary);
+    known.Decode(std::string(std::istreambuf_iterator<char>(in), {}));
+  }
+  for (auto& chart : known.charts)
+    if (chart->song == song && chart->mode == mode && chart->diff == diff) return chart;
+  return nullptr;
 }
 
 bool Rounds::Runs(Room& room) { return Serial(room) != 0; }

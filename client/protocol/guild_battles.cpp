@@ -1,0 +1,79 @@
+#include "client/protocol/guild_battles.hpp"
+
+#include <algorithm>
+#include <array>
+#include <ctime>
+
+namespace GuildBattles {
+
+namespace {
+
+constexpr int kMinute = 60, kDay = 24 * 60, kWeek = 7 * kDay;  // a minute has seconds, the others minutes
+
+struct Cycle {
+  int signs, signsFor, begins, lasts, closes;
+};
+
+}  // namespace
+
+Plan PlanAt(std::int64_t now, const std::function<int(const std::string&)>& value) {
+  const std::time_t time = now;
+  std::tm date{};
+  localtime_r(&time, &date);
+  const int weekday = (date.tm_wday + 6) % 7;
+  const int second = ((weekday * 24 + date.tm_hour) * 60 + date.tm_min) * kMinute + date.tm_sec;
+  auto at = [&](int minute) -> std::int64_t {  // as the local clock will show it, also across a change of it
+    std::tm moment{};
+    moment.tm_year = date.tm_year;
+    moment.tm_mon = date.tm_mon;
+    moment.tm_mday = date.tm_mday - weekday;
+    moment.tm_min = minute;
+    moment.tm_isdst = -1;
+    return std::mktime(&moment);
+  };
+  auto read = [&](const std::string& number) {
+    return Cycle{value("FAMILY_REGISTRATION_START" + number), value("FAMILY_REGISTRATION_DURATION" + number),
+                 value("FAMILY_MATCH_START" + number), value("FAMILY_MATCH_DURATION" + number),
+                 value("FAMILY_MATCH_SCORE_CLOSE" + number)};
+  };
+  auto isBefore = [&](int minute) { return second < minute * kMinute; };
+
+  std::array cycles{read("1"), read("2")};
+  std::ranges::stable_sort(cycles, {}, &Cycle::signs);
+  const auto open = std::ranges::find_if(cycles, [&](auto& cycle) { return isBefore(cycle.closes); });
+  const int shift = open == cycles.end() ? kWeek : 0;
+  const Cycle& cycle = shift ? cycles.front() : *open;
+  Plan plan{.signs = at(cycle.signs + shift),
+            .begins = at(cycle.begins + shift),
+            .ends = at(cycle.begins + cycle.lasts + shift)};
+  const std::pair<Step, int> steps[] = {{Step::Prepare, cycle.signs + shift},
+                                        {Step::Signup, cycle.signs + cycle.signsFor},
+                                        {Step::Sleep, cycle.begins},
+                                        {Step::Battle, cycle.begins + cycle.lasts},
+                                        {Step::BattleReview, cycle.closes}};
+  const auto current = std::ranges::find_if(steps, [&](auto& step) { return isBefore(step.second); });
+  plan.step = current->first;
+  plan.stepEnds = at(current->second);
+  return plan;
+}
+
+Runs BestRuns(const Runs& runs, int song) {
+  Runs best;
+  for (auto& run : runs) {
+    if (!run->iscomplete) run->score = 0;
+    if (run->id != song) continue;
+    auto held = std::ranges::find(best, run->usersn, &Qm::GuildBattleUserSongInfo::usersn);
+    if (held != best.end()) {
+      const bool isWorse =
+          run->score < (*held)->score || (run->score == (*held)->score && (*held)->sec < run->sec);
+      if (!run->iscomplete || isWorse) continue;
+      best.erase(held);
+    }
+    best.push_back(run);
+  }
+  std::ranges::stable_sort(best, {},
+                           [](auto& run) { return std::tuple(!run->iscomplete, -run->score, run->sec); });
+  return best;
+}
+
+}  // namespace GuildBattles

@@ -1,0 +1,331 @@
+#include "server/guilds/battle/battles.hpp"
+
+#include <ranges>
+
+#include "client/protocol/messages/guild_battles.hpp"
+#include "server/rooms/choices.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using GuildBattles::Step;
+
+namespace {
+
+constexpr int kCurrent = 1, kLast = 2;  // numbers of records
+constexpr std::size_t kMostDancers = 10, kMostListed = 800;
+constexpr int kFamily = 4;  // the hundreds of the battle's game modes
+
+bool Has(const std::vector<int>& list, int number) { return std::ranges::count(list, number) != 0; }
+
+bool Leads(GameServer& server, int usersn) {
+  auto* guild = Guilds::Find(server, Guilds::Of(server, usersn));
+  return guild && Guilds::Member(*guild, usersn)->duty >= Guilds::kDeputy;
+}
+
+// Its course
+
+// One song for each way to dance, all of them different where the town has enough.
+void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
+  constexpr int kTries = 20, kLevels = 2;
+  for (int mode = kClassic; mode <= kBubble; ++mode) {
+    auto song = std::make_shared<GuildBattleSongInfo>();
+    song->id = mode;
+    song->gamemode = static_cast<GAMEMODE>(kFamily * kModesInFamily + mode);
+    song->diff = Choices::kEasy + Choices::Draw(server, kLevels);
+    for (int i = 0; i < kTries; ++i) {
+      song->musicid = Choices::DrawSong(server, mode);
+      if (!std::ranges::count(battle.songs, song->musicid, &GuildBattleSongInfo::musicid)) break;
+    }
+    battle.songs.push_back(song);
+  }
+}
+
+// Neighbours in level meet. Of an odd number the last three go round in a ring, so that nobody is left out.
+void Pair(GameServer& server, Kept::GuildBattle& battle) {
+  auto guilds = battle.guilds;
+  std::ranges::stable_sort(guilds, std::greater(), [&](auto& each) {
+    auto* guild = Guilds::Find(server, each->guild);
+    return guild ? guild->level : 0;
+  });
+  const std::size_t count = guilds.size(), ring = count % 2 && count > 1 ? 3 : 0;
+  for (std::size_t i = 0; i + ring + 1 < count; i += 2) {
+    guilds[i]->rival = guilds[i + 1]->guild;
+    guilds[i + 1]->rival = guilds[i]->guild;
+  }
+  for (std::size_t i = 0; i < ring; ++i)
+    guilds[count - ring + i]->rival = guilds[count - ring + (i + 1) % ring]->guild;
+}
+
+void Begin(GameServer& server, Kept::GuildBattle& battle) {
+  DrawSongs(server, battle);
+  Pair(server, battle);
+  Battles::LetTheTownDance(server, battle);
+}
+
+int Sum(const std::map<int, int>& points) {
+  int sum = 0;
+  for (auto [usersn, each] : points) sum += each;
+  return sum;
+}
+
+// Everybody who has danced to the end gets something, and more if his guild has won.
+void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
+  auto* rival = Battles::Find(battle, guild.rival);
+  const bool won =
+      rival && Sum(Battles::Points(server, battle, guild)) > Sum(Battles::Points(server, battle, *rival));
+  std::set<int> dancers;
+  for (auto& run : battle.runs)
+    if (run->iscomplete && run->guildid == guild.guild) dancers.insert(run->usersn);
+  PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text("server_battle");
+  head.pid = {server.catalogue.Value(won ? "FAMILY_MATCH_SENIOR_GIFT" : "FAMILY_MATCH_ORDINARY_GIFT")};
+  head.pidcnt = {1};
+  head.isitem = {true};
+  const std::string text = server.catalogue.Text(won ? "server_battle_won" : "server_battle_danced");
+  for (int usersn : dancers) Mail::Send(server, usersn, head, text);
+}
+
+void End(GameServer& server, Kept::GuildBattle& battle) {
+  if (battle.songs.empty()) Begin(server, battle);  // nobody has looked while it ran
+  battle.standings = Battles::Standings(server, battle);
+  for (auto& guild : battle.guilds) Reward(server, battle, *guild);
+  for (std::size_t i = 1; i <= battle.runs.size(); ++i)
+    server.store.Get<Kept::BattleRecording>(static_cast<int>(i)) = {};
+  server.store.Get<Kept::GuildBattle>(kLast) = battle;
+}
+
+// Rewards come in time, also when nobody asks for the battle.
+void WatchTheWeek(GameServer& server) {
+  constexpr double kBehind = 1;
+  Battles::Current(server);
+  server.After(static_cast<double>(Battles::Plan(server).stepEnds - Now()) + kBehind,
+               [&server] { WatchTheWeek(server); });
+}
+
+// Behind all others who start: the town has its guilds then.
+void Start(GameServer& server) {
+  server.After(0, [&server] { WatchTheWeek(server); });
+}
+
+// What it tells
+
+std::shared_ptr<GuildBattleSignedGuild> InfoOf(const Kept::Guild& guild, int number, int points) {
+  auto info = std::make_shared<GuildBattleSignedGuild>();
+  info->guildid = number;
+  info->name = guild.name;
+  info->icon = guild.icon;
+  info->level = guild.level;
+  info->curmember = static_cast<int>(guild.members.size());
+  info->maxmember = guild.room;
+  info->point = points;
+  return info;
+}
+
+void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBattleSignInfoRes& answer) {
+  auto& server = player.server;
+  auto& battle = Battles::Current(server);
+  answer.guildinfo = Battles::Standings(server, battle);
+  const int number = Guilds::Of(server, player.usersn);
+  auto* guild = Guilds::Find(server, number);
+  if (!guild) return;
+  auto* signedUp = Battles::Find(battle, number);
+  const auto points = signedUp ? Battles::Points(server, battle, *signedUp) : std::map<int, int>();
+  for (auto& member : guild->members) {
+    auto& base = Players::Base(server, member->usersn);
+    auto& user = *answer.userinfo.emplace_back(std::make_shared<GuildBattleSignedUser>());
+    user.usersn = member->usersn;
+    user.nick = base.nick;
+    user.level = base.level;
+    user.score = points.contains(member->usersn) ? points.at(member->usersn) : 0;
+    user.icon = base.icon;
+    user.vip = base.vip;
+    user.head_url = base.headurl;
+    user.head_md5 = base.headmd5;
+    user.issigned = Battles::IsChosen(server, battle, member->usersn);
+  }
+}
+
+void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignRes&) {
+  auto& server = player.server;
+  const int guild = Guilds::Of(server, player.usersn);
+  auto& battle = Battles::Current(server);
+  Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_SIGN_NODUTY);
+  Require(!Battles::Find(battle, guild), ERROR_GUILD_BATTLE_SIGN_ALREADY);
+  Require(Battles::Plan(server).step == Step::Signup, ERROR_GUILD_BATTLE_SIGN_NOTTIME);
+  Battles::SignUp(server, battle, guild);
+}
+
+void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& request,
+                   CS_PacketBattleModifyMemberRes&) {
+  auto& server = player.server;
+  const int number = Guilds::Of(server, player.usersn);
+  Require(Leads(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
+  auto* mine = Battles::Find(Battles::Current(server), number);
+  const Step step = Battles::Plan(server).step;
+  Require(mine, ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOSIGNED);
+  Require(step == Step::Signup || step == Step::Sleep, ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
+  std::vector<int> chosen;
+  for (int usersn : request.usersn) {
+    Require(chosen.size() < kMostDancers, ERROR_GUILD_BATTLE_MODIFY_MEMBER_TOOMANY);
+    if (Guilds::Of(server, usersn) == number && !Has(chosen, usersn)) chosen.push_back(usersn);
+  }
+  mine->dancers = chosen;
+  mine->chosen = Now();
+}
+
+void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBattleSongInfoRes& answer) {
+  auto& server = player.server;
+  auto& battle = Battles::Current(server);
+  Require(!battle.songs.empty(), ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
+  auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
+  if (!mine || !mine->rival) return;  // the client reads 0 as nobody to meet
+  answer.guildid = mine->rival;
+  if (auto* rival = Guilds::Find(server, mine->rival)) {
+    answer.guildname = rival->name;
+    answer.guildicon = rival->icon;
+    answer.guildlevel = rival->level;
+  } else {
+    answer.guildname = server.catalogue.Text("server_battle_gone");
+  }
+  answer.songinfo = battle.songs;
+  answer.usersonginfo = Battles::RunsOf(battle, *mine);
+  auto& retries = player.My<Kept::BattleRetries>();
+  if (retries.signs != battle.signs) return;
+  for (auto& song : battle.songs) {
+    answer.musicuid.push_back(song->id);
+    answer.buytimes.push_back(static_cast<int>(std::ranges::count(retries.songs, song->id)));
+  }
+}
+
+void TellRanking(Session& player, const CS_PacketBattleRankInfoReq&, CS_PacketBattleRankInfoRes& answer) {
+  answer.guildinfo = Battles::Standings(player.server, Battles::Shown(player.server));
+}
+
+void TellPlayers(Session& player, const CS_PacketBattleRankPlayerReq& request,
+                 CS_PacketBattleRankPlayerRes& answer) {
+  answer.guildid = request.guildid;
+  auto& battle = Battles::Shown(player.server);
+  auto* guild = Battles::Find(battle, request.guildid);
+  if (!guild) return;
+  auto points = Battles::Points(player.server, battle, *guild);
+  std::vector<std::pair<int, int>> best(points.begin(), points.end());
+  std::ranges::stable_sort(best, std::greater(), &std::pair<int, int>::second);
+  for (auto [usersn, score] : best) {
+    answer.playersn.push_back(usersn);
+    answer.score.push_back(score);
+    answer.cnt.push_back(
+        static_cast<int>(std::ranges::count(battle.runs, usersn, &GuildBattleUserSongInfo::usersn)));
+  }
+}
+
+const Handlers kBattles{Starts(Start),     Answer(TellSigned),  Answer(SignUp),     Answer(ChooseDancers),
+                        Answer(TellSongs), Answer(TellRanking), Answer(TellPlayers)};
+
+}  // namespace
+
+GuildBattles::Plan Battles::Plan(GameServer& server) {
+  return GuildBattles::PlanAt(Now(), [&](auto& name) { return server.catalogue.Value(name); });
+}
+
+bool Battles::IsOn(GameServer& server) { return Plan(server).step == Step::Battle; }
+
+Kept::GuildBattle& Battles::Current(GameServer& server) {
+  const auto plan = Plan(server);
+  auto& battle = server.store.Get<Kept::GuildBattle>(kCurrent);
+  if (battle.signs != plan.signs) {
+    if (battle.signs) End(server, battle);
+    battle = {};
+    battle.signs = static_cast<int>(plan.signs);
+    battle.begins = static_cast<int>(plan.begins);
+    SignTheTownUp(server, battle);
+  }
+  if (battle.songs.empty() && plan.step >= Step::Battle) Begin(server, battle);
+  return battle;
+}
+
+// A new town has met before anybody came.
+Kept::GuildBattle& Battles::Shown(GameServer& server) {
+  auto& current = Current(server);
+  if (!current.songs.empty()) return current;
+  auto& last = server.store.Get<Kept::GuildBattle>(kLast);
+  if (last.guilds.empty()) {
+    Kept::GuildBattle first;
+    SignTheTownUp(server, first);
+    End(server, first);
+  }
+  return last;
+}
+
+Kept::BattleGuild* Battles::Find(Kept::GuildBattle& battle, int guild) {
+  auto found = std::ranges::find(battle.guilds, guild, &Kept::BattleGuild::guild);
+  return found == battle.guilds.end() ? nullptr : found->get();
+}
+
+void Battles::SignUp(GameServer& server, Kept::GuildBattle& battle, int guild) {
+  auto members = Guilds::Find(server, guild)->members;
+  std::ranges::stable_sort(members, std::greater(), &Kept::GuildMember::duty);
+  auto& entry = *battle.guilds.emplace_back(std::make_shared<Kept::BattleGuild>());
+  entry.guild = guild;
+  entry.chosen = Now();
+  for (auto& member : members | std::views::take(kMostDancers)) entry.dancers.push_back(member->usersn);
+}
+
+bool Battles::IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn) {
+  const int number = Guilds::Of(server, usersn);
+  auto* entry = Find(battle, number);
+  const bool isOthers = std::ranges::any_of(
+      battle.runs, [&](auto& run) { return run->usersn == usersn && run->guildid != number; });
+  if (!entry || isOthers) return false;
+  return Has(entry->dancers, usersn) ||
+         (entry->dancers.size() < kMostDancers &&
+          Guilds::Member(*Guilds::Find(server, number), usersn)->joined > entry->chosen);
+}
+
+bool Battles::Needs(GameServer& server, int usersn) {
+  auto& runs = server.store.Get<Kept::GuildBattle>(kCurrent).runs;
+  return IsOn(server) && std::ranges::count(runs, usersn, &GuildBattleUserSongInfo::usersn);
+}
+
+const GuildBattleSongInfo* Battles::SongOf(const Kept::GuildBattle& battle, int id) {
+  auto found = std::ranges::find(battle.songs, id, &GuildBattleSongInfo::id);
+  return found == battle.songs.end() ? nullptr : found->get();
+}
+
+GuildBattles::Runs Battles::RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
+  auto runs = battle.runs;
+  std::erase_if(runs, [&](auto& run) { return run->guildid != guild.guild && run->guildid != guild.rival; });
+  return runs;
+}
+
+std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& battle,
+                                   const Kept::BattleGuild& guild) {
+  constexpr std::size_t kPaidPlaces = 5;
+  const auto runs = RunsOf(battle, guild);
+  std::map<int, int> points;
+  for (auto& song : battle.songs) {
+    const auto best = GuildBattles::BestRuns(runs, song->id);
+    for (std::size_t place = 0; place < best.size(); ++place)
+      if (best[place]->guildid == guild.guild)
+        points[best[place]->usersn] +=
+            best[place]->iscomplete && place < kPaidPlaces
+                ? server.catalogue.Value(Format("FAMILY_MATCH_SONG_SCORES{0}", place + 1))
+                : 0;
+  }
+  return points;
+}
+
+std::vector<std::shared_ptr<GuildBattleSignedGuild>> Battles::Standings(GameServer& server,
+                                                                        const Kept::GuildBattle& battle) {
+  if (!battle.standings.empty()) return battle.standings;
+  std::vector<std::shared_ptr<GuildBattleSignedGuild>> all;
+  for (auto& entry : battle.guilds)
+    if (auto* guild = Guilds::Find(server, entry->guild))
+      all.push_back(InfoOf(*guild, entry->guild, Sum(Points(server, battle, *entry))));
+  std::ranges::stable_sort(all, std::greater(), &GuildBattleSignedGuild::point);
+  if (all.size() > kMostListed) all.resize(kMostListed);
+  return all;
+}
+
+}  // namespace Server

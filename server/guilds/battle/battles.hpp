@@ -1,0 +1,50 @@
+#pragma once
+// The weekly battle of the guilds: its calendar, who has signed up, who meets whom, and what a run earns.
+#include "client/protocol/guild_battles.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "server/guilds/battle/battle_kept.hpp"
+#include "server/guilds/battle/recordings.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/rooms/rooms.hpp"
+
+namespace Server::Battles {
+
+GuildBattles::Plan Plan(GameServer& server);
+bool IsOn(GameServer& server);  // songs can be danced now
+
+// The one that runs or comes next. What is over by now, also while the server was off, has been ended and
+// paid.
+Kept::GuildBattle& Current(GameServer& server);
+// The one whose results count for now: the latest that has begun.
+Kept::GuildBattle& Shown(GameServer& server);
+
+Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // or none: it has not signed up
+void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with its first members
+// May dance for his guild: he is in its line-up, or has come since, and there is room.
+bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
+// Has danced in the battle that runs, and so has to stay in his guild.
+bool Needs(GameServer& server, int usersn);
+
+const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);              // or none
+GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);  // and its rival
+std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
+                          const Kept::BattleGuild& guild);  // by its dancers
+// The guilds of a battle, the best first.
+std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
+                                                                   const Kept::GuildBattle& battle);
+
+// Runs. They go by their numbers in the battle, from 1.
+int AddRun(GameServer& server, Kept::GuildBattle& battle, int usersn, int song);  // still incomplete
+Kept::BattleRecording& RecordingOf(GameServer& server, int run);
+BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
+                                const Qm::GuildBattleUserSongInfo& run,
+                                std::shared_ptr<Qm::PacketRecord> result);
+// The settings of a room for one of the songs. Refuses all others.
+void ChooseDance(Session& player, const Qm::CS_PacketRoomCreateReq& request, Qm::PacketRoomInfo& settings);
+void BeginRun(Room& room, Session& player, int song);  // refuses who may not, or has used up his tries
+
+// The inhabitants' part
+void SignTheTownUp(GameServer& server, Kept::GuildBattle& battle);
+void LetTheTownDance(GameServer& server, Kept::GuildBattle& battle);
+
+}  // namespace Server::Battles

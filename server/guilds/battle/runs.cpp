@@ -1,0 +1,180 @@
+// A run of the guild battle, from its room to its recording, and what others get to dance against.
+#include "client/protocol/messages/guild_battles.hpp"
+#include "engine/data/lzma.hpp"
+#include "server/guilds/battle/battles.hpp"
+#include "server/guilds/battle/recordings.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+struct RunHere {  // a note of its room
+  int signs = 0;  // of the battle
+  int number = 0;
+};
+
+struct Tries {
+  int onSong = 0, songs = 0, bought = 0;
+  bool IsLeft(GameServer& server) const {
+    return onSong ? onSong <= bought : songs < server.catalogue.Value("FAMILY_MATCH_CHALLENGE_NUM");
+  }
+};
+
+Tries TriesOf(Session& player, const Kept::GuildBattle& battle, int song) {
+  Tries tries;
+  std::set<int> songs;
+  for (auto& run : battle.runs) {
+    if (run->usersn != player.usersn) continue;
+    songs.insert(run->id);
+    tries.onSong += run->id == song;
+  }
+  tries.songs = static_cast<int>(songs.size());
+  auto& retries = player.My<Kept::BattleRetries>();
+  if (retries.signs == battle.signs) tries.bought = static_cast<int>(std::ranges::count(retries.songs, song));
+  return tries;
+}
+
+void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+  if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE || records.empty()) return;
+  auto& battle = Battles::Current(room.server);
+  auto& here = room.notes.Of<RunHere>();
+  if (here.signs != battle.signs || here.number > std::ssize(battle.runs)) return;  // it came too late
+  auto& run = *battle.runs.at(static_cast<std::size_t>(here.number - 1));
+  run.score = records[0]->score;
+  run.iscomplete = true;
+  Battles::RecordingOf(room.server, here.number).result = std::make_shared<PacketRecord>(*records[0]);
+}
+
+// A retry that waits is not paid again, whoever asks twice.
+void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
+              CS_PacketBattleBuyTimesRes& answer) {
+  auto& server = player.server;
+  answer.id = request.id;
+  auto& battle = Battles::Current(server);
+  const Tries tries = TriesOf(player, battle, request.id);
+  Require(Battles::IsOn(server) && Battles::IsChosen(server, battle, player.usersn) && tries.onSong,
+          ERROR_OPERATE_FAILED);
+  if (tries.IsLeft(server)) return;
+  Require(tries.bought < server.catalogue.Value("FAMILY_MATCH_BUY_NUM"), ERROR_OPERATE_FAILED);
+  Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY")},
+            ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
+  auto& retries = player.My<Kept::BattleRetries>();
+  if (std::exchange(retries.signs, battle.signs) != battle.signs) retries.songs.clear();
+  retries.songs.push_back(request.id);
+}
+
+// The score counts since the round has ended; this is for those who dance against it. Sent again, it is
+// simply there.
+void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
+                   CS_PacketBattleUploadFileRes& answer) {
+  auto& server = player.server;
+  answer.id = request.id;
+  auto& battle = Battles::Current(server);
+  for (int number = static_cast<int>(battle.runs.size()); number > 0; --number) {
+    auto& run = *battle.runs[static_cast<std::size_t>(number - 1)];
+    if (run.usersn != player.usersn || run.id != request.id || !run.iscomplete) continue;
+    auto& recording = Battles::RecordingOf(server, number);
+    if (!recording.file)
+      recording.file = BattleRecordings::Checked(request.replay.value_or(Bytes()),
+                                                 Battles::FrameOf(server, battle, run, recording.result),
+                                                 ERROR_OPERATE_FAILED);
+    return;
+  }
+  throw Refusal(ERROR_OPERATE_FAILED);
+}
+
+// Of the best run of that player, if he belongs to the asker's guild or to its rival.
+void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
+                   CS_PacketBattleReplayRes& answer) {
+  constexpr int kMost = 20, kSeconds = 60;
+  auto& server = player.server;
+  answer.id = request.id;
+  answer.playersn = request.playersn;
+  auto& battle = Battles::Current(server);
+  auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
+  Require(mine && player.Allows("battle recording", kMost, kSeconds), ERROR_OPERATE_FAILED);
+  const auto best = GuildBattles::BestRuns(Battles::RunsOf(battle, *mine), request.id);
+  const auto run = std::ranges::find(best, request.playersn, &GuildBattleUserSongInfo::usersn);
+  Require(run != best.end() && (*run)->iscomplete, ERROR_OPERATE_FAILED);
+  const auto number = std::ranges::find(battle.runs, *run) - battle.runs.begin() + 1;
+  auto& file = Battles::RecordingOf(server, static_cast<int>(number)).file;
+  Require(file.has_value(), ERROR_OPERATE_FAILED);
+  answer.replay = Bytes(Lzma::Pack(*file));
+}
+
+const Handlers kRuns{Answer(BuyRetry), Answer(TakeRecording), Answer(GiveRecording)};
+const RoomListener kEndOfRun{{.roundEnds = EndRun}};
+
+}  // namespace
+
+int Battles::AddRun(GameServer& server, Kept::GuildBattle& battle, int usersn, int song) {
+  auto& base = Players::Base(server, usersn);
+  auto& run = *battle.runs.emplace_back(std::make_shared<GuildBattleUserSongInfo>());
+  run.guildid = Guilds::Of(server, usersn);
+  run.usersn = usersn;
+  run.nick = base.nick;
+  run.level = base.level;
+  run.icon = base.icon;
+  run.head_url = base.headurl;
+  run.head_md5 = base.headmd5;
+  run.viplevel = base.vip;
+  run.id = song;
+  run.sec = std::max(Now() - battle.begins, 0);
+  return static_cast<int>(battle.runs.size());
+}
+
+Kept::BattleRecording& Battles::RecordingOf(GameServer& server, int run) {
+  return server.store.Get<Kept::BattleRecording>(run);
+}
+
+BattleRecordings::Frame Battles::FrameOf(GameServer& server, const Kept::GuildBattle& battle,
+                                         const GuildBattleUserSongInfo& run,
+                                         std::shared_ptr<PacketRecord> result) {
+  constexpr int kFirstStage = 1;
+  auto& song = *SongOf(battle, run.id);
+  BattleRecordings::Frame frame{std::make_shared<PacketRoomInfo>(), std::make_shared<PacketSlotUserInfo>(),
+                                std::move(result)};
+  frame.room->roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
+  frame.room->gamemode = song.gamemode;
+  frame.room->musicid = song.musicid;
+  frame.room->diff = song.diff;
+  frame.room->stageid = kFirstStage;
+  Rooms::Describe(server, run.usersn, *frame.dancer);
+  return frame;
+}
+
+void Battles::ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+  Require(IsOn(player.server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  auto& songs = Current(player.server).songs;
+  const auto song = std::ranges::find_if(songs, [&](auto& each) {
+    return each->musicid == request.musicid && each->gamemode == request.gamemode &&
+           each->diff == request.musicdiff;
+  });
+  Require(song != songs.end(), ERROR_OPERATE_FAILED);
+  settings.gamemode = request.gamemode;
+  settings.teammode = static_cast<int>(request.gamemode) / kModesInFamily;
+  settings.musicid = request.musicid;
+  settings.diff = request.musicdiff;
+}
+
+void Battles::BeginRun(Room& room, Session& player, int song) {
+  auto& server = player.server;
+  auto& battle = Current(server);
+  auto* dance = SongOf(battle, song);
+  Require(IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
+              dance->diff == room.info.diff,
+          ERROR_OPERATE_FAILED);
+  Require(IsChosen(server, battle, player.usersn) && TriesOf(player, battle, song).IsLeft(server),
+          ERROR_OPERATE_FAILED);
+  auto& dancers = Find(battle, Guilds::Of(server, player.usersn))->dancers;
+  if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
+  // Should the round be refused after all, the next one writes over this note.
+  room.notes.Of<RunHere>() = {battle.signs, AddRun(server, battle, player.usersn, song)};
+}
+
+}  // namespace Server

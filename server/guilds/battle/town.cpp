@@ -1,0 +1,39 @@
+// The town's part in the guild battle: its guilds always sign up, and have danced when a battle begins.
+#include "server/guilds/battle/battles.hpp"
+#include "server/rooms/rounds.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+void Battles::SignTheTownUp(GameServer& server, Kept::GuildBattle& battle) {
+  for (Session* one : Inhabitants::All(server)) {
+    const int number = Guilds::Of(server, one->usersn);
+    auto* guild = Guilds::Find(server, number);
+    if (guild && Guilds::Member(*guild, one->usersn)->duty == Guilds::kHead) SignUp(server, battle, number);
+  }
+}
+
+void Battles::LetTheTownDance(GameServer& server, Kept::GuildBattle& battle) {
+  const int songsEach = server.catalogue.Value("FAMILY_MATCH_CHALLENGE_NUM");
+  for (Session* one : Inhabitants::All(server)) {
+    auto* guild = Find(battle, Guilds::Of(server, one->usersn));
+    if (!guild || !std::ranges::count(guild->dancers, one->usersn)) continue;
+    for (int i = 0; i < songsEach; ++i) {
+      auto& song = *battle.songs[static_cast<std::size_t>(one->usersn + i) % battle.songs.size()];
+      auto chart =
+          Rounds::ChartOf(server, song.musicid, static_cast<int>(song.gamemode) % kModesInFamily, song.diff);
+      if (!chart) continue;
+      const int number = AddRun(server, battle, one->usersn, song.id);
+      auto& run = *battle.runs.back();
+      auto& recording = RecordingOf(server, number);
+      recording.result = std::make_shared<Qm::PacketRecord>();
+      recording.file = BattleRecordings::Of(Performers::Dance(*one, *chart), *chart,
+                                            FrameOf(server, battle, run, recording.result));
+      run.score = recording.result->score;
+      run.iscomplete = true;
+      run.sec = number;  // one after the other
+    }
+  }
+}
+
+}  // namespace Server

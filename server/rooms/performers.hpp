@@ -1,0 +1,13 @@
+#pragma once
+// How inhabitants dance: each with a skill of its own, reporting as a client would.
+#include "client/config/rows/outlines.hpp"
+#include "server/core/session.hpp"
+
+namespace Server::Performers {
+
+using Report = std::pair<int, std::shared_ptr<Message>>;  // with its time in the music, in milliseconds
+
+// All that he will say in a round to that chart, in the order of time.
+std::vector<Report> Dance(Session& inhabitant, const Qm::ChartOutline& chart);
+
+}  // namespace Server::Performers

@@ -1,0 +1,258 @@
+#include "server/guilds/battle/battles.hpp"
+
+#include "client/protocol/messages/guild_battles.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "engine/base/calendar.hpp"
+#include "engine/base/stream.hpp"
+#include "engine/data/lzma.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+using GuildBattles::Step;
+
+constexpr ret_error_code kFine{};
+constexpr int kHour = 60 * 60, kDay = 24 * kHour, kWeek = 7 * kDay;
+
+std::int64_t Monday(int hours = 0) {  // of a week without a change of the clock
+  return Date{.year = 2026, .month = 6, .day = 1, .hour = 0}.FromLocal() + std::int64_t{hours} * kHour * 1000;
+}
+
+std::ptrdiff_t RewardsOf(GameServer& server, int usersn) {
+  const std::string title = server.catalogue.Text("server_battle");
+  return std::ranges::count_if(server.store.Get<Kept::Mailbox>(usersn).letters,
+                               [&](auto& letter) { return letter->head->titile == title; });
+}
+
+// Ada's guild signs up on a Monday; Ben belongs to it, Cleo to none.
+struct BattleWeek : Hall {
+  BattleWeek() {
+    Time::SetUtc(Monday(12));
+    server.Do([&] {
+      ours = Guilds::Found(server, ada.usersn, "Roof Cats", "");
+      Guilds::Enroll(server, ours, ben.usersn);
+    });
+    EXPECT_EQ(Sign(ben), ERROR_GUILD_BATTLE_SIGN_NODUTY);
+    EXPECT_EQ(Sign(ada), kFine);
+    EXPECT_EQ(Sign(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
+  }
+  void GoTo(int hours) {  // from Monday on; what is due runs on the way
+    Time::Turn(static_cast<double>(Monday(hours) - Time::Utc()) / 1000);
+    for (int i = 0; i < 3; ++i) server.Do([] {});
+  }
+  ret_error_code Sign(Guest& guest) {
+    return guest.Ask<CS_PacketBattleSignRes, CS_PacketBattleSignReq>()->res;
+  }
+  ret_error_code Choose(Guest& guest, std::vector<int> dancers) {
+    return guest
+        .Ask<CS_PacketBattleModifyMemberRes, CS_PacketBattleModifyMemberReq>(
+            [&](auto& request) { request.usersn = dancers; })
+        ->res;
+  }
+  auto Songs(Guest& guest) { return guest.Ask<CS_PacketBattleSongInfoRes, CS_PacketBattleSongInfoReq>(); }
+  auto Ranking() { return ada.Ask<CS_PacketBattleRankInfoRes, CS_PacketBattleRankInfoReq>()->guildinfo; }
+  ret_error_code Buy(Guest& guest, int song) {
+    return guest
+        .Ask<CS_PacketBattleBuyTimesRes, CS_PacketBattleBuyTimesReq>(
+            [&](auto& request) { request.id = song; })
+        ->res;
+  }
+  ret_error_code Begin(Guest& guest, int song) {
+    const auto dance = Songs(ada)->songinfo.at(static_cast<std::size_t>(song - 1));
+    auto created = guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
+      request.roomname = "Battle";
+      request.roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
+      request.gamemode = dance->gamemode;
+      request.musicid = dance->musicid;
+      request.musicdiff = dance->diff;
+    });
+    if (created->res != kFine) return created->res;
+    return guest
+        .Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>(
+            [&](auto& request) { request.guildbattle_songid = song; })
+        ->res;
+  }
+  // A few hits and the end.
+  ret_error_code Dance(Guest& guest, int song, int hits = 20) {
+    const auto begun = Begin(guest, song);
+    if (begun != kFine) return begun;
+    Say<CS_PacketGameSyncReq>(guest);
+    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding.assign(static_cast<std::size_t>(hits), PANJUNG::PERFECT);
+    });
+    Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
+    Leave(guest);
+    return kFine;
+  }
+  // As the client saves it, with the scores that it claims.
+  static std::string Recording(int usersn, std::vector<std::pair<float, int>> scores) {
+    DanceGameBaseRecord dance;
+    for (auto [time, score] : scores) {
+      auto& group = *dance.playerScores.emplace_back(std::make_shared<DanceIntIntRecords>());
+      auto& entry = *group.scores.emplace_back(std::make_shared<DanceIntIntRecord>());
+      group.time = time;
+      entry.id = usersn;
+      entry.value = score;
+    }
+    ByteWriter file;
+    file.Add<std::int32_t>(3);
+    for (int i = 0; i < 4; ++i) file.AddText("");
+    file.AddText(dance.Encode());
+    return Lzma::Pack(file.bytes);
+  }
+  ret_error_code Send(Guest& guest, int song, const std::string& recording) {
+    return guest
+        .Ask<CS_PacketBattleUploadFileRes, CS_PacketBattleUploadFileReq>([&](auto& request) {
+          request.id = song;
+          request.replay = Bytes(recording);
+        })
+        ->res;
+  }
+  auto Fetch(Guest& guest, int song, int usersn) {
+    return guest.Ask<CS_PacketBattleReplayRes, CS_PacketBattleReplayReq>([&](auto& request) {
+      request.id = song;
+      request.playersn = usersn;
+    });
+  }
+  std::ptrdiff_t Rewards(Guest& guest) {
+    std::ptrdiff_t count = 0;
+    server.Do([&] { count = RewardsOf(server, guest.usersn); });
+    return count;
+  }
+  int ours = 0;
+};
+
+TEST(GuildBattleCalendar, TellsTheStepOfEachMinute) {
+  std::map<std::string, int> values{
+      {"FAMILY_REGISTRATION_START1", 100},    {"FAMILY_REGISTRATION_DURATION1", 50},
+      {"FAMILY_MATCH_START1", 200},           {"FAMILY_MATCH_DURATION1", 100},
+      {"FAMILY_MATCH_SCORE_CLOSE1", 400},     {"FAMILY_REGISTRATION_START2", 500},
+      {"FAMILY_REGISTRATION_DURATION2", 100}, {"FAMILY_MATCH_START2", 550},
+      {"FAMILY_MATCH_DURATION2", 100},        {"FAMILY_MATCH_SCORE_CLOSE2", 700}};
+  const std::int64_t monday = Monday() / 1000;
+  constexpr int kNext = 7 * 24 * 60;
+  const std::tuple<double, Step, int, int> cases[] = {
+      {0, Step::Prepare, 100, 200},
+      {100, Step::Signup, 150, 200},
+      {150, Step::Sleep, 200, 200},
+      {200, Step::Battle, 300, 200},
+      {300, Step::BattleReview, 400, 200},
+      {400, Step::Prepare, 500, 550},
+      {599, Step::Signup, 600, 550},
+      {600, Step::Battle, 650, 550},  // no pause before the second one
+      {699.9, Step::BattleReview, 700, 550},
+      {700, Step::Prepare, kNext + 100, kNext + 200},
+      {kNext - 1, Step::Prepare, kNext + 100, kNext + 200}};
+  for (auto [minute, step, ends, begins] : cases) {
+    const auto plan = GuildBattles::PlanAt(monday + static_cast<std::int64_t>(minute * 60),
+                                           [&](auto& name) { return values.at(name); });
+    EXPECT_EQ(plan.step, step) << minute;
+    EXPECT_EQ(plan.stepEnds, monday + ends * 60) << minute;
+    EXPECT_EQ(plan.begins, monday + begins * 60) << minute;
+  }
+}
+
+TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
+  GuildBattles::Runs runs;
+  for (auto [usersn, song, score, sec, isComplete] : {std::tuple(1, 1, 80, 5, false),
+                                                      {1, 1, 50, 9, true},
+                                                      {2, 1, 50, 7, true},
+                                                      {3, 1, 90, 1, false},
+                                                      {2, 1, 40, 1, true},
+                                                      {4, 2, 99, 1, true},
+                                                      {5, 1, 60, 3, true}}) {
+    auto& run = *runs.emplace_back(std::make_shared<GuildBattleUserSongInfo>());
+    run.usersn = usersn;
+    run.id = song;
+    run.score = score;
+    run.sec = sec;
+    run.iscomplete = isComplete;
+  }
+  std::vector<int> order;
+  for (auto& run : GuildBattles::BestRuns(runs, 1)) order.push_back(run->usersn);
+  EXPECT_EQ(order, (std::vector{5, 2, 1, 3}));
+  EXPECT_EQ(runs[0]->score, 0);
+}
+
+TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
+  EXPECT_EQ(Songs(ben)->res, ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
+  EXPECT_EQ(Choose(ben, {ben.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
+  EXPECT_EQ(Choose(ada, {ben.usersn, cleo.usersn}), kFine);
+  GoTo(30);
+  EXPECT_EQ(Choose(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
+  const auto songs = Songs(ben);
+  ASSERT_EQ(songs->songinfo.size(), 4u);
+  ASSERT_NE(songs->guildid, 0);
+  EXPECT_EQ(Songs(cleo)->guildid, 0);
+
+  EXPECT_NE(Begin(ada, 1), kFine) << "she has not put herself into the line-up";
+  EXPECT_NE(Begin(cleo, 1), kFine);
+  Leave(ada);
+  Leave(cleo);
+  EXPECT_EQ(Dance(ben, 1), kFine);
+  EXPECT_NE(Dance(ben, 1), kFine) << "once each";
+  EXPECT_EQ((ben.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), ERROR_GUILD_QUIT_BATTLE);
+
+  server.Do([&] { Players::Base(server, ben.usersn).mcash = 30; });
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Buy(ben, 1), kFine);
+  server.Do([&] { EXPECT_EQ(Players::Base(server, ben.usersn).mcash, 10) << "he has one, and asks twice"; });
+  EXPECT_EQ(Dance(ben, 1, 30), kFine);
+  EXPECT_EQ(Buy(ben, 1), ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
+  for (int song : {2, 3}) EXPECT_EQ(Dance(ben, song), kFine);
+  EXPECT_NE(Dance(ben, 4), kFine) << "three songs each";
+
+  GoTo(83);  // the review
+  EXPECT_EQ(Begin(ben, 2), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  EXPECT_EQ(Rewards(ben), 0);
+  GoTo(85);
+  EXPECT_EQ(Rewards(ben), 1);
+  EXPECT_EQ(Rewards(ada), 0);
+  EXPECT_FALSE(Ranking().empty()) << "of the last one, until the next begins";
+  EXPECT_EQ(Sign(ada), kFine);
+  GoTo(24 * 7 + 1);
+  EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
+}
+
+TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
+  GoTo(30);
+  ASSERT_EQ(Dance(ben, 1), kFine);
+  int score = 0;
+  for (auto& run : Songs(ada)->usersonginfo)
+    if (run->usersn == ben.usersn) score = run->score;
+  ASSERT_GT(score, 0);
+  EXPECT_EQ(Fetch(ada, 1, ben.usersn)->res, ERROR_OPERATE_FAILED) << "it has not come yet";
+  EXPECT_NE(Send(ben, 1, "no archive"), kFine);
+  EXPECT_NE(Send(ben, 1, Lzma::Pack(std::string(1 << 22, 'x'))), kFine);
+  EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{1, score + 1}})), kFine);
+  EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{9, 1}, {NAN, score}})), kFine);
+  EXPECT_NE(Send(ben, 2, Recording(ben.usersn, {})), kFine) << "he has not danced it";
+  EXPECT_EQ(Send(ben, 1, Recording(ben.usersn, {{1, 10}, {60, score}})), kFine);
+  EXPECT_EQ(Send(ben, 1, "again"), kFine);
+  EXPECT_EQ(Fetch(ada, 1, ben.usersn)->res, kFine);
+  EXPECT_EQ(Fetch(cleo, 1, ben.usersn)->res, ERROR_OPERATE_FAILED);
+}
+
+}  // namespace
+
+// A server that was off for weeks pays what is owed, once.
+TEST(GuildBattleAfterAPause, IsEndedAndPaidOnce) {
+  Time::Turn(0);
+  Time::SetUtc(Monday(30));
+  const std::string file = testing::TempDir() + "/battles.db";
+  std::filesystem::remove(file);
+  int dancer = 0;
+  for (auto [weeks, rewards] : {std::pair(0, 0), {2, 1}, {2, 1}}) {
+    Time::SetUtc(Monday(30) + std::int64_t{weeks} * kWeek * 1000);
+    GameServer server({.database = file});
+    for (int i = 0; i < 3; ++i) server.Do([] {});
+    server.Do([&] {
+      auto& battle = Battles::Current(server);
+      if (!dancer) dancer = battle.runs.at(0)->usersn;
+      EXPECT_EQ(RewardsOf(server, dancer), rewards);
+    });
+  }
+}
