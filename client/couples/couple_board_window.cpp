@@ -1,19 +1,22 @@
 #include "client/couples/couple_board_window.hpp"
 
+#include "client/model/couples/couple_data.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 
 CLASS(CoupleBoardWindow, UIWindow);
-FIELDS(CoupleBoardWindow, m_Data);
+FIELDS(CoupleBoardWindow, m_Data, m_Male, m_Female, bottomCenter);
 MAY_BE_NONE(CoupleBoardWindow, m_Data);
 
 using namespace Qm;
 
 namespace {
 
-constexpr const char* kDrag = "DragRoleBoardWindow";
+constexpr const char *kDrag = "DragRoleBoardWindow", *kStand = "ql_daiji_01";
+constexpr int kBottomCenter = 1;
 const Vector3 kTopLeft(-370, 96, 0), kBottomRight(-40, -234, 0);  // on the lawn below the tree
 
 void Dress(RoleData::Parts& parts, const std::vector<int>& codes) {
@@ -44,6 +47,8 @@ std::shared_ptr<RoleData> Make(const CoupleInfo& couple, int usersn, GENDER gend
 void CoupleBoardWindow::OnInit() {
   SCRIPTED(CoupleBoardWindow, OnInit);
   Listen(MH_RoleCamera, MA_CoupleChange, {this, &CoupleBoardWindow::CoupleChange});
+  Listen(MH_RoleCamera, MA_Baozuo, {this, &CoupleBoardWindow::ShowBaozuo});
+  Listen<CS_PacketCoupleInfoRes>({this, &CoupleBoardWindow::onCoupleInfoRes});
 }
 
 std::shared_ptr<RoleData> CoupleBoardWindow::GetMaleRoleData() {
@@ -59,19 +64,43 @@ std::shared_ptr<RoleData> CoupleBoardWindow::GetFeMaleRoleData() {
               c.femaledefaultskin);
 }
 
-void CoupleBoardWindow::Show(const char* place, std::shared_ptr<RoleData> data) {
-  Role* role = GetChild(place)->GetOrAdd<Role>();
-  RoleManager::Instance().SetExtra(role);
-  role->SetData(data, false, false);
-  role->ShowName(false, true);
+void CoupleBoardWindow::ShowBoth() {
+  auto show = [this](const char* place, std::shared_ptr<RoleData> data) {
+    Role* role = GetChild(place)->GetOrAdd<Role>();
+    RoleManager::Instance().SetExtra(role);
+    role->SetData(data, false, false);
+    role->ShowName(false, true);
+    return role;
+  };
+  m_Male = show("Root/Male", GetMaleRoleData());
+  m_Female = show("Root/Female", GetFeMaleRoleData());
+  m_Female->RemoveToMuchPart(IndependentPart::Ring);
+  Play(kStand, 0);
+}
+
+void CoupleBoardWindow::Play(const std::string& clip, float fade) {
+  m_Male->PlayAnimation("m_" + clip, fade, 0, 1, false);
+  m_Female->PlayAnimation("w_" + clip, fade, 0, 1, false);
 }
 
 void CoupleBoardWindow::OnOpen(Args pars) {
   SCRIPTED(CoupleBoardWindow, OnOpen, pars);
-  if (pars.size() && pars[0].Is<LoversTreeMgr::Couple>()) m_Data = pars.Get<LoversTreeMgr::Couple>(0);
+  for (auto& value : pars) {
+    if (value.Is<LoversTreeMgr::Couple>()) m_Data = value.To<LoversTreeMgr::Couple>();
+    if (value.Is<int>()) bottomCenter = value.To<int>();
+    if (!value.Is<std::shared_ptr<CoupleData>>()) continue;
+    asked = static_cast<int>(value.To<std::shared_ptr<CoupleData>>()->m_ID);
+    Client::Send<CS_PacketCoupleInfoReq>([&](auto& request) { request.coupleid = asked; });
+    return;
+  }
   if (!m_Data) return LogError("CoupleBoardWindow OnOpen Fail:");
-  Show("Root/Male", GetMaleRoleData());
-  Show("Root/Female", GetFeMaleRoleData());
+  ShowBoth();
+  if (bottomCenter == kBottomCenter) {
+    Root->SetLocalPosition({0, 0.07f, -0.3f});
+    UIManager::OpenWindow(kDrag, {MethodCallback2(this, &CoupleBoardWindow::OnDrag),
+                                  GetParentComponent<Viewport>(), bottomCenter});
+    return;
+  }
   UIManager::OpenWindow(
       kDrag, Args{MethodCallback2(this, &CoupleBoardWindow::OnDrag), GetParentComponent<Viewport>()});
   auto* drag = UIManager::GetWindow(kDrag);
@@ -96,6 +125,22 @@ void CoupleBoardWindow::OnDrag(Value dir) {
 void CoupleBoardWindow::CoupleChange(Args pars) {
   SCRIPTED(CoupleBoardWindow, CoupleChange, pars);
   m_Data = pars.Get<LoversTreeMgr::Couple>(0);
-  Show("Root/Male", GetMaleRoleData());
-  Show("Root/Female", GetFeMaleRoleData());
+  ShowBoth();
+}
+
+void CoupleBoardWindow::ShowBaozuo(Args pars) {
+  SCRIPTED(CoupleBoardWindow, ShowBaozuo, pars);
+  constexpr float kFade = 0.2f;
+  auto throne = pars.Get<std::shared_ptr<Item>>(0);
+  m_Male->mRoleData->Gender = Gender::Boy;
+  m_Male->ChangePart(throne->Site, throne->ID);
+  Play(pars.Get<std::string>(1), kFade);
+}
+
+void CoupleBoardWindow::onCoupleInfoRes(const Bytes& ms) {
+  SCRIPTED(CoupleBoardWindow, onCoupleInfoRes, ms);
+  auto couple = Message::Read<CS_PacketCoupleInfoRes>(ms)->coupleinfo;
+  if (!couple || couple->coupleid != asked) return;
+  asked = 0;
+  OnOpen({couple});
 }

@@ -5,8 +5,8 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
 
-// A couple side by side, to be turned. Opened with [its record]; MH_RoleCamera, MA_CoupleChange brings
-// another.
+// A couple side by side, to be turned. Opened with its record, or with that of the wedding hall; a number is
+// the place of the board. MH_RoleCamera brings another couple, or a throne to try.
 class CoupleBoardWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -14,11 +14,17 @@ class CoupleBoardWindow : public UIWindow {
   void OnClose() override;
   void OnDrag(Value dir);
   void CoupleChange(Args pars);
+  void ShowBaozuo(Args pars);  // [the throne, how they sit on it]
+  void onCoupleInfoRes(const Bytes& ms);
   std::shared_ptr<RoleData> GetMaleRoleData();
   std::shared_ptr<RoleData> GetFeMaleRoleData();
 
   Held<Qm::CoupleInfo> m_Data;
+  Ref<Role> m_Male, m_Female;
+  int bottomCenter = 0;  // 1: further down and back
 
  private:
-  void Show(const char* place, std::shared_ptr<RoleData> data);
+  void ShowBoth();
+  void Play(const std::string& clip, float fade);
+  int asked = 0;  // whose record is awaited
 };

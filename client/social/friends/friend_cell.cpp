@@ -7,6 +7,11 @@ FIELDS(FriendCell, friendselectslot);
 
 void BlessCell::update() { SCRIPTED(BlessCell, update); }
 
+void BlessCell::onBgClick(Node* go) {
+  SCRIPTED(BlessCell, onBgClick, go);
+  extParam.Get<OnIntChange>(1)(slot);
+}
+
 void BlessCell::setSelect() {
   SCRIPTED(BlessCell, setSelect);
   if (_select) _select->SetActive(slot == selectslot);

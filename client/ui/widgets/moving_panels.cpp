@@ -3,6 +3,7 @@
 CLASS(MoveHelper, Object);
 METHODS(MoveHelper, curpos, ismove);
 CLASS(MoveInterface, ChildWindow);
+FIELDS(MoveInterface, _isenter);
 METHODS(MoveInterface, isbusy);
 CLASS(MovePipeLine, LuaBehaviour);
 
@@ -76,13 +77,13 @@ MoveInterface::~MoveInterface() {
 
 void MoveInterface::Enter() {
   SCRIPTED(MoveInterface, Enter);
-  entering = true;
+  _isenter = true;
   mover.enter();
 }
 
 void MoveInterface::Leave() {
   SCRIPTED(MoveInterface, Leave);
-  entering = false;
+  _isenter = false;
   mover.leave();
 }
 
@@ -103,12 +104,12 @@ void MoveInterface::Normal() {
 
 void MoveInterface::beginMoveWork() {
   SCRIPTED(MoveInterface, beginMoveWork);
-  if (!entering) Destroy();  // it lets go of what it holds while it slides out
+  if (!_isenter) Destroy();  // it lets go of what it holds while it slides out
 }
 
 void MoveInterface::endMoveWork() {
   SCRIPTED(MoveInterface, endMoveWork);
-  if (entering) return;
+  if (_isenter) return;
   if (auto* ticking = host.get()) ticking->DettachUpdate({&mover, &MoveHelper::update});
   ::Destroy(m_Root);
 }

@@ -42,10 +42,11 @@ class MoveInterface : public ChildWindow {
   virtual void beginMoveWork();  // overrides call these
   virtual void endMoveWork();
 
+  bool _isenter = false;  // it has slid in, or is about to
+
  private:
   ChatInfo::Host host;
   MoveHelper mover;
-  bool entering = false;
 };
 
 // Moves its object along points, with the seconds from each point to the next; those of the last one it rests

@@ -1,4 +1,4 @@
--- The dialogs around the lovers' tree: names, help, rings, proposals, blessings and parting.
+-- The dialogs around the lovers' tree: blessings, rings, proposals and parting.
 
 require 'Lua.social.profile'
 
@@ -24,58 +24,6 @@ local function dialog(name)
   return window
 end
 
-CoupleModiyNameWindow = dialog 'CoupleModiyNameWindow'
-
-function CoupleModiyNameWindow:Begin() self:On('Mask/ButtonOK', function() self:Save() end) end
-function CoupleModiyNameWindow:OnOpen()
-  self:Part('InputField', 'Mask/Input'):SetValue(love().coupleInfo and love().coupleInfo.name or '')
-end
-function CoupleModiyNameWindow:Save()
-  local written, couple = self:Part('InputField', 'Mask/Input'):Value(), love().coupleInfo
-  if ChatManager.Instance:ValidateText(written) ~= written then return say(2402) end
-  local name = written:match '^%s*(.-)%s*$'
-  if name == '' then return say(2401) end
-  if couple then People.Send('CS_PacketCoupleModifyReq', { name = name, notice = couple.notice, ring = couple.ringcode }) end
-  self:Close()
-end
-
-MarryHelpWindow = dialog 'MarryHelpWindow'
-function MarryHelpWindow:OnOpen()
-  self:Part('Label', 'Mask/Words').text = table.concat(Profile.Choices(7010), '\n')
-end
-
-LoversTreeCloseLimitWindow = dialog 'LoversTreeCloseLimitWindow'
-function LoversTreeCloseLimitWindow:Begin()
-  self:On('Mask/ButtonNO', function() self:OnGameClick() end)
-  self:On('Mask/ButtonOK', function() self:OnShopClick() end)
-end
-function LoversTreeCloseLimitWindow:OnGameClick()
-  self:Close()
-  Qm.UIManager.OpenWindow('DanceHallWindow', {})
-end
-function LoversTreeCloseLimitWindow:OnShopClick()
-  self:Close()
-  Qm.UIManager.OpenWindow('ShopWindow', { 1 })
-end
-function LoversTreeCloseLimitWindow:OnOpen(pars)
-  self:Part('Label', 'Mask/LabelContent').text =
-    Profile.Text(pars and #pars > 0 and 2442 or 2441, Helper.GetGlobalConfig 'MARRIAGE_LVL')
-end
-
--- The partner has come. It leaves by itself.
-
-CoupleOnlineTip = class(WindowScript)
-local kTipStays = 3.9
-function CoupleOnlineTip:OnOpen()
-  local couple = love().coupleInfo
-  local isMarried = couple and couple.couplestatus == status.COUPLE_STATUS_MARRIAGE
-  self:Part('Label', 'Tip/Label').text = Profile.Text(isMarried and 4232 or 4231, love():couplename())
-  Game.Instance:StartRoutine(function()
-    wait(kTipStays)
-    Qm.UIManager.CloseWindow('CoupleOnlineTip', true)
-  end)
-end
-
 -- Blessings
 
 SendCoupleBlessWindow = dialog 'SendCoupleBlessWindow'
@@ -86,30 +34,12 @@ function SendCoupleBlessWindow:Begin()
   end)
 end
 function SendCoupleBlessWindow:OnOpen(pars)
+  local price = pars[2]
   self.couple = pars[1]
-  self:Part('Label', 'Mask/ButtonOK/LabelCost').text = tostring(pars[2])
-end
-
-BlessListViewWindow = dialog 'BlessListViewWindow'
-function BlessListViewWindow:Begin()
-  self.list = self:List()
-  self:Listen('CS_PacketBlessInfoRes', function(answer) self:Fill(answer.blessinfo) end)
-  self:Listen('CS_PacketBlessDelRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then People.Send('CS_PacketBlessInfoReq', {}) end
+  self:Part('Label', 'Mask/ButtonOK/LabelCost').text = tostring(price)
+  AliCollection.Instance:Push('bless', function()
+    AliCollection.consumeCoins(Helper.GetLanguage(2291), Helper.GetLanguage(31), price)
   end)
-end
-function BlessListViewWindow:OnOpen()
-  self.window:GetChild 'Mask/Empty':SetActive(false)
-  People.Send('CS_PacketBlessInfoReq', {})
-end
-function BlessListViewWindow:Fill(all)
-  self.list:setData(#all, { function(cell)
-    local blessing, row = all[cell.slot + 1], cell.root:Find 'Row'
-    row:Find 'Name':GetComponent('Label').text = blessing.nick
-    row:Find 'Words':GetComponent('Label').text = blessing.content
-    Listener.Get(row:Find 'Delete'):SetClick(function() People.Send('CS_PacketBlessDelReq', { id = { blessing.id } }) end)
-  end })
-  self.window:GetChild 'Mask/Empty':SetActive(#all == 0)
 end
 
 -- Rings: one is bought, then it is proposed with or, after the wedding, worn.

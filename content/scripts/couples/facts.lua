@@ -2,29 +2,30 @@
 
 require 'Lua.social.page'
 
+local kPale = 0.35
 local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
-
-local function showPartner(node, couple, of)
-  local function part(kind, path) return node:Find(path):GetComponent(kind) end
-  RoleData.GetHeadIcon(couple[of .. 'sn'], part('Image', 'Icon'), couple[of .. 'icon'], couple[of .. 'url'], couple[of .. 'md5'])
-  part('Label', 'Name').text, part('Label', 'Level').text = couple[of .. 'nick'], tostring(couple[of .. 'level'])
-  Profile.ShowGender(part('Sprite', 'Gender'), kGenders[couple[of .. 'gender']])
-end
 
 function ShowCouple(node, couple)
   local function part(kind, path) return node:Find(path):GetComponent(kind) end
-  showPartner(node:Find 'One', couple, 'male')
-  showPartner(node:Find 'Other', couple, 'female')
+  for side, of in pairs { gong = 'male', shou = 'female' } do
+    local sign = 'SpriteGender' .. side
+    RoleData.GetHeadIcon(couple[of .. 'sn'], part('Image', sign .. '/TextureIcon'), couple[of .. 'icon'], couple[of .. 'url'],
+      couple[of .. 'md5'])
+    Profile.ShowGender(part('Sprite', sign), kGenders[couple[of .. 'gender']])
+    part('Label', sign .. '/LabelLevel').text = tostring(couple[of .. 'level'])
+    part('Label', 'LabelNick' .. side).text = couple[of .. 'nick']
+  end
   local need = DataManager.Instance._coupleLevelExpDatas:GetUnits()[couple.closelevel] or couple.closeexp
-  part('Label', 'Closeness').text = Profile.Text('couple_closeness', couple.closelevel)
-  part('Label', 'Points').text = Profile.Grouped(couple.closeexp) .. ' / ' .. Profile.Grouped(need)
-  part('ProgressBar', 'Bar'):SetValue(need > 0 and couple.closeexp / need or 1)
-  part('Label', 'Days/Value').text = Profile.Text('couple_days', couple.couplesec // 86400 + 1)
-  part('Label', 'Blessings/Value').text = Profile.Grouped(couple.bless)
-  local hasRing = couple.ringcode ~= 0
-  node:Find 'Ring/Icon':SetActive(hasRing)
-  if hasRing then ItemPicture.Show(part('Image', 'Ring/Icon'), ItemDataManager.Instance:GetItem(couple.ringcode)) end
-  part('Label', 'Ring/Label').text = Helper.GetLanguage(hasRing and 'couple_our_ring' or 'couple_no_ring')
+  part('Label', 'LabelCoupleLevel').text = Profile.Text('couple_closeness', couple.closelevel)
+  part('Label', 'LabelBarProgress').text = Profile.Grouped(couple.closeexp) .. ' / ' .. Profile.Grouped(need)
+  part('ProgressBar', 'ProgressBar'):SetValue(need > 0 and couple.closeexp / need or 1)
+  part('Label', 'LabelCoupleTime').text = Profile.Text('couple_days', couple.couplesec // 86400 + 1)
+  part('Label', 'LabelCoupleBless').text = Profile.Grouped(couple.bless)
+  -- Without a ring, a pale one stands there to be chosen.
+  local hasRing, icon = couple.ringcode ~= 0, part('Image', 'TextureRingIcon')
+  ItemPicture.Show(icon, hasRing and ItemDataManager.Instance:GetItem(couple.ringcode) or LoversTreeMgr.Ins:ringShopList()[1])
+  icon:SetAlpha(hasRing and 1 or kPale)
+  part('Label', 'LabelRing').text = Helper.GetLanguage(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end
 
 PersonalCouple = class()
@@ -34,7 +35,7 @@ PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleT
     local couple = answer.coupleinfo
     if couple and tab.player and couple.coupleid == tab.player.CoupleID then tab:SetUI(couple) end
   end)
-  root:Find 'CoupleData/Facts/Tip':SetActive(false)
+  root:Find 'CoupleData/Facts/ButtonTip':SetActive(false)
   return tab
 end }
 
@@ -57,8 +58,8 @@ function PersonalCouple:SetUI(couple)
   self.root:Find 'CoupleData':SetActive(true)
   ShowCouple(self.root:Find 'CoupleData/Facts', couple)
   self.root:Find 'CoupleData/LabelCoupleManifesto':GetComponent('Label').text = couple.notice
-  local partner = couple.malesn == self.player.ID and { 'Other', couple.femalesn } or { 'One', couple.malesn }
-  Listener.Get(self.root:Find('CoupleData/Facts/' .. partner[1] .. '/Ring')):SetClick(function()
+  local partner = couple.malesn == self.player.ID and { 'shou', couple.femalesn } or { 'gong', couple.malesn }
+  Listener.Get(self.root:Find('CoupleData/Facts/SpriteGender' .. partner[1] .. '/Ring')):SetClick(function()
     SocialSystemMgr.Ins:GoLookPlayer(partner[2])
   end)
 end

@@ -49,6 +49,12 @@ Texts.Add('en', {
   couple_is_single = '{0} is single.',
   couple_find = 'Find somebody',
   couple_level = 'Closeness {0}',
+  couple_wedding_open = 'Come in',
+  couple_wedding_on = 'Under way',
+  couple_open_garden = 'Open the garden',
+  couple_enter_garden = 'Into the garden',
+  couple_about_tree = 'Below the lovers\' tree everybody can bless a couple, and two can become one.',
+  [2481] = 'Choose a friend',
   [2401] = 'The name is empty.',
   [2402] = 'This name has words that are not allowed.',
   [2403] = 'Propose',
@@ -87,7 +93,7 @@ Texts.Add('en', {
   couple_in_use = 'Worn',
   couple_buy = 'Buy',
   couple_not_yet = 'Not yet',
-  couple_engaged = 'You are engaged. The wedding garden is being decorated.',
+  couple_engaged = 'You are engaged! Open the wedding garden when your guests are ready.',
 
   -- Blessings
   [2291] = 'Blessings',

@@ -1,5 +1,8 @@
-#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/couples/tree/couple_avatar.hpp"
+#include "client/couples/tree/couple_rank_window.hpp"
+#include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/lobby.hpp"
 #include "server/couples/couples.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -8,7 +11,9 @@ namespace {
 
 using namespace Qm;
 
-const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/";
+const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
+                  kBoard = kPanel + "rank(Clone)/br/", kOwn = kPanel + "couple(Clone)/br/",
+                  kCourting = kPanel + "love(Clone)/br/", kMenu = "LoversTreeLeftMenu/mask/left/";
 
 struct LoversTree : Playing {
   bool IsOpen(const char* window) {
@@ -33,17 +38,17 @@ TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
          end)");
   Until("a couple", [&] { return IsOpen("LoversTreeLeftMenu"); });
   Shot("tree_all");
-  Tap("LoversTreeLeftMenu/Buttons/Bless");
+  Tap(kMenu + "ButtonBless");
   Until("the dialog", [&] { return IsOpen("SendCoupleBlessWindow"); });
   Shot("bless");
   Tap("SendCoupleBlessWindow/Mask/ButtonOK");
-  Tap("LoversTreeLeftMenu/Buttons/Help");
+  Tap(kMenu + "BtnHelp");
   Shot("help");
-  Tap("MarryHelpWindow/Mask/ButtonClose");
-  Tap(kPanel + "rank/Togglehaoyou");
+  Tap("MarryHelpWindow/Mask/Container/BtnClose");
+  Tap(kBoard + "top/Togglehaoyou");
   Shot("tree_friends");
-  Tap(kPanel + "rank/Togglezhufu");
-  Tap("LoversTreeLeftMenu/Buttons/Look");
+  Tap(kBoard + "top/Togglezhufu");
+  Tap(kMenu + "ButtonGoLook");
   Until("the page", [&] { return IsOpen("PersonalWindow"); });
   Until("the couple", [&] {
     return UIManager::GetWindow("PersonalWindow")->GetChild("Mask/Page/CoupleTab/CoupleData")->IsActive();
@@ -59,7 +64,7 @@ TEST_F(LoversTree, ARingAProposalAndAYes) {
   Join(1000);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Shot("tree_own");
-  Tap(kPanel + "couple/Propose");
+  Tap(kOwn + "ButtonReq");
   Shot("rings");
   Tap("CoupleChangeRingWindow/Mask/List/View/board/element(Clone)/Row/Buy");
   Tap("MessageBoxWindow/Mask/Background/OK");
@@ -87,7 +92,7 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Shot("proposal");
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Shot("proposal_panel");
-  Tap(kPanel + "love/ButtonNo");
+  Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return LoversTreeMgr::Ins().coupleInfo->ringcode == 0; });
   ada.Send<CS_PacketCoupleMarriageReq>([&](auto& request) {
     ring(request);
@@ -109,16 +114,160 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
 TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
   Join(0);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
-  Tap(kPanel + "couple/Propose");
+  Tap(kOwn + "ButtonReq");
   Shot("too_early");
   Tap("LoversTreeCloseLimitWindow/Mask/ButtonClose");
-  Tap(kPanel + "couple/ButtonSeparate");
+  Tap(kOwn + "ButtonSeparate");
   Shot("part");
   Tap("SeparateWindow/Mask/ButtonForce");
   Shot("last_letter");
   Tap("SeparateLetter/Mask/ButtonOK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Shot("tree_single");
+}
+
+TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
+  server.Do([&] {
+    int waiting = 0;
+    for (auto* somebody : Server::Inhabitants::All(server)) {
+      if (Server::Couples::Of(server, somebody->usersn)) continue;
+      if (const int other = std::exchange(waiting, waiting ? 0 : somebody->usersn))
+        Server::Couples::Join(server, somebody->usersn, other, "A Pair");
+    }
+  });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
+  const int first = CoupleAvatar::getSelectCoupleId();
+  const Vector2 row = PointOf(WaitFor(kBoard + "boardzhufu/Scroll View/Container/element(Clone)/Couple"));
+  auto last = [] {
+    const auto bar = UIManager::GetWindow("LoversTreeWindow")
+                         ->GetChildComponent<ScrollBar>(
+                             "Container/BottomRight/Panel/rank(Clone)/br/boardzhufu/Scroll Bar");
+    return bar->Value();
+  };
+  for (int i = 0; i < 4; ++i) Drag(row - Vector2(0, 200), row);
+  Seconds(1);
+  Tap(row - Vector2(0, 100));
+  Until("another", [&] { return CoupleAvatar::getSelectCoupleId() != first; });
+  const int chosen = CoupleAvatar::getSelectCoupleId();
+  const float place = last();
+  EXPECT_GT(BlessCell::selectslot, 10);
+  Shot("far_down");
+  Tap(kMenu + "ButtonGoLook");
+  Until("the page", [&] { return IsOpen("PersonalWindow"); });
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Until("the same couple", [&] { return CoupleAvatar::getSelectCoupleId() == chosen; });
+  EXPECT_NEAR(last(), place, 0.05);
+  Shot("back_again");
+
+  Tap(kBoard + "top/Togglexingfu");
+  Shot("no_wedding");
+  server.Do([&] {
+    Tell<CS_PacketWeddingRoomlistRes>(server, usersn, [&](auto& push) {
+      auto& wedding = *push.roominfo.emplace_back(std::make_shared<PacketWeddingRoomInfo>());
+      wedding.roomno = 7;
+      wedding.coupleid = first;
+      wedding.creaternick = "Kofi";
+      wedding.couplenick = "Zola";
+      wedding.curuser = 3;
+      wedding.maxuser = 12;
+    });
+  });
+  Until("its couple", [&] { return CoupleAvatar::getSelectCoupleId() == first; });
+  Shot("wedding");
+  Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
+  EXPECT_FALSE(CoupleRankWindow::holdpos);
+}
+
+TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
+  Join(1000);
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  int couple = 0;
+  server.Do([&] {
+    couple = Server::Couples::Of(server, usersn);
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+    for (auto* guest : {&ada, &ben}) Server::Wallet::Give(server, guest->usersn, MONEYTYPE::GCASH, 500);
+  });
+  auto bless = [&](Guest& from, const char* words) {
+    from.Send<CS_PacketBlessReq>([&](auto& request) {
+      request.coupleid = couple;
+      request.content = words;
+    });
+  };
+  bless(ada, "Dance!");
+  bless(ben, "[b]May the music never stop, and the two of you neither.");
+  LoversTreeMgr::Ins().SendCoupleInfoReq();
+  Until("the wedding", [] {
+    return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(kMenu + "ButtonBlessList");
+  const std::string rows = "BlessListViewWindow/mask/sc/board";
+  WaitFor(rows + "/element(Clone)");
+  Seconds(1);
+  Shot("blessed");
+  Tap(rows + "/element(Clone)/right/delButton");
+  Until("one less", [&] {
+    return UIManager::GetWindow("BlessListViewWindow")->GetChildComponent<Widget>("mask/sc/board")->Height() <
+           80;
+  });
+  Tap("BlessListViewWindow/mask/ButtonOK");
+
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
+  const std::string name = "Mask/InputCoupleName";
+  UIManager::GetWindow("CoupleModiyNameWindow")->GetChildComponent<InputField>(name)->SetValue("");
+  Type("CoupleModiyNameWindow/" + name, " Sun Set ");
+  Shot("new_name");
+  Tap("CoupleModiyNameWindow/Mask/ButtonOK");
+  Until("the name", [&] {
+    return Text("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName") == "SunSet";
+  });
+  Type(kOwn + "InputManifesto", "Never out of step.");
+  UIManager::GetWindow("LoversTreeWindow")
+      ->GetChildComponent<InputField>("Container/BottomRight/Panel/couple(Clone)/br/InputManifesto")
+      ->Submit();
+  Until("the words", [] { return LoversTreeMgr::Ins().coupleInfo->notice == "Never out of step."; });
+  UIManager::OpenWindow("CoupleOnlineTip");
+  Seconds(1);
+  Shot("married");
+  Until("its end", [&] { return !IsOpen("CoupleOnlineTip"); }, 5);
+}
+
+TEST_F(LoversTree, BetweenProposalAndWedding) {
+  Join(1000);
+  server.Do([&] {
+    auto& kept = Server::Couples::Get(server, Server::Couples::Of(server, usersn));
+    kept.ring = 28001;
+    kept.proposer = usersn;
+  });
+  LoversTreeMgr::Ins().coupleInfo->ringcode = 28001;  // as if he had just proposed
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("the server's record", [] { return LoversTreeMgr::Ins().coupleInfo->appmarriagesn != 0; });
+  auto& couple = *LoversTreeMgr::Ins().coupleInfo;
+  const auto now = Client::Instance().ServerTime();
+  constexpr auto kLover = COUPLE_STATUS::COUPLE_STATUS_LOVER, kEngaged = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+  const struct {
+    COUPLE_STATUS status;
+    int proposer;
+    std::uint32_t until;
+    const char *shown, *hours;
+  } cases[] = {{kLover, usersn, 0, "wait", ""},
+               {kLover, couple.femalesn + couple.malesn - usersn, 0, "recheck", ""},
+               {kEngaged, 0, now - 5, "create", ""},
+               {kEngaged, 0, now + 7230, "enter", "3"},
+               {kEngaged, 0, now + 3500, "enter", "1"}};
+  for (auto& [status, proposer, until, shown, hours] : cases) {
+    SCOPED_TRACE(shown);
+    couple.couplestatus = status;
+    couple.appmarriagesn = proposer;
+    couple.roomtick = until;
+    ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
+    Frames(3);
+    for (std::string state : {"wait", "recheck", "create", "enter"})
+      EXPECT_EQ(Sees(kCourting + state), state == shown);
+    if (*hours) EXPECT_EQ(Text(kCourting + "enter/LabelTime"), Format(Helper::GetLanguage(2409), hours));
+    Shot(shown);
+  }
 }
 
 TEST_F(LoversTree, SomebodyElseStandsInForTheStaffOfAWedding) {

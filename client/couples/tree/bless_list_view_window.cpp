@@ -1,0 +1,166 @@
+// What others have wished the player's couple.
+#include "client/media/media_log.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "client/ui/lists/table_view.hpp"
+
+using namespace Qm;
+
+using Blessing = std::shared_ptr<UserBlessInfo>;
+
+// One of them. Its list's first parameter gives the record of a row, the second deletes it.
+class SelfBlessCell : public TableView::ElementBase {
+ public:
+  static std::string gethotContent(Blessing info);
+  void setObject(Node* o) override;
+  void update() override;
+  void delClick();
+};
+CLASS(SelfBlessCell, TableView::ElementBase);
+
+class BlessListViewWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void SendMsg();
+  void onOKClick(Node* go);
+  void setBlessUI(bool save);  // whether the list stays where it is
+  Blessing updateBlessCell(int slot);
+  void BlessClick(int slot);
+  void onBlessListRes(const Bytes& stream);
+  void onBlessDelRes(const Bytes& stream);
+  int GetreViewCellHeight(int slot);
+
+  std::vector<Blessing> _UserBlessInfos;
+
+ private:
+  std::unique_ptr<TableView::TableScrollView<SelfBlessCell>> _blesscells;
+};
+CLASS(BlessListViewWindow, UIWindow);
+FIELDS(BlessListViewWindow, _UserBlessInfos);
+
+namespace {
+
+constexpr int kSaid = 9186, kAroundTheWords = 48;
+const std::string kList = "mask/sc";
+
+std::string Age(const UserBlessInfo& blessing) { return MediaLog::GetTimeText(blessing.date); }
+int HeightOf(Label& words) { return static_cast<int>(words.PrintedSize().y) + kAroundTheWords; }
+
+}  // namespace
+
+// A row
+
+std::string SelfBlessCell::gethotContent(Blessing info) {
+  SCRIPTED_STATIC(SelfBlessCell, gethotContent, info);
+  return Format(Helper::GetLanguage(kSaid), ChatText::Nick(info->nick), ChatText::Line(info->content));
+}
+
+void SelfBlessCell::setObject(Node* o) {
+  SCRIPTED(SelfBlessCell, setObject, o);
+  ElementBase::setObject(o);
+  Listener::Get(o->Need("right/delButton"))->SetClick([this](Node*) { delClick(); });
+}
+
+// The age follows the words: its label has them, too, but nobody sees them there.
+void SelfBlessCell::update() {
+  SCRIPTED(SelfBlessCell, update);
+  auto blessing = extParam.Get<Callback<Blessing(int)>>(0)(slot);
+  const std::string words = gethotContent(blessing);
+  auto label = [this](const char* name) { return root->Need(name)->Need<Label>(); };
+  label("nameLabel")->SetText(ChatText::Nick(blessing->nick));
+  label("contentLabel")->SetText(words);
+  label("timeLabel")->SetText(Format("[00]{0}[-a]（{1}）", words, Age(*blessing)));
+  root->Need<Widget>()->SetHeight(HeightOf(*label("timeLabel")));
+}
+
+void SelfBlessCell::delClick() {
+  SCRIPTED(SelfBlessCell, delClick);
+  extParam.Get<OnIntChange>(1)(slot);
+}
+
+// The list
+
+void BlessListViewWindow::OnInit() {
+  SCRIPTED(BlessListViewWindow, OnInit);
+  UIWindow::OnInit();
+  Listen<CS_PacketBlessInfoRes>({this, &BlessListViewWindow::onBlessListRes});
+  Listen<CS_PacketBlessDelRes>({this, &BlessListViewWindow::onBlessDelRes});
+}
+
+void BlessListViewWindow::OnOpen(Args pars) {
+  SCRIPTED(BlessListViewWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  OnTap("mask/ButtonOK", {this, &BlessListViewWindow::onOKClick});
+  _blesscells = std::make_unique<TableView::TableScrollView<SelfBlessCell>>(
+      GetChildComponent<ScrollView>(kList), GetChildComponent<Widget>(kList + "/board"),
+      GetChildComponent<Widget>(kList + "/board/element"), ChatUpdateHelper::GetInstance(Root.get()));
+  _blesscells->setProgressBar(GetChildComponent<ProgressBar>("mask/Scroll Bar"));
+  _blesscells->setCellType(TableView::CellType::DiffHeight,
+                           {this, &BlessListViewWindow::GetreViewCellHeight});
+  GetChild("mask/no")->SetActive(false);
+  SendMsg();
+}
+
+void BlessListViewWindow::OnClose() {
+  SCRIPTED(BlessListViewWindow, OnClose);
+  UIWindow::OnClose();
+  _blesscells = nullptr;
+}
+
+void BlessListViewWindow::SendMsg() {
+  SCRIPTED(BlessListViewWindow, SendMsg);
+  Client::Send<CS_PacketBlessInfoReq>();
+}
+
+void BlessListViewWindow::onOKClick(Node* go) {
+  SCRIPTED(BlessListViewWindow, onOKClick, go);
+  UIManager::CloseWindow(Name(), true);
+}
+
+int BlessListViewWindow::GetreViewCellHeight(int slot) {
+  SCRIPTED(BlessListViewWindow, GetreViewCellHeight, slot);
+  auto blessing = updateBlessCell(slot);
+  auto words = GetChildComponent<Label>(kList + "/board/element/contentLabel");
+  words->SetText(Format("{0}（{1}）", SelfBlessCell::gethotContent(blessing), Age(*blessing)));
+  return HeightOf(*words);
+}
+
+void BlessListViewWindow::setBlessUI(bool save) {
+  SCRIPTED(BlessListViewWindow, setBlessUI, save);
+  if (!_blesscells) return;
+  const auto place = _blesscells->GetProgress();
+  _blesscells->setData(static_cast<int>(_UserBlessInfos.size()),
+                       {Callback<Blessing(int)>(this, &BlessListViewWindow::updateBlessCell),
+                        OnIntChange(this, &BlessListViewWindow::BlessClick)});
+  if (save) _blesscells->SetProgress(place);
+  GetChild("mask/no")->SetActive(_UserBlessInfos.empty());
+}
+
+Blessing BlessListViewWindow::updateBlessCell(int slot) {
+  SCRIPTED(BlessListViewWindow, updateBlessCell, slot);
+  return _UserBlessInfos.at(static_cast<std::size_t>(slot));
+}
+
+void BlessListViewWindow::BlessClick(int slot) {
+  SCRIPTED(BlessListViewWindow, BlessClick, slot);
+  Client::Send<CS_PacketBlessDelReq>([&](auto& request) { request.id = {updateBlessCell(slot)->id}; });
+}
+
+void BlessListViewWindow::onBlessListRes(const Bytes& stream) {
+  SCRIPTED(BlessListViewWindow, onBlessListRes, stream);
+  _UserBlessInfos = Message::Read<CS_PacketBlessInfoRes>(stream)->blessinfo;
+  setBlessUI(false);
+}
+
+void BlessListViewWindow::onBlessDelRes(const Bytes& stream) {
+  SCRIPTED(BlessListViewWindow, onBlessDelRes, stream);
+  auto answer = Message::Read<CS_PacketBlessDelRes>(stream);
+  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  for (int id : answer->id) {
+    auto deleted = std::ranges::find(_UserBlessInfos, id, &UserBlessInfo::id);
+    if (deleted != _UserBlessInfos.end()) _UserBlessInfos.erase(deleted);
+  }
+  setBlessUI(true);
+}

@@ -1,0 +1,78 @@
+#include "client/couples/tree/couple_avatar.hpp"
+
+#include "client/model/player/role_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
+
+CLASS(CoupleAvatar, ChildWindow);
+
+using namespace Qm;
+
+namespace {
+int OwnCouple() { return static_cast<int>(RoleManager::Instance().SelfData()->CoupleID); }
+}  // namespace
+
+CoupleAvatar::CoupleAvatar(Node* root) : ChildWindow(root) {
+  live = this;
+  _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
+  Listen<CS_PacketCoupleInfoRes>({this, &CoupleAvatar::onCoupleInfoRes});
+}
+
+CoupleAvatar::~CoupleAvatar() {
+  if (live == this) live = nullptr;
+}
+
+void CoupleAvatar::selectCoupleId(int id) {
+  SCRIPTED_STATIC(CoupleAvatar, selectCoupleId, id);
+  if (live) live->setCoupleId(id);
+}
+
+int CoupleAvatar::getSelectCoupleId() {
+  SCRIPTED_STATIC(CoupleAvatar, getSelectCoupleId);
+  return live ? live->_curcoupleid : 0;
+}
+
+void CoupleAvatar::Show(LoversTreeMgr::Couple couple) {
+  auto& couples = LoversTreeMgr::Ins();
+  if (couple) {
+    couples.setAvatar(couple);
+    couples.OpenCoupleNameBoard(couple->coupleid, couple->name);
+    couples.OpenCoupleLeftMenu(couple->coupleid, couple->malesn);
+  } else {
+    couples.closeAvatar();
+    couples.CloseCoupleNameBoard();
+    couples.CloseCoupleLeftMenu();
+  }
+}
+
+void CoupleAvatar::setCoupleId(int id) {
+  SCRIPTED(CoupleAvatar, setCoupleId, id);
+  if (id == _curcoupleid && id != OwnCouple()) return;
+  _curcoupleid = id;
+  if (id == 0) return Show(nullptr);
+  _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
+  auto known = _coupleInfos.find(id);
+  Show(known == _coupleInfos.end() ? nullptr : known->second);
+  if (known == _coupleInfos.end()) sendMsg(id);
+}
+
+void CoupleAvatar::sendMsg(int id) {
+  SCRIPTED(CoupleAvatar, sendMsg, id);
+  Client::Send<CS_PacketCoupleInfoReq>([&](auto& request) { request.coupleid = id; });
+}
+
+// The own couple is shown by the panel that is open, as soon as the manager knows it.
+void CoupleAvatar::onCoupleInfoRes(const Bytes& ms) {
+  SCRIPTED(CoupleAvatar, onCoupleInfoRes, ms);
+  auto couple = Message::Read<CS_PacketCoupleInfoRes>(ms)->coupleinfo;
+  if (!couple) return;
+  _coupleInfos[couple->coupleid] = couple;
+  if (couple->coupleid == _curcoupleid && _curcoupleid != OwnCouple()) Show(couple);
+}
+
+void CoupleAvatar::Destroy() {
+  SCRIPTED(CoupleAvatar, Destroy);
+  ChildWindow::Destroy();
+  live = nullptr;
+  StopListening();
+  Show(nullptr);
+}

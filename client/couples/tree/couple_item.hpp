@@ -1,0 +1,21 @@
+#pragma once
+#include "client/model/couples/couple_data.hpp"
+#include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
+
+// A couple in the wedding hall's list. Its object is named by its number there.
+class CoupleItem : public ChildWindow {
+ public:
+  CoupleItem(Node* go, Vector3 pos);
+  void SetData(std::shared_ptr<CoupleData> data, OnIntChange selectItem);
+  void Hide();
+  void Select(bool b);
+  void OnClickItem();
+  void OnClickMaleIcon();
+  void OnClickFemaleIcon();
+
+  Held<CoupleData> m_CouleData;
+  OnIntChange m_OnSelectItem;
+  Held<RoleData> m_Male, m_Female;
+  Vector3 m_RolePos;
+};

@@ -1,0 +1,399 @@
+#include "client/couples/tree/couple_rank_window.hpp"
+
+#include "client/couples/tree/couple_avatar.hpp"
+#include "client/couples/tree/tree_panels.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/protocol/messages/blessings.hpp"
+
+CLASS(CoupleRankWindow, MoveInterface);
+FIELDS(CoupleRankWindow, holdpos, showcouple, showwedding, showfriend, curcouplePos, curfriendPos,
+       curweddingPos);
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kOfFriends = 0, kOfAll = 1;  // whose couples a request is for
+constexpr int kSingle = 2482;
+constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
+
+template <class Cell>
+std::unique_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, const std::string& board,
+                                                         ChatInfo::ChatWindowUpdate* host) {
+  const std::string view = board + "/Scroll View";
+  auto list = std::make_unique<TableView::TableScrollView<Cell>>(
+      panel.GetChildComponent<ScrollView>(view), panel.GetChildComponent<Widget>(view + "/Container"),
+      panel.GetChildComponent<Widget>(view + "/Container/element"), host);
+  list->setProgressBar(panel.GetChildComponent<ProgressBar>(board + "/Scroll Bar"));
+  return list;
+}
+
+// The next board begins there. A tap on the chosen row changes nothing.
+template <class List>
+void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
+  if (std::exchange(selected, slot) == slot) return;
+  for (auto* cell : list.GetAllElement()) cell->setSelect();
+  CoupleRankWindow::holdpos = true;
+  place = list.GetProgress();
+}
+
+}  // namespace
+
+CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
+    : MoveInterface(go, update),
+      host(update),
+      _zhufuselect(GetChildComponent<Toggle>("br/top/Togglezhufu")),
+      _xingfuselect(GetChildComponent<Toggle>("br/top/Togglexingfu")),
+      _haoyouselect(GetChildComponent<Toggle>("br/top/Togglehaoyou")),
+      _coupleBlessInfos({this, &CoupleRankWindow::SendBlessMsg}),
+      _friendBlessInfos({this, &CoupleRankWindow::SendFriendMsg}),
+      _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed], update)),
+      _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends], update)),
+      _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings], update)) {
+  _blesscells->enterbottomdownEvent = {this, &CoupleRankWindow::BlessBoardEnterBottom};
+  _friendcells->enterbottomdownEvent = {this, &CoupleRankWindow::FriendBoardEnterBottom};
+  _zhufuselect->SetChange({this, &CoupleRankWindow::onBlessSelect});
+  _haoyouselect->SetChange({this, &CoupleRankWindow::onFriendSelect});
+  _xingfuselect->SetChange({this, &CoupleRankWindow::onWeddingRoomSelect});
+  OnTap("br/bottom/ButtonLoveLetter", {this, &CoupleRankWindow::onMyLetterClick});
+  OnTap("br/bottom/ButtonConfess", {this, &CoupleRankWindow::onConfessionClick});
+  OnTap("br/bottom/ButtonToMyLoveTree", {this, &CoupleRankWindow::onGoMyCoupleClick});
+  OnTap("br/bottom/ButtonToMyLoveTree2", {this, &CoupleRankWindow::onGoMyCoupleClick});
+  regionMsg();
+  for (auto* board : kBoards) GetChild(board)->SetActive(true);
+  if (update) update->AttachUpdate({this, &CoupleRankWindow::sendRoomListMsg});
+}
+
+CoupleRankWindow::~CoupleRankWindow() = default;
+
+void CoupleRankWindow::regionMsg() {
+  SCRIPTED(CoupleRankWindow, regionMsg);
+  Listen<CS_PacketBlessListRes>({this, &CoupleRankWindow::onBlessListRes});
+  Listen<CS_PacketBlessRes>({this, &CoupleRankWindow::onCoupleBlessRes});
+  Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleRankWindow::onCoupleChange});
+  Listen(MH_LoversTree, MA_SetCurrent, {this, &CoupleRankWindow::onSwitchPanel});
+}
+
+void CoupleRankWindow::unRegionMsg() {
+  SCRIPTED(CoupleRankWindow, unRegionMsg);
+  StopListening();
+}
+
+void CoupleRankWindow::Destroy() {
+  SCRIPTED(CoupleRankWindow, Destroy);
+  MoveInterface::Destroy();
+  unRegionMsg();
+  _blesscells->Destroy();
+  _friendcells->Destroy();
+  _weddingRoomcells->Destroy();
+  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::sendRoomListMsg});
+}
+
+void CoupleRankWindow::OnOpen() {
+  SCRIPTED(CoupleRankWindow, OnOpen);
+  MoveInterface::OnOpen();
+  OnRefresh();
+  if (!holdpos || !(showcouple || showwedding || showfriend)) return;
+  const int board = showcouple ? kBlessed : showwedding ? kWeddings : kFriends;
+  ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_SetCurrent, {board});
+}
+
+void CoupleRankWindow::OnClose() {
+  SCRIPTED(CoupleRankWindow, OnClose);
+  MoveInterface::OnClose();
+}
+
+void CoupleRankWindow::OnRefresh() {
+  SCRIPTED(CoupleRankWindow, OnRefresh);
+  MoveInterface::OnRefresh();
+  setConfessNum();
+}
+
+void CoupleRankWindow::beginMoveWork() {
+  SCRIPTED(CoupleRankWindow, beginMoveWork);
+  MoveInterface::beginMoveWork();
+  if (!_isenter) CoupleAvatar::selectCoupleId(0);
+}
+
+void CoupleRankWindow::endMoveWork() {
+  SCRIPTED(CoupleRankWindow, endMoveWork);
+  MoveInterface::endMoveWork();
+  if (!_isenter) return;
+  if (_xingfuselect->Value())
+    onWeddingRoomSelect();
+  else
+    onBlessSelect();
+}
+
+void CoupleRankWindow::ForgetPlace() {
+  SCRIPTED_STATIC(CoupleRankWindow, ForgetPlace);
+  holdpos = false;
+  curcouplePos = curfriendPos = curweddingPos = std::nullopt;
+  BlessCell::selectslot = FriendCell::friendselectslot = WeddingRoomCell::_selectslot = 0;
+}
+
+// The boards
+
+// Those that are hidden stay active, so that their lists keep their places.
+void CoupleRankWindow::ShowBoard(Board shown) {
+  for (int board = 0; board < std::ssize(kBoards); ++board)
+    GetChild(kBoards[board])->SetLocalScale(Vector3(board == shown ? 1 : 0));
+  showcouple = shown == kBlessed;
+  showwedding = shown == kWeddings;
+  showfriend = shown == kFriends;
+}
+
+void CoupleRankWindow::onBlessSelect() {
+  SCRIPTED(CoupleRankWindow, onBlessSelect);
+  if (!_zhufuselect->Value()) return;
+  ShowBoard(kBlessed);
+  _coupleBlessInfos.reset();
+  CoupleAvatar::selectCoupleId(0);
+  setBlessUI(false);
+  _coupleBlessInfos.SendMsg();
+  _weddingroomselectid = 0;
+}
+
+void CoupleRankWindow::onFriendSelect() {
+  SCRIPTED(CoupleRankWindow, onFriendSelect);
+  if (!_haoyouselect->Value()) return;
+  ShowBoard(kFriends);
+  GetChild("br/boardhaoyou/no")->SetActive(false);
+  _friendBlessInfos.reset();
+  CoupleAvatar::selectCoupleId(0);
+  setFriendUI(false);
+  _friendBlessInfos.SendMsg();
+  _weddingroomselectid = 0;
+}
+
+void CoupleRankWindow::onWeddingRoomSelect() {
+  SCRIPTED(CoupleRankWindow, onWeddingRoomSelect);
+  if (isbusy() || !_xingfuselect->Value()) return;
+  ShowBoard(kWeddings);
+  auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;
+  CoupleAvatar::selectCoupleId(weddings.empty() ? 0 : weddings[0]->coupleid);
+  setWeddingRoomUI(false);
+}
+
+void CoupleRankWindow::ChooseLater(void (CoupleRankWindow::*step)(Value)) {
+  if (auto* ticking = host.get()) ticking->AttachUpdate({this, step});
+}
+
+void CoupleRankWindow::onSwitchPanel(Args pars) {
+  SCRIPTED(CoupleRankWindow, onSwitchPanel, pars);
+  if (!pars.size()) return;
+  const int board = pars.Get<int>(0);
+  ChooseLater(board == kBlessed   ? &CoupleRankWindow::setBlessSelect
+              : board == kFriends ? &CoupleRankWindow::setFriendSelect
+                                  : &CoupleRankWindow::setWeddingRoomSelect);
+}
+
+void CoupleRankWindow::setBlessSelect(Value seconds) {
+  SCRIPTED(CoupleRankWindow, setBlessSelect, seconds);
+  _zhufuselect->SetValue(true);
+  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::setBlessSelect});
+}
+
+void CoupleRankWindow::setFriendSelect(Value seconds) {
+  SCRIPTED(CoupleRankWindow, setFriendSelect, seconds);
+  _haoyouselect->SetValue(true);
+  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::setFriendSelect});
+}
+
+void CoupleRankWindow::setWeddingRoomSelect(Value seconds) {
+  SCRIPTED(CoupleRankWindow, setWeddingRoomSelect, seconds);
+  _xingfuselect->SetValue(true);
+  if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::setWeddingRoomSelect});
+}
+
+// The chosen row is chosen again, since its couple may be another one now.
+void CoupleRankWindow::Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save,
+                            const Place& held, int selected, bool isShown) {
+  const auto place = list.GetProgress();
+  const int count = static_cast<int>(rows);
+  list.setData(count, cells);
+  const bool comesBack = holdpos && held && selected < count;
+  if (save)
+    list.SetProgress(place);
+  else if (comesBack)
+    list.SetProgress(*held);
+  if (comesBack && isShown) cells.Get<OnIntChange>(1)(selected);
+}
+
+void CoupleRankWindow::setBlessUI(bool save) {
+  SCRIPTED(CoupleRankWindow, setBlessUI, save);
+  Fill(*_blesscells, _coupleBlessInfos.data().size(),
+       {Callback<Couple(int)>(this, &CoupleRankWindow::updateBlessCell),
+        OnIntChange(this, &CoupleRankWindow::BlessClick)},
+       save, curcouplePos, BlessCell::selectslot, showcouple);
+}
+
+void CoupleRankWindow::setFriendUI(bool save) {
+  SCRIPTED(CoupleRankWindow, setFriendUI, save);
+  Fill(*_friendcells, _friendBlessInfos.data().size(),
+       {Callback<Couple(int)>(this, &CoupleRankWindow::updateFriendCell),
+        OnIntChange(this, &CoupleRankWindow::FriendClick)},
+       save, curfriendPos, FriendCell::friendselectslot, showfriend);
+}
+
+void CoupleRankWindow::setWeddingRoomUI(bool save) {
+  SCRIPTED(CoupleRankWindow, setWeddingRoomUI, save);
+  const auto rows = LoversTreeMgr::Ins().weddingRoomInfoList.size();
+  Fill(*_weddingRoomcells, rows,
+       {Callback<Wedding(int)>(this, &CoupleRankWindow::updateWeddingRoomCell),
+        OnIntChange(this, &CoupleRankWindow::WeddingRoomClick),
+        OnIntChange(this, &CoupleRankWindow::WeddingRoomEnter)},
+       save, curweddingPos, WeddingRoomCell::_selectslot, showwedding);
+  GetChild("br/boardxingfu/no")->SetActive(rows == 0);
+}
+
+CoupleRankWindow::Couple CoupleRankWindow::updateBlessCell(int slot) {
+  SCRIPTED(CoupleRankWindow, updateBlessCell, slot);
+  return _coupleBlessInfos.data().at(static_cast<std::size_t>(slot));
+}
+
+CoupleRankWindow::Couple CoupleRankWindow::updateFriendCell(int slot) {
+  SCRIPTED(CoupleRankWindow, updateFriendCell, slot);
+  return _friendBlessInfos.data().at(static_cast<std::size_t>(slot));
+}
+
+CoupleRankWindow::Wedding CoupleRankWindow::updateWeddingRoomCell(int slot) {
+  SCRIPTED(CoupleRankWindow, updateWeddingRoomCell, slot);
+  return LoversTreeMgr::Ins().weddingRoomInfoList.at(static_cast<std::size_t>(slot));
+}
+
+void CoupleRankWindow::BlessClick(int slot) {
+  SCRIPTED(CoupleRankWindow, BlessClick, slot);
+  CoupleAvatar::selectCoupleId(updateBlessCell(slot)->coupleid);
+  Mark(*_blesscells, slot, BlessCell::selectslot, curcouplePos);
+}
+
+void CoupleRankWindow::FriendClick(int slot) {
+  SCRIPTED(CoupleRankWindow, FriendClick, slot);
+  CoupleAvatar::selectCoupleId(updateFriendCell(slot)->coupleid);
+  Mark(*_friendcells, slot, FriendCell::friendselectslot, curfriendPos);
+}
+
+void CoupleRankWindow::WeddingRoomClick(int slot) {
+  SCRIPTED(CoupleRankWindow, WeddingRoomClick, slot);
+  auto wedding = updateWeddingRoomCell(slot);
+  _weddingroomselectid = wedding->roomno;
+  CoupleAvatar::selectCoupleId(wedding->coupleid);
+  Mark(*_weddingRoomcells, slot, WeddingRoomCell::_selectslot, curweddingPos);
+}
+
+void CoupleRankWindow::WeddingRoomEnter(int slot) {
+  SCRIPTED(CoupleRankWindow, WeddingRoomEnter, slot);
+  auto wedding = updateWeddingRoomCell(slot);
+  ForgetPlace();
+  GameNetHandler::Instance().GoToPlayerRoom(wedding->passwd,
+                                            std::vector<int>{wedding->creatersn, wedding->couplesn});
+}
+
+// Requests and answers
+
+void CoupleRankWindow::SendBlessMsg(int page) {
+  SCRIPTED(CoupleRankWindow, SendBlessMsg, page);
+  Client::Send<CS_PacketBlessListReq>([&](auto& request) {
+    request.page = page;
+    request.type = kOfAll;
+  });
+}
+
+void CoupleRankWindow::SendFriendMsg(int page) {
+  SCRIPTED(CoupleRankWindow, SendFriendMsg, page);
+  Client::Send<CS_PacketBlessListReq>([&](auto& request) {
+    request.page = page;
+    request.type = kOfFriends;
+  });
+}
+
+void CoupleRankWindow::BlessBoardEnterBottom() {
+  SCRIPTED(CoupleRankWindow, BlessBoardEnterBottom);
+  _coupleBlessInfos.SendMsg();
+}
+
+void CoupleRankWindow::FriendBoardEnterBottom() {
+  SCRIPTED(CoupleRankWindow, FriendBoardEnterBottom);
+  _friendBlessInfos.SendMsg();
+}
+
+void CoupleRankWindow::sendRoomListMsg(Value seconds) {
+  SCRIPTED(CoupleRankWindow, sendRoomListMsg, seconds);
+  if (Time::Real() < _nextsendtime) return;
+  LoversTreeMgr::Ins().SendWeddingRoomListReq();
+  _nextsendtime = Time::Real() + LoversTreeMgr::weddingRoomFreshTime;
+}
+
+// A board that comes back to a row asks until that row is there. Otherwise its first couple stands below the
+// tree.
+void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
+  SCRIPTED(CoupleRankWindow, onBlessListRes, ms);
+  auto answer = Message::Read<CS_PacketBlessListRes>(ms);
+  const bool isOfAll = answer->type == kOfAll;
+  auto& bag = isOfAll ? _coupleBlessInfos : _friendBlessInfos;
+  const int selected = isOfAll ? BlessCell::selectslot : FriendCell::friendselectslot;
+  const bool wasThere = selected < std::ssize(bag.data());
+  bag.NewPageReach(answer->couplebless, answer->page);
+  if (isOfAll)
+    setBlessUI(wasThere);
+  else
+    setFriendUI(wasThere);
+  const auto rows = std::ssize(bag.data());
+  if (!isOfAll) GetChild("br/boardhaoyou/no")->SetActive(rows == 0);
+  if (selected >= rows && bag.SendMsg()) return;
+  if (rows && (isOfAll ? showcouple : showfriend) && !isbusy() && CoupleAvatar::getSelectCoupleId() == 0)
+    CoupleAvatar::selectCoupleId(
+        bag.data()[static_cast<std::size_t>(selected < rows ? selected : 0)]->coupleid);
+}
+
+void CoupleRankWindow::onCoupleBlessRes(const Bytes& ms) {
+  SCRIPTED(CoupleRankWindow, onCoupleBlessRes, ms);
+  auto answer = Message::Read<CS_PacketBlessRes>(ms);
+  if (answer->res != ret_error_code{}) return;
+  auto grow = [&](const Bag& bag) {
+    auto blessed = std::ranges::find(bag.data(), answer->coupleid, &CoupleBlessInfo::coupleid);
+    if (blessed != bag.data().end()) (*blessed)->bless += Helper::GetGlobalConfig("BLESS_GOT");
+  };
+  grow(_coupleBlessInfos);
+  if (_zhufuselect->Value()) setBlessUI(true);
+  grow(_friendBlessInfos);
+  if (_haoyouselect->Value()) setFriendUI(true);
+  AliCollection::Instance().Pop("bless");
+}
+
+void CoupleRankWindow::onCoupleChange(Args pars) {
+  SCRIPTED(CoupleRankWindow, onCoupleChange, pars);
+  const auto tag = pars.Get<UITag>(0, UITag::ALL);
+  if (tag == UITag::Confess) return setConfessNum();
+  if (tag != UITag::WeddingRoom || !_xingfuselect->Value()) return;
+  setWeddingRoomUI(true);
+  auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;
+  if (!isbusy() && !weddings.empty() && _weddingroomselectid == 0)
+    CoupleAvatar::selectCoupleId(weddings[0]->coupleid);
+}
+
+// The bar below
+
+void CoupleRankWindow::setConfessNum() {
+  SCRIPTED(CoupleRankWindow, setConfessNum);
+  TreePanels::ShowLetters(GetChildComponent<Label>("br/bottom/ButtonLoveLetter/LabelNum"));
+}
+
+void CoupleRankWindow::onMyLetterClick() {
+  SCRIPTED(CoupleRankWindow, onMyLetterClick);
+  TreePanels::OpenLetters();
+}
+
+void CoupleRankWindow::onConfessionClick() {
+  SCRIPTED(CoupleRankWindow, onConfessionClick);
+  ForgetPlace();
+  UIManager::OpenWindow("SocialSystemWindow");
+}
+
+void CoupleRankWindow::onGoMyCoupleClick() {
+  SCRIPTED(CoupleRankWindow, onGoMyCoupleClick);
+  if (!LoversTreeMgr::Ins().coupleInfo) return TopUI::Instance().ShowTip(kSingle);
+  TreePanels::Show(TreePanels::kCouple);
+}

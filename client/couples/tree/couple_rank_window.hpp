@@ -1,0 +1,86 @@
+#pragma once
+#include "client/couples/tree/wedding_room_cell.hpp"
+#include "client/social/friends/friend_cell.hpp"
+#include "client/ui/lists/additive_media_bag.hpp"
+#include "client/ui/widgets/moving_panels.hpp"
+
+namespace Qm {
+struct CoupleBlessInfo;
+struct PacketWeddingRoomInfo;
+}  // namespace Qm
+
+// The panel with all couples: the most blessed, those of friends, and the weddings that are held now. Once a
+// row has been chosen, the next board comes back to that place.
+class CoupleRankWindow : public MoveInterface {
+ public:
+  using Couple = std::shared_ptr<Qm::CoupleBlessInfo>;
+  using Wedding = std::shared_ptr<Qm::PacketWeddingRoomInfo>;
+  using Place = std::optional<TableView::Progress>;
+
+  CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update);
+  ~CoupleRankWindow() override;
+  void regionMsg();
+  void unRegionMsg();
+  void Destroy() override;
+  void OnOpen() override;
+  void OnClose() override;
+  void OnRefresh() override;
+  void beginMoveWork() override;
+  void endMoveWork() override;
+  static void ForgetPlace();
+
+  // The boards
+  void onBlessSelect();
+  void onFriendSelect();
+  void onWeddingRoomSelect();
+  void onSwitchPanel(Args pars);  // with the board's number
+  void setBlessSelect(Value);     // a frame later
+  void setFriendSelect(Value);
+  void setWeddingRoomSelect(Value);
+  void setBlessUI(bool save);  // whether the list stays where it is
+  void setFriendUI(bool save);
+  void setWeddingRoomUI(bool save);
+  Couple updateBlessCell(int slot);
+  Couple updateFriendCell(int slot);
+  Wedding updateWeddingRoomCell(int slot);
+  void BlessClick(int slot);
+  void FriendClick(int slot);
+  void WeddingRoomClick(int slot);
+  void WeddingRoomEnter(int slot);
+
+  // Requests and answers
+  void SendBlessMsg(int page);
+  void SendFriendMsg(int page);
+  void BlessBoardEnterBottom();
+  void FriendBoardEnterBottom();
+  void sendRoomListMsg(Value seconds);
+  void onBlessListRes(const Bytes& ms);
+  void onCoupleBlessRes(const Bytes& ms);
+  void onCoupleChange(Args pars);
+
+  // The bar below
+  void setConfessNum();
+  void onMyLetterClick();
+  void onConfessionClick();
+  void onGoMyCoupleClick();
+
+  static inline bool holdpos = false, showcouple = false, showwedding = false, showfriend = false;
+  static inline Place curcouplePos, curfriendPos, curweddingPos;
+
+ private:
+  enum Board { kBlessed, kWeddings, kFriends };
+  using Bag = AdditiveMediaBag<Couple>;
+  void ShowBoard(Board board);
+  void ChooseLater(void (CoupleRankWindow::*step)(Value));
+  void Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save, const Place& held,
+            int selected, bool isShown);
+
+  ChatInfo::Host host;
+  Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;
+  Bag _coupleBlessInfos, _friendBlessInfos;
+  std::unique_ptr<TableView::TableScrollView<BlessCell>> _blesscells;
+  std::unique_ptr<TableView::TableScrollView<FriendCell>> _friendcells;
+  std::unique_ptr<TableView::TableScrollView<WeddingRoomCell>> _weddingRoomcells;
+  int _weddingroomselectid = 0;
+  double _nextsendtime = 0;
+};

@@ -1,0 +1,119 @@
+#include "client/couples/tree/lovers_tree_window.hpp"
+
+#include "client/couples/tree/couple_avatar.hpp"
+#include "client/couples/tree/couple_info_window.hpp"
+#include "client/couples/tree/couple_rank_window.hpp"
+#include "client/couples/tree/courting_window.hpp"
+#include "client/ui/entrance.hpp"
+
+CLASS(LoversTreeWindow, UIWindow);
+
+using namespace Qm;
+using namespace TreePanels;
+
+namespace {
+
+constexpr const char* kWeddings = "WeddingRoomListEnter";
+constexpr const char* kPanels[] = {"rank", "couple", "love"};
+
+std::string At(int panel) { return std::string("Container/BottomRight/Panel/") + kPanels[panel]; }
+
+void HideWorld(bool hidden) { ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {hidden}); }
+
+}  // namespace
+
+void LoversTreeWindow::OnInit() {
+  SCRIPTED(LoversTreeWindow, OnInit);
+  Listen(MH_LoversTree, MA_CoupleChange, {this, &LoversTreeWindow::onCoupleChange});
+  Listen(MH_LoversTree, MA_Show, {this, &LoversTreeWindow::onSwitchPanel});
+  LoversTreeMgr::Ins().EnterWindow();
+}
+
+void LoversTreeWindow::OnDestroy() {
+  SCRIPTED(LoversTreeWindow, OnDestroy);
+  UIWindow::OnDestroy();
+  LoversTreeMgr::Ins().LeaveWindow();
+}
+
+void LoversTreeWindow::OnOpen(Args pars) {
+  SCRIPTED(LoversTreeWindow, OnOpen, pars);
+  TopUI::Instance().Show({TopName::Riches});
+  OnTap("Container/TopLeft/TitleArea/ButtonClose", {this, &LoversTreeWindow::OnCloseClick});
+  _childs.push_back(std::make_unique<CoupleAvatar>(Root.get()));
+  for (int panel : {kBoard, kCouple, kCourting}) GetChild(At(panel))->SetActive(false);
+  if (Entrance::IsBuilt(kWeddings)) UIManager::OpenWindow(kWeddings);
+  HideWorld(true);
+  SendCoupleReq();
+  Show(FirstPanel(pars));
+}
+
+TreePanels::Which LoversTreeWindow::FirstPanel(Args pars) {
+  if (pars.size()) return pars.Get<UITag>(0) == UITag::Shou ? kCourting : kBoard;
+  auto& couple = LoversTreeMgr::Ins().coupleInfo;
+  if (!couple || CoupleRankWindow::holdpos) return kBoard;
+  const bool isMarried = couple->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  return !isMarried && couple->ringcode ? kCourting : kCouple;
+}
+
+void LoversTreeWindow::SendCoupleReq() {
+  SCRIPTED(LoversTreeWindow, SendCoupleReq);
+  auto& couples = LoversTreeMgr::Ins();
+  couples.SendCoupleInfoReq();
+  couples.SendCoupleConfessListReq();
+  couples.SendWeddingRoomListReq();
+}
+
+std::unique_ptr<MoveInterface> LoversTreeWindow::MakePanel(int panel) {
+  Node* root = PrefabManager::Instantiate(GetChild(At(panel)));
+  auto* host = ChatUpdateHelper::GetInstance(Root.get());
+  if (panel == kBoard) return std::make_unique<CoupleRankWindow>(root, host);
+  if (panel == kCouple) return std::make_unique<CoupleInfoWindow>(root, host);
+  return std::make_unique<CourtingWindow>(root, host);
+}
+
+// The one that leaves is kept until the next change: it may be the one that asked for this.
+void LoversTreeWindow::onSwitchPanel(Args pars) {
+  SCRIPTED(LoversTreeWindow, onSwitchPanel, pars);
+  const int next = pars.Get<int>(0, kBoard);
+  if (next < kBoard || next > kCourting || (_curwindow && _curwindow->isbusy())) return;
+  if (!_curwindow || next != current) {
+    leaving = std::exchange(_curwindow, MakePanel(next));
+    const int before = std::exchange(current, next);
+    if (leaving) {
+      for (auto* panel : {leaving.get(), _curwindow.get()})
+        next > before ? panel->Normal() : panel->Reverse();
+      leaving->Leave();
+      _curwindow->Enter();
+    }
+    _curwindow->Open();
+  }
+  constexpr int kWeddingBoard = 1;
+  if (next == kBoard && pars.size() > 1)
+    ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_SetCurrent, {kWeddingBoard});
+}
+
+void LoversTreeWindow::onCoupleChange(Args pars) {
+  SCRIPTED(LoversTreeWindow, onCoupleChange, pars);
+  const auto tag = pars.Get<UITag>(0, UITag::ALL);
+  if (tag == UITag::Shou) return Show(kCourting);
+  const bool hasParted = tag == UITag::ALL && RoleManager::Instance().SelfData()->CoupleID == 0;
+  if (hasParted && _curwindow && current != kBoard) Show(kBoard);
+}
+
+void LoversTreeWindow::OnClose() {
+  SCRIPTED(LoversTreeWindow, OnClose);
+  UIWindow::OnClose();
+  LoversTreeMgr::Ins().closeAvatar();
+  for (auto& child : std::exchange(_childs, {})) child->Destroy();
+  if (_curwindow) _curwindow->Destroy();
+  _curwindow = nullptr;
+  leaving = nullptr;
+  UIManager::CloseWindow(kWeddings, true);
+  HideWorld(false);
+}
+
+void LoversTreeWindow::OnCloseClick() {
+  SCRIPTED(LoversTreeWindow, OnCloseClick);
+  UIManager::OpenWindow("CommunityWindow");
+  CoupleRankWindow::ForgetPlace();
+}

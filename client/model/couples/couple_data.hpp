@@ -1,0 +1,29 @@
+#pragma once
+#include "client/core/singleton.hpp"
+
+ENUM(CoupleType, eCT_Lover, eCT_Coule);
+
+// A couple as the wedding hall lists it. The scripts count its days.
+class CoupleData : public Object {
+ public:
+  int GetDurationDay();
+  int GetMarryDay();
+
+  unsigned m_ID = 0;
+  CoupleType m_Type = CoupleType::eCT_Lover;
+  int m_StartTime = 0, m_MarryTime = 0;  // seconds since 1970
+  int m_Intinacy = 0;
+  std::string m_Name, m_Manifesto;
+  unsigned m_RingID = 0, m_Male = 0, m_Female = 0;
+  std::vector<int> m_ItemList;
+};
+
+// The hall's couples by their number. The scripts bring them.
+class CoupleDataManager : public Singleton<CoupleDataManager> {
+ public:
+  void AddData(unsigned id, std::shared_ptr<CoupleData> data);
+  std::shared_ptr<CoupleData> GetData(unsigned id);
+
+ private:
+  std::map<unsigned, std::shared_ptr<CoupleData>> couples;
+};
