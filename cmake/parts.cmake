@@ -73,9 +73,11 @@ set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "
 program(game FLOORS engine client features journey SOURCES tools/game/main.cpp)
 program(wardrobe FLOORS engine client features SOURCES tools/wardrobe/main.cpp)
 program(tutorials FLOORS engine client features serving journey live SOURCES tools/tutorials/main.cpp tools/build/build.cpp)
+program(recordings FLOORS engine client features serving journey live SOURCES tools/recordings/main.cpp tools/build/build.cpp)
 target_precompile_headers(game REUSE_FROM engine)
 target_precompile_headers(wardrobe REUSE_FROM engine)
 target_precompile_headers(tutorials REUSE_FROM engine)
+target_precompile_headers(recordings REUSE_FROM engine)
 program(game_server FLOORS engine client features serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 

@@ -80,6 +80,8 @@ void Take(HttpServer& web, GameServer& game, const std::string& key, const char*
 void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
   game.Do([&] { game.notes.Of<MediaPlace>() = {web.Port(), folder}; });
   web.Serve(Format("/{0}", Uploads::kFilesPath), folder);
+  web.Serve(Format("/{0}", Uploads::kShippedPath),
+            Format("{0}/{1}", game.options.content, Uploads::kShippedFolder));
   Take(web, game, key, Uploads::kUploadPath, Upload);
   Take(web, game, key, Uploads::kDeletePath, Delete);
 }

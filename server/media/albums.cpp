@@ -1,5 +1,6 @@
 // The photos of a player's page.
 #include "server/media/opinions.hpp"
+#include "server/media/recordings.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -21,6 +22,7 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
   answer.type = request.type;
   answer.mode = request.mode;
   answer.pageNo = request.pageNo;
+  if (request.type > MEDIA_TYPE::MEDIA_PHOTO) return Recordings::Fill(player, request, answer);
   if (request.type != MEDIA_TYPE::MEDIA_PHOTO || !Players::Exists(player.server, request.usersn)) return;
   for (int id : PhotosOf(player.server, request.usersn)) answer.info.push_back(Opinions::Entry(player, id));
 }

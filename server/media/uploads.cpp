@@ -47,6 +47,31 @@ void Check(bool condition, const char* otherwise) {
   if (!condition) throw Uploads::Refused(otherwise);
 }
 
+// The same recording once, and only so many of each kind.
+void CheckShelf(Session& owner, const Kept::Upload& upload) {
+  int others = 0;
+  for (int id : owner.My<Kept::Uploads>().ids) {
+    const auto& other = owner.server.store.Get<Kept::Upload>(id);
+    if (other.type != upload.type || Uploads::IsShare(other)) continue;
+    Check(other.md5 != upload.md5, "server_media_again");
+    ++others;
+  }
+  const bool isSong = upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_KTV);
+  Check(others < owner.server.catalogue.Value(isSong ? "SHARED_SONGS_MAX" : "SHARED_DANCES_MAX"),
+        "server_media_shelf");
+}
+
+int Enter(Session& owner, const Kept::Upload& upload) {
+  auto& store = owner.server.store;
+  const int id = ++store.Get<Kept::UploadCount>().last;
+  auto& kept = store.Get<Kept::Upload>(id);
+  kept = upload;
+  kept.owner = owner.usersn;
+  owner.My<Kept::Uploads>().ids.push_back(id);
+  if (!Uploads::IsShare(upload)) Raise(owner, Uploaded{id});
+  return id;
+}
+
 void TellAddress(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
                  CS_PacketGetPhpSvrInfoRes& answer) {
   constexpr int kTicketDigits = 32;
@@ -94,18 +119,17 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
   }
   const bool replaces = Uploads::IsVoice(upload) && voices.size() >= kVoicesOfAPlayer;
   Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
+  if (IsRecording(upload)) CheckShelf(owner, upload);
 
-  const int id = ++store.Get<Kept::UploadCount>().last;
-  upload.owner = owner.usersn;
   upload.date = Now();
   upload.bytes = static_cast<int>(bytes.size());
-  store.Get<Kept::Upload>(id) = upload;
-  ids.push_back(id);
-  if (!IsShare(upload)) Raise(owner, Uploaded{id});
+  const int id = Enter(owner, upload);
   Files::Write(FileOf(owner.server, id), bytes);
   if (replaces) Delete(owner, voices.front());
   return id;
 }
+
+int Uploads::AddShipped(Session& owner, const Kept::Upload& upload) { return Enter(owner, upload); }
 
 void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
@@ -115,8 +139,10 @@ void Uploads::Delete(Session& owner, int id) {
 }
 
 std::string Uploads::Address(Session& reader, int id) {
+  const auto& shipped = reader.server.store.Get<Kept::Upload>(id).shipped;
   return Format("http://{0}:{1}/{2}{3}", HostFor(reader), reader.server.notes.Of<MediaPlace>().port,
-                kFilesPath, FileName(reader.server, id));
+                shipped.empty() ? kFilesPath : kShippedPath,
+                shipped.empty() ? FileName(reader.server, id) : shipped);
 }
 
 }  // namespace Server

@@ -1,6 +1,7 @@
 #pragma once
 // The files that players have uploaded: voice messages, photos, recordings. They arrive over HTTP
 // (server/http/media_service.hpp); features that list them hear of each with When.
+#include "client/protocol/enums.hpp"
 #include "server/core/game_server.hpp"
 #include "server/media/uploads_kept.hpp"
 
@@ -21,7 +22,8 @@ struct MediaPlace {  // in the server's notes; without a port there is no servic
 namespace Uploads {
 
 constexpr const char *kUploadPath = "media/upload/", *kDeletePath = "media/delete/",
-                     *kFilesPath = "media/files/";
+                     *kFilesPath = "media/files/", *kShippedPath = "media/shipped/";
+constexpr const char* kShippedFolder = "recordings";  // below the server's content
 
 struct Refused : std::runtime_error {  // `what` names the text that says why
   using runtime_error::runtime_error;
@@ -35,8 +37,13 @@ Session* HolderOf(GameServer& server, const std::string& ticket);
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
 
 bool IsVoice(const Kept::Upload& upload);  // of the chat
+inline bool IsRecording(const Kept::Upload& upload) {
+  return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_KTV) ||
+         upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_DANCE);
+}
 
 int Add(Session& owner, Kept::Upload upload, std::string_view bytes);  // its id; throws Refused
+int AddShipped(Session& owner, const Kept::Upload& upload);            // whose file came with the server
 void Delete(Session& owner, int id);                                   // likewise
 std::string Address(Session& reader, int id);
 

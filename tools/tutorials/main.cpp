@@ -6,36 +6,13 @@
 #include <ranges>
 
 #include "client/config/data_manager.hpp"
-#include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/net/client.hpp"
-#include "client/protocol/messages/rooms.hpp"
-#include "tools/journey/perfect_player.hpp"
-#include "tools/live/live_game.hpp"
+#include "tools/live/recorded_round.hpp"
 
 namespace {
 
-constexpr int kSong = 20023, kEasy = 1, kStage = 1, kFirstGirlsFace = 1500, kHitsTold = 14;
-constexpr double kLongestRound = 180;
+constexpr int kSong = 20023, kFirstGirlsFace = 1500, kHitsTold = 14;
 const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // of the modes 1 to 4
-
-std::shared_ptr<DanceRecorder> Dance(LiveGame& game, int mode) {
-  Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
-    request.roomname = "First steps";
-    request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
-    request.gamemode = static_cast<Qm::GAMEMODE>(mode);
-    request.musicid = kSong;
-    request.musicdiff = kEasy;
-    request.randmusic = false;
-    request.stage = request.wutai = kStage;
-  });
-  game.WaitFor("DanceWaitingWindow");
-  game.Until("three who are ready", [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); }, 60);
-  Room::StartGameReq(0);
-  PerfectPlayer hands;
-  game.WaitFor("DanceResultWindow", kLongestRound);
-  return GameRecordManager::Instance().Dance();
-}
 
 // A tutorial puts the partners' clothes on these bodies.
 void FitToPartners(Qm::RoomInfoRecord& info) {
@@ -67,7 +44,7 @@ int main(int count, char** words) try {
     const std::string home = "build/home/tutorial_" + name;
     std::filesystem::remove_all(home);
     LiveGame game({.home = home});
-    const auto recorder = Dance(game, static_cast<int>(index) + 1);
+    const auto recorder = RecordedRound{.mode = static_cast<int>(index) + 1, .song = kSong}.Dance(game);
     FitToPartners(*recorder->roomInfo);
     if (!recorder->Save(std::filesystem::absolute(words[1]) / (name + ".bytes"))) return 1;
     std::printf("%s:\n", name.c_str());

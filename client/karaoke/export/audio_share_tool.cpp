@@ -4,7 +4,6 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/dir_container.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/songs/music_manager.hpp"
@@ -23,15 +22,6 @@ namespace {
 // Percent that the stages lead up to.
 constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMusic = 25, kHasMp3 = 95, kAll = 100;
 constexpr int kUnknownSong = 9093, kDownloadFailed = 9173;
-
-// An entry of a library is a record of the client, or a table of the scripts.
-Value MemberOf(const Value& record, std::string_view name) {
-  if (record.Is<std::shared_ptr<ScriptTable>>())
-    return record.To<std::shared_ptr<ScriptTable>>()->Get(std::string(name));
-  Object* object = record.IsNone() ? nullptr : reflect::ToObject(record);
-  auto* field = object ? reflect::ClassInfo::Of(object).FindField(name) : nullptr;
-  return field ? field->type->load(field->In(object)) : Value();
-}
 
 bool Uploads() {
   return !Helper::IsSdkForeignSdk() && sdkhelper::Instance().sdk() != "kelsdkMycard" &&
@@ -87,18 +77,15 @@ void AudioShareTool::PrintTime(std::string_view stage) {
 
 // The start
 
-void AudioShareTool::StartConver(Value info, Done callback) {
+void AudioShareTool::StartConver(std::shared_ptr<MyMedia_Info> info, Done callback) {
   SCRIPTED(AudioShareTool, StartConver, info, callback);
   if (_workdata) return;
-  const Value type = MemberOf(info, "type"), shared = MemberOf(info, "media_info"),
-              path = MemberOf(MemberOf(info, "localRecord"), "filepath");
-  if (type.IsNone() || type.To<Qm::MEDIA_TYPE>() != Qm::MEDIA_TYPE::MEDIA_KTV)
+  if (info->type() != Qm::MEDIA_TYPE::MEDIA_KTV)
     return Later([this] { WorkFail(Helper::GetLanguage("export_unsupported")); });
   _callback = callback;
   _myinfo = info;
-  if (!shared.IsNone()) return StartConver(shared.To<std::shared_ptr<Qm::MEDIA_INFO>>());
-  StartConver(path.IsNone() ? "" : path.To<std::string>(), Qm::MEDIA_TYPE::MEDIA_KTV,
-              MemberOf(info, "upname").To<std::string>());
+  if (info->media_info) return StartConver(info->media_info);
+  StartConver(info->localRecord ? info->localRecord->filepath : "", info->type(), info->upname());
 }
 
 void AudioShareTool::StartConver(std::string filepath, Qm::MEDIA_TYPE type, std::string name) {
@@ -113,9 +100,7 @@ void AudioShareTool::StartConver(std::shared_ptr<Qm::MEDIA_INFO> info) {
   if (!Begin(info->type, info->name)) return;
   _workdata->media_info = info;
   Later([this, info] {
-    auto file =
-        Elsewhere::Get<std::shared_ptr<Qm::DownloadFile>>("MuseumMgr.getMuseumDownFile", nullptr, {info});
-    if (!file) return WorkFail(Helper::GetLanguage(kDownloadFailed));
+    auto file = MuseumMgr::Instance().getMuseumDownFile(info);
     _workdata->downloadfile = file;
     _workdata->recordpath = file->savePath;
     DownVideoFile(true);

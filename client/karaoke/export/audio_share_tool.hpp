@@ -4,7 +4,7 @@
 
 #include "client/core/lua_behaviour.hpp"
 #include "client/karaoke/export/export_workers.hpp"
-#include "client/model/media/media_upload.hpp"
+#include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/resources/download_file.hpp"
 #include "engine/base/held.hpp"
@@ -14,7 +14,7 @@
 class AudioShareTool : public LuaBehaviour {
  public:
   // The address of the shared file, or its path where nothing is uploaded. Not called after a failure.
-  using Done = Callback<void(Value info, std::string url, std::string mediaUrl)>;
+  using Done = Callback<void(std::shared_ptr<MyMedia_Info> info, std::string url, std::string mediaUrl)>;
 
   struct WorkData {
     Held<Qm::MEDIA_INFO> media_info;
@@ -31,7 +31,7 @@ class AudioShareTool : public LuaBehaviour {
   static AudioShareTool* getInstance();
 
   // A start while an export runs is ignored.
-  void StartConver(Value info, Done callback);  // an entry of the player's library
+  void StartConver(std::shared_ptr<MyMedia_Info> info, Done callback);
   void StartConver(std::string filepath, Qm::MEDIA_TYPE type, std::string name);
   void StartConver(std::shared_ptr<Qm::MEDIA_INFO> info);  // a shared recording, which is fetched first
 
@@ -59,7 +59,7 @@ class AudioShareTool : public LuaBehaviour {
   Routine TokenBgMusic();
 
   Done _callback;
-  Value _myinfo;
+  std::shared_ptr<MyMedia_Info> _myinfo;
   int printstep = 0;
   bool hasEnded = false;
   std::deque<std::function<void()>> steps;  // one in each frame; an exception in it fails the export

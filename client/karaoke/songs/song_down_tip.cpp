@@ -79,10 +79,14 @@ Qm::Downloader::DownloadList SongDownTip::Missing() const {
   for (int song : _songid)
     for (auto& file : Common::ResourceManager::NeedDownloadFiles(SingSongData::Files(song)))
       files.push_back(file);
-  for (auto& file : _urls)
-    if (!Files::Exists(file->savePath))
-      files.push_back(
-          std::make_shared<Qm::DownloadFile>(file->url, "", file->savePath, file->size, file->crc, false));
+  for (auto& file : _urls) {
+    if (Files::Exists(file->savePath)) continue;
+    auto& wanted = files.emplace_back(
+        std::make_shared<Qm::DownloadFile>(file->url, "", file->savePath, file->size, file->crc, false));
+    wanted->md5 = file->md5;
+    wanted->mostBytes = file->mostBytes;
+    wanted->mostSeconds = file->mostSeconds;
+  }
   return files;
 }
 

@@ -31,7 +31,8 @@ local function watch(path)
 end
 
 local function export(path, song)
-  local entry = { type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = song:Name(), localRecord = { filepath = path } }
+  local file = LocalRecord { type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = song:Name(), filepath = path }
+  local entry = MyMedia_Info { localRecord = file }
   AudioShareTool.getInstance():StartConver(entry, function(_, place)
     Qm.UIManager.OpenWindow('MessageBoxWindow', { text('records_exported'):format(place:match 'museum/.*' or place) })
   end)

@@ -99,7 +99,7 @@ function DanceResultWindow:OnOpen(pars)
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   local paid = not isReplay and self.own
   self._gifts, self._gaingcash = paid and paid.giftid or {}, paid and paid.base_gcash or 0
-  self._selfhotgoals = self.own and self.own.hot or 0
+  self._selfhotgoals = self.own and self.own.score or 0  -- by which the library ranks the recording
 
   TopUI.Instance:HideAll()
   findParts(self)

@@ -23,8 +23,9 @@ struct Exporting : Playing {
   std::string Export(const std::string& song = "Paper Boats") {
     Lua(Format("song, path = '{0}', '{1}'", song, path));
     Lua(R"(shared = ''
-           local entry = { type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = song, localRecord = { filepath = path } }
-           AudioShareTool.getInstance():StartConver(entry, function(_, url) shared = url end))");
+           local file = LocalRecord { type = Qm.MEDIA_TYPE.MEDIA_KTV, upname = song, filepath = path }
+           AudioShareTool.getInstance():StartConver(MyMedia_Info { localRecord = file },
+                                                    function(_, url) shared = url end))");
     Until("the end of the export", [&] { return !AudioShareTool::Ins && !Sees("WeiboProgressUI"); }, 3000);
     Frames(2);
     return Lua("return shared").To<std::string>();

@@ -1,0 +1,217 @@
+#include "client/model/media/museum_mgr.hpp"
+
+#include "client/core/debugger.hpp"
+#include "client/core/dir_container.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/model/media/web_file_operate.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "client/model/tutorial/dance_movie_mgr.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/base/calendar.hpp"
+#include "engine/device/files.hpp"
+
+using namespace Qm;
+
+CLASS(MuseumMgr, LuaObjectBase);
+FIELDS(MuseumMgr, FileUpFinish, FileDelFinish, upFileList, playRecordMediaID, playRecordMediaType,
+       playRecordMediaInfo);
+MAY_BE_NONE(MuseumMgr, playRecordMediaInfo);
+METHODS(MuseumMgr, upfile);
+
+namespace {
+
+constexpr float kTipSeconds = 0.5f;
+constexpr int kLeaveFirst = 2490, kUnknownSong = 9093, kNothingToPlay = 4073;
+constexpr std::int64_t kLargestRecording = 16 << 20;  // as the media service takes them
+constexpr double kLongestDownload = 120;
+
+bool IsOnItsWay(const UpMediaFileInfo& job) { return !job.upfinish && job.upMediaFileToWWW; }
+
+}  // namespace
+
+MuseumMgr::MuseumMgr() : reset(MH_RESET, MA_RESET, {this, &MuseumMgr::AppReset}) {}
+
+void MuseumMgr::AppReset(Args pars) {
+  SCRIPTED(MuseumMgr, AppReset, pars);
+  upFileList.clear();
+  FileUpFinish = nullptr;
+  FileDelFinish = nullptr;
+}
+
+void MuseumMgr::Clear() { SCRIPTED(MuseumMgr, Clear); }
+
+// Playing
+
+template <class Entry>
+bool MuseumMgr::AsksToLeaveRoom(std::shared_ptr<Entry> info) {
+  if (!Room::CurrentRoom()) return false;
+  const OnBoolChange answer = [this, info](bool yes) {
+    if (!yes) return;
+    Room::LeaveRoomReq([this, info] {
+      ClearWaitRoomStack();
+      Room::LeaveRoomeSceneFinish();
+      TimerManager::Instance().AddFarmeTimer(1, [this, info](Args) { PlayRecord(info); });
+    });
+  };
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kLeaveFirst), answer});
+  return true;
+}
+
+void MuseumMgr::Remember(std::uint64_t id, MEDIA_TYPE type, std::shared_ptr<MEDIA_INFO> info) {
+  playRecordMediaID = id;
+  playRecordMediaType = type;
+  playRecordMediaInfo = std::move(info);
+}
+
+void MuseumMgr::PlayRecord(std::shared_ptr<MEDIA_INFO> info) {
+  SCRIPTED(MuseumMgr, PlayRecord, info);
+  if (GameRecordManager::Instance().IsReplay() || AsksToLeaveRoom(info)) return;
+  const auto file = getMuseumDownFile(info);
+  Remember(info->mediaid, info->type, info);
+  if (info->usersn != RoleManager::Instance().UID())
+    Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+      request.type = EVALUATE_TYPE::EVALUATE_PLAY;
+      request.media_type = playRecordMediaType;
+      request.mediaid = playRecordMediaID;
+      request.time = 0;
+    });
+  if (Files::Exists(file->savePath)) return Replay(file->savePath);
+  if (file->url.empty())
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("media_no_service"), kTipSeconds);
+  const VoidCallBack play = [this, path = file->savePath] { DelayPlayRecord(path); };
+  if (playRecordMediaType != MEDIA_TYPE::MEDIA_KTV)
+    return void(UIManager::OpenWindow("SongDownTip", {file, play}));
+  const int song = MusicManager::Instance().GetMusicIdByTypeAndSongName(MEDIA_TYPE::MEDIA_KTV, info->name);
+  if (!song) return TopUI::Instance().ShowTip(Helper::GetLanguage(kUnknownSong), kTipSeconds);
+  UIManager::OpenWindow("SongDownTip", {song, file, play});
+}
+
+void MuseumMgr::PlayRecord(std::shared_ptr<MyMedia_Info> info) {
+  SCRIPTED(MuseumMgr, PlayRecord, info);
+  if (GameRecordManager::Instance().IsReplay() || AsksToLeaveRoom(info)) return;
+  Remember(info->media_info ? info->media_info->mediaid : 0, info->type(), info->media_info);
+  if (info->localRecord && Files::Exists(info->localRecord->filepath))
+    return Replay(info->localRecord->filepath);
+  if (info->media_info) return PlayRecord(info->media_info);
+  Debugger::LogError(Helper::GetLanguage(kNothingToPlay));
+}
+
+void MuseumMgr::DelayPlayRecord(std::string path) {
+  SCRIPTED(MuseumMgr, DelayPlayRecord, path);
+  if (!GameRecordManager::Instance().IsReplay()) Replay(path);
+}
+
+// What another player has shared may be anything. A copy that cannot be played goes, so that it is fetched
+// anew the next time; a file of the player's own stays.
+void MuseumMgr::Replay(const std::string& path) {
+  auto& records = GameRecordManager::Instance();
+  try {
+    records.ReplayGame(path);
+  } catch (const DamagedRecording& fault) {
+    LogInfo(fault.what());
+  }
+  if (records.IsReplay()) return;
+  if (playRecordMediaInfo && playRecordMediaInfo->usersn != RoleManager::Instance().UID() &&
+      path == getMuseumDownFile(playRecordMediaInfo)->savePath)
+    Files::Delete(path);
+  TopUI::Instance().ShowTip(Helper::GetLanguage("records_damaged"), kTipSeconds);
+}
+
+void MuseumMgr::PlayDanceMovie(int gameType) {
+  SCRIPTED(MuseumMgr, PlayDanceMovie, gameType);
+  Remember(0, MEDIA_TYPE::MEDIA_HEADICON, nullptr);
+  DanceMovieMgr::Instance().Play();
+}
+
+void MuseumMgr::ClearWaitRoomStack() {
+  SCRIPTED(MuseumMgr, ClearWaitRoomStack);
+  for (auto* window : {"WeddingWaitingWindow", "DanceWaitingWindow", "SingWattingWindow"})
+    UIManager::RemoveOpenHistroy(window);
+}
+
+std::shared_ptr<DownloadFile> MuseumMgr::getMuseumDownFile(std::shared_ptr<MEDIA_INFO> info) {
+  SCRIPTED(MuseumMgr, getMuseumDownFile, info);
+  const auto date = ToNumber<std::uint32_t>(info->date);
+  if (!date) throw std::runtime_error(Format("A shared recording has the date \"{0}\"", info->date));
+  const std::string name =
+      Format("{0}{1}.replay", Date::Utc(*date * std::int64_t{1000}).Text("yyyyMMddHHmmss"), info->usersn);
+  const std::string path = RoleData::StandFilePath(Files::Join(DirContainer::Instance().museum(), name));
+  auto file =
+      std::make_shared<DownloadFile>(WebFileOperate::Instance().AtService(info->url), "", path, 1, 0, false);
+  if (Files::IsMd5(info->md5)) file->md5 = Lower(info->md5);
+  file->mostBytes = kLargestRecording;
+  file->mostSeconds = kLongestDownload;
+  return file;
+}
+
+// Sharing
+
+std::shared_ptr<UpMediaFileInfo> MuseumMgr::GetUpMediaFileInfo(std::string md5) {
+  SCRIPTED(MuseumMgr, GetUpMediaFileInfo, md5);
+  const auto found = upFileList.find(md5);
+  return found != upFileList.end() && IsOnItsWay(*found->second) ? found->second : nullptr;
+}
+
+bool MuseumMgr::UpMineFile(std::shared_ptr<MyMedia_Info> info) {
+  SCRIPTED(MuseumMgr, UpMineFile, info);
+  if (!info->localRecord || info->media_info) return false;
+  if (GetUpMediaFileInfo(info->md5())) return true;
+  const LocalRecord& local = *info->localRecord;
+  auto job = std::make_shared<UpMediaFileInfo>(local.filepath, local.type, local.upname, info->gamemode());
+  job->md5 = info->md5();
+  job->hotdegree = info->goals();
+  job->upMediaFileToWWW =
+      UpMediaFileToWWW::UpMediaFile(job->url, job->form(), {this, &MuseumMgr::MineFileUpFinish}, job);
+  upFileList[job->md5] = job;
+  job->upMediaFileToWWW->ShowProgress();
+  return true;
+}
+
+void MuseumMgr::MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
+  SCRIPTED(MuseumMgr, MineFileUpFinish, job, ok, serverres, extra);
+  if (!job.Is<std::shared_ptr<UpMediaFileInfo>>()) return;
+  const auto info = job.To<std::shared_ptr<UpMediaFileInfo>>();
+  info->serverres = serverres;
+  info->upfinish = true;
+  info->upok = ok;
+  info->date = std::to_string(static_cast<std::uint32_t>(Client::Instance().ServerTime()));
+  info->ext = extra;
+  if (!FileUpFinish) return;
+  FileUpFinish(info);
+  const auto found = upFileList.find(info->md5);
+  if (found != upFileList.end() && found->second == info) upFileList.erase(found);
+}
+
+bool MuseumMgr::DelMineFile(std::shared_ptr<MyMedia_Info> info) {
+  SCRIPTED(MuseumMgr, DelMineFile, info);
+  auto job = std::make_shared<DelMediaFileInfo>(
+      info->type(), info->media_info ? info->media_info->mediaid : 0, info->md5());
+  job->upname = info->upname();
+  if (info->media_info) {
+    job->delMediaFileToWWW =
+        DelMediaFileFromWWW::DelMediaFile(job->url, job->form(), {this, &MuseumMgr::MineFileDelFinish}, job);
+  } else if (FileDelFinish) {
+    job->delfinish = job->delok = true;
+    FileDelFinish(job);
+  }
+  return false;
+}
+
+void MuseumMgr::MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
+  SCRIPTED(MuseumMgr, MineFileDelFinish, job, ok, serverres, extra);
+  if (!job.Is<std::shared_ptr<DelMediaFileInfo>>()) return;
+  const auto info = job.To<std::shared_ptr<DelMediaFileInfo>>();
+  info->delfinish = true;
+  info->delok = ok;
+  info->serverres = serverres;
+  if (FileDelFinish) FileDelFinish(info);
+}
+
+void MuseumMgr::ClearMineWebData() {
+  SCRIPTED(MuseumMgr, ClearMineWebData);
+  std::erase_if(upFileList, [](auto& each) { return each.second->upfinish; });
+}

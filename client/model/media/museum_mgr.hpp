@@ -1,0 +1,52 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/media/media_delete.hpp"
+#include "client/model/media/media_upload.hpp"
+#include "client/model/media/my_media_info.hpp"
+#include "client/resources/download_file.hpp"
+
+// Plays shared recordings and the player's own, shares those and takes them down, and remembers what is
+// being played for whoever comments on it.
+class MuseumMgr : public Singleton<MuseumMgr> {
+ public:
+  using Uploads = std::map<std::string, std::shared_ptr<UpMediaFileInfo>>;  // by the MD5 of their files
+
+  MuseumMgr();
+  void AppReset(Args pars);
+
+  // A round that is played already goes on. In a room the player is asked to leave it first.
+  void PlayRecord(std::shared_ptr<Qm::MEDIA_INFO> info);
+  void PlayRecord(std::shared_ptr<MyMedia_Info> info);
+  void DelayPlayRecord(std::string path);
+  void PlayDanceMovie(int gameType);
+  void ClearWaitRoomStack();
+
+  // Throws for a record whose date makes no name.
+  std::shared_ptr<Qm::DownloadFile> getMuseumDownFile(std::shared_ptr<Qm::MEDIA_INFO> info);
+
+  // True while the file is on its way, also when it was before. What has ended stays in the list until
+  // somebody hears of it.
+  bool UpMineFile(std::shared_ptr<MyMedia_Info> info);
+  void MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
+  bool DelMineFile(std::shared_ptr<MyMedia_Info> info);
+  void MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
+  void ClearMineWebData();
+  std::shared_ptr<UpMediaFileInfo> GetUpMediaFileInfo(std::string md5);  // none unless it is on its way
+  const Uploads& upfile() const { return upFileList; }
+  void Clear();
+
+  Callback<void(std::shared_ptr<UpMediaFileInfo>)> FileUpFinish;
+  Callback<void(std::shared_ptr<DelMediaFileInfo>)> FileDelFinish;
+  Uploads upFileList;
+  std::uint64_t playRecordMediaID = 0;  // 0: what is played is not shared
+  Qm::MEDIA_TYPE playRecordMediaType{};
+  std::shared_ptr<Qm::MEDIA_INFO> playRecordMediaInfo;
+
+ private:
+  template <class Entry>
+  bool AsksToLeaveRoom(std::shared_ptr<Entry> info);
+  void Remember(std::uint64_t id, Qm::MEDIA_TYPE type, std::shared_ptr<Qm::MEDIA_INFO> info);
+  void Replay(const std::string& path);
+
+  Listening reset;
+};

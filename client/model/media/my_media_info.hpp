@@ -1,0 +1,31 @@
+#pragma once
+#include "client/protocol/records/media.hpp"
+#include "engine/base/value.hpp"
+
+// A recording of the player's own that lies on this device.
+class LocalRecord : public Object {
+ public:
+  std::string filepath, filename, md5;
+  Qm::MEDIA_TYPE type{};
+  std::string upname, date;  // the song's name; seconds since 1970
+  int goals = 0, comments = 0;
+  Qm::GAMEMODE gamemode{};
+};
+
+// One entry of the player's own recordings: shared, on this device, or both. What it tells is what the server
+// says, and without that what the file says.
+class MyMedia_Info : public Object {
+ public:
+  std::string md5();
+  std::string upname();
+  std::string date();
+  Qm::MEDIA_TYPE type();
+  int comments();
+  int goals();
+  Qm::GAMEMODE gamemode();
+
+  std::shared_ptr<Qm::MEDIA_INFO> media_info;
+  std::shared_ptr<LocalRecord> localRecord;
+  bool dellocal = true;             // a delete that is under way takes the file, too
+  std::string mp3url, mp3mediaurl;  // once it has been shared as a song
+};

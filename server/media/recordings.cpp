@@ -1,0 +1,119 @@
+#include "server/media/recordings.hpp"
+
+#include "server/core/checks.hpp"
+#include "server/core/results.hpp"
+#include "server/media/opinions.hpp"
+#include "server/player/players.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::size_t kOnAPage = 20, kLongestSearch = 64;
+constexpr std::size_t kOwnOnAPage = 60;  // all that one player may share
+constexpr int kSearchesAMinute = 30;
+
+struct Shelf {
+  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // that one stands for all kinds
+  MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
+  int owner = 0;  // of MEDIA_ME
+};
+
+bool IsOfFriends(const Shelf& shelf) {
+  return shelf.mode == MEDIA_INFO_MODE::MEDIA_FRIEND || shelf.mode == MEDIA_INFO_MODE::MEDIA_LASTFRIEND;
+}
+
+bool IsOn(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
+  return Uploads::IsRecording(upload) && !Uploads::IsShare(upload) &&
+         (shelf.type == MEDIA_TYPE::MEDIA_VIDEO || upload.type == static_cast<int>(shelf.type)) &&
+         (!IsOfFriends(shelf) || Relations::AreFriends(reader.server, reader.usersn, upload.owner));
+}
+
+// The newest first, or the best first.
+std::vector<int> Take(Session& reader, const Shelf& shelf) {
+  auto& store = reader.server.store;
+  const bool isOwn = shelf.mode == MEDIA_INFO_MODE::MEDIA_ME;
+  const auto& all = isOwn ? store.Get<Kept::Uploads>(shelf.owner).ids : store.Get<Kept::Library>().ids;
+  std::vector<int> found;
+  for (auto id = all.rbegin(); id != all.rend(); ++id)
+    if (IsOn(shelf, reader, store.Get<Kept::Upload>(*id))) found.push_back(*id);
+  if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
+    std::ranges::stable_sort(found, std::greater(),
+                             [&](int id) { return store.Get<Kept::Upload>(id).goals; });
+  return found;
+}
+
+void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSearchMediaRes& answer) {
+  answer.content = request.content;
+  answer.mode = request.mode;
+  answer.type = request.type;
+  const std::string words = Lower(Trim(request.content));
+  Require(IsPlainText(words, kLongestSearch), kTextNotAllowed);
+  Require(player.Allows("media search", kSearchesAMinute, 60), ERROR_OPERATE_FAILED);
+  for (int id : Take(player, {request.type, request.mode, player.usersn})) {
+    const auto& upload = player.server.store.Get<Kept::Upload>(id);
+    if (Lower(upload.name).find(words) == std::string::npos &&
+        Lower(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
+      continue;
+    answer.info.push_back(Opinions::Entry(player, id));
+    if (answer.info.size() == kOnAPage) return;
+  }
+}
+
+void ListOfPlayer(Session& player, const CS_PacketMediaListReq& request, CS_PacketMediaListRes& answer) {
+  answer.usersn = request.usersn;
+  Require(Players::Exists(player.server, request.usersn), ERROR_OPERATE_FAILED);
+  const Shelf shelf{.mode = MEDIA_INFO_MODE::MEDIA_ME, .owner = request.usersn};
+  for (int id : Take(player, shelf)) answer.info.push_back(Opinions::Entry(player, id));
+}
+
+void TakeOut(Session& player, const CS_PacketMediaTakeOutReq& request, CS_PacketMediaTakeOutRes& answer) {
+  answer.mediaid = request.mediaid;
+  const auto& mine = player.My<Kept::Uploads>().ids;
+  const auto found = std::ranges::find(mine, request.mediaid);
+  Require(found != mine.end() && Uploads::IsRecording(player.server.store.Get<Kept::Upload>(*found)),
+          ERROR_OPERATE_FAILED);
+  Uploads::Delete(player, *found);
+}
+
+void GiveOne(Session& player, const CS_PacketMediaGetByIDReq& request, CS_PacketMediaGetByIDRes& answer) {
+  answer.mediaid = request.mediaid;
+  if (request.mediaid > 0 && Opinions::IsShared(player.server, static_cast<std::uint64_t>(request.mediaid)))
+    answer.info = Opinions::Entry(player, static_cast<int>(request.mediaid));
+}
+
+void Recount(Session& owner, int change) {
+  if (!Players::Exists(owner.server, owner.usersn)) return;
+  auto& count = Players::Base(owner.server, owner.usersn).medias;
+  count = std::max(count + change, 0);
+}
+
+void PutUp(Session& owner, const Uploaded& news) {
+  if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
+  owner.server.store.Get<Kept::Library>().ids.push_back(news.id);
+  Recount(owner, 1);
+}
+
+void TakeDown(Session& owner, const UploadDeleted& news) {
+  if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) Recount(owner, -1);
+}
+
+const Handlers kRecordings{Answer(Search),  Answer(ListOfPlayer), Answer(TakeOut),
+                           Answer(GiveOne), When(PutUp),          When(TakeDown)};
+
+}  // namespace
+
+void Recordings::Fill(Session& reader, const CS_PacketGetMediaInfoReq& request,
+                      CS_PacketGetMediaInfoRes& answer) {
+  const auto found = Take(reader, {request.type, request.mode, request.usersn});
+  const std::size_t size = request.mode == MEDIA_INFO_MODE::MEDIA_ME ? kOwnOnAPage : kOnAPage;
+  const std::size_t from = static_cast<std::size_t>(std::max(request.pageNo, 1) - 1) * size;
+  for (std::size_t i = from; i < std::min(from + size, found.size()); ++i)
+    answer.info.push_back(Opinions::Entry(reader, found[i]));
+}
+
+}  // namespace Server

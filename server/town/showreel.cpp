@@ -1,0 +1,116 @@
+// What the inhabitants have shared in the library, and said about it. The list is made by
+// tools/build/recordings.cpp.
+#include <fstream>
+
+#include "server/karaoke/karaoke.hpp"
+#include "server/media/opinions.hpp"
+#include "server/player/players.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kDay = 24 * 60 * 60, kPlainPen = 10001;
+
+struct Shared {
+  std::string file, md5;
+  int usersn = 0, song = 0, mode = 0, goals = 0;
+};
+
+struct Remark {
+  const char* text;
+  float time;  // in the song
+};
+const Remark kRemarks[] = {
+    {"server_remark_start", 8},  {"server_remark_look", 13},  {"server_remark_chorus", 32},
+    {"server_remark_again", 34}, {"server_remark_steps", 21}, {"server_remark_wow", 36},
+    {"server_remark_hum", 27},   {"server_remark_teach", 44}, {"server_remark_end", 58},
+};
+
+std::vector<Shared> ReadList(GameServer& server) {
+  std::ifstream lines(Format("{0}/{1}/list.txt", server.options.content, Uploads::kShippedFolder));
+  std::vector<Shared> all;
+  for (Shared one; lines >> one.file >> one.md5 >> one.usersn >> one.song >> one.mode >> one.goals;)
+    all.push_back(one);
+  return all;
+}
+
+std::string SongOf(GameServer& server, const Shared& one) {
+  if (one.mode == static_cast<int>(GAMEMODE::SINGLE_GAMEMODE_KSONG)) {
+    auto* song = Karaoke::Song(server, one.song);
+    return song ? song->name : "";
+  }
+  auto* song = Choices::Song(server, one.song, one.mode);
+  return song ? song->name : "";
+}
+
+template <class Fill>
+void Say(Session& me, int id, EVALUATE_TYPE type, Fill fill) {
+  me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
+    request.type = type;
+    request.media_type = static_cast<MEDIA_TYPE>(me.server.store.Get<Kept::Upload>(id).type);
+    request.mediaid = static_cast<std::uint64_t>(id);
+    fill(request);
+  });
+}
+
+// The better it is, the more people like it.
+void Discuss(Session& owner, int id, std::size_t turn) {
+  constexpr std::size_t kRemarksEach = 4, kFewestFans = 3, kFansLess = 2;
+  auto& people = Inhabitants::All(owner.server);
+  auto somebody = [&](std::size_t which) -> Session& {
+    Session* one = people[(turn * 7 + which) % people.size()];
+    return one == &owner ? *people[(turn * 7 + which + people.size() / 2) % people.size()] : *one;
+  };
+  for (std::size_t i = 0; i < kRemarksEach; ++i) {
+    auto& remark = kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)];
+    Say(somebody(i), id, EVALUATE_TYPE::EVALUATE_COMMENT, [&](auto& request) {
+      request.content = Format("{0}#{1}", kPlainPen, owner.server.catalogue.Text(remark.text));
+      request.time = remark.time;
+    });
+  }
+  const std::size_t fans = kFewestFans + kFansLess * (turn % kRemarksEach);
+  for (std::size_t i = 0; i < fans; ++i) {
+    Say(somebody(i), id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
+    Say(somebody(i), id, EVALUATE_TYPE::EVALUATE_PRAISE, [](auto&) {});
+  }
+}
+
+void PutUp(GameServer& server) {
+  Inhabitants::All(server);
+  for (std::size_t turn = 0; auto& one : ReadList(server)) {
+    ++turn;
+    Session* owner = server.FindPlayer(one.usersn);
+    const std::string song = SongOf(server, one);
+    if (!owner || song.empty()) continue;
+    const bool isSong = one.mode == static_cast<int>(GAMEMODE::SINGLE_GAMEMODE_KSONG);
+    Kept::Upload upload;
+    upload.type = static_cast<int>(isSong ? MEDIA_TYPE::MEDIA_KTV : MEDIA_TYPE::MEDIA_DANCE);
+    upload.md5 = one.md5;
+    upload.name = song;
+    upload.goals = one.goals;
+    upload.gamemode = one.mode;
+    upload.date = Now() - static_cast<int>(turn) * kDay;
+    upload.shipped = one.file;
+    const auto& ids = owner->My<Kept::Uploads>().ids;
+    const auto known = std::ranges::find_if(
+        ids, [&](int id) { return server.store.Get<Kept::Upload>(id).shipped == one.file; });
+    if (known == ids.end()) {
+      Discuss(*owner, Uploads::AddShipped(*owner, upload), turn);
+      continue;
+    }
+    auto& kept = server.store.Get<Kept::Upload>(*known);  // the file may be a newer one
+    kept.md5 = upload.md5;
+    kept.goals = upload.goals;
+  }
+}
+
+const Handlers kShowreel{Starts(PutUp)};
+
+}  // namespace
+
+}  // namespace Server

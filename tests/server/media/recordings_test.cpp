@@ -1,0 +1,119 @@
+#include "client/protocol/messages/media.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/http/http.hpp"
+#include "server/http/http_server.hpp"
+#include "server/http/media_service.hpp"
+#include "server/media/uploads.hpp"
+#include "server/social/relations.hpp"
+#include "tests/server/guest.hpp"
+
+using namespace Qm;
+using enum MEDIA_TYPE;
+using enum MEDIA_INFO_MODE;
+
+namespace {
+
+struct SharedRecordings : testing::Test {
+  GameServer server;
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+
+  // Its id, or why it was refused.
+  std::pair<int, std::string> Share(Guest& owner, MEDIA_TYPE type, const std::string& song, int goals) {
+    std::pair<int, std::string> result;
+    server.Do([&] {
+      Kept::Upload upload;
+      upload.type = static_cast<int>(type);
+      upload.name = song;
+      upload.goals = goals;
+      upload.md5 = Md5(song);
+      try {
+        result.first = Server::Uploads::Add(*server.FindPlayer(owner.usersn), upload, song);
+      } catch (const Server::Uploads::Refused& why) {
+        result.second = why.what();
+      }
+    });
+    return result;
+  }
+  std::vector<std::shared_ptr<MEDIA_INFO>> List(Guest& reader, MEDIA_TYPE type, MEDIA_INFO_MODE mode,
+                                                int page = 1) {
+    return reader
+        .Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
+          request.usersn = reader.usersn;
+          request.type = type;
+          request.mode = mode;
+          request.pageNo = page;
+        })
+        ->info;
+  }
+  std::shared_ptr<CS_PacketSearchMediaRes> Search(const std::string& words, MEDIA_TYPE type = MEDIA_DANCE) {
+    return ada.Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
+      request.content = words;
+      request.type = type;
+      request.mode = MEDIA_ALL;
+    });
+  }
+  ret_error_code TakeOut(Guest& who, int id) {
+    return who
+        .Ask<CS_PacketMediaTakeOutRes, CS_PacketMediaTakeOutReq>([&](auto& request) { request.mediaid = id; })
+        ->res;
+  }
+};
+
+}  // namespace
+
+TEST_F(SharedRecordings, OfInhabitantsAreThereOnTheFirstDay) {
+  const std::string uploads = testing::TempDir() + "no_uploads";
+  HttpServer web;
+  ServeMedia(web, server, uploads);
+  std::set<GAMEMODE> modes;
+  for (auto type : {MEDIA_KTV, MEDIA_DANCE}) {
+    const auto all = List(ada, type, MEDIA_ALL);
+    EXPECT_GE(all.size(), 2u);
+    EXPECT_TRUE(std::ranges::is_sorted(all, std::greater(), [](auto& each) { return each->goals; }));
+    for (auto& each : all) {
+      modes.insert(each->gamemode);
+      EXPECT_GT(each->comments, 2) << each->name;
+      EXPECT_GT(each->praise, 2) << each->name;
+      EXPECT_EQ(Md5(HttpStream(HttpRequest::Get(each->url)).ReadAll()), each->md5);
+    }
+  }
+  EXPECT_EQ(modes.size(), 5u) << "four ways to dance, and songs";
+  EXPECT_TRUE(List(ada, MEDIA_KTV, MEDIA_ALL, 2).empty());
+  EXPECT_EQ(Search("kofi")->info.size(), 1u);
+  EXPECT_TRUE(Search("kofi", MEDIA_KTV)->info.empty());
+}
+
+TEST_F(SharedRecordings, AreListedFoundAndTakenOutByTheirOwnerOnly) {
+  const int best = Share(ada, MEDIA_DANCE, "Quiet Stairs", 900000).first;
+  const int song = Share(ada, MEDIA_KTV, "Quiet Lamp", 5).first;
+  EXPECT_EQ(Share(ada, MEDIA_DANCE, "Quiet Stairs", 1).second, "server_media_again");
+  EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_ALL).at(0)->mediaid, static_cast<std::uint64_t>(best));
+  EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST).at(0)->mediaid, static_cast<std::uint64_t>(song));
+  EXPECT_EQ(List(ada, MEDIA_VIDEO, MEDIA_ME).size(), 2u);
+  EXPECT_EQ(Search("QUIET")->info.size(), 1u);
+
+  EXPECT_TRUE(List(ben, MEDIA_VIDEO, MEDIA_LASTFRIEND).empty());
+  server.Do([&] {
+    Server::Relations::Link(server, ada.usersn, ben.usersn);
+    Server::Relations::Link(server, ben.usersn, ada.usersn);
+  });
+  EXPECT_EQ(List(ben, MEDIA_VIDEO, MEDIA_LASTFRIEND).size(), 2u);
+  EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_FRIEND).size(), 1u);
+
+  EXPECT_NE(TakeOut(ben, best), ret_error_code{});
+  EXPECT_EQ(TakeOut(ada, best), ret_error_code{});
+  EXPECT_NE(TakeOut(ada, best), ret_error_code{});
+  const auto left = ben.Ask<CS_PacketMediaListRes, CS_PacketMediaListReq>(
+      [&](auto& request) { request.usersn = ada.usersn; });
+  ASSERT_EQ(left->info.size(), 1u);
+  EXPECT_EQ(left->info[0]->name, "Quiet Lamp");
+
+  for (int i = 1; i < 20; ++i) {
+    Time::Turn(60);
+    ASSERT_GT(Share(ada, MEDIA_KTV, Format("Song {0}", i), 0).first, 0);
+  }
+  EXPECT_EQ(Share(ada, MEDIA_KTV, "One too many", 0).second, "server_media_shelf");
+  EXPECT_GT(Share(ada, MEDIA_DANCE, "A dance", 0).first, 0);
+  EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST).size(), 20u);
+  EXPECT_EQ(List(ben, MEDIA_KTV, MEDIA_LASTEST, 2).size(), 2u);
+}

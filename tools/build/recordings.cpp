@@ -1,0 +1,23 @@
+// The recordings that inhabitants share (made by tools/recordings), and what the server has to know of each.
+#include "client/model/records/game_recorder.hpp"
+#include "engine/data/checksum.hpp"
+#include "tools/build/build.hpp"
+
+static void PutRecordings(Build& build) {
+  const auto recordings = build.Files("recordings", ".replay");
+  if (!build.Changed("recordings", recordings, "")) return;
+  std::string list;
+  for (auto& file : recordings) {
+    const std::string bytes = Build::Read(file), name = file.filename().string();
+    const Bytes all(bytes);
+    ByteReader stream(all);
+    stream.Get<std::int32_t>();  // the format's version
+    stream.GetText();            // the game's
+    const auto info = GameRecorder::ReadBlock<Qm::RoomInfoRecord>(stream);
+    list += Format("{0} {1} {2} {3} {4} {5}\n", name, Md5(bytes), info->self, info->roominfo->musicid,
+                   static_cast<int>(info->roominfo->gamemode), info->hotdegree);
+    Build::Write(build.output / "server/recordings" / name, bytes);
+  }
+  Build::Write(build.output / "server/recordings/list.txt", list);
+}
+static const bool added = Build::AddStep(Build::Stage::Assets, "recordings", PutRecordings);

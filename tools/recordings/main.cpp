@@ -1,0 +1,107 @@
+// Makes the recordings that inhabitants share in the library: `build/play/recordings content/recordings
+// [NAME]`. Somebody dances or sings a real round, saves it on the result screen, and it is put into the name
+// of an inhabitant.
+#include <cstdio>
+#include <filesystem>
+
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/karaoke.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "engine/device/files.hpp"
+#include "engine/sound/microphone.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tools/live/recorded_round.hpp"
+
+namespace {
+
+constexpr int kKaraoke = 50;
+
+struct Wanted {
+  const char* who;
+  int mode, song, diff, stage;
+};
+const Wanted kWanted[] = {
+    {"Zola", kKaraoke, 20021, 1, 1}, {"Lin", kKaraoke, 20023, 1, 1}, {"Kofi", 1, 20025, 2, 2},
+    {"Jun", 2, 20022, 3, 1},         {"Noor", 3, 20026, 2, 1},       {"Ravi", 4, 20024, 2, 2},
+};
+
+void Sing(LiveGame& game, int song) {
+  constexpr double kLongestSong = 180;
+  auto lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", song)));
+  lead->LoadNow();
+  Microphone::StandIn(lead);
+  Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
+    request.roomname = "Evening songs";
+    request.roomkind = Qm::ROOMKIND::ROOMKIND_KTV;
+    request.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG;
+    request.passwd = "rehearsal";
+    request.stage = request.wutai = 0;
+  });
+  game.WaitFor("SingWattingWindow/Container/BottomRight/SelectSong", 60);
+  Client::Send<Qm::CS_PacketRoomSelectSongReq>([&](auto& request) { request.song = song; });
+  game.Until("the song's turn", [] { return !Room::CurrentRoom()->Songs.empty(); });
+  game.Tap("SingWattingWindow/Container/BottomRight/Begin");
+  game.WaitFor("DanceResultWindow", kLongestSong);
+}
+
+// In the file there is nothing left of who has made it.
+void GiveTo(Session& owner, int maker, GameRecorder& recorder) {
+  Qm::RoomInfoRecord& info = *recorder.roomInfo;
+  auto rename = [&](int& usersn) {
+    if (usersn == maker) usersn = owner.usersn;
+  };
+  for (auto& slot : info.players)
+    if (slot->baseinfo && slot->baseinfo->usersn == maker)
+      Server::Rooms::Describe(owner.server, owner.usersn, *slot);
+  rename(info.self);
+  rename(info.roominfo->mastersn);
+  info.roominfo->masternick = Server::Players::Base(owner.server, owner.usersn).nick;
+  info.roominfo->passwdstr.clear();
+  if (auto* sung = dynamic_cast<SingGameRecorder*>(&recorder))
+    for (auto& result : sung->ktvGameRecord->results) rename(result->usersn);
+  auto* danced = dynamic_cast<DanceRecorder*>(&recorder);
+  if (!danced) return;
+  for (auto& result : danced->baseInfo->results) rename(result->usersn);
+  for (auto& group : danced->baseInfo->playerScores)
+    for (auto& score : group->scores) rename(score->id);
+  for (auto& group : danced->baseInfo->playerAction)
+    for (auto& action : group->actions) rename(action->id);
+}
+
+bool Make(const Wanted& wanted, const std::string& folder) {
+  const std::string home = std::filesystem::absolute(Format("build/home/recording_{0}", wanted.who));
+  std::filesystem::remove_all(home);
+  LiveGame game({.home = home});
+  Session* owner = nullptr;
+  game.server.Do([&] {
+    owner = &Server::Inhabitants::Named(game.server, wanted.who);
+    Server::Inhabitants::Take(*owner);  // nobody dances with himself
+  });
+  if (wanted.mode == kKaraoke)
+    Sing(game, wanted.song);
+  else
+    RecordedRound{wanted.mode, wanted.song, wanted.diff, wanted.stage}.Dance(game);
+  game.Tap("DanceResultWindow/Buttons/Save");
+  auto& records = GameRecordManager::Instance();
+  auto recorder = records.Modes().at(wanted.mode)();
+  recorder->Load(Bytes(*Files::Read(records.ListRecordings().at(0))));
+  game.server.Do([&] { GiveTo(*owner, game.usersn, *recorder); });
+  const std::string name = Format("{0}-{1}-{2}.replay", Lower(wanted.who), wanted.song, wanted.mode);
+  std::printf("%s: %d points\n", name.c_str(), recorder->getHotGoals());
+  return recorder->Save(std::filesystem::absolute(folder) / name);
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+  if (count < 2) return std::fprintf(stderr, "recordings FOLDER [NAME]\n"), 2;
+  for (auto& wanted : kWanted)
+    if ((count < 3 || std::string(words[2]) == wanted.who) && !Make(wanted, words[1])) return 1;
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
+}
