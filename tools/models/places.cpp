@@ -65,7 +65,8 @@ void Places::Select(const std::string& file) {
 }
 
 std::string Places::Stamp() const {
-  std::string stamp = reflect::ClassInfo::Find("SceneController") ? "with controllers, starts run on" : "";
+  std::string stamp =
+      reflect::ClassInfo::Find("SceneController") ? "with controllers, starts run on, weddings" : "";
   for (auto& [name, scene] : scenes) stamp += name + scene->dump() + index["lights"].dump();
   return stamp;
 }
@@ -154,6 +155,7 @@ void Places::WriteScenes(const Model& model) const {
                               ModelPath("models/places/" + file), name, scale, Controller(model, scene)));
     if (scene.contains("shots")) WriteShots(name, scene["shots"], "");
     if (scene.contains("shotsTeam")) WriteShots(name, scene["shotsTeam"], "_team");
+    if (scene.contains("shotsWedding")) WriteShots(name, scene["shotsWedding"], "_wedding");
   }
 }
 

@@ -72,12 +72,6 @@ function Room:OnQieHouTaiRes(stream)
   if notice.usersn == self.Singers[1] then tell(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
 end
 
-function Room:OnStartWeddingRes(stream)
-  if not Helper.CheckServerErrorCode(Messages.Read('CS_PacketCoupleStartWeddingRes', stream).res) then return end
-  self.iswedding = true
-  RoomFlow.Changed()
-end
-
 function Room:onItemSendRes(stream)
   local gift = Messages.Read('CS_PacketItemSendPresentRes', stream)
   if gift.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE then  -- the answer to the player's own

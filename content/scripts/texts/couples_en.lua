@@ -123,8 +123,11 @@ Texts.Add('en', {
 
   -- Who helps at a wedding
   [30] = 'Rewards',
-  [2412] = 'Pastor', [2413] = 'Groomsman', [2414] = 'Groomsman', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
-  [2431] = 'Thank you for the words', [2432] = 'Thank you, groomsman', [2433] = 'Thank you, bridesmaid',
+  [2412] = 'Host', [2413] = 'Best man', [2414] = 'Best man', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
+  [2431] = 'Thank you for the words', [2432] = 'Thank you, best man', [2433] = 'Thank you, bridesmaid',
+
+  -- The ceremony
+  [2464] = 'The wedding begins in {0}',
 
   server_pair_0_name = 'Two Left Feet', server_pair_0_notice = 'Always one beat apart.',
   server_pair_1_name = 'Brass and Bells', server_pair_1_notice = 'We never sit one out.',

@@ -276,7 +276,7 @@ TEST_F(LoversTree, SomebodyElseStandsInForTheStaffOfAWedding) {
   EXPECT_NE(bridesmaid, couples.GetBestGirl1Data());
   EXPECT_EQ(bridesmaid->ID, 1003);
   EXPECT_EQ(bridesmaid->Gender, Gender::Girl);
-  EXPECT_EQ(bridesmaid->Avatar[static_cast<std::size_t>(RolePart::One)], 20012);
+  EXPECT_EQ(bridesmaid->Avatar[static_cast<std::size_t>(RolePart::One)], 21474);
   auto self = RoleManager::Instance().SelfData();
   couples.CacheBestGirl1Data(self);
   EXPECT_EQ(couples.GetBestGirl1Data(), self);

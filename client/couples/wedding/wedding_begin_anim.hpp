@@ -1,0 +1,25 @@
+#pragma once
+#include "client/ui/ui_window.hpp"
+
+// Counts the last seconds before a wedding, and then opens it.
+class WeddingBeginAnim : public UIWindow {
+ public:
+  struct Tick {
+    float _time = 0, _totaltime = 0;
+    bool _break = false;
+    bool update(float seconds);
+    void reset();
+  };
+
+  Ref<Label> _tipLabel;
+  int _time = 5;
+  std::shared_ptr<Tick> _total, _sec;
+
+  void OnOpen(Args pars) override;
+  bool OnUpdate(float seconds) override;
+  void StartGame();
+  void StartWedding(Args pars);
+
+ private:
+  void ShowCount();
+};

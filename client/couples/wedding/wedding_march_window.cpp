@@ -1,0 +1,386 @@
+#include "client/couples/wedding/wedding_march_window.hpp"
+
+#include "client/config/local_config_files.hpp"
+#include "client/config/rows/guides.hpp"
+#include "client/core/game.hpp"
+#include "client/couples/wedding/wedding_scene_build.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/scene/scene_controller.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+CLASS(WeddingMarchWindow, UIWindow);
+FIELDS(WeddingMarchWindow, _Tick1, _Tick2, _uselist1, _npctalk, _maleanim, _femaleanim, _witnessanim,
+       _bestmananim, _bestgirlanim, _worker, _male, _female, _witness, _BestMan1, _BestMan2, _BestGirl1,
+       _BestGirl2, _camctrl, _ignoreNextDelay, _enterfinish, _NPC, _LabelText, _LabelTitle);
+RECORD(WeddingMarchWindow::workplanning);
+FIELDS(WeddingMarchWindow::workplanning, title, content, time);
+RECORD(WeddingMarchWindow::Tick);
+FIELDS(WeddingMarchWindow::Tick, _planning, _time, _totaltime, _break, _callback);
+MAY_BE_NONE(WeddingMarchWindow, NpcTalk, ended);
+MAY_BE_NONE(WeddingMarchWindow, MaleAnim, ended);
+MAY_BE_NONE(WeddingMarchWindow, FeMaleAnim, ended);
+MAY_BE_NONE(WeddingMarchWindow, WitnessAnim, ended);
+MAY_BE_NONE(WeddingMarchWindow, BestManAnim, ended);
+MAY_BE_NONE(WeddingMarchWindow, BestGirlAnim, ended);
+MAY_BE_NONE(WeddingMarchWindow, ShowName, step);
+
+using namespace Qm;
+
+namespace {
+
+constexpr const char *kNoStep = "0", *kPause = "1";  // in the table
+constexpr const char* kMusic = "Sound/2024.mp3";
+constexpr const char* kControllers = "Motion/Role/Common/";
+constexpr float kCrossFade = 0.2f;
+
+std::string NameOf(const LoversTreeMgr::Person& person) { return person ? person->Name : std::string(); }
+std::string NameOfPartner(int which) { return NameOf(LoversTreeMgr::Ins().GetCacheWeddingVeil(which)); }
+
+void Replace(std::string& text, std::string_view mark, const std::string& by) {
+  for (std::size_t at = 0; (at = text.find(mark, at)) != std::string::npos; at += by.size())
+    text.replace(at, mark.size(), by);
+}
+
+// Any other brace in a line is only a brace.
+std::string Line(std::string text) {
+  Replace(text, "\\n", "\n");
+  Replace(text, "{0}", NameOfPartner(0));
+  Replace(text, "{1}", NameOfPartner(1));
+  return text;
+}
+
+void Take(Role& role, const std::string& controller) {
+  role.Controller()->SetAnimatorController(
+      Assets::Load<AnimationController>(kControllers + controller + ".controller"));
+}
+
+Role* MakeDouble(const LoversTreeMgr::Person& person) {
+  Node* node = PrefabManager::Load(person->Name, "Avatar/Role", RoleManager::Instance().RoleRoot());
+  auto* role = node->Add<Role>();
+  role->SetData(person, false, false);
+  role->HidePet();
+  role->RemovePart(IndependentPart::HandTake);
+  return role;
+}
+
+Role* MakePartner(int which, const char* controller) {
+  auto person = LoversTreeMgr::Ins().GetCacheWeddingVeil(which);
+  if (!person) return nullptr;
+  Role* role = MakeDouble(person);
+  role->RemovePart(IndependentPart::Wing);
+  role->RemovePart(IndependentPart::Shoulder);
+  role->SetPosition(Vector3(0));  // the garden's origin is the couple's place, and their clips lead there
+  role->node->SetLocalAngles(Vector3(0));
+  Take(*role, controller);
+  role->RemoveToMuchPart(IndependentPart::Ring);
+  return role;
+}
+
+Role* MakeHelper(const LoversTreeMgr::Person& person, const char* place) {
+  if (!person) return nullptr;
+  auto* scene = SceneManager::Instance().CurrentController();
+  Node* mark = scene ? scene->node->Find(place) : nullptr;
+  if (!mark) throw std::runtime_error(std::string("the wedding garden lacks ") + place);
+  Role* role = MakeDouble(person);
+  role->SetPosition(mark->Position());
+  role->node->SetAngles(mark->Angles());
+  Take(*role, "npc_wedding");
+  return role;
+}
+
+bool IsOnStage(const Room& room, std::size_t slot) {
+  return slot < 2 || room.Players[slot]->staff != WEDDING_STAFF::STAFF_NONE;
+}
+
+}  // namespace
+
+bool WeddingMarchWindow::Tick::update(float seconds) {
+  if (_break) return false;
+  _time += seconds;
+  if (_time < _totaltime) return false;
+  _break = true;
+  _callback(_planning);
+  return true;
+}
+
+void WeddingMarchWindow::Tick::reset() {
+  _time = 0;
+  _break = false;
+}
+
+void WeddingMarchWindow::OnInit() {
+  SCRIPTED(WeddingMarchWindow, OnInit);
+  Listen<CS_PacketRoomLeaveNoticeRes>({this, &WeddingMarchWindow::LeaveRoomNoticeRes});
+  Listen<CS_PacketEnterRoomNoticeRes>({this, &WeddingMarchWindow::EnterRoomNoticeRes});
+  Listen(MH_Activity, MA_Refresh, {this, &WeddingMarchWindow::IgnoreNextDelay});
+  Listen(MH_Room, MA_Refresh, {this, &WeddingMarchWindow::HideTheirOwn});
+}
+
+void WeddingMarchWindow::OnDestroy() {
+  SCRIPTED(WeddingMarchWindow, OnDestroy);
+  StopListening();
+}
+
+void WeddingMarchWindow::OnOpen(Args pars) {
+  SCRIPTED(WeddingMarchWindow, OnOpen, pars);
+  if (WeddingSceneBuild::Ins) WeddingSceneBuild::Ins->taizi->SetActive(true);
+  _Tick1.clear();
+  _Tick2.clear();
+  _worker = {{1, {this, &WeddingMarchWindow::NpcTalk}},     {3, {this, &WeddingMarchWindow::MaleAnim}},
+             {4, {this, &WeddingMarchWindow::FeMaleAnim}},  {5, {this, &WeddingMarchWindow::WitnessAnim}},
+             {6, {this, &WeddingMarchWindow::BestManAnim}}, {7, {this, &WeddingMarchWindow::BestGirlAnim}}};
+  InitCfg();
+  UIWindow::OnOpen(pars);
+  _NPC = GetChild("Mask/Bottom/NPC");
+  _LabelText = GetChildComponent<Label>("Mask/Bottom/NPC/Label");
+  _LabelTitle = GetChildComponent<Label>("Mask/Bottom/NPC/Labeltitle");
+  _LabelTitle->SetText(NameOf(LoversTreeMgr::Ins().GetPastorData()));
+  TopUI::Instance().HideAll();
+  StartUpdate();
+  StartWedding();
+}
+
+void WeddingMarchWindow::OnClose() {
+  SCRIPTED(WeddingMarchWindow, OnClose);
+  WeddingFinish(true);
+  UIWindow::OnClose();
+}
+
+void WeddingMarchWindow::InitCfg() {
+  SCRIPTED(WeddingMarchWindow, InitCfg);
+  for (Steps* chain : {&_npctalk, &_maleanim, &_femaleanim, &_witnessanim, &_bestmananim, &_bestgirlanim})
+    chain->clear();
+  const std::string speakers[] = {NameOfPartner(0), NameOfPartner(1),
+                                  NameOf(LoversTreeMgr::Ins().GetPastorData())};
+  auto add = [](Steps& chain, const std::string& content, float time, const std::string& title = {}) {
+    if (content != kNoStep) chain.push_back(std::make_shared<workplanning>(title, content, time));
+  };
+  for (auto& row : LocalConfigFile("WeddingPlanning.csv").GetCfg()) {
+    const bool isKnown = row->name >= 0 && row->name < std::ssize(speakers);
+    add(_npctalk, row->talk, row->time1, speakers[isKnown ? row->name : 2]);
+    add(_maleanim, row->maleanim, row->time2);
+    add(_femaleanim, row->femaleanim, row->time3);
+    add(_witnessanim, row->witness, row->time4);
+    add(_bestmananim, row->groomsman, row->time5);
+    add(_bestgirlanim, row->bridesmaid, row->time6);
+  }
+}
+
+void WeddingMarchWindow::StartWedding() {
+  SCRIPTED(WeddingMarchWindow, StartWedding);
+  auto* sound = SoundController::Instance.get();
+  sound->StopBackground();
+  auto* song = sound->MusicAudioAccompany();
+  song->clip = Assets::Load<AudioClip>(kMusic);
+  repeatedSongs = std::exchange(song->loop, true);
+  song->Play();
+
+  auto& couple = LoversTreeMgr::Ins();
+  _male = MakePartner(0, "man_wedding");
+  _female = MakePartner(1, "woman_wedding");
+  _witness = MakeHelper(couple.GetPastorData(), "zhanwei_siyi");
+  _BestMan1 = MakeHelper(couple.GetBestMan1Data(), "zhanwei_banlang_1");
+  _BestMan2 = MakeHelper(couple.GetBestMan2Data(), "zhanwei_banlang_2");
+  _BestGirl1 = MakeHelper(couple.GetBestGirl1Data(), "zhanwei_banniang_1");
+  _BestGirl2 = MakeHelper(couple.GetBestGirl2Data(), "zhanwei_banniang_2");
+
+  auto* camera = CameraControl::Instance.get();
+  _camctrl = camera->Animator()->GetController();
+  fieldOfView = camera->MainCamera()->fieldOfView;
+  const bool isByDay = SceneManager::Instance().Current() == "wutai_010";
+  camera->SetRuntimeAnimatorController(Assets::Load<AnimationController>(
+      isByDay ? "Motion/cam/wedding_cam_010.controller" : "Motion/cam/wedding_cam_011.controller"));
+  camera->Lock(nullptr);
+
+  const auto handlers = _worker;
+  for (auto& [key, begin] : handlers) begin(nullptr);
+  HideTheirOwn({});
+  if (WeddingSceneBuild::Ins && WeddingSceneBuild::Ins->ef) WeddingSceneBuild::Ins->ef->SetActive(true);
+}
+
+// The clock
+
+void WeddingMarchWindow::AddTick(std::shared_ptr<Tick> tick) {
+  SCRIPTED(WeddingMarchWindow, AddTick, tick);
+  (_uselist1 ? _Tick2 : _Tick1).push_back(tick);
+}
+
+bool WeddingMarchWindow::IsTickEmpty() {
+  SCRIPTED(WeddingMarchWindow, IsTickEmpty);
+  return (_uselist1 ? _Tick2 : _Tick1).empty();
+}
+
+void WeddingMarchWindow::IgnoreNextDelay(Args pars) {
+  SCRIPTED(WeddingMarchWindow, IgnoreNextDelay, pars);
+  _ignoreNextDelay = true;
+}
+
+bool WeddingMarchWindow::OnUpdate(float seconds) {
+  SCRIPTED(WeddingMarchWindow, OnUpdate, seconds);
+  if (std::exchange(_ignoreNextDelay, false)) seconds = 0;
+  auto& running = _uselist1 ? _Tick1 : _Tick2;
+  for (std::size_t i = 0; i < running.size() && !_enterfinish; ++i)
+    if (auto tick = running[i]; !tick->update(seconds)) AddTick(tick);
+  running.clear();
+  _uselist1 = !_uselist1;
+  return false;
+}
+
+// The chains
+
+WeddingMarchWindow::Step WeddingMarchWindow::Next(Steps& chain, TickTimeCallBack handler) {
+  if (chain.empty()) {
+    if (IsTickEmpty()) WeddingFinish(false);
+    return nullptr;
+  }
+  const Step step = chain.front();
+  chain.erase(chain.begin());
+  AddTick(std::make_shared<Tick>(step, 0.0f, step->time, false, handler));
+  return step->content == kPause ? nullptr : step;
+}
+
+void WeddingMarchWindow::Play(const Ref<Role>& role, const Step& step) {
+  if (role && step) role->PlayAnimation(step->content, kCrossFade, 0, 1, false);
+}
+
+// The entrance has a second form for whoever is not a boy.
+void WeddingMarchWindow::PlayPartner(const Ref<Role>& role, const Step& step) {
+  if (!role || !step) return;
+  const bool isOther =
+      role->Data()->Gender != Gender::Boy && step->content.find("jinchang") != std::string::npos;
+  role->PlayAnimation(step->content + (isOther ? "_la" : ""), kCrossFade, 0, 1, false);
+}
+
+void WeddingMarchWindow::NpcTalk(Step ended) {
+  SCRIPTED(WeddingMarchWindow, NpcTalk, ended);
+  if (ended && ended->content != kPause) _NPC->SetActive(false);
+  const Step step = Next(_npctalk, {this, &WeddingMarchWindow::NpcTalk});
+  if (!step) return;
+  _NPC->SetActive(true);
+  _LabelText->SetText(Line(step->content));
+  _LabelTitle->SetText(step->title);
+}
+void WeddingMarchWindow::MaleAnim(Step ended) {
+  SCRIPTED(WeddingMarchWindow, MaleAnim, ended);
+  PlayPartner(_male, Next(_maleanim, {this, &WeddingMarchWindow::MaleAnim}));
+}
+void WeddingMarchWindow::FeMaleAnim(Step ended) {
+  SCRIPTED(WeddingMarchWindow, FeMaleAnim, ended);
+  PlayPartner(_female, Next(_femaleanim, {this, &WeddingMarchWindow::FeMaleAnim}));
+}
+void WeddingMarchWindow::WitnessAnim(Step ended) {
+  SCRIPTED(WeddingMarchWindow, WitnessAnim, ended);
+  Play(_witness, Next(_witnessanim, {this, &WeddingMarchWindow::WitnessAnim}));
+}
+void WeddingMarchWindow::BestManAnim(Step ended) {
+  SCRIPTED(WeddingMarchWindow, BestManAnim, ended);
+  const Step step = Next(_bestmananim, {this, &WeddingMarchWindow::BestManAnim});
+  if (!step) return;
+  for (auto& role : {_BestMan1, _BestMan2}) Play(role, step);
+  LogInfo("man:" + step->content);
+}
+void WeddingMarchWindow::BestGirlAnim(Step ended) {
+  SCRIPTED(WeddingMarchWindow, BestGirlAnim, ended);
+  const Step step = Next(_bestgirlanim, {this, &WeddingMarchWindow::BestGirlAnim});
+  if (!step) return;
+  for (auto& role : {_BestGirl1, _BestGirl2}) Play(role, step);
+  LogInfo("girl:" + step->content);
+}
+
+std::array<Ref<Role>*, 7> WeddingMarchWindow::Models() {
+  return {&_male, &_female, &_witness, &_BestMan1, &_BestMan2, &_BestGirl1, &_BestGirl2};
+}
+
+bool WeddingMarchWindow::ShowName(Step step) {
+  SCRIPTED(WeddingMarchWindow, ShowName, step);
+  for (auto* model : Models())
+    if (*model) (*model)->ShowName(true, false);
+  return true;
+}
+
+// The players whom the doubles stand for
+
+void WeddingMarchWindow::EnterRoomNoticeRes(const Bytes& ms) {
+  SCRIPTED(WeddingMarchWindow, EnterRoomNoticeRes, ms);
+  if (Message::Read<CS_PacketEnterRoomNoticeRes>(ms)->slotidx < 2) HideTheirOwn({});
+}
+void WeddingMarchWindow::LeaveRoomNoticeRes(const Bytes& ms) {
+  SCRIPTED(WeddingMarchWindow, LeaveRoomNoticeRes, ms);
+}
+
+// Each change in the room dresses all avatars again, and brings back their names.
+void WeddingMarchWindow::HideTheirOwn(Args) {
+  auto room = Room::CurrentRoom();
+  if (!room || _enterfinish || !IsOpen()) return;
+  for (std::size_t slot = 0; slot < room->Players.size(); ++slot) {
+    Role* role = room->GetRole(room->SlotID(static_cast<int>(slot)));
+    if (!role || !IsOnStage(*room, slot)) continue;
+    role->ShowName(false, false);
+    role->SetVisible(false);
+  }
+}
+
+void WeddingMarchWindow::ShowTheirOwn() {
+  auto room = Room::CurrentRoom();
+  for (std::size_t slot = 0; room && slot < room->Players.size(); ++slot) {
+    Role* role = room->GetRole(room->SlotID(static_cast<int>(slot)));
+    if (!role || role->node->Active()) continue;
+    role->SetVisible(true);
+    role->ShowName(true, false);
+  }
+}
+
+// The end
+
+void WeddingMarchWindow::WeddingFinish(bool clean) {
+  SCRIPTED(WeddingMarchWindow, WeddingFinish, clean);
+  if (std::exchange(_enterfinish, true)) return;
+  for (auto* model : Models())
+    if (*model) ::Destroy((*model)->node);
+  if (auto room = Room::CurrentRoom()) room->iswedding = false;
+
+  auto* sound = SoundController::Instance.get();
+  sound->MusicAudioAccompany()->Stop();
+  sound->MusicAudioAccompany()->loop = repeatedSongs;
+  sound->PlayRandomBackground(0);
+
+  auto& couple = LoversTreeMgr::Ins();
+  auto* camera = CameraControl::Instance.get();
+  camera->SetRuntimeAnimatorController(_camctrl);
+  camera->MainCamera()->fieldOfView = fieldOfView;
+  camera->node->SetPosition(couple.campos);
+  camera->node->SetRotation(couple.camrotation);
+
+  ShowTheirOwn();
+  ReturnCouple(clean);
+  if (clean) return;
+  UIManager::CloseWindow(Name(), true);
+  Game::Instance()->DelayFrames(1, [](Args) {
+    if (Room::CurrentRoom()) UIManager::OpenWindow("WeddingWaitingWindow", {true});
+  });
+}
+
+// To their places on the stage. The camera follows the player from there as it would from the origin.
+void WeddingMarchWindow::ReturnCouple(bool clean) {
+  auto* scene = SceneManager::Instance().CurrentController();
+  for (int which : {0, 1}) {
+    auto person = LoversTreeMgr::Ins().GetCacheWeddingVeil(which);
+    Role* role = person ? RoleManager::Instance().GetRole(person->ID) : nullptr;
+    if (!role || !scene || std::ssize(scene->weddingPositions) <= which) continue;
+    const Vector3 place = scene->weddingPositions[static_cast<std::size_t>(which)]->Position();
+    role->SetPosition(place);
+    role->node->SetLocalAngles(Vector3(0));
+    if (person->ID == RoleManager::Instance().UID()) {
+      role->SetPosition(Vector3(0));
+      CameraControl::Instance->Lock(role->Controller());
+      role->SetPosition(place);
+      if (!clean) Client::Send<CS_PacketRoomWeddingStaffRewardReq>();
+    }
+    role->UpdateData(role->Data());
+    role->ChangeMount(role->MountID(), false);
+  }
+}
