@@ -1,4 +1,5 @@
-// The guild's badges: one of each kind, which is unlocked and improved, and one that is worn.
+// The guild's badges: one of each kind, which is unlocked and improved, and one that is worn. A founder
+// chooses the first one here.
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/prefab_manager.hpp"
@@ -25,14 +26,16 @@ enum Language {
   kSoFar = 5003
 };
 constexpr int kGuildLevel = 1;  // the kind that grows with it
+constexpr int kFirstBadge = 1001;
 const Color kShown(1, 1, 1, 1), kLocked(0, 0, 0, 0.35f);
 
 auto& Rows() { return *DataManager::Instance()._guildBadgeDatas; }
 std::shared_ptr<GuildBadge> RowOf(int badge) {
   return Rows().ContainsKey(badge) ? Rows().GetUnit(badge) : nullptr;
 }
-bool IsOwned(int badge) { return std::ranges::count(GuildManager::Instance().iconList, badge) > 0; }
 GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
+bool IsFounding() { return !GuildManager::Instance().SelfGuildId; }
+bool IsOwned(int badge) { return std::ranges::count(GuildManager::Instance().iconList, badge) > 0; }
 
 }  // namespace
 
@@ -43,10 +46,11 @@ class GuildIconInfo : public ChildWindow {
     SCRIPTED(GuildIconInfo, SetData, badge);
     GuildBagInfo = badge;
     GuildEmblem::Show(GetChildComponent<Image>("tex_icon"), badge->id);
-    GetChildComponent<Image>("tex_icon")->SetColor(IsOwned(badge->id) ? kShown : kLocked);
+    const bool isOpen = IsFounding() || IsOwned(badge->id);
+    GetChildComponent<Image>("tex_icon")->SetColor(isOpen ? kShown : kLocked);
     GetChildComponent<Label>("lab_name")->SetText(badge->name);
-    GetChild("fg")->SetActive(IsOwned(badge->id));
-    setUse(badge->id == Guild().icon);
+    GetChild("fg")->SetActive(isOpen);
+    setUse(!IsFounding() && badge->id == Guild().icon);
   }
   void setUse(bool isWorn) {
     SCRIPTED(GuildIconInfo, setUse, isWorn);
@@ -70,8 +74,9 @@ class GuildIconWindow : public UIWindow {
     SCRIPTED(GuildIconWindow, OnOpen, pars);
     OnTap("Mask/Board/Background/btn_close", {this, &GuildIconWindow::onBtnCloseClicked});
     std::map<int, std::shared_ptr<GuildBadge>> kinds;
-    for (int badge : GuildManager::Instance().iconList)
-      if (auto row = RowOf(badge)) kinds[GuildManager::getIconType(badge)] = row;
+    if (!IsFounding())
+      for (int badge : GuildManager::Instance().iconList)
+        if (auto row = RowOf(badge)) kinds[GuildManager::getIconType(badge)] = row;
     for (auto [id, row] : Rows().GetUnits())
       if (GuildManager::getIconLevel(row->id) == 1)
         kinds.try_emplace(GuildManager::getIconType(row->id), row);
@@ -88,9 +93,17 @@ class GuildIconWindow : public UIWindow {
       cell->Need<Button>()->onClick.Set([this, shown = &info] { onIconInfoClicked(shown); });
       ++i;
     }
+    if (!IsFounding()) return;
+    const int chosen = pars.Get<int>(1, 0) + 1;
+    for (auto& cell : iconInfoList)
+      cell->setUse(cell->GuildBagInfo->id == (RowOf(chosen) ? chosen : kFirstBadge));
   }
   void onIconInfoClicked(GuildIconInfo* cell) {
     SCRIPTED(GuildIconWindow, onIconInfoClicked, cell);
+    if (IsFounding()) {
+      ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetIcon, {cell->GuildBagInfo->id});
+      return onBtnCloseClicked();
+    }
     UIManager::OpenWindow("GuildIconDetailWindow", {cell->GuildBagInfo->id});
   }
   void refreshUse() {
@@ -145,37 +158,39 @@ class GuildIconDetailWindow : public UIWindow {
     SCRIPTED(GuildIconDetailWindow, OnOpen, pars);
     if (pars.size() != 1) return Debugger::LogError("Error params");
     iconId = pars.Get<int>(0);
-    const auto row = RowOf(iconId);
+    guildBadgeCfg = RowOf(iconId);
     const bool isOwned = IsOwned(iconId);
-    wanted = isOwned ? RowOf(iconId + 1) : row;
+    nextGuildBadgeCfg = isOwned ? RowOf(iconId + 1) : guildBadgeCfg;
     OnTap("Mask", {this, &GuildIconDetailWindow::onBtnCloseClicked});
     OnTap("Mask/Board/Buttons/btn_equip", {this, &GuildIconDetailWindow::onBtnEquipClicked});
     OnTap("Mask/Board/Buttons/btn_promote", {this, &GuildIconDetailWindow::onBtnPromoteClicked});
     GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Icon/tex_icon"), iconId);
-    Write("Information/lab_name", row->name);
+    Write("Information/lab_name", guildBadgeCfg->name);
     Write("Buttons/btn_promote/Label", Helper::GetLanguage(isOwned ? kImprove : kUnlock));
     GetChildComponent<Button>("Mask/Board/Buttons/btn_equip")->SetIsEnabled(isOwned);
-    GetChildComponent<Button>("Mask/Board/Buttons/btn_promote")->SetIsEnabled(wanted != nullptr);
-    Write("Information/lab_condition", wanted ? "" : Helper::GetLanguage(kBest));
+    GetChildComponent<Button>("Mask/Board/Buttons/btn_promote")->SetIsEnabled(nextGuildBadgeCfg != nullptr);
+    Write("Information/lab_condition", nextGuildBadgeCfg ? "" : Helper::GetLanguage(kBest));
     Write("Information/lab_cost", "");
-    if (wanted) {
+    if (nextGuildBadgeCfg) {
       const int points = Guild().point_canuse;
-      Write("Information/lab_cost", Format(Helper::GetLanguage(points < wanted->cost ? kTooDear : kPayable),
-                                           wanted->cost, Helper::GetLanguage(kSoFar), points, wanted->cost));
+      Write("Information/lab_cost",
+            Format(Helper::GetLanguage(points < nextGuildBadgeCfg->cost ? kTooDear : kPayable),
+                   nextGuildBadgeCfg->cost, Helper::GetLanguage(kSoFar), points, nextGuildBadgeCfg->cost));
       if (GuildManager::getIconType(iconId) == kGuildLevel)
         ShowCondition(Guild().level);
       else
-        Client::Send<CS_PacketGuildIconProcessReq>([&](auto& request) { request.guildicon = wanted->id; });
+        Client::Send<CS_PacketGuildIconProcessReq>(
+            [&](auto& request) { request.guildicon = nextGuildBadgeCfg->id; });
     }
-    if (row->uieffect < 1) return;
+    if (guildBadgeCfg->uieffect < 1) return;
     auto effect = GetChildComponent<EffectTarget>("Mask/Board/Icon/eff");
-    effect->setEffectId(row->uieffect);
+    effect->setEffectId(guildBadgeCfg->uieffect);
     effect->ShowEffect(0);
     effect->node->SetLayerOfTree(Root->layer);
   }
   void onGuildIconProcessRes(const Bytes& ms) {
     SCRIPTED(GuildIconDetailWindow, onGuildIconProcessRes, ms);
-    if (wanted) ShowCondition(Message::Read<CS_PacketGuildIconProcessRes>(ms)->process);
+    if (nextGuildBadgeCfg) ShowCondition(Message::Read<CS_PacketGuildIconProcessRes>(ms)->process);
   }
   void onBtnEquipClicked() {
     SCRIPTED(GuildIconDetailWindow, onBtnEquipClicked);
@@ -204,6 +219,8 @@ class GuildIconDetailWindow : public UIWindow {
     UIManager::CloseWindow(Name(), true);
   }
   int iconId = 0;
+  Held<GuildBadge> guildBadgeCfg;
+  Held<GuildBadge> nextGuildBadgeCfg;  // what the second button gets; none at the best level
 
  private:
   void Write(const std::string& path, const std::string& text) {
@@ -212,10 +229,10 @@ class GuildIconDetailWindow : public UIWindow {
   void ShowCondition(int progress) {
     Write(
         "Information/lab_condition",
-        Format(progress < wanted->condition ? "[7f7f7f]{0}\n({1}{2}/{3})[-]" : "[0d6f68]{0}\n({1}{2}/{3})[-]",
-               wanted->info, Helper::GetLanguage(kSoFar), progress, wanted->condition));
+        Format(progress < nextGuildBadgeCfg->condition ? "[7f7f7f]{0}\n({1}{2}/{3})[-]"
+                                                       : "[0d6f68]{0}\n({1}{2}/{3})[-]",
+               nextGuildBadgeCfg->info, Helper::GetLanguage(kSoFar), progress, nextGuildBadgeCfg->condition));
   }
-  Held<GuildBadge> wanted;  // what the second button gets; none at the best level
 };
 CLASS(GuildIconDetailWindow, UIWindow);
-FIELDS(GuildIconDetailWindow, iconId);
+FIELDS(GuildIconDetailWindow, iconId, guildBadgeCfg, nextGuildBadgeCfg);

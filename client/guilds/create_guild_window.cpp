@@ -20,9 +20,10 @@ class CreateGuildWindow : public UIWindow {
   void onBtnCancelClicked();
   void onBtnIconClicked();
   void onInputChange();
+  void selectIcon(Args pars);
   void onGuildCreateRes(const Bytes& ms);
 
-  int iconIndex = 1;
+  int iconIndex = 1;  // until a badge has been chosen: the first one
 
  private:
   InputField& NameInput() {
@@ -51,6 +52,7 @@ void CreateGuildWindow::OnInit() {
   SCRIPTED(CreateGuildWindow, OnInit);
   GuildManager::Instance();
   Listen<CS_PacketGuildCreateRes>({this, &CreateGuildWindow::onGuildCreateRes});
+  Listen(MH_Guild, MA_SetIcon, {this, &CreateGuildWindow::selectIcon});
 }
 
 void CreateGuildWindow::OnOpen(Args pars) {
@@ -69,6 +71,12 @@ void CreateGuildWindow::OnOpen(Args pars) {
     AliCollection::consumeCoins(Helper::GetLanguage(kFounding), GuildManager::getTokenName(kDiamonds), price);
   });
   GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Information/btn_icon/tex_icon"), kFirstBadge);
+}
+
+void CreateGuildWindow::selectIcon(Args pars) {
+  SCRIPTED(CreateGuildWindow, selectIcon, pars);
+  iconIndex = pars.Get<int>(0);
+  GuildEmblem::Show(GetChildComponent<Image>("Mask/Board/Information/btn_icon/tex_icon"), iconIndex);
 }
 
 void CreateGuildWindow::onInputChange() { SCRIPTED(CreateGuildWindow, onInputChange); }

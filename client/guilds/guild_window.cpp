@@ -71,7 +71,7 @@ void GuildWindow::OnOpen(Args pars) {
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  if (settingopen) onBtnSettingClicked();
+  if (settingopen && GuildManager::Instance().SelfGuildId) onBtnSettingClicked();
 }
 
 void GuildWindow::OnClose() {

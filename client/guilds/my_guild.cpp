@@ -1,5 +1,6 @@
 // The player's own guild in GuildWindow: its members, and what the player may do there.
 #include "client/config/data_manager.hpp"
+#include "client/guilds/duties.hpp"
 #include "client/guilds/guild_window.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -13,6 +14,7 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
+using namespace Duties;
 
 namespace {
 
@@ -22,7 +24,6 @@ enum Language {
   kWhisper = 1152,
   kLook = 1153,
   kNoGuild = 2338,
-  kSureToExpel = 2374,
   kHeadStays = 2380,
   kLastLeaves = 2381,
   kSureToLeave = 2382,
@@ -31,30 +32,13 @@ enum Language {
   kDemote = 3005,
   kSureToPromote = 3009,
   kSureToDemote = 3010,
-  kNotAllowed = 3041,
 };
-constexpr auto kHead = GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = GUILDDUTY::GUILD_DUTY_CP,
-               kPlain = GUILDDUTY::GUILD_DUTY_NORMAL;
 const std::string kPage = "MyGuildActive/", kButtons = kPage + "Right/buttons/", kTitle = kPage + "Title/",
                   kList = kPage + "My_Guild_Member_List";
 constexpr const char* kColumns[] = {"nicktable", "dutytable", "gxtable", "statetable"};
 constexpr int kByLevel = 1, kByDuty = 3, kByGift = 5, kByState = 7;
 
-std::shared_ptr<GuildRight> Rights() { return GuildManager::RightsOf(GuildManager::Instance().Duty); }
-bool May(bool GuildRight::* right) {
-  const bool may = (*Rights()).*right;
-  if (!may) TopUI::Instance().ShowTip(kNotAllowed);
-  return may;
-}
 bool IsSelf(int usersn) { return usersn == static_cast<int>(RoleManager::Instance().UID()); }
-
-void Ask(const std::string& question, Callback<void()> yes) {
-  UIManager::OpenWindow("MessageBoxWindow", {question, OnBoolChange([yes](bool agrees) {
-                                               if (agrees) yes();
-                                             })});
-}
-
-GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_cast<int>(duty) + step); }
 
 }  // namespace
 
@@ -183,7 +167,7 @@ void GuildWindow::onStateTableBtnClick() {
 void GuildWindow::OnBtnGuildMemberInfoClicked(::GuildMemberInfo* row) {
   SCRIPTED(GuildWindow, OnBtnGuildMemberInfoClicked, row);
   currentMember = row->Data;
-  const auto rights = Rights();
+  const auto rights = GuildManager::RightsOf(GuildManager::Instance().Duty);
   const auto duty = currentMember->duty, mine = GuildManager::Instance().Duty;
   const int usersn = currentMember->usersn;
   std::vector<MenuButton> menu;
@@ -213,36 +197,22 @@ void GuildWindow::onBtnMemberDetailClicked(Value who) {
 
 void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
   Ask(Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
-      [usersn = currentMember->usersn, duty] {
-        Client::Send<CS_PacketGuildAppointMentReq>([&](auto& request) {
-          request.targetsn = usersn;
-          request.duty = duty;
-        });
-      });
+      [usersn = currentMember->usersn, duty] { SendAppointment(usersn, duty); });
 }
 
 void GuildWindow::onBtnPromotionClicked(Value who) {
   SCRIPTED(GuildWindow, onBtnPromotionClicked, who);
-  const auto duty = currentMember->duty;
-  if (duty == kHead) return;
-  const bool isHighest = static_cast<int>(duty) == GuildManager::Instance().MemberMaxNormalLevel();
-  AskToAppoint(kSureToPromote, isHighest ? kDeputy : Next(duty, 1));
+  if (currentMember->duty != kHead) AskToAppoint(kSureToPromote, Above(currentMember->duty));
 }
 
 void GuildWindow::onBtnDemotionClicked(Value who) {
   SCRIPTED(GuildWindow, onBtnDemotionClicked, who);
-  const auto duty = currentMember->duty;
-  if (duty == kPlain) return;
-  AskToAppoint(kSureToDemote, duty == kDeputy
-                                  ? static_cast<GUILDDUTY>(GuildManager::Instance().MemberMaxNormalLevel())
-                                  : Next(duty, -1));
+  if (currentMember->duty != kPlain) AskToAppoint(kSureToDemote, Below(currentMember->duty));
 }
 
 void GuildWindow::onBtnKickOutClicked(Value who) {
   SCRIPTED(GuildWindow, onBtnKickOutClicked, who);
-  Ask(Format(Helper::GetLanguage(kSureToExpel), currentMember->nick), [usersn = currentMember->usersn] {
-    Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; });
-  });
+  AskToExpel(currentMember->usersn, currentMember->nick);
 }
 
 void GuildWindow::onBtnChatClicked(Value who) {

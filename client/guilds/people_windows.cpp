@@ -1,86 +1,16 @@
 // Who wants to join, and whom to ask: rows of players with buttons or ticks.
-#include "client/core/prefab_manager.hpp"
-#include "client/model/friends/social_system_mgr.hpp"
+#include "client/guilds/people_rows.hpp"
 #include "client/model/guilds/guild_manager.hpp"
-#include "client/model/player/role_data.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "client/ui/child_window.hpp"
-#include "client/ui/overlay/top_ui.hpp"
-#include "client/ui/ui_manager.hpp"
-#include "client/ui/ui_window.hpp"
-#include "engine/base/held.hpp"
-#include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
+using GuildPeople::FillRows;
 
 namespace {
-
 enum Language { kNoRoom = 2346, kInvited = 3039 };
-
-template <class Row>
-void ShowPerson(Row& row, int usersn, const std::string& nick, int level, int icon, const std::string& url,
-                const std::string& md5) {
-  row.template GetChildComponent<Label>("Content/lab_name")->SetText(nick);
-  row.template GetChildComponent<Label>("Content/Level/lab_level")->SetText(Format("Lv.{0}", level));
-  RoleData::GetHeadIcon(usersn, row.template GetChildComponent<Image>("Content/Portrait/tex_icon"), icon, url,
-                        md5);
-}
-
-// As many rows as there are people; those that are left over hide.
-template <class Row, class Person, class Fill>
-void FillRows(UIWindow& window, const std::string& list, const char* original, const char* name,
-              std::vector<std::unique_ptr<Row>>& rows, const std::vector<Person>& people, const Fill& fill) {
-  auto grid = window.GetChild(list + "/Grid");
-  while (rows.size() < people.size())
-    rows.push_back(std::make_unique<Row>(PrefabManager::Instantiate(grid->Find(original), grid)));
-  for (std::size_t i = 0; i < rows.size(); ++i) {
-    rows[i]->m_Root->SetActive(i < people.size());
-    if (i >= people.size()) continue;
-    rows[i]->m_Root->name = Format("{0}{1}", name, i);
-    fill(*rows[i], people[i]);
-  }
-  grid->Need<Grid>()->Reposition();
-  window.GetChildComponent<ScrollView>(list)->ResetPosition();
-}
-
 }  // namespace
-
-// One who waits to be taken in.
-class InvitationUserInfo : public ChildWindow {
- public:
-  explicit InvitationUserInfo(Node* root) : ChildWindow(root) {
-    OnTap("Buttons/btn_agree", {this, &InvitationUserInfo::onBtnAgreeClicked});
-    OnTap("Buttons/btn_refuse", {this, &InvitationUserInfo::onBtnRefuseClicked});
-  }
-  void SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
-    SCRIPTED(InvitationUserInfo, SetData, data);
-    Data = data;
-    ShowPerson(*this, data->usersn, data->nick, data->level, data->icon, data->url, data->urlmd5);
-  }
-  void onBtnAgreeClicked() {
-    SCRIPTED(InvitationUserInfo, onBtnAgreeClicked);
-    Decide(true);
-  }
-  void onBtnRefuseClicked() {
-    SCRIPTED(InvitationUserInfo, onBtnRefuseClicked);
-    Decide(false);
-  }
-  Held<Qm::GuildMemberInfo> Data;
-
- private:
-  void Decide(bool agrees) {
-    Client::Send<CS_PacketGuildAcpReq>([&](auto& request) {
-      request.targetsn = Data->usersn;
-      request.acp = agrees;
-    });
-  }
-};
-CLASS(InvitationUserInfo, ChildWindow);
-CONSTRUCTOR(InvitationUserInfo, Node*);
-FIELDS(InvitationUserInfo, Data);
-MAY_BE_NONE(InvitationUserInfo, Data);
 
 class GuildApplicationWindow : public UIWindow {
  public:
@@ -101,6 +31,7 @@ class GuildApplicationWindow : public UIWindow {
     const auto& waiting = GuildManager::Instance().candidates;
     FillRows(*this, "Mask/Board/application_list", "InvitationUserInfo", "app_", applicationList, waiting,
              [](auto& row, auto& applicant) { row.SetData(applicant); });
+    GetChildComponent<ScrollView>("Mask/Board/application_list")->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(waiting.empty());
   }
   void onGuildAcpRes(const Bytes& ms) {
@@ -130,11 +61,11 @@ class GuildInviteInfo : public ChildWindow {
     GetChildComponent<Toggle>("tog_select")->SetChange({this, &GuildInviteInfo::OnSwitchToggle});
   }
   void SetFriend(const FriendInfo& info, bool isChosen, OnSelectPlayer chosen) {
-    ShowPerson(*this, info.usersn, info.name, info.level, info.headicon, info.headiconurl, info.md5);
+    GuildPeople::Show(*this, info.usersn, info.name, info.level, info.headicon, info.headiconurl, info.md5);
     Bind(info.usersn, isChosen, std::move(chosen));
   }
   void SetPlayer(const UserListInfo& info, bool isChosen, OnSelectPlayer chosen) {
-    ShowPerson(*this, info.usersn, info.nick, info.level, info.icon, info.head_url, info.head_md5);
+    GuildPeople::Show(*this, info.usersn, info.nick, info.level, info.icon, info.head_url, info.head_md5);
     Bind(info.usersn, isChosen, std::move(chosen));
   }
   bool getSelectStatus() {
@@ -172,10 +103,7 @@ class GuildInviteWindow : public UIWindow {
     for (auto* button : {"Background/btn_close", "Bottom/btn_cancel"})
       OnTap(std::string("Mask/Board/") + button, {this, &GuildInviteWindow::onBtnCloseClicked});
     OnTap("Mask/Board/Bottom/btn_ensure", {this, &GuildInviteWindow::onBtnEnsureClicked});
-    joinGuildLevel = Helper::GetGlobalConfig("JOIN_GUILD_LEVEL");
-    for (auto& each : SocialSystemMgr::Ins().FriendList())
-      if (!each->guildid && each->status != USER_STATUS::USER_STATUS_OFFLINE && each->level >= joinGuildLevel)
-        friends.push_back(each);
+    friends = GuildPeople::FreeFriends();
     for (auto* tab : {"Friend_Tog", "Player_Tog"})
       GetChildComponent<Toggle>(std::string("Mask/Board/TopButtons/") + tab)
           ->SetChange({this, &GuildInviteWindow::onTogChanged});
@@ -198,10 +126,7 @@ class GuildInviteWindow : public UIWindow {
   }
   void onUserListRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onUserListRes, ms);
-    candidates.clear();
-    const auto answer = Message::Read<CS_PacketUserlistRes>(ms);
-    for (auto& player : answer->userinfo)
-      if (!player->guildid && player->level >= joinGuildLevel) candidates.push_back(player);
+    candidates = GuildPeople::FreePlayers(ms);
     if (!ShowsFriends()) showCandidates();
   }
   void OnSelectPlayer(int id, bool select) {
@@ -217,22 +142,18 @@ class GuildInviteWindow : public UIWindow {
       if (row->getSelectStatus()) chosen.push_back(row->ID);
     if (guild.curuser + std::ssize(chosen) > guild.maxuser) return TopUI::Instance().ShowTip(kNoRoom);
     if (chosen.empty()) return;
-    for (int usersn : chosen) GuildManager::Instance().inviteUserReq(usersn);
-    asked.insert(asked.end(), chosen.begin(), chosen.end());
+    for (int usersn : chosen) invitations.Send(usersn);
     TopUI::Instance().ShowTip(kInvited);
   }
-  // Answers come in the order of the requests; an invitation for the player himself is none.
   void onGuildInviteRes(const Bytes& ms) {
     SCRIPTED(GuildInviteWindow, onGuildInviteRes, ms);
-    const auto result = Message::Read<CS_PacketGuildInviteRes>(ms)->res;
-    if (result == ret_error_code::ERROR_GUILD_INVITE_NOTICE || asked.empty()) return;
-    const int usersn = asked.front();
-    asked.pop_front();
-    if (!Helper::CheckServerErrorCode(result)) return;
-    OnSelectPlayer(usersn, false);
-    std::erase_if(candidates, [&](auto& player) { return player->usersn == usersn; });
-    std::erase_if(friends, [&](auto& player) { return player->usersn == usersn; });
-    if (asked.empty()) ShowsFriends() ? showFriends() : showCandidates();
+    const int usersn = invitations.Accepted(ms);
+    if (usersn) {
+      OnSelectPlayer(usersn, false);
+      std::erase_if(candidates, [&](auto& player) { return player->usersn == usersn; });
+      std::erase_if(friends, [&](auto& player) { return player->usersn == usersn; });
+    }
+    if (invitations.AreAnswered()) ShowsFriends() ? showFriends() : showCandidates();
   }
   void onBtnCloseClicked() {
     SCRIPTED(GuildInviteWindow, onBtnCloseClicked);
@@ -248,13 +169,13 @@ class GuildInviteWindow : public UIWindow {
                (row.*set)(*person, std::ranges::count(selectedUsers, person->usersn) > 0,
                           {this, &GuildInviteWindow::OnSelectPlayer});
              });
+    GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(people.empty());
   }
   std::vector<std::unique_ptr<GuildInviteInfo>> itemInfoList;
   std::vector<std::shared_ptr<FriendInfo>> friends;
   std::vector<std::shared_ptr<UserListInfo>> candidates;
   std::vector<int> selectedUsers;
-  std::deque<int> asked;  // whose answers are to come
-  int joinGuildLevel = 0;
+  GuildPeople::Invitations invitations;
 };
 CLASS(GuildInviteWindow, UIWindow);

@@ -34,6 +34,10 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_APPOINTMENT_NO_DUTY);
   auto* member = Guilds::Member(place.guild, request.targetsn);
   Require(member, ERROR_GUILD_APPOINTMENT_NOT_MEMBER);
+  answer.targetsn = request.targetsn;
+  answer.targetduty = member->duty;
+  answer.myduty = place.me.duty;
+  if (request.duty == member->duty) return;  // the same request once more
   const bool isUp = request.duty > member->duty;
   const bool handsOver =
       request.duty == Guilds::kHead && place.me.duty == Guilds::kHead && member->duty == Guilds::kDeputy;
@@ -41,10 +45,9 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
               (handsOver || request.duty < place.me.duty),
           ERROR_GUILD_APPOINTMENT_NO_DUTY);
   auto* row = Guilds::Rights(server, request.duty);
-  Require(row && request.duty != member->duty, ERROR_GUILD_APPOINTMENT_FAILED);
+  Require(row, ERROR_GUILD_APPOINTMENT_FAILED);
   Require(handsOver || Guilds::MembersWith(place.guild, request.duty) < row->maxuser,
           ERROR_GUILD_APPOINTMENT_FULL);
-  answer.targetsn = request.targetsn;
   answer.targetduty = member->duty = request.duty;
   if (handsOver) place.me.duty = Guilds::kDeputy;
   answer.myduty = place.me.duty;

@@ -77,13 +77,16 @@ std::shared_ptr<PacketGuildInfo> Guilds::Summary(GameServer& server, int usersn)
   return info;
 }
 
-int Guilds::Found(GameServer& server, int head, const std::string& name, const std::string& notice) {
+int Guilds::Found(GameServer& server, int head, const std::string& name, const std::string& notice,
+                  int badge) {
   const int number = std::max(server.store.Highest<Kept::Guild>() + 1, kFirstNumber);
   auto& guild = server.store.Get<Kept::Guild>(number);
   guild.name = name;
   guild.notice = notice;
-  guild.icon = kFirstBadge;
-  guild.badges = {kFirstBadge};
+  const bool isFirst =
+      badge % 1000 == 1 && std::ranges::count(server.Rows<GuildBadge>("guildbadge"), badge, &GuildBadge::id);
+  guild.icon = isFirst ? badge : kFirstBadge;
+  guild.badges = {guild.icon};
   guild.level = 1;
   guild.needacp = true;
   guild.room = server.Rows<GuildLevellist>("guildlevellist").at(0).maxuser;

@@ -21,7 +21,8 @@ int Of(GameServer& server, int usersn);                                        /
 std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never absent
 Kept::Guild* Find(GameServer& server, int number);                             // or none
 Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                     // or none
-int Found(GameServer& server, int head, const std::string& name, const std::string& notice);  // its number
+// Gives its number. It begins with one badge of a first level: the usual one, unless `badge` is another.
+int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void Enroll(GameServer& server, int number, int usersn);  // and forgets where else he has applied
 void Remove(GameServer& server, int usersn);              // the last one takes the guild with him
 // Experience and points for the guild, and as much of his contribution.

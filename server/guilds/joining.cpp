@@ -150,7 +150,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(!server.store.Named<Kept::Guild>(Lower(name)), ERROR_GUILD_CREATE_SAMENAME);
   Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("CREATE_GUILD")},
             ERROR_GUILD_CREATE_NO_MONEY);
-  const int number = Guilds::Found(server, player.usersn, name, request.notice);
+  const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
   answer.guildinfo = Guilds::Summary(server, player.usersn);
   Raise(player, GuildFounded{number});
   Raise(player, LooksChanged{});

@@ -69,6 +69,23 @@ void GuildManager::removeCandidate(int usersn) {
   if (found != candidates.end()) candidates.erase(found);
 }
 
+void GuildManager::RenameReq(std::string name) {
+  SCRIPTED(GuildManager, RenameReq, name);
+  Client::Send<CS_PacketGuildModifyNameReq>([&](auto& request) { request.name = name; });
+}
+
+bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {
+  SCRIPTED(GuildManager, TakeNewName, answer, sentName);
+  auto renamed = Message::Read<CS_PacketGuildModifyNameRes>(answer);
+  if (!Helper::CheckServerErrorCode(renamed->res)) return false;
+  const std::string name = renamed->name.empty() ? sentName : renamed->name;
+  if (SelfGuildInfoDetail && !name.empty()) SelfGuildInfoDetail->name = name;
+  ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetName);
+  MyInfoReq();  // for the window behind
+  AliCollection::Instance().Pop("jiazu");
+  return true;
+}
+
 void GuildManager::showNotice() {
   SCRIPTED(GuildManager, showNotice);
   if (!Room::CurrentRoom() && SelfGuildInfoDetail)
@@ -122,6 +139,17 @@ int GuildManager::getNextMemberLimitLevel() {
   for (auto row : LevelRows())
     if (++level > MyGuild().level && row->maxuser > MyGuild().maxuser) return level;
   return 0;
+}
+
+int GuildManager::EnlargePrice(int times) {
+  SCRIPTED(GuildManager, EnlargePrice, times);
+  const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+  const int first = DataManager::Instance()._guildLevelDatas->GetUnit(0)->maxuser;
+  int price = 0;
+  for (int bought = more ? (MyGuild().maxuser - first) / more : 0; times-- > 0; ++bought)
+    price +=
+        Helper::GetGlobalConfig("GUILD_EXPAND_COST") + bought * Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
+  return price;
 }
 
 std::shared_ptr<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
@@ -210,11 +238,7 @@ void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildEnlargeRes, ms);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) return;
   if (!SelfGuildInfoDetail) return;
-  const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
-  const int first = DataManager::Instance()._guildLevelDatas->GetUnit(0)->maxuser;
-  const int bought = more ? (SelfGuildInfoDetail->maxuser - first) / more : 0;
-  SelfGuildInfoDetail->maxuser += more;
-  SelfGuildInfoDetail->point_canuse -=
-      Helper::GetGlobalConfig("GUILD_EXPAND_COST") + bought * Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
+  SelfGuildInfoDetail->point_canuse -= EnlargePrice();
+  SelfGuildInfoDetail->maxuser += Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
   AliCollection::Instance().Pop("jiazukuojian");
 }

@@ -36,6 +36,8 @@ class GuildManager : public Singleton<GuildManager> {
   void MyInfoReq();
   void inviteUserReq(int usersn);
   void removeCandidate(int usersn);
+  void RenameReq(std::string name);
+  bool TakeNewName(const Bytes& answer, std::string sentName);  // tells the windows, or the player why not
   void showNotice();
   void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);
   void reset(Args pars);
@@ -47,7 +49,8 @@ class GuildManager : public Singleton<GuildManager> {
   int getMaxNormalLevel();  // the highest duty below the deputy's
   int MemberMaxNormalLevel() { return getMaxNormalLevel(); }
   int getCurrentGiftLevel();
-  int getNextMemberLimitLevel();  // 0: none
+  int getNextMemberLimitLevel();    // 0: none
+  int EnlargePrice(int times = 1);  // in guild points; each time costs more than the one before
   static std::shared_ptr<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
   static std::string getTokenName(int tokenType);
   static int getIconType(int iconId) { return iconId / 1000; }

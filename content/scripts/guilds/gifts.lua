@@ -9,12 +9,15 @@ local function sorted(rows, key, fits)
   return list
 end
 
+local kGold, kDiamonds = 0, 1
+
 GuildContributionWindowNew = class(WindowScript)
 
 function GuildContributionWindowNew:OnInit()
   self:On('Mask/Board/Background/btn_close', function()
     Qm.UIManager.CloseWindow('GuildContributionWindowNew', true)
   end)
+  self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
   self:Listen('CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
     TopUI.Instance:ShowTip(Helper.GetLanguage 'guild_thanks', 0.5, nil)
@@ -23,14 +26,27 @@ function GuildContributionWindowNew:OnInit()
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)
 end
 
+function GuildContributionInfo:setup(playerValue, guildValue, tokenType, tokenValue)
+  self.playerValue, self.guildValue, self.tokenType, self.tokenValue = playerValue, guildValue, tokenType, tokenValue
+  local function write(path, text) self:GetChild(path):GetComponent('Label').text = text end
+  write('lab_player_value', (Helper.GetLanguage 'guild_worth':gsub('{0}', self:getPlayerValue())))
+  write('lab_guild_value', (Helper.GetLanguage 'guild_worth_all':gsub('{0}', self:getGuildValue())))
+  write('token/lab_token_value', tostring(tokenValue))
+  self:GetChild 'token/spr_gold':SetActive(tokenType == kGold)
+  self:GetChild 'token/spr_diamond':SetActive(tokenType == kDiamonds)
+end
+
 function GuildContributionWindowNew:OnOpen()
   self:ShowTimes()
+  self.gifts = {}
   for i, row in ipairs(sorted(DataManager.Instance._contributeReturnDatas:GetUnits(), 'id')) do
     local path = 'Mask/Board/Gift' .. i
-    self:Part('Sprite', path .. '/Icon').sprite = row.moneytype == Qm.MONEYTYPE.GCASH and 'coin' or 'gem'
-    self:Part('Label', path .. '/Price').text = tostring(row.cash)
-    self:Part('Label', path .. '/Worth').text = (Helper.GetLanguage 'guild_worth':gsub('{0}', row.playercontribute))
-    self:On(path .. '/Give', function() People.Send('CS_PacketGuildContributeReq', { contributeid = row.id }) end)
+    local gift = GuildContributionInfo(self.window:GetChild(path))
+    gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
+    self.gifts[i] = gift
+    self:On(path .. '/Give', function()
+      if gift:OnClick() then People.Send('CS_PacketGuildContributeReq', { contributeid = row.id }) end
+    end)
   end
 end
 

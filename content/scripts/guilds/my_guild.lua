@@ -14,6 +14,14 @@ function GuildWindow:showMyGuildInfo()
   write('Info/my_guild_exp/lab_my_guild_exp', guild.exp .. '/' .. needs)
   self:GetChildComponentLua('ProgressBar', kPage .. 'Info/my_guild_exp'):SetValue(guild.exp / math.max(needs, 1))
   GuildEmblem.Show(self:GetChildComponentLua('Image', kPage .. 'icon'), guild.icon)
+  local rights = GuildManager.RightsOf(manager.Duty)
+  local function lead(path, window, isShown)
+    self:GetChild(kPage .. path):SetActive(isShown)
+    self:OnTap(kPage .. path, function() Qm.UIManager.OpenWindow(window, {}) end)
+  end
+  lead('icon/btn_gifts', 'GuildGiftReviewWindow', true)
+  lead('Info/btn_more_room', 'GuildExpansionWindow', rights.Enlarge)
+  lead('Info/guild_info/btn_notice', 'ModifyGuildWindow', rights.notice)
   write('buttons/btn_checkin/Face/Label', Helper.GetLanguage(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
 end
 

@@ -75,6 +75,7 @@ function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
   if item.SubType == kSkin then return 812004, use end
   if item.ID == ItemID.ChangeNameCard then return 812004, NameCard.Use end
+  if item.ID == ItemID.GuildNameCard then return 812004, GuildName.Use end
   if item.SubType == kHorn then return 812004, ChatInput.OpenWithHorn end
   if item.SubType == kBanner then return 812004, writeBanner end
 end

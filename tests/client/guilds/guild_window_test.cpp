@@ -27,9 +27,15 @@ TEST_F(Playing, AGuildIsFoundedAndTakesTheTownIn) {
 
   Tap(kAll + "Bottom/btn_create_guild");
   Type(kForm + "Information/input_guild_name", "Roof Cats");
+  Tap(kForm + "Information/btn_icon");
+  Seconds(0.7);
+  Shot("first_badge");
+  Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
+  Seconds(0.7);
   Shot("founding");
   Tap(kForm + "Bottom/btn_ensure");
   Until("the guild", [&] { return !manager.members.empty(); });
+  EXPECT_EQ(manager.iconList, std::vector{3001});
   Until("those who wait", [&] { return manager.candidates.size() == 3; }, 30);
   Tap(kMine + "buttons/btn_examine_application");
   Seconds(0.7);

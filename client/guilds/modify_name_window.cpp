@@ -1,16 +1,18 @@
-#include "client/core/helper.hpp"
-#include "client/ui/overlay/top_ui.hpp"
-#include "client/ui/ui_manager.hpp"
-#include "client/ui/ui_window.hpp"
-#include "engine/widgets/widgets.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
 
 // Asks for a name. Opened with [title, hint, callback, the name so far]; the callback gets [true, the name]
-// or [false].
+// or [false]. It is a guild's, a pet's or the player's own; a guild's is only its own when the server agrees,
+// and this window, though closed, hears of it.
 class ModifyNameWindow : public UIWindow {
  public:
+  void OnInit() override;
   void OnOpen(Args pars) override;
   void onBtnOkClicked();
   void onBtnCancelClicked();
+  void onModifyNameRes(const Bytes& ms);
+
+  std::string sentName;  // the guild's, as it was asked for
 
  private:
   void Answer(Args answer);
@@ -18,6 +20,12 @@ class ModifyNameWindow : public UIWindow {
 };
 
 CLASS(ModifyNameWindow, UIWindow);
+FIELDS(ModifyNameWindow, sentName);
+
+void ModifyNameWindow::OnInit() {
+  SCRIPTED(ModifyNameWindow, OnInit);
+  Listen<Qm::CS_PacketGuildModifyNameRes>({this, &ModifyNameWindow::onModifyNameRes});
+}
 
 void ModifyNameWindow::OnOpen(Args pars) {
   SCRIPTED(ModifyNameWindow, OnOpen, pars);
@@ -52,4 +60,9 @@ void ModifyNameWindow::Answer(Args answer) {
   const auto callback = std::exchange(m_CallBack, nullptr);
   Qm::UIManager::CloseWindow(Name(), true);
   if (callback) callback(answer);
+}
+
+void ModifyNameWindow::onModifyNameRes(const Bytes& ms) {
+  SCRIPTED(ModifyNameWindow, onModifyNameRes, ms);
+  GuildManager::Instance().TakeNewName(ms, sentName);
 }

@@ -1,0 +1,20 @@
+#pragma once
+#include "client/config/rows/guilds.hpp"
+#include "client/core/callbacks.hpp"
+#include "client/protocol/enums.hpp"
+
+// Duties in a guild, and what they allow, for its windows. The server checks each right again.
+namespace Duties {
+
+constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY::GUILD_DUTY_CP,
+               kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
+
+Qm::GUILDDUTY Above(Qm::GUILDDUTY duty);  // the deputy comes after the highest of the others, then the head
+Qm::GUILDDUTY Below(Qm::GUILDDUTY duty);
+
+bool May(bool Qm::GuildRight::* right);  // tells the player when not
+void Ask(const std::string& question, Callback<void()> yes);
+void SendAppointment(int usersn, Qm::GUILDDUTY duty);
+void AskToExpel(int usersn, const std::string& nick);
+
+}  // namespace Duties

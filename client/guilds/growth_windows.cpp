@@ -1,0 +1,179 @@
+// What members give to their guild, and what it gets for that: room for more of them, and better gifts.
+#include "client/badges/badge_shelves.hpp"
+#include "client/config/data_manager.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
+
+using namespace Qm;
+
+namespace {
+enum Language { kNoGold = 27, kNoDiamonds = 28, kHolds = 2341, kGift = 2342, kOfGuild = 3002 };
+}  // namespace
+
+// One way to give: a price in gold (0) or diamonds (1), and what it is worth. The scripts use it.
+class GuildContributionInfo : public ChildWindow {
+ public:
+  explicit GuildContributionInfo(Node* root) : ChildWindow(root) {}
+  void setup(int playerValue, int guildValue, int tokenType, int tokenValue);
+  bool OnClick();  // false: the player cannot pay it, and has been told
+  int getPlayerValue();
+  int getGuildValue();
+  int tokenType = 0, tokenValue = 0, playerValue = 0, guildValue = 0;
+};
+CLASS(GuildContributionInfo, ChildWindow);
+CONSTRUCTOR(GuildContributionInfo, Node*);
+FIELDS(GuildContributionInfo, tokenType, tokenValue, playerValue, guildValue);
+
+void GuildContributionInfo::setup(int playerValue, int guildValue, int tokenType, int tokenValue) {
+  SCRIPTED(GuildContributionInfo, setup, playerValue, guildValue, tokenType, tokenValue);
+}
+
+bool GuildContributionInfo::OnClick() {
+  SCRIPTED(GuildContributionInfo, OnClick);
+  const auto me = RoleManager::Instance().SelfData();
+  const int lack = tokenType == 0 && me->Gold < tokenValue      ? kNoGold
+                   : tokenType == 1 && me->Diamond < tokenValue ? kNoDiamonds
+                                                                : 0;
+  if (lack) UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(lack)});
+  return !lack;
+}
+
+int GuildContributionInfo::getPlayerValue() {
+  SCRIPTED(GuildContributionInfo, getPlayerValue);
+  return playerValue;
+}
+
+int GuildContributionInfo::getGuildValue() {
+  SCRIPTED(GuildContributionInfo, getGuildValue);
+  return guildValue;
+}
+
+// Buys room for several steps at once. The server sells one step for each request, so each waits for the
+// last.
+class GuildExpansionWindow : public UIWindow {
+ public:
+  void OnInit() override {
+    SCRIPTED(GuildExpansionWindow, OnInit);
+    GuildManager::Instance();
+    Listen<CS_PacketGuildEnlargeRes>({this, &GuildExpansionWindow::onGuildEnlargeRes});
+    Listen(MH_Reconnect, MA_Refresh, [this](Args) { WaitFor(0); });
+  }
+  void OnOpen(Args pars) override {
+    SCRIPTED(GuildExpansionWindow, OnOpen, pars);
+    OnTap("Mask/Bottom/btn_ensure", {this, &GuildExpansionWindow::onBtnEnsureClicked});
+    OnTap("Mask/Bottom/btn_cancel", {this, &GuildExpansionWindow::onBtnCancelClicked});
+    OnTap("Mask/Board/Number/btn_increase", {this, &GuildExpansionWindow::onBtnIncClicked});
+    OnTap("Mask/Board/Number/btn_decrease", {this, &GuildExpansionWindow::onBtnDecClicked});
+    const auto& guild = GuildManager::Instance().MyGuild();
+    minValue = number = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+    maxValue = DataManager::Instance()._guildLevelDatas->GetUnit(guild.level - 1)->maxuser - guild.maxuser;
+    refreshCost();
+  }
+  void refreshCost() {
+    SCRIPTED(GuildExpansionWindow, refreshCost);
+    expandCost = GuildManager::Instance().EnlargePrice(number / minValue);
+    GetChildComponent<Label>("Mask/Board/Number/lab_number")->SetText(std::to_string(number));
+    GetChildComponent<Label>("Mask/Board/Cost/lab_cost")->SetText(std::to_string(expandCost));
+  }
+  void onBtnIncClicked() {
+    SCRIPTED(GuildExpansionWindow, onBtnIncClicked);
+    Step(minValue);
+  }
+  void onBtnDecClicked() {
+    SCRIPTED(GuildExpansionWindow, onBtnDecClicked);
+    Step(-minValue);
+  }
+  void onBtnEnsureClicked() {
+    SCRIPTED(GuildExpansionWindow, onBtnEnsureClicked);
+    if (awaited) return;
+    WaitFor(number / minValue);
+    Client::Send<CS_PacketGuildEnlargeReq>();
+  }
+  void onBtnCancelClicked() {
+    SCRIPTED(GuildExpansionWindow, onBtnCancelClicked);
+    UIManager::CloseWindow(Name(), true);
+  }
+  void onGuildEnlargeRes(const Bytes& ms) {
+    SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
+    if (!awaited) return;
+    // The manager has told the player why not.
+    if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) return WaitFor(0);
+    WaitFor(awaited - 1);
+    if (awaited)
+      Client::Send<CS_PacketGuildEnlargeReq>();
+    else
+      onBtnCancelClicked();
+  }
+  int minValue = 1, maxValue = 0, number = 0, expandCost = 0;
+
+ private:
+  void Step(int more) {
+    number = std::max(std::min(number + more, maxValue), minValue);
+    refreshCost();
+  }
+  void WaitFor(int answers) {
+    awaited = answers;
+    GetChildComponent<Button>("Mask/Bottom/btn_ensure")->SetIsEnabled(!awaited);
+  }
+  int awaited = 0;
+};
+CLASS(GuildExpansionWindow, UIWindow);
+FIELDS(GuildExpansionWindow, minValue, maxValue, number, expandCost);
+
+// One of the gifts for the daily sign-in, and what opens it.
+class GuildGiftReviewInfo : public ChildWindow {
+ public:
+  explicit GuildGiftReviewInfo(Node* root) : ChildWindow(root) {}
+  void setup(std::shared_ptr<GuildGiftOpen> guildGiftOpenCfg) {
+    SCRIPTED(GuildGiftReviewInfo, setup, guildGiftOpenCfg);
+    GiftLevel = guildGiftOpenCfg->gift_level;
+    GetChildComponent<Label>("lab_player_level")
+        ->SetText(Format("Lv.{0}", guildGiftOpenCfg->player_contributellevel));
+    GetChildComponent<Label>("lab_guild_level")
+        ->SetText(Format("Lv.{0}{1}", guildGiftOpenCfg->guild_level, Helper::GetLanguage(kOfGuild)));
+    const auto icon = DataManager::Instance()._guildGiftDatas->GetUnit(GiftLevel)->icon;
+    if (!icon.empty())
+      BadgeShelves::ShowPicture(*GetChildComponent<Image>("Item/Bg/tex_item"), "GuildIconPreview", icon);
+  }
+  int GiftLevel = 0;
+};
+CLASS(GuildGiftReviewInfo, ChildWindow);
+CONSTRUCTOR(GuildGiftReviewInfo, Node*);
+FIELDS(GuildGiftReviewInfo, GiftLevel);
+
+class GuildGiftReviewWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override {
+    SCRIPTED(GuildGiftReviewWindow, OnOpen, pars);
+    OnTap("Mask/Board/Background/btn_close", {this, &GuildGiftReviewWindow::onBtnCloseClicked});
+    auto grid = GetChild("Mask/Board/gift_list/Grid");
+    for (auto [level, row] : DataManager::Instance()._guildGiftOpenDatas->GetUnits()) {
+      Node* cell = PrefabManager::Instantiate(grid->Find("GiftInfo"), grid);
+      cell->name = Format("gift_{0}", row->gift_level);
+      cell->SetActive(true);
+      auto& info = *gifts.emplace_back(std::make_unique<GuildGiftReviewInfo>(cell));
+      info.setup(row);
+      cell->Need<Button>()->onClick.Set([this, shown = &info] { onGiftInfoClicked(shown); });
+    }
+    grid->Need<Grid>()->Reposition();
+    GetChildComponent<ScrollView>("Mask/Board/gift_list")->ResetPosition();
+  }
+  void onGiftInfoClicked(GuildGiftReviewInfo* cell) {
+    SCRIPTED(GuildGiftReviewWindow, onGiftInfoClicked, cell);
+    const auto gift = DataManager::Instance()._guildGiftDatas->GetUnit(cell->GiftLevel);
+    std::string body = Helper::GetLanguage(kHolds);
+    for (std::size_t i = 0; i < gift->dataid.size(); ++i)
+      body +=
+          Format("\n{0}  {1}", ItemDataManager::Instance().GetItem(gift->dataid[i])->Name, gift->max_.at(i));
+    UIManager::OpenWindow("ItemTipCenter",
+                          {Format(Helper::GetLanguage(kGift), cell->GiftLevel), body, false, Value()});
+  }
+  void onBtnCloseClicked() {
+    SCRIPTED(GuildGiftReviewWindow, onBtnCloseClicked);
+    UIManager::CloseWindow(Name(), true);
+  }
+
+ private:
+  std::vector<std::unique_ptr<GuildGiftReviewInfo>> gifts;
+};
+CLASS(GuildGiftReviewWindow, UIWindow);

@@ -1,0 +1,245 @@
+#include "client/guilds/guild_set_window.hpp"
+
+#include "client/config/data_manager.hpp"
+#include "client/guilds/duties.hpp"
+#include "client/guilds/guild_window.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/ui/entrance.hpp"
+
+CLASS(GuildSetWindow, UIWindow);
+FIELDS(GuildSetWindow, showmember, showapplication, showinvite, memberviewposy, memberviewclipy,
+       guildRightCfg, guildInfoInput, joinExamineTog, members, inviteUsers, enlargeCost, showtype);
+
+using namespace Qm;
+
+namespace {
+
+enum Language {
+  kFirstNotice = 1104,
+  kSureToEnlarge = 2369,
+  kNotAllowed = 3041,
+  kNeedsLevel = 5001,
+};
+constexpr const char *kTabNames[] = {"modify", "member", "application", "invite"},
+                     *kPanels[] = {"Modify", "Member", "Application", "Invite"}, *kReport = "jiazukuojian";
+
+GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
+
+}  // namespace
+
+GuildSetWindow::GuildSetWindow() = default;
+GuildSetWindow::~GuildSetWindow() = default;
+
+void GuildSetWindow::OnInit() {
+  SCRIPTED(GuildSetWindow, OnInit);
+  GuildManager::Instance();  // it must hear the answers first
+  Listen<CS_PacketGuildModifyNeedAcpRes>({this, &GuildSetWindow::onModifyAcpRes});
+  Listen<CS_PacketGuildSettingRes>({this, &GuildSetWindow::onModifyNoticeRes});
+  Listen<CS_PacketGuildEnlargeRes>({this, &GuildSetWindow::onGuildEnlargeRes});
+  Listen<CS_PacketGuildAppointMentRes>({this, &GuildSetWindow::onGuildAppointmentRes});
+  Listen<CS_PacketGuildMyInfoRes>({this, &GuildSetWindow::onGuildMyInfoRes});
+  Listen<CS_PacketUserlistRes>({this, &GuildSetWindow::onUserListRes});
+  Listen<CS_PacketGuildInviteRes>({this, &GuildSetWindow::onGuildInviteRes});
+  Listen<CS_PacketGuildAcpRes>({this, &GuildSetWindow::onGuildAcpRes});
+  Listen<CS_PacketGuildNotcieRes>({this, &GuildSetWindow::onGuildNotice});
+  Listen(MH_Guild, MA_SetName, {this, &GuildSetWindow::setGuildName});
+  Listen(MH_Guild, MA_SetIcon, {this, &GuildSetWindow::selectIcon});
+}
+
+void GuildSetWindow::OnOpen(Args pars) {
+  SCRIPTED(GuildSetWindow, OnOpen, pars);
+  for (int i = 0; i < std::ssize(kTabNames); ++i) {
+    togs.emplace_back(GetChildComponent<Toggle>(std::string("Mask/Board/Left/Buttons/tog_") + kTabNames[i]));
+    togs.back()->SetChange({this, &GuildSetWindow::onTogsChange});
+    panelGOs.emplace_back(GetChild(std::string("Mask/Board/") + kPanels[i]));
+  }
+  const std::pair<std::string, void (GuildSetWindow::*)()> buttons[] = {
+      {"Mask/Board/Left/Background/btn_close", &GuildSetWindow::onBtnCloseClicked},
+      {Info("btn_expand_guild"), &GuildSetWindow::onBtnExpandGuildClicked},
+      {Info("icon/btn_icon"), &GuildSetWindow::onBtnIconClicked},
+      {Info("btn_modify_name"), &GuildSetWindow::onBtnModifyNameClicked},
+      {Info("btn_mask_acp"), &GuildSetWindow::onBtnMaskClicked},
+      {Info("btn_mask_notice"), &GuildSetWindow::onBtnMaskClicked}};
+  for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
+  guildInfoInput = GetChildComponent<InputField>(Info("input_guild_info"));
+  guildInfoInput->SetChange({this, &GuildSetWindow::onInputChange});
+  joinExamineTog = GetChildComponent<Toggle>(Info("tog_examine_join"));
+  guildRightCfg = GuildManager::RightsOf(GuildManager::Instance().Duty);
+  GetChild(Info("btn_mask_acp"))->SetActive(!guildRightCfg->nochecked);
+  GetChild(Info("btn_mask_notice"))->SetActive(!guildRightCfg->notice);
+  showModify();
+  BindPeople();
+  if (showmember || showapplication || showinvite)
+    togs[showmember ? kMembers : showapplication ? kApplications : kInvitations]->SetValue(true);
+  onTogsChange();  // a new toggle only reports a frame later
+}
+
+void GuildSetWindow::onTogsChange() {
+  SCRIPTED(GuildSetWindow, onTogsChange);
+  const auto chosen = std::ranges::find_if(togs, [](auto& tab) { return tab->Value(); }) - togs.begin();
+  if (chosen == showtype || chosen == std::ssize(togs)) return;
+  showtype = static_cast<int>(chosen);
+  for (int i = 0; i < std::ssize(panelGOs); ++i)
+    panelGOs[static_cast<std::size_t>(i)]->SetActive(i == chosen);
+  if (chosen == kMembers) {
+    showMembers();
+    auto list = GetChildComponent<ScrollView>("Mask/Board/Member/member_list");
+    if (showmember)  // the player comes back to where he was
+      list->MoveBy({0, memberviewposy - list->node->LocalPosition().y});
+    else
+      list->ResetPosition();
+  } else if (chosen == kApplications) {
+    showApplications();
+    if (showapplication) tableview->SetProgress(applicationpos);
+  } else if (chosen == kInvitations) {
+    OfferFriends();  // until the others are known, too
+    showCandidates();
+    GameNetHandler::Instance().GetUserListReq();
+  }
+  showmember = chosen == kMembers;
+  showapplication = chosen == kApplications;
+  showinvite = chosen == kInvitations;
+}
+
+void GuildSetWindow::onGuildNotice(const Bytes& ms) {
+  SCRIPTED(GuildSetWindow, onGuildNotice, ms);
+  if (Message::Read<CS_PacketGuildNotcieRes>(ms)->type == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) Leave();
+}
+
+// Saving
+
+void GuildSetWindow::onBtnCloseClicked() {
+  SCRIPTED(GuildSetWindow, onBtnCloseClicked);
+  saveModify();
+}
+
+void GuildSetWindow::saveModify() {
+  SCRIPTED(GuildSetWindow, saveModify);
+  receiveOks = {true, true};  // what the player has put back after a refusal is settled, too
+  if (GuildManager::Instance().SelfGuildId) {
+    const bool isOpen = joinExamineTog->Value();
+    if (guildRightCfg->nochecked && isOpen == Guild().needacp) {
+      receiveOks[kApproval] = false;
+      Client::Send<CS_PacketGuildModifyNeedAcpReq>([&](auto& request) { request.needacp = !isOpen; });
+    }
+    const std::string words = guildInfoInput->Value(),
+                      notice =
+                          words.empty() ? Format(Helper::GetLanguage(kFirstNotice), Guild().name) : words;
+    if (guildRightCfg->notice && notice != Guild().notice) {
+      receiveOks[kNotice] = false;
+      Client::Send<CS_PacketGuildSettingReq>([&](auto& request) { request.notice = notice; });
+    }
+  }
+  if (receiveOks[kApproval] && receiveOks[kNotice]) Leave();
+}
+
+void GuildSetWindow::Leave() {
+  GuildWindow::settingopen = showmember = showapplication = false;
+  UIManager::CloseWindow(Name(), true);
+}
+
+void GuildSetWindow::onModifyAcpRes(const Bytes& ms) {
+  SCRIPTED(GuildSetWindow, onModifyAcpRes, ms);
+  Settle(kApproval, Message::Read<CS_PacketGuildModifyNeedAcpRes>(ms)->res);
+}
+
+void GuildSetWindow::onModifyNoticeRes(const Bytes& ms) {
+  SCRIPTED(GuildSetWindow, onModifyNoticeRes, ms);
+  Settle(kNotice, Message::Read<CS_PacketGuildSettingRes>(ms)->res);
+}
+
+void GuildSetWindow::Settle(Change change, ret_error_code result) {
+  if (receiveOks[change]) return;  // another window's change
+  if (!Helper::CheckServerErrorCode(result)) {
+    // Who has lost the right meanwhile could never close the window otherwise.
+    if (result == ret_error_code::ERROR_GUILD_MODIFY_NO_DUTY) showModify();
+    return;
+  }
+  receiveOks[change] = true;
+  if (!receiveOks[kApproval] || !receiveOks[kNotice]) return;
+  GuildManager::Instance().MyInfoReq();
+  Leave();
+}
+
+// Settings
+
+void GuildSetWindow::SetText(const std::string& path, const std::string& text) {
+  GetChildComponent<Label>(Info(path))->SetText(text);
+}
+
+void GuildSetWindow::ShowMemberCount() {
+  SetText("lab_my_guild_member_count", Format("{0}/{1}", Guild().curuser, Guild().maxuser));
+}
+
+void GuildSetWindow::showModify() {
+  SCRIPTED(GuildSetWindow, showModify);
+  const auto& guild = Guild();
+  SetText("lab_guild_name", guild.name);
+  SetText("LabelID/lab_guild_id", std::to_string(guild.guildid));
+  ShowMemberCount();
+  guildInfoInput->SetValue(guild.notice);
+  joinExamineTog->SetValue(!guild.needacp);
+  selectIcon({guild.icon});
+}
+
+void GuildSetWindow::selectIcon(Args pars) {
+  SCRIPTED(GuildSetWindow, selectIcon, pars);
+  GuildEmblem::Show(GetChildComponent<Image>(Info("icon")), pars.Get<int>(0));
+}
+
+void GuildSetWindow::setGuildName(Args pars) {
+  SCRIPTED(GuildSetWindow, setGuildName, pars);
+  SetText("lab_guild_name", Guild().name);
+}
+
+void GuildSetWindow::onInputChange() {
+  SCRIPTED(GuildSetWindow, onInputChange);
+  guildInfoInput->SetValue(Helper::ValidateText(guildInfoInput->Value(), false));
+}
+
+void GuildSetWindow::onBtnMaskClicked() {
+  SCRIPTED(GuildSetWindow, onBtnMaskClicked);
+  TopUI::Instance().ShowTip(kNotAllowed);
+}
+
+void GuildSetWindow::onBtnModifyNameClicked() {
+  SCRIPTED(GuildSetWindow, onBtnModifyNameClicked);
+  if (Duties::May(&GuildRight::rename)) Entrance::Open("GuildModifyNameWindow");
+}
+
+void GuildSetWindow::onBtnIconClicked() {
+  SCRIPTED(GuildSetWindow, onBtnIconClicked);
+  Entrance::Open("GuildIconWindow");
+}
+
+void GuildSetWindow::onBtnExpandGuildClicked() {
+  SCRIPTED(GuildSetWindow, onBtnExpandGuildClicked);
+  auto& manager = GuildManager::Instance();
+  auto roomAt = [](int level) {
+    return DataManager::Instance()._guildLevelDatas->GetUnit(level - 1)->maxuser;
+  };
+  const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+  if (Guild().maxuser + more > roomAt(Guild().level)) {
+    const int next = manager.getNextMemberLimitLevel();
+    if (next)
+      UIManager::OpenWindow("MessageBoxWindow",
+                            {Format(Helper::GetLanguage(kNeedsLevel), next, roomAt(next))});
+    return;
+  }
+  enlargeCost = manager.EnlargePrice();
+  AliCollection::Instance().Push(kReport, [price = enlargeCost] {
+    AliCollection::consumeCoins(Helper::GetLanguage("guild_more_room"), Helper::GetLanguage("guild_points"),
+                                price);
+  });
+  Duties::Ask(Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
+              [] { Client::Send<CS_PacketGuildEnlargeReq>(); });
+}
+
+void GuildSetWindow::onGuildEnlargeRes(const Bytes& ms) {
+  SCRIPTED(GuildSetWindow, onGuildEnlargeRes, ms);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) ShowMemberCount();
+}

@@ -1,0 +1,84 @@
+#include "client/guilds/people_rows.hpp"
+
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/lobby.hpp"
+
+CLASS(InvitationUserInfo, ChildWindow);
+CONSTRUCTOR(InvitationUserInfo, Node*);
+FIELDS(InvitationUserInfo, Data);
+MAY_BE_NONE(InvitationUserInfo, Data);
+
+using namespace Qm;
+
+void GuildPeople::Show(ChildWindow& row, int usersn, const std::string& nick, int level, int icon,
+                       const std::string& url, const std::string& md5) {
+  row.GetChildComponent<Label>("Content/lab_name")->SetText(nick);
+  row.GetChildComponent<Label>("Content/Level/lab_level")->SetText(Format("Lv.{0}", level));
+  RoleData::GetHeadIcon(usersn, row.GetChildComponent<Image>("Content/Portrait/tex_icon"), icon, url, md5);
+}
+
+std::vector<std::shared_ptr<FriendInfo>> GuildPeople::FreeFriends() {
+  auto friends = SocialSystemMgr::Ins().FriendList();
+  std::erase_if(friends, [lowest = Helper::GetGlobalConfig("JOIN_GUILD_LEVEL")](auto& each) {
+    return each->guildid || each->status == USER_STATUS::USER_STATUS_OFFLINE || each->level < lowest;
+  });
+  return friends;
+}
+
+std::vector<std::shared_ptr<UserListInfo>> GuildPeople::FreePlayers(const Bytes& userList) {
+  auto players = Message::Read<CS_PacketUserlistRes>(userList)->userinfo;
+  std::erase_if(players, [lowest = Helper::GetGlobalConfig("JOIN_GUILD_LEVEL")](auto& each) {
+    return each->guildid || each->level < lowest;
+  });
+  return players;
+}
+
+GuildPeople::Invitations::Invitations()
+    : lostLines(MH_Reconnect, MA_Refresh, ClinetMessage([this](Args news) {
+                  if (news.Get<bool>(1, false)) asked.clear();  // their answers, too
+                })) {}
+
+void GuildPeople::Invitations::Send(int usersn) {
+  if (std::ranges::count(asked, usersn)) return;  // tapped twice
+  asked.push_back(usersn);
+  GuildManager::Instance().inviteUserReq(usersn);
+}
+
+int GuildPeople::Invitations::Accepted(const Bytes& answer) {
+  const auto result = Message::Read<CS_PacketGuildInviteRes>(answer)->res;
+  // An invitation for the player himself is no answer.
+  if (result == ret_error_code::ERROR_GUILD_INVITE_NOTICE || asked.empty()) return 0;
+  const int usersn = asked.front();
+  asked.pop_front();
+  return Helper::CheckServerErrorCode(result) ? usersn : 0;
+}
+
+InvitationUserInfo::InvitationUserInfo(Node* root) : ChildWindow(root) {
+  OnTap("Buttons/btn_agree", {this, &InvitationUserInfo::onBtnAgreeClicked});
+  OnTap("Buttons/btn_refuse", {this, &InvitationUserInfo::onBtnRefuseClicked});
+}
+
+void InvitationUserInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
+  SCRIPTED(InvitationUserInfo, SetData, data);
+  Data = data;
+  GuildPeople::Show(*this, data->usersn, data->nick, data->level, data->icon, data->url, data->urlmd5);
+}
+
+void InvitationUserInfo::onBtnAgreeClicked() {
+  SCRIPTED(InvitationUserInfo, onBtnAgreeClicked);
+  Decide(true);
+}
+
+void InvitationUserInfo::onBtnRefuseClicked() {
+  SCRIPTED(InvitationUserInfo, onBtnRefuseClicked);
+  Decide(false);
+}
+
+void InvitationUserInfo::Decide(bool agrees) {
+  Client::Send<CS_PacketGuildAcpReq>([&](auto& request) {
+    request.targetsn = Data->usersn;
+    request.acp = agrees;
+  });
+}

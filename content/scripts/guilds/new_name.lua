@@ -1,0 +1,27 @@
+-- The guild's new name, for a charter.
+
+GuildName = {}
+
+function GuildName.Ask()
+  local old, text = GuildManager.Instance.SelfGuildInfoDetail.name, Helper.GetLanguage
+  Qm.UIManager.OpenWindow('ModifyNameWindow', { text 'guild_new_name', text 'guild_new_name_hint', function(answer)
+    local name = answer[2]
+    if not answer[1] or name == old then return end
+    ModifyGuildWindow.AskToRename(name, function() Qm.UIManager.GetWindow 'ModifyNameWindow'.sentName = name end)
+  end, old })
+end
+
+-- From the bag.
+function GuildName.Use()
+  local manager = GuildManager.Instance
+  if manager.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Helper.GetLanguage(2338), 0.5, nil) end
+  if not GuildManager.RightsOf(manager.Duty).rename then return TopUI.Instance:ShowTip(Helper.GetLanguage(3041), 0.5, nil) end
+  GuildName.Ask()
+end
+
+-- The settings ask for a window of their own. It is empty, and leaves at once.
+GuildModifyNameWindow = class(WindowScript)
+function GuildModifyNameWindow:OnOpen()
+  Qm.UIManager.CloseWindow('GuildModifyNameWindow', true)
+  GuildName.Ask()
+end

@@ -1,0 +1,191 @@
+#include "client/guilds/guild_set_window.hpp"
+#include "client/guilds/guild_window.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+const std::string kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kSet = "GuildSetWindow/Mask/Board/",
+                  kInfo = kSet + "Modify/Information/", kTabs = kSet + "Left/Buttons/",
+                  kTop = "GuildWindow/Mask/TopLeft/", kClose = kSet + "Left/Background/btn_close",
+                  kYes = "MessageBoxWindow/Mask/Background/OK";
+
+// Juno heads a guild; Kofi and Zola wait, Runa and Omar are members.
+struct GuildSettings : Playing {
+  GuildSettings() {
+    GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
+        GuildSetWindow::showinvite = false;  // they outlive their windows
+    server.Do([&] {
+      for (auto* nick : {"Runa", "Omar", "Kofi", "Zola"})
+        if (Server::Guilds::Of(server, Number(nick))) Server::Guilds::Remove(server, Number(nick));
+      number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
+      for (auto* nick : {"Runa", "Omar"}) Server::Guilds::Enroll(server, number, Number(nick));
+      auto& guild = Kept();
+      guild.points = 1000;
+      guild.level = 2;
+      for (auto* nick : {"Kofi", "Zola"}) {
+        guild.applicants.push_back(Number(nick));
+        server.store.Get<Kept::Membership>(Number(nick)).applied = {number};
+      }
+      Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    });
+    Until("the guild", [&] { return manager.SelfGuildId != 0; });
+    Open("GuildWindow");
+    Tap(kMine + "buttons/btn_setting");
+    Seconds(0.7);
+  }
+  int Number(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
+  Kept::Guild& Kept() { return *Server::Guilds::Find(server, number); }
+  std::string Row(const char* nick) {  // of the members
+    for (int i = 0;; ++i) {
+      const std::string row = Format("{0}Member/member_list/Grid/member_{1}/", kSet, i);
+      if (Text(row + "Content/lab_name") == nick) return row;
+    }
+  }
+  GuildManager& manager = GuildManager::Instance();
+  int number = 0;
+};
+
+}  // namespace
+
+TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
+  Shot("general");
+  Tap(kInfo + "btn_expand_guild");
+  Seconds(0.5);
+  Shot("ask_for_room");
+  Tap(kYes);
+  Until("room", [&] { return Text(kInfo + "lab_my_guild_member_count") == "3/35"; });
+  Tap(kInfo + "btn_expand_guild");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+
+  Tap(kInfo + "btn_modify_name");
+  Type("ModifyNameWindow/Mask/Board/input_name", " I");
+  Shot("new_name");
+  Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 1000); });
+  Tap(kYes);
+  Until("the name", [&] { return Text(kInfo + "lab_guild_name") == "Roof Cats I"; });
+
+  Type(kInfo + "input_guild_info", " at night");
+  Tap(kInfo + "tog_examine_join");
+  server.CutLines();
+  Tap(kClose);  // its requests may be lost
+  Seconds(15);
+  if (Sees(kClose)) Tap(kClose);
+  Until("the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; });
+  Until("the end of the settings", [&] { return !Sees(kClose); });
+  EXPECT_FALSE(manager.MyGuild().needacp);
+  EXPECT_FALSE(GuildWindow::settingopen);
+
+  const std::string form = "ModifyGuildWindow/Mask/Board/", more = "GuildExpansionWindow/Mask/";
+  Tap(kMine + "Info/guild_info/btn_notice");
+  Type(form + "Information/input_guild_info", "!");
+  Type(form + "Information/input_guild_name", "I");
+  Tap(form + "Information/tog_examine_join");
+  Shot("words");
+  Tap(form + "Bottom/btn_ensure");
+  Tap(kYes);
+  Until("all three", [&] {
+    auto& guild = manager.MyGuild();
+    return guild.notice == "Meow at night!" && guild.name == "Roof Cats II" && guild.needacp;
+  });
+  Until("the end of the form", [&] { return !Sees(form); });
+
+  server.Do([&] { Kept().level = 4; });
+  Tap(kTop + "btn_close");
+  Open("GuildWindow");
+  Until("the level", [&] { return manager.MyGuild().level == 4; });
+  const int points = manager.MyGuild().point_canuse;
+  Tap(kMine + "Info/btn_more_room");
+  Tap(more + "Board/Number/btn_increase");
+  Tap(more + "Board/Number/btn_increase");  // more than the level allows
+  Seconds(0.5);
+  Shot("more_room");
+  EXPECT_EQ(Text(more + "Board/Number/lab_number"), "10");
+  Tap(more + "Bottom/btn_ensure");
+  Until("room for ten", [&] { return manager.MyGuild().maxuser == 45; });
+  Until("the end of the question", [&] { return !Sees(more + "Board"); });
+  EXPECT_EQ(manager.MyGuild().point_canuse, points - 150 - 200);
+  server.Do([&] { EXPECT_EQ(Kept().points, points - 150 - 200); });
+
+  Tap(kMine + "icon/btn_gifts");
+  Seconds(0.7);
+  Shot("gifts");
+  Tap("GuildGiftReviewWindow/Mask/Board/gift_list/Grid/gift_2");
+  Seconds(0.5);
+  Shot("gift");
+  Tap("ItemTipCenter/Tip/Sprite/BtnOk");
+  Tap("GuildGiftReviewWindow/Mask/Board/Background/btn_close");
+
+  Tap(kMine + "buttons/btn_guild_contribution");
+  Seconds(0.7);
+  Shot("give");
+  Tap("GuildContributionWindowNew/Mask/Board/Gift2/Give");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");  // too little gold
+  Tap("GuildContributionWindowNew/Mask/Board/Gift1/Give");
+  Until("the thanks", [&] { return manager.selfPoint == 10; });
+  Tap("GuildContributionWindowNew/Mask/Board/Log");
+  Seconds(0.7);
+  Shot("given");
+}
+
+TEST_F(GuildSettings, RuleOverMembers) {
+  using enum Qm::GUILDDUTY;
+  auto dutyOf = [&](const char* nick) {
+    Qm::GUILDDUTY duty{};
+    server.Do([&] { duty = Server::Guilds::Member(Kept(), Number(nick))->duty; });
+    return duty;
+  };
+  Tap(kTabs + "tog_member");
+  Seconds(0.3);
+  Shot("members");
+  for (auto duty : {GUILD_DUTY_NORMAL2, GUILD_DUTY_NORMAL3, GUILD_DUTY_CP}) {
+    Tap(Row("Runa") + "Buttons/btn_1");
+    Until("the promotion", [&] { return dutyOf("Runa") == duty; });
+    Seconds(0.3);
+  }
+  Tap(Row("Runa") + "Buttons/btn_2");
+  Until("the demotion", [&] { return dutyOf("Runa") == GUILD_DUTY_NORMAL3; });
+  Tap(Row("Omar") + "Buttons/btn_2");
+  Tap(kYes);
+  Until("the end", [&] { return manager.members.size() == 2; });
+  Tap(Row("Runa"));
+  Seconds(0.5);
+  Shot("menu");
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
+  WaitFor("PersonalWindow");
+  Tap("PersonalWindow/Mask/Tabs/Tab5");
+  Seconds(0.7);
+  Shot("her_guild");
+  EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/name/LabelFamilyName"), "Roof Cats");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  WaitFor(kSet + "Member/member_list");  // where he left
+
+  server.Do([&] {  // who is put out has no settings to look at
+    Server::Guilds::Member(Kept(), usersn)->duty = GUILD_DUTY_NORMAL;
+    Server::Guilds::Remove(server, usersn);
+    Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
+  });
+  Until("the end", [&] { return !Sees(kSet); });
+  WaitFor("GuildWindow/Mask/Bottom/AllGuildActive/Right/guild_list/Grid/guild_1");
+}
+
+TEST_F(GuildSettings, TakeInAndInvite) {
+  Tap(kTabs + "tog_application");
+  Seconds(0.3);
+  Shot("applications");
+  Tap(kSet + "Application/application_list/Grid/app_0/Buttons/btn_agree");
+  Until("the first", [&] { return manager.members.size() == 4; });
+  Tap(kSet + "Application/application_list/Grid/app_0/Buttons/btn_refuse");
+  WaitFor(kSet + "Application/Empty");
+  EXPECT_FALSE(Sees(kTabs + "tog_application/RedDot"));
+
+  Tap(kTabs + "tog_invite");
+  Seconds(0.5);
+  Shot("invite");
+  Tap(kSet + "Invite/candidate_list/Grid/player_0/Buttons/btn_invite");
+  Until("who follows", [&] { return manager.members.size() == 5; });
+  Shot("invited");
+}
