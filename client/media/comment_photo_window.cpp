@@ -7,12 +7,11 @@
 using namespace Qm;
 
 // The comments on an upload, and the player's own. Opened with its media id.
-class CommentPhotoWindow : public UIWindow {
+class CommentPhotoWindow : public MediaLogWindow {
  public:
   void OnInit() override;
   void OnDestroy() override;
   void OnOpen(Args pars) override;
-  void OnClose() override;
   void OnClickSendComment();
   void OnClickCloseUI();
   void OnExpressionButtonClick();
@@ -22,15 +21,10 @@ class CommentPhotoWindow : public UIWindow {
   void OnGotMediaLogRes(const Bytes& stream);
 
   Ref<InputField> privateInput;
-  std::uint64_t mediaId = 0;
-
- private:
-  void ShowWhetherEmpty() { GetChild("Mask/Board/Empty")->SetActive(log->IsEmpty()); }
-  std::unique_ptr<MediaLog> log;  // while it is open
 };
 
-CLASS(CommentPhotoWindow, UIWindow);
-FIELDS(CommentPhotoWindow, privateInput, mediaId);
+CLASS(CommentPhotoWindow, MediaLogWindow);
+FIELDS(CommentPhotoWindow, privateInput);
 
 void CommentPhotoWindow::OnInit() {
   SCRIPTED(CommentPhotoWindow, OnInit);
@@ -53,24 +47,15 @@ void CommentPhotoWindow::OnOpen(Args pars) {
   OnTap("PrivateUI/ButtonSend", {this, &CommentPhotoWindow::OnClickSendComment});
   OnTap("PrivateUI/ButtonExpression", {this, &CommentPhotoWindow::OnExpressionButtonClick});
   OnTap("Mask/BtnClose", {this, &CommentPhotoWindow::OnClickCloseUI});
-  log = std::make_unique<MediaLog>(GetChild("Mask/Board/pinglun/pinglun"), mediaId,
-                                   MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT);
-  ShowWhetherEmpty();
+  ListComments();
   UIWindow::OnOpen(pars);
-}
-
-void CommentPhotoWindow::OnClose() {
-  SCRIPTED(CommentPhotoWindow, OnClose);
-  log = nullptr;
-  UIWindow::OnClose();
 }
 
 void CommentPhotoWindow::OnGotMediaLogRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnGotMediaLogRes, stream);
   auto answer = Message::Read<CS_PacketMediaRecordRes>(stream);
-  if (!log || !Helper::CheckServerErrorCode(answer->res)) return;
-  log->Take(*answer);
-  ShowWhetherEmpty();
+  if (reViewScrollView && Helper::CheckServerErrorCode(answer->res) && reViewScrollView->Take(*answer))
+    setreViewScrollView(true);
 }
 
 void CommentPhotoWindow::OnClickSendComment() {
@@ -91,7 +76,7 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnSendCommentRes, stream);
   constexpr int kSent = 2315;
   auto answer = Message::Read<CS_PacketEvaluateMediaRes>(stream);
-  if (!log || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
+  if (!reViewScrollView || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
       answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
     return;
   TopUI::Instance().ShowTip(kSent);
@@ -102,8 +87,8 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   record->name = self->Name;
   record->date = static_cast<int>(Time::Utc() / 1000);
   record->content = answer->content;
-  log->AddFirst(record);
-  ShowWhetherEmpty();
+  reViewScrollView->pages.AddDataToBegin(record);
+  setreViewScrollView(false);
 }
 
 void CommentPhotoWindow::OnExpressionButtonClick() {

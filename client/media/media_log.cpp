@@ -1,73 +1,43 @@
 #include "client/media/media_log.hpp"
 
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
-#include "engine/widgets/label.hpp"
+#include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
 
+CLASS(MediaLogWindow, UIWindow);
+FIELDS(MediaLogWindow, mediaId, updateHelp, reViewScrollView);
+CLASS(MediaLogWindow::PraiseRecord, TableView::ElementBase);
+KNOWN_AS(MediaLogWindow::PraiseRecord, "CommentAndPraiseLogWindow.PraiseRecord");
+FIELDS(MediaLogWindow::PraiseRecord, _name, _content, _time, _all);
+CLASS(MediaLogWindow::HotRecord, MediaLogWindow::PraiseRecord);
+KNOWN_AS(MediaLogWindow::HotRecord, "CommentAndPraiseLogWindow.HotRecord");
+CLASS(MediaLogWindow::ReViewRecord, MediaLogWindow::PraiseRecord);
+KNOWN_AS(MediaLogWindow::ReViewRecord, "CommentAndPraiseLogWindow.ReViewRecord");
+FIELDS(MediaLogWindow::ReViewRecord, _del);
+RECORD(MediaLogWindow::CalcHeight);
+KNOWN_AS(MediaLogWindow::CalcHeight, "CommentAndPraiseLogWindow.CalcHeight");
+CONSTRUCTOR(MediaLogWindow::CalcHeight, Widget*);
+
 namespace {
 
-constexpr int kAroundTheWords = 64;  // the row's name, edges and distance to the next
+// A widget's own sides, as its template has tied them.
+struct Sides : Widget {
+  static float Above(const Widget& widget) { return OffsetOf(widget.*(&Sides::top)); }
+  static float Below(const Widget& widget) { return -OffsetOf(widget.*(&Sides::bottom)); }
 
-Label* LabelOf(Node* row, const char* name) { return row->Need(name)->Need<Label>(); }
+ private:
+  static float OffsetOf(const Anchor& side) { return side.set ? side.offset : 0; }
+};
+
+// Seen by nobody, it keeps the place free in which another label shows it.
+std::string Unseen(const std::string& name) { return Format("[00]{0}[-a]", name); }
 
 }  // namespace
 
-MediaLog::MediaLog(Node* view, std::uint64_t mediaId, MEDIA_RECORD_TYPE type)
-    : mediaId(mediaId),
-      type(type),
-      bag([=](int page) {
-        Client::Send<CS_PacketMediaRecordReq>([&](auto& request) {
-          request.type = type;
-          request.media_id = static_cast<std::int64_t>(mediaId);
-          request.pageno = page;
-        });
-      }),
-      original(view->Find("board/element")) {
-  list.Init(view->Get<ScrollView>(), view->Need("board")->Need<Widget>(), original->Get<Widget>(),
-            ChatUpdateHelper::GetInstance(view));
-  list.setCellType(TableView::CellType::DiffHeight, {this, &MediaLog::RowHeight});
-  list.enterbottomdownEvent = [this] { bag.SendMsg(); };
-  Refresh(false);
-}
-
-void MediaLog::Take(const CS_PacketMediaRecordRes& answer) {
-  if (answer.type != type || static_cast<std::uint64_t>(answer.media_id) != mediaId) return;
-  bag.NewPageReach(answer.info, answer.pageno);
-  if (!answer.info.empty()) Refresh(true);
-}
-
-void MediaLog::AddFirst(std::shared_ptr<MediaComment> record) {
-  bag.AddDataToBegin(record);
-  Refresh(false);
-}
-
-void MediaLog::Refresh(bool keepPosition) {
-  const auto before = list.GetProgress();
-  list.setData(static_cast<int>(bag.data().size()), {TableView::ElementBase::Action(this, &MediaLog::Fill)});
-  if (keepPosition) list.SetProgress(before);
-}
-
-int MediaLog::RowHeight(int slot) {
-  auto record = bag.data().at(static_cast<std::size_t>(slot));
-  auto [known, isNew] = heights.try_emplace(record);
-  if (isNew) {
-    Label* words = LabelOf(original.get(), "contentLabel");
-    words->SetText(ChatText::Line(record->content));
-    known->second = static_cast<int>(words->PrintedSize().y) + kAroundTheWords;
-  }
-  return known->second;
-}
-
-void MediaLog::Fill(TableView::ElementBase* cell) {
-  auto record = bag.data().at(static_cast<std::size_t>(cell->slot));
-  Node* row = cell->root.get();
-  LabelOf(row, "nameLabel")->SetText(ChatText::Nick(record->name));
-  LabelOf(row, "timeLabel")->SetText(GetTimeText(record->date));
-  LabelOf(row, "contentLabel")->SetText(ChatText::Line(record->content));
-}
-
-std::string MediaLog::GetTimeText(int seconds) {
+std::string MediaLogWindow::GetTimeText(int seconds) {
+  SCRIPTED_STATIC(MediaLogWindow, GetTimeText, seconds);
   constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kMonth = 31 * kDay;
   constexpr int kMinutesAgo = 2258, kHoursAgo = 2257, kDaysAgo = 2312, kMonthsAgo = 2313;
   const auto age = static_cast<int>(std::clamp<std::int64_t>(Time::Utc() / 1000 - seconds, kMinute, INT_MAX));
@@ -75,4 +45,182 @@ std::string MediaLog::GetTimeText(int seconds) {
   if (age <= kDay) return Format(Helper::GetLanguage(kHoursAgo), age / kHour);
   if (age <= kMonth) return Format(Helper::GetLanguage(kDaysAgo), age / kDay);
   return Format(Helper::GetLanguage(kMonthsAgo), age / kMonth);
+}
+
+// The list moves with the window's frames
+
+void MediaLogWindow::AttachUpdate(MethodCallback2 callback) {
+  SCRIPTED(MediaLogWindow, AttachUpdate, callback);
+  updateHelp->AttachUpdate(callback);
+  StartUpdate();
+}
+
+void MediaLogWindow::DettachUpdate(MethodCallback2 callback) {
+  SCRIPTED(MediaLogWindow, DettachUpdate, callback);
+  updateHelp->DettachUpdate(callback);
+}
+
+bool MediaLogWindow::OnUpdate(float seconds) {
+  SCRIPTED(MediaLogWindow, OnUpdate, seconds);
+  return updateHelp->OnUpdate(seconds);
+}
+
+void MediaLogWindow::OnClose() {
+  SCRIPTED(MediaLogWindow, OnClose);
+  reViewScrollView = nullptr;
+  if (updateHelp) updateHelp->Destroy();
+  UIWindow::OnClose();
+}
+
+// The comments
+
+void MediaLogWindow::ListComments() {
+  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
+  reViewScrollView = std::make_shared<MediaLogOf<ReViewRecord>>(
+      this, "Mask/Board/pinglun", MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT,
+      Log::Steps{{this, &MediaLogWindow::RequestReViewLog},
+                 {this, &MediaLogWindow::reViewScrollToEnd},
+                 {this, &MediaLogWindow::GetreViewCellHeight}});
+  setreViewScrollView(true);
+}
+
+void MediaLogWindow::RequestReViewLog(int page) {
+  SCRIPTED(MediaLogWindow, RequestReViewLog, page);
+  reViewScrollView->Request(page);
+}
+
+void MediaLogWindow::reViewScrollToEnd() {
+  SCRIPTED(MediaLogWindow, reViewScrollToEnd);
+  reViewScrollView->pages.SendMsg();
+}
+
+void MediaLogWindow::setreViewScrollView(bool save) {
+  SCRIPTED(MediaLogWindow, setreViewScrollView, save);
+  reViewScrollView->Show({PraiseRecord::Fill(this, &MediaLogWindow::updatereViewCell),
+                          OnIntChange(this, &MediaLogWindow::reViewCellDelClick)},
+                         save);
+}
+
+int MediaLogWindow::GetreViewCellHeight(int slot) {
+  SCRIPTED(MediaLogWindow, GetreViewCellHeight, slot);
+  return reViewScrollView->HeightOf(slot, [this](Record info) { return getreViewContent(info); });
+}
+
+std::string MediaLogWindow::getreViewContent(Record info) {
+  SCRIPTED(MediaLogWindow, getreViewContent, info);
+  const std::string name = Unseen(ChatText::Nick(info->name));
+  const auto mark = info->content.find('#');
+  if (!HasPens() || mark == std::string::npos)
+    return Format("{0} \n{1}", name, ChatText::Line(info->content));
+  const int pen = ToNumber<int>(info->content.substr(0, mark)).value_or(0);
+  const bool isKnown = ChatManager::GetChatSettingInfoByID(pen) != nullptr;
+  return Format("{0} \n[{2}]{1}[-]", name, ChatText::Line(info->content.substr(mark + 1)),
+                ChatManager::ColorOf(isKnown ? pen : ChatManager::DEFAULT_PENCIL()));
+}
+
+void MediaLogWindow::updatereViewCell(int slot, PraiseRecord* cell) {
+  SCRIPTED(MediaLogWindow, updatereViewCell, slot, cell);
+  auto& record = reViewScrollView->At(slot);
+  cell->Show(*record, getreViewContent(record));
+  if (auto* row = dynamic_cast<ReViewRecord*>(cell)) row->_del->SetActive(MayDelete());
+}
+
+void MediaLogWindow::reViewCellDelClick(int slot) {
+  SCRIPTED(MediaLogWindow, reViewCellDelClick, slot);
+  Client::Send<CS_PacketMediaRecordDelReq>(
+      [&](auto& request) { request.id = reViewScrollView->At(slot)->id; });
+}
+
+// Rows
+
+void MediaLogWindow::PraiseRecord::setObject(Node* _o) {
+  SCRIPTED(PraiseRecord, setObject, _o);
+  ElementBase::setObject(_o);
+  _name = _o->Need("nameLabel")->Need<Label>();
+  _content = _o->Need("contentLabel")->Need<Label>();
+  _time = _o->Need("timeLabel")->Need<Label>();
+  const auto parts = _o->AllInChildren<Widget>();
+  _all.assign(parts.begin(), parts.end());
+  reset();
+}
+
+void MediaLogWindow::PraiseRecord::reset() {
+  SCRIPTED(PraiseRecord, reset);
+  for (auto& part : _all) part->AnchorNow();
+}
+
+void MediaLogWindow::PraiseRecord::update() {
+  SCRIPTED(PraiseRecord, update);
+  extParam.Get<Fill>(0)(slot, this);
+}
+
+void MediaLogWindow::PraiseRecord::Show(const MediaComment& record, const std::string& words) {
+  const std::string name = ChatText::Nick(record.name);
+  _name->SetText(name);
+  _content->SetText(words);
+  _time->SetText(Unseen(name) + Format("（{0}）", GetTimeText(record.date)));
+  reset();
+}
+
+void MediaLogWindow::ReViewRecord::setObject(Node* _o) {
+  SCRIPTED(ReViewRecord, setObject, _o);
+  PraiseRecord::setObject(_o);
+  _del = _o->Need("right/delButton");
+  _del->Need<Button>()->onClick.Set({this, &ReViewRecord::delClick});
+}
+
+void MediaLogWindow::ReViewRecord::delClick() {
+  SCRIPTED(ReViewRecord, delClick);
+  extParam.Get<OnIntChange>(1)(slot);
+}
+
+MediaLogWindow::CalcHeight::CalcHeight(Widget* root)
+    : _root(root), _content(root->node->Need("contentLabel")->Need<Label>()) {}
+
+int MediaLogWindow::CalcHeight::getHeight(std::string txt) {
+  SCRIPTED(CalcHeight, getHeight, txt);
+  _content->SetText(txt);
+  return _content->Height() + static_cast<int>(Sides::Above(*_root) + Sides::Below(*_root));
+}
+
+// One list
+
+MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA_RECORD_TYPE type,
+                         Steps steps)
+    : pages(steps.request), mediaId(window->mediaId), type(type), empty(window->GetChild(panel + "/Empty")) {
+  const std::string view = panel + panel.substr(panel.rfind('/'));
+  auto* element = window->GetChildComponent<Widget>(view + "/board/element").get();
+  Init(window->GetChildComponent<ScrollView>(view), window->GetChildComponent<Widget>(view + "/board"),
+       element, window);
+  setCellType(TableView::CellType::DiffHeight, steps.height);
+  setProgressBar(window->GetChildComponent<ProgressBar>(panel + "/Scroll Bar"));
+  measure = std::make_unique<CalcHeight>(element);
+  enterbottomdownEvent = steps.atEnd;
+}
+
+void MediaLogWindow::Log::Request(int page) {
+  Client::Send<CS_PacketMediaRecordReq>([&](auto& request) {
+    request.type = type;
+    request.media_id = static_cast<std::int64_t>(mediaId);
+    request.pageno = page;
+  });
+}
+
+bool MediaLogWindow::Log::Take(const CS_PacketMediaRecordRes& answer) {
+  if (answer.type != type || static_cast<std::uint64_t>(answer.media_id) != mediaId) return false;
+  pages.NewPageReach(answer.info, answer.pageno);
+  return !answer.info.empty();
+}
+
+void MediaLogWindow::Log::Show(Args cells, bool keepPosition) {
+  const auto before = GetProgress();
+  empty->SetActive(pages.data().empty());
+  setData(static_cast<int>(pages.data().size()), cells);
+  if (keepPosition) SetProgress(before);
+}
+
+int MediaLogWindow::Log::HeightOf(int slot, const std::function<std::string(Record)>& words) {
+  auto [known, isNew] = heights.try_emplace(At(slot));
+  if (isNew) known->second = measure->getHeight(words(At(slot)));
+  return known->second;
 }

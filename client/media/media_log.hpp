@@ -2,28 +2,114 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/lists/additive_media_bag.hpp"
 #include "client/ui/lists/table_view.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
 
-// What players have said about one upload, as a list that asks for its next page at its end. The newest is
-// first. `view` has the children "board" and "board/element", and that has "nameLabel", "timeLabel" and
-// "contentLabel".
-class MediaLog : public Object {
+class Label;
+class Widget;
+
+// What the windows share that list what players have said about one upload: the comments, the newest first. A
+// list asks for its next page at its end.
+class MediaLogWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
  public:
-  MediaLog(Node* view, std::uint64_t mediaId, Qm::MEDIA_RECORD_TYPE type);
-  void Take(const Qm::CS_PacketMediaRecordRes& answer);  // one for another list changes nothing
-  void AddFirst(std::shared_ptr<Qm::MediaComment> record);
-  bool IsEmpty() const { return bag.data().empty(); }
+  using Record = std::shared_ptr<Qm::MediaComment>;
+  // The scripts know these as parts of CommentAndPraiseLogWindow.
+  class PraiseRecord;
+  class HotRecord;
+  class ReViewRecord;
+  class CalcHeight;
+  class Log;
 
   static std::string GetTimeText(int seconds);  // how long ago that was, since 1970
 
- private:
-  void Refresh(bool keepPosition);
-  void Fill(TableView::ElementBase* cell);
-  int RowHeight(int slot);
+  void OnClose() override;
+  bool OnUpdate(float seconds) override;
+  void AttachUpdate(MethodCallback2 callback) override;
+  void DettachUpdate(MethodCallback2 callback) override;
 
+  void RequestReViewLog(int page);
+  void reViewScrollToEnd();
+  void setreViewScrollView(bool save);  // its place in the list
+  int GetreViewCellHeight(int slot);
+  std::string getreViewContent(Record info);
+  void updatereViewCell(int slot, PraiseRecord* cell);
+  void reViewCellDelClick(int slot);
+
+  std::uint64_t mediaId = 0;
+  Held<ChatInfo::UpdateHelp> updateHelp;
+  Held<Log> reViewScrollView;  // while it is open
+
+ protected:
+  void ListComments();                      // into "Mask/Board/pinglun"
+  virtual bool HasPens() { return false; }  // the comments name the pens they were written with
+  virtual bool MayDelete() { return false; }
+};
+
+// One row. It is as high as its words need.
+class MediaLogWindow::PraiseRecord : public TableView::ElementBase {
+ public:
+  using Fill = Callback<void(int, PraiseRecord*)>;  // its list's first parameter
+  void setObject(Node* _o) override;
+  void reset() override;
+  void update() override;
+  void Show(const Qm::MediaComment& record, const std::string& words);
+
+  Ref<Label> _name, _content, _time;
+  std::vector<Ref<Widget>> _all;
+};
+
+class MediaLogWindow::HotRecord : public PraiseRecord {};
+
+// Its list's second parameter deletes it.
+class MediaLogWindow::ReViewRecord : public PraiseRecord {
+ public:
+  void setObject(Node* _o) override;
+  void delClick();
+
+  Ref<Node> _del;
+};
+
+// How high a row is with these words. Its original, which stays hidden, is tied to its label.
+class MediaLogWindow::CalcHeight : public Object {
+ public:
+  explicit CalcHeight(Widget* root);
+  int getHeight(std::string txt);
+
+ private:
+  Ref<Widget> _root;
+  Ref<Label> _content;
+};
+
+// One list: its pages, and the heights of its rows, each measured once.
+class MediaLogWindow::Log : public TableView::ScrollList {
+ public:
+  struct Steps {  // of its window
+    OnIntChange request;
+    MethodCallback1 atEnd;
+    RowHeight height;
+  };
+  Log(MediaLogWindow* window, const std::string& panel, Qm::MEDIA_RECORD_TYPE type, Steps steps);
+  const Record& At(int slot) const { return pages.data().at(static_cast<std::size_t>(slot)); }
+  void Request(int page);
+  bool Take(const Qm::CS_PacketMediaRecordRes& answer);  // false: it brings nothing for this list
+  void Show(Args cells, bool keepPosition);
+  int HeightOf(int slot, const std::function<std::string(Record)>& words);
+
+  AdditiveMediaBag<Record> pages;
+
+ private:
   const std::uint64_t mediaId;
   const Qm::MEDIA_RECORD_TYPE type;
-  AdditiveMediaBag<std::shared_ptr<Qm::MediaComment>> bag;
-  std::map<std::shared_ptr<Qm::MediaComment>, int> heights;
-  Ref<Node> original;
-  TableView::ScrollList list;
+  Ref<Node> empty;
+  std::unique_ptr<CalcHeight> measure;
+  std::map<Record, int> heights;
+};
+
+template <class Row>
+class MediaLogOf : public MediaLogWindow::Log {
+ public:
+  using Log::Log;
+
+ private:
+  std::shared_ptr<TableView::ElementBase> NewElement() override { return std::make_shared<Row>(); }
 };

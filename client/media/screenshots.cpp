@@ -1,6 +1,7 @@
 // Pictures of the game's own screen, which the player keeps as files.
 #include "client/core/dir_container.hpp"
 #include "client/core/game.hpp"
+#include "client/media/image_share_tool.hpp"
 #include "client/media/picture_upload.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -17,27 +18,58 @@ class Screenshots : public Object {
   static Routine Capture(std::string window);  // shows the picture
 };
 
-// Shows a result's picture, and then where it lies. Opened with the picture.
-class GameResultTakePhotoWindow : public UIWindow {
+// What two windows share that show a picture of the screen. They are opened with it.
+class PictureWindow : public UIWindow {
  public:
-  void OnOpen(Args pars) override;
   void OnClose() override;
-  void OnCloseClick();
-  void UpFinish(std::string path);
+
+ protected:
+  std::string Show(Args pars);  // the player's own file; empty when there is none
+  static void Offer(const std::string& place);
 
  private:
   std::vector<TopName> overlay;  // that it hides
 };
 
+// A picture of a result, and then where it lies.
+class GameResultTakePhotoWindow : public PictureWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnCloseClick();
+  void UpFinish(std::string path);
+};
+
+// A picture of the world, which is uploaded for sharing.
+class TakePhotoWindow : public PictureWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnCloseClick();
+  void UpFinish(std::string url);
+};
+
+// One edition has its logo in its pictures.
+class GameLogoWindow : public UIWindow {};
+class LogoWindow : public UIWindow {};
+
 CLASS(Screenshots, Object);
-CLASS(GameResultTakePhotoWindow, UIWindow);
+CLASS(PictureWindow, UIWindow);
+CLASS(GameResultTakePhotoWindow, PictureWindow);
+CLASS(TakePhotoWindow, PictureWindow);
+CLASS(GameLogoWindow, UIWindow);
+CLASS(LogoWindow, UIWindow);
 
 namespace {
 
-// "2026-12-26 22.20.05.jpg"; the working copy serves what shares it at once.
+bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
+
+std::string WorkingCopy() {
+  return DirContainer::Instance().cache() + "/test.jpg";
+}  // for what shares it at once
+
+// "2026-12-26 22.20.05.jpg"
 std::string Keep(const Picture& picture) {
   const std::string bytes = picture.Jpeg();
-  Files::Write(DirContainer::Instance().cache() + "/test.jpg", bytes);
+  Files::Write(WorkingCopy(), bytes);
   const std::string name = Date::Local(Time::Utc()).Text("yyyy-MM-dd HH.mm.ss") + ".jpg";
   const std::string file = Files::Join(PictureUpload::Folder(), name);
   Files::Write(file, bytes);
@@ -56,39 +88,69 @@ Routine Screenshots::Capture(std::string window) {
   Qm::UIManager::OpenWindow(window, {Screen::Copy()});
 }
 
-void GameResultTakePhotoWindow::OnOpen(Args pars) {
-  SCRIPTED(GameResultTakePhotoWindow, OnOpen, pars);
+std::string PictureWindow::Show(Args pars) {
   overlay = TopUI::Instance().Shown();
   TopUI::Instance().Show({TopName::Tip});
-  OnTap("Mask/TopRight/ButtonClose", {this, &GameResultTakePhotoWindow::OnCloseClick});
   auto picture = pars.Get<std::shared_ptr<Texture>>(0);
   auto image = GetChildComponent<Image>("Mask");
   image->SetTexture(picture);
   image->CropToFill();
-  std::string file;
   try {
-    file = Keep(picture->Read());
+    return Keep(picture->Read());
   } catch (const std::exception& fault) {
     LogWarning(fault.what());
-    return TopUI::Instance().ShowTip(Helper::GetLanguage("shot_unsaved"));
+    TopUI::Instance().ShowTip(Helper::GetLanguage("shot_unsaved"));
+    return {};
   }
-  UpFinish(file);
 }
 
-void GameResultTakePhotoWindow::OnClose() {
-  SCRIPTED(GameResultTakePhotoWindow, OnClose);
+void PictureWindow::Offer(const std::string& place) {
+  constexpr int kPicture = 2;
+  Qm::UIManager::OpenWindow(HasLogo() ? "LumoSelectSharePlatform" : "SelectSharePlatform", {place, kPicture});
+}
+
+void PictureWindow::OnClose() {
+  SCRIPTED(PictureWindow, OnClose);
   TopUI::Instance().Show(overlay);
   UIWindow::OnClose();
 }
 
+// Of a result
+
+void GameResultTakePhotoWindow::OnOpen(Args pars) {
+  SCRIPTED(GameResultTakePhotoWindow, OnOpen, pars);
+  OnTap("Mask/TopRight/ButtonClose", {this, &GameResultTakePhotoWindow::OnCloseClick});
+  const std::string file = Show(pars);
+  if (!file.empty()) UpFinish(file);
+}
+
 void GameResultTakePhotoWindow::UpFinish(std::string path) {
   SCRIPTED(GameResultTakePhotoWindow, UpFinish, path);
-  constexpr int kPicture = 2;
-  const bool isLumo = sdkhelper::Instance().sdk() == "taiguo";
-  Qm::UIManager::OpenWindow(isLumo ? "LumoSelectSharePlatform" : "SelectSharePlatform", {path, kPicture});
+  Offer(path);
 }
 
 void GameResultTakePhotoWindow::OnCloseClick() {
   SCRIPTED(GameResultTakePhotoWindow, OnCloseClick);
+  if (HasLogo()) Qm::UIManager::CloseWindow("GameLogoWindow");
   Qm::UIManager::CloseWindow(Name());
+}
+
+// Of the world
+
+void TakePhotoWindow::OnOpen(Args pars) {
+  SCRIPTED(TakePhotoWindow, OnOpen, pars);
+  OnTap("Mask/TopRight/ButtonClose", {this, &TakePhotoWindow::OnCloseClick});
+  if (!Show(pars).empty())
+    ImageShareTool::getInstance()->StartWork(WorkingCopy(), {this, &TakePhotoWindow::UpFinish});
+}
+
+void TakePhotoWindow::UpFinish(std::string url) {
+  SCRIPTED(TakePhotoWindow, UpFinish, url);
+  if (IsOpen()) Offer(url);
+}
+
+void TakePhotoWindow::OnCloseClick() {
+  SCRIPTED(TakePhotoWindow, OnCloseClick);
+  if (HasLogo()) Qm::UIManager::CloseWindow("LogoWindow");
+  Qm::UIManager::ReturnOpenWindow();
 }

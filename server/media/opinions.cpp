@@ -14,7 +14,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::size_t kOnAPage = 20, kMostRecords = 2000, kLongestComment = 200;
+constexpr std::size_t kOnAPage = 20, kWithoutPages = 50, kMostRecords = 2000, kLongestComment = 200;
 constexpr int kCommentsAMinute = 20;
 constexpr int kNumberBits = 32;  // a record's id is its upload's, followed by its own number
 
@@ -86,17 +86,25 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   Raise(player, Evaluated{id, request.type});
 }
 
-// The newest first. The end is an empty page.
+// The gifts are flowers and eggs.
+bool Belongs(const MediaComment& record, MEDIA_RECORD_TYPE list) {
+  using enum MEDIA_RECORD_TYPE;
+  return record.type == list || (list == MEDIA_RECORD_GIFT &&
+                                 (record.type == MEDIA_RECORD_FLOWER || record.type == MEDIA_RECORD_EGG));
+}
+
+// The newest first. The end is an empty page. Who names no page gets the latest at once.
 void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMediaRecordRes& answer) {
   answer.type = request.type;
   answer.media_id = request.media_id;
   answer.pageno = request.pageno;
   Require(Opinions::IsShared(player.server, request.media_id), ERROR_OPERATE_FAILED);
+  const std::size_t most = request.pageno ? kOnAPage : kWithoutPages;
   std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
   for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
-    if (record->type != request.type || (before && before--)) continue;
+    if (!Belongs(*record, request.type) || (before && before--)) continue;
     answer.info.push_back(record);
-    if (answer.info.size() == kOnAPage) return;
+    if (answer.info.size() == most) return;
   }
 }
 

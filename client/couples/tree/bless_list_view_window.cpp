@@ -45,7 +45,7 @@ namespace {
 constexpr int kSaid = 9186, kAroundTheWords = 48;
 const std::string kList = "mask/sc";
 
-std::string Age(const UserBlessInfo& blessing) { return MediaLog::GetTimeText(blessing.date); }
+std::string Age(const UserBlessInfo& blessing) { return MediaLogWindow::GetTimeText(blessing.date); }
 int HeightOf(Label& words) { return static_cast<int>(words.PrintedSize().y) + kAroundTheWords; }
 
 }  // namespace

@@ -1,10 +1,15 @@
 // Pictures of the players' own, from the file to the eyes of others.
+#include "client/app/game_updater.hpp"
+#include "client/model/media/web_file_operate.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "engine/data/checksum.hpp"
+#include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/graphics/screen.hpp"
+#include "engine/http/http.hpp"
 #include "server/media/uploads.hpp"
 #include "tests/client/playing.hpp"
 
@@ -41,6 +46,14 @@ struct Photos : Playing {
   Photos() {
     Files::Write(folder + "/beach.png", Stripes(400, 300).Png());
     Files::Write(folder + "/letter.jpg", "no picture");
+  }
+  bool Shows(const std::string& list, std::string_view words) {
+    return std::ranges::any_of(WaitFor(list)->AllInChildren<Label>(), [&](Label* label) {
+      return label->IsActive() && label->Text().ends_with(words);
+    });
+  }
+  static const std::vector<std::string>& Commands() {
+    return static_cast<DesktopPhone&>(Phone::Instance()).commands;
   }
   const std::string folder = Device::persistentPath + "/Pictures";
 };
@@ -138,22 +151,34 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   EXPECT_EQ(album()[0]->praise, 1);
   EXPECT_EQ(album()[0]->comments, 1);
 
+  // What she has said is the owner's to read, and to delete.
   Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/BtnComment");
-  const std::string comments = "CommentPhotoWindow/";
-  Until("Ada's comment", [&] {
-    return std::ranges::count(WaitFor(comments + "Mask/Board/pinglun/pinglun")->AllInChildren<Label>(),
-                              "What a beach", &Label::Text) > 0;
-  });
-  const std::string words = "It was warm, too, and the sand went on [:(1)]";
-  Type(comments + "PrivateUI/InputChat", words);
-  Tap(comments + "PrivateUI/ButtonSend");
-  Until("the own comment", [&] { return album()[0]->comments == 2; });
-  const auto said = ada.Ask<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>(
-      [&](auto& request) { request.media_id = static_cast<std::int64_t>(photo); });
-  EXPECT_EQ(said->info.at(0)->content, words);
-  Seconds(1);
-  Shot("comments");
-  Tap(comments + "Mask/BtnClose");
+  const std::string logs = "CommentAndPraiseLogWindow/Mask/";
+  Until("Ada's comment", [&] { return Shows(logs + "Board/pinglun", "What a beach"); });
+  Seconds(0.5);
+  Shot("own_comments");
+  Tap(logs + "Board/Title/TogglePraise");
+  Seconds(0.5);
+  EXPECT_TRUE(Shows(logs + "Board/dianzan", "likes it."));
+  Shot("own_praise");
+  Tap(logs + "Board/Title/ToggleComment");
+  Tap(logs + "BtnOk");
+
+  EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_FLOWER), ERROR_NONE);
+  Open("CommentAndHotLogWindow", {photo});
+  const std::string whole = "CommentAndHotLogWindow/Mask/";
+  Until("her comment", [&] { return Shows(whole + "Board", "What a beach（1 min ago)"); });
+  Seconds(0.5);
+  Shot("whole_log");
+  Tap(whole + "Board/Title/TogglePraise");
+  Until("her flower", [&] { return Shows(whole + "Board", "gave a flower (1 min ago)"); });
+  Shot("whole_gifts");
+  Tap(whole + "BtnOk");
+  Tap(grid + "Photo1/photo1/ButtonPraise");
+  for (auto* button : WaitFor(logs + "Board/pinglun")->AllInChildren<Button>())
+    if (button->node->name == "delButton" && button->IsActive()) Tap(PointOf(button->node));
+  Until("its end", [&] { return album()[0]->comments == 0 && Sees(logs + "Board/pinglun/Empty"); });
+  Tap(logs + "BtnOk");
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/ButtonHeadIcon");
   auto self = RoleManager::Instance().SelfData();
@@ -175,6 +200,53 @@ TEST_F(Photos, AScreenshotIsAFileWhosePlaceIsTold) {
   EXPECT_EQ(Phone::Instance().TextFromClipboard(), place);
   Tap("SelectSharePlatform/Board/OK");
   Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
+}
+
+// One edition puts its logo into the picture, uploads it, and leaves the rest to its publisher.
+TEST_F(Photos, APictureOfTheWorldIsUploadedForSharing) {
+  sdkhelper::Instance()._sdk = "taiguo";
+  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+  GameUpdater::Instance()->Run(GameUpdater::Instance()->ScreenSnapshot("test.jpg"));
+  WaitFor("LumoSelectSharePlatform/bg/Grid/FaceBook");
+  Seconds(0.5);
+  Shot("shared_world");
+  Tap("LumoSelectSharePlatform/bg/Grid/FaceBook");
+  const Json command = Json::Parse(Commands().back());
+  const std::string shared = HttpStream(HttpRequest::Get(command["imageUrl"].Text())).ReadAll();
+  EXPECT_EQ(Picture::Decode(shared).width, Screen::Width());
+  Tap("LumoSelectSharePlatform/close");
+  Tap("TakePhotoWindow/Mask/TopRight/ButtonClose");
+  Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face") && !Sees("LogoWindow"); });
+}
+
+TEST_F(Photos, APhoneSharesWithItsApplications) {
+  const std::string page = "http://page", media = "http://media";
+  struct {
+    std::string platform, builder, music;
+    bool hasPicture;
+  } const cases[] = {
+      {"android", "SinaWeiboVideo", page, true}, {"android", "QQVideo", media, true},
+      {"android", "WXChatVideo", page, false},   {"android", "WXChatMomentsVideo", "", true},
+      {"ios", "WXChatVideo", media, true},       {"ios", "WXChatMomentsVideo", media, true},
+  };
+  for (auto& one : cases) {
+    sdkhelper::Instance()._platform = one.platform;
+    const auto command = Lua(Format("return ShareWeibo.{0}('{1}', '{2}')", one.builder, page, media));
+    const Json share = Json::Parse(Json::Parse(command.To<std::string>())["weibodata"].Text());
+    EXPECT_EQ(share["setMusicUrl"].Text(), one.music) << one.platform << one.builder;
+    EXPECT_EQ(!share["setImageUrl"].Text().empty(), one.hasPicture) << one.platform << one.builder;
+  }
+
+  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+  Open("SelectSharePlatform", {folder + "/beach.png", 2});
+  Seconds(0.5);
+  Shot("share_targets");
+  Tap("SelectSharePlatform/Board/Targets/QQ");
+  Until("the command", [&] { return Commands().back().find("weiboshare") != std::string::npos; });
+  const Json share = Json::Parse(Json::Parse(Commands().back())["weibodata"].Text());
+  EXPECT_EQ(share["setPlatform"].Text(), "QQ");
+  EXPECT_FALSE(share["setTitle"]);
+  EXPECT_EQ(Picture::Decode(HttpStream(HttpRequest::Get(share["setImageUrl"].Text())).ReadAll()).width, 400);
 }
 
 TEST_F(Photos, AVisitorPraisesAndComments) {
@@ -222,8 +294,17 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   EXPECT_EQ(Text(corner + "LabelPraiseNum"), "1");
   Shot("anothers_photo");
   Tap(corner + "BtnComment");
-  WaitFor("CommentPhotoWindow/Mask/Board/Empty");
+  WaitFor("CommentPhotoWindow/Mask/Board/pinglun/Empty");
   Shot("no_comments");
-  Tap("CommentPhotoWindow/Mask/BtnClose");
+  const std::string comments = "CommentPhotoWindow/", list = comments + "Mask/Board/pinglun";
+  for (std::string words : {"What a beach", "WOW, THOSE WARM WAVES! HOW MANY MEMORIES! [:(1)]"}) {
+    Type(comments + "PrivateUI/InputChat", words);
+    Tap(comments + "PrivateUI/ButtonSend");
+    Until("the comment", [&] { return Shows(list, words); });
+  }
+  Seconds(1);
+  Shot("comments");
+  EXPECT_FALSE(Sees(list + "/Empty"));
+  Tap(comments + "Mask/BtnClose");
   Tap("PersonalWindow/Mask/TopLeft/Return");
 }

@@ -1,0 +1,183 @@
+#include "client/core/debugger.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+
+// The latest comments on a recording, and the flowers and eggs that it got. Opened with its media id.
+class CommentAndHotLogWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void InitElement();
+  void OnSwithLog();
+  void OnClickOk();
+  void RequestMediaLog();
+  void OnGotMediaLogRes(const Bytes& res);
+  void UpdateComentLog();
+  void FillCommentLogInfo(Node* go, std::shared_ptr<MediaComment> info);
+  void UpdateHotLog();
+  void FillHotLogInfo(Node* go, std::shared_ptr<MediaComment> info);
+  void OnClickDelLog(Node* go);
+  void OnGotDelCommentRes(const Bytes& ms);
+  std::string GetTimeText(int seconds);  // of a span
+
+  Ref<Node> CommentPfb, HotPfb, btnOK;
+  Ref<Grid> CommentGrid, HotGrid;
+  Ref<Toggle> CommentTog, HotTog;
+  std::uint64_t mediaId = 0;
+  MEDIA_RECORD_TYPE CurMediaType = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+  std::vector<Ref<Node>> CommentLogGoLst, HotLogGoLst;  // rows, used again
+  std::vector<std::shared_ptr<MediaComment>> MediaCommentLst;
+
+ private:
+  using Fill = void (CommentAndHotLogWindow::*)(Node*, std::shared_ptr<MediaComment>);
+  void Update(std::vector<Ref<Node>>& rows, Node* original, Grid* grid, Fill fill);
+};
+
+CLASS(CommentAndHotLogWindow, UIWindow);
+FIELDS(CommentAndHotLogWindow, CommentPfb, HotPfb, btnOK, CommentGrid, HotGrid, CommentTog, HotTog, mediaId,
+       CurMediaType, CommentLogGoLst, HotLogGoLst, MediaCommentLst);
+
+void CommentAndHotLogWindow::OnInit() {
+  SCRIPTED(CommentAndHotLogWindow, OnInit);
+  Listen<CS_PacketMediaRecordRes>({this, &CommentAndHotLogWindow::OnGotMediaLogRes});
+  Listen<CS_PacketMediaRecordDelRes>({this, &CommentAndHotLogWindow::OnGotDelCommentRes});
+  UIWindow::OnInit();
+}
+
+void CommentAndHotLogWindow::OnDestroy() {
+  SCRIPTED(CommentAndHotLogWindow, OnDestroy);
+  UIWindow::OnDestroy();
+}
+
+void CommentAndHotLogWindow::OnOpen(Args pars) {
+  SCRIPTED(CommentAndHotLogWindow, OnOpen, pars);
+  mediaId = pars.Get<std::uint64_t>(0);
+  InitElement();
+  UIWindow::OnOpen(pars);
+}
+
+// The tabs report their state on their first frame, and that asks for the first list.
+void CommentAndHotLogWindow::InitElement() {
+  SCRIPTED(CommentAndHotLogWindow, InitElement);
+  const std::string view = "Mask/Board/Scroll View/";
+  CommentPfb = GetChild(view + "CommentLogGrid/LabItem");
+  HotPfb = GetChild(view + "PraiseLogGrid/LabItem");
+  CommentGrid = GetChildComponent<Grid>(view + "CommentLogGrid");
+  HotGrid = GetChildComponent<Grid>(view + "PraiseLogGrid");
+  btnOK = GetChild("Mask/BtnOk");
+  OnTap("Mask/BtnOk", {this, &CommentAndHotLogWindow::OnClickOk});
+  CommentTog = GetChildComponent<Toggle>("Mask/Board/Title/ToggleComment");
+  HotTog = GetChildComponent<Toggle>("Mask/Board/Title/TogglePraise");
+  for (auto& tab : {CommentTog, HotTog}) tab->SetChange({this, &CommentAndHotLogWindow::OnSwithLog});
+}
+
+void CommentAndHotLogWindow::OnSwithLog() {
+  SCRIPTED(CommentAndHotLogWindow, OnSwithLog);
+  if (CommentTog->Value()) CurMediaType = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+  if (HotTog->Value()) CurMediaType = MEDIA_RECORD_TYPE::MEDIA_RECORD_GIFT;
+  CommentGrid->node->SetActive(CommentTog->Value());
+  HotGrid->node->SetActive(HotTog->Value());
+  RequestMediaLog();
+}
+
+void CommentAndHotLogWindow::OnClickOk() {
+  SCRIPTED(CommentAndHotLogWindow, OnClickOk);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void CommentAndHotLogWindow::RequestMediaLog() {
+  SCRIPTED(CommentAndHotLogWindow, RequestMediaLog);
+  Client::Send<CS_PacketMediaRecordReq>([&](auto& request) {
+    request.type = CurMediaType;
+    request.media_id = static_cast<std::int64_t>(mediaId);
+  });
+}
+
+void CommentAndHotLogWindow::OnGotMediaLogRes(const Bytes& res) {
+  SCRIPTED(CommentAndHotLogWindow, OnGotMediaLogRes, res);
+  auto answer = Message::Read<CS_PacketMediaRecordRes>(res);
+  if (!IsOpen() || static_cast<std::uint64_t>(answer->media_id) != mediaId ||
+      !Helper::CheckServerErrorCode(answer->res))
+    return;
+  MediaCommentLst = answer->info;
+  if (answer->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT)
+    UpdateComentLog();
+  else
+    UpdateHotLog();
+}
+
+void CommentAndHotLogWindow::Update(std::vector<Ref<Node>>& rows, Node* original, Grid* grid, Fill fill) {
+  while (rows.size() < MediaCommentLst.size())
+    rows.push_back(PrefabManager::Instantiate(original, grid->node));
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    rows[i]->SetActive(i < MediaCommentLst.size());
+    if (i < MediaCommentLst.size()) (this->*fill)(rows[i].get(), MediaCommentLst[i]);
+  }
+  grid->Reposition();
+}
+
+void CommentAndHotLogWindow::UpdateComentLog() {
+  SCRIPTED(CommentAndHotLogWindow, UpdateComentLog);
+  Update(CommentLogGoLst, CommentPfb.get(), CommentGrid.get(), &CommentAndHotLogWindow::FillCommentLogInfo);
+}
+
+void CommentAndHotLogWindow::UpdateHotLog() {
+  SCRIPTED(CommentAndHotLogWindow, UpdateHotLog);
+  Update(HotLogGoLst, HotPfb.get(), HotGrid.get(), &CommentAndHotLogWindow::FillHotLogInfo);
+}
+
+void CommentAndHotLogWindow::FillCommentLogInfo(Node* go, std::shared_ptr<MediaComment> info) {
+  SCRIPTED(CommentAndHotLogWindow, FillCommentLogInfo, go, info);
+  constexpr int kRoomForTheName = 2307;
+  go->name = std::to_string(info->id);
+  go->Need("labName")->Need<Label>()->SetText(ChatText::Nick(info->name));
+  go->Need("Label")->Need<Label>()->SetText(
+      "[ffffff00]" + Helper::GetLanguage(kRoomForTheName) + "[-]" + ChatText::Line(info->content) + "（" +
+      GetTimeText(static_cast<int>(Time::Utc() / 1000 - info->date)) + ")");
+  go->Need("BtnDel")->Need<Button>()->onClick.Set(
+      [this, button = Ref<Node>(go->Need("BtnDel"))] { OnClickDelLog(button.get()); });
+}
+
+void CommentAndHotLogWindow::FillHotLogInfo(Node* go, std::shared_ptr<MediaComment> info) {
+  SCRIPTED(CommentAndHotLogWindow, FillHotLogInfo, go, info);
+  constexpr int kFlower = 9189, kEgg = 9190;
+  go->Need("labName")->Need<Label>()->SetText(ChatText::Nick(info->name));
+  const bool isEgg = info->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG;
+  if (!isEgg && info->type != MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER) return;
+  go->Need("Label")->Need<Label>()->SetText(Helper::GetLanguage(isEgg ? kEgg : kFlower) +
+                                            GetTimeText(static_cast<int>(Time::Utc() / 1000 - info->date)) +
+                                            ")");
+}
+
+std::string CommentAndHotLogWindow::GetTimeText(int seconds) {
+  SCRIPTED(CommentAndHotLogWindow, GetTimeText, seconds);
+  constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
+  constexpr int kMinutes = 2258, kHours = 2257, kDays = 2256;
+  const int days = seconds / kDay, hours = seconds / kHour - 24 * days;
+  if (days) return Format(Helper::GetLanguage(kDays), days, hours);
+  if (hours) return Format(Helper::GetLanguage(kHours), hours, seconds / kMinute - 60 * (seconds / kHour));
+  return Format(Helper::GetLanguage(kMinutes), seconds / kMinute - 60 * (seconds / kHour) + 1);
+}
+
+void CommentAndHotLogWindow::OnClickDelLog(Node* go) {
+  SCRIPTED(CommentAndHotLogWindow, OnClickDelLog, go);
+  const auto id = ToNumber<std::int64_t>(go->Parent()->name);
+  if (!id) return;
+  Debugger::Log("del logid=={0}", *id);
+  Client::Send<CS_PacketMediaRecordDelReq>([&](auto& request) { request.id = *id; });
+}
+
+void CommentAndHotLogWindow::OnGotDelCommentRes(const Bytes& ms) {
+  SCRIPTED(CommentAndHotLogWindow, OnGotDelCommentRes, ms);
+  constexpr int kDeleted = 2308;
+  auto answer = Message::Read<CS_PacketMediaRecordDelRes>(ms);
+  if (!IsOpen() || !Helper::CheckServerErrorCode(answer->res)) return;
+  TopUI::Instance().ShowTip(kDeleted);
+  RequestMediaLog();
+}

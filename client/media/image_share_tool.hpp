@@ -1,0 +1,21 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/media/media_upload.hpp"
+
+// Uploads a picture to the share service, and tells its address. It lives for one picture.
+class ImageShareTool : public LuaBehaviour {
+ public:
+  static ImageShareTool* getInstance();
+  void StartWork(std::string filepath, OnStringChange callback);  // not called after a failure
+  void pushfile2www();
+  void MineFileUpFinish(Value o, bool ok, std::string serverres, MediaPost::Keys ext);
+  void WorkFinish(std::string url);
+  void WorkFail(std::string reson);
+
+  static inline Ref<ImageShareTool> Ins;
+  std::string _filepath;
+  OnStringChange _callback;
+
+ private:
+  std::shared_ptr<UpImageFileInfo> job;
+};
