@@ -66,6 +66,7 @@ void GuildWindow::OnOpen(Args pars) {
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
   for (auto* tab : kTabNames)
     OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
+  guildscrollview = ListAt(kAllList, "GuildInfo");
   BindOwnGuild();
   checkPanel2Show();
   TopUI::Instance().HideAll();
@@ -182,33 +183,47 @@ void GuildWindow::onGuildListRes(const Bytes& ms) {
   showGuildList();
 }
 
-void GuildWindow::FillRows(Rows& rows, const std::vector<Guild>& guilds, const std::string& view,
-                           const char* original, const char* name) {
-  for (auto& row : std::exchange(rows, {})) DestroyNow(row->m_Root.get());
-  auto grid = GetChild(At(view + "/Grid"));
-  for (int rank = 1; auto& guild : guilds) {
-    Node* row = PrefabManager::Instantiate(grid->Find(original), grid);
-    row->name = Format("{0}{1}", name, rank);
-    row->SetActive(true);
-    rows.emplace_back(std::make_unique<GuildInfo>(row))->SetData(guild, rank++);
-    row->Need<Button>()->onClick.Set([this, row] { OnBtnGuildInfoClicked(row); });
-  }
-  grid->Need<Grid>()->Reposition();
-  GetChildComponent<ScrollView>(At(view))->ResetPosition();
-  if (!rows.empty() && GetChild(At(view))->IsActive()) OnBtnGuildInfoClicked(rows[0]->m_Root.get());
+GuildWindow::LongList GuildWindow::ListAt(const std::string& path, const char* row) {
+  return std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
+      GetChildComponent<ScrollView>(At(path)), GetChildComponent<Widget>(At(path + "/Grid")),
+      GetChildComponent<Widget>(At(path + "/Grid/" + row)), ChatUpdateHelper::GetInstance(Root.get()));
 }
 
 void GuildWindow::showGuildList() {
   SCRIPTED(GuildWindow, showGuildList);
-  FillRows(allGuildList, *otherGuilds, kAllList, "GuildInfo", "guild_");
-  refreshGuildInfoBtns();
+  const TableView::ElementBase::Action fill = [this](TableView::ElementBase* cell) {
+    Node* root = cell->root.get();
+    auto& row = allGuildList[root];
+    if (!row) row = std::make_unique<GuildInfo>(root);
+    const int rank = cell->slot + 1;
+    root->name = Format("guild_{0}", rank);
+    row->SetData(otherGuilds->at(static_cast<std::size_t>(cell->slot)), rank);
+    row->setActiveGO(row->Data->guildid == chosenGuild);
+    row->showApplyBtn(!HasApplied(row->Data->guildid));
+    root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
+  };
+  guildscrollview->setData(static_cast<int>(otherGuilds->size()), {fill});
+  const auto shown = guildscrollview->GetAllElement();
+  if (!shown.empty() && GetChild(At(kAllList))->IsActive()) OnBtnGuildInfoClicked(shown.front()->root.get());
 }
 
 void GuildWindow::showMyAppList() {
   SCRIPTED(GuildWindow, showMyAppList);
-  FillRows(myAppliedGuildList, otherAppliedGuilds, kAppliedList, "AppGuildInfo", "app_guild_");
-  for (auto& row : myAppliedGuildList) row->showApplyBtn(false);
+  for (auto& row : std::exchange(myAppliedGuildList, {})) DestroyNow(row->m_Root.get());
+  auto grid = GetChild(At(kAppliedList + "/Grid"));
+  for (int rank = 1; auto& guild : otherAppliedGuilds) {
+    Node* root = PrefabManager::Instantiate(grid->Find("AppGuildInfo"), grid);
+    root->name = Format("app_guild_{0}", rank);
+    root->SetActive(true);
+    auto& row = *myAppliedGuildList.emplace_back(std::make_unique<GuildInfo>(root));
+    row.SetData(guild, rank++);
+    row.showApplyBtn(false);
+    root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
+  }
+  grid->Need<Grid>()->Reposition();
+  GetChildComponent<ScrollView>(At(kAppliedList))->ResetPosition();
   GetChild(At("AllGuildActive/Right/Empty"))->SetActive(otherAppliedGuilds.empty());
+  if (!myAppliedGuildList.empty()) OnBtnGuildInfoClicked(myAppliedGuildList[0]->m_Root.get());
 }
 
 void GuildWindow::onGuildMyAppListRes(const Bytes& ms) {
@@ -226,16 +241,20 @@ bool GuildWindow::HasApplied(int guildId) const {
 
 void GuildWindow::refreshGuildInfoBtns() {
   SCRIPTED(GuildWindow, refreshGuildInfoBtns);
-  for (auto& row : allGuildList) row->showApplyBtn(!HasApplied(row->Data->guildid));
+  for (auto& [root, row] : allGuildList) row->showApplyBtn(!HasApplied(row->Data->guildid));
 }
 
 void GuildWindow::OnBtnGuildInfoClicked(Node* row) {
   SCRIPTED(GuildWindow, OnBtnGuildInfoClicked, row);
-  for (auto& each : GetChild(At(kAllList))->IsActive() ? allGuildList : myAppliedGuildList) {
-    const bool isIt = each->m_Root.get() == row;
-    each->setActiveGO(isIt);
-    if (isIt) sendGuildInfoRequest(each->Data->guildid);
-  }
+  auto choose = [&](GuildInfo& each) {
+    const bool isIt = each.m_Root.get() == row;
+    each.setActiveGO(isIt);
+    if (isIt) sendGuildInfoRequest(chosenGuild = each.Data->guildid);
+  };
+  if (GetChild(At(kAllList))->IsActive())
+    for (auto& [root, each] : allGuildList) choose(*each);
+  else
+    for (auto& each : myAppliedGuildList) choose(*each);
 }
 
 void GuildWindow::onGuildInfoRes(const Bytes& ms) {
@@ -273,11 +292,10 @@ void GuildWindow::onGuildAppRes(const Bytes& ms) {
     return refreshGuildInfoBtns();
   }
   TopUI::Instance().ShowTip(kHasApplied);
-  for (auto& each : allGuildList)
-    if (each->Data->guildid == wanted) {
-      if (!HasApplied(wanted)) otherAppliedGuilds.push_back(each->Data);
-      each->showApplyBtn(false);
-    }
+  if (HasApplied(wanted) || !otherGuilds) return;
+  const auto found = std::ranges::find(*otherGuilds, wanted, &GuildLiteInfo::guildid);
+  if (found != otherGuilds->end()) otherAppliedGuilds.push_back(*found);
+  refreshGuildInfoBtns();
 }
 
 void GuildWindow::onGuildCancelAppRes(const Bytes& ms) {

@@ -87,12 +87,11 @@ class GuildWindow : public UIWindow {
   bool forceRefresh = false, needCheckPanel = false;
 
  private:
-  using Rows = std::vector<std::unique_ptr<GuildInfo>>;
+  using LongList = Held<TableView::TableScrollView<TableView::ElementBase>>;
   static std::string At(const std::string& path) { return "Mask/Bottom/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void BindOwnGuild();
-  void FillRows(Rows& rows, const std::vector<Guild>& guilds, const std::string& view, const char* original,
-                const char* name);
+  LongList ListAt(const std::string& path, const char* row);
   bool HasApplied(int guildId) const;
   void HideSearch();
   void SortBy(int first, const char* column);
@@ -100,8 +99,11 @@ class GuildWindow : public UIWindow {
   void AskToAppoint(int question, Qm::GUILDDUTY duty);
   void ShowSignedIn();
 
-  Rows allGuildList, myAppliedGuildList;
+  std::map<Node*, std::unique_ptr<GuildInfo>> allGuildList;  // those rows that exist
+  std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;
+  LongList guildscrollview;
+  int chosenGuild = 0;
   Held<Qm::GuildLiteInfo> sentApplied;  // whose answer is awaited
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
-  Held<TableView::TableScrollView<TableView::ElementBase>> memberscrollview;
+  LongList memberscrollview;
 };

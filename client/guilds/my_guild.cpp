@@ -58,10 +58,7 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
   for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
-  memberscrollview = std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
-      GetChildComponent<ScrollView>(At(kList)), GetChildComponent<Widget>(At(kList + "/Grid")),
-      GetChildComponent<Widget>(At(kList + "/Grid/GuildMemberInfo")),
-      ChatUpdateHelper::GetInstance(Root.get()));
+  memberscrollview = ListAt(kList, "GuildMemberInfo");
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
 }

@@ -1,5 +1,9 @@
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/world/avatar/role.hpp"
+#include "engine/graphics/camera.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {
@@ -135,4 +139,49 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   Seconds(0.7);
   Shot("own_page");
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/headman/LabelFamilyHeadman"), "Juno");
+}
+
+TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
+  const Vector3 house = WaitFor("board_guild_house")->Position();
+  RoleManager::Instance().Self()->SetPosition({house.x, 0, house.z - 3});
+  Seconds(1);
+  Tap(Vector2(Camera::Main()->WorldToScreen(house)));
+  WaitFor(kAll + "Right/guild_list/Grid/guild_1");
+  const std::string menu = "PopupMenuWindow/Container/BL/BG/Grid/",
+                    yes = "MessageBoxWindow/Mask/Background/OK",
+                    rows = kBottom + "MyGuildActive/My_Guild_Member_List/Grid/";
+  server.Do([&] {
+    Server::Inhabitants::Named(server, "Kofi").Ask<Qm::CS_PacketGuildInviteReq>(0, [&](auto& request) {
+      request.targetsn = usersn;
+    });
+  });
+  WaitFor(yes);
+  Seconds(0.5);
+  Shot("invitation");
+  Tap(yes);
+  WaitFor(rows + "member_3");
+  EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "Night Bells");
+
+  server.Do([&] {  // he rises while his line is away
+    auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, usersn));
+    Server::Guilds::Member(guild, usersn)->duty = Server::Guilds::kDeputy;
+  });
+  server.CutLines();
+  auto& manager = GuildManager::Instance();
+  Until("the news", [&] { return manager.Duty == Qm::GUILDDUTY::GUILD_DUTY_CP; }, 60);
+  const std::string job = rows + "member_3/Content/lab_job";  // the first one below the deputies
+  for (auto [entry, duty] : {std::pair("btn_01", "Drummer"), std::pair("btn_02", "Member")}) {
+    Seconds(0.7);
+    Tap(rows + "member_3");
+    Seconds(0.5);
+    Shot(duty);
+    Tap(menu + entry);
+    Tap(yes);
+    Until(duty, [&] { return Text(job) == duty; });
+  }
+  Seconds(0.7);
+  Tap(rows + "member_3");
+  Tap(menu + "btn_02");  // a plain member cannot go down, but out
+  Tap(yes);
+  Until("the end of one", [&] { return manager.members.size() == 8; });
 }
