@@ -5,6 +5,8 @@
 // A recording of the player's own that lies on this device.
 class LocalRecord : public Object {
  public:
+  static std::vector<std::shared_ptr<LocalRecord>> FindOwn();  // a file that cannot be read is left out
+
   std::string filepath, filename, md5;
   Qm::MEDIA_TYPE type{};
   std::string upname, date;  // the song's name; seconds since 1970

@@ -1,4 +1,4 @@
--- Pictures of the players' own: head icons, albums, screenshots.
+-- Pictures of the players' own: head icons, albums, screenshots; and the recordings on their pages.
 Texts.Add('en', {
   gallery_title = 'Pictures',
   gallery_about = 'These are from {0}. Any other picture can be dropped on this window.',
@@ -19,6 +19,22 @@ Texts.Add('en', {
   photo_no_comments = 'Nobody has said anything yet.',
   photo_comment_hint = 'Say something nice',
   photo_send = 'Send',
+  video_title = 'Recordings',
+  video_none = 'No recordings yet.',
+  video_not_deleted = 'The recording was not deleted. {0}',
+  [453] = 'Leave the room to watch this?',
+  [2495] = 'It is on its way already.',
+  [9119] = 'Everybody can watch it now.',
+  [9120] = 'It could not be shared. Try again.',
+  -- The modes on a recording's tag, and those of teams.
+  [8001] = 'Classic',
+  [8002] = 'Notes',
+  [8003] = 'Drum',
+  [8004] = 'Bubbles',
+  [8101] = 'Classic teams',
+  [8102] = 'Notes teams',
+  [8103] = 'Drum teams',
+  [8104] = 'Bubble teams',
   log_title = 'They say',
   log_comments = 'Comments',
   log_praise = 'Praise',

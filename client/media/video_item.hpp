@@ -1,0 +1,37 @@
+#pragma once
+#include "client/model/media/media_delete.hpp"
+#include "client/model/media/media_upload.hpp"
+#include "client/model/media/my_media_info.hpp"
+#include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// One recording on a player's page: on the own page it may lie on this device alone. It tells what has become
+// of it with the events of MH_PersonVideo.
+class VideoItem : public ChildWindow {
+ public:
+  VideoItem() : ChildWindow(nullptr) {}
+  void setObject(Node* root, std::shared_ptr<MyMedia_Info> info, bool isMgr, bool isMine);  // again and again
+  void setModeBg(Qm::GAMEMODE mode);
+
+  void OnPlayClick();
+  void OnPraiseClick();
+  void OnUpClick();
+  void OnTakeOutClick();
+  void OnDelClick();
+  bool UpMineFile();
+  void MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
+  void MineFileDelFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
+
+  Ref<Label> labName, labComment, labHot, modename;
+  Ref<Node> btnPlay, btnPraise, btnUp, btnDown, btnDel, uptype;
+  Ref<Image> icon;
+  Ref<Sprite> modebg;
+  Held<MyMedia_Info> myMediaInfo;
+  bool isLocal = false, isMySelf = false;
+
+ private:
+  bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // or given up
+  void Play();
+  std::shared_ptr<UpMediaFileInfo> upload;
+};

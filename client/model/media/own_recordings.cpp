@@ -1,0 +1,89 @@
+// The player's own recordings in the museum, among those of others that were fetched to be watched.
+#include <filesystem>
+
+#include "client/core/dir_container.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/media/my_media_info.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/songs/music_manager.hpp"
+#include "engine/device/files.hpp"
+
+using namespace Qm;
+
+METHODS(LocalRecord, FindOwn);
+
+namespace {
+
+struct Known {  // what was read from a file, while that stays as it was
+  std::filesystem::file_time_type changed;
+  std::uintmax_t length = 0;
+  std::shared_ptr<LocalRecord> record;  // none when it cannot be read, or is somebody else's
+};
+std::map<std::string, Known> known;
+
+// The date to the minute, or to the second for one that was shared and fetched again.
+bool IsOwnName(std::string_view name, const std::string& owner) {
+  constexpr std::size_t kToTheMinute = 12, kToTheSecond = 14;
+  const std::string ending = owner + ".replay";
+  if (!name.ends_with(ending)) return false;
+  const auto date = name.substr(0, name.size() - ending.size());
+  return (date.size() == kToTheMinute || date.size() == kToTheSecond) &&
+         std::ranges::all_of(date, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+std::string SongName(const PacketRoomInfo& room) {
+  const auto song = static_cast<std::uint32_t>(room.musicid);
+  auto& songs = MusicManager::Instance();
+  if (room.gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG) {
+    auto sung = songs.GetSingSongData(song);
+    return sung ? sung->Name() : "";
+  }
+  auto danced = songs.GetDanceSongData(song);
+  return danced ? danced->Name() : "";
+}
+
+std::shared_ptr<LocalRecord> Read(const std::string& path, const std::string& name, int owner) try {
+  constexpr int kModesInFamily = 100;
+  const auto info = GameRecordManager::Instance().GetRoomInfo(path);
+  if (!info->roominfo || info->self != owner) return nullptr;
+  const auto mode = info->roominfo->gamemode;
+  auto record = std::make_shared<LocalRecord>();
+  record->filepath = path;
+  record->filename = name;
+  record->md5 = Helper::GetFileMd5(path);
+  record->type = mode == GAMEMODE::SINGLE_GAMEMODE_KSONG ? MEDIA_TYPE::MEDIA_KTV : MEDIA_TYPE::MEDIA_DANCE;
+  record->upname = SongName(*info->roominfo);
+  record->date = std::to_string(info->date);
+  record->goals = info->hotdegree;
+  record->gamemode = static_cast<GAMEMODE>(static_cast<int>(mode) % kModesInFamily);
+  return record;
+} catch (const DamagedRecording& fault) {
+  LogInfo(fault.what());
+  return nullptr;
+}
+
+}  // namespace
+
+std::vector<std::shared_ptr<LocalRecord>> LocalRecord::FindOwn() {
+  const std::string folder = DirContainer::Instance().museum();
+  const int self = RoleManager::Instance().UID();
+  std::map<std::string, Known> found;
+  std::vector<std::shared_ptr<LocalRecord>> own;
+  for (auto& name : Files::List(folder, ".replay")) {
+    if (!IsOwnName(name, std::to_string(self))) continue;
+    const std::string path = Files::Join(folder, name);
+    std::error_code fault;
+    const std::filesystem::directory_entry entry(std::filesystem::path(path), fault);
+    const auto changed = entry.last_write_time(fault);
+    const auto length = entry.file_size(fault);
+    if (fault) continue;
+    auto before = known.find(path);
+    const bool isSame =
+        before != known.end() && before->second.changed == changed && before->second.length == length;
+    auto& now = found[path] = isSame ? before->second : Known{changed, length, Read(path, name, self)};
+    if (now.record) own.push_back(now.record);
+  }
+  known = std::move(found);
+  return own;
+}

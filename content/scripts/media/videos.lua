@@ -1,0 +1,5 @@
+-- The personal page's tab with a player's recordings.
+
+require 'Lua.social.page'
+
+PersonalTabs.Add { type = 8, icon = 'sign_video', template = 'UI/media/VideosTab', make = PersonalVideo }

@@ -1,0 +1,100 @@
+// The recordings on a player's page.
+#include "client/core/dir_container.hpp"
+#include "client/model/media/web_file_operate.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "engine/device/files.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/client/playing.hpp"
+
+using namespace Qm;
+
+namespace {
+
+struct Videos : Playing {
+  const std::string tab = "PersonalWindow/Mask/Page/Videos/", grid = tab + "HasVideo/Board/Scroll View/Grid/";
+  std::string Record(int player, const char* minute, int song) {
+    DanceRecorder recorder;
+    recorder.roomInfo->self = player;
+    recorder.roomInfo->hotdegree = 4200;
+    recorder.roomInfo->roominfo = std::make_shared<PacketRoomInfo>();
+    recorder.roomInfo->roominfo->musicid = song;
+    recorder.roomInfo->roominfo->gamemode = GAMEMODE::SINGLE_GAMEMODE_CLASSIC;
+    const std::string path =
+        Format("{0}/2026122600{1}{2}.replay", DirContainer::Instance().museum(), minute, player);
+    EXPECT_TRUE(recorder.Save(path));
+    return path;
+  }
+};
+
+}  // namespace
+
+TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
+  const std::string mine = Record(usersn, "01", 20021), other = Record(usersn, "02", 20022);
+  Record(std::stoi("1" + std::to_string(usersn % 1000)), "03", 20023);
+  Guest ada(server, "Ada");
+  auto shared = [&] {
+    return ada
+        .Ask<CS_PacketMediaListRes, CS_PacketMediaListReq>([&](auto& request) { request.usersn = usersn; })
+        ->info;
+  };
+  Until("the media service", [] { return !WebFileOperate::Instance().delurl.empty(); });
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab8");
+  WaitFor(grid + "Video2");
+  Seconds(1);
+  Shot("own_videos");
+  EXPECT_FALSE(Sees(grid + "Video3"));
+  EXPECT_FALSE(Sees(grid + "Video1/video1/UpType"));
+  Tap(tab + "HasVideo/BtnMgr");
+  Seconds(0.5);
+  Shot("sorting_out");
+
+  Tap(grid + "Video1/video1/ButtonUp");
+  Until("its mark", [&] { return Sees(grid + "Video1/video1/UpType") && !Sees("UpFileProgress"); });
+  ASSERT_EQ(shared().size(), 1u);
+  EXPECT_EQ(shared()[0]->goals, 4200);
+  Seconds(1);
+  Shot("shared_video");
+  Tap(grid + "Video1/video1/ButtonDown");
+  Until("its return", [&] { return shared().empty() && !Sees(grid + "Video1/video1/UpType"); });
+  EXPECT_TRUE(Files::Exists(mine));
+
+  Tap(grid + "Video1/video1/ButtonUp");
+  Until("its mark", [&] { return Sees(grid + "Video1/video1/UpType") && !Sees("UpFileProgress"); });
+  Tap(grid + "Video1/video1/ButtonDel");
+  Until("its end", [&] { return shared().empty() && !Sees(grid + "Video2"); });
+  EXPECT_NE(Files::Exists(mine), Files::Exists(other));
+  Tap(grid + "Video1/video1/ButtonDel");
+  WaitFor(tab + "OtherNoVieo");
+  EXPECT_FALSE(Files::Exists(mine) || Files::Exists(other));
+  Shot("no_videos");
+}
+
+TEST_F(Videos, OfOthersPlay) {
+  auto role = std::make_shared<RoleData>();
+  server.Do(
+      [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Kofi").usersn); });
+  role->Name = "Kofi";
+  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+  Open("PersonalWindow", {role});
+  Tap("PersonalWindow/Mask/Tabs/Tab8");
+  WaitFor(grid + "Video1");
+  EXPECT_FALSE(Sees(tab + "HasVideo/BtnMgr"));
+  Seconds(1);
+  Shot("anothers_videos");
+  Tap(grid + "Video1/video1/ButtonPraise");
+  Seconds(1);
+  Shot("opinions");
+  Tap("CommentAndPraiseLogWindow/Mask/Board/Title/ToggleHot");
+  Seconds(0.5);
+  Shot("gifts");
+  Tap("CommentAndPraiseLogWindow/Mask/BtnOk");
+  Tap(grid + "Video1/video1/ButtonVideo");
+  Until("the playback", [] { return GameRecordManager::Instance().IsReplay(); });
+  Seconds(10);
+  Shot("playing");
+  Lua("Playback.End()");
+  Seconds(5);
+  Shot("afterwards");
+}
