@@ -9,6 +9,7 @@
 #include "server/player/players.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
+#include "tests/client/media/in_library.hpp"
 #include "tests/server/line.hpp"
 
 using namespace Qm;
@@ -84,11 +85,12 @@ TEST_F(KaraokeJourney, SheSingsForASecondPlayerAndFindsHerVoiceInTheExportedSong
   Tap(kRoom + "TopLeft/Return");
   Tap(kHall + "TopLeft/Back");
 
-  Open("RecordingsWindow");
+  const InLibrary library{*this};
+  library.Enter();
   Shot("sung_recording");
-  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Export");
+  library.Tap(0, "/Share");
   Shot("exporting");
-  WaitFor("MessageBoxWindow", 3000);
+  WaitFor("SelectSharePlatform", 3000);
   Shot("exported");
   const std::string museum = DirContainer::Instance().museum();
   auto song = SoundReader(*Files::Read(museum + "/" + Files::List(museum, ".mp3").at(0))).ReadAll();

@@ -4,6 +4,7 @@
 #include "client/rooms/ladder/fight_result.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
+#include "tests/client/media/in_library.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/journey/perfect_player.hpp"
@@ -147,9 +148,9 @@ TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
   Tap(kLadder + "Page/Fights");
   Shot("fights");
   Tap(kLadder + "TopLeft/Back");
-  Tap("CommunityWindow/BottomRight/More");
-  Tap("CommunityWindow/Drawer/Plate/Replays");
-  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  const InLibrary library{*this};
+  library.Enter();
+  library.Tap(0);
   WaitFor(kBar + "red", 30);
   EXPECT_FALSE(Room::Replay->Game->m_IsStart);  // the opening has held it back
   Seconds(6);
@@ -157,7 +158,7 @@ TEST_F(LadderJourney, ARivalWhoRunsAwayLosesAndTheFightCanBeWatchedAgain) {
   WaitFor(kResult + "down/rightresult/win", 40);
   EXPECT_FALSE(Sees(kResult + "down/bottom/ButtonSave"));
   Tap(kResult + "down/bottom/ButtonOK");
-  Until("the list", [&] { return Reaches("RecordingsWindow/TopLeft/Back"); });
+  Until("the list", [&] { return Reaches(library.kBack); });
 }
 
 TEST_F(LadderJourney, ARivalWhoLeavesBeforeTheMusicCallsItOff) {

@@ -118,7 +118,7 @@ void MuseumMgr::Replay(const std::string& path) {
   if (playRecordMediaInfo && playRecordMediaInfo->usersn != RoleManager::Instance().UID() &&
       path == getMuseumDownFile(playRecordMediaInfo)->savePath)
     Files::Delete(path);
-  TopUI::Instance().ShowTip(Helper::GetLanguage("records_damaged"), kTipSeconds);
+  TopUI::Instance().ShowTip(Helper::GetLanguage("library_damaged"), kTipSeconds);
 }
 
 void MuseumMgr::PlayDanceMovie(int gameType) {

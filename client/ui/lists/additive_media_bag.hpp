@@ -17,6 +17,7 @@ class AdditiveMediaBag {
       : sendmsg(std::move(sendmsg)), cmpfun(std::move(cmpfun)) {}
 
   const std::vector<T>& data() const { return shown; }  // sorted when there is a comparison
+  std::vector<T>& View() { return shown; }  // for who sorts it himself, or adds what the server does not know
   bool isrecvfinish() const { return finished; }
 
   void reset() {

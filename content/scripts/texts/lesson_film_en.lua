@@ -9,7 +9,7 @@ Texts.Add('en', {
   [860010] = 'Classic',
   [860011] = 'Drum',
   [860012] = 'Bubbles',
-  [2490] = 'Leave the room to watch the tutorial?',
+  [2490] = 'Leave the room to watch this?',
   [2323] = 'A row of arrows appears. Tap them in order with your left thumb. Then, as the ball reaches the ring, '
     .. 'tap the beat with your right.',
   [2324] = 'Notes fall down four lanes. Touch each key as its note lands. Keep your finger down on long notes, '

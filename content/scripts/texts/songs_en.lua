@@ -15,17 +15,6 @@ Texts.Add('en', {
   [414] = 'This reward cannot be collected now.',
   [9174] = 'Star reward',
 
-  -- Recordings
-  records_title = 'Replays',
-  records_watch = 'Watch',
-  records_export = 'MP3',
-  records_exported = 'Your song is ready:\n%s',
-  records_none = 'Save a round on its result screen, and you can watch it here.',
-  records_dance = 'Go dancing',
-  records_delete = 'Throw this replay away?',
-  records_unknown = 'Unreadable replay',
-  records_damaged = 'This replay is damaged and cannot be played.',
-
   challenge_title = 'Challenge',
   tester_title = 'Note tester',
 })

@@ -23,7 +23,7 @@ function CommunityWindow:OnInit()
   for name, open in pairs {
     Challenge = Challenge.Ask,
     Badges = function() Entrance.Open('BadgeFactoryWindow', {}) end,
-    Replays = function() Entrance.Open('RecordingsWindow', {}) end,
+    Library = function() Entrance.Open('MuseumWindow', {}) end,
     Settings = function() Entrance.Open('SysSet', {}) end,
   } do
     self:On('Drawer/Plate/' .. name, function()

@@ -3,6 +3,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "tests/client/media/in_library.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -50,12 +51,12 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
   Lua("Qm.UIManager.GetWindow('DanceResultWindow')._gifts = {}");  // what follows the results is tried
                                                                    // elsewhere
   Room::LeaveRoomReq(nullptr);
-  Tap("CommunityWindow/BottomRight/More");
-  Tap("CommunityWindow/Drawer/Plate/Replays");
+  const InLibrary library{*this};
+  library.Enter();
   EXPECT_FALSE(ChallengeDaceMgr::Ins().IsChallenge);
 
   for (bool toTheEnd : {false, true}) {
-    Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+    library.Tap(0);
     Until("the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; });
     EXPECT_EQ(Room::Replay->RoleAt(1)->Data()->Name, opponent);
     if (toTheEnd) {
@@ -66,10 +67,10 @@ TEST_F(Challenge, IsDancedForStarsAndWatchedAgain) {
     } else {
       Room::Replay->Game->OnBack();
     }
-    Until("the list", [&] { return Reaches("RecordingsWindow/TopLeft/Back"); });
+    Until("the list", [&] { return Reaches(library.kBack); });
     EXPECT_FALSE(records.IsReplay() || Room::Replay);
   }
-  Tap("RecordingsWindow/TopLeft/Back");
+  Tap(library.kBack);
   Until("the square with its music", [&] {
     return Sees("CommunityWindow") && RoleManager::Instance().Self() &&
            SoundController::Instance->BgAudio()->IsPlaying();

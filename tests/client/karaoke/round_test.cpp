@@ -11,6 +11,7 @@
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
+#include "tests/client/media/in_library.hpp"
 
 using namespace Qm;
 
@@ -113,8 +114,10 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   WaitFor(kRoom + "TopLeft/Return");  // the rewards of her new levels may cover it
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
-  Open("RecordingsWindow");
-  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  const InLibrary library{*this};
+  Open("MuseumWindow");
+  library.Choose("ToggleMine");
+  library.Tap(0);
   WaitForTheRound();
   PlayUntil(9);
   Tap(kScreen + "BottomRight/Replay/Mixer");
@@ -140,7 +143,7 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   EXPECT_TRUE(Sees(kScreen + "LyricController/Lane/Rates/Perfect"));
   Shot("replay");
   Tap(kScreen + "TopRight1/ButtonClose");
-  WaitFor("RecordingsWindow/Page/List");
+  WaitFor(library.kBack);
   EXPECT_EQ(World::Find("__PlayRecrodObj__"), nullptr);
 }
 

@@ -1,48 +1,171 @@
 #include "client/game/rhythm/dance_game.hpp"
-#include "client/model/media/museum_mgr.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "tests/client/playing.hpp"
+#include "engine/data/checksum.hpp"
+#include "engine/device/files.hpp"
+#include "server/media/uploads.hpp"
+#include "tests/client/media/in_library.hpp"
 
 using namespace Qm;
 
 namespace {
 
 struct Library : Playing {
-  // What a client sees that is not this one.
-  std::vector<std::shared_ptr<MEDIA_INFO>> Shared(MEDIA_TYPE type) {
-    if (!ada) ada.emplace(server, "Ada");
+  const InLibrary library{*this};
+  GameRecordManager& records = GameRecordManager::Instance();
+  std::optional<Guest> ada;
+
+  void MeetAda() {
+    Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+    ada.emplace(server, "Ada");
+  }
+  // What another player's client hears.
+  std::vector<std::shared_ptr<MEDIA_INFO>> Found(const std::string& words) {
     return ada
-        ->Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
-          request.type = type;
+        ->Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
+          request.content = words;
+          request.type = MEDIA_TYPE::MEDIA_DANCE;
           request.mode = MEDIA_INFO_MODE::MEDIA_ALL;
         })
         ->info;
   }
-  std::optional<Guest> ada;
+  int Share(const std::string& song, const std::string& bytes, int goals = 999999) {
+    int id = 0;
+    server.Do([&] {
+      Kept::Upload upload;
+      upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
+      upload.name = song;
+      upload.goals = goals;
+      upload.md5 = Md5(bytes);
+      id = Server::Uploads::Add(*server.FindPlayer(ada->usersn), upload, bytes);
+    });
+    return id;
+  }
+  // A round that Juno has danced and saved.
+  std::string SaveOwn() {
+    DanceRecorder own;
+    own.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
+    own.roomInfo->self = usersn;
+    EXPECT_TRUE(own.Save());
+    return records.savePath + own.StandardName();
+  }
+  std::vector<std::string> Museum() { return Files::List(records.savePath); }
+  void CloseBox() { Tap("MessageBoxWindow/Mask/Background/OKOne"); }
 };
 
 }  // namespace
 
-TEST_F(Library, SharedSongsAndDancesPlay) {
-  auto& library = MuseumMgr::Instance();
-  auto& records = GameRecordManager::Instance();
-  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
-  for (auto type : {MEDIA_TYPE::MEDIA_DANCE, MEDIA_TYPE::MEDIA_KTV}) {
-    const auto info = Shared(type).at(0);
-    library.PlayRecord(info);
-    Until("the playback", [&] { return records.IsReplay(); });
-    EXPECT_EQ(records.CurRecorder()->roomInfo->self, info->usersn);
-    if (type == MEDIA_TYPE::MEDIA_DANCE)
-      Until("the round", [] { return Room::Replay->Game && Room::Replay->Game->m_IsStart; }, 60);
-    else
-      WaitFor("SingGameWindow/Container/LyricController", 60);
-    Seconds(12);
-    Shot("shared");
-    Lua("Playback.End()");
-    Until("the list", [&] { return Reaches("RecordingsWindow/TopLeft/Back"); }, 60);
-    EXPECT_EQ(Shared(type).at(0)->plays, info->plays + 1);
+TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
+  MeetAda();
+  library.Enter("ToggleDance");
+  Shot("dances");
+  const std::string song = library.Text(1);
+  const auto before = Found(song).at(0);
+  library.Tap(1);
+  Until(
+      "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsStart; }, 60);
+  EXPECT_EQ(records.CurRecorder()->roomInfo->self, before->usersn);
+  EXPECT_EQ(Found(song).at(0)->plays, before->plays + 1);
+  std::map<int, int> danced;
+  for (auto& result : records.Dance()->baseInfo->results) danced[result->usersn] = result->score;
+  const Ref<DanceGame> game = Room::Replay->Game;
+  std::map<int, int> seen;
+  Until(
+      "the results",
+      [&] {
+        if (game)
+          for (auto& [dancer, score] : game->m_RoleScores) seen[dancer] = static_cast<int>(score);
+        return Sees("DanceResultWindow/Buttons/OK");
+      },
+      150);
+  EXPECT_EQ(seen, danced);
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the list where it was", [&] { return Reaches(library.kBack) && library.Text(1) == song; });
+}
+
+TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
+  MeetAda();
+  library.Enter();
+  Shot("none");
+  Tap(library.kBack);
+  const std::string file = SaveOwn();
+  library.Enter();
+  EXPECT_EQ(library.Text(0), "Nine Bells Running");
+  Shot("mine");
+  Tap(library.kCenter + "ButtonMana");
+  Shot("manage");
+
+  auto& service = WebFileOperate::Instance();
+  const std::string address = service.addurl, deleting = service.delurl;
+  service.addurl = service.delurl = updates.Url() + "media/nowhere";
+  library.Tap(0, "/Manage/Up");
+  Until("the failure", [&] { return !MuseumMgr::Instance().GetUpMediaFileInfo(Md5(*Files::Read(file))); });
+  Shot("not_shared");
+  EXPECT_TRUE(Found("Juno").empty());
+  Seconds(2);
+  service.addurl = address;
+  library.Tap(0, "/Manage/Up");
+  CloseBox();
+  ASSERT_EQ(Found("Juno").size(), 1u);
+  EXPECT_EQ(Found("Juno")[0]->md5, Md5(*Files::Read(file)));
+  Until("the server's list", [&] { return library.Find(0, "/Manage/Down")->IsActive(); });
+  Shot("shared");
+
+  library.Tap(0, "/Manage/Delete");
+  Seconds(1);
+  Shot("not_deleted");
+  service.delurl = deleting;
+  EXPECT_TRUE(Files::Exists(file)) << "a failed delete keeps the file";
+  EXPECT_EQ(library.Text(0), "Nine Bells Running");
+  Seconds(2);
+  library.Tap(0, "/Manage/Down");
+  CloseBox();
+  EXPECT_TRUE(Files::Exists(file) && Found("Juno").empty());
+  library.Tap(0, "/Manage/Delete");
+  CloseBox();
+  EXPECT_FALSE(Files::Exists(file) || library.Find(0));
+}
+
+TEST_F(Library, WhatOthersShareIsHarmless) {
+  MeetAda();
+  const std::string own = SaveOwn(), whole = *Files::Read(own);
+  const auto before = Museum();
+  Share("Paper Boats", "no recording");
+  Share("../../x", whole.substr(0, whole.size() / 2), 999998);
+  library.Enter("ToggleDance");
+  for (int row : {0, 1}) {
+    library.Tap(row);
+    Until("the word", [&] { return Sees("SongDownTip"); });
+    Until("its end", [&] { return !Sees("SongDownTip"); }, 60);
+    Shot("damaged");
+    EXPECT_FALSE(records.IsReplay());
+    EXPECT_EQ(Museum(), before);
+    Seconds(2);
   }
+  EXPECT_EQ(*Files::Read(own), whole);
+}
+
+TEST_F(Library, SearchFindsSongsAndPlayers) {
+  MeetAda();
+  library.Enter("ToggleDance");
+  auto search = [&](const std::string& words) {
+    Type("MuseumSearch/Input", words);
+    Tap("MuseumSearch/ButtonOK");
+    Seconds(1);
+  };
+  Tap(library.kCenter + "ButtonSearch");
+  search("kofi");
+  EXPECT_EQ(library.Text(0, "/Name"), "Kofi");
+  EXPECT_EQ(library.Find(1), nullptr);
+  library.Choose("ToggleSearch");
+  search("zola");
+  EXPECT_EQ(library.Text(0), "Paper Boats");
+  Shot("found");
+  library.Choose("ToggleDance");
+  Until("all dances again", [&] { return library.Find(3) != nullptr; });
+  library.Tap(0, "/Song");
+  Until("the player's menu", [&] { return Sees("PopupMenuWindow"); });
+  Shot("menu");
 }

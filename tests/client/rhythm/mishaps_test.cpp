@@ -1,6 +1,7 @@
 // Rounds that go wrong: charts that cannot be played, lines that are lost, leaving at a bad moment.
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "tests/client/media/in_library.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 namespace {
@@ -59,12 +60,14 @@ TEST_F(Mishap, ARecordingWithADamagedChartLeadsBackToTheList) {
   auto& info = *(recorder.roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>());
   info.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
   info.musicid = 20025;
+  recorder.roomInfo->self = usersn;
   recorder.SetRecordNotesText("#BPM none");
   ASSERT_TRUE(recorder.Save());
-  Open("RecordingsWindow");
-  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  const InLibrary library{*this};
+  library.Enter();
+  library.Tap(0);
   ASSERT_TRUE(GameRecordManager::Instance().IsReplay());
-  Until("the list", [&] { return !Room::Replay && Reaches("RecordingsWindow/TopLeft/Back"); });
+  Until("the list", [&] { return !Room::Replay && Reaches(library.kBack); });
 }
 
 TEST_F(Mishap, WhoLeavesWhenTheResultsHaveComeIsBackInTheRoom) {

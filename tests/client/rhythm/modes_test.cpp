@@ -7,6 +7,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
+#include "tests/client/media/in_library.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 using enum DanceScore;
@@ -137,8 +138,10 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
       "the square", [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); },
       60);
 
-  Open("RecordingsWindow");
-  Tap("RecordingsWindow/Page/List/View/Grid/Row1/Watch");
+  const InLibrary library{*this};
+  Open("MuseumWindow");
+  library.Choose("ToggleMine");
+  library.Tap(0);
   Until("the playback", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Watch(Room::Replay->Game.get());
   DanceTo(26);
@@ -148,7 +151,7 @@ TEST_P(EveryMode, ARoundWithInhabitantsPlaysBackTheSame) {
   EXPECT_EQ(game->m_RoleScores, scores);
   EXPECT_EQ(game->m_Controller->m_ComboNum, combo);
   Tap("DanceResultWindow/Buttons/OK");
-  Until("the list", [&] { return !game && Reaches("RecordingsWindow/TopLeft/Back"); }, 60);
+  Until("the list", [&] { return !game && Reaches(library.kBack); }, 60);
 }
 
 TEST_P(EveryMode, ALineThatDropsForThreeSecondsCostsNoNote) {

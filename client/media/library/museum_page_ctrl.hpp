@@ -1,0 +1,40 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "engine/objects/node.hpp"
+#include "engine/widgets/label.hpp"
+
+// One word of a row of pages. Its object has "Checkmark" and "Background", each with a "Label".
+class MuseumPageState : public Object {
+ public:
+  explicit MuseumPageState(Node* root = nullptr);
+  void setCallBack(MethodCallback2 callback, Value param);
+  void Enable(bool e);
+  void Select();
+  void unSelect();
+  void setString(std::string str);
+  void OnClick(Node* go);
+
+  Ref<Node> _root, _lighttype, _normaltype;
+  Ref<Label> _lightLabel, _normalLabel;
+  bool _enable = true;
+  MethodCallback2 _callback;
+  Value _param;
+};
+
+// The pages of a tab. Only a click is told to the callback.
+class MuseumPageCtrl : public Object {
+ public:
+  void Init(std::vector<Node*> objects);
+  void setString(std::vector<std::string> titles);  // selects none
+  void setCallBack(MethodCallback2 callback);
+  void setDefault(int slot);
+  void ChildClickCallBack(Value index);
+  int cursel() const { return _cursel; }
+
+  std::vector<std::shared_ptr<MuseumPageState>> _childs;
+  int _cursel = -1;
+  MethodCallback2 _callback;
+
+ private:
+  void Highlight();
+};

@@ -1,0 +1,154 @@
+-- What the library's rows show, and the server's pages for its lists.
+
+require 'Lua.social.profile'
+
+local kMedals, kBeforeModeNames = 3, 380
+local kTextLeft, kSecondLine = -198, -16
+local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
+local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
+local kMine, kSearch = 3, 4
+
+local function text(id) return Helper.GetLanguage(id) end
+
+-- Lists
+
+function MuseumWindow:onMediaInfoRes(stream)
+  local answer = Messages.Read('CS_PacketGetMediaInfoRes', stream)
+  if answer.type < Qm.MEDIA_TYPE.MEDIA_VIDEO or not Helper.CheckServerErrorCode(answer.res) then return end
+  local own = self:getFindMineList(answer.type, answer.mode)
+  if own then
+    self:ClearUseLessMineData(answer.type)
+    own:NewPageReach(self:ConverToMyMedia(answer.info), answer.pageNo)
+    self:LoadLocalRecord(answer.type)
+    if self.curTabState == kMine then self:RefreshInPlace() end
+    return
+  end
+  local shared = self:getFindTargetList(answer.type, answer.mode)
+  if not shared or shared == self.searchprab then return end
+  shared:NewPageReach(answer.info, answer.pageNo)
+  if self.curTabState ~= kMine and self.curTabState ~= kSearch then self:RefreshInPlace() end
+end
+
+function MuseumWindow:GetMineUplimit()
+  local limit = Uplimit()
+  limit.maxksong, limit.maxdance = Helper.GetGlobalConfig 'SHARED_SONGS_MAX', Helper.GetGlobalConfig 'SHARED_DANCES_MAX'
+  for _, entry in ipairs(self.mineAllList:GetData()) do
+    local kind = entry:type() == kKaraoke and 'curksong' or 'curdance'
+    if entry.media_info then limit[kind] = limit[kind] + 1 end
+  end
+  return limit
+end
+
+-- Rows
+
+local function dateOf(seconds)
+  local isDate, date = pcall(os.date, '*t', tonumber(seconds) or 0)
+  if not isDate then return '' end
+  for days, name in pairs { [0] = 'library_today', 'library_yesterday' } do
+    local day = os.date('*t', os.time() - days * 24 * kHours)
+    if day.year == date.year and day.yday == date.yday then return text(name) end
+  end
+  local months = {}
+  for month in text('page_months'):gmatch '[^|]+' do months[#months + 1] = month end
+  return date.day .. ' ' .. months[date.month]
+end
+
+function ElementMuseumBase:setObject(node)
+  body(ElementMuseumBase, 'setObject')(self, node)
+  local function part(kind, path) return node:Find('Row/' .. path):GetComponent(kind) end
+  self.bg = node:Find 'Row':GetComponent 'Sprite'
+  self.rankbgSprite1, self.rankLabel = part('Sprite', 'Medal'), part('Label', 'Place')
+  self.headiconTexture, self.titleLabel = part('Image', 'Portrait/Icon'), part('Label', 'Song')
+  self.nameLabel, self.statelongLabel = part('Label', 'Name'), part('Label', 'Date')
+  self.HotNumLabel, self.bar = part('Label', 'Numbers/Points'), part('ProgressBar', 'Progress')
+  self.cover, self.likes = part('Image', 'Cover'), part('Label', 'Numbers/Opinions/Likes')
+  self.comments = part('Label', 'Numbers/Opinions/Comments')
+  for field, button in pairs { playButton = 'Play', upButton = 'Manage/Up', downButton = 'Manage/Down',
+                               delButton = 'Manage/Delete', shareButton = 'Share' } do
+    self[field] = part('Button', button)
+  end
+  Listener.Get(node):SetClick(function(pressed) self:OnBgClick(pressed) end)
+  Listener.Get(self.playButton.node):SetClick(function(pressed) self:OnPlayClick(pressed) end)
+  Listener.Get(self.upButton.node):SetClick(function(pressed) self:OnUpClick(pressed) end)
+  Listener.Get(self.downButton.node):SetClick(function(pressed) self:OnDownClick(pressed) end)
+  Listener.Get(self.delButton.node):SetClick(function(pressed) self:OnDelClick(pressed) end)
+  Listener.Get(self.shareButton.node):SetClick(function(pressed) self:OnShareClick(pressed) end)
+end
+
+-- `entry` is a shared record or the player's own.
+local function show(cell, slot, song, type, points)
+  local place = slot + 1
+  cell.rankbgSprite1:SetSprite(place <= kMedals and 'rank_' .. place or '')
+  cell.rankLabel.text = place <= kMedals and '' or tostring(place)
+  cell.titleLabel.text = song ~= '' and song or text 'library_unknown'
+  cell.HotNumLabel.text = Profile.Grouped(points)
+  local id = MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)
+  local cover = 'UI/LD/MusicCover/' .. id .. '.png'
+  if not Common.ResourceLoader.Exists(cover) then cover = 'UI/LD/MusicCover/cd_pic1.png' end
+  cell.cover:SetTexture(Common.ResourceLoader.Load(cover, 'Texture'))
+end
+
+local function showOpinions(cell, info)
+  cell.root:Find 'Row/Numbers/Opinions':SetActive(info ~= nil)
+  cell.root:Find 'Row/Numbers/Here':SetActive(info == nil)
+  if not info then return end
+  cell.likes.text, cell.comments.text = tostring(info.praise), tostring(info.comments)
+end
+
+local function showSecondLine(cell, name, rest)
+  cell.nameLabel.text, cell.statelongLabel.text = name, rest
+  local left = name ~= '' and kTextLeft + cell.nameLabel:Width() + 12 or kTextLeft
+  cell.statelongLabel.node:SetLocalPosition(Vector3(left, kSecondLine, 0))
+end
+
+local function showShared(window, cell, slot)
+  local info = window:GetMediaInfoBySlot(slot)
+  show(cell, slot, info.name, info.type, info.goals)
+  showOpinions(cell, info)
+  showSecondLine(cell, info.nick, dateOf(info.date))
+  RoleData.GetHeadIcon(info.usersn, cell.headiconTexture, info.headicon, info.head_url, info.head_md5)
+  for path, shown in pairs { Portrait = true, Numbers = true, Manage = false, Share = false, Progress = false } do
+    cell.root:Find('Row/' .. path):SetActive(shown)
+  end
+end
+
+function MuseumWindow:UpdateCell(cell, slot) self[tabs[self.curTabState]](self, cell, slot) end
+function MuseumWindow:setKSongCell(cell, slot) showShared(self, cell, slot) end
+function MuseumWindow:setDanceCell(cell, slot) showShared(self, cell, slot) end
+function MuseumWindow:setNewsCell(cell, slot) showShared(self, cell, slot) end
+function MuseumWindow:setSearchCell(cell, slot) showShared(self, cell, slot) end
+
+function MuseumWindow:setMineCell(cell, slot)
+  local entry = self:GetMyMediaInfoBySlot(slot)
+  local isSong, isShared, manages = entry:type() == kKaraoke, entry.media_info ~= nil, self.managerflag
+  show(cell, slot, entry:upname(), entry:type(), entry:goals())
+  cell.rankbgSprite1:SetSprite ''
+  cell.rankLabel.text = tostring(slot + 1)
+  showOpinions(cell, entry.media_info)
+  showSecondLine(cell, text(isSong and 8050 or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
+  for path, shown in pairs { Portrait = false, Numbers = not manages, Manage = manages, ['Manage/Up'] = not isShared,
+                             ['Manage/Down'] = isShared, Share = isSong and not manages,
+                             Progress = MuseumMgr.Instance:GetUpMediaFileInfo(entry:md5()) ~= nil } do
+    cell.root:Find('Row/' .. path):SetActive(shown)
+  end
+  cell.root:Find 'Row/Numbers':SetLocalPosition(Vector3(isSong and -68 or 0, 0, 0))
+end
+
+-- Of another player's song, as music; a dance is a picture.
+function MuseumWindow:OnSharekClick()
+  local info = self:GetMediaInfoBySlot(self.curselidx)
+  if info.type ~= kKaraoke then return Screenshots.Take() end
+  AudioShareTool.getInstance():StartConver(MyMedia_Info { media_info = info }, function(_, url, page)
+    Qm.UIManager.OpenWindow('SelectSharePlatform', { url, 1, page })
+  end)
+end
+
+-- The share button of one edition takes a picture of the screen.
+function ElementMuseumBase:OnShareClick(pressed)
+  if sdkhelper.Instance:sdk() ~= 'taiguo' then return body(ElementMuseumBase, 'OnShareClick')(self, pressed) end
+  TopUI.Instance:HideAll()
+  TopTouchEffect.Instance.node:Parent():SetActive(false)
+  Qm.UIManager.CloseWindow('PopupMenuWindow', true)
+  local pump = GameUpdater.Instance
+  pump:StartRoutine(pump:ScreenSnapshot 'test.jpg')
+end
