@@ -15,6 +15,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kDay = 24 * 60 * 60, kPlainPen = 10001;
+constexpr std::size_t kVisitors = 3;  // of what a player shares
 
 struct Shared {
   std::string file, md5;
@@ -58,6 +59,13 @@ void Say(Session& me, int id, EVALUATE_TYPE type, Fill fill) {
   });
 }
 
+void Comment(Session& me, int id, const Remark& remark) {
+  Say(me, id, EVALUATE_TYPE::EVALUATE_COMMENT, [&](auto& request) {
+    request.content = Format("{0}#{1}", kPlainPen, me.server.catalogue.Text(remark.text));
+    request.time = remark.time;
+  });
+}
+
 // The better it is, the more people like it.
 void Discuss(Session& owner, int id, std::size_t turn) {
   constexpr std::size_t kRemarksEach = 4, kFewestFans = 3, kFansLess = 2;
@@ -67,11 +75,7 @@ void Discuss(Session& owner, int id, std::size_t turn) {
     return one == &owner ? *people[(turn * 7 + which + people.size() / 2) % people.size()] : *one;
   };
   for (std::size_t i = 0; i < kRemarksEach; ++i) {
-    auto& remark = kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)];
-    Say(somebody(i), id, EVALUATE_TYPE::EVALUATE_COMMENT, [&](auto& request) {
-      request.content = Format("{0}#{1}", kPlainPen, owner.server.catalogue.Text(remark.text));
-      request.time = remark.time;
-    });
+    Comment(somebody(i), id, kRemarks[(turn * kRemarksEach + i) % std::size(kRemarks)]);
   }
   const std::size_t fans = kFewestFans + kFansLess * (turn % kRemarksEach);
   for (std::size_t i = 0; i < fans; ++i) {
@@ -109,7 +113,24 @@ void PutUp(GameServer& server) {
   }
 }
 
-const Handlers kShowreel{Starts(PutUp)};
+// Somebody always has a look at what a player shares.
+void Visit(Session& owner, const Uploaded& news) {
+  constexpr double kFirst = 8, kApart = 7;
+  const auto& upload = owner.server.store.Get<Kept::Upload>(news.id);
+  if (owner.isInhabitant || !Uploads::IsRecording(upload)) return;
+  const auto& people = Inhabitants::All(owner.server);
+  for (std::size_t i = 0; i < kVisitors; ++i) {
+    Session& visitor = *people[(static_cast<std::size_t>(news.id) * kVisitors + i) % people.size()];
+    visitor.After(kFirst + kApart * static_cast<double>(i), [id = news.id, i](Session& me) {
+      if (!Opinions::IsShared(me.server, static_cast<std::uint64_t>(id))) return;
+      Say(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});
+      Say(me, id, EVALUATE_TYPE::EVALUATE_PRAISE, [](auto&) {});
+      if (i == 0) Comment(me, id, kRemarks[static_cast<std::size_t>(id) % std::size(kRemarks)]);
+    });
+  }
+}
+
+const Handlers kShowreel{Starts(PutUp), When(Visit)};
 
 }  // namespace
 

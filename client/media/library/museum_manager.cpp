@@ -3,6 +3,7 @@
 #include "engine/base/time.hpp"
 
 RECORD(MuseumItemData);
+CONSTRUCTOR(MuseumItemData, int, std::string, int, int, int);
 FIELDS(MuseumItemData, ID, Name, Actor, Praise, Abominate);
 CLASS(MuseumManager, Object);
 FIELDS(MuseumManager, mMuseumList);

@@ -3,6 +3,10 @@
 
 // For the scripts: a table of the player's recordings by their numbers.
 struct MuseumItemData {
+  MuseumItemData() = default;
+  MuseumItemData(int id, std::string name, int actor, int praise, int abominate)
+      : ID(id), Name(std::move(name)), Actor(actor), Praise(praise), Abominate(abominate) {}
+
   int ID = 0;
   std::string Name;
   int Actor = 0, Praise = 0, Abominate = 0;

@@ -18,7 +18,7 @@ FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, 
        ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList, newsDanceList,
        newsFriendList, mineAllList, mineKsongList, mineDanceList, searchList, searchprab, localRecords,
        _updatetick, oncechecktip);
-METHODS(MuseumWindow, RefreshInPlace);
+METHODS(MuseumWindow, RefreshInPlace, ForgetOwn);
 RECORD(MuseumWindow::Shared);
 KNOWN_AS(MuseumWindow::Shared, "SharedMediaBag");
 METHODS(MuseumWindow::Shared, GetData, NewPageReach);
@@ -51,6 +51,7 @@ void MuseumWindow::OnInit() {
   Listen<CS_PacketGetMediaInfoRes>({this, &MuseumWindow::onMediaInfoRes});
   Listen<CS_PacketSearchMediaRes>({this, &MuseumWindow::OnSearchRes});
   Listen(MH_Museum, MA_Search, {this, &MuseumWindow::onSearchReq});
+  Listen(MH_Reconnect, MA_Refresh, {this, &MuseumWindow::OnReconnect});
   MuseumMgr::Instance().FileUpFinish = {this, &MuseumWindow::OnFileUpFinish};
   MuseumMgr::Instance().FileDelFinish = {this, &MuseumWindow::OnFileDelFinish};
 }
@@ -113,7 +114,7 @@ void MuseumWindow::OnOpen(Args pars) {
   PageCtrl->setCallBack({this, &MuseumWindow::OnPageCallBack});
 
   LoadLocalRecord();
-  for (auto type : {MEDIA_VIDEO, MEDIA_KTV, MEDIA_DANCE}) LoadLocalRecord(type);
+  ForgetOwn();
   CheckDownTip();
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
   tableScrollView->enterbottomdownEvent = {this, &MuseumWindow::BoardEnterBottom};
@@ -213,6 +214,19 @@ void MuseumWindow::OnPageCallBack(Value page) {
   SCRIPTED(MuseumWindow, OnPageCallBack, page);
   curPage = PageCtrl->cursel();
   ForgetFound();
+  ReflashUI();
+}
+
+// The answers to what was asked on the old line will not come.
+void MuseumWindow::OnReconnect(Args pars) {
+  SCRIPTED(MuseumWindow, OnReconnect, pars);
+  if (!pars.Get<bool>(1) || !IsOpen()) return;
+  for (auto& list : {ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList,
+                     newsDanceList, newsFriendList})
+    list->reset();
+  searchprab = nullptr;
+  ForgetOwn();
+  SendMessage();
   ReflashUI();
 }
 

@@ -45,6 +45,7 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void OnSwitchClick();
   void OnPageCallBack(Value page);
   void OnBackClick();
+  void OnReconnect(Args pars);
   void ReflashUI();
   void RefreshInPlace();  // the same, where the list stands
   void updatetick(Value seconds);
@@ -98,6 +99,7 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   // Own recordings: own_recordings.cpp
   void LoadLocalRecord();
   void LoadLocalRecord(Qm::MEDIA_TYPE type);
+  void ForgetOwn();  // what the server has told, not what lies on this device
   void ClearUseLessMineData(Qm::MEDIA_TYPE type);
   std::vector<Entry> ConverToMyMedia(std::vector<Record> list);
   static int SortLocalDataRank(Entry one, Entry other);

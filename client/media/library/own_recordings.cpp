@@ -100,6 +100,11 @@ void MuseumWindow::LoadLocalRecord(MEDIA_TYPE type) {
   Sort(list->View(), &MuseumWindow::SortLocalDataRank);
 }
 
+void MuseumWindow::ForgetOwn() {
+  for (auto& list : {mineAllList, mineKsongList, mineDanceList}) list->reset();
+  for (auto type : {MEDIA_VIDEO, MEDIA_KTV, MEDIA_DANCE}) LoadLocalRecord(type);
+}
+
 void MuseumWindow::ClearUseLessMineData(MEDIA_TYPE type) {
   SCRIPTED(MuseumWindow, ClearUseLessMineData, type);
   if (auto list = OwnList(type)) std::erase_if(list->View(), [](auto& entry) { return !entry->media_info; });
@@ -220,10 +225,10 @@ void MuseumWindow::OnFileUpFinish(std::shared_ptr<UpMediaFileInfo> upinfo) {
   if (news->isrecvfinish()) news->AddDataToBegin(info);
   if (Shows(isSong ? KSong : Dance, 0) || (curTabState == News && PageCtrl->cursel() != 2)) RefreshInPlace();
   TellRoom(kShared, GetMineUplimit());
-  for (auto& list : {mineAllList, mineKsongList, mineDanceList}) {
-    list->reset();
-    if (curTabState == Mine) list->SendMsg();
-  }
+  ForgetOwn();
+  if (curTabState != Mine) return;
+  for (auto& list : {mineAllList, mineKsongList, mineDanceList}) list->SendMsg();
+  RefreshInPlace();
 }
 
 void MuseumWindow::OnCloseClick(ElementMuseumBase* cell, int slot) {

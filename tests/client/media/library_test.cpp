@@ -3,6 +3,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/files.hpp"
 #include "server/media/uploads.hpp"
@@ -31,17 +32,16 @@ struct Library : Playing {
         })
         ->info;
   }
-  int Share(const std::string& song, const std::string& bytes, int goals = 999999) {
-    int id = 0;
+  void Share(const std::string& song, const std::string& bytes, int goals = 999999,
+             MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE) {
     server.Do([&] {
       Kept::Upload upload;
-      upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
+      upload.type = static_cast<int>(type);
       upload.name = song;
       upload.goals = goals;
       upload.md5 = Md5(bytes);
-      id = Server::Uploads::Add(*server.FindPlayer(ada->usersn), upload, bytes);
+      Server::Uploads::Add(*server.FindPlayer(ada->usersn), upload, bytes);
     });
-    return id;
   }
   // A round that Juno has danced and saved.
   std::string SaveOwn() {
@@ -83,6 +83,26 @@ TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
   EXPECT_EQ(seen, danced);
   Tap("DanceResultWindow/Buttons/OK");
   Until("the list where it was", [&] { return Reaches(library.kBack) && library.Text(1) == song; });
+}
+
+TEST_F(Library, WhoIsInARoomIsAskedToLeaveItFirst) {
+  MeetAda();
+  const auto info = Found("kofi").at(0);
+  Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = request.passwd = "alone";
+    request.roomkind = ROOMKIND::ROOMKIND_NORMAL;
+    request.stage = request.wutai = 1;
+  });
+  WaitFor("DanceWaitingWindow");
+  Until("her figure", [] { return Room::CurrentRoom()->GetMyRole(); });
+  MuseumMgr::Instance().PlayRecord(info);
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the playback", [&] { return records.IsReplay(); }, 60);
+  EXPECT_FALSE(Room::CurrentRoom());
+  EXPECT_EQ(Found("kofi").at(0)->plays, info->plays + 1);
+  Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
+  Room::Replay->Game->OnBack();
+  WaitFor("HallWindow", 60);  // from where the room was entered
 }
 
 TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
@@ -134,6 +154,7 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   const auto before = Museum();
   Share("Paper Boats", "no recording");
   Share("../../x", whole.substr(0, whole.size() / 2), 999998);
+  Share("Nobody's song", whole, 999999, MEDIA_TYPE::MEDIA_KTV);
   library.Enter("ToggleDance");
   for (int row : {0, 1}) {
     library.Tap(row);
@@ -144,6 +165,21 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
     EXPECT_EQ(Museum(), before);
     Seconds(2);
   }
+
+  ExpectErrors("download file", "crc not match");
+  updates.faults.damageEvery = 1;
+  library.Tap(2);
+  Until("the failure",
+        [&] { return Text("SongDownTip/mask/Board/progresslab") == Helper::GetLanguage(9173); });
+  Tap("SongDownTip/mask/Cancel");
+  Seconds(3);
+  EXPECT_EQ(Museum(), before) << "a file with a wrong checksum is none";
+
+  library.Choose("ToggleKtv");
+  library.Tap(0);
+  Seconds(0.3);
+  Shot("unknown_song");
+  EXPECT_FALSE(records.IsReplay() || Sees("SongDownTip"));
   EXPECT_EQ(*Files::Read(own), whole);
 }
 
@@ -159,6 +195,8 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   search("kofi");
   EXPECT_EQ(library.Text(0, "/Name"), "Kofi");
   EXPECT_EQ(library.Find(1), nullptr);
+  server.CutLines();
+  Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
   library.Choose("ToggleSearch");
   search("zola");
   EXPECT_EQ(library.Text(0), "Paper Boats");
