@@ -27,6 +27,7 @@ namespace {
 constexpr float kTipSeconds = 0.5f;
 constexpr int kLeaveFirst = 2490, kUnknownSong = 9093, kNothingToPlay = 4073;
 constexpr std::int64_t kLargestRecording = 16 << 20;  // as the media service takes them
+constexpr std::int64_t kRoomForCopies = 200 << 20;
 constexpr double kLongestDownload = 120;
 
 bool IsOnItsWay(const UpMediaFileInfo& job) { return !job.upfinish && job.upMediaFileToWWW; }
@@ -102,6 +103,7 @@ void MuseumMgr::PlayRecord(std::shared_ptr<MyMedia_Info> info) {
 
 void MuseumMgr::DelayPlayRecord(std::string path) {
   SCRIPTED(MuseumMgr, DelayPlayRecord, path);
+  LocalRecord::LimitCopies(path, kRoomForCopies);
   if (!GameRecordManager::Instance().IsReplay()) Replay(path);
 }
 
@@ -111,7 +113,7 @@ void MuseumMgr::Replay(const std::string& path) {
   auto& records = GameRecordManager::Instance();
   try {
     records.ReplayGame(path);
-  } catch (const DamagedRecording& fault) {
+  } catch (const std::exception& fault) {
     LogInfo(fault.what());
   }
   if (records.IsReplay()) return;

@@ -11,7 +11,7 @@
 
 using namespace Qm;
 
-METHODS(LocalRecord, FindOwn);
+METHODS(LocalRecord, FindOwn, LimitCopies);
 
 namespace {
 
@@ -22,14 +22,26 @@ struct Known {  // what was read from a file, while that stays as it was
 };
 std::map<std::string, Known> known;
 
+bool IsDigits(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
 // The date to the minute, or to the second for one that was shared and fetched again.
 bool IsOwnName(std::string_view name, const std::string& owner) {
   constexpr std::size_t kToTheMinute = 12, kToTheSecond = 14;
   const std::string ending = owner + ".replay";
   if (!name.ends_with(ending)) return false;
   const auto date = name.substr(0, name.size() - ending.size());
-  return (date.size() == kToTheMinute || date.size() == kToTheSecond) &&
-         std::ranges::all_of(date, [](char c) { return c >= '0' && c <= '9'; });
+  return (date.size() == kToTheMinute || date.size() == kToTheSecond) && IsDigits(date);
+}
+
+// Its name has the date of the upload; an original is named after its round.
+bool IsCopy(const std::string& path, const std::string& name) try {
+  GameRecorder recorder;
+  recorder.roomInfo = GameRecordManager::Instance().GetRoomInfo(path);
+  return IsDigits(name.substr(0, name.find('.'))) && name != recorder.StandardName();
+} catch (const DamagedRecording&) {
+  return false;
 }
 
 std::string SongName(const PacketRoomInfo& room) {
@@ -64,6 +76,24 @@ std::shared_ptr<LocalRecord> Read(const std::string& path, const std::string& na
 }
 
 }  // namespace
+
+void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
+  const std::string folder = DirContainer::Instance().museum();
+  std::int64_t total = 0;
+  const auto names = Files::List(folder, ".replay");
+  for (auto& name : names) total += Files::Length(Files::Join(folder, name));
+  if (total <= mostBytes) return;
+  std::multimap<std::int64_t, std::string> byLastUse;
+  for (auto& name : names) {
+    const std::string path = Files::Join(folder, name);
+    if (path != spared && IsCopy(path, name)) byLastUse.emplace(Files::LastUse(path), path);
+  }
+  for (auto& [used, path] : byLastUse) {
+    if (total <= mostBytes) return;
+    total -= Files::Length(path);
+    Files::Delete(path);
+  }
+}
 
 std::vector<std::shared_ptr<LocalRecord>> LocalRecord::FindOwn() {
   const std::string folder = DirContainer::Instance().museum();

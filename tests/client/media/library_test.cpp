@@ -183,6 +183,21 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   EXPECT_EQ(*Files::Read(own), whole);
 }
 
+TEST_F(Library, OnlyCopiesMakeRoom) {
+  const std::string own = SaveOwn(), copy = records.savePath + "202606122000005.replay";
+  DanceRecorder other;
+  other.Load(Bytes(*Files::Read(own)));
+  other.roomInfo->self = usersn + 1;  // who plays on this device, too
+  ASSERT_TRUE(other.Save());
+  Files::Copy(own, copy);
+  Files::Copy(own, records.savePath + "202606122000007.replay");
+  LocalRecord::LimitCopies(copy, 1);
+  EXPECT_EQ(Museum().size(), 3u);
+  LocalRecord::LimitCopies("", 1);
+  EXPECT_EQ(Museum().size(), 2u);
+  EXPECT_TRUE(Files::Exists(own) && !Files::Exists(copy));
+}
+
 TEST_F(Library, SearchFindsSongsAndPlayers) {
   MeetAda();
   library.Enter("ToggleDance");
