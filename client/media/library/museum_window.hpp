@@ -96,7 +96,7 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void onSearchReq(Args pars);
   void OnSearchRes(const Bytes& stream);
 
-  // Own recordings: own_recordings.cpp
+  // Own recordings: own_tab.cpp
   void LoadLocalRecord();
   void LoadLocalRecord(Qm::MEDIA_TYPE type);
   void ForgetOwn();  // what the server has told, not what lies on this device

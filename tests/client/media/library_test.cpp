@@ -1,6 +1,8 @@
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/media/web_file_operate.hpp"
+#include "client/model/platform/sdkhelper.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -44,9 +46,10 @@ struct Library : Playing {
     });
   }
   // A round that Juno has danced and saved.
-  std::string SaveOwn() {
-    DanceRecorder own;
-    own.Load(Bytes(*Files::Read("content/recordings/noor-20026-3.replay")));
+  template <class Recorder = DanceRecorder>
+  std::string SaveOwn(const std::string& original = "noor-20026-3") {
+    Recorder own;
+    own.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", original))));
     own.roomInfo->self = usersn;
     EXPECT_TRUE(own.Save());
     return records.savePath + own.StandardName();
@@ -196,6 +199,21 @@ TEST_F(Library, OnlyCopiesMakeRoom) {
   LocalRecord::LimitCopies("", 1);
   EXPECT_EQ(Museum().size(), 2u);
   EXPECT_TRUE(Files::Exists(own) && !Files::Exists(copy));
+}
+
+TEST_F(Library, SomeEditionsSharePictures) {
+  SaveOwn<SingGameRecorder>("zola-20021-50");
+  sdkhelper::Instance()._sdk = "taiguo";
+  Lua("function GlobalSwitchManager:ExecuteAction(editions, index, action) action() end");
+  library.Enter();
+  library.Tap(0, "/Share");
+  Tap("LumoSelectSharePlatform/close");
+  Tap("TakePhotoWindow/Mask/TopRight/ButtonClose");
+  library.Choose("ToggleDance");
+  library.Tap(0, "/Song");
+  Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_02");
+  WaitFor("GameResultTakePhotoWindow");
+  sdkhelper::Instance()._sdk.clear();
 }
 
 TEST_F(Library, SearchFindsSongsAndPlayers) {
