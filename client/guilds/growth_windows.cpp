@@ -56,7 +56,10 @@ class GuildExpansionWindow : public UIWindow {
     SCRIPTED(GuildExpansionWindow, OnInit);
     GuildManager::Instance();
     Listen<CS_PacketGuildEnlargeRes>({this, &GuildExpansionWindow::onGuildEnlargeRes});
-    Listen(MH_Reconnect, MA_Refresh, [this](Args) { WaitFor(0); });
+    Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+      if (awaited && news.Get<bool>(1, false))
+        onBtnCancelClicked();  // the page behind tells what has been paid
+    });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildExpansionWindow, OnOpen, pars);
@@ -64,14 +67,11 @@ class GuildExpansionWindow : public UIWindow {
     OnTap("Mask/Bottom/btn_cancel", {this, &GuildExpansionWindow::onBtnCancelClicked});
     OnTap("Mask/Board/Number/btn_increase", {this, &GuildExpansionWindow::onBtnIncClicked});
     OnTap("Mask/Board/Number/btn_decrease", {this, &GuildExpansionWindow::onBtnDecClicked});
-    const auto& guild = GuildManager::Instance().MyGuild();
-    minValue = number = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
-    maxValue = DataManager::Instance()._guildLevelDatas->GetUnit(guild.level - 1)->maxuser - guild.maxuser;
-    refreshCost();
+    Offer();
   }
   void refreshCost() {
     SCRIPTED(GuildExpansionWindow, refreshCost);
-    expandCost = GuildManager::Instance().EnlargePrice(number / minValue);
+    expandCost = GuildManager::Instance().EnlargePrice(Times());
     GetChildComponent<Label>("Mask/Board/Number/lab_number")->SetText(std::to_string(number));
     GetChildComponent<Label>("Mask/Board/Cost/lab_cost")->SetText(std::to_string(expandCost));
   }
@@ -86,7 +86,7 @@ class GuildExpansionWindow : public UIWindow {
   void onBtnEnsureClicked() {
     SCRIPTED(GuildExpansionWindow, onBtnEnsureClicked);
     if (awaited) return;
-    WaitFor(number / minValue);
+    WaitFor(Times());
     Client::Send<CS_PacketGuildEnlargeReq>();
   }
   void onBtnCancelClicked() {
@@ -96,8 +96,10 @@ class GuildExpansionWindow : public UIWindow {
   void onGuildEnlargeRes(const Bytes& ms) {
     SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
     if (!awaited) return;
-    // The manager has told the player why not.
-    if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) return WaitFor(0);
+    if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) {
+      WaitFor(0);  // the manager has told the player why not
+      return Offer();
+    }
     WaitFor(awaited - 1);
     if (awaited)
       Client::Send<CS_PacketGuildEnlargeReq>();
@@ -107,6 +109,13 @@ class GuildExpansionWindow : public UIWindow {
   int minValue = 1, maxValue = 0, number = 0, expandCost = 0;
 
  private:
+  int Times() const { return number / std::max(minValue, 1); }
+  void Offer() {
+    const auto& guild = GuildManager::Instance().MyGuild();
+    minValue = number = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
+    maxValue = DataManager::Instance()._guildLevelDatas->GetUnit(guild.level - 1)->maxuser - guild.maxuser;
+    refreshCost();
+  }
   void Step(int more) {
     number = std::max(std::min(number + more, maxValue), minValue);
     refreshCost();

@@ -137,7 +137,8 @@ void GuildSetWindow::onGuildMyInfoRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildMyInfoRes, ms);
   if (!IsOpen() || !GuildManager::Instance().SelfGuildId) return;
   members = GuildManager::Instance().members;
-  showMembers();
+  if (showtype == kMembers) showMembers();
+  if (showtype == kApplications) RefreshApplications();  // another officer may have decided
   ShowRedDot();
 }
 
@@ -196,6 +197,13 @@ void GuildSetWindow::showApplications() {
   GetChild("Mask/Board/Application/Empty")->SetActive(waiting.empty());
 }
 
+void GuildSetWindow::RefreshApplications() {
+  const auto place = tableview->GetProgress();
+  showApplications();
+  tableview->SetProgress(place);
+  GetChildComponent<ScrollView>(kApplicationList)->RestrictWithinBounds(true);
+}
+
 void GuildSetWindow::setInvitationUserInfoCell(TableView::ElementBase* cell) {
   SCRIPTED(GuildSetWindow, setInvitationUserInfoCell, cell);
   Node* root = cell->root.get();
@@ -218,9 +226,7 @@ void GuildSetWindow::onGuildAcpRes(const Bytes& ms) {
   const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // he has joined another one
   if (!Helper::CheckServerErrorCode(answer->res) && !isGone) return;
   GuildManager::Instance().removeCandidate(answer->targetsn);
-  const auto place = tableview->GetProgress();
-  showApplications();
-  tableview->SetProgress(place);
+  RefreshApplications();
   ShowRedDot();
   GuildManager::Instance().MyInfoReq();
 }

@@ -48,10 +48,15 @@ void GuildSetWindow::OnInit() {
   Listen<CS_PacketGuildNotcieRes>({this, &GuildSetWindow::onGuildNotice});
   Listen(MH_Guild, MA_SetName, {this, &GuildSetWindow::setGuildName});
   Listen(MH_Guild, MA_SetIcon, {this, &GuildSetWindow::selectIcon});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer went with the line
+    if (news.Get<bool>(1, false) && !(receiveOks[kApproval] && receiveOks[kNotice])) saveModify();
+  });
 }
 
 void GuildSetWindow::OnOpen(Args pars) {
   SCRIPTED(GuildSetWindow, OnOpen, pars);
+  togs.clear();
+  panelGOs.clear();
   for (int i = 0; i < std::ssize(kTabNames); ++i) {
     togs.emplace_back(GetChildComponent<Toggle>(std::string("Mask/Board/Left/Buttons/tog_") + kTabNames[i]));
     togs.back()->SetChange({this, &GuildSetWindow::onTogsChange});
@@ -88,10 +93,11 @@ void GuildSetWindow::onTogsChange() {
   if (chosen == kMembers) {
     showMembers();
     auto list = GetChildComponent<ScrollView>("Mask/Board/Member/member_list");
-    if (showmember)  // the player comes back to where he was
+    list->ResetPosition();
+    if (showmember) {  // the player comes back to where he was
       list->MoveBy({0, memberviewposy - list->node->LocalPosition().y});
-    else
-      list->ResetPosition();
+      list->RestrictWithinBounds(true);
+    }
   } else if (chosen == kApplications) {
     showApplications();
     if (showapplication) tableview->SetProgress(applicationpos);

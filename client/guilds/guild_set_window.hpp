@@ -86,6 +86,7 @@ class GuildSetWindow : public UIWindow {
   void ShowRedDot();
   void OpenMenu(Node* row, int usersn);
   void KeepPlaces();
+  void RefreshApplications();  // where the list stands
   void OfferFriends();
 
   std::array<bool, kChanges> receiveOks{true, true};  // the server has agreed, or had nothing to agree to

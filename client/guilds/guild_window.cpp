@@ -72,7 +72,7 @@ void GuildWindow::OnOpen(Args pars) {
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  if (settingopen && GuildManager::Instance().SelfGuildId) onBtnSettingClicked();
+  if (std::exchange(settingopen, false) && GuildManager::Instance().SelfGuildId) onBtnSettingClicked();
 }
 
 void GuildWindow::OnClose() {
@@ -191,6 +191,7 @@ GuildWindow::LongList GuildWindow::ListAt(const std::string& path, const char* r
 
 void GuildWindow::showGuildList() {
   SCRIPTED(GuildWindow, showGuildList);
+  if (!otherGuilds) return;
   const TableView::ElementBase::Action fill = [this](TableView::ElementBase* cell) {
     Node* root = cell->root.get();
     auto& row = allGuildList[root];

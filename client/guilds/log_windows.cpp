@@ -64,7 +64,7 @@ std::string SubjectOf(const GuildOperLog& entry) {
   return "";
 }
 
-template <class Row, class Entry>
+template <class Row, class Layout, class Entry>
 void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entries) {
   auto layout = window.GetChild(std::string(kList) + "/Grid");
   for (int n = 1; auto& entry : entries) {
@@ -73,7 +73,7 @@ void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entr
     row->SetActive(true);
     Row(row).SetData(entry);
   }
-  layout->Need<Grid>()->Reposition();
+  layout->Need<Layout>()->Reposition();
   window.GetChildComponent<ScrollView>(kList)->ResetPosition();
 }
 
@@ -94,6 +94,11 @@ class GuildLogInfo : public ChildWindow {
                                                    ? Format(words, entry->nick, age, unit)
                                                    : Format(words, entry->nick, subject, age, unit));
     }
+    constexpr float kBelow = 6;
+    auto line = GetChild("Line");
+    Vector3 place = line->LocalPosition();
+    place.y = kBelow - static_cast<float>(GetChildComponent<Label>("lab_log")->Height());
+    line->SetLocalPosition(place);
   }
 };
 CLASS(GuildLogInfo, ChildWindow);
@@ -122,7 +127,7 @@ class GuildLogWindow : public UIWindow {
   }
   virtual void showLogs() {
     SCRIPTED(GuildLogWindow, showLogs);
-    ShowLines<GuildLogInfo>(*this, GuildManager::Instance().operLogs);
+    ShowLines<GuildLogInfo, Table>(*this, GuildManager::Instance().operLogs);
   }
   void onBtnCloseClicked() {
     SCRIPTED(GuildLogWindow, onBtnCloseClicked);
@@ -135,7 +140,7 @@ class GuildContributionLogWindow : public GuildLogWindow {
  public:
   void showLogs() override {
     SCRIPTED(GuildContributionLogWindow, showLogs);
-    ShowLines<GuildContributionLogInfo>(*this, GuildManager::Instance().contributionLogs);
+    ShowLines<GuildContributionLogInfo, Grid>(*this, GuildManager::Instance().contributionLogs);
   }
 };
 CLASS(GuildContributionLogWindow, GuildLogWindow);

@@ -71,10 +71,9 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   Type(kInfo + "input_guild_info", " at night");
   Tap(kInfo + "tog_examine_join");
   server.CutLines();
-  Tap(kClose);  // its requests may be lost
-  Seconds(15);
-  if (Sees(kClose)) Tap(kClose);
-  Until("the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; });
+  Tap(kClose);  // what it sends is lost at first
+  Until(
+      "the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; }, 60);
   Until("the end of the settings", [&] { return !Sees(kClose); });
   EXPECT_FALSE(manager.MyGuild().needacp);
   EXPECT_FALSE(GuildWindow::settingopen);

@@ -116,6 +116,15 @@ TEST_F(Playing, AGuildGetsGiftsAndABadge) {
   Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_equip");
   Until("the badge", [&] { return manager.SelfGuildInfoDetail->icon == 3001; });
+  server.Do([&] {
+    auto& guild = *Server::Guilds::Find(server, manager.SelfGuildId);
+    guild.songs = 200;
+    guild.points = 600;
+  });
+  Tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
+  Tap("GuildIconDetailWindow/Mask/Board/Buttons/btn_promote");
+  Tap("GuildIconOpenWindow/Mask/Board/Ok");
+  Until("its second level", [&] { return manager.SelfGuildInfoDetail->icon == 3002; });
   Tap("GuildIconWindow/Mask/Board/Background/btn_close");
   Tap(kMine + "Info/btn_log");
   Seconds(0.7);

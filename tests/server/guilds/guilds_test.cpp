@@ -56,6 +56,10 @@ struct GuildHall : Hall {
   }
   ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
   auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
+  template <class Reply, class Request>
+  ret_error_code Try(Guest& guest, void (*fill)(Request&)) {
+    return guest.Ask<Reply, Request>(fill)->res;
+  }
   void TakeIn(Guest& guest, int guild) {
     Apply(guest, guild);
     ASSERT_EQ(Accept(ada, guest), kFine);
@@ -142,6 +146,53 @@ TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
   EXPECT_EQ(enlarge(ada), ERROR_GUILD_ENLARGE_LIMIT);
   EXPECT_EQ(Mine(ada)->guildinfo->maxuser, 35);
   EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 810);
+}
+
+TEST_F(GuildHall, EachRightBelongsToItsDuties) {
+  TakeIn(ben, Found(ada, "Ours"));
+  auto tryAll = [&](Guest& guest) {
+    return std::vector{Try<CS_PacketGuildSettingRes, CS_PacketGuildSettingReq>(
+                           guest, [](auto& request) { request.notice = "Hello"; }),
+                       Try<CS_PacketGuildModifyNeedAcpRes, CS_PacketGuildModifyNeedAcpReq>(
+                           guest, [](auto& request) { request.needacp = false; }),
+                       Try<CS_PacketGuildModifyNameRes, CS_PacketGuildModifyNameReq>(
+                           guest, [](auto& request) { request.name = "Mine"; }),
+                       Try<CS_PacketGuildModifyIconRes, CS_PacketGuildModifyIconReq>(
+                           guest, [](auto& request) { request.icon = 1001; })};
+  };
+  const auto no = ERROR_GUILD_MODIFY_NO_DUTY;
+  EXPECT_EQ(tryAll(ben), (std::vector{no, no, no, no}));
+  ASSERT_EQ(Appoint(ada, ben, GUILD_DUTY_CP), kFine);
+  EXPECT_EQ(tryAll(ben), (std::vector{kFine, no, no, no}));
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100); });
+  EXPECT_EQ(tryAll(ada), (std::vector{kFine, kFine, kFine, kFine}));
+  EXPECT_EQ(Mine(ada)->guildinfo->name, "Mine");
+}
+
+TEST_F(GuildHall, ABadgeIsEarnedLevelByLevel) {
+  const int ours = Found(ada, "Ours");
+  auto unlock = [&](int badge) {
+    return ada
+        .Ask<CS_PacketGuildIconRes, CS_PacketGuildIconReq>([&](auto& request) { request.guildicon = badge; })
+        ->res;
+  };
+  auto have = [&](int dances, int points) {
+    server.Do([&] {
+      Guilds::Find(server, ours)->dances = dances;
+      Guilds::Find(server, ours)->points = points;
+    });
+  };
+  have(99, 300);
+  EXPECT_EQ(unlock(2001), ERROR_GUILD_BUYICON_NOCONDITION);
+  have(900, 299);
+  EXPECT_EQ(unlock(2001), ERROR_GUILD_BUYICON_NOPOINT);
+  have(900, 1000);
+  EXPECT_EQ(unlock(2002), ERROR_GUILD_MODIFY_INVALID_PARA);
+  EXPECT_EQ(unlock(2001), kFine);
+  EXPECT_EQ(unlock(2001), ERROR_GUILD_MODIFY_INVALID_PARA) << "paid twice";
+  EXPECT_EQ(unlock(2002), kFine);
+  EXPECT_EQ(Mine(ada)->icon, (std::vector{1001, 2002}));
+  EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 100);
 }
 
 TEST_F(GuildHall, ItsMembersTalkAmongThemselves) {
