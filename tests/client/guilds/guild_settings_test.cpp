@@ -1,6 +1,7 @@
 #include "client/guilds/guild_set_window.hpp"
 #include "client/guilds/guild_window.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/items/bag_data_manager.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
@@ -79,18 +80,26 @@ TEST_F(GuildSettings, AreSavedWhenTheyAreClosed) {
   EXPECT_FALSE(GuildWindow::settingopen);
 
   const std::string form = "ModifyGuildWindow/Mask/Board/", more = "GuildExpansionWindow/Mask/";
+  constexpr int kCharter = GuildManager::CHANGE_NAME_CARD_ID;
+  server.Do([&] { Server::Bag::Reward(server, usersn, kCharter, 1); });
+  Until("a charter", [] { return BagDataManager::Instance().GetItemNum(kCharter) == 1; });
+  Lua("GuildName.Use()");  // as from the bag
+  Tap("ModifyNameWindow/Mask/Board/Buttons/Cancel");
   Tap(kMine + "Info/guild_info/btn_notice");
   Type(form + "Information/input_guild_info", "!");
   Type(form + "Information/input_guild_name", "I");
   Tap(form + "Information/tog_examine_join");
   Shot("words");
   Tap(form + "Bottom/btn_ensure");
+  Seconds(0.5);
+  Shot("charter");
   Tap(kYes);
   Until("all three", [&] {
     auto& guild = manager.MyGuild();
     return guild.notice == "Meow at night!" && guild.name == "Roof Cats II" && guild.needacp;
   });
   Until("the end of the form", [&] { return !Sees(form); });
+  EXPECT_EQ(BagDataManager::Instance().GetItemNum(kCharter), 0);
 
   server.Do([&] { Kept().level = 4; });
   Tap(kTop + "btn_close");
