@@ -1,6 +1,7 @@
 // Window templates: content/ui holds what the game asks for under "UI/". Each is loaded once everything is
 // built, so that a mistake in one is found here and not by a player.
 #include <cstdio>
+#include <set>
 
 #include "engine/templates/template.hpp"
 #include "tools/build/build.hpp"
@@ -13,10 +14,18 @@ std::string AssetPath(const Build& build, const Build::Path& file) {
 }
 
 void PutTemplates(Build& build) {
+  std::set<std::string> put;
   for (auto kind : {".tmpl", ".mat", ".anim", ".controller"})
-    for (auto& file : build.Files("ui", kind))
-      if (build.Changed("template " + file.string(), {file}))
-        build.WriteAsset(AssetPath(build, file), Build::Read(file));
+    for (auto& file : build.Files("ui", kind)) {
+      const std::string path = *put.insert(AssetPath(build, file)).first;
+      if (build.Changed("template " + file.string(), {file})) build.WriteAsset(path, Build::Read(file));
+    }
+  const auto assets = build.output / "assets";
+  std::vector<Build::Path> left;  // their sources are gone
+  for (auto& entry : std::filesystem::recursive_directory_iterator(assets / "UI"))
+    if (entry.path().extension() == ".tmpl" && !put.contains(entry.path().lexically_relative(assets)))
+      left.push_back(entry.path());
+  for (auto& file : left) std::filesystem::remove(file);
 }
 
 // Templates, scenes and effects of every room.
