@@ -1,6 +1,5 @@
 #include "client/game/rhythm/dance_game.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
@@ -8,6 +7,7 @@
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/game/rhythm/song_info_item.hpp"
 #include "client/game/tester/notes_test.hpp"
+#include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/dance_recorder.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -188,10 +188,13 @@ void DanceGame::Update() {
   RunClock();
   if (m_IsReplay && m_IsStart) PlayBack();
   if (IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) && !GameRecordManager::Instance().IsReplay()) {
-    UpdateActions(Elsewhere::Get<std::shared_ptr<Qm::DanceIntIntIntRecords>>(
-        "GuildBattleMgr.GetDanceIntIntIntRecords", nullptr, {m_MusicTime}));
-    UpdateScores(Elsewhere::Get<std::shared_ptr<Qm::DanceIntIntRecords>>(
-        "GuildBattleMgr.GetDanceIntIntRecords", nullptr, {m_MusicTime}));
+    auto& battle = GuildBattleMgr::Instance();
+    UpdateActions(battle.GetDanceIntIntIntRecords(m_MusicTime));
+    const auto scores = battle.GetDanceIntIntRecords(m_MusicTime);
+    auto recorder = GameRecordManager::Instance().Dance();
+    if (scores && recorder)
+      for (auto& score : scores->scores) recorder->AddPlayerScore(m_MusicTime, score);
+    UpdateScores(scores);
   }
 }
 
@@ -285,9 +288,7 @@ void DanceGame::checkRecords(Results& records) {
     });
   });
   if (!IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) || GameRecordManager::Instance().IsReplay()) return;
-  auto all = std::make_shared<Results>(records);
-  Elsewhere::Call("GuildBattleMgr.AddHisUserResult", {all});
-  records = *all;
+  GuildBattleMgr::Instance().AddHisUserResult(records);
 }
 
 // Judgements

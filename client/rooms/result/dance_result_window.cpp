@@ -1,10 +1,10 @@
 #include "client/rooms/result/dance_result_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/guide/guide_manager.hpp"
+#include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -113,9 +113,8 @@ void DanceResultWindow::OnClickSave(Node* go) {
   if (!recorder) return;
   recorder->setHotGoals(_selfhotgoals);
   if (auto* sung = dynamic_cast<SingGameRecorder*>(recorder.get())) SingMix::KeepUsual(*sung->ktvGameRecord);
-  const bool saved = _roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE
-                         ? Elsewhere::Get("GuildBattleMgr.SaveRec", false, {std::string()})
-                         : recorder->Save();
+  const bool saved =
+      _roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE ? GuildBattleMgr::Instance().SaveRec({}) : recorder->Save();
   if (saved) ShownRound::TellSaved();
 }
 

@@ -22,6 +22,7 @@ function GuildWindow:showMyGuildInfo()
   lead('icon/btn_gifts', 'GuildGiftReviewWindow', true)
   lead('Info/btn_more_room', 'GuildExpansionWindow', rights.Enlarge)
   lead('Info/guild_info/btn_notice', 'ModifyGuildWindow', rights.notice)
+  lead('buttons/btn_battle', 'DanceGameArenaStageWindow', true)
   write('buttons/btn_checkin/Face/Label', Helper.GetLanguage(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
 end
 

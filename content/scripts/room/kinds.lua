@@ -7,6 +7,7 @@
 --   Waits(room)         each time that it begins to wait, before the scene is there
 --   Entered(room)       once, when the scene is there and the slots are known
 --   Left(room)          when the player goes back to the square
+--   Join(room, slots)   whoever is not in the server's list of slots, and dances all the same
 --   OpenRound(room)     on the stage, in place of the mode's match window
 --   EndRound(room, records)   in place of the match's end
 --   ShowResults(room, records)
@@ -42,7 +43,9 @@ RoomKinds = {
   [kind.ROOMKIND_LADDER] = { hall = 'LadderWindow', OpenRound = function(room) LadderFight.Open(room) end,
                              ShowResults = function(room, records) LadderFight.ShowResults(room, records) end,
                              Left = function() GameRecordManager.Instance:SetRecorder(nil) end },
-  [kind.ROOMKIND_GUILDBATTLE] = {},
+  [kind.ROOMKIND_GUILDBATTLE] = { hall = 'GuildBattleBatDetailWindow',
+                                  Join = function(_, slots) GuildBattleMgr.Instance:AddHisRoleData(slots) end,
+                                  ShowResults = function(room, records) GuildRun.ShowResults(room, records) end },
 }
 
 function RoomKinds.Of(room) return RoomKinds[room.RoomInfo.roomkind] or {} end

@@ -18,6 +18,7 @@ function Room:GetRoomSlotlistRes(stream)
   for _, slot in ipairs(answer.userinfo) do
     if not hasTeam(slot, 'GetRoomSlotlistRes') then return end
   end
+  if RoomKinds.Of(self).Join then RoomKinds.Of(self).Join(self, answer.userinfo) end
   local before = {}
   for index = 0, #self.Players - 1 do before[#before + 1] = self:SlotID(index) end
   self.Players, self.TumblersUsnLst, self.TumblerRandSeed = answer.userinfo, answer.budaoweng_sn, answer.randseed

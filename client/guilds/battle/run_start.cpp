@@ -1,0 +1,160 @@
+// From "dance" to the stage: fresh news of the song, the best runs of others, a room, and the start of its
+// round.
+#include <ranges>
+
+#include "client/config/data_manager.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/helper.hpp"
+#include "client/core/timer_manager.hpp"
+#include "client/guilds/battle/battle_detail_window.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/base/random.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/settings.hpp"
+
+using namespace Qm;
+
+namespace {
+constexpr std::size_t kOpponents = 3;
+constexpr float kPatience = 15;  // seconds for the runs of others, and as many for the room
+constexpr int kBattleTeams = 4, kRoomName = 9049;
+const std::string kMask = "GuildBattleMaskWindow";
+}  // namespace
+
+bool GuildBattleBatDetailWindow::Prepares(int song) {
+  if (Room::CurrentRoom() || waitsForRoom || !awaited.empty()) return false;  // a run is on its way
+  _batsongid = song;
+  UIManager::OpenWindow(kMask);
+  return true;
+}
+
+void GuildBattleBatDetailWindow::onBatClick(Song song) {
+  SCRIPTED(GuildBattleBatDetailWindow, onBatClick, song);
+  if (!Prepares(song->id)) return;
+  _battag = true;
+  GuildBattleMgr::Instance().SendSongInfoReq();
+}
+
+void GuildBattleBatDetailWindow::onReBat1Click(Song song) {
+  SCRIPTED(GuildBattleBatDetailWindow, onReBat1Click, song);
+  onBatClick(song);
+}
+
+void GuildBattleBatDetailWindow::onReBatClick(Song song) {
+  SCRIPTED(GuildBattleBatDetailWindow, onReBatClick, song);
+  if (!Prepares(song->id)) return;
+  Client::Send<CS_PacketBattleBuyTimesReq>([&](auto& request) { request.id = song->id; });
+}
+
+void GuildBattleBatDetailWindow::onGuildBattleBuyTimesRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleBatDetailWindow, onGuildBattleBuyTimesRes, ms);
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleBuyTimesRes>(ms)->res)) return StopStart();
+  _battag = true;
+  GuildBattleMgr::Instance().SendSongInfoReq();
+}
+
+void GuildBattleBatDetailWindow::StopStart() {
+  _battag = waitsForRoom = false;
+  awaited.clear();
+  TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  UIManager::CloseWindow(kMask);
+}
+
+// The best others on the song, of either guild.
+void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
+  auto& battle = GuildBattleMgr::Instance();
+  battle.Clear();
+  awaited.clear();
+  for (auto& run : battle.GetSortUserSongInfo(runs, _batsongid)) {
+    if (awaited.size() == kOpponents) break;
+    if (run->usersn == static_cast<int>(RoleManager::Instance().UID()) || !run->iscomplete) continue;
+    Client::Send<CS_PacketBattleReplayReq>([&](auto& request) {
+      request.id = _batsongid;
+      request.playersn = run->usersn;
+    });
+    awaited.push_back(run->usersn);
+    battle._battletime.push_back(static_cast<float>(run->sec));
+  }
+  if (awaited.empty()) return BeginGuildBattle();
+  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
+}
+
+// One that is refused or damaged costs that opponent, and nothing else.
+void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleBatDetailWindow, onBattleFileDownRes, ms);
+  const auto answer = Message::Read<CS_PacketBattleReplayRes>(ms);
+  if (answer->id != _batsongid || !std::erase(awaited, answer->playersn)) return;  // of an earlier try
+  auto& battle = GuildBattleMgr::Instance();
+  const std::string path = battle.PathOf(answer->playersn, answer->id);
+  bool isLoaded = false;
+  if (Helper::CheckServerErrorCode(answer->res)) {
+    isLoaded = Files::Exists(path) && battle.LoadRec(path);
+    if (!isLoaded) {
+      Debugger::LogError(path + "_file save fail!");
+      Debugger::LogError(std::string(Files::Exists(path) ? "True" : "False") + "_file!");
+    }
+  }
+  const std::size_t loaded = battle._gameRecorders.size();
+  if (!isLoaded && loaded < battle._battletime.size())
+    battle._battletime.erase(battle._battletime.begin() + static_cast<std::ptrdiff_t>(loaded));
+  if (awaited.empty()) BeginGuildBattle();
+}
+
+void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
+  if (awaited.empty()) return StopStart();
+  awaited.clear();
+  auto& battle = GuildBattleMgr::Instance();
+  battle._battletime.resize(battle._gameRecorders.size());
+  UIManager::OpenWindow(kMask);  // it has just closed by itself
+  BeginGuildBattle();
+}
+
+void GuildBattleBatDetailWindow::BeginGuildBattle() {
+  SCRIPTED(GuildBattleBatDetailWindow, BeginGuildBattle);
+  TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  const auto song = std::ranges::find(_songInfo->songinfo, _batsongid, &GuildBattleSongInfo::id);
+  if (song == _songInfo->songinfo.end()) {
+    Debugger::LogError(Format("err songid:{0}", _batsongid));
+    return StopStart();
+  }
+  std::vector<int> stages;
+  for (auto [id, stage] : DataManager::Instance()._sceneDatas->GetUnits())
+    if (stage->jurisdiction == 0) stages.push_back(stage->id);
+  if (stages.empty()) {
+    Debugger::LogError("no stage is open to everybody");
+    return StopStart();
+  }
+  const int last = std::max(static_cast<int>(stages.size()) - 1, 1);  // the last one is for singing
+  waitsForRoom = Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
+    request.roomname = Helper::GetLanguage(kRoomName);
+    request.roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
+    request.gamemode = (*song)->gamemode;
+    request.passwd = Settings::GetText("GuildBattlePassword");
+    request.randstage = true;
+    request.stage = stages[static_cast<std::size_t>(Random(0, last))];
+    request.randmusic = false;
+    request.musicdiff = (*song)->diff;
+    request.musicid = (*song)->musicid;
+    request.teammode = kBattleTeams;
+  });
+  if (!waitsForRoom) return StopStart();
+  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
+}
+
+void GuildBattleBatDetailWindow::OnRoomCreateRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleBatDetailWindow, OnRoomCreateRes, ms);
+  if (waitsForRoom && Message::Read<CS_PacketRoomCreateRes>(ms)->res != ret_error_code::ERROR_NONE)
+    StopStart();
+}
+
+void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleBatDetailWindow, GetRoomSlotlistRes, ms);
+  if (!waitsForRoom) return;  // of an ordinary room
+  GuildBattleMgr::Instance()._batsongid = _batsongid;
+  Room::StartGameReq(_batsongid);
+  StopStart();
+}

@@ -1,0 +1,19 @@
+#include "client/core/debugger.hpp"
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/model/guilds/guild_battle_mgr.hpp"
+
+// The next step of each recorded run, for a match that counts in steps and not by the music's time.
+void GuildBattleMgr::GetHisUserScore(DanceGame* game) {
+  SCRIPTED(GuildBattleMgr, GetHisUserScore, game);
+  const auto players = HisNumbers();
+  for (std::size_t run = 0; run < _gameRecorders.size(); ++run) {
+    auto& steps = _gameRecorders[run]->baseInfo->playerScores;
+    if (_notesslot >= std::ssize(steps)) {
+      Debugger::LogError(Format("noteslot too big:{0}", _notesslot));
+      continue;
+    }
+    for (auto& score : steps[static_cast<std::size_t>(_notesslot)]->scores)
+      if (score->id == players[run]) game->GetScore(score->id, score->value, 0);
+  }
+  ++_notesslot;
+}

@@ -1,0 +1,87 @@
+#include "client/model/guilds/guild_battle_mgr.hpp"
+
+#include "client/core/debugger.hpp"
+#include "client/core/helper.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/guild_battles.hpp"
+#include "client/ui/entrance.hpp"
+#include "engine/base/calendar.hpp"
+
+using BattlePlan = GuildBattleMgr::BattlePlan;
+
+CLASS(GuildBattleMgr, LuaObjectBase);
+FIELDS(GuildBattleMgr, _roomInfos, _gameRecorders, _battletime, _deluserinfos, _notesslot, UpRecordFinish,
+       _upfileres, _maxwaitupfiletime, _batsongid, _opensofadlgtag);
+RECORD(BattlePlan);
+FIELDS(BattlePlan, step, stependtime, battlebegin, battleend);
+
+using namespace Qm;
+
+GuildBattleMgr::GuildBattleMgr() {
+  auto hear = [this]<class Reply>(void (GuildBattleMgr::*handler)(const Bytes&), Reply) {
+    messages.emplace_back(Client::Dispatcher(), Reply::kFamily, Reply::kMessage,
+                          HandleMsgCallback(this, handler));
+  };
+  hear(&GuildBattleMgr::onBattleUpLoadFileRes, CS_PacketBattleUploadFileRes());
+  hear(&GuildBattleMgr::onBattleFileDownRes, CS_PacketBattleReplayRes());
+  hear(&GuildBattleMgr::onBattleRankInfoRes, CS_PacketBattleRankInfoRes());
+}
+
+std::int64_t GuildBattleMgr::GetCurDateTime() {
+  SCRIPTED(GuildBattleMgr, GetCurDateTime);
+  const std::int64_t now = Client::Instance().ServerTime();
+  Debugger::Log(Date::Local(now * 1000).Text("yyyy-MM-dd HH:mm:ss"));
+  return now;
+}
+
+std::shared_ptr<BattlePlan> GuildBattleMgr::GetNextBattlePlan() {
+  SCRIPTED(GuildBattleMgr, GetNextBattlePlan);
+  const auto now = GuildBattles::PlanAt(GetCurDateTime(),
+                                        [](const std::string& key) { return Helper::GetGlobalConfig(key); });
+  auto plan = std::make_shared<BattlePlan>();
+  plan->step = now.step;
+  plan->stependtime = now.stepEnds;
+  plan->battlebegin = now.begins;
+  plan->battleend = now.ends;
+  return plan;
+}
+
+void GuildBattleMgr::SendSignInfoReq() {
+  SCRIPTED(GuildBattleMgr, SendSignInfoReq);
+  Client::Send<CS_PacketBattleSignInfoReq>();
+}
+
+void GuildBattleMgr::SendSongInfoReq() {
+  SCRIPTED(GuildBattleMgr, SendSongInfoReq);
+  Client::Send<CS_PacketBattleSongInfoReq>();
+}
+
+GuildBattleMgr::Runs GuildBattleMgr::GetSortUserSongInfo(Runs indata, int songid) {
+  SCRIPTED(GuildBattleMgr, GetSortUserSongInfo, indata, songid);
+  return GuildBattles::BestRuns(indata, songid);
+}
+
+int GuildBattleMgr::GetBattleRankScore(int rank) {
+  SCRIPTED(GuildBattleMgr, GetBattleRankScore, rank);
+  constexpr int kPaidPlaces = 5;
+  if (rank < 1 || rank > kPaidPlaces) return 0;
+  return Helper::GetGlobalConfig(Format("FAMILY_MATCH_SONG_SCORES{0}", rank));
+}
+
+void GuildBattleMgr::OpenSofaDlg() {
+  SCRIPTED(GuildBattleMgr, OpenSofaDlg);
+  _opensofadlgtag = true;
+  Client::Send<CS_PacketBattleRankInfoReq>();
+}
+
+void GuildBattleMgr::onBattleRankInfoRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleMgr, onBattleRankInfoRes, ms);
+  if (!std::exchange(_opensofadlgtag, false)) return;  // the ranking's own window has asked
+  const auto answer = Message::Read<CS_PacketBattleRankInfoRes>(ms);
+  if (answer->guildinfo.empty()) {
+    Entrance::Open("GuildBattleSofaWindow", {0});
+  } else {
+    auto& first = *answer->guildinfo[0];
+    Entrance::Open("GuildBattleSofaWindow", {first.guildid, first.name, 0});
+  }
+}

@@ -1,0 +1,79 @@
+#pragma once
+#include "client/core/singleton.hpp"
+#include "client/model/records/dance_recorder.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/guild_battles.hpp"
+
+class DanceGame;
+
+// The guilds' weekly battle: its calendar, the ranking of its runs, and the recorded runs of others that the
+// player dances against. Of each run only the recorded player counts: the first in its head.
+class GuildBattleMgr : public Singleton<GuildBattleMgr> {
+ public:
+  using BattleStep = GuildBattles::Step;
+  using Runs = GuildBattles::Runs;
+  using Results = std::vector<std::shared_ptr<Qm::PacketRecord>>;
+  using Slots = std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>>;
+
+  class BattlePlan : public Object {  // times in seconds since 1970
+   public:
+    BattleStep step{};
+    std::int64_t stependtime = 0, battlebegin = 0, battleend = 0;
+  };
+
+  GuildBattleMgr();
+
+  std::int64_t GetCurDateTime();
+  std::shared_ptr<BattlePlan> GetNextBattlePlan();
+  void SendSignInfoReq();
+  void SendSongInfoReq();
+  Runs GetSortUserSongInfo(Runs indata, int songid);
+  int GetBattleRankScore(int rank);  // rank counts from 1
+  void OpenSofaDlg();                // when the ranking has come
+  void onBattleRankInfoRes(const Bytes& ms);
+
+  // Recorded runs: battle_runs.cpp
+  void Clear();
+  std::string PathOf(int usersn, int songid);  // of a run that has been fetched
+  void onBattleFileDownRes(const Bytes& ms);
+  bool LoadRec(std::string file);
+  std::shared_ptr<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
+  void AddHisRoleData(Slots& list);  // the opponents into the slots behind the player's
+  void DelHisRoleData(Slots& list);
+  std::shared_ptr<Qm::DanceIntIntIntRecords> GetDanceIntIntIntRecords(float time);  // none: nothing is due
+  std::shared_ptr<Qm::DanceIntIntRecords> GetDanceIntIntRecords(float time);
+  void GetHisUserScore(DanceGame* game);  // client/guilds/battle, which knows what a match is
+  float GetBattaleTime(int sn);
+  int SortScoreRankFun(int sn1, int score1, int sn2, int score2);
+  int SortScoreRankBySlotFun(int slot1, int score1, int slot2, int score2);
+  void AddHisUserResult(Results& records);
+  void DelHisUserResult(Results& records);
+
+  // The player's own run
+  bool SaveRec(std::string path);  // empty: under the usual name
+  void UpRecord();
+  void onBattleUpLoadFileRes(const Bytes& ms);
+  void WaitShowResult();
+  void ForceLeaveRoom();
+  void LoadTmpData();
+
+  std::vector<std::shared_ptr<Qm::RoomInfoRecord>> _roomInfos;  // of each run, as the next two
+  std::vector<std::shared_ptr<DanceRecorder>> _gameRecorders;
+  std::vector<float> _battletime;
+  Slots _deluserinfos;
+  int _notesslot = 0;
+  bool UpRecordFinish = false;
+  int _upfileres = 0;  // why the upload has failed
+  int _maxwaitupfiletime = 20;
+  int _batsongid = 0;
+  bool _opensofadlgtag = false;
+
+ private:
+  std::vector<int> HisNumbers() const;  // the player of each run
+  void CheckUpload(Args);
+  void OnNoAnswer(Args);
+  void StopWaiting();
+  void ShowResult();
+  void OfferToLeave(const std::string& why);
+  std::vector<Qm::MsgListening> messages;
+};

@@ -1,0 +1,41 @@
+-- Where players measure themselves: the ladder, and the guilds' weekly battle with the step that it has reached.
+DanceGameArenaStageWindow = class(WindowScript)
+
+local BATTLE, REVIEW = 3, 4  -- steps; before them guilds sign up
+local HOUR, MINUTE = 60 * 60, 60
+
+function DanceGameArenaStageWindow:OnInit()
+  self:On('TopLeft/Back', function()
+    for _, window in ipairs { 'GuildBattleBatDetailWindow', 'GuildBattleEnteredWindow' } do
+      Qm.UIManager.RemoveOpenHistroy(window)  -- their way back leads here
+    end
+    Qm.UIManager.ReturnOpenWindow()
+  end)
+  self:On('Ladder/Go', function() Entrance.Open('LadderWindow', {}) end)
+  self:On('Battle/Go', function() self:GoToBattle() end)
+end
+
+function DanceGameArenaStageWindow:OnOpen()
+  TopUI.Instance:Show { TopName.Tip }
+  self.window:StartUpdate()
+  self:OnUpdate()
+end
+
+local function isOn(plan) return plan.step == BATTLE or plan.step == REVIEW end
+
+function DanceGameArenaStageWindow:OnUpdate()
+  local now = Client.Instance:ServerTime()
+  if now == self.shown then return false end
+  self.shown = now
+  if not self.plan or self.plan.stependtime <= now then self.plan = GuildBattleMgr.Instance:GetNextBattlePlan() end
+  local left = math.max(self.plan.stependtime - now, 0)
+  self:Part('Label', 'Battle/Step').text = Helper.GetLanguage('battle_step_' .. self.plan.step)
+  self:Part('Label', 'Battle/Time').text =
+    ('%02d:%02d:%02d'):format(left // HOUR, left % HOUR // MINUTE, left % MINUTE)
+  return false
+end
+
+function DanceGameArenaStageWindow:GoToBattle()
+  if GuildManager.Instance.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Helper.GetLanguage(2338), 0.5, nil) end
+  Entrance.Open(isOn(self.plan) and 'GuildBattleBatDetailWindow' or 'GuildBattleEnteredWindow', {})
+end

@@ -1,0 +1,30 @@
+-- Who has danced a song of the guild battle, and what it has earned: [the song, the best runs, whether the own guild is red].
+GuildBattleSongDetailWindow = class(WindowScript)
+
+local MEDALS = 3
+
+function GuildBattleSongDetailWindow:OnInit()
+  self:On('Mask/Board/Background/btn_close', function()
+    Qm.UIManager.CloseWindow('GuildBattleSongDetailWindow', true)
+  end)
+end
+
+function GuildBattleSongDetailWindow:OnOpen(pars)
+  local song, runs, isRed = pars[1], pars[2], pars[3]
+  local data = MusicManager.Instance:GetDanceSongData(song.musicid)
+  self:Part('Label', 'Mask/Board/Song').text = data and data:Name() or ''
+  self.rows = TableUISet()
+  self.rows:Init(self.window:GetChild 'Mask/Board/Runs/Grid', function(slot, row)
+    local run, place = runs[slot + 1], slot + 1
+    local function label(path) return row:Find(path):GetComponent 'Label' end
+    local isOwn = run.guildid == GuildManager.Instance.SelfGuildId
+    row:Find('Medal'):GetComponent('Sprite'):SetSprite(place <= MEDALS and 'rank_' .. place or '')
+    label('Place').text = place > MEDALS and tostring(place) or ''
+    row:Find('Team'):GetComponent('Sprite'):SetSprite(isOwn == isRed and 'team_red' or 'team_blue')
+    RoleData.GetHeadIcon(run.usersn, row:Find('Icon'):GetComponent 'Image', run.icon, run.head_url, run.head_md5)
+    label('Name').text = run.nick
+    label('Score').text = run.iscomplete and tostring(run.score) or Helper.GetLanguage 'battle_broken_off'
+    label('Points').text = '+' .. (run.iscomplete and GuildBattleMgr.Instance:GetBattleRankScore(place) or 0)
+  end)
+  self.rows:setData(#runs)
+end

@@ -1,0 +1,118 @@
+#include "client/model/guilds/guild_battle_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/model/room/room.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/guild_battles.hpp"
+#include "engine/base/calendar.hpp"
+#include "engine/data/lzma.hpp"
+#include "server/guilds/battle/battles.hpp"
+#include "tests/client/playing.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+namespace {
+
+const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWindow + "Scroll View/Grid/";
+
+// It is Saturday, when a battle is on, and the player has joined a guild of the town.
+struct GuildBattleDay : Playing {
+  GuildBattleDay() {
+    Time::SetUtc(Date{.year = 2026, .month = 6, .day = 6, .hour = 12}.FromLocal());
+    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+    server.Do([&] {
+      Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
+      Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    });
+    Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
+  }
+  void GoToBattle() {
+    Open("GuildWindow");
+    Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_battle");
+    WaitFor("DanceGameArenaStageWindow/Battle/Go");
+    Seconds(0.7);
+    Shot("arena");
+    Tap("DanceGameArenaStageWindow/Battle/Go");
+    WaitFor(kSongs);
+    Until("the songs", [&] { return Sees(kSongs + "song_0/bat"); });
+  }
+};
+
+}  // namespace
+
+TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
+  GoToBattle();
+  Seconds(1);
+  Shot("battle");
+  Tap(kSongs + "song_0/detail");
+  Seconds(0.7);
+  Shot("song");
+  Tap("GuildBattleSongDetailWindow/Mask/Board/Background/btn_close");
+  Tap(kSongs + "song_0/bat");
+  Seconds(0.1);
+  Shot("mask");
+  PerfectPlayer hands;
+  Until("the match", [] { return Room::IsGaming(); });
+  auto& battle = GuildBattleMgr::Instance();
+  EXPECT_EQ(battle._gameRecorders.size(), 3u);
+  Seconds(40);
+  Shot("dance");
+  WaitFor("DanceResultWindow", 90);
+  Seconds(4);
+  Shot("result");
+  const auto& results = GameRecordManager::Instance().Dance()->baseInfo->results;
+  ASSERT_EQ(results.size(), 4u);
+  EXPECT_EQ(results[0]->usersn, usersn);
+  EXPECT_GT(results[3]->score, 0);
+  server.Do([&] {
+    auto& now = Server::Battles::Current(server);
+    auto& run = *now.runs.back();
+    EXPECT_TRUE(run.iscomplete);
+    EXPECT_EQ(run.score, results[0]->score);
+    EXPECT_TRUE(Server::Battles::RecordingOf(server, static_cast<int>(now.runs.size())).file);
+  });
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the way back", [&] { return Sees(kSongs + "song_0/rebat"); }, 40);
+  Seconds(1);
+  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");  // drawn by chance
+  Seconds(0.7);
+  Shot("after");
+  Tap("GuildBattleBatDetailWindow/mask/TopLeft/ButtonBack");
+  Tap("DanceGameArenaStageWindow/TopLeft/Back");
+  WaitFor("CommunityWindow/BottomRight");
+}
+
+// Two of three runs do not come as they should; the third one is a stranger's trick.
+TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
+  ExpectErrors("cannot be danced against");
+  ExpectErrors("_file");
+  ExpectErrors("is damaged");
+  int asked = 0;
+  server.Replace<Qm::CS_PacketBattleReplayReq>(
+      [&](Session& player, const Qm::CS_PacketBattleReplayReq& request) {
+        player.Send<Qm::CS_PacketBattleReplayRes>([&](auto& answer) {
+          answer.id = request.id;
+          answer.playersn = request.playersn;
+          answer.res = ++asked == 1 ? Qm::ret_error_code::ERROR_OPERATE_FAILED : Qm::ret_error_code{};
+          answer.replay = Bytes(asked == 2 ? "no archive" : Lzma::Pack("no recording"));
+        });
+      });
+  GoToBattle();
+  Tap(kSongs + "song_0/bat");
+  Until("the match", [] { return Room::IsGaming(); });
+  EXPECT_EQ(asked, 3);
+  EXPECT_TRUE(GuildBattleMgr::Instance()._gameRecorders.empty());
+}
+
+TEST_F(GuildBattleDay, AnUploadThatFailsSaysSo) {
+  server.Replace<Qm::CS_PacketBattleUploadFileReq>([](Session&, const Qm::CS_PacketBattleUploadFileReq&) {});
+  GoToBattle();
+  Tap(kSongs + "song_3/bat");
+  PerfectPlayer hands;
+  WaitFor("MessageBoxWindow/Mask/Background/OK", 200);
+  Shot("no_answer");
+  const auto sent = server.Received<Qm::CS_PacketBattleUploadFileReq>();
+  ASSERT_EQ(sent.size(), 1u);
+  std::printf("packed run: %zu bytes\n", sent[0]->replay->size());
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+  WaitFor("DanceResultWindow");
+}
