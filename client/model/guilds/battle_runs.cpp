@@ -239,7 +239,13 @@ void GuildBattleMgr::UpRecord() {
   _upfileres = 0;
   const std::string file = InMuseum("guildbattletmp.replay"), packed = file + ".7z";
   Files::Delete(file);
-  if (!SaveRec(file)) return void(_upfileres = kNotSaved);
+  const auto recorder = GameRecordManager::Instance().Dance();
+  if (!recorder) return void(_upfileres = kNotSaved);
+  // Nobody who dances along needs the touches, and those of a restless finger would outgrow a message.
+  auto touches = std::exchange(recorder->baseInfo->selfHitTouchs, {});
+  const bool isSaved = SaveRec(file);
+  recorder->baseInfo->selfHitTouchs = std::move(touches);
+  if (!isSaved) return void(_upfileres = kNotSaved);
   Files::Delete(packed);
   SevenZipHelper::CompressFile(file, packed);
   const auto bytes = Files::Read(packed);

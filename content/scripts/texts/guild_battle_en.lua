@@ -34,7 +34,6 @@ Texts.Add('en', {
   [4284] = 'Nobody of your guild has danced this song yet.',
   [4293] = 'Battle ends in',
   [4322] = 'Results are final in',
-  [8001] = 'Classic', [8002] = 'Falling', [8003] = 'Drum', [8004] = 'Bubbles',  -- ways to dance
 
   [4350] = 'Your score counts, but nobody can dance against it: the recording was not sent. Leave without seeing the results? Error ',
   [4351] = 'The server has not confirmed your recording. Leave without seeing the results?',

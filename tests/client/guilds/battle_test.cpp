@@ -103,16 +103,31 @@ TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
   EXPECT_TRUE(GuildBattleMgr::Instance()._gameRecorders.empty());
 }
 
-TEST_F(GuildBattleDay, AnUploadThatFailsSaysSo) {
+// The longest song in its hardest form, by somebody whose finger never rests.
+TEST_F(GuildBattleDay, TheLongestRunFitsItsMessageAndAnUploadThatFailsSaysSo) {
   server.Replace<Qm::CS_PacketBattleUploadFileReq>([](Session&, const Qm::CS_PacketBattleUploadFileReq&) {});
+  server.Do([&] {
+    auto& song = *Server::Battles::Current(server).songs.back();
+    auto& all = server.Rows<Qm::DanceSongInfo>("dancesong");
+    song.musicid = std::ranges::max(all, {}, &Qm::DanceSongInfo::duration).id;
+    song.diff = 3;
+  });
   GoToBattle();
   Tap(kSongs + "song_3/bat");
   PerfectPlayer hands;
-  WaitFor("MessageBoxWindow/Mask/Background/OK", 200);
+  Until("the match", [] { return GameRecordManager::Instance().Dance() != nullptr; });
+  Seconds(80);
+  for (int i = 0; i < 50000; ++i) {
+    auto touch = std::make_shared<Qm::DanceTouchRecord>();
+    touch->touchPosX = std::sin(static_cast<float>(i)) * 1000;
+    GameRecordManager::Instance().Dance()->AddSelfHitTouch(80 + static_cast<float>(i) / 1e4f, touch);
+  }
+  WaitFor("MessageBoxWindow/Mask/Background/OK", 60);
+  Seconds(0.5);
   Shot("no_answer");
   const auto sent = server.Received<Qm::CS_PacketBattleUploadFileReq>();
   ASSERT_EQ(sent.size(), 1u);
-  std::printf("packed run: %zu bytes\n", sent[0]->replay->size());
+  EXPECT_LT(sent[0]->replay->size(), Frames::kMost / 2);
   Tap("MessageBoxWindow/Mask/Background/Cancel");
   WaitFor("DanceResultWindow");
 }

@@ -221,7 +221,8 @@ TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
   GoTo(30);
   ASSERT_EQ(Dance(ben, 1), kFine);
   int score = 0;
-  for (auto& run : Songs(ada)->usersonginfo)
+  const auto songs = Songs(ada);
+  for (auto& run : songs->usersonginfo)
     if (run->usersn == ben.usersn) score = run->score;
   ASSERT_GT(score, 0);
   EXPECT_EQ(Fetch(ada, 1, ben.usersn)->res, ERROR_OPERATE_FAILED) << "it has not come yet";
