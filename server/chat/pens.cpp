@@ -72,6 +72,18 @@ int Pens::InUse(GameServer& server, int usersn, PENBG_TYPE kind) {
   return 0;
 }
 
+Pens::Written Pens::Read(Session& player, const std::string& content) {
+  const auto mark = content.find('#');
+  const auto code = mark == content.npos ? std::nullopt : ToNumber<int>(content.substr(0, mark));
+  auto* row = code ? RowOf(player.server, *code) : nullptr;
+  const bool isOwn =
+      row && PENBG_TYPE(row->type) == TYPE_COLOR_PEN && SecondsLeft(player.server, player.usersn, *row);
+  return {isOwn ? *code : InUse(player.server, player.usersn, TYPE_COLOR_PEN),
+          code ? content.substr(mark + 1) : content};
+}
+
+std::string Pens::Write(int pen, const std::string& words) { return Format("{0}#{1}", pen, words); }
+
 std::vector<std::shared_ptr<PenInfo>> Pens::Owned(GameServer& server, int usersn) {
   const auto& pens = server.store.Get<Kept::Pens>(usersn);
   std::vector<std::shared_ptr<PenInfo>> owned;

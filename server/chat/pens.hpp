@@ -8,4 +8,12 @@ namespace Server::Pens {
 int InUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default when it has run out
 std::vector<std::shared_ptr<Qm::PenInfo>> Owned(GameServer& server, int usersn);
 
+// A comment on a song or a recording begins with the number of its pen and "#".
+struct Written {
+  int pen;
+  std::string words;
+};
+Written Read(Session& player, const std::string& content);  // with a pen that the player may use
+std::string Write(int pen, const std::string& words);
+
 }  // namespace Server::Pens

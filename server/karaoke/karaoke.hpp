@@ -1,6 +1,7 @@
 #pragma once
 // Rooms in which one sings and the others listen: karaoke rooms, where all take turns, and anchors' rooms.
 #include "client/config/rows/songs.hpp"
+#include "client/protocol/messages/media.hpp"
 #include "client/protocol/records/singing.hpp"
 #include "server/rooms/rooms.hpp"
 
@@ -20,5 +21,9 @@ int Serial(Room& room);  // tells one song of a room from the next; 0 between th
 void Start(Room& room, Session& player);
 void Report(Room& room, Session& player, const Qm::PacketInGameEcho& echo);
 void Finish(Room& room, Session& player, bool isStopped);
+
+// A comment on the song that is being sung: comments.cpp.
+void Comment(Session& player, const Qm::CS_PacketEvaluateMediaReq& request,
+             Qm::CS_PacketEvaluateMediaRes& answer);
 
 }  // namespace Server::Karaoke

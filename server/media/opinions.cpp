@@ -2,8 +2,10 @@
 
 #include <ranges>
 
+#include "server/chat/pens.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/results.hpp"
+#include "server/karaoke/karaoke.hpp"
 #include "server/player/players.hpp"
 #include "server/social/relations.hpp"
 
@@ -16,7 +18,8 @@ namespace {
 
 constexpr std::size_t kOnAPage = 20, kWithoutPages = 50, kMostRecords = 2000, kLongestComment = 200;
 constexpr int kCommentsAMinute = 20;
-constexpr int kNumberBits = 32;  // a record's id is its upload's, followed by its own number
+constexpr float kLongestSong = 3600;  // seconds
+constexpr int kNumberBits = 32;       // a record's id is its upload's, followed by its own number
 
 Kept::Opinions& Of(GameServer& server, std::uint64_t id) {
   return server.store.Get<Kept::Opinions>(static_cast<int>(id));
@@ -27,33 +30,35 @@ int Count(const Kept::Opinions& opinions, MEDIA_RECORD_TYPE type) {
       std::ranges::count_if(opinions.records, [&](auto& record) { return record->type == type; }));
 }
 
-void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaReq& request) {
+void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said) {
   auto& opinions = Of(author.server, id);
   auto& record = *opinions.records.emplace_back(std::make_shared<MediaComment>());
   record.type = type;
   record.usersn = author.usersn;
   record.name = Players::Base(author.server, author.usersn).nick;
   record.date = Now();
-  record.content = request.content;
+  record.content = said.content;
   record.id = std::int64_t{id} << kNumberBits | ++opinions.last;
-  record.time = request.time;
+  record.time = said.time;
   if (opinions.records.size() > kMostRecords) opinions.records.erase(opinions.records.begin());
 }
 
-void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaReq& request,
+void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,
              ret_error_code again) {
   Require(std::ranges::none_of(Of(author.server, id).records,
                                [&](auto& one) { return one->type == type && one->usersn == author.usersn; }),
           again);
-  Add(author, id, type, request);
+  Add(author, id, type, said);
 }
 
 void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_PacketEvaluateMediaRes& answer) {
   answer.type = request.type;
   answer.media_type = request.media_type;
   answer.mediaid = request.mediaid;
-  answer.time = request.time;
+  answer.time = std::isfinite(request.time) ? std::clamp(request.time, 0.0f, kLongestSong) : 0;
   answer.content = request.content;
+  if (request.mediaid == 0 && request.type == EVALUATE_TYPE::EVALUATE_COMMENT)
+    return Karaoke::Comment(player, request, answer);
   Require(Opinions::IsShared(player.server, request.mediaid), ERROR_OPERATE_FAILED);
   const int id = static_cast<int>(request.mediaid);
   const int owner = player.server.store.Get<Kept::Upload>(id).owner;
@@ -62,13 +67,13 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   switch (request.type) {
     case EVALUATE_TYPE::EVALUATE_PRAISE:
       Require(!isOwn, ERROR_MEDIA_PRAISELIMIT);
-      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE, request, ERROR_MEDIA_PRAISEAGAIN);
+      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE, answer, ERROR_MEDIA_PRAISEAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_FLOWER:
-      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER, request, ERROR_MEDIA_FLOWERAGAIN);
+      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER, answer, ERROR_MEDIA_FLOWERAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_EGG:
-      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG, request, ERROR_MEDIA_EGGAGAIN);
+      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG, answer, ERROR_MEDIA_EGGAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_PLAY:
       if (!isOwn) ++Of(player.server, id).plays;
@@ -78,7 +83,12 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
               kTextNotAllowed);
       Require(isOwn || !Of(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
       Require(player.Allows("media comment", kCommentsAMinute, 60), ERROR_OPERATE_FAILED);
-      Add(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT, request);
+      if (Uploads::IsRecording(player.server.store.Get<Kept::Upload>(id))) {
+        const auto [pen, words] = Pens::Read(player, request.content);
+        Require(!Trim(words).empty(), kTextNotAllowed);
+        answer.content = Pens::Write(pen, words);
+      }
+      Add(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT, answer);
       break;
     default:
       Require(false, ERROR_OPERATE_FAILED);

@@ -1,31 +1,18 @@
 #include "client/chat/boards/chat_board.hpp"
 
-#include "client/chat/voice/chat_record.hpp"
 #include "client/model/chat/chat_manager.hpp"
-#include "client/model/chat/user_name_label_click.hpp"
-#include "client/protocol/messages/chat.hpp"
 #include "client/ui/entrance.hpp"
 
-CLASS(ChatBoard, UIWindow);
+CLASS(ChatBoard, TalkWindow);
 FIELDS(ChatBoard, updateHelp, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton,
        paopaobtn, newMsgRedSprite, isanim, _movespeed);
 
 using namespace Qm;
 
-Node& ChatBoard::Child(const std::string& path) { return *GetChild("small_chat_window/BottomLeft/" + path); }
-
 void ChatBoard::OnInit() {
   SCRIPTED(ChatBoard, OnInit);
   ChatManager::Instance().CheckChatLogMaxSize();
-  Listen<CS_PacketChatXiaolabaRes>({this, &ChatBoard::onXiaoLaBaRes});
-  Listen<CS_PacketChatDalabaRes>({this, &ChatBoard::onDaLaBaRes});
-  Listen<CS_PacketChatPrivateRes>({this, &ChatBoard::onChatPrivateRes});
-  Listen<CS_PacketChatRoomRes>({this, &ChatBoard::onChatRoomRes});
-  Listen<CS_PacketChatGuildRes>({this, &ChatBoard::onChatGuildRes});
-  Listen<CS_PacketChatLobbyRes>({this, &ChatBoard::onLoggyRes});
-  Listen(MH_Chat, MA_Refresh, {this, &ChatBoard::cusMsgReach});
-  Listen(MH_Chat, MA_SetIcon, {this, &ChatBoard::RedIconReSet});
-  Listen(MH_Chat, MA_SOUND, {this, &ChatBoard::onSoundNotice});
+  TalkWindow::OnInit();
   OnTap("Enlarge", {this, &ChatBoard::OnEnlargeClick});
   OnTap("Chat_S/paopao/paopao", {this, &ChatBoard::onBg1Click});
   chat_s = &Child("Chat_S");
@@ -113,64 +100,9 @@ void ChatBoard::setRedIcon() {
   paopaobtn->node->SetActive(waits);
 }
 
-void ChatBoard::onXiaoLaBaRes(const Bytes& ms) {
-  SCRIPTED(ChatBoard, onXiaoLaBaRes, ms);
-  OnNewChatReach();
-}
-
-void ChatBoard::onDaLaBaRes(const Bytes& ms) {
-  SCRIPTED(ChatBoard, onDaLaBaRes, ms);
-  OnNewChatReach();
-}
-
-void ChatBoard::onChatPrivateRes(const Bytes& ms) {
-  SCRIPTED(ChatBoard, onChatPrivateRes, ms);
-  OnNewChatReach();
-}
-
-void ChatBoard::onChatRoomRes(const Bytes& ms) {
-  SCRIPTED(ChatBoard, onChatRoomRes, ms);
-  OnNewChatReach();
-}
-
-void ChatBoard::onChatGuildRes(const Bytes& ms) {
-  SCRIPTED(ChatBoard, onChatGuildRes, ms);
-  OnNewChatReach();
-}
-
-void ChatBoard::onLoggyRes(const Bytes& ms) {
-  SCRIPTED(ChatBoard, onLoggyRes, ms);
-  OnNewChatReach();
-}
-
-void ChatBoard::cusMsgReach(Args pars) {
-  SCRIPTED(ChatBoard, cusMsgReach, pars);
-  OnNewChatReach();
-}
-
-void ChatBoard::RedIconReSet(Args pars) {
-  SCRIPTED(ChatBoard, RedIconReSet, pars);
-  setRedIcon();
-}
-
-void ChatBoard::onSoundNotice(Args pars) {
-  SCRIPTED(ChatBoard, onSoundNotice, pars);
-  if (pars.Get<ChatSoundEventType>(0) == ChatSoundEventType::BeginPlayHost) setRedIcon();
-}
-
 void ChatBoard::OnEnlargeClick() {
   SCRIPTED(ChatBoard, OnEnlargeClick);
   Entrance::Open("ChatWindow");
-}
-
-void ChatBoard::onBgClick() {
-  SCRIPTED(ChatBoard, onBgClick);
-  UserNameLabelClick::OpenChat();
-}
-
-void ChatBoard::onBg1Click() {
-  SCRIPTED(ChatBoard, onBg1Click);
-  UserNameLabelClick::OpenChat({ChatChannel::Private, ChatManager::Instance().GetFirstPrivateChatSn()});
 }
 
 // Slides

@@ -1,7 +1,7 @@
 #pragma once
+#include "client/chat/boards/talk_window.hpp"
 #include "client/chat/list/chat_item_managers.hpp"
 #include "client/chat/list/chat_list_ui.hpp"
-#include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
 class Button;
@@ -9,8 +9,9 @@ class Sprite;
 
 // What the boards at the lower left share: a list of several channels, the way to the chat window, the mark
 // of unread private lines, and slides from one layout to another. The overlay opens and closes them.
-class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
+class ChatBoard : public TalkWindow, public ChatInfo::ChatWindowUpdate {
  public:
+  ChatBoard() : TalkWindow("small_chat_window/BottomLeft/") {}
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnClose() override;
@@ -19,24 +20,11 @@ class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void AttachUpdate(MethodCallback2 callback) override;
   void DettachUpdate(MethodCallback2 callback) override;
 
-  virtual void OnNewChatReach();
+  void OnNewChatReach() override;
+  void setRedIcon() override;
   int CalcCurChatMaxIdx();  // the number of the newest line shown
   virtual void OnEnlargeClick();
-  void onBgClick();
-  void onBg1Click();
-  void setRedIcon();
   void dlgAnim(Value time);
-
-  // The manager has kept the line by then.
-  void onXiaoLaBaRes(const Bytes& ms);
-  void onDaLaBaRes(const Bytes& ms);
-  void onChatPrivateRes(const Bytes& ms);
-  void onChatRoomRes(const Bytes& ms);
-  void onChatGuildRes(const Bytes& ms);
-  void onLoggyRes(const Bytes& ms);
-  void cusMsgReach(Args pars);
-  void RedIconReSet(Args pars);
-  void onSoundNotice(Args pars);
 
   Held<ChatInfo::UpdateHelp> updateHelp;
   Held<ChatInfo::ChatListUI> chatListUI;
@@ -53,14 +41,11 @@ class ChatBoard : public UIWindow, public ChatInfo::ChatWindowUpdate {
     float up = 0, higher = 0;
   };
 
-  Node& Child(const std::string& path) override;  // below the corner
   std::shared_ptr<ChatInfo::ChatListUI> MakeList(const std::string& board,
                                                  std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
   void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
   void ShowWay(bool up);  // which of the two buttons
 
-  static constexpr const char* kLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElement";
-  static constexpr const char* kSystemLine = "Chat_S/ChatBorad/Scroll View/Container/ChatElementSys";
   std::vector<ChatChannel> firstChannels, laterChannels;  // shown when it opens; added while it is open
 
  private:

@@ -1,28 +1,17 @@
 #include "client/chat/boards/small_chat_board_room.hpp"
 
 #include "client/chat/list/chat_items.hpp"
-#include "client/chat/voice/chat_record.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/protocol/messages/chat.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(SmallChatBoardRoom, ChatBoard);
-FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, sendmultiarea, sendmultitxt, sendmultisound,
-       sendmultiInput, multisoundpress, soundRecordTag, _chatuitype, moveupheight1, moveupheight2);
-MAY_BE_NONE(SmallChatBoardRoom, OnMultiSoundRecordPress, button);
+FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, _chatuitype, moveupheight1, moveupheight2);
 
 namespace {
 
 constexpr float kLeastHeight = 2;  // of a widget
 constexpr float kMiniDrop = 24;    // of the buttons, when no plate lies below them
-
-bool RefusesVoice() {
-  const bool refuses = ChatRecord::Instance().IsRefuseWork();
-  if (refuses) TopUI::Instance().ShowTip(9167);
-  return refuses;
-}
 
 }  // namespace
 
@@ -31,24 +20,11 @@ void SmallChatBoardRoom::OnInit() {
   firstChannels = laterChannels = {ChatChannel::Channel, ChatChannel::Private, ChatChannel::Guild,
                                    ChatChannel::Sys, ChatChannel::Other};
   ChatBoard::OnInit();
-  Listen<Qm::CS_PacketChatRoomRes>({this, &SmallChatBoardRoom::TellOfRefusal});
-  Listen(MH_TickBeat, MA_SOUND, {this, &SmallChatBoardRoom::chatsoundTickBeat});
+  BindInput();
   Listen(MH_KSong, MA_Start, {this, &SmallChatBoardRoom::onKSongStart});
   OnTap("Chat_S/ButtonUp/btn", {this, &SmallChatBoardRoom::OnUpClick});
   OnTap("Chat_S/ButtonDown/btn", {this, &SmallChatBoardRoom::OnDownClick});
-  OnTap("Chat_Input/txt/ButtonSend", {this, &SmallChatBoardRoom::OnSendMultiSendButtonClick});
-  OnTap("Chat_Input/txt/ButtonExpression", {this, &SmallChatBoardRoom::OnExpressionButtonClick});
-  OnTap("Chat_Input/txt/ButtonSound", {this, &SmallChatBoardRoom::OnMultiGoSoundButtonClick});
-  OnTap("Chat_Input/sound/Buttontxt", {this, &SmallChatBoardRoom::OnMultiGoTxtButtonClick});
-  ListenerOf("Chat_Input/sound/SpriteTalk")
-      ->onPress.Set({this, &SmallChatBoardRoom::OnMultiSoundRecordPress});
   chat_r = &Child("Chat_R");
-  sendmultiarea = &Child("Chat_Input");
-  sendmultitxt = &Child("Chat_Input/txt");
-  sendmultisound = &Child("Chat_Input/sound");
-  sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
-  sendmultiInput->onChange.Set({this, &SmallChatBoardRoom::SendMultiInputOnChange});
-  sendmultiInput->onSubmit.Set({this, &SmallChatBoardRoom::OnSendMultiSendButtonClick});
   upperHeight = Child("Chat_S/ChatBorad").Need<Widget>()->LocalSize().y - kLeastHeight;
 }
 
@@ -64,7 +40,7 @@ void SmallChatBoardRoom::OnOpen(Args pars) {
 
 void SmallChatBoardRoom::OnClose() {
   SCRIPTED(SmallChatBoardRoom, OnClose);
-  if (multisoundpress) OnMultiSoundRecordPress(nullptr, false);  // the button goes from under the finger
+  ReleaseTalk();
   ChatBoard::OnClose();
 }
 
@@ -159,77 +135,4 @@ void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
 void SmallChatBoardRoom::ShowUpperList(bool shown) {
   Child("Chat_S/Sprite").SetActive(shown);
   chatborad->SetActive(shown);
-}
-
-// Writing
-
-void SmallChatBoardRoom::SendMultiInputOnChange() {
-  SCRIPTED(SmallChatBoardRoom, SendMultiInputOnChange);
-  Label* measure = Child(Format("{0}/LabelContent", kLine)).Get<Label>();  // it knows the faces
-  sendmultiInput->SetValue(
-      ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
-}
-
-void SmallChatBoardRoom::OnSendMultiSendButtonClick() {
-  SCRIPTED(SmallChatBoardRoom, OnSendMultiSendButtonClick);
-  if (!Trim(sendmultiInput->Value()).empty())
-    ChatManager::Instance().SendChatRoomReq(sendmultiInput->Value(), ChatMessage::kText);
-  sendmultiInput->SetValue("");
-}
-
-// The manager tells of a ban, and the chat window of every refusal.
-void SmallChatBoardRoom::TellOfRefusal(const Bytes& ms) {
-  using enum Qm::ret_error_code;
-  const auto code = Message::Read<Qm::CS_PacketChatRoomRes>(ms)->res;
-  if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK && !Qm::UIManager::GetWindow("ChatWindow"))
-    Helper::CheckServerErrorCode(code);
-}
-
-void SmallChatBoardRoom::OnExpressionButtonClick() {
-  SCRIPTED(SmallChatBoardRoom, OnExpressionButtonClick);
-  Entrance::Open("InputExpression", {MethodCallback2(this, &SmallChatBoardRoom::InsertExpression)});
-}
-
-void SmallChatBoardRoom::InsertExpression(Value code) {
-  SCRIPTED(SmallChatBoardRoom, InsertExpression, code);
-  if (sendmultiInput && code.Is<std::string>())
-    sendmultiInput->SetValue(sendmultiInput->Value() + code.To<std::string>());
-}
-
-// Speaking
-
-void SmallChatBoardRoom::OnMultiGoSoundButtonClick() {
-  SCRIPTED(SmallChatBoardRoom, OnMultiGoSoundButtonClick);
-  if (RefusesVoice()) return;
-  sendmultitxt->SetActive(false);
-  sendmultisound->SetActive(true);
-}
-
-void SmallChatBoardRoom::OnMultiGoTxtButtonClick() {
-  SCRIPTED(SmallChatBoardRoom, OnMultiGoTxtButtonClick);
-  if (multisoundpress) OnMultiSoundRecordPress(nullptr, false);
-  sendmultitxt->SetActive(true);
-  sendmultisound->SetActive(false);
-}
-
-void SmallChatBoardRoom::OnMultiSoundRecordPress(Node* button, bool press) {
-  SCRIPTED(SmallChatBoardRoom, OnMultiSoundRecordPress, button, press);
-  multisoundpress = press;
-  if (!press) {
-    if (std::exchange(soundRecordTag, false)) ChatRecord::Tell(ChatSoundEventType::CancelRecord);
-  } else if (!RefusesVoice() && !Qm::UIManager::GetWindow("ChatRecordWindow")) {
-    ChatRecord::Instance().IsValid({this, &SmallChatBoardRoom::BeginRecording});
-  }
-}
-
-void SmallChatBoardRoom::BeginRecording() {
-  if (!multisoundpress) return;  // the permission came after the finger had left
-  soundRecordTag = true;
-  Qm::UIManager::OpenWindow("ChatRecordWindow", {ChatChannel::Room, 0});
-}
-
-void SmallChatBoardRoom::chatsoundTickBeat(Args pars) {
-  SCRIPTED(SmallChatBoardRoom, chatsoundTickBeat, pars);
-  if (pars.size() && pars[0].Is<std::vector<bool>>())
-    pars[0].As<std::vector<bool>>().push_back(soundRecordTag);
 }

@@ -2,8 +2,6 @@
 #include "client/chat/boards/chat_board.hpp"
 #include "engine/base/held.hpp"
 
-class InputField;
-
 // The board in a room: the room's own lines, a line to write or a button to speak, and, when it is expanded,
 // the other channels above them.
 class SmallChatBoardRoom : public ChatBoard {
@@ -25,27 +23,13 @@ class SmallChatBoardRoom : public ChatBoard {
   void ToMiniType(Value unused);  // as soon as no slide runs; for AttachUpdate
   void onKSongStart(Args pars);
 
-  void SendMultiInputOnChange();
-  void OnSendMultiSendButtonClick();
-  void OnExpressionButtonClick();
-  void InsertExpression(Value code);
-  void OnMultiGoSoundButtonClick();
-  void OnMultiGoTxtButtonClick();
-  void OnMultiSoundRecordPress(Node* button, bool press);
-  void chatsoundTickBeat(Args pars);
-
   Held<ChatInfo::ChatListUI> chatListUIRoom;
-  Ref<Node> chat_r, sendmultiarea, sendmultitxt, sendmultisound;
-  Ref<InputField> sendmultiInput;
-  bool multisoundpress = false;  // the button is held
-  bool soundRecordTag = false;   // and has opened the recording window
+  Ref<Node> chat_r;
   int _chatuitype = kNormal;
   int moveupheight1 = 32, moveupheight2 = 107;  // that expanding adds to the upper list and to the room's
 
  private:
   void MoveTo(Layout layout, bool atOnce);
   void ShowUpperList(bool shown);
-  void BeginRecording();
-  void TellOfRefusal(const Bytes& ms);
   float upperHeight = 0;  // that the upper list gives up when it hides
 };

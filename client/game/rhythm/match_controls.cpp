@@ -213,8 +213,10 @@ void DanceGame::OnDestroy() {
   if (SuperHorn::ins) SuperHorn::ins->SetisHide(false);
   RemoveNotesPanel();
   for (auto* name : {"WatchVideoReviewWindow", "DanceMovieWindow", "DanceGuideWindow", "DanceGameInfoTip",
-                     "DanceGame1v1RealTimeFight"})
-    UIManager::CloseWindow(name);
+                     "DanceGame1v1RealTimeFight"}) {
+    UIWindow* window = UIManager::GetWindow(name);
+    if (window && window->Root) UIManager::CloseWindow(name);  // when the game ends, that may have gone first
+  }
   if (SoundController::Instance) SoundController::Instance->StopSong();
   events.clear();
   for (auto& effect : stageEffects) Destroy(effect);

@@ -33,6 +33,7 @@ function DanceGame:GameStart()
   self.m_MusicTime = -lead - self.m_MusicOffset
   self.m_IsReady = true
   openStage(self)
+  Reviews.OverRecording(self)
 end
 
 function DanceGame:OnPlayerMissed(player, miss) self:ShowMissState(player, miss) end

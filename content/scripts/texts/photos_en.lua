@@ -87,5 +87,6 @@ ResultCodes.Add {
   ERROR_MEDIA_PRAISELIMIT = 'Praise is for others to give!',
   ERROR_MEDIA_FLOWERAGAIN = 'You have given a flower already.',
   ERROR_MEDIA_EGGAGAIN = 'You have thrown an egg already.',
+  ERROR_EVALUATE_MEDIA_NOTICE = 'Somebody has said something.',
   ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST = 'No comments are taken here.',
 }

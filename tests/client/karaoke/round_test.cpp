@@ -361,6 +361,7 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
   Tap(kPads + "Invite");
   EXPECT_EQ(UIManager::GetWindow("RoomInviteWindow"), nullptr) << "she is not the host";
   Tap(kPads + "Danmu");
+  Tap("InputVideoReviewWindow/bg/ButtonClose");
   Tap(kScreen + "TopRight/MenuButton");
   Tap(kScreen + "TopRight/ToggleHideScene");
   ClientMsgDispatcher::Instance().Dispatch(MH_Sing, MA_DownloadProgress, {0.257f});

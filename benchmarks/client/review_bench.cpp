@@ -1,0 +1,73 @@
+// Comments that fly over a recording.
+#include "benchmarks/bench.hpp"
+#include "benchmarks/drawing.hpp"
+#include "client/media/review/watch_video_review_window.hpp"
+#include "client/model/media/museum_mgr.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/graphics/screen.hpp"
+#include "engine/objects/world.hpp"
+#include "tools/live/live_game.hpp"
+
+namespace {
+
+constexpr double kFrame = 1.0 / 60;
+
+std::string FreshHome() {
+  std::filesystem::remove_all("build/home/review_bench");
+  return "build/home/review_bench";
+}
+
+struct ClockByHand {
+  ~ClockByHand() { Time::Release(); }
+};
+
+std::vector<CommentBoard::Comment> Comments(int count, float seconds) {
+  std::vector<CommentBoard::Comment> all;
+  for (int i = 0; i < count; ++i) {
+    auto& one = *all.emplace_back(std::make_shared<Qm::MediaComment>());
+    one.usersn = 1;
+    one.time = seconds * static_cast<float>(i) / static_cast<float>(count);
+    one.content = Format(i % 2 ? "10001#Where did you learn that? {0}" : "10003#Bravo!![:(4)] {0}", i);
+  }
+  return all;
+}
+
+}  // namespace
+
+// What the mean frame of a song takes more with them than without.
+BENCH(comment_board, "ms") {
+  constexpr int kComments = 2000;
+  constexpr float kSong = 90;
+  struct : ClockByHand, LiveGame {
+    using LiveGame::LiveGame;
+  } game({.home = FreshHome(), .draws = true});
+  game.Open("EmptyWindow");
+  GameRecordManager::Instance().SetRecorder(std::make_shared<GameRecorder>());
+  MuseumMgr::Instance().playRecordMediaInfo = std::make_shared<Qm::MEDIA_INFO>();
+  game.Open("WatchVideoReviewWindow");
+  game.Seconds(3);
+  Screen::Shot();  // shaders are compiled
+  const IdleCard card;
+  auto& board = *Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard;
+  auto mean = [&] {
+    double milliseconds = 0;
+    const int frames = static_cast<int>(kSong / kFrame);
+    for (int i = 0; i < frames; ++i) {
+      game.eachFrame(kFrame);
+      milliseconds += ThreadMilliseconds([] {
+        World::Frame(kFrame);
+        Screen::DrawCalls();
+      });
+    }
+    return milliseconds / frames;
+  };
+  const double empty = mean();
+  auto comments = Comments(kComments, kSong);
+  for (auto& one : comments) one->time += board.time();
+  board.AddComment(comments);
+  const double full = mean();
+  if (board._commentCells.size() < 30) throw std::runtime_error("few comments flew");
+  LogInfo(Format("without: {0} ms, with: {1} ms, {2} at once", empty, full, board._commentCells.size()));
+  return full - empty;
+}

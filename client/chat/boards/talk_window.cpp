@@ -1,0 +1,191 @@
+#include "client/chat/boards/talk_window.hpp"
+
+#include "client/chat/voice/chat_record.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/user_name_label_click.hpp"
+#include "client/protocol/messages/chat.hpp"
+#include "client/ui/entrance.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "engine/widgets/widgets.hpp"
+
+using namespace Qm;
+
+CLASS(TalkWindow, UIWindow);
+FIELDS(TalkWindow, sendmultiarea, sendmultitxt, sendmultisound, sendmultiInput, multisoundpress,
+       soundRecordTag);
+MAY_BE_NONE(TalkWindow, OnMultiSoundRecordPress, button);
+
+namespace {
+
+bool RefusesVoice() {
+  const bool refuses = ChatRecord::Instance().IsRefuseWork();
+  if (refuses) TopUI::Instance().ShowTip(9167);
+  return refuses;
+}
+
+}  // namespace
+
+void TalkWindow::OnInit() {
+  SCRIPTED(TalkWindow, OnInit);
+  Listen<CS_PacketChatXiaolabaRes>({this, &TalkWindow::onXiaoLaBaRes});
+  Listen<CS_PacketChatDalabaRes>({this, &TalkWindow::onDaLaBaRes});
+  Listen<CS_PacketChatPrivateRes>({this, &TalkWindow::onChatPrivateRes});
+  Listen<CS_PacketChatRoomRes>({this, &TalkWindow::onChatRoomRes});
+  Listen<CS_PacketChatGuildRes>({this, &TalkWindow::onChatGuildRes});
+  Listen<CS_PacketChatLobbyRes>({this, &TalkWindow::onLoggyRes});
+  Listen(MH_Chat, MA_Refresh, {this, &TalkWindow::cusMsgReach});
+  Listen(MH_Chat, MA_SetIcon, {this, &TalkWindow::RedIconReSet});
+  Listen(MH_Chat, MA_SOUND, {this, &TalkWindow::onSoundNotice});
+}
+
+void TalkWindow::OnNewChatReach() { SCRIPTED(TalkWindow, OnNewChatReach); }
+void TalkWindow::setRedIcon() { SCRIPTED(TalkWindow, setRedIcon); }
+
+void TalkWindow::onXiaoLaBaRes(const Bytes& ms) {
+  SCRIPTED(TalkWindow, onXiaoLaBaRes, ms);
+  OnNewChatReach();
+}
+
+void TalkWindow::onDaLaBaRes(const Bytes& ms) {
+  SCRIPTED(TalkWindow, onDaLaBaRes, ms);
+  OnNewChatReach();
+}
+
+void TalkWindow::onChatPrivateRes(const Bytes& ms) {
+  SCRIPTED(TalkWindow, onChatPrivateRes, ms);
+  OnNewChatReach();
+  setRedIcon();
+}
+
+void TalkWindow::onChatRoomRes(const Bytes& ms) {
+  SCRIPTED(TalkWindow, onChatRoomRes, ms);
+  OnNewChatReach();
+}
+
+void TalkWindow::onChatGuildRes(const Bytes& ms) {
+  SCRIPTED(TalkWindow, onChatGuildRes, ms);
+  OnNewChatReach();
+}
+
+void TalkWindow::onLoggyRes(const Bytes& ms) {
+  SCRIPTED(TalkWindow, onLoggyRes, ms);
+  OnNewChatReach();
+}
+
+void TalkWindow::cusMsgReach(Args pars) {
+  SCRIPTED(TalkWindow, cusMsgReach, pars);
+  OnNewChatReach();
+}
+
+void TalkWindow::RedIconReSet(Args pars) {
+  SCRIPTED(TalkWindow, RedIconReSet, pars);
+  setRedIcon();
+}
+
+void TalkWindow::onSoundNotice(Args pars) {
+  SCRIPTED(TalkWindow, onSoundNotice, pars);
+  if (pars.Get<ChatSoundEventType>(0) == ChatSoundEventType::BeginPlayHost) setRedIcon();
+}
+
+void TalkWindow::onBgClick() {
+  SCRIPTED(TalkWindow, onBgClick);
+  UserNameLabelClick::OpenChat();
+}
+
+void TalkWindow::onBg1Click() {
+  SCRIPTED(TalkWindow, onBg1Click);
+  UserNameLabelClick::OpenChat({ChatChannel::Private, ChatManager::Instance().GetFirstPrivateChatSn()});
+}
+
+// Writing
+
+void TalkWindow::BindInput() {
+  Listen<CS_PacketChatRoomRes>({this, &TalkWindow::TellOfRefusal});
+  Listen(MH_TickBeat, MA_SOUND, {this, &TalkWindow::chatsoundTickBeat});
+  OnTap("Chat_Input/txt/ButtonSend", {this, &TalkWindow::OnSendMultiSendButtonClick});
+  OnTap("Chat_Input/txt/ButtonExpression", {this, &TalkWindow::OnExpressionButtonClick});
+  OnTap("Chat_Input/txt/ButtonSound", {this, &TalkWindow::OnMultiGoSoundButtonClick});
+  OnTap("Chat_Input/sound/Buttontxt", {this, &TalkWindow::OnMultiGoTxtButtonClick});
+  ListenerOf("Chat_Input/sound/SpriteTalk")->onPress.Set({this, &TalkWindow::OnMultiSoundRecordPress});
+  sendmultiarea = &Child("Chat_Input");
+  sendmultitxt = &Child("Chat_Input/txt");
+  sendmultisound = &Child("Chat_Input/sound");
+  sendmultiInput = Child("Chat_Input/txt/InputChat").Get<InputField>();
+  sendmultiInput->onChange.Set({this, &TalkWindow::SendMultiInputOnChange});
+  sendmultiInput->onSubmit.Set({this, &TalkWindow::OnSendMultiSendButtonClick});
+}
+
+void TalkWindow::SendMultiInputOnChange() {
+  SCRIPTED(TalkWindow, SendMultiInputOnChange);
+  Label* measure = Child(Format("{0}/LabelContent", kLine)).Get<Label>();  // it knows the faces
+  sendmultiInput->SetValue(
+      ChatManager::Shortened(sendmultiInput->Value(), measure, Helper::GetGlobalConfig("CHAT_MAX_NUM")));
+}
+
+void TalkWindow::OnSendMultiSendButtonClick() {
+  SCRIPTED(TalkWindow, OnSendMultiSendButtonClick);
+  if (!Trim(sendmultiInput->Value()).empty())
+    ChatManager::Instance().SendChatRoomReq(sendmultiInput->Value(), ChatMessage::kText);
+  sendmultiInput->SetValue("");
+}
+
+// The manager tells of a ban, and the chat window of every refusal.
+void TalkWindow::TellOfRefusal(const Bytes& ms) {
+  using enum ret_error_code;
+  const auto code = Message::Read<CS_PacketChatRoomRes>(ms)->res;
+  if (code != ERROR_CHAT_NOTICE && code != ERROR_CHAT_BANTALK && !UIManager::GetWindow("ChatWindow"))
+    Helper::CheckServerErrorCode(code);
+}
+
+void TalkWindow::OnExpressionButtonClick() {
+  SCRIPTED(TalkWindow, OnExpressionButtonClick);
+  Entrance::Open("InputExpression", {MethodCallback2(this, &TalkWindow::InsertExpression)});
+}
+
+void TalkWindow::InsertExpression(Value code) {
+  SCRIPTED(TalkWindow, InsertExpression, code);
+  if (sendmultiInput && code.Is<std::string>())
+    sendmultiInput->SetValue(sendmultiInput->Value() + code.To<std::string>());
+}
+
+// Speaking
+
+void TalkWindow::OnMultiGoSoundButtonClick() {
+  SCRIPTED(TalkWindow, OnMultiGoSoundButtonClick);
+  if (RefusesVoice()) return;
+  sendmultitxt->SetActive(false);
+  sendmultisound->SetActive(true);
+}
+
+void TalkWindow::OnMultiGoTxtButtonClick() {
+  SCRIPTED(TalkWindow, OnMultiGoTxtButtonClick);
+  ReleaseTalk();
+  sendmultitxt->SetActive(true);
+  sendmultisound->SetActive(false);
+}
+
+void TalkWindow::ReleaseTalk() {
+  if (multisoundpress) OnMultiSoundRecordPress(nullptr, false);
+}
+
+void TalkWindow::OnMultiSoundRecordPress(Node* button, bool press) {
+  SCRIPTED(TalkWindow, OnMultiSoundRecordPress, button, press);
+  multisoundpress = press;
+  if (!press) {
+    if (std::exchange(soundRecordTag, false)) ChatRecord::Tell(ChatSoundEventType::CancelRecord);
+  } else if (!RefusesVoice() && !UIManager::GetWindow("ChatRecordWindow")) {
+    ChatRecord::Instance().IsValid({this, &TalkWindow::BeginRecording});
+  }
+}
+
+void TalkWindow::BeginRecording() {
+  if (!multisoundpress) return;  // the permission came after the finger had left
+  soundRecordTag = true;
+  UIManager::OpenWindow("ChatRecordWindow", {ChatChannel::Room, 0});
+}
+
+void TalkWindow::chatsoundTickBeat(Args pars) {
+  SCRIPTED(TalkWindow, chatsoundTickBeat, pars);
+  if (pars.size() && pars[0].Is<std::vector<bool>>())
+    pars[0].As<std::vector<bool>>().push_back(soundRecordTag);
+}

@@ -1,0 +1,255 @@
+#include "client/media/review/watch_video_review_window.hpp"
+
+#include "client/core/debugger.hpp"
+#include "client/model/media/museum_mgr.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "client/world/scene/effect_target.hpp"
+
+using namespace Qm;
+using enum EVALUATE_TYPE;
+
+CLASS(WatchVideoReviewWindow, UIWindow);
+FIELDS(WatchVideoReviewWindow, _tmSliderButton, _flowerButton, _eggButton, _reviewButton, _setButton,
+       _flowerLabel, _eggLabel, _reviewLabel, _reviewgray, _reviewboard, _reviewprab, _commentBoard,
+       _praiseef, _dislikeef, _curpageno, _reviewskill, updateHelp);
+RECORD(WatchVideoReviewWindow::skill);
+KNOWN_AS(WatchVideoReviewWindow::skill, "WatchVideoReviewWindow.skill");
+FIELDS(WatchVideoReviewWindow::skill, cd, _usetime, _gray);
+
+namespace {
+
+bool IsPlayed(const CS_PacketEvaluateMediaRes& answer) {
+  const auto& played = MuseumMgr::Instance();
+  return answer.mediaid == played.playRecordMediaID && answer.media_type == played.playRecordMediaType;
+}
+
+}  // namespace
+
+void WatchVideoReviewWindow::OnInit() {
+  SCRIPTED(WatchVideoReviewWindow, OnInit);
+  Listen<CS_PacketMediaRecordRes>({this, &WatchVideoReviewWindow::onMediaCommentGetRes});
+  Listen<CS_PacketEvaluateMediaRes>({this, &WatchVideoReviewWindow::OnSendCommentRes});
+  Listen(MH_PersonVideo, MA_GetInfo, {this, &WatchVideoReviewWindow::getGameTime});
+}
+
+void WatchVideoReviewWindow::OnOpen(Args pars) {
+  SCRIPTED(WatchVideoReviewWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+  _tmSliderButton = GetChildComponent<SliderButton>("bg/bl/sliderBtntm");
+  _tmSliderButton->SetIssel(true);
+  _tmSliderButton->SetClickBack({this, &WatchVideoReviewWindow::ontmButtonClick});
+  _flowerButton = GetChildComponent<Button>("bg/b/ButtonFlower");
+  _eggButton = GetChildComponent<Button>("bg/b/ButtonEgg");
+  _reviewButton = GetChildComponent<Button>("bg/b/ButtonReview");
+  _setButton = GetChildComponent<Button>("bg/br/ButtonSet");
+  _flowerLabel = GetChildComponent<Label>("bg/b/LabelFlower");
+  _eggLabel = GetChildComponent<Label>("bg/b/LabelEgg");
+  _reviewLabel = GetChildComponent<Label>("bg/b/LabelReview");
+  OnTap("bg/b/ButtonFlower", {this, &WatchVideoReviewWindow::onflowerClick});
+  OnTap("bg/b/ButtonEgg", {this, &WatchVideoReviewWindow::oneggClick});
+  OnTap("bg/b/ButtonReview", {this, &WatchVideoReviewWindow::onreviewClick});
+  OnTap("bg/br/ButtonSet", {this, &WatchVideoReviewWindow::onsetClick});
+  _reviewgray = GetChildComponent<Sprite>("bg/b/ButtonReview/gray");
+  _praiseef = GetChildComponent<EffectTarget>("bg/ef/1");
+  _dislikeef = GetChildComponent<EffectTarget>("bg/ef/2");
+  _reviewboard = GetChildComponent<Widget>("bg/reviewboard");
+  _reviewboard->AnchorNow();  // its size gives the lanes
+  _reviewprab = GetChild("bg/reviewboard/Labelprab");
+  _reviewprab->SetActive(false);
+  _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());
+  _curpageno = 1;
+  _reviewskill = std::make_shared<skill>(this, _reviewgray.get());
+  _reviewskill->cd = skill::kOfComments;
+  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
+  sendmsg();
+  LoadRec();
+  StartUpdate();
+  setreviewnum();
+  seteggnum();
+  setflowernum();
+  setUIShow();
+}
+
+void WatchVideoReviewWindow::OnClose() {
+  SCRIPTED(WatchVideoReviewWindow, OnClose);
+  if (updateHelp) updateHelp->Destroy();
+  UIManager::CloseWindow("InputVideoReviewWindow", true);
+  UIWindow::OnClose();
+}
+
+bool WatchVideoReviewWindow::OnUpdate(float seconds) {
+  SCRIPTED(WatchVideoReviewWindow, OnUpdate, seconds);
+  _commentBoard->update(seconds);
+  updateHelp->OnUpdate(seconds);
+  return false;
+}
+
+void WatchVideoReviewWindow::AttachUpdate(MethodCallback2 callback) {
+  SCRIPTED(WatchVideoReviewWindow, AttachUpdate, callback);
+  updateHelp->AttachUpdate(std::move(callback));
+  StartUpdate();
+}
+
+void WatchVideoReviewWindow::DettachUpdate(MethodCallback2 callback) {
+  SCRIPTED(WatchVideoReviewWindow, DettachUpdate, callback);
+  updateHelp->DettachUpdate(std::move(callback));
+}
+
+void WatchVideoReviewWindow::getGameTime(Args pars) {
+  SCRIPTED(WatchVideoReviewWindow, getGameTime, pars);
+  if (_commentBoard) _commentBoard->TellTime(pars);
+}
+
+// The comments: those that are kept in the recording, and those at the server, page by page to the empty one
+
+void WatchVideoReviewWindow::LoadRec() {
+  SCRIPTED(WatchVideoReviewWindow, LoadRec);
+  const auto& recorder = GameRecordManager::Instance().CurRecorder();
+  if (!recorder) return Debugger::LogError("WatchVideoReviewWindow: no recording is played");
+  auto kept = recorder->GetMediaComment();
+  for (auto& comment : kept)
+    if (comment && comment->usersn == 0) comment->usersn = 1;  // 0 would be the viewer
+  _commentBoard->AddComment(std::move(kept));
+}
+
+void WatchVideoReviewWindow::sendmsg() {
+  SCRIPTED(WatchVideoReviewWindow, sendmsg);
+  const auto id = MuseumMgr::Instance().playRecordMediaID;
+  if (id == 0) return;
+  Client::Send<CS_PacketMediaRecordReq>([&](auto& request) {
+    request.type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+    request.media_id = static_cast<std::int64_t>(id);
+    request.pageno = _curpageno;
+  });
+}
+
+// Other windows ask for pages, too, and one that has been shown would be shown again.
+void WatchVideoReviewWindow::onMediaCommentGetRes(const Bytes& ms) {
+  SCRIPTED(WatchVideoReviewWindow, onMediaCommentGetRes, ms);
+  auto answer = Message::Read<CS_PacketMediaRecordRes>(ms);
+  if (!_commentBoard || answer->res != ret_error_code::ERROR_NONE ||
+      answer->type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT ||
+      static_cast<std::uint64_t>(answer->media_id) != MuseumMgr::Instance().playRecordMediaID ||
+      (answer->pageno != 0 && answer->pageno != _curpageno))
+    return;
+  for (auto& comment : answer->info)
+    if (comment->usersn == 0) comment->usersn = 1;
+  _commentBoard->AddComment(answer->info);
+  if (!answer->info.empty()) {
+    ++_curpageno;
+    sendmsg();
+  }
+  setreviewnum();
+}
+
+void WatchVideoReviewWindow::setreviewnum() {
+  SCRIPTED(WatchVideoReviewWindow, setreviewnum);
+  _reviewLabel->SetText(std::to_string(_commentBoard->GetCommentNum()));
+}
+
+void WatchVideoReviewWindow::onreviewClick() {
+  SCRIPTED(WatchVideoReviewWindow, onreviewClick);
+  if (_reviewskill->IsCool()) UIManager::OpenWindow("InputVideoReviewWindow");
+}
+
+void WatchVideoReviewWindow::ontmButtonClick(bool on) {
+  SCRIPTED(WatchVideoReviewWindow, ontmButtonClick, on);
+  _reviewboard->SetAlpha(on ? 1 : 0);
+}
+
+// Flowers and eggs
+
+void WatchVideoReviewWindow::setflowernum() {
+  SCRIPTED(WatchVideoReviewWindow, setflowernum);
+  const auto& info = MuseumMgr::Instance().playRecordMediaInfo;
+  _flowerLabel->SetText(std::to_string(info ? info->flowers : 0));
+}
+
+void WatchVideoReviewWindow::seteggnum() {
+  SCRIPTED(WatchVideoReviewWindow, seteggnum);
+  const auto& info = MuseumMgr::Instance().playRecordMediaInfo;
+  _eggLabel->SetText(std::to_string(info ? info->eggs : 0));
+}
+
+void WatchVideoReviewWindow::onflowerClick() {
+  SCRIPTED(WatchVideoReviewWindow, onflowerClick);
+  Give(EVALUATE_FLOWER);
+}
+
+void WatchVideoReviewWindow::oneggClick() {
+  SCRIPTED(WatchVideoReviewWindow, oneggClick);
+  Give(EVALUATE_EGG);
+}
+
+void WatchVideoReviewWindow::Give(EVALUATE_TYPE what) {
+  const auto& played = MuseumMgr::Instance();
+  if (!played.playRecordMediaInfo) return;
+  Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+    request.type = what;
+    request.media_type = played.playRecordMediaType;
+    request.mediaid = played.playRecordMediaID;
+    request.time = _commentBoard->time();
+  });
+}
+
+void WatchVideoReviewWindow::OnSendCommentRes(const Bytes& ms) {
+  SCRIPTED(WatchVideoReviewWindow, OnSendCommentRes, ms);
+  constexpr float kEffectSeconds = 3;
+  auto answer = Message::Read<CS_PacketEvaluateMediaRes>(ms);
+  if (!_commentBoard || !Helper::CheckServerErrorCode(answer->res) || !IsPlayed(*answer)) return;
+  const auto& info = MuseumMgr::Instance().playRecordMediaInfo;
+  if (answer->type == EVALUATE_COMMENT) {
+    _commentBoard->Say(answer->content, 0);
+    setreviewnum();
+    _reviewskill->use();
+  } else if (answer->type == EVALUATE_FLOWER && info) {
+    ++info->flowers;
+    setflowernum();
+    _praiseef->ShowEffect(kEffectSeconds);
+  } else if (answer->type == EVALUATE_EGG && info) {
+    ++info->eggs;
+    seteggnum();
+    _dislikeef->ShowEffect(kEffectSeconds);
+  }
+}
+
+// What fits the recording: a shared one has its comments, the player's own song its mix.
+void WatchVideoReviewWindow::setUIShow() {
+  SCRIPTED(WatchVideoReviewWindow, setUIShow);
+  const auto& played = MuseumMgr::Instance();
+  if (played.playRecordMediaInfo) return GetChild("bg/br")->SetActive(false);
+  if (played.playRecordMediaType != MEDIA_TYPE::MEDIA_KTV) return GetChild("bg")->SetActive(false);
+  for (auto* part : {"bg/bl", "bg/b", "bg/reviewboard"}) GetChild(part)->SetActive(false);
+}
+
+void WatchVideoReviewWindow::onsetClick() {
+  SCRIPTED(WatchVideoReviewWindow, onsetClick);
+  UIManager::OpenWindow("SetVideoSoundQualityWindow");
+}
+
+// The wait between two comments
+
+WatchVideoReviewWindow::skill::skill(ChatInfo::ChatWindowUpdate* update, Sprite* gray)
+    : _gray(gray), _update(update) {
+  gray->SetFillAmount(0);
+}
+
+bool WatchVideoReviewWindow::skill::IsCool() {
+  SCRIPTED(skill, IsCool);
+  return cd < static_cast<float>(Time::Game()) - _usetime;
+}
+
+void WatchVideoReviewWindow::skill::use() {
+  SCRIPTED(skill, use);
+  _usetime = static_cast<float>(Time::Game());
+  _gray->SetFillAmount(1);
+  if (auto* host = _update.get()) host->AttachUpdate({this, &skill::tick});
+}
+
+void WatchVideoReviewWindow::skill::tick(Value unused) {
+  SCRIPTED(skill, tick, unused);
+  const float since = static_cast<float>(Time::Game()) - _usetime;
+  _gray->SetFillAmount(1 - Clamp01(since / cd));
+  if (auto* host = _update.get(); host && IsCool()) host->DettachUpdate({this, &skill::tick});
+}

@@ -1,0 +1,74 @@
+#pragma once
+#include "client/media/review/comment_board.hpp"
+#include "client/ui/lists/chat_update_helper.hpp"
+#include "client/ui/ui_window.hpp"
+#include "client/ui/widgets/buttons.hpp"
+#include "engine/base/held.hpp"
+#include "engine/widgets/widgets.hpp"
+
+namespace Qm {
+struct MEDIA_INFO;
+}
+class EffectTarget;
+
+// Lies over a recording while it is played: its comments fly by, and the viewer adds his own, a flower or an
+// egg. Its clock begins when it opens, so it opens with the song.
+class WatchVideoReviewWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
+ public:
+  class skill;
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float seconds) override;
+  void AttachUpdate(MethodCallback2 callback) override;
+  void DettachUpdate(MethodCallback2 callback) override;
+
+  void sendmsg();
+  void LoadRec();
+  void setreviewnum();
+  void setflowernum();
+  void seteggnum();
+  void setUIShow();
+  void getGameTime(Args pars);
+  void ontmButtonClick(bool on);
+  void onflowerClick();
+  void oneggClick();
+  void onreviewClick();
+  void onsetClick();
+  void onMediaCommentGetRes(const Bytes& ms);
+  void OnSendCommentRes(const Bytes& ms);
+
+  Ref<SliderButton> _tmSliderButton;
+  Ref<Button> _flowerButton, _eggButton, _reviewButton, _setButton;
+  Ref<Label> _flowerLabel, _eggLabel, _reviewLabel;
+  Ref<Sprite> _reviewgray;
+  Ref<Widget> _reviewboard;
+  Ref<Node> _reviewprab;
+  Held<CommentBoard> _commentBoard;
+  Ref<EffectTarget> _praiseef, _dislikeef;
+  int _curpageno = 1;
+  Held<skill> _reviewskill;
+  Held<ChatInfo::UpdateHelp> updateHelp;
+
+ private:
+  void Give(Qm::EVALUATE_TYPE what);
+};
+
+// The wait between two comments, which a cover over the button shows.
+class WatchVideoReviewWindow::skill : public Object {
+ public:
+  static constexpr float kOfComments = 10;  // seconds
+
+  skill() = default;
+  skill(ChatInfo::ChatWindowUpdate* update, Sprite* gray);
+  bool IsCool();
+  void use();
+  void tick(Value unused);
+
+  float cd = 1, _usetime = 0;  // seconds; game time
+  Ref<Sprite> _gray;
+
+ private:
+  ChatInfo::Host _update;
+};

@@ -1,0 +1,10 @@
+-- Comments that fly over songs and recordings.
+Texts.Add('en', {
+  [2393] = 'Write something first.',
+  [4316] = 'Somebody has whispered to you. Read it after the song.',
+  review_title = 'Your comment',
+  review_hint = 'It flies over the stage',
+  review_comments = 'Comments',
+  -- What it offers, one at a time.
+  review_offers = 'Well danced!|What a round!|Teach me that!|Bravo!|Again, please!',
+})

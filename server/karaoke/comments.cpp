@@ -1,0 +1,53 @@
+// What flies over a song while it is sung. All in the room may write, and the singer's recording keeps it.
+#include "client/protocol/messages/matches.hpp"
+#include "server/chat/talk.hpp"
+#include "server/karaoke/anchors.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+void Karaoke::Comment(Session& player, const CS_PacketEvaluateMediaReq& request,
+                      CS_PacketEvaluateMediaRes& answer) {
+  constexpr int kText = 0;
+  Room* room = Rooms::Of(player);
+  Require(room && Singer(*room), kNobodyListens);
+  Require(!Relations::HasBlocked(player.server, Singer(*room), player.usersn),
+          ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
+  const auto [pen, words] = Pens::Read(player, request.content);
+  Talk::Check(player, words, kText);
+  answer.content = Pens::Write(pen, words);
+  auto told = Message::New<CS_PacketEvaluateMediaRes>();
+  told->type = answer.type;
+  told->time = answer.time;
+  told->content = answer.content;
+  told->res = ERROR_EVALUATE_MEDIA_NOTICE;
+  room->Tell(*told, &player);
+}
+
+namespace {
+
+void SayHowItIs(Session& me, const CS_PacketGameInGameRes& push) {
+  constexpr int kOneLineIn = 12;
+  Room* room = Rooms::Of(me);
+  if (!room || !Karaoke::Singer(*room) || Karaoke::Singer(*room) == me.usersn || Anchors::Of(*room) ||
+      !push.echo->combo || Choices::Draw(me.server, kOneLineIn))
+    return;
+  const std::string all = me.server.catalogue.Text("server_song_comments");
+  const auto sentences = Split(all, '|');
+  const int which = Choices::Draw(me.server, static_cast<int>(sentences.size()));
+  me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+    request.content = Pens::Write(Pens::InUse(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),
+                                  std::string(sentences[which]));
+  });
+}
+
+const Handlers kComments{Hears(SayHowItIs)};
+
+}  // namespace
+
+}  // namespace Server

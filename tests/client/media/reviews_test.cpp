@@ -1,0 +1,187 @@
+// Comments that fly over songs.
+#include "client/media/review/watch_video_review_window.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/media/museum_mgr.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/chat_skins.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "server/media/uploads.hpp"
+#include "tests/client/karaoke/in_song.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kLagoon = 10002;  // a pen for sale
+const std::string kInput = "InputVideoReviewWindow/bg/";
+
+}  // namespace
+
+TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
+  OpenOwnRoom();
+  Guest ada(server, "Ada");
+  Join(ada, "sesame");
+  QueueFirstSong();
+  Begin();
+  PlayUntil(4);
+  const std::string review = "WatchGameReviewWindow/bg/";
+  auto say = [&](const std::string& content) {
+    return ada.Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
+      request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+      request.content = content;
+    });
+  };
+  EXPECT_EQ(say("10003#You sing like a bird![:(4)]")->content, "10001#You sing like a bird![:(4)]")
+      << "she has no such pen";
+  EXPECT_NE(say("10001#  ")->res, ret_error_code::ERROR_NONE);
+  auto& kept = GameRecordManager::Instance().CurRecorder()->roomInfo->mediaComment;
+  Until("her comment", [&] { return kept.size() == 1; });
+
+  Tap(review + "tl/ButtonReview");
+  Tap(kInput + "ButtonSend");
+  EXPECT_TRUE(Sees("InputVideoReviewWindow")) << "nothing was written";
+  Shot("pens");
+  Tap(kInput + "ButtonRight");
+  Seconds(0.5);
+  Shot("more_pens");
+  Type(kInput + "Input", "Thank you, Ada");
+  Tap(kInput + "ButtonSend");
+  Until("the own comment", [&] { return kept.size() == 2; });
+  EXPECT_EQ(kept[1]->content, "10001#Thank you, Ada");
+  Seconds(2.5);
+  Shot("live_comments");
+  Tap(review + "tl/ButtonReview");
+  EXPECT_FALSE(Sees("InputVideoReviewWindow")) << "too soon";
+
+  Tap(kScreen + "BottomRight/Normal/Talk");
+  Type(review + "bl/Chat_Input/txt/InputChat", "Who is next?");
+  Tap(review + "bl/Chat_Input/txt/ButtonSend");
+  Seconds(1);
+  Shot("live_chat");
+}
+
+namespace {
+
+// A recording that Zola has shared, with a comment of Ada's in each half second. Juno watches it.
+struct Watching : Playing {
+  static constexpr int kComments = 45;
+  inline static const std::string kReview = "WatchVideoReviewWindow/bg/",
+                                  kFile = "content/recordings/kofi-20025-1.replay";
+  Watching() {
+    Kept::Upload upload;
+    upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
+    upload.name = "Kites on the Roof";
+    server.Do(
+        [&] { id = Server::Uploads::Add(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
+    for (int i = 0; i < kComments; ++i) {
+      Time::Turn(4);  // or it would be too fast
+      Say("10001#Step " + std::to_string(i), i * 0.5f);
+    }
+    auto& museum = MuseumMgr::Instance();
+    museum.playRecordMediaID = static_cast<std::uint64_t>(id);
+    museum.playRecordMediaType = MEDIA_TYPE::MEDIA_DANCE;
+    museum.playRecordMediaInfo = std::make_shared<MEDIA_INFO>();
+  }
+  ret_error_code Say(const std::string& content, float time) {
+    return ada
+        .Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
+          request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+          request.media_type = MEDIA_TYPE::MEDIA_DANCE;
+          request.mediaid = static_cast<std::uint64_t>(id);
+          request.content = content;
+          request.time = time;
+        })
+        ->res;
+  }
+  static CommentBoard& Board() { return *Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard; }
+  static std::vector<std::string> InFlight() {
+    std::vector<std::string> all;
+    for (auto& cell : Board()._commentCells)
+      if (!cell->isfree()) all.push_back(cell->_info->content);
+    return all;
+  }
+
+  Guest zola{server, "Zola"}, ada{server, "Ada"};
+  int id = 0;
+};
+
+}  // namespace
+
+TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
+  GameRecordManager::Instance().ReplayGame(kFile);
+  WaitFor(kReview + "b/ButtonReview", 60);
+  Until("all pages", [&] { return Text(kReview + "b/LabelReview") == std::to_string(kComments); });
+  Until("the sixth second", [] { return Board().time() > 6; });
+  EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 11"), 1);
+  EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 14"), 0);
+  Shot("watching");
+
+  Tap(kReview + "b/ButtonFlower");
+  Until("the flower", [&] { return Text(kReview + "b/LabelFlower") == "1"; });
+  Seconds(0.5);
+  Shot("flower");
+  Tap(kReview + "b/ButtonFlower");  // one each
+  Tap(kReview + "b/ButtonEgg");
+  Until("the egg", [&] { return Text(kReview + "b/LabelEgg") == "1"; });
+  EXPECT_EQ(Text(kReview + "b/LabelFlower"), "1");
+  Seconds(0.5);
+  Shot("egg");
+
+  // A pen is paid for once, also when the purchase is doubled, and the comment is written with it.
+  auto gold = [&] {
+    int gold = 0;
+    server.Do([&] { gold = Server::Players::Base(server, usersn).gcash; });
+    return gold;
+  };
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 5000); });
+  const int before = gold();
+  Tap(kReview + "b/ButtonReview");
+  Seconds(0.5);
+  Shot("offer");
+  auto pen = [&](int place) {
+    return WaitFor(kInput + "Scroll View/Grid")->Get<Grid>()->ChildList().at(place);
+  };
+  Tap(PointOf(pen(1)));
+  Seconds(0.5);
+  Shot("pen_for_sale");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the pen", [] { return ChatManager::Instance().checkChatItemHold(kLagoon); });
+  Client::Send<CS_PacketBuyPenReq>([](auto& request) { request.itemcode = kLagoon; });
+  Seconds(0.5);
+  EXPECT_EQ(before - gold(), 500);
+  Tap(PointOf(pen(1)));
+  Tap(kInput + "ButtonSend");  // what it offers
+  Until("the own comment", [&] { return Text(kReview + "b/LabelReview") == std::to_string(kComments + 1); });
+  Until("its flight",
+        [] { return std::ranges::any_of(InFlight(), [](auto& one) { return one.starts_with("10002#"); }); });
+  Until("the chosen pen", [] { return ChatManager::Instance().PencilID() == kLagoon; });
+  Seconds(2);
+  Shot("own_comment");
+
+  Tap(kReview + "bl/sliderBtntm");
+  Seconds(0.5);
+  EXPECT_EQ(Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_reviewboard->Alpha(), 0);
+  Shot("hidden");
+  Tap(kReview + "bl/sliderBtntm");
+
+  // What others send may be anything. It neither stops the rest nor fills the screen.
+  std::vector<CommentBoard::Comment> flood;
+  const float now = Board().time();
+  for (int i = 0; i < 5000; ++i) {
+    auto& one = *flood.emplace_back(std::make_shared<MediaComment>());
+    one.usersn = 1;
+    one.time = i % 7 ? now + 1 : i % 2 ? std::numeric_limits<float>::quiet_NaN() : -5;
+    one.content = i % 3 ? std::string(3000, 'W') : "99999999999#[ff0000]#[:(1)][url=x]\xff\n[";
+  }
+  Board().AddComment(flood);
+  Seconds(2);
+  Shot("flood");
+  EXPECT_LE(InFlight().size(), 40u);
+  for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
+  Seconds(2);
+  Board().Say("10001#Still here", 1);
+  Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
+
+  Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
+  Until("the end", [&] { return !Sees("WatchVideoReviewWindow"); });
+}
