@@ -2,6 +2,7 @@
 
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/pen_text.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -109,13 +110,9 @@ int MediaLogWindow::GetreViewCellHeight(int slot) {
 std::string MediaLogWindow::getreViewContent(Record info) {
   SCRIPTED(MediaLogWindow, getreViewContent, info);
   const std::string name = Unseen(ChatText::Nick(info->name));
-  const auto mark = info->content.find('#');
-  if (!HasPens() || mark == std::string::npos)
-    return Format("{0} \n{1}", name, ChatText::Line(info->content));
-  const int pen = ToNumber<int>(info->content.substr(0, mark)).value_or(0);
-  const bool isKnown = ChatManager::GetChatSettingInfoByID(pen) != nullptr;
-  return Format("{0} \n[{2}]{1}[-]", name, ChatText::Line(info->content.substr(mark + 1)),
-                ChatManager::ColorOf(isKnown ? pen : ChatManager::DEFAULT_PENCIL()));
+  if (!HasPens()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
+  const auto [pen, words] = PenText::Read(info->content);
+  return Format("{0} \n[{2}]{1}[-]", name, words, ChatManager::ColorOf(pen));
 }
 
 void MediaLogWindow::updatereViewCell(int slot, PraiseRecord* cell) {

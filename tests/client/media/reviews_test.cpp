@@ -5,7 +5,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "server/media/uploads.hpp"
+#include "server/media/opinions.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 
 using namespace Qm;
@@ -77,10 +77,9 @@ struct Watching : Playing {
       Time::Turn(4);  // or it would be too fast
       Say("10001#Step " + std::to_string(i), i * 0.5f);
     }
-    auto& museum = MuseumMgr::Instance();
-    museum.playRecordMediaID = static_cast<std::uint64_t>(id);
-    museum.playRecordMediaType = MEDIA_TYPE::MEDIA_DANCE;
-    museum.playRecordMediaInfo = std::make_shared<MEDIA_INFO>();
+    recording->localRecord = std::make_shared<LocalRecord>();
+    recording->localRecord->filepath = kFile;
+    server.Do([&] { recording->media_info = Server::Opinions::Entry(*server.FindPlayer(usersn), id); });
   }
   ret_error_code Say(const std::string& content, float time) {
     return ada
@@ -103,12 +102,13 @@ struct Watching : Playing {
 
   Guest zola{server, "Zola"}, ada{server, "Ada"};
   int id = 0;
+  std::shared_ptr<MyMedia_Info> recording = std::make_shared<MyMedia_Info>();
 };
 
 }  // namespace
 
 TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
-  GameRecordManager::Instance().ReplayGame(kFile);
+  MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
   Until("all pages", [&] { return Text(kReview + "b/LabelReview") == std::to_string(kComments); });
   Until("the sixth second", [] { return Board().time() > 6; });
