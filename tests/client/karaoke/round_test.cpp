@@ -120,7 +120,7 @@ TEST_F(InSong, TheLeadTrackScoresNearTheTopAndItsRecordingIsMixedAnew) {
   library.Tap(0);
   WaitForTheRound();
   PlayUntil(9);
-  Tap(kScreen + "BottomRight/Replay/Mixer");
+  Tap("WatchVideoReviewWindow/bg/br/ButtonSet");
   const std::string desk = "SetVideoSoundQualityWindow/bg/";
   for (auto* control : {"effectys", "Buttondefault", "effectktv", "soundgbb", "sliderBtnhrzq", "ButtonOK"})
     Tap(desk + control);
