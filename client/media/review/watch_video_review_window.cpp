@@ -59,6 +59,7 @@ void WatchVideoReviewWindow::OnOpen(Args pars) {
   _reviewprab->SetActive(false);
   _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());
   _curpageno = 1;
+  known.clear();
   _reviewskill = std::make_shared<skill>(this, _reviewgray.get());
   _reviewskill->cd = skill::kOfComments;
   updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
@@ -133,13 +134,15 @@ void WatchVideoReviewWindow::onMediaCommentGetRes(const Bytes& ms) {
       static_cast<std::uint64_t>(answer->media_id) != MuseumMgr::Instance().playRecordMediaID ||
       (answer->pageno != 0 && answer->pageno != _curpageno))
     return;
-  for (auto& comment : answer->info)
-    if (comment->usersn == 0) comment->usersn = 1;
-  _commentBoard->AddComment(answer->info);
   if (!answer->info.empty()) {
     ++_curpageno;
     sendmsg();
   }
+  // A new comment moves all others on, some of them to a page that is still to come.
+  std::erase_if(answer->info, [this](auto& comment) { return !known.insert(comment->id).second; });
+  for (auto& comment : answer->info)
+    if (comment->usersn == 0) comment->usersn = 1;
+  _commentBoard->AddComment(answer->info);
   setreviewnum();
 }
 

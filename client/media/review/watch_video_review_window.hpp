@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "client/media/review/comment_board.hpp"
 #include "client/ui/lists/chat_update_helper.hpp"
 #include "client/ui/ui_window.hpp"
@@ -53,6 +55,7 @@ class WatchVideoReviewWindow : public UIWindow, public ChatInfo::ChatWindowUpdat
 
  private:
   void Give(Qm::EVALUATE_TYPE what);
+  std::set<std::int64_t> known;  // comments of the server
 };
 
 // The wait between two comments, which a cover over the button shows.

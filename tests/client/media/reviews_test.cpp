@@ -110,7 +110,8 @@ struct Watching : Playing {
 TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
-  Until("all pages", [&] { return Text(kReview + "b/LabelReview") == std::to_string(kComments); });
+  auto number = [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")).value(); };
+  Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have written, too
   Until("the sixth second", [] { return Board().time() > 6; });
   EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 11"), 1);
   EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 14"), 0);
@@ -150,8 +151,9 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Seconds(0.5);
   EXPECT_EQ(before - gold(), 500);
   Tap(PointOf(pen(1)));
+  const int others = number();
   Tap(kInput + "ButtonSend");  // what it offers
-  Until("the own comment", [&] { return Text(kReview + "b/LabelReview") == std::to_string(kComments + 1); });
+  Until("the own comment", [&] { return number() == others + 1; });
   Until("its flight",
         [] { return std::ranges::any_of(InFlight(), [](auto& one) { return one.starts_with("10002#"); }); });
   Until("the chosen pen", [] { return ChatManager::Instance().PencilID() == kLagoon; });
@@ -178,7 +180,7 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Shot("flood");
   EXPECT_LE(InFlight().size(), 40u);
   for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
-  Seconds(2);
+  Seconds(15);  // the longest have left room behind them
   Board().Say("10001#Still here", 1);
   Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
 
