@@ -35,7 +35,7 @@ std::vector<CommentBoard::Comment> Comments(int count, float seconds) {
 
 }  // namespace
 
-// What the mean frame of a song takes more with them than without.
+// What the median frame of a song takes more with them than without.
 BENCH(comment_board, "ms") {
   constexpr int kComments = 2000;
   constexpr float kSong = 90;
@@ -50,24 +50,27 @@ BENCH(comment_board, "ms") {
   Screen::Shot();  // shaders are compiled
   const IdleCard card;
   auto& board = *Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard;
-  auto mean = [&] {
-    double milliseconds = 0;
-    const int frames = static_cast<int>(kSong / kFrame);
-    for (int i = 0; i < frames; ++i) {
+  constexpr int kFrames = static_cast<int>(kSong / kFrame);
+  auto median = [&] {  // the town behind it has busy moments
+    std::vector<double> frames;
+    for (int i = 0; i < kFrames; ++i) {
       game.eachFrame(kFrame);
-      milliseconds += ThreadMilliseconds([] {
+      frames.push_back(ThreadMilliseconds([] {
         World::Frame(kFrame);
         Screen::DrawCalls();
-      });
+      }));
     }
-    return milliseconds / frames;
+    std::ranges::sort(frames);
+    return frames[frames.size() / 2];
   };
-  const double empty = mean();
+  const double before = median();
   auto comments = Comments(kComments, kSong);
   for (auto& one : comments) one->time += board.time();
   board.AddComment(comments);
-  const double full = mean();
+  const double full = median();
   if (board._commentCells.size() < 30) throw std::runtime_error("few comments flew");
+  game.Seconds(20);  // the last ones leave
+  const double empty = std::min(before, median());
   LogInfo(Format("without: {0} ms, with: {1} ms, {2} at once", empty, full, board._commentCells.size()));
   return full - empty;
 }
