@@ -53,3 +53,9 @@ void WeddingBeginAnim::StartWedding(Args pars) {
   Qm::UIManager::CloseAllWindow();
   Qm::UIManager::OpenWindow("WeddingMarchWindow");
 }
+
+Routine WeddingBeginAnim::StartWedding() {
+  SCRIPTED_ROUTINE(WeddingBeginAnim, StartWedding);
+  co_await EndOfFrame();
+  StartWedding(Args());
+}

@@ -19,6 +19,7 @@ class WeddingBeginAnim : public UIWindow {
   bool OnUpdate(float seconds) override;
   void StartGame();
   void StartWedding(Args pars);
+  Routine StartWedding();  // for scripts: at the end of the frame
 
  private:
   void ShowCount();

@@ -10,7 +10,6 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
-#include "client/world/sound/sound_controller.hpp"
 
 CLASS(WeddingMarchWindow, UIWindow);
 FIELDS(WeddingMarchWindow, _Tick1, _Tick2, _uselist1, _npctalk, _maleanim, _femaleanim, _witnessanim,
@@ -33,7 +32,6 @@ using namespace Qm;
 namespace {
 
 constexpr const char *kNoStep = "0", *kPause = "1";  // in the table
-constexpr const char* kMusic = "Sound/2024.mp3";
 constexpr const char* kControllers = "Motion/Role/Common/";
 constexpr float kCrossFade = 0.2f;
 
@@ -172,13 +170,7 @@ void WeddingMarchWindow::InitCfg() {
 
 void WeddingMarchWindow::StartWedding() {
   SCRIPTED(WeddingMarchWindow, StartWedding);
-  auto* sound = SoundController::Instance.get();
-  sound->StopBackground();
-  auto* song = sound->MusicAudioAccompany();
-  song->clip = Assets::Load<AudioClip>(kMusic);
-  repeatedSongs = std::exchange(song->loop, true);
-  song->Play();
-
+  stage.PlayMarch();
   auto& couple = LoversTreeMgr::Ins();
   _male = MakePartner(0, "man_wedding");
   _female = MakePartner(1, "woman_wedding");
@@ -188,13 +180,10 @@ void WeddingMarchWindow::StartWedding() {
   _BestGirl1 = MakeHelper(couple.GetBestGirl1Data(), "zhanwei_banniang_1");
   _BestGirl2 = MakeHelper(couple.GetBestGirl2Data(), "zhanwei_banniang_2");
 
-  auto* camera = CameraControl::Instance.get();
-  _camctrl = camera->Animator()->GetController();
-  fieldOfView = camera->MainCamera()->fieldOfView;
+  _camctrl = CameraControl::Instance->Animator()->GetController();
   const bool isByDay = SceneManager::Instance().Current() == "wutai_010";
-  camera->SetRuntimeAnimatorController(Assets::Load<AnimationController>(
-      isByDay ? "Motion/cam/wedding_cam_010.controller" : "Motion/cam/wedding_cam_011.controller"));
-  camera->Lock(nullptr);
+  stage.TakeCamera(isByDay ? "Motion/cam/wedding_cam_010.controller"
+                           : "Motion/cam/wedding_cam_011.controller");
 
   const auto handlers = _worker;
   for (auto& [key, begin] : handlers) begin(nullptr);
@@ -312,25 +301,19 @@ void WeddingMarchWindow::LeaveRoomNoticeRes(const Bytes& ms) {
   SCRIPTED(WeddingMarchWindow, LeaveRoomNoticeRes, ms);
 }
 
-// Each change in the room dresses all avatars again, and brings back their names.
+// And no names over heads, as in a film. Each change in the room dresses all avatars again, and brings both
+// back.
 void WeddingMarchWindow::HideTheirOwn(Args) {
-  auto room = Room::CurrentRoom();
-  if (!room || _enterfinish || !IsOpen()) return;
-  for (std::size_t slot = 0; slot < room->Players.size(); ++slot) {
-    Role* role = room->GetRole(room->SlotID(static_cast<int>(slot)));
-    if (!role || !IsOnStage(*room, slot)) continue;
-    role->ShowName(false, false);
-    role->SetVisible(false);
-  }
+  if (!_enterfinish && IsOpen()) ShowTheirOwn(false);
 }
 
-void WeddingMarchWindow::ShowTheirOwn() {
+void WeddingMarchWindow::ShowTheirOwn(bool shown) {
   auto room = Room::CurrentRoom();
   for (std::size_t slot = 0; room && slot < room->Players.size(); ++slot) {
     Role* role = room->GetRole(room->SlotID(static_cast<int>(slot)));
-    if (!role || role->node->Active()) continue;
-    role->SetVisible(true);
-    role->ShowName(true, false);
+    if (!role) continue;
+    if (shown || IsOnStage(*room, slot)) role->SetVisible(shown);
+    role->ShowName(shown, false);
   }
 }
 
@@ -343,19 +326,8 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
     if (*model) ::Destroy((*model)->node);
   if (auto room = Room::CurrentRoom()) room->iswedding = false;
 
-  auto* sound = SoundController::Instance.get();
-  sound->MusicAudioAccompany()->Stop();
-  sound->MusicAudioAccompany()->loop = repeatedSongs;
-  sound->PlayRandomBackground(0);
-
-  auto& couple = LoversTreeMgr::Ins();
-  auto* camera = CameraControl::Instance.get();
-  camera->SetRuntimeAnimatorController(_camctrl);
-  camera->MainCamera()->fieldOfView = fieldOfView;
-  camera->node->SetPosition(couple.campos);
-  camera->node->SetRotation(couple.camrotation);
-
-  ShowTheirOwn();
+  stage.GiveBack();
+  ShowTheirOwn(true);
   ReturnCouple(clean);
   if (clean) return;
   UIManager::CloseWindow(Name(), true);

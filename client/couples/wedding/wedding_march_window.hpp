@@ -1,4 +1,5 @@
 #pragma once
+#include "client/couples/wedding/wedding_stage.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
@@ -65,9 +66,8 @@ class WeddingMarchWindow : public UIWindow {
   void Play(const Ref<Role>& role, const Step& step);
   void PlayPartner(const Ref<Role>& role, const Step& step);
   void HideTheirOwn(Args pars);
-  void ShowTheirOwn();
+  void ShowTheirOwn(bool shown);
   void ReturnCouple(bool clean);
 
-  float fieldOfView = 0;
-  bool repeatedSongs = false;
+  WeddingStage stage;
 };

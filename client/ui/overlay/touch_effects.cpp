@@ -30,7 +30,10 @@ void TopTouchEffect::Update() {
   if (Input::KeyDown(Key::Escape)) CallLater("onQuitButtonClick", 0.1);
   if (Input::KeyDown(Key::Equals)) CallLater("onAppResetTest", 0.1);
   if (!intouch && !Input::TouchCount()) return;
-  if (Upstairs::IsGaming()) return;
+  if (Upstairs::IsGaming()) {
+    if (intouch) OnPress(false, finger);  // it has begun under the finger
+    return;
+  }
   if (!Input::TouchCount()) return OnPress(false, finger);
   const Touch& touch = Input::GetTouch(0);
   if (!intouch) {

@@ -6,24 +6,27 @@ local kParts = {
   CachePastorData = staff.STAFF_MC, CacheBestMan1Data = staff.STAFF_BESTMAN, CacheBestMan2Data = staff.STAFF_BESTMAN2,
   CacheBestGirl1Data = staff.STAFF_BRIDESMAID, CacheBestGirl2Data = staff.STAFF_BRIDESMAID2,
 }
-
-local function put(data, model)
-  local part = Wardrobe.Find(Wardrobe.CodeOf(model))[3]
-  data.Avatar[(RolePart[part] or IndependentPart[part] + 10) + 1] = Wardrobe.CodeOf(model)
-end
+local kMint, kMoss = 14, 8  -- what those who help wear, beside a couple in its own colours
 
 -- Whoever has come in an outfit for two has chosen it for this day.
+local function dress(data, part)
+  local worn, helps = data.Avatar[RolePart.One + 1], part ~= staff.STAFF_NONE
+  if worn ~= 0 and ItemDataManager.Instance:GetItem(worn).LoverCoat ~= 0 then return end
+  local outfit
+  if part == staff.STAFF_MC then
+    outfit = Wardrobe.CodeOf 'robe'
+  elseif data.Gender == Gender.Boy then
+    outfit = Wardrobe.CodeOf('tailcoat', helps and kMoss or nil)
+  else
+    outfit = Wardrobe.CodeOf('gown', helps and kMint or nil)
+    if not helps then data.Avatar[IndependentPart.Head + 10 + 1] = Wardrobe.CodeOf 'veil' end
+  end
+  data.Avatar[RolePart.One + 1] = outfit
+end
+
 function manager:GetWeddingVeil(info)
   local copy = body(manager, 'GetWeddingVeil')(self, info)
-  if not copy then return end
-  local outfit = copy.Avatar[RolePart.One + 1]
-  if outfit ~= 0 and ItemDataManager.Instance:GetItem(outfit).LoverCoat ~= 0 then return copy end
-  if copy.Gender == Gender.Boy then
-    put(copy, 'tailcoat')
-  else
-    put(copy, 'gown')
-    put(copy, 'veil')
-  end
+  if copy then dress(copy, staff.STAFF_NONE) end
   return copy
 end
 
@@ -45,11 +48,12 @@ local function cast(room)
     couple:CacheWeddingVeil(index, couple:GetWeddingVeil(recordOf(slot)))
   end
   for cache, part in pairs(kParts) do
-    local player
+    local helper
     for _, slot in ipairs(room.Players) do
-      if slot.slotstate == Qm.SLOT_STATE.STATE_EXIST and slot.staff == part then player = recordOf(slot) end
+      if slot.slotstate == Qm.SLOT_STATE.STATE_EXIST and slot.staff == part then helper = recordOf(slot) end
     end
-    couple[cache](couple, player)
+    if helper then dress(helper, part) end
+    couple[cache](couple, helper)
   end
   return true
 end
@@ -62,13 +66,30 @@ function Room:OnStartWeddingRes(stream)
   Qm.UIManager.OpenWindow('WeddingBeginAnim', {})
 end
 
--- Each row of the plan has its shot, and the kiss has fireworks.
-local function fireworks(shown)
+-- Something else has come before the ceremony.
+function WeddingBeginAnim:OnClose()
+  body(WeddingBeginAnim, 'OnClose')(self)
+  local room = Room.CurrentRoom()
+  if room and not self._total._break then room.iswedding = false end
+end
+
+WeddingGarden = {}
+
+function WeddingGarden.ShowFireworks(shown)
   local scene = SceneManager.Instance:CurrentController()
   local sky = scene and scene.node:Find 'wutai_010/yanhuo'
   if sky then sky:SetActive(shown) end
 end
 
+-- Their clips leave a hand's breadth between them.
+local kLeansOver, kLeansFor = 0.02, 1.5
+local function leanOver(partner, way)
+  if not partner then return end
+  local at = partner.node:Position()
+  Tween.Move(partner.node, Vector3(at.x + way * kLeansOver, at.y, at.z), kLeansFor, true)
+end
+
+-- Each row of the plan has its shot, and the kiss has fireworks.
 function WeddingMarchWindow:MaleAnim(ended)
   local step = self._maleanim[1]
   body(WeddingMarchWindow, 'MaleAnim')(self, ended)
@@ -76,10 +97,13 @@ function WeddingMarchWindow:MaleAnim(ended)
   self.row = (self.row or 0) + 1
   local camera, shot = CameraControl.Instance:Animator(), ('wedding_%02d'):format(self.row)
   if camera:HasState(shot) then camera:Play(shot, 0) end
-  if step.content:find 'kiss' then fireworks(true) end
+  if not step.content:find 'kiss' then return end
+  WeddingGarden.ShowFireworks(true)
+  leanOver(self._male, -1)
+  leanOver(self._female, 1)
 end
 
 function WeddingMarchWindow:WeddingFinish(clean)
-  fireworks(false)
+  WeddingGarden.ShowFireworks(false)
   body(WeddingMarchWindow, 'WeddingFinish')(self, clean)
 end

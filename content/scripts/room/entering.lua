@@ -140,6 +140,7 @@ function RoomFlow.Returned(room, info)
   Room.iswaitingenterposres = false
   Room.GetRoomSlotReq(false)
   if RoomKinds.Of(room).voice then room:OpenVoiceLink() end  -- the relay forgets who has no line
+  if room.iswedding then return end  -- it has gone on meanwhile
   if room.phase == 'waiting' then return room:BackToWaiting() end  -- everybody has moved since
   RoomRound.SayAgain(room)
 end

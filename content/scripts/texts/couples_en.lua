@@ -128,6 +128,13 @@ Texts.Add('en', {
 
   -- The ceremony
   [2464] = 'The wedding begins in {0}',
+  wedding_rehearse = 'Rehearse', wedding_rehearsal = 'A rehearsal: nobody sees it but you.',
+  [241] = '{0} and {1}, to your places, please.\nWe try it once without the tears.',
+  [242] = 'Good! Now slowly, and smile.\nThen comes my speech. I spare you that today.',
+  [243] = 'Then I ask: "{0}, will you?"\nAnd {1} says ... No, not "maybe".',
+  [244] = 'Now the rings. We take two onion rings:\nthe real ones are locked up.',
+  [245] = 'And then {0} and {1} are married.\nThe kiss you can do without me.',
+  [269] = 'Back to the guests?',
 
   server_pair_0_name = 'Two Left Feet', server_pair_0_notice = 'Always one beat apart.',
   server_pair_1_name = 'Brass and Bells', server_pair_1_notice = 'We never sit one out.',

@@ -50,7 +50,7 @@ TEST_F(Ceremony, PlaysFromTheCountToTheFireworks) {
       Shot(Format("{0}_{1}", scene, rows - left + 1));
       Until("the next moment", [&] { return !March() || March()->_npctalk.size() + 1 < left; });
     }
-    EXPECT_NEAR(Time::Real() - begin, 68, 2);
+    EXPECT_NEAR(Time::Real() - begin, 72, 2);
     EXPECT_FALSE(song().IsPlaying());
   }
 }

@@ -1,0 +1,15 @@
+#pragma once
+#include "engine/animation/animator.hpp"
+#include "engine/base/held.hpp"
+
+// Music and camera, which a wedding borrows from the room.
+class WeddingStage {
+ public:
+  void PlayMarch();
+  void TakeCamera(const std::string& shots);  // a controller
+  void GiveBack();
+
+ private:
+  std::shared_ptr<AnimationController> before;
+  float fieldOfView = 0;  // 0: the camera is the room's
+};

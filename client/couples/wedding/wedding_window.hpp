@@ -1,0 +1,39 @@
+#pragma once
+#include "client/couples/wedding/wedding_stage.hpp"
+#include "client/ui/ui_window.hpp"
+#include "client/world/avatar/role.hpp"
+
+class Grid;
+
+// A wedding in a few words, danced by the couple's own avatars: the garden's rehearsal. Opened with [first
+// partner, second partner]; the scripts go from step to step.
+class WeddingWindow : public UIWindow {
+ public:
+  Ref<Node> m_Waiting, m_BottonRight, m_Board, m_Controller, m_MemberInfo, m_Wedding, m_NPC;
+  Ref<Grid> mGrid;
+  unsigned m_MaleID = 0, m_FemaleID = 0;
+  Ref<Label> m_LabelText;
+  int m_WeddingStep = 0;  // the next line
+  Ref<Role> m_Male, m_Female;
+
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void UpdateUI();
+  void UpdateMemberList();
+  void ShowController();
+  void OnMemberSwitch(Node* button);
+  void OnReturn(Node* button);
+  void LeaveCallBack(bool yes);
+  void OnWeddingStart(Node* button);
+  void OnInvite(Node* button);
+  void invitePlayers(std::vector<int> players);
+
+  void StartWedding();
+  void OnNPCTalkFinish(int unread);  // the next line
+  void OnTemp(int unread);           // what is done between two lines
+
+ private:
+  WeddingStage stage;
+  void Play(int clip);
+  void Say(int text, unsigned first, unsigned second);
+};

@@ -1,0 +1,57 @@
+-- The rehearsal: the couple tries its wedding in the garden. Nobody else sees it, and the partner may be missing.
+
+require 'Lua.couples.wedding'
+
+-- Seconds until each step, from the first word on.
+local kSteps = {
+  { 5, 'OnTemp' }, { 9, 'OnNPCTalkFinish' }, { 5, 'OnNPCTalkFinish' }, { 5, 'OnNPCTalkFinish' }, { 5, 'OnNPCTalkFinish' },
+  { 5, 'OnNPCTalkFinish' }, { 0, 'OnTemp' }, { 6, 'OnNPCTalkFinish' }, { 5, 'OnTemp' }, { 6, 'OnNPCTalkFinish' },
+}
+local kMusic = 'Sound/2024.mp3'
+
+function WeddingGarden.Rehearse()
+  local own, place = RoleManager.Instance:UID(), Room.CurrentRoom():SelfSlot()
+  local partner = LoversTreeMgr.Instance:couplesn()
+  Qm.UIManager.OpenWindow('WeddingWindow', place == 0 and { own, partner } or { partner, own })
+end
+
+function WeddingWindow:UpdateMemberList()
+  local room, grid = Room.CurrentRoom(), self.mGrid
+  for i = grid.node:ChildCount() - 1, 0, -1 do destroy(grid.node:Child(i)) end
+  for index = 0, #room.Players - 1 do
+    local slot = RoomSlots.At(room, index)
+    if slot then
+      local entry = PrefabManager.Instantiate(self.m_MemberInfo, grid.node)
+      entry:SetActive(true)
+      entry:Find('Name'):GetComponent('Label').text = slot.baseinfo.nick
+    end
+  end
+  body(WeddingWindow, 'UpdateMemberList')(self)
+end
+
+function WeddingWindow:OnWeddingStart()
+  SoundController.Instance:MusicAudioAccompany().clip = Common.ResourceLoader.Load(kMusic, 'AudioClip')
+  self:StartWedding()
+  TopUI.Instance:HideAll()
+  self.Root:GetComponent('Panel'):StartRoutine(function()
+    for _, step in ipairs(kSteps) do
+      if step[1] > 0 then wait(step[1]) end
+      self[step[2]](self, 0)
+    end
+    TopUI.Instance:Show { TopName.Riches }
+  end)
+end
+
+function WeddingWindow:OnInvite() Qm.UIManager.OpenWindow('RoomInviteWindow', {}) end
+function WeddingWindow:invitePlayers(players) GameNetHandler.Instance:InviteReq(players) end
+function WeddingWindow:LeaveCallBack(yes) if yes then Qm.UIManager.ReturnOpenWindow() end end
+
+-- The couple's avatars have other clips now, and stand in their midst: the room makes new ones.
+function WeddingWindow:OnClose()
+  WeddingGarden.ShowFireworks(false)
+  body(WeddingWindow, 'OnClose')(self)
+  local room = Room.CurrentRoom()
+  if not room or not room.isStaged or not self.m_Male and not self.m_Female then return end
+  for index = 0, 1 do room:TryRemoveRole(index) end
+  room:UpdateRoles()
+end
