@@ -31,11 +31,13 @@ function SingController:StartSing()
   end
 end
 
--- The song's screen has a mixer of its own.
+-- The song's screen has a mixer of its own, and its notes stay free.
+local kBelowNotes = -8
 local showParts = body(WatchVideoReviewWindow, 'setUIShow')
 function WatchVideoReviewWindow:setUIShow()
   showParts(self)
   local song = isOpen 'SingGameWindow'
+  if song then self:GetChild('bg/reviewboard'):SetLocalPosition(Vector3(0, kBelowNotes, 0)) end
   if song and self:GetChild('bg/br'):IsActive() then song:GetChild('Container/BottomRight/Replay'):SetActive(false) end
 end
 

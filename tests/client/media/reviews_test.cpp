@@ -187,3 +187,16 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
   Until("the end", [&] { return !Sees("WatchVideoReviewWindow"); });
 }
+
+TEST_F(Watching, OverASongTheyLeaveTheNotesFree) {
+  recording->media_info->type = MEDIA_TYPE::MEDIA_KTV;
+  recording->localRecord->filepath = "content/recordings/zola-20021-50.replay";
+  MuseumMgr::Instance().PlayRecord(recording);
+  WaitFor(kReview + "b/ButtonReview", 60);
+  Until("the seventh second", [] { return Board().time() > 7; });
+  EXPECT_FALSE(InFlight().empty());
+  const auto corners = [&](const std::string& path) { return WaitFor(path)->Need<Widget>()->WorldCorners(); };
+  EXPECT_LT(corners(kReview + "reviewboard")[1].y,
+            corners("SingGameWindow/Container/LyricController/Lane")[0].y);
+  Shot("over_a_song");
+}
