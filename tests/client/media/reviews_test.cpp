@@ -1,8 +1,10 @@
 // Comments that fly over songs.
+#include "client/chat/horns/super_horn.hpp"
 #include "client/media/review/watch_video_review_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "server/media/opinions.hpp"
@@ -58,6 +60,23 @@ TEST_F(InSong, CommentsFlyOverItAndStayInItsRecording) {
   Tap(review + "bl/Chat_Input/txt/ButtonSend");
   Seconds(1);
   Shot("live_chat");
+  Tap(review + "bl/Chat_Input/txt/ButtonSound");
+  EXPECT_TRUE(Sees(review + "bl/Chat_Input/txt")) << "no voice messages while a song is sung";
+  ada.Send<CS_PacketChatPrivateReq>([&](auto& request) {
+    request.targetsn = usersn;
+    request.content = "Psst";
+  });
+  Tap(review + "bl/Chat_S/paopao");
+  Tap(review + "bl/ToggleHorn");
+  EXPECT_TRUE(SuperHorn::ins->isHide);
+  Shot("horns_off");
+  Tap(kScreen + "BottomRight/Normal/Talk");
+  EXPECT_FALSE(Sees(review + "bl/Chat_S"));
+  Tap(kPads + "StopSong");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Tap("DanceResultWindow/Buttons/OK");
+  EXPECT_FALSE(Sees("WatchGameReviewWindow") || SuperHorn::ins->isHide);
+  EXPECT_NE(say("10001#Too late")->res, ret_error_code::ERROR_NONE);
 }
 
 namespace {
