@@ -1,4 +1,4 @@
-// Blessings for couples, the boards that show them, and the wedding rooms that are open.
+// Blessings for couples, and the boards that show them.
 #include "client/protocol/messages/blessings.hpp"
 
 #include <ranges>
@@ -7,7 +7,6 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"
-#include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/relations.hpp"
 
@@ -82,28 +81,7 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
   }
 }
 
-void ListWeddings(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingRoomlistRes& answer) {
-  for (Room* room : Rooms::All(player.server)) {
-    const int couple = Couples::Of(player.server, room->info.mastersn);
-    if ((room->info.roomkind != ROOMKIND::ROOMKIND_WEDDING &&
-         room->info.roomkind != ROOMKIND::ROOMKIND_VIP_WEDDING) ||
-        !couple)
-      continue;
-    auto& line = *answer.roominfo.emplace_back(std::make_shared<PacketWeddingRoomInfo>());
-    const int partner = Couples::PartnerOf(player.server, room->info.mastersn);
-    line.channelno = room->place.channel;
-    line.roomno = room->Number();
-    line.creatersn = room->info.mastersn;
-    line.couplesn = partner;
-    line.creaternick = Players::Base(player.server, room->info.mastersn).nick;
-    line.couplenick = Players::Base(player.server, partner).nick;
-    line.passwd = !room->password.empty();
-    line.coupleid = couple;
-  }
-}
-
-const Handlers kBlessings{Answer(TellPrice), Answer(Bless), Answer(ListOwn),
-                          Answer(Delete),    Answer(List),  Answer(ListWeddings)};
+const Handlers kBlessings{Answer(TellPrice), Answer(Bless), Answer(ListOwn), Answer(Delete), Answer(List)};
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/couples.hpp"
 #include "server/core/checks.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
@@ -171,6 +172,8 @@ std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
   info->couplesec = Now() - couple.since;
   info->bless = couple.blessed;
   info->appmarriagesn = couple.proposer;
+  info->roomkind = static_cast<ROOMKIND>(couple.gardenKind);
+  info->roomtick = static_cast<unsigned>(couple.gardenUntil);
   return info;
 }
 
@@ -189,6 +192,7 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
 }
 
 void Couples::Part(GameServer& server, int number) {
+  Weddings::Close(server, number);
   auto& couple = Get(server, number);
   for (int partner : std::exchange(couple, {}).partners) {
     server.store.Get<Kept::Love>(partner).couple = 0;

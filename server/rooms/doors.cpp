@@ -2,6 +2,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/results.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/player/channels.hpp"
@@ -51,6 +52,10 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
     answer.roominfo = Rooms::Info(Anchors::OpenRoom(player));
     return;
   }
+  if (Weddings::IsKind(request.roomkind)) {
+    answer.roominfo = Rooms::Info(Weddings::OpenRoom(player, request));
+    return;
+  }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
   Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
   PacketRoomInfo settings;
@@ -92,18 +97,21 @@ void ComeBack(Room& room, Session& player) {
 }
 
 void ComeIn(Room& room, Session& player, const std::string& password) {
-  const bool isInvited = room.invited.contains(player.usersn);
+  const bool isHost = Weddings::IsHost(room, player.usersn);
+  const bool isInvited = isHost || room.invited.contains(player.usersn);
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
   const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
   Players::Base(player.server, player.usersn);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   Require(isInvited || !IsPrivate(room), ERROR_ROOMENTER_FIELD_NOT_EXIST);
-  Require(IsPrivate(room) || !Relations::HasBlocked(room.server, room.info.mastersn, player.usersn),
+  Require(isHost || IsPrivate(room) || !Relations::HasBlocked(room.server, room.info.mastersn, player.usersn),
           ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
-  auto slot = room.FreeSeat() ? room.FreeSeat() : room.FreeWatcherSlot();
+  auto slot = Weddings::Is(room) ? Weddings::SlotFor(room, player.usersn)
+              : room.FreeSeat()  ? room.FreeSeat()
+                                 : room.FreeWatcherSlot();
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
   Rooms::Seat(room, player, *slot);
 }

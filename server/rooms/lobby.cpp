@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/social/relations.hpp"
 
@@ -93,6 +94,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->roomkind = room->info.roomkind;
   status->roomname = room->info.roomname;
   status->roommusicid = room->info.musicid;
+  status->remainsec = Weddings::SecondsLeft(*room);
   return status;
 }
 

@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/square.hpp"
@@ -53,12 +54,14 @@ void Crown(Room& room, int slot) {
   room.info.ktvpos[0] = slot;
 }
 
-// A dancer whose line stands, else any dancer, else a watcher, who steps up for it.
+// A dancer whose line stands, else any dancer, else a watcher, who steps up for it. A wedding waits for its
+// couple instead.
 void FindMaster(Room& room) {
   if (room.Dances(room.info.mastersn)) return;
   auto dancers = room.Dancers();
   std::ranges::stable_partition(dancers, [&](int slot) { return room.sessions[slot] != nullptr; });
   if (!dancers.empty()) return Rooms::MakeMaster(room, dancers.front());
+  if (Weddings::Is(room)) return;
   int watcher = 0;
   while (!room.PlayerIn(watcher)) ++watcher;
   Rooms::Move(room, watcher, *room.FreeSeat());
@@ -122,11 +125,12 @@ void Rooms::Seat(Room& room, Session& player, int slot) {
   Describe(room.server, player.usersn, *record);
   if (Room* before = Holding(room.server, player.usersn)) Unseat(*before, before->SlotOf(player.usersn));
   Square::Leave(player);
+  const bool needsMaster = !room.Dances(room.info.mastersn);
   room.slots[slot] = record;
   room.sessions[slot] = &player;
   player.room = room.Number();
   if (slot < room.Seats()) record->teamidx = room.TeamFor(slot);
-  if (!room.info.mastersn) Crown(room, slot);
+  if (needsMaster && slot < room.Seats()) Crown(room, slot);
   RoomListener::Call(&RoomHooks::entered, room, player);
   room.Tell<CS_PacketEnterRoomNoticeRes>(
       [&](auto& push) {

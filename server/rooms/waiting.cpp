@@ -1,6 +1,7 @@
 // A room between its rounds: what the master chooses, and who dances, watches and is ready.
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/rooms/choices.hpp"
 
 namespace Server {
@@ -14,7 +15,8 @@ constexpr int kSlowest = 1, kFastest = 10;
 
 void RequireMaster(Room& room, Session& player, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
   const bool isHisToRule = room.info.roomkind != ROOMKIND::ROOMKIND_LADDER;
-  Require(room.info.mastersn == player.usersn && room.Waits() && isHisToRule, otherwise);
+  const bool rules = room.info.mastersn == player.usersn || Weddings::IsHost(room, player.usersn);
+  Require(rules && room.Waits() && isHisToRule, otherwise);
 }
 
 // A challenge is one against one.
@@ -46,7 +48,8 @@ void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& requ
 void ChooseStage(Room& room, Session& player, const CS_PacketChangeStageReq& request) {
   RequireMaster(room, player);
   const bool may = Choices::MayUseStage(player, room.info.roomkind, request.stageid);
-  Require((may || request.isrand) && room.info.roomkind != ROOMKIND::ROOMKIND_SNS, ERROR_OPERATE_FAILED);
+  Require((may || request.isrand) && room.info.roomkind != ROOMKIND::ROOMKIND_SNS && !Weddings::Is(room),
+          ERROR_OPERATE_FAILED);
   if (may) room.info.stageid = request.stageid;
   room.info.randstage = request.isrand;
   room.Tell<CS_PacketChangeStageRes>([&](auto& push) {
@@ -103,10 +106,11 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
   const auto operation = static_cast<OPERATION>(request.operate);
   const int usersn = room.PlayerIn(request.slot);
   if (operation == OPERATION_KICK_USER) {
-    Require(usersn && usersn != player.usersn, ERROR_OPERATE_FAILED);
+    Require(usersn && usersn != player.usersn && !Weddings::IsHost(room, usersn), ERROR_OPERATE_FAILED);
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
-  Require(request.slot >= 0 && request.slot < std::ssize(room.slots) && !usersn, ERROR_OPERATE_FAILED);
+  Require(request.slot >= 0 && request.slot < std::ssize(room.slots) && !usersn && !Weddings::Is(room),
+          ERROR_OPERATE_FAILED);
   Require(operation == OPERATION_OPEN || operation == OPERATION_CLOSE, ERROR_OPERATE_FAILED);
   room.slots[request.slot]->slotstate =
       operation == OPERATION_OPEN ? SLOT_STATE::STATE_EMPTY : SLOT_STATE::STATE_CLOSE;

@@ -82,3 +82,9 @@ pack({ ID = 27103, Type = big.BIGTYPE_RANDOM, Name = 'Golden Chest', Avatar = 'c
 pack({ ID = 27104, Type = big.BIGTYPE_BOX, Name = "Dancer's Box", Avatar = 'present_plum', Quality = 2, gold = 700,
        status = SaleStatus.New, Tip = 'Three each of Double Points,\\nDouble Gold and Safety Net, and ten roses.' },
      { { 100000, 3 }, { 100001, 3 }, { 100003, 3 }, { kRose, 10 } })
+
+-- What a wedding brings to the couple, and to those who have helped.
+pack({ ID = 27105, Type = big.BIGTYPE_BOX, Name = 'Wedding Basket', Avatar = 'present_plum', Quality = 4, Tip = 'For the newlyweds.' },
+     { { kDiamonds, 20 }, { kCake, 3 }, { kRose, 33 } })
+pack({ ID = 27106, Type = big.BIGTYPE_BOX, Name = 'Wedding Favour', Avatar = 'present_plum', Quality = 2, Tip = 'For who helped at a wedding.' },
+     { { kGold, 300 }, { kCake, 1 }, { kRose, 5 } })

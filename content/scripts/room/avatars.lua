@@ -36,7 +36,8 @@ end
 
 local function markOf(room, index)
   if RoomKinds.Of(room).voice then return RoomSeats.MarkOf(room, index) end
-  local scene = room.Scene
+  local scene, kind = room.Scene, RoomKinds.Of(room)
+  if kind.MarkOf and room.phase == 'waiting' then return kind.MarkOf(room, index) end
   local isGarden = #scene.weddingPositions > 0  -- its own places are in the aisle
   local onTeamMarks = room.phase ~= 'waiting' and
                       (isGarden or room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and room.RoomInfo.teammode > 0)

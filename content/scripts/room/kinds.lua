@@ -3,6 +3,7 @@
 --   window              opens over the room's scene; none leaves that to Entered
 --   hall                where the player comes out when he leaves
 --   Scene(info)         the name of the scene to wait in; none stays where the player is
+--   MarkOf(room, slot)  where that player waits, if not on the scene's own marks
 --   voice               the room has a link to the voice relay
 --   Waits(room)         each time that it begins to wait, before the scene is there
 --   Entered(room)       once, when the scene is there and the slots are known
@@ -25,13 +26,15 @@ local function askAboutAnchor(room)
   Room.GetAnchorSongListReq()
 end
 
+local function markAtWedding(room, slot) return WeddingRoom.MarkOf(room, slot) end
+
 local kind = Qm.ROOMKIND
 RoomKinds = {
   [kind.ROOMKIND_NORMAL] = { window = 'DanceWaitingWindow', hall = 'DanceHallWindow', Scene = RoomScenes.Waiting },
   [kind.ROOMKIND_KTV] = { window = 'SingWattingWindow', hall = 'SingHallWindow', Scene = RoomScenes.Stage,
                           voice = true, Waits = function() Room.GetRoomSongListReq() end },
-  [kind.ROOMKIND_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
-  [kind.ROOMKIND_VIP_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage },
+  [kind.ROOMKIND_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage, MarkOf = markAtWedding },
+  [kind.ROOMKIND_VIP_WEDDING] = { window = 'WeddingWaitingWindow', Scene = RoomScenes.Stage, MarkOf = markAtWedding },
   [kind.ROOMKIND_CHALLENGE] = { window = 'DanceWaitingWindow', Scene = RoomScenes.Waiting,
                                 Left = function() ChallengeDaceMgr.Instance.IsChallenge = false end },
   [kind.ROOMKIND_SNS] = { window = 'SocialRoomWindow', hall = 'CarnivalHallWindow',

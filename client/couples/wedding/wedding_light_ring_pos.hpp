@@ -1,0 +1,14 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/world/scene/scene_input_receiver.hpp"
+
+// A ring of light on the stage of a wedding. Who taps it wants the part that it stands for.
+class WeddingLightRingPos : public SceneInputReceiver {
+ public:
+  Callback<void(Node*)> _clickcallback;
+  Ref<Node> _text;  // tells the part
+
+  void setHandle(Callback<void(Node*)> callback);
+  void setState(bool shown);
+  void _OnClick() override;
+};

@@ -1,0 +1,93 @@
+-- The wedding garden before the ceremony and after it: where everybody stands, and what the window over it shows.
+
+WeddingRoom = {}
+
+local kCouple, kFirstSpot = 2, 2  -- slots; the place before the first of the staff's, in the scene
+local none = Qm.WEDDING_STAFF.STAFF_NONE
+local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- what the staff are called
+
+-- The couple and who helps stand on the stage, the guests before it.
+function WeddingRoom.MarkOf(room, index)
+  local scene, slot = room.Scene, RoomSlots.At(room, index)
+  if index < kCouple then return scene.weddingPositions[index + 1] end
+  if slot and slot.staff ~= none then return scene.weddingPositions[kFirstSpot + slot.staff] end
+  return scene.positions[index + 1]
+end
+
+local function isHost(room) return room:SelfSlot() >= 0 and room:SelfSlot() < kCouple end
+
+-- Whoever has got a part, or given it back, goes to his new place.
+local function placeGuests(room)
+  for index = kCouple, RoomSlots.avatars - 1 do
+    local role, slot = room:RoleAt(index), RoomSlots.At(room, index)
+    if role and slot and role.part ~= slot.staff then
+      local mark = WeddingRoom.MarkOf(room, index)
+      role.part = slot.staff
+      role:SetPosition(mark:Position())
+      role:SetDirection(mark:Forward())
+    end
+  end
+end
+
+-- The ring of a part shines while it can be taken, or given back. The couple has the list for that.
+function WeddingWaitingWindow:ReflashAvatar(staff)
+  if staff == nil then return body(WeddingWaitingWindow, 'ReflashAvatar')(self) end
+  local room, ring = Room.CurrentRoom(), self._lightRing[staff]
+  if not room or not ring then return end
+  placeGuests(room)
+  local holder = self:GetUserInfoByStaff(staff)
+  local isMine = holder and holder.baseinfo.usersn == RoleManager.Instance:UID()
+  ring:SetActive(not isHost(room) and (isMine or not holder))
+  ring:GetComponent('WeddingLightRingPos'):setState(not holder)
+  self._lightRingClose[staff]:SetActive(isMine or false)
+end
+
+function WeddingWaitingWindow:UpdateUI()
+  local room = Room.CurrentRoom()
+  local function part(kind, path) return self:GetChild('Container/' .. path):GetComponent(kind) end
+  part('Label', 'TopLeft/LabelRoomNo').text = ('%03d'):format(room.RoomInfo.roomno)
+  part('Label', 'TopLeft/LabelRoomName').text = room.RoomInfo.roomname
+  local couple = LoversTreeMgr.Ins.coupleInfo
+  local isMarried = couple and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
+  for path, isShown in pairs {
+    ['TopLeft/qianbi'] = isHost(room), ['TopRight/ButtonSetting'] = isHost(room),
+    ['BottomRight/Grid/Invite'] = isHost(room), ['BottomRight/Begin'] = isHost(room) and not isMarried,
+  } do
+    self:GetChild('Container/' .. path):SetActive(isShown)
+  end
+  part('Grid', 'BottomRight/Grid'):Reposition()
+  self._inSofa = room:PlayerInSofa(RoleManager.Instance:UID())
+  part('Stick', 'Left/Controller'):SetRole(self._inSofa and room:GetMyRole() or nil)
+  if self._playerList:IsActive() then self:UpdateMemberList() end
+  self:ReflashAvatar()
+  self:setTopUI()
+  self:HongBaoRefresh {}
+end
+
+-- After the ceremony it opens with true: the couple has gone back to its place, and is married.
+function WeddingWaitingWindow:OnOpen(pars)
+  self._isExit = false
+  ChatManager.Instance:SetCurrentChannel { ChatChannel.Room }
+  TopUI.Instance:Show { TopName.Chat2 }
+  TopUI.Instance:HideHorseLamp()
+  self.effWindow = Qm.UIManager.GetWindow 'EffectWindow'
+  self:RoomSceneInit()
+  LoversTreeMgr.Ins:SendWeddingRoomListReq()
+  if pars and pars[1] then LoversTreeMgr.Ins:SendCoupleInfoReq() end
+  self:UpdateUI()
+end
+
+function WeddingWaitingWindow:RoomSceneReset()
+  TopUI.Instance:Hide { TopName.Chat2 }
+  self:RemoveAllLightRing()
+end
+
+-- A face, and what this player is here.
+function WeddingRoomPlayerItem:SetInfo(info, index)
+  body(WeddingRoomPlayerItem, 'SetInfo')(self, info, index)
+  local base = info.baseinfo
+  RoleData.GetHeadIcon(base.usersn, self:GetChild('Portrait/Icon'):GetComponent 'Image', base.icon, base.headurl, base.headmd5)
+  local isGirl = base.gender == Qm.GENDER.GENDER_FEMALE
+  local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff]
+  self:GetChild('LabelRole'):GetComponent('Label').text = role and Helper.GetLanguage(role) or ''
+end

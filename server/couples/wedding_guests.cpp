@@ -1,0 +1,148 @@
+// Inhabitants at weddings: the partner comes when the garden is opened, others come to watch and to help, and
+// now and then two of them marry there themselves.
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/couples/couples.hpp"
+#include "server/couples/weddings.hpp"
+#include "server/social/relations.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum WEDDING_STAFF;
+
+namespace {
+
+constexpr int kMostCalled = 6, kMostHelpers = 3;  // by themselves: the other parts are for players
+constexpr double kCallsEvery = 5, kLooksAround = 4, kOnTheWay = 2;  // seconds
+
+struct Calls {  // of a room
+  bool hasBegun = false;
+  int guests = 0;
+};
+
+// As by a player: whoever is free follows it, see regulars.cpp.
+void Invite(Room& room, Session& me) {
+  room.invited.insert(me.usersn);
+  me.Send<CS_PacketInviteRes>([&](auto& push) {
+    push.channelno = room.place.channel;
+    push.roominfo = Rooms::Info(room);
+  });
+}
+
+// Whatever else he was doing: it is his wedding.
+void Fetch(Room& room, Session& partner) {
+  if (Inhabitants::IsFree(partner)) return Invite(room, partner);
+  partner.gameServer = room.place.gameServer;
+  partner.channel = room.place.channel;
+  partner.Ask<CS_PacketRoomEtnerReq>(kOnTheWay, [&](auto& request) { request.roomno = room.Number(); });
+}
+
+void CallMissingPartner(Room& room, Session& host) {
+  Session* partner = room.server.FindPlayer(Couples::PartnerOf(room.server, host.usersn));
+  if (partner && partner->isInhabitant && room.SlotOf(partner->usersn) < 0) Fetch(room, *partner);
+}
+
+void CallGuest(Room& room, int& called) {
+  auto mayCome = [&](Session& me) {
+    return !room.invited.contains(me.usersn) &&
+           !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn);
+  };
+  for (Session* me : Inhabitants::Take(room.server, 1, mayCome)) {
+    Inhabitants::Release(*me);
+    Invite(room, *me);
+    ++called;
+  }
+}
+
+// While one of the two is there. A locked garden is for those whom they invite.
+void KeepCalling(Room& room) {
+  Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
+  auto& calls = room.notes.Of<Calls>();
+  if (host) {
+    CallMissingPartner(room, *host);
+    if (room.password.empty() && calls.guests < kMostCalled) CallGuest(room, calls.guests);
+  }
+  room.After(kCallsEvery, KeepCalling);
+}
+
+void OfferHelp(Session& me) {
+  Room* room = Rooms::Of(me);
+  if (!room || !Weddings::Is(*room)) return;
+  std::set<WEDDING_STAFF> taken;
+  for (auto& slot : room->slots)
+    if (slot->baseinfo && slot->staff != STAFF_NONE) taken.insert(slot->staff);
+  if (std::ssize(taken) >= kMostHelpers) return;
+  const bool isGirl = Players::Base(me.server, me.usersn).gender == GENDER::GENDER_FEMALE;
+  for (auto part :
+       {isGirl ? STAFF_BRIDESMAID : STAFF_BESTMAN, STAFF_MC, isGirl ? STAFF_BRIDESMAID2 : STAFF_BESTMAN2})
+    if (!taken.contains(part))
+      return me.Ask<CS_PacketRoomWeddingStaffReq>(0, [&](auto& request) {
+        request.usersn = me.usersn;
+        request.staff = part;
+      });
+}
+
+void Arrive(Room& room, Session& player) {
+  if (!Weddings::Is(room)) return;
+  if (!std::exchange(room.notes.Of<Calls>().hasBegun, true)) room.After(kOnTheWay, KeepCalling);
+  if (player.isInhabitant && !Weddings::IsHost(room, player.usersn)) player.After(kLooksAround, OfferHelp);
+}
+
+const RoomListener kArrivals{{.entered = Arrive}};
+
+// The town's own wedding. The two never tire of it.
+
+constexpr const char *kGroom = "Bruno", *kBride = "Nadia";
+constexpr double kFirstAfter = 240, kEvery = 900, kGuestsGather = 120, kPartyEnds = 300;  // seconds
+constexpr int kGardenIsTheirs = 600, kRing = 28003;
+
+Kept::Couple& MakeEngaged(GameServer& server, int groom, int bride) {
+  int number = Couples::Of(server, groom);
+  if (!number) number = Couples::Join(server, groom, bride, server.catalogue.Text("server_town_couple"));
+  auto& couple = Couples::Get(server, number);
+  couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+  couple.rings = {couple.ring = kRing};
+  couple.gardenKind = static_cast<int>(ROOMKIND::ROOMKIND_WEDDING);
+  couple.gardenUntil = Now() + kGardenIsTheirs;
+  Couples::Publish(server, number);
+  return couple;
+}
+
+void GoHome(Session& me) {
+  me.Ask<CS_PacketRoomLeaveReq>(0);
+  me.After(kOnTheWay, Inhabitants::Release);
+}
+
+// Where people are, so that somebody can come.
+void HoldWedding(GameServer& server) {
+  auto players = server.Players();
+  auto person =
+      std::ranges::find_if(players, [](Session* one) { return !one->isInhabitant && one->channel; });
+  Session &groom = Inhabitants::Named(server, kGroom), &bride = Inhabitants::Named(server, kBride);
+  const int couple = Couples::Of(server, groom.usersn);
+  const bool areFree =
+      Inhabitants::IsFree(groom) && Inhabitants::IsFree(bride) && couple == Couples::Of(server, bride.usersn);
+  if (person == players.end() || !areFree) return;
+  MakeEngaged(server, groom.usersn, bride.usersn);
+  Inhabitants::Take(groom);
+  groom.gameServer = (*person)->gameServer;
+  groom.channel = (*person)->channel;
+  groom.Ask<CS_PacketRoomCreateReq>(0, [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  groom.Ask<CS_PacketCoupleStartWeddingReq>(kGuestsGather);
+  groom.After(kPartyEnds, GoHome);
+}
+
+void KeepMarrying(GameServer& server) {
+  HoldWedding(server);
+  server.After(kEvery, [&server] { KeepMarrying(server); });
+}
+
+const Handlers kTownWeddings{
+    Starts([](GameServer& server) { server.After(kFirstAfter, [&server] { KeepMarrying(server); }); })};
+
+}  // namespace
+
+}  // namespace Server

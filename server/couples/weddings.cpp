@@ -1,0 +1,279 @@
+#include "server/couples/weddings.hpp"
+
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/chat/crier.hpp"
+#include "server/core/results.hpp"
+#include "server/couples/couples.hpp"
+#include "server/player/channels.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/choices_kept.hpp"
+#include "server/shop/till.hpp"
+#include "server/tasks/deeds.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum COUPLE_STATUS;
+using enum WEDDING_STAFF;
+
+namespace {
+
+constexpr int kHosts = 2, kHour = 60 * 60;
+constexpr int kFirstGarden = 100, kLastGarden = 199;       // a scene's `jurisdiction`: by day, then by night
+constexpr int kForTheCouple = 27105, kForHelpers = 27106;  // boxes
+constexpr double kOthersFinish = 3, kLongestCeremony = 240;  // seconds
+
+struct Garden {  // of a room
+  int couple = 0, opener = 0;
+  int married = 0;  // when
+};
+
+Room* RoomOf(GameServer& server, int couple) {
+  for (Room* room : Rooms::All(server))
+    if (Weddings::Is(*room) && room->notes.Of<Garden>().couple == couple) return room;
+  return nullptr;
+}
+
+Kept::Couple& CoupleOf(Room& room) { return Couples::Get(room.server, room.notes.Of<Garden>().couple); }
+
+// Who has the lovers' tree open, or is at a wedding, asks for the list again.
+void TellAll(GameServer& server) {
+  for (Session* player : server.Players())
+    if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
+}
+
+void Rent(Session& player, Kept::Couple& couple, ROOMKIND kind) {
+  auto& server = player.server;
+  const bool isVip = kind == ROOMKIND::ROOMKIND_VIP_WEDDING;
+  Till::Bill bill;
+  (isVip ? bill.diamonds : bill.gold) =
+      server.catalogue.Value(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
+  Till::Pay(player, bill, ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
+  couple.gardenKind = static_cast<int>(kind);
+  couple.gardenUntil =
+      Now() + kHour * server.catalogue.Value(isVip ? "MARRIAGE_ROOM_TIME_VIP" : "MARRIAGE_ROOM_TIME_N");
+  Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_WEDDINGROOM_START,
+                Players::Base(server, couple.partners[0]).nick,
+                Players::Base(server, couple.partners[1]).nick);
+}
+
+int StageFor(GameServer& server, ROOMKIND kind) {
+  std::vector<int> gardens;
+  for (auto& scene : server.Rows<SceneInfo>("scene"))
+    if (scene.jurisdiction >= kFirstGarden && scene.jurisdiction <= kLastGarden) gardens.push_back(scene.id);
+  return gardens.at(kind == ROOMKIND::ROOMKIND_VIP_WEDDING ? 1 : 0);
+}
+
+// The seats beside the couple stay empty, and so do those that were not paid.
+void CloseSpareSlots(Room& room) {
+  const bool isVip = room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
+  const int guests = room.server.catalogue.Value(isVip ? "MARRIAGE_ROOM_NUM_VIP" : "MARRIAGE_ROOM_NUM_N");
+  for (int slot = kHosts; slot < std::ssize(room.slots); ++slot)
+    if (slot < kDancerSlots || slot >= kDancerSlots + guests)
+      room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;
+}
+
+void TellPartner(Room& room, Session& opener) {
+  const int partner = Couples::PartnerOf(room.server, opener.usersn);
+  Couples::TellOrWrite<CS_PacketCoupleCreateRoomRes>(room.server, partner, opener.usersn,
+                                                     "server_couple_garden", [&](auto& push) {
+                                                       push.isopen = true;
+                                                       push.channelno = room.place.channel;
+                                                       push.roomno = room.Number();
+                                                     });
+}
+
+Room& Join(Room& room, Session& player) {
+  if (room.place.channel != player.channel) Channels::Enter(player, room.place.channel);
+  Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
+  if (room.SlotOf(player.usersn) < 0) Rooms::Seat(room, player, *Weddings::SlotFor(room, player.usersn));
+  return room;
+}
+
+std::shared_ptr<PacketWeddingRoomInfo> Describe(Room& room) {
+  const auto& garden = room.notes.Of<Garden>();
+  auto& opener = Players::Base(room.server, garden.opener);
+  auto& partner = Players::Base(room.server, Couples::PartnerOf(room.server, garden.opener));
+  auto info = std::make_shared<PacketWeddingRoomInfo>();
+  info->channelno = room.place.channel;
+  info->roomno = room.Number();
+  info->coupleid = garden.couple;
+  info->passwd = !room.password.empty();
+  info->startsec = static_cast<unsigned>(garden.married);
+  for (int slot = kDancerSlots; slot < std::ssize(room.slots); ++slot) {
+    info->curuser += room.PlayerIn(slot) != 0;
+    info->maxuser += room.slots[slot]->slotstate != SLOT_STATE::STATE_CLOSE;
+  }
+  info->creatersn = opener.usersn;
+  info->creaternick = opener.nick;
+  info->createricon = opener.icon;
+  info->createrurl = opener.headurl;
+  info->createrurlmd5 = opener.headmd5;
+  info->createrlevel = opener.level;
+  info->couplesn = partner.usersn;
+  info->couplenick = partner.nick;
+  info->coupleicon = partner.icon;
+  info->coupleurl = partner.headurl;
+  info->coupleurlmd5 = partner.headmd5;
+  info->couplelevel = partner.level;
+  return info;
+}
+
+void List(Session& player, const CS_PacketWeddingRoomlistReq&, CS_PacketWeddingRoomlistRes& answer) {
+  constexpr std::size_t kMost = 100;
+  for (Room* room : Rooms::All(player.server))
+    if (Weddings::Is(*room) && room->place.gameServer == player.gameServer && answer.roominfo.size() < kMost)
+      answer.roominfo.push_back(Describe(*room));
+}
+
+// The couple appoints its guests; a guest may offer himself, and step back.
+void Appoint(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq& request) {
+  constexpr int kTimes = 10, kSeconds = 10;
+  const int slot = room.SlotOf(request.usersn);
+  const bool may = request.usersn == player.usersn || Weddings::IsHost(room, player.usersn);
+  Require(Weddings::Is(room) && may && slot >= kDancerSlots, ERROR_OPERATE_FAILED);
+  Require(request.staff >= STAFF_NONE && request.staff <= STAFF_BRIDESMAID2, ERROR_OPERATE_FAILED);
+  const bool isTaken = request.staff != STAFF_NONE && std::ranges::any_of(room.slots, [&](auto& each) {
+                         return each->baseinfo && each != room.slots[slot] && each->staff == request.staff;
+                       });
+  Require(!isTaken, ERROR_WEDDING_STAFF_FULL);
+  Require(player.Allows("wedding staff", kTimes, kSeconds), ERROR_SOCIAL_OPERATE_REPEAT);
+  room.slots[slot]->staff = request.staff;
+  room.Tell<CS_PacketRoomWeddingStaffRes>([&](auto& push) {
+    push.usersn = request.usersn;
+    push.staff = request.staff;
+  });
+}
+
+// What each gets for the wedding, once. 0: everybody who has not been thanked yet.
+void Thank(GameServer& server, int couple, int usersn = 0) {
+  auto& waiting = Couples::Get(server, couple).unthanked;
+  const auto parts = waiting;
+  for (auto& part : parts) {
+    if (usersn && part->usersn != usersn) continue;
+    const int box = part->staff == STAFF_NONE ? kForTheCouple : kForHelpers;
+    auto& item = *server.catalogue.Item(box);
+    for (std::size_t i = 0; i < item.subItems.size(); ++i)
+      Bag::Reward(server, part->usersn, item.subItems[i], item.subItemNums[i]);
+    if (part->staff != STAFF_NONE) Deeds::Count(server, part->usersn, Deed::HelpAtWedding);
+    Tell<CS_PacketRoomWeddingStaffRewardRes>(server, part->usersn,
+                                             [&](auto& push) { push.rewardid = {box}; });
+    std::erase(waiting, part);
+  }
+}
+
+void ThankLater(GameServer& server, int couple, double seconds) {
+  server.After(seconds, [&server, couple] { Thank(server, couple); });
+}
+
+// One of the two has seen the end; the guests are about to.
+void AskForThanks(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
+  const int couple = Couples::Of(player.server, player.usersn);
+  if (!couple) return;
+  Thank(player.server, couple, player.usersn);
+  ThankLater(player.server, couple, kOthersFinish);
+}
+
+void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
+  auto& server = room.server;
+  Require(Weddings::IsHost(room, player.usersn), ERROR_START_WEDDING_NOT_STATUS);
+  auto& couple = CoupleOf(room);
+  Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
+  Require(room.sessions[0] && room.sessions[1], ERROR_START_WEDDING_NOT_INROOM);
+  couple.status = COUPLE_STATUS_MARRIAGE;
+  for (auto& slot : room.slots) {
+    if (!slot->baseinfo || (slot->staff == STAFF_NONE && !Weddings::IsHost(room, slot->baseinfo->usersn)))
+      continue;
+    auto& part = *couple.unthanked.emplace_back(std::make_shared<Kept::WeddingPart>());
+    part.usersn = slot->baseinfo->usersn;
+    part.staff = slot->staff;
+  }
+  for (int partner : couple.partners)  // who may dance there from now on
+    if (auto& kinds = server.store.Get<Kept::Gardens>(partner).kinds;
+        !std::ranges::count(kinds, couple.gardenKind))
+      kinds.push_back(couple.gardenKind);
+  auto& garden = room.notes.Of<Garden>();
+  Couples::Publish(server, garden.couple);
+  garden.married = Now();
+  room.Tell<CS_PacketCoupleStartWeddingRes>();
+  ThankLater(server, garden.couple, kLongestCeremony);  // if neither sees its end
+  TellAll(server);
+}
+
+void KeepPlaces(Room& room, int) {
+  if (Weddings::Is(room)) throw Refusal(ERROR_OPERATE_FAILED);
+}
+
+void HearOfEnd(Room& room, int) {
+  const bool isEmpty = std::ranges::none_of(room.slots, [](auto& slot) { return slot->baseinfo != nullptr; });
+  if (Weddings::Is(room) && isEmpty) TellAll(room.server);
+}
+
+const Handlers kWeddings{Answer(List), InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
+                         InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
+                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks)};
+const RoomListener kGardens{{.moves = KeepPlaces, .left = HearOfEnd}};
+
+}  // namespace
+
+bool Weddings::IsKind(ROOMKIND kind) {
+  return kind == ROOMKIND::ROOMKIND_WEDDING || kind == ROOMKIND::ROOMKIND_VIP_WEDDING;
+}
+
+bool Weddings::IsHost(Room& room, int usersn) {
+  return Is(room) && std::ranges::count(CoupleOf(room).partners, usersn);
+}
+
+int Weddings::SecondsLeft(Room& room) {
+  return Is(room) ? std::max(CoupleOf(room).gardenUntil - Now(), 0) : 0;
+}
+
+std::optional<int> Weddings::SlotFor(Room& room, int usersn) {
+  auto& partners = CoupleOf(room).partners;
+  const auto place = std::ranges::find(partners, usersn) - partners.begin();
+  return place < kHosts ? static_cast<int>(place) : room.FreeWatcherSlot();
+}
+
+Room& Weddings::OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
+  auto& server = player.server;
+  auto& couple = Couples::Own(player, ERROR_START_WEDDING_NOT_STATUS);
+  const int number = Couples::Of(server, player.usersn);
+  if (Room* open = RoomOf(server, number)) return Join(*open, player);
+  Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
+  PacketRoomInfo settings;
+  settings.roomname = request.roomname;
+  if (Trim(settings.roomname).empty())
+    settings.roomname =
+        server.catalogue.Text("server_wedding_room", Players::Base(server, couple.partners[0]).nick,
+                              Players::Base(server, couple.partners[1]).nick);
+  else
+    Require(Choices::IsName(request.roomname), kTextNotAllowed);
+  Require(Choices::IsPassword(request.passwd), kTextNotAllowed);
+  if (couple.gardenUntil <= Now()) Rent(player, couple, request.roomkind);
+  settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
+  settings.stageid = StageFor(server, settings.roomkind);
+
+  Room& room = Rooms::Open(server, Place::Of(player), settings);
+  room.notes.Of<Garden>() = {.couple = number, .opener = player.usersn};
+  CloseSpareSlots(room);
+  Rooms::Lock(room, request.passwd);
+  Rooms::Seat(room, player, *SlotFor(room, player.usersn));
+  room.After(SecondsLeft(room), [number](Room& room) { Close(room.server, number); });
+  TellPartner(room, player);
+  TellAll(server);
+  return room;
+}
+
+void Weddings::Close(GameServer& server, int couple) {
+  Room* open = RoomOf(server, couple);
+  if (!open) return;
+  const int number = open->Number();
+  for (int slot = static_cast<int>(open->slots.size()); slot-- > 0;)
+    if (Room* room = Rooms::Find(server, number); room && room->PlayerIn(slot)) Rooms::PutOut(*room, slot);
+}
+
+}  // namespace Server

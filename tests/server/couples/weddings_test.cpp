@@ -1,0 +1,143 @@
+#include "server/couples/weddings.hpp"
+
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
+#include "server/couples/couples.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+using enum WEDDING_STAFF;
+
+constexpr auto kYes = ret_error_code{};
+constexpr auto kByDay = ROOMKIND::ROOMKIND_WEDDING, kByNight = ROOMKIND::ROOMKIND_VIP_WEDDING;
+constexpr int kGold = 5000, kDay = 24 * 60 * 60;
+
+// Ada and Ben are engaged; Cleo is their guest.
+struct Weddings : Hall {
+  Weddings() {
+    server.Do([&] {
+      couple = Couples::Join(server, ada.usersn, ben.usersn, "Ours");
+      Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+      for (Guest* each : {&ada, &ben}) Players::Base(server, each->usersn).gcash = kGold;
+    });
+  }
+  ret_error_code Open(Guest& guest, ROOMKIND kind = kByDay) {
+    auto fill = [&](auto& request) {
+      request.roomkind = kind;
+      request.passwd = kPassword;  // keeps the town out
+    };
+    auto answer = guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill);
+    if (answer->roominfo) number = answer->roominfo->roomno;
+    return answer->res;
+  }
+  ret_error_code Appoint(Guest& by, Guest& whom, WEDDING_STAFF staff) {
+    auto fill = [&](auto& request) {
+      request.usersn = whom.usersn;
+      request.staff = staff;
+    };
+    return by.Ask<CS_PacketRoomWeddingStaffRes, CS_PacketRoomWeddingStaffReq>(fill)->res;
+  }
+  ret_error_code Marry(Guest& guest) {
+    return guest.Ask<CS_PacketCoupleStartWeddingRes, CS_PacketCoupleStartWeddingReq>()->res;
+  }
+  int SlotOf(Guest& guest) {
+    int slot = -1;
+    server.Do([&] {
+      if (auto* room = Rooms::Find(server, number)) slot = room->SlotOf(guest.usersn);
+    });
+    return slot;
+  }
+  int Gold(Guest& guest) {
+    int gold = 0;
+    server.Do([&] { gold = Players::Base(server, guest.usersn).gcash; });
+    return gold;
+  }
+  std::vector<std::shared_ptr<PacketWeddingRoomInfo>> Running() {
+    return cleo.Ask<CS_PacketWeddingRoomlistRes, CS_PacketWeddingRoomlistReq>()->roominfo;
+  }
+  int couple = 0;
+};
+
+TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
+  EXPECT_EQ(Open(cleo), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_EQ(Open(ada), kYes);
+  const int first = number;
+  EXPECT_EQ(Open(ben, kByNight), kYes);  // they crossed
+  EXPECT_EQ(number, first);
+  EXPECT_EQ(SlotOf(ada) + SlotOf(ben), 1);
+  EXPECT_EQ(Gold(ada) + Gold(ben), 2 * kGold - 2000);
+  Leave(ada);
+  Leave(ben);
+  EXPECT_TRUE(Running().empty());
+  EXPECT_EQ(Open(ben), kYes);
+  EXPECT_EQ(Gold(ada) + Gold(ben), 2 * kGold - 2000);
+  Time::Turn(kDay + 1);
+  server.Do([] {});
+  EXPECT_EQ(SlotOf(ben), -1);
+  server.Do([&] { Players::Base(server, ben.usersn).gcash = 0; });
+  EXPECT_EQ(Open(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
+}
+
+TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
+  Open(ada);
+  EXPECT_EQ(Enter(cleo), kYes);
+  EXPECT_GE(SlotOf(cleo), kDancerSlots);
+  EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Marry(cleo), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_EQ(Appoint(cleo, ada, STAFF_MC), ERROR_OPERATE_FAILED);
+  Leave(ada);
+  EXPECT_EQ(Info().mastersn, ada.usersn);
+  EXPECT_EQ(Enter(ben, ""), kYes) << "his own wedding is not locked";
+  EXPECT_EQ(Info().mastersn, ben.usersn);
+  EXPECT_EQ(Marry(ben), ERROR_START_WEDDING_NOT_INROOM);
+  auto kick = [slot = SlotOf(cleo)](auto& request) {
+    request.slot = slot;
+    request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
+  };
+  Enter(ada);
+  EXPECT_EQ((ada.Ask<CS_PacketOperateSlotRes, CS_PacketOperateSlotReq>(kick)->res), kYes);
+  EXPECT_EQ(SlotOf(cleo), -1);
+}
+
+TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
+  Open(ada);
+  Open(ben);
+  Enter(cleo);
+  Guest dora(server, "Dora");
+  Enter(dora);
+  EXPECT_EQ(Appoint(cleo, cleo, STAFF_MC), kYes);
+  EXPECT_EQ(Appoint(ben, dora, STAFF_MC), ERROR_WEDDING_STAFF_FULL);
+  EXPECT_EQ(Appoint(ada, cleo, STAFF_NONE), kYes);
+  EXPECT_EQ(Appoint(ben, dora, STAFF_MC), kYes);
+  EXPECT_EQ(Running().at(0)->startsec, 0u);
+  EXPECT_EQ(Marry(ben), kYes);
+  EXPECT_EQ(Marry(ada), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_NE(Running().at(0)->startsec, 0u);
+  Leave(dora);
+  auto rewards = [](Guest& guest) { return guest.Heard<CS_PacketRoomWeddingStaffRewardRes>().size(); };
+  for (int i = 0; i < 2; ++i)
+    for (Guest* each : {&ada, &cleo}) Say<CS_PacketRoomWeddingStaffRewardReq>(*each);
+  Seconds(5);
+  Say<CS_PacketRoomWeddingStaffRewardReq>(ben);
+  Seconds(5);
+  EXPECT_EQ(rewards(ada), 1u);
+  EXPECT_EQ(rewards(ben), 1u);
+  EXPECT_EQ(rewards(dora), 1u);
+  EXPECT_EQ(rewards(cleo), 0u);
+}
+
+TEST_F(Weddings, APartingEndsTheParty) {
+  Open(ada);
+  Enter(cleo);
+  server.Do([&] { Couples::Part(server, couple); });
+  EXPECT_EQ(SlotOf(cleo), -1);
+  EXPECT_TRUE(Running().empty());
+  EXPECT_EQ(Open(ada), ERROR_START_WEDDING_NOT_STATUS);
+}
+
+}  // namespace
