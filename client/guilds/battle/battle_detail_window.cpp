@@ -11,11 +11,11 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
+using BattleParts::Write;
 
 CLASS(GuildBattleBatDetailWindow, UIWindow);
 FIELDS(GuildBattleBatDetailWindow, _leftIconTex, _leftNameLab, _leftScoreLab, _leftWinSp, _leftFailSp,
@@ -30,8 +30,6 @@ MAY_BE_NONE(GuildBattleBatDetailWindow, _GuildBattlePlan);
 namespace {
 
 enum Language {
-  kRulesTitle = 4250,
-  kRules = 4251,
   kNoRival = 4273,
   kHiddenSong = 4274,
   kNothingToTell = 4284,
@@ -49,10 +47,6 @@ int Number(const char* key) { return Helper::GetGlobalConfig(key); }
 std::shared_ptr<Texture> Cover(const std::string& name) {
   const std::string path = PathManager::Instance().GetUIPrefabPath("MusicCover/" + name) + ".png";
   return Common::ResourceLoader::Exists(path) ? Common::ResourceLoader::Load<Texture>(path) : nullptr;
-}
-
-void Write(Node* row, const char* part, const std::string& text) {
-  row->Need(part)->Need<Label>()->SetText(text);
 }
 
 }  // namespace
@@ -99,13 +93,12 @@ void GuildBattleBatDetailWindow::OnOpen(Args pars) {
   _battimetip2->SetActive(false);
 
   OnTap("mask/TopLeft/ButtonBack", [] { UIManager::OpenWindow(kArena); });
-  OnTap("mask/rt/btnbisgz", [] {
-    Entrance::Open("GuildBattleRuleWindow", {Helper::GetLanguage(kRulesTitle), Helper::GetLanguage(kRules)});
-  });
+  OnTap("mask/rt/btnbisgz", [] { BattleParts::OpenRules(); });
   OnTap("mask/rt/btnjapm", [] { GuildBattleMgr::Instance().OpenSofaDlg(); });
   OnTap("mask/rt/btncsdf", [this] {
     if (_songInfo)
-      Entrance::Open("GuildBattleSingleScore", {std::shared_ptr<CS_PacketBattleSongInfoRes>(_songInfo)});
+      UIManager::OpenWindow("GuildBattleSingleScore",
+                            {std::shared_ptr<CS_PacketBattleSongInfoRes>(_songInfo)});
   });
   GuildBattleMgr::Instance().SendSignInfoReq();
   GuildBattleMgr::Instance().SendSongInfoReq();
@@ -146,9 +139,12 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
   const auto step = _GuildBattlePlan->step;
   Debugger::Log(Format("battle step {0}", static_cast<int>(step)));
   const bool isOn = step == Battle || step == BattleReview;
-  if (isOn) ShowTimeLeft(_GuildBattlePlan->stependtime);
-  const std::int64_t left =
-      isOn ? _GuildBattlePlan->stependtime - GuildBattleMgr::Instance().GetCurDateTime() + 1 : 0;
+  const int left =
+      isOn ? static_cast<int>(_GuildBattlePlan->stependtime - GuildBattleMgr::Instance().GetCurDateTime()) + 1
+           : 0;
+  if (isOn)
+    _guildbattleticks.push_back(
+        BattleParts::CountDown(_batlasttimeLab.get(), left, IsReview() ? kReviewEnds : kBattleEnds));
   _guildbattleticks.push_back(std::make_shared<Tick>(
       static_cast<float>(left),
       [step] {
@@ -158,18 +154,6 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
       1));
   _battimetip->SetActive(step == Battle && IsSigned());
   _battimetip2->SetActive(step == Battle && !IsSigned());
-}
-
-void GuildBattleBatDetailWindow::ShowTimeLeft(std::int64_t end) {
-  const auto total = static_cast<int>(end - GuildBattleMgr::Instance().GetCurDateTime()) + 1;
-  auto tick = std::make_shared<Tick>(1.f, nullptr, total);
-  tick->fun = [this, total, counts = tick.get()] {
-    const int left = std::max(total - 1 - counts->num(), 0);
-    _batlasttimeLab->SetText(Format("{3} {0:D2}:{1:D2}:{2:D2}", left / 3600, left % 3600 / 60, left % 60,
-                                    Helper::GetLanguage(IsReview() ? kReviewEnds : kBattleEnds)));
-  };
-  tick->fun();
-  _guildbattleticks.push_back(tick);
 }
 
 // Both guilds

@@ -1,9 +1,7 @@
 #pragma once
+#include "client/guilds/battle/battle_parts.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
-#include "client/rooms/ladder/fight_parts.hpp"
-#include "client/ui/lists/table_view.hpp"
-#include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "engine/base/held.hpp"
 
@@ -11,7 +9,7 @@
 // It is kept when it closes, since the round starts when the room's slots have come.
 class GuildBattleBatDetailWindow : public UIWindow {
  public:
-  using Tick = DanceGame1v1Window::Tick;
+  using Tick = BattleParts::Tick;
   using Song = std::shared_ptr<Qm::GuildBattleSongInfo>;
 
   void OnInit() override;
@@ -41,6 +39,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   void BeginGuildBattle();
   void GetRoomSlotlistRes(const Bytes& ms);
   void OnRoomCreateRes(const Bytes& ms);
+  static bool CreateRoom(const Qm::GuildBattleSongInfo& song);  // on a stage drawn by chance
 
   enum SongState { kRetryWaits = 96, kRetryForSale = 97, kMayDance = 98, kNoSongLeft = 99, kNotChosen = 100 };
 
@@ -60,7 +59,6 @@ class GuildBattleBatDetailWindow : public UIWindow {
  private:
   bool IsReview() const;
   bool IsSigned() const;
-  void ShowTimeLeft(std::int64_t end);
   void ShowSide(bool isLeft);
   void ShowMarks();
   bool Prepares(int song);  // false when another run is being prepared

@@ -121,28 +121,32 @@ void GuildBattleBatDetailWindow::BeginGuildBattle() {
     Debugger::LogError(Format("err songid:{0}", _batsongid));
     return StopStart();
   }
+  waitsForRoom = CreateRoom(**song);
+  if (!waitsForRoom) return StopStart();
+  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
+}
+
+bool GuildBattleBatDetailWindow::CreateRoom(const GuildBattleSongInfo& song) {
   std::vector<int> stages;
   for (auto [id, stage] : DataManager::Instance()._sceneDatas->GetUnits())
     if (stage->jurisdiction == 0) stages.push_back(stage->id);
   if (stages.empty()) {
     Debugger::LogError("no stage is open to everybody");
-    return StopStart();
+    return false;
   }
   const int last = std::max(static_cast<int>(stages.size()) - 1, 1);  // the last one is for singing
-  waitsForRoom = Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
+  return Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
     request.roomname = Helper::GetLanguage(kRoomName);
     request.roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
-    request.gamemode = (*song)->gamemode;
+    request.gamemode = song.gamemode;
     request.passwd = Settings::GetText("GuildBattlePassword");
     request.randstage = true;
     request.stage = stages[static_cast<std::size_t>(Random(0, last))];
     request.randmusic = false;
-    request.musicdiff = (*song)->diff;
-    request.musicid = (*song)->musicid;
+    request.musicdiff = song.diff;
+    request.musicid = song.musicid;
     request.teammode = kBattleTeams;
   });
-  if (!waitsForRoom) return StopStart();
-  TimerManager::Instance().AddTimer(kPatience, {this, &GuildBattleBatDetailWindow::OnPatienceOver});
 }
 
 void GuildBattleBatDetailWindow::OnRoomCreateRes(const Bytes& ms) {

@@ -4,7 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/base/calendar.hpp"
 
 using BattlePlan = GuildBattleMgr::BattlePlan;
@@ -79,9 +79,9 @@ void GuildBattleMgr::onBattleRankInfoRes(const Bytes& ms) {
   if (!std::exchange(_opensofadlgtag, false)) return;  // the ranking's own window has asked
   const auto answer = Message::Read<CS_PacketBattleRankInfoRes>(ms);
   if (answer->guildinfo.empty()) {
-    Entrance::Open("GuildBattleSofaWindow", {0});
+    UIManager::OpenWindow("GuildBattleSofaWindow", {0});
   } else {
     auto& first = *answer->guildinfo[0];
-    Entrance::Open("GuildBattleSofaWindow", {first.guildid, first.name, 0});
+    UIManager::OpenWindow("GuildBattleSofaWindow", {first.guildid, first.name, 0});
   }
 }

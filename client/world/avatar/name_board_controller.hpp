@@ -1,4 +1,5 @@
 #pragma once
+#include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
@@ -48,6 +49,9 @@ class NameBoardController : public NameBoards {
   static void Show();
   static void Hide();
   void Wake() override;
+
+ private:
+  Listening hidings;  // of the world's camera: what is written over the world goes with it
 };
 
 class NameBoradController2 : public NameBoards {  // of preview windows

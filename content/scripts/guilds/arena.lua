@@ -12,6 +12,7 @@ function DanceGameArenaStageWindow:OnInit()
     Qm.UIManager.ReturnOpenWindow()
   end)
   self:On('Ladder/Go', function() Entrance.Open('LadderWindow', {}) end)
+  self:On('Battle/Podium', function() GuildBattleMgr.Instance:OpenSofaDlg() end)
   self:On('Battle/Go', function() self:GoToBattle() end)
 end
 

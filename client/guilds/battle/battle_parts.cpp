@@ -1,0 +1,46 @@
+#include "client/guilds/battle/battle_parts.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/ui/ui_manager.hpp"
+
+BattleParts::Table BattleParts::TableAt(UIWindow& window, const std::string& view) {
+  return std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
+      window.GetChildComponent<ScrollView>(view), window.GetChildComponent<Widget>(view + "/Container"),
+      window.GetChildComponent<Widget>(view + "/Container/Item"),
+      ChatUpdateHelper::GetInstance(window.Root.get()));
+}
+
+void BattleParts::FillKeepingPlace(TableView::ScrollList& table, Args cells) {
+  const auto place = table.GetProgress();
+  table.setData(table.totalcellnum, std::move(cells));
+  table.SetProgress(place);
+}
+
+void BattleParts::ShowPlace(Node* row, int slot) {
+  constexpr int kMedals = 3;
+  row->name = Format("place_{0}", slot + 1);
+  for (int medal = 0; medal < kMedals; ++medal)
+    row->Need(std::to_string(medal + 1))->SetLocalScale(Vector3(medal == slot ? 1 : 0));
+  Write(row, "rank", slot < kMedals ? "" : std::to_string(slot + 1));
+}
+
+void BattleParts::Write(Node* row, const char* part, const std::string& text) {
+  row->Need(part)->Need<Label>()->SetText(text);
+}
+
+void BattleParts::OpenRules() {
+  constexpr int kTitle = 4250, kText = 4251;
+  Qm::UIManager::OpenWindow("GuildBattleRuleWindow",
+                            {Helper::GetLanguage(kTitle), Helper::GetLanguage(kText)});
+}
+
+std::shared_ptr<BattleParts::Tick> BattleParts::CountDown(Label* label, int seconds, int text) {
+  auto tick = std::make_shared<Tick>(1.f, nullptr, seconds);
+  tick->fun = [label = Ref<Label>(label), seconds, text, counts = tick.get()] {
+    const int left = std::max(seconds - 1 - counts->num(), 0);
+    label->SetText(Format("{3} {0:D2}:{1:D2}:{2:D2}", left / 3600, left % 3600 / 60, left % 60,
+                          Helper::GetLanguage(text)));
+  };
+  tick->fun();
+  return tick;
+}

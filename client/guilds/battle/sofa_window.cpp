@@ -1,0 +1,164 @@
+#include "client/guilds/battle/sofa_window.hpp"
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/debugger.hpp"
+#include "client/core/prefab_manager.hpp"
+#include "client/guilds/battle/battle_parts.hpp"
+#include "client/protocol/messages/guild_battles.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/resources/resource_manager.hpp"
+#include "client/resources/scene_loader.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/avatar/role.hpp"
+#include "engine/objects/world.hpp"
+
+CLASS(GuildSofaPosition, LuaBehaviour);
+FIELDS(GuildSofaPosition, _pos, _pos2, _maincam, _midx, _leftx, _rightx);
+CLASS(GuildBattleSofaWindow, UIWindow);
+FIELDS(GuildBattleSofaWindow, _topguild, _normalguild, _topname, _normalname, _guildid, _guildname, _guildidx,
+       _player, _roledata, _playersn, _score, _cnt, _roles);
+
+using namespace Qm;
+
+namespace {
+constexpr std::size_t kPlaces = 10;
+const std::string kScene = "jiazu_01";
+}  // namespace
+
+void GuildSofaPosition::Start() { ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true}); }
+void GuildSofaPosition::OnDestroy() {
+  LuaBehaviour::OnDestroy();
+  ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
+}
+
+void GuildBattleSofaWindow::OnInit() {
+  SCRIPTED(GuildBattleSofaWindow, OnInit);
+  Listen<CS_PacketBattleRankPlayerRes>({this, &GuildBattleSofaWindow::onBattleRankPlayerRes});
+  Listen<CS_PacketUserinfoDetailRes>({this, &GuildBattleSofaWindow::onUserInfoRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { AskForPlayers(); });  // some answers are lost
+}
+
+void GuildBattleSofaWindow::OnOpen(Args pars) {
+  SCRIPTED(GuildBattleSofaWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
+}
+
+void GuildBattleSofaWindow::OnClose() {
+  SCRIPTED(GuildBattleSofaWindow, OnClose);
+  UnLoadScene();
+  UIWindow::OnClose();
+}
+
+void GuildBattleSofaWindow::LoadScene() {
+  SCRIPTED(GuildBattleSofaWindow, LoadScene);
+  Common::SceneLoader::LoadSceneAdditive(kScene);
+}
+
+// A scene comes with the next frame. So it goes with one, too, or one that is still to come would stay.
+void GuildBattleSofaWindow::UnLoadScene() {
+  SCRIPTED(GuildBattleSofaWindow, UnLoadScene);
+  World::Post([] {
+    World::Close(kScene);
+    Common::ResourceManager::UnloadUnusedAssets();
+  });
+}
+
+// The guild
+
+void GuildBattleSofaWindow::ChangeShowGuild(int guildid, std::string guildname, int guildslot) {
+  SCRIPTED(GuildBattleSofaWindow, ChangeShowGuild, guildid, guildname, guildslot);
+  if (guildid == _guildid) return;
+  _guildid = guildid;
+  _guildname = guildname;
+  _guildidx = guildslot;
+  param = {guildid, guildname, guildslot};  // who comes back finds the same guild
+  _topname->SetText(guildname);
+  _normalname->SetText(guildname);
+  _topguild->SetActive(guildslot == 0);
+  _normalguild->SetActive(guildslot != 0);
+  AskForPlayers();
+  ClearRoles();
+  Common::ResourceManager::UnloadUnusedAssets();
+}
+
+void GuildBattleSofaWindow::AskForPlayers() {
+  if (!_guildid) return;
+  Client::Send<CS_PacketBattleRankPlayerReq>([&](auto& request) { request.guildid = _guildid; });
+}
+
+void GuildBattleSofaWindow::onBattleRankPlayerRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleSofaWindow, onBattleRankPlayerRes, ms);
+  const auto answer = Message::Read<CS_PacketBattleRankPlayerRes>(ms);
+  if (answer->guildid != _guildid) return;
+  _playersn = _player = answer->playersn;
+  _player.resize(std::min(_player.size(), kPlaces));
+  _score = answer->score;
+  _cnt = answer->cnt;
+  _roledata.clear();
+  for (int usersn : _player)
+    Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = usersn; });
+  GetChild("mask/Empty")->SetActive(_player.empty());
+  if (_player.empty()) Debugger::LogError(Format("guild rank player:{0}", _guildid));
+}
+
+// They come in the order of the podium. All others are answers to somebody else.
+void GuildBattleSofaWindow::onUserInfoRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleSofaWindow, onUserInfoRes, ms);
+  if (_roledata.size() >= _player.size()) return;
+  auto data = std::make_shared<RoleData>();
+  data->UpdateUserInfoDetail(Message::Read<CS_PacketUserinfoDetailRes>(ms));
+  if (data->ID != _player[_roledata.size()]) return;
+  _roledata.push_back(data);
+  if (_roledata.size() == _player.size()) setAllRole();
+}
+
+// Its dancers
+
+void GuildBattleSofaWindow::ClearRoles() {
+  for (auto& role : std::exchange(_roles, {}))
+    if (role) ::Destroy(role->node);
+}
+
+void GuildBattleSofaWindow::setAllRole() {
+  SCRIPTED(GuildBattleSofaWindow, setAllRole);
+  auto* podium = World::FindComponent<GuildSofaPosition>();
+  if (!podium) return;
+  ClearRoles();
+  for (std::size_t i = 0; i < _roledata.size(); ++i) {
+    auto& data = _roledata[i];
+    data->GuildInfo = nullptr;
+    data->SetMountID(0);  // there is no room for rides
+    data->PetInfo = nullptr;
+    auto* role = PrefabManager::Load(data->Name, "Avatar/Role", podium->_maincam->node)->Add<Role>();
+    role->SetData(data, false, false);
+    role->ShowName(true, true);
+    role->HidePet();
+    role->RemovePart(IndependentPart::Wing);
+    role->RemovePart(IndependentPart::Leg);
+    Node* place = (data->Gender == Gender::Boy ? podium->_pos : podium->_pos2).at(i).get();
+    role->SetPosition(place->Position());
+    role->node->SetRotation(place->Rotation());
+    role->RemoveToMuchPart(IndependentPart::Ring);
+    role->PlayAnimation(Format("jiazu_pose_{0:D2}", i + 1), 0, 0, 1, false);
+    _roles.push_back(role);
+  }
+}
+
+// The ways on
+
+void GuildBattleSofaWindow::onCloseClick() {
+  SCRIPTED(GuildBattleSofaWindow, onCloseClick);
+  UIManager::ReturnOpenWindow();
+}
+void GuildBattleSofaWindow::onbsgzClick() {
+  SCRIPTED(GuildBattleSofaWindow, onbsgzClick);
+  BattleParts::OpenRules();
+}
+void GuildBattleSofaWindow::onjfpmClick() {
+  SCRIPTED(GuildBattleSofaWindow, onjfpmClick);
+  UIManager::OpenWindow("GuildBattleRankWindow");
+}
+void GuildBattleSofaWindow::oncsdfClick() {
+  SCRIPTED(GuildBattleSofaWindow, oncsdfClick);
+  UIManager::OpenWindow("GuildBattleSingleScore", {_roledata, _playersn, _score, _cnt});
+}

@@ -1,0 +1,191 @@
+#include "client/core/dir_container.hpp"
+#include "client/core/game.hpp"
+#include "client/guilds/battle/sofa_window.hpp"
+#include "client/model/guilds/guild_battle_mgr.hpp"
+#include "client/model/guilds/guild_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "engine/base/calendar.hpp"
+#include "engine/device/files.hpp"
+#include "engine/graphics/camera.hpp"
+#include "engine/objects/world.hpp"
+#include "server/guilds/battle/battles.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildBattleEnteredWindow/mask/",
+                  kPodium = "GuildBattleSofaWindow/mask/", kRanking = "GuildBattleRankWindow/mask/",
+                  kRows = kRanking + "Board/Scroll View/Container/", kScores = "GuildBattleSingleScore/mask/";
+
+// In the battle's week of June 2026, at a day and hour of the player's choice.
+struct GuildBattlePages : Playing {
+  void GoTo(int day, int hour) {
+    Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal());
+    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+  }
+  void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
+    server.Do([&] {
+      const int number = server.store.Named<Kept::Guild>(guild);
+      Server::Guilds::Enroll(server, number, usersn);
+      Server::Guilds::Member(*Server::Guilds::Find(server, number), usersn)->duty = duty;
+      Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+    });
+    Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
+  }
+  void Look(const char* picture) {
+    Seconds(0.8);
+    Shot(picture);
+  }
+  static std::size_t Dancers() {
+    auto* podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
+    return podium ? podium->_roles.size() : 0;
+  }
+};
+
+}  // namespace
+
+TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
+  GoTo(1, 12);  // Monday: the sign-up is open
+  Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
+  int guild = GuildManager::Instance().SelfGuildId;
+  server.Do([&] {
+    std::erase_if(Server::Battles::Current(server).guilds, [&](auto& each) { return each->guild == guild; });
+  });
+  Open("DanceGameArenaStageWindow");
+  Look("arena");
+  Tap(kArena + "Go");
+  WaitFor(kEntry + "cc/Buttonbm");
+  Look("entry");
+  Tap(kEntry + "cc/reward1");
+  Look("reward1");
+  Tap(Vector2(40, 40));
+  Tap(kEntry + "cc/reward2");
+  Look("reward2");
+  Tap(Vector2(40, 40));
+  Tap(kEntry + "rt/btnbisgz");
+  Look("rules");
+  Tap("GuildBattleRuleWindow/mask/ButtonClose");
+  Tap(kEntry + "cc/Buttonbm");
+  WaitFor(kEntry + "cc/Buttonbz");
+  Tap(kEntry + "cc/Buttoncansai");
+  Look("guilds");
+  Tap("GuildBattleGamersListWindow/mask/ButtonClose");
+
+  Tap(kEntry + "cc/Buttonbz");
+  const std::string list = "GuildBattleSelectSoldiersWindow/mask/";
+  const std::string rows = list + "Scroll View/Container/member_";
+  WaitFor(rows + "0");
+  Look("line_up");
+  const std::string before = Text(list + "num");
+  Tap(rows + "1");
+  EXPECT_NE(Text(list + "num"), before);
+  Look("line_up_changed");
+  Tap(list + "ButtonClose");
+  Until("the new line-up", [&] {
+    std::size_t dancers = 0;
+    server.Do(
+        [&] { dancers = Server::Battles::Find(Server::Battles::Current(server), guild)->dancers.size(); });
+    return Format("{0}/10", dancers) != before;
+  });
+  Tap(kEntry + "lt/ButtonBack");
+  WaitFor(kArena + "Go");
+}
+
+TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
+  GoTo(6, 12);  // Saturday: the battle is on
+  Open("DanceGameArenaStageWindow");
+  Tap(kArena + "Podium");
+  Until("the dancers", [] { return Dancers() > 0; });
+  Look("podium");
+  auto* podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
+  const int first = podium->_guildid;
+  Tap(kPodium + "BottomRight/Ranking");
+  WaitFor(kRows + "place_2/btn");
+  Look("ranking_without_guild");
+  Tap(kRows + "place_2/btn");
+  WaitFor(kRows + "place_2/btn2");
+  Tap(kRows + "place_2/btn2");
+  WaitFor(kRows + "place_2/btn");
+  Tap(kRows + "place_2");
+  Until("the other guild", [&] { return podium->_guildid != first && Dancers() > 0; });
+  const int second = podium->_guildid;
+  Look("podium_of_second");
+
+  Tap(kPodium + "BottomRight/Scores");
+  WaitFor(kScores + "center/Scroll View/Container/place_1");
+  Look("scores");
+  Tap(kScores + "center/Scroll View/Container/place_2");
+  Look("score_menu");
+  Tap(Vector2(20, 300));
+  Tap(kScores + "TopLeft/ButtonBack");
+  Until("the same guild", [&] { return Dancers() > 0; });
+  EXPECT_EQ(Qm::UIManager::GetWindow<GuildBattleSofaWindow>()->_guildid, second);
+  Tap(kPodium + "TopLeft/ButtonBack");
+  WaitFor(kArena + "Go");
+  Until("the world again", [] { return CameraControl::Instance->node->Get<Camera>()->Enabled(); });
+}
+
+// The scene is still on its way when the window closes.
+TEST_F(GuildBattlePages, APodiumThatIsLeftAtOnceGivesTheWorldBack) {
+  GoTo(6, 12);
+  Open("DanceGameArenaStageWindow");
+  Qm::UIManager::OpenWindow("GuildBattleSofaWindow", {1, "Nobody", 1});
+  Qm::UIManager::ReturnOpenWindow();
+  Seconds(1);
+  EXPECT_TRUE(CameraControl::Instance->node->Get<Camera>()->Enabled());
+  EXPECT_FALSE(World::FindScene("jiazu_01"));
+}
+
+TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
+  GoTo(6, 12);
+  Open("DanceGameArenaStageWindow");
+  Tap(kArena + "Podium");
+  Tap(kPodium + "BottomRight/Ranking");
+  const std::string join = "/btn3";
+  int place = 1;
+  WaitFor(kRows + "place_1");
+  while (place < 5 && !Sees(kRows + Format("place_{0}", place) + join)) ++place;
+  Tap(kRows + Format("place_{0}", place) + join);
+  WaitFor(kRanking + "hasguild");
+  EXPECT_EQ(Text(kRanking + "hasguild/rank"), std::to_string(place));
+  EXPECT_FALSE(Sees(kRows + "place_1" + join));
+}
+
+TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
+  Game::BuildSettings.Debug = true;
+  GoTo(6, 12);
+  const std::string museum = DirContainer::Instance().museum(), run = "a run of somebody";
+  Files::Write(museum + "/guildbattletmp.replay", run);
+  Open("GuildBattleStartWindow");
+  Shot("developers");
+  Tap("GuildBattleStartWindow/mask/ButtonOK (1)");
+  Tap("GuildBattleStartWindow/mask/ButtonOK (2)");
+  EXPECT_EQ(Files::Read(museum + "/tmp.replay"), run);
+  Tap("GuildBattleStartWindow/mask/ButtonOK (4)");
+  Game::BuildSettings.Debug = false;
+}
+
+TEST_F(GuildBattlePages, BothGuildsAreListedWhileTheyMeet) {
+  GoTo(6, 12);
+  Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
+  Open("GuildBattleBatDetailWindow");
+  WaitFor("GuildBattleBatDetailWindow/mask/cc/Scroll View/Grid/song_0");
+  Tap("GuildBattleBatDetailWindow/mask/rt/btncsdf");
+  WaitFor(kScores + "center/Scroll View/Container/place_1");
+  Look("own_scores");
+  Tap(kScores + "br/Buttonother");
+  Look("rivals_scores");
+  Tap(kScores + "rt/btnjapm");
+  Until("the dancers", [] { return Dancers() > 0; });
+  Tap(kPodium + "BottomRight/Ranking");
+  WaitFor(kRanking + "hasguild");
+  Look("ranking");
+  Tap(kRanking + "TopLeft/ButtonBack");
+  Tap(kPodium + "TopLeft/ButtonBack");
+  WaitFor(kScores + "br/Buttonmine");
+  Tap(kScores + "br/Buttonmine");
+  Tap(kScores + "TopLeft/ButtonBack");
+  WaitFor("GuildBattleBatDetailWindow/mask/cc");
+}
