@@ -1,0 +1,67 @@
+// A round of Juno's from her device to others, and what they say of it.
+#include "client/media/review/watch_video_review_window.hpp"
+#include "client/model/media/web_file_operate.hpp"
+#include "client/model/records/game_record_manager.hpp"
+#include "client/protocol/messages/media.hpp"
+#include "engine/device/files.hpp"
+#include "tests/client/media/in_library.hpp"
+
+using namespace Qm;
+
+struct LibraryJourney : Playing {};
+
+TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown) {
+  const InLibrary library{*this};
+  constexpr int kClassic = 1;
+  const auto round = GameRecordManager::Modes().at(kClassic)();
+  round->Load(Bytes(*Files::Read("content/recordings/kofi-20025-1.replay")));
+  round->roomInfo->self = usersn;
+  ASSERT_TRUE(round->Save());
+  Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
+  library.Enter();
+  Tap(library.kCenter + "ButtonMana");
+  library.Tap(0, "/Manage/Up");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+
+  Guest ada(server, "Ada");
+  auto found = [&] {
+    return ada
+        .Ask<CS_PacketSearchMediaRes, CS_PacketSearchMediaReq>([&](auto& request) {
+          request.content = "Juno";
+          request.type = MEDIA_TYPE::MEDIA_DANCE;
+          request.mode = MEDIA_INFO_MODE::MEDIA_ALL;
+        })
+        ->info;
+  };
+  ASSERT_EQ(found().size(), 1u);
+  ada.Send<CS_PacketEvaluateMediaReq>([id = found()[0]->mediaid](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+    request.media_type = MEDIA_TYPE::MEDIA_DANCE;
+    request.mediaid = id;
+    request.content = "10001#Look at her feet!";
+    request.time = 6;
+  });
+
+  Until("the server's list", [&] { return library.Find(0, "/Manage/Down")->IsActive(); });
+  Tap(library.kCenter + "ButtonManaOK");
+  library.Tap(0);
+  const std::string review = "WatchVideoReviewWindow/bg/b/";
+  WaitFor(review + "ButtonReview", 60);
+  Until("Ada's words", [] {
+    auto& cells = UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard->_commentCells;
+    return std::ranges::any_of(cells, [](auto& cell) { return cell->_info->content.ends_with("her feet!"); });
+  });
+  Seconds(3);
+  Shot("her_round");
+  Tap(review + "ButtonReview");
+  Type("InputVideoReviewWindow/bg/Input", "Thank you!");
+  Tap("InputVideoReviewWindow/bg/ButtonSend");
+  Until("her answer", [&] { return found()[0]->comments >= 2; });
+  Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
+
+  Until("the library", [&] { return Reaches(library.kBack); }, 60);
+  Tap(library.kCenter + "ButtonMana");
+  library.Tap(0, "/Manage/Down");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  EXPECT_TRUE(found().empty());
+}
