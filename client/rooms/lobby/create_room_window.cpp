@@ -68,7 +68,9 @@ void CreateRoomWindow::OnOpen(Args pars) {
 void CreateRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateRoomWindow, OnClickOK, go);
   const std::string& name = _roomName->Value();
-  if (Trim(name).empty()) return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
+  const bool hasProposal = !_roomName->Placeholder().empty();  // which the server takes for an empty one
+  if (Trim(name).empty() && !hasProposal)
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
   if (Helper::ValidateText(name, false) != name || name.find_first_of("[]") != name.npos)
     return TopUI::Instance().ShowTip(2386);
   if (askedAt && Time::Real() - *askedAt < kAnswerTakes) return;

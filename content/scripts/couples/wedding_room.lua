@@ -57,6 +57,7 @@ function WeddingWaitingWindow:UpdateUI()
   end
   part('Grid', 'BottomRight/Grid'):Reposition()
   self._inSofa = room:PlayerInSofa(RoleManager.Instance:UID())
+  self:GetChild 'Container/Left':SetActive(self._inSofa)
   part('Stick', 'Left/Controller'):SetRole(self._inSofa and room:GetMyRole() or nil)
   if self._playerList:IsActive() then self:UpdateMemberList() end
   self:ReflashAvatar()
@@ -90,4 +91,10 @@ function WeddingRoomPlayerItem:SetInfo(info, index)
   local isGirl = base.gender == Qm.GENDER.GENDER_FEMALE
   local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff]
   self:GetChild('LabelRole'):GetComponent('Label').text = role and Helper.GetLanguage(role) or ''
+end
+
+-- The couple's own record may come later: from then on it is married, and has nothing left to begin.
+function WeddingWaitingWindow:onCoupleChange(pars)
+  body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
+  if (not pars or pars[1] == nil) and not self._isExit and Room.CurrentRoom() then self:UpdateUI() end
 end

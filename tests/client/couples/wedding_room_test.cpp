@@ -14,6 +14,7 @@ using namespace Qm;
 using enum WEDDING_STAFF;
 
 const std::string kRoom = "WeddingWaitingWindow/Container/";
+constexpr double kCeremony = 120;  // seconds at most
 
 struct WeddingRoom : Playing {
   void Engage(const char* partner = "Theo") {
@@ -46,7 +47,58 @@ TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
   Shot("guests");
   Tap(kRoom + "BottomRight/Begin");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("the wedding", [] { return Room::CurrentRoom()->iswedding; });
+  Until("the ceremony", [&] { return Sees("WeddingMarchWindow"); });
+  Shot("ceremony");
+  Until("the end", [&] { return Sees("WeddingWaitingWindow"); }, kCeremony);
+  Until("thanks", [&] { return Sees("CommonRewardWindow"); });
+  Shot("thanks");
+  EXPECT_FALSE(Room::CurrentRoom()->iswedding);
+  Until("the married couple", [] {
+    return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  });
+  EXPECT_FALSE(
+      UIManager::GetWindow("WeddingWaitingWindow")->GetChild("Container/BottomRight/Begin")->IsActive());
+}
+
+TEST_F(WeddingRoom, AGardenIsChosenAndPaid) {
+  Engage();
+  UIManager::OpenWindow("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
+  Shot("choice");
+  Tap("CreateWeddinRoomWindow/SceneVip");
+  const int diamonds = RoleManager::Instance().SelfData()->Diamond;
+  Tap("CreateWeddinRoomWindow/Ensure");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow"); });
+  EXPECT_EQ(Room::CurrentRoom()->RoomInfo->roomkind, ROOMKIND::ROOMKIND_VIP_WEDDING);
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - 60);
+}
+
+// Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back.
+TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] {
+    auto& couple =
+        Server::Couples::Get(server, Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours"));
+    couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
+    for (Guest* each : {&ada, &ben})
+      server.FindPlayer(each->usersn)->channel = server.FindPlayer(usersn)->channel;
+  });
+  ada.Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_VIP_WEDDING; });
+  LoversTreeMgr::Ins().SendWeddingRoomListReq();
+  Until("the list", [] { return LoversTreeMgr::Ins().hasWeddingRoom(); });
+  UIManager::OpenWindow("WeddingRoomList");
+  Shot("list");
+  Tap("WeddingRoomList/Mask/Scroll View/Container/Element(Clone)/ButtonEnter");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
+  Shot("as_guest");
+  auto* window = UIManager::GetWindow<WeddingWaitingWindow>();
+  window->LightRingClick(window->_lightRing[0].get());
+  Until("the part", [&] { return IsTaken(STAFF_MC); });
+  Shot("as_host");
+  window->LightRingClick(window->_lightRing[0].get());
+  Until("no part", [&] { return !IsTaken(STAFF_MC); });
+  Tap(kRoom + "TopLeft/Return");
+  Until("the square", [&] { return !Room::CurrentRoom(); });
 }
 
 }  // namespace

@@ -131,6 +131,21 @@ TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
   EXPECT_EQ(rewards(cleo), 0u);
 }
 
+TEST_F(Weddings, TheTownMarriesAgainAndAgain) {
+  server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
+  for (int wedding = 0; wedding < 2; ++wedding) {
+    for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
+    ASSERT_EQ(Running().size(), 1u);
+    EXPECT_EQ(Running()[0]->startsec, 0u);
+    Seconds(100);
+    EXPECT_GE(Running()[0]->curuser, 3);
+    Seconds(40);
+    EXPECT_NE(Running().at(0)->startsec, 0u);
+    Seconds(240);
+    EXPECT_TRUE(Running().empty());
+  }
+}
+
 TEST_F(Weddings, APartingEndsTheParty) {
   Open(ada);
   Enter(cleo);

@@ -1,0 +1,57 @@
+#pragma once
+#include "client/ui/lists/table_view.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
+
+namespace Qm {
+struct PacketWeddingRoomInfo;
+}
+
+// The weddings that can be visited. Whoever goes to one comes out at the lovers' tree.
+class WeddingRoomList : public UIWindow, public ChatInfo::ChatWindowUpdate {
+ public:
+  using elementClick = Callback<void(int)>;  // with the row
+
+  class Element : public TableView::ElementBase {
+   public:
+    void reset() override;
+    void setObject(Node* o) override;
+    void update() override;
+    void OnBgClick();
+    void OnEnterClick();
+
+    elementClick _elementClick;
+    std::shared_ptr<Qm::PacketWeddingRoomInfo> _packetWeddingRoomInfo;
+    Ref<Label> _indexLabel, _nameLabel;
+    Ref<Node> _lockSprite, _enterButton;
+  };
+
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float time) override;
+  void AttachUpdate(MethodCallback2 callback) override;
+  void DettachUpdate(MethodCallback2 callback) override;
+
+  void setUI();
+  void onCoupleChange(Args pars);
+  void OnCloseClick();
+  void OnElementClick(int slot);
+
+  Held<ChatInfo::UpdateHelp> updateHelp;
+  std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
+};
+
+// Beside the lovers' tree while there are weddings: the way to their list.
+class WeddingRoomListEnter : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void onCoupleChange(Args pars);
+  void OnRobRedPacketClick();
+
+  Ref<Node> _robRedPacket;
+};
