@@ -61,6 +61,7 @@ end
 -- Who is still on his way into the garden finds the couple there afterwards.
 function Room:OnStartWeddingRes(stream)
   if not Helper.CheckServerErrorCode(Messages.Read('CS_PacketCoupleStartWeddingRes', stream).res) then return end
+  manager.Instance:SendCoupleInfoReq()  -- the two are married from now on
   if not self.isStaged or self.iswedding or not cast(self) then return end
   self.iswedding = true
   Qm.UIManager.OpenWindow('WeddingBeginAnim', {})
