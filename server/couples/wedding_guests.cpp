@@ -35,6 +35,7 @@ void Invite(Room& room, Session& me) {
 // Whatever else he was doing: it is his wedding.
 void Fetch(Room& room, Session& partner) {
   if (Inhabitants::IsFree(partner)) return Invite(room, partner);
+  room.invited.insert(partner.usersn);  // or he makes room for others
   partner.gameServer = room.place.gameServer;
   partner.channel = room.place.channel;
   partner.Ask<CS_PacketRoomEtnerReq>(kOnTheWay, [&](auto& request) { request.roomno = room.Number(); });

@@ -51,7 +51,8 @@ function WeddingWaitingWindow:UpdateUI()
   local isMarried = couple and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
   for path, isShown in pairs {
     ['TopLeft/qianbi'] = isHost(room), ['TopRight/ButtonSetting'] = isHost(room),
-    ['BottomRight/Grid/Invite'] = isHost(room), ['BottomRight/Begin'] = isHost(room) and not isMarried,
+    ['BottomRight/Grid/Rehearse'] = isHost(room) and not isMarried, ['BottomRight/Grid/Invite'] = isHost(room),
+    ['BottomRight/Begin'] = isHost(room) and not isMarried,
   } do
     self:GetChild('Container/' .. path):SetActive(isShown)
   end
@@ -65,6 +66,12 @@ function WeddingWaitingWindow:UpdateUI()
   self:HongBaoRefresh {}
 end
 
+-- Without a tag it is the couple's own record that has changed.
+function WeddingWaitingWindow:onCoupleChange(pars)
+  body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
+  if #pars == 0 and not self._isExit and Room.CurrentRoom() then self:UpdateUI() end
+end
+
 -- After the ceremony it opens with true: the couple has gone back to its place, and is married.
 function WeddingWaitingWindow:OnOpen(pars)
   self._isExit = false
@@ -72,6 +79,7 @@ function WeddingWaitingWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Chat2 }
   TopUI.Instance:HideHorseLamp()
   self.effWindow = Qm.UIManager.GetWindow 'EffectWindow'
+  self:OnTap('Container/BottomRight/Grid/Rehearse', WeddingGarden.Rehearse)
   self:RoomSceneInit()
   LoversTreeMgr.Ins:SendWeddingRoomListReq()
   if pars and pars[1] then LoversTreeMgr.Ins:SendCoupleInfoReq() end

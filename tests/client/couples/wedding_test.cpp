@@ -1,9 +1,14 @@
 #include "client/couples/wedding/wedding_march_window.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
+#include "server/couples/couples.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/live/wedding_day.hpp"
 
 namespace {
 
@@ -72,6 +77,101 @@ TEST_F(Ceremony, LeavesTheGardenAsItWasWheneverItCloses) {
     EXPECT_FALSE(song().IsPlaying() || song().loop);
     Until("music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
   }
+}
+
+// Juno marries Ada, who has no client.
+TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
+  Guest ada(server, "Ada");
+  auto enter = [&] {
+    ada.Send<CS_PacketRoomEtnerReq>(
+        [](auto& request) { request.roomno = Room::CurrentRoom()->RoomInfo->roomno; });
+  };
+  auto avatar = [](int id) { return Room::CurrentRoom()->GetRole(id); };
+  WeddingDay::Engage(*this, ada.usersn);
+  WeddingDay::OpenGarden(*this);
+  enter();
+  WeddingDay::Begin(*this);
+  EXPECT_FALSE(avatar(usersn)->node->Active() || avatar(ada.usersn)->node->Active());
+
+  auto letter = Message::New<CS_PacketCoupleConfessionRes>();
+  letter->res = ret_error_code::ERROR_COUPLE_CONFESSION_NOTICE;
+  letter->sourcenick = "Ben";
+  letter->content = "Too late?";
+  Client::Dispatcher().Dispatch(letter->kFamily, letter->kMessage, Bytes(letter->Encode()));
+  ada.Send<CS_PacketRoomLeaveReq>();
+  Until("one who has left", [&] { return !avatar(ada.usersn); });
+  enter();
+  Until("her return", [&] { return avatar(ada.usersn) != nullptr; });
+  EXPECT_FALSE(avatar(ada.usersn)->node->Active());
+  const std::size_t entered = server.Received<CS_PacketRoomEtnerReq>().size();
+  server.CutLines();
+  Until("the way back", [&] { return server.Received<CS_PacketRoomEtnerReq>().size() > entered; });
+  Seconds(2);
+  EXPECT_TRUE(March());
+  EXPECT_FALSE(Sees("RecvConfessionWindow") || LoversTreeMgr::Ins().currentConfess);
+  EXPECT_FALSE(avatar(usersn)->node->Active() || avatar(ada.usersn)->node->Active());
+
+  Until("the end", [this] { return Sees("WeddingWaitingWindow"); }, 90);
+  EXPECT_TRUE(avatar(usersn)->node->IsActive() && avatar(ada.usersn)->node->IsActive());
+  WaitFor("RecvConfessionWindow");
+  EXPECT_EQ(server.Received<CS_PacketRoomWeddingStaffRewardReq>().size(), 1u);
+}
+
+// Ada marries Ben, and Juno leads through it.
+TEST_F(Ceremony, IsSeenByWhoeverHelps) {
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  server.Do([&] {
+    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours");
+    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
+    for (Guest* each : {&ada, &ben}) {
+      auto &guest = *server.FindPlayer(each->usersn), &juno = *server.FindPlayer(usersn);
+      guest.gameServer = juno.gameServer;
+      guest.channel = juno.channel;
+    }
+  });
+  auto garden = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  auto enter = [&](auto& request) { request.roomno = garden->roominfo->roomno; };
+  ben.Send<CS_PacketRoomEtnerReq>(enter);
+  Client::Send<CS_PacketRoomEtnerReq>(enter);
+  WaitFor("WeddingWaitingWindow");
+  Client::Send<CS_PacketRoomWeddingStaffReq>([&](auto& request) {
+    request.usersn = usersn;
+    request.staff = WEDDING_STAFF::STAFF_MC;
+  });
+  Seconds(2);
+  ada.Send<CS_PacketCoupleStartWeddingReq>();
+  WaitFor("WeddingMarchWindow/Mask/Bottom/NPC");
+  EXPECT_EQ(Text("WeddingMarchWindow/Mask/Bottom/NPC/Labeltitle"), "Juno");
+  EXPECT_FALSE(Room::CurrentRoom()->GetMyRole()->node->Active());
+  Until("the end", [this] { return Sees("WeddingWaitingWindow"); }, 90);
+  EXPECT_TRUE(Room::CurrentRoom()->GetMyRole()->node->IsActive());
+  EXPECT_TRUE(server.Received<CS_PacketRoomWeddingStaffRewardReq>().empty());
+}
+
+TEST_F(Ceremony, CanBeRehearsedAlone) {
+  Guest ada(server, "Ada");
+  WeddingDay::Engage(*this, ada.usersn);
+  WeddingDay::OpenGarden(*this);
+  const auto view = camera().node->Position();
+  Tap("WeddingWaitingWindow/Container/BottomRight/Grid/Rehearse");
+  Tap("WeddingWindow/Panel/Waiting/TopLeft/Information/Button");
+  Shot("rehearsal");
+  Tap("WeddingWindow/Panel/Waiting/TopLeft/Information/Button");
+  Tap("WeddingWindow/Panel/Waiting/BottonRight/Background/Buttons/Begin");
+  for (int moment = 1; !Sees("WeddingWindow/Panel/Waiting"); ++moment) {
+    Seconds(3);
+    Shot(Format("rehearsal_{0}", moment));
+    EXPECT_LT(moment, 30);
+  }
+  Tap("WeddingWindow/Panel/Waiting/TopLeft/Return");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  WaitFor("WeddingWaitingWindow/Container/BottomRight/Begin");
+  Seconds(1);
+  Shot("after_the_rehearsal");
+  EXPECT_LT(glm::distance(camera().node->Position(), view), 0.01f);
+  EXPECT_FALSE(song().IsPlaying());
 }
 
 }  // namespace

@@ -1,0 +1,24 @@
+#include <unistd.h>
+
+#include "benchmarks/bench.hpp"
+#include "benchmarks/client/slow_frame.hpp"
+#include "server/player/players.hpp"
+#include "tools/live/wedding_day.hpp"
+
+BENCH(wedding_frame, "ms") {  // of a ceremony by night, before as many guests as find a place
+  const auto home = std::filesystem::temp_directory_path() / Format("wedding_bench_{0}", getpid());
+  double slowest = 0;
+  {
+    LiveGame game({.home = home});
+    int partner = 0;
+    game.server.Do([&] { partner = Server::Players::Find(game.server, "Theo"); });
+    WeddingDay::Engage(game, partner);
+    WeddingDay::OpenGarden(game, Qm::ROOMKIND::ROOMKIND_VIP_WEDDING);
+    WeddingDay::CallGuests(game);
+    WeddingDay::Begin(game);
+    slowest = SlowFrame(game, [&] { return game.Sees("WeddingMarchWindow"); });
+  }
+  std::filesystem::remove_all(home);
+  Time::Release();
+  return slowest;
+}

@@ -1,0 +1,57 @@
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/room/room.hpp"
+#include "client/world/avatar/role.hpp"
+#include "server/couples/couples.hpp"
+#include "tests/client/playing.hpp"
+#include "tools/live/wedding_day.hpp"
+
+namespace {
+
+using namespace Qm;
+
+struct WeddingJourney : Playing {};
+
+// With PICTURES, an album.
+TEST_F(WeddingJourney, FromALetterToTheFireworks) {
+  const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/couple(Clone)/br/",
+                    kRing = "CoupleChangeRingWindow/Mask/List/View/board/element(Clone)/Row/";
+  auto& couple = LoversTreeMgr::Ins();
+  int theo = 0;
+  server.Do([&] {
+    theo = Server::Players::Find(server, "Theo");
+    Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 9000);
+  });
+  SocialSystemMgr::Ins().GoLookPlayer(theo);
+  Tap("SocialSystemMenu/Actions/kissit");
+  Tap("ConfessReCheckWindow/Mask/Background/OKOne");
+  Until("a yes", [&] { return couple.couplename() == "Theo"; });
+  server.Do([&] { Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 1000); });
+  couple.SendCoupleInfoReq();
+  Seconds(4);
+
+  couple.FreeOpenLoversTree();
+  Tap(kTree + "ButtonReq");
+  Tap(kRing + "Buy");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Tap(kRing + "Use");
+  Tap("CoupleProposeWindow/Mask/OKOne");
+  Until("the engagement",
+        [&] { return couple.coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+
+  WeddingDay::OpenGarden(*this);
+  Seconds(20);  // the town gathers, and some offer their help
+  Shot("guests");
+  WeddingDay::Begin(*this);
+  for (int moment = 1; Sees("WeddingMarchWindow"); ++moment) {
+    Seconds(2.5);
+    Shot(Format("moment_{0:00}", moment));
+    Seconds(2.5);
+  }
+  WaitFor("WeddingWaitingWindow");
+  EXPECT_EQ(couple.coupleInfo->couplestatus, COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
+  EXPECT_TRUE(Room::CurrentRoom()->GetMyRole()->node->IsActive());
+  Shot("married");
+}
+
+}  // namespace
