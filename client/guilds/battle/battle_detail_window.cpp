@@ -312,6 +312,8 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
     node->Need<Button>()->onClick.Set([this, song, action] { (this->*action)(song); });
   };
   row->Need("graybat")->SetActive(isOver);
+  Write(row, "graybat/Label",
+        Helper::GetLanguage(IsReview() || state == kNotChosen ? "battle_closed" : "battle_done"));
   button("detail", true, &GuildBattleBatDetailWindow::onXxClick);
   button("bat", !isOver && state == kMayDance, &GuildBattleBatDetailWindow::onBatClick);
   button("rebat1", !isOver && state == kRetryWaits, &GuildBattleBatDetailWindow::onReBat1Click);

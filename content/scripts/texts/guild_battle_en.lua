@@ -12,6 +12,7 @@ Texts.Add('en', {
   battle_dance = 'Dance',
   battle_again = 'Again',
   battle_done = 'Done',
+  battle_closed = 'Closed',
   battle_songs_left = 'Songs left for you',
   battle_not_chosen = 'You are not in the line-up.',
   battle_prepares = 'Your rivals are coming.',

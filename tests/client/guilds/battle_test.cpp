@@ -17,20 +17,26 @@ const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWin
 // It is Saturday, when a battle is on, and the player has joined a guild of the town.
 struct GuildBattleDay : Playing {
   GuildBattleDay() {
-    Time::SetUtc(Date{.year = 2026, .month = 6, .day = 6, .hour = 12}.FromLocal());
-    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+    SetClock({.year = 2026, .month = 6, .day = 6, .hour = 12});
     server.Do([&] {
       Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
   }
-  void GoToBattle() {
+  static void SetClock(Date date) {
+    Time::SetUtc(date.FromLocal());
+    Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+  }
+  void GoToArena() {
     Open("GuildWindow");
     Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_battle");
     WaitFor("DanceGameArenaStageWindow/Battle/Go");
     Seconds(0.7);
     Shot("arena");
+  }
+  void GoToBattle() {
+    GoToArena();
     Tap("DanceGameArenaStageWindow/Battle/Go");
     WaitFor(kSongs);
     Until("the songs", [&] { return Sees(kSongs + "song_0/bat"); });
@@ -56,6 +62,15 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   EXPECT_EQ(battle._gameRecorders.size(), 3u);
   Seconds(40);
   Shot("dance");
+  // What only scripts call
+  EXPECT_EQ(Lua("return GuildBattleMgr.Instance:SortScoreRankBySlotFun(1, 7, 0, 7)").To<int>(), -1);
+  Lua("GuildBattleMgr.Instance:GetHisUserScore(Match.current)");
+  EXPECT_EQ(Lua("local players = Room.CurrentRoom().Players "
+                "GuildBattleMgr.Instance:DelHisRoleData(players) "
+                "local id = Room.CurrentRoom():SlotID(1) "
+                "GuildBattleMgr.Instance:AddHisRoleData(players) return id")
+                .To<int>(),
+            0);
   WaitFor("DanceResultWindow", 90);
   Seconds(4);
   Shot("result");
@@ -130,4 +145,75 @@ TEST_F(GuildBattleDay, TheLongestRunFitsItsMessageAndAnUploadThatFailsSaysSo) {
   EXPECT_LT(sent[0]->replay->size(), Frames::kMost / 2);
   Tap("MessageBoxWindow/Mask/Background/Cancel");
   WaitFor("DanceResultWindow");
+}
+
+// Giving up costs the try; a retry is bought and danced, and what is saved plays back with all who were
+// there.
+TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
+  GoToBattle();
+  Tap(kSongs + "song_1/bat");
+  Until("the match", [] { return Room::IsGaming(); });
+  Seconds(12);
+  Lua("Match.current:OnBack()");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the way back", [&] { return Sees(kSongs + "song_1/rebat"); }, 40);
+  Shot("given_up");
+  Tap(kSongs + "song_1/rebat");
+  PerfectPlayer hands;
+  WaitFor("DanceResultWindow", 150);
+  WaitFor("DanceResultWindow/Buttons/Save");
+  Seconds(1);
+  Tap("DanceResultWindow/Buttons/Save");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  const auto saved =
+      GameRecordManager::Instance().savePath + GameRecordManager::Instance().CurRecorder()->StandardName();
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the way back", [&] { return Sees(kSongs + "song_1/rebat"); }, 40);
+  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");
+  server.Do([&] { EXPECT_EQ(Server::Players::Base(server, usersn).mcash, 80); });
+
+  GameRecordManager::Instance().ReplayGame(saved);
+  Seconds(45);
+  Shot("playback");
+  WaitFor("DanceResultWindow", 90);
+  Seconds(4);
+  Shot("playback_result");
+  Tap("DanceResultWindow/Buttons/OK");
+  WaitFor(kSongs + "song_1/rebat", 40);
+}
+
+TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
+  server.Do([&] {
+    auto& battle = Server::Battles::Current(server);
+    Server::Battles::Find(battle, Server::Guilds::Of(server, usersn))->dancers = {1};
+  });
+  GoToArena();
+  Tap("DanceGameArenaStageWindow/Battle/Go");
+  WaitFor(kWindow + "battimetip2");
+  Seconds(0.7);
+  Shot("not_chosen");
+  EXPECT_FALSE(Sees(kSongs + "song_0/bat"));
+  Tap("GuildBattleBatDetailWindow/mask/TopLeft/ButtonBack");
+  WaitFor("DanceGameArenaStageWindow/Battle/Go");
+  SetClock({.year = 2026, .month = 6, .day = 7, .hour = 23});
+  Tap("DanceGameArenaStageWindow/Battle/Go");
+  Until("the marks",
+        [&] { return Sees(kWindow + "title/leftscore1") != Sees(kWindow + "title/rightscore1"); });
+  Seconds(0.7);
+  Shot("review");
+}
+
+TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
+  GoToBattle();
+  Tap(kSongs + "song_2/bat");
+  server.CutLines();
+  PerfectPlayer hands;
+  Until("the match", [] { return Room::IsGaming(); }, 40);
+  Seconds(30);
+  server.CutLines();
+  WaitFor("DanceResultWindow", 100);
+  server.Do([&] { EXPECT_GT(Server::Battles::Current(server).runs.back()->score, 0); });
+  server.CutLines();
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 60);
 }
