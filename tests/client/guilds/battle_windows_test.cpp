@@ -94,7 +94,10 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
 }
 
 TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
-  GoTo(6, 12);  // Saturday: the battle is on
+  GoTo(6, 12);     // Saturday: the battle is on
+  server.Do([&] {  // whichever guild comes second, it has to be asked
+    for (int guild : server.store.Numbers<Kept::Guild>()) server.store.Get<Kept::Guild>(guild).needacp = true;
+  });
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
   Until("the dancers", [] { return Dancers() > 0; });
