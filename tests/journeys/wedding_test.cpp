@@ -14,7 +14,7 @@ struct WeddingJourney : Playing {};
 
 // With PICTURES, an album.
 TEST_F(WeddingJourney, FromALetterToTheFireworks) {
-  const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/couple(Clone)/br/",
+  const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
                     kRing = "CoupleChangeRingWindow/Mask/List/View/board/element(Clone)/Row/";
   auto& couple = LoversTreeMgr::Ins();
   int theo = 0;
@@ -31,7 +31,7 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   Seconds(4);
 
   couple.FreeOpenLoversTree();
-  Tap(kTree + "ButtonReq");
+  Tap(kTree + "couple(Clone)/br/ButtonReq");
   Tap(kRing + "Buy");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Tap(kRing + "Use");
@@ -39,7 +39,9 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   Until("the engagement",
         [&] { return couple.coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
 
-  WeddingDay::OpenGarden(*this);
+  Tap(kTree + "love(Clone)/br/create/ButtonCreate");
+  Tap("CreateWeddinRoomWindow/Ensure");
+  WaitFor("WeddingWaitingWindow");
   Seconds(20);  // the town gathers, and some offer their help
   Shot("guests");
   WeddingDay::Begin(*this);
