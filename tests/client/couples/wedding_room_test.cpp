@@ -72,6 +72,38 @@ TEST_F(WeddingRoom, AGardenIsChosenAndPaid) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - 60);
 }
 
+// From the lovers' tree into the garden, and, when it has been left, back into it without paying again.
+TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
+  const std::string panel = "LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/";
+  Engage();
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(panel + "create/ButtonCreate");
+  Tap("CreateWeddinRoomWindow/Ensure");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
+  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  Tap(kRoom + "TopLeft/Return");
+  Until("the square", [this] { return Sees("CommunityWindow"); });
+  const int gold = RoleManager::Instance().SelfData()->Gold;
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(panel + "enter/ButtonEnter");
+  Until("the garden again", [this] { return Sees("WeddingWaitingWindow"); });
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
+}
+
+TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
+  Lua(R"(for _, sign in ipairs(Signs.all) do
+           if sign.mark.name == 'board_wedding_bell' then sign.node:Find 'Board':Tell('OnClick', {}) end
+         end)");
+  Until("the hall", [this] { return Sees("WeddingHallWindow/Right/Scroll View/Grid/0001"); });
+  Seconds(1);
+  Shot("hall");
+  Tap("WeddingHallWindow/Right/Scroll View/Grid/0001/Background");
+  Seconds(1);
+  Shot("hall_second");
+  Tap("WeddingHallWindow/Right/ButtonClose");
+  Until("the square", [this] { return Sees("CommunityWindow"); });
+}
+
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back.
 TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   Guest ada(server, "Ada"), ben(server, "Ben");

@@ -87,6 +87,7 @@ TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
   Open(ada);
   EXPECT_EQ(Enter(cleo), kYes);
   EXPECT_GE(SlotOf(cleo), kDancerSlots);
+  EXPECT_EQ(Slots(cleo).size(), 20u);
   EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), ERROR_OPERATE_FAILED);
   EXPECT_EQ(Marry(cleo), ERROR_START_WEDDING_NOT_STATUS);
   EXPECT_EQ(Appoint(cleo, ada, STAFF_MC), ERROR_OPERATE_FAILED);

@@ -109,9 +109,12 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   using enum ROOMKIND;
   const std::tuple<ROOMKIND, std::size_t, bool> kinds[] = {
       // slots; has singers' seats
-      {ROOMKIND_NORMAL, 10, false},       {ROOMKIND_KTV, 10, true},         {ROOMKIND_WEDDING, 20, false},
-      {ROOMKIND_VIP_WEDDING, 20, false},  {ROOMKIND_SNS, 20, false},        {ROOMKIND_ANCHOR, 20, true},
-      {ROOMKIND_ANCHOR_SENIOR, 20, true}, {ROOMKIND_GUILDBATTLE, 10, false}};
+      {ROOMKIND_NORMAL, 10, false},
+      {ROOMKIND_KTV, 10, true},
+      {ROOMKIND_SNS, 20, false},
+      {ROOMKIND_ANCHOR, 20, true},
+      {ROOMKIND_ANCHOR_SENIOR, 20, true},
+      {ROOMKIND_GUILDBATTLE, 10, false}};  // a wedding's master is one of its couple: couples/weddings_test.cpp
   for (auto [kind, slots, sings] : kinds) {
     SCOPED_TRACE(static_cast<int>(kind));
     server.Do([&] {

@@ -1,0 +1,33 @@
+#pragma once
+#include "client/couples/tree/couple_item.hpp"
+#include "client/ui/ui_window.hpp"
+
+class Grid;
+class ScrollBar;
+class ScrollView;
+
+// The married couples of the town, below the wedding bell; the chosen one stands beside the list. The scripts
+// bring them.
+class WeddingHallWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void UpdateUI();
+  void OnResponseFriendList(Value answer);
+  void OnSelectItem(int index);
+  void OnClickClose();
+  void OnReposFinish();
+  void OnDragFinish();
+
+  Ref<Grid> m_Gird;
+  Ref<ScrollView> m_ScrollView;
+  Ref<ScrollBar> m_ScrollBar;
+  Ref<Node> m_ItemPfb;
+  std::vector<std::shared_ptr<CoupleItem>> m_ItemList;
+  std::vector<int> m_CoupleList;  // by their numbers
+  std::shared_ptr<CoupleItem> m_SelectItem;
+  Vector3 m_RolePos{0};  // on the screen, from 0 to 1
+  float m_MiniSize = 0;
+  bool m_HasGetAll = false;
+};

@@ -1,0 +1,44 @@
+-- The couples of the wedding hall: those who are married, the most blessed first.
+
+local kAll, kFirstPage = 1, 1
+
+local function keepPartner(couple, of, gender)
+  local data = RoleData()
+  data.ID, data.Name, data.Gender, data.HeadIcon = couple[of .. 'sn'], couple[of .. 'nick'], gender, couple[of .. 'icon']
+  RoleManager.Instance:AddRoleData(data)
+end
+
+local function keep(couple)
+  keepPartner(couple, 'male', Gender.Boy)
+  keepPartner(couple, 'female', Gender.Girl)
+  local since = Client.Instance:ServerTime() - couple.couplesec
+  CoupleDataManager.Instance:AddData(couple.coupleid, CoupleData {
+    m_ID = couple.coupleid, m_Name = couple.name, m_Male = couple.malesn, m_Female = couple.femalesn,
+    m_Intinacy = couple.closelevel, m_StartTime = since, m_MarryTime = since })
+end
+
+function WeddingHallWindow:OnOpen(pars)
+  body(WeddingHallWindow, 'OnOpen')(self, pars)
+  People.Send('CS_PacketBlessListReq', { page = kFirstPage, type = kAll })
+end
+
+function WeddingHallWindow:OnResponseFriendList(stream)
+  if stream then
+    local married = {}
+    for _, entry in ipairs(Messages.Read('CS_PacketBlessListRes', stream).couplebless) do
+      if entry.couple and entry.couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE then
+        keep(entry.couple)
+        married[#married + 1] = entry.coupleid
+      end
+    end
+    self.m_CoupleList = married
+  end
+  body(WeddingHallWindow, 'OnResponseFriendList')(self, nil)
+end
+
+function CoupleItem:SetData(data, selectItem)
+  body(CoupleItem, 'SetData')(self, data, selectItem)
+  for icon, partner in pairs { MaleIcon = self.m_Male, FemaleIcon = self.m_Female } do
+    RoleData.GetHeadIcon(partner.ID, self:GetChild('Background/' .. icon):GetComponent 'Image', partner.HeadIcon, '', '')
+  end
+end
