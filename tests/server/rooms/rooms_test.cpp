@@ -124,6 +124,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
       auto& room = Server::Rooms::Open(server, Server::Place::Of(master), settings);
       Server::Rooms::Lock(room, kPassword);
       Server::Rooms::Seat(room, master, 0);
+      room.invited = {ben.usersn};  // some kinds let in nobody else
       number = room.Number();
     });
     ASSERT_EQ(Enter(ben), ERROR_NONE);
