@@ -1,5 +1,6 @@
 #include "client/couples/couple_board_window.hpp"
 
+#include "client/core/elsewhere.hpp"
 #include "client/model/couples/couple_data.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -8,7 +9,7 @@
 #include "client/world/scene/avatar_cameras.hpp"
 
 CLASS(CoupleBoardWindow, UIWindow);
-FIELDS(CoupleBoardWindow, m_Data, m_Male, m_Female, bottomCenter);
+FIELDS(CoupleBoardWindow, m_Data, m_Male, m_Female, m_Babies, bottomCenter);
 MAY_BE_NONE(CoupleBoardWindow, m_Data);
 
 using namespace Qm;
@@ -17,7 +18,13 @@ namespace {
 
 constexpr const char *kDrag = "DragRoleBoardWindow", *kStand = "ql_daiji_01";
 constexpr int kBottomCenter = 1;
-const Vector3 kTopLeft(-370, 96, 0), kBottomRight(-40, -234, 0);  // on the lawn below the tree
+constexpr std::size_t kMostBabies = 2;
+
+struct Place {
+  Vector3 topLeft, bottomRight;
+};
+const Place kOnTheLawn{{-370, 96, 0}, {-40, -234, 0}};   // below the lovers' tree
+const Place kOnThePage{{-458, 30, 0}, {-158, -270, 0}};  // where the player stood
 
 void Dress(RoleData::Parts& parts, const std::vector<int>& codes) {
   for (int code : codes) {
@@ -28,7 +35,8 @@ void Dress(RoleData::Parts& parts, const std::vector<int>& codes) {
 }
 
 std::shared_ptr<RoleData> Make(const CoupleInfo& couple, int usersn, GENDER gender, const std::string& nick,
-                               const std::vector<int>& looks, const std::vector<int>& worn, int skin) {
+                               const std::vector<int>& looks, const std::vector<int>& worn, int pet,
+                               int skin) {
   auto data = std::make_shared<RoleData>();
   data->ID = usersn;
   data->Gender = gender == GENDER::GENDER_FEMALE ? Gender::Girl : Gender::Boy;
@@ -38,6 +46,7 @@ std::shared_ptr<RoleData> Make(const CoupleInfo& couple, int usersn, GENDER gend
   Dress(data->Avatar, worn);
   if (couple.ringcode > 0 && couple.couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE)
     Dress(data->Avatar, {couple.ringcode});
+  data->PetID = pet;
   data->SetDefaultColor(skin);
   return data;
 }
@@ -54,14 +63,15 @@ void CoupleBoardWindow::OnInit() {
 std::shared_ptr<RoleData> CoupleBoardWindow::GetMaleRoleData() {
   SCRIPTED(CoupleBoardWindow, GetMaleRoleData);
   auto& c = *m_Data;
-  return Make(c, c.malesn, c.malegender, c.malenick, c.maledefaultavatar, c.maleitemcode, c.maledefaultskin);
+  return Make(c, c.malesn, c.malegender, c.malenick, c.maledefaultavatar, c.maleitemcode, c.malepetid,
+              c.maledefaultskin);
 }
 
 std::shared_ptr<RoleData> CoupleBoardWindow::GetFeMaleRoleData() {
   SCRIPTED(CoupleBoardWindow, GetFeMaleRoleData);
   auto& c = *m_Data;
   return Make(c, c.femalesn, c.femalegender, c.femalenick, c.femaledefaultavatar, c.femaleitemcode,
-              c.femaledefaultskin);
+              c.femalepetid, c.femaledefaultskin);
 }
 
 void CoupleBoardWindow::ShowBoth() {
@@ -95,6 +105,7 @@ void CoupleBoardWindow::OnOpen(Args pars) {
   }
   if (!m_Data) return LogError("CoupleBoardWindow OnOpen Fail:");
   ShowBoth();
+  ShowBabies();
   if (bottomCenter == kBottomCenter) {
     Root->SetLocalPosition({0, 0.07f, -0.3f});
     UIManager::OpenWindow(kDrag, {MethodCallback2(this, &CoupleBoardWindow::OnDrag),
@@ -104,11 +115,35 @@ void CoupleBoardWindow::OnOpen(Args pars) {
   UIManager::OpenWindow(
       kDrag, Args{MethodCallback2(this, &CoupleBoardWindow::OnDrag), GetParentComponent<Viewport>()});
   auto* drag = UIManager::GetWindow(kDrag);
-  drag->GetChild("Mask/TopLeftPos")->SetLocalPosition(kTopLeft);
-  drag->GetChild("Mask/BottomRightPos")->SetLocalPosition(kBottomRight);
-  drag->GetChild("Mask/DragPanel")->SetLocalPosition((kTopLeft + kBottomRight) * 0.5f);
-  drag->GetChildComponent<Widget>("Mask/DragPanel")->SetSize(kBottomRight.x - kTopLeft.x, 300);
+  auto* page = UIManager::GetWindow("PersonalWindow");
+  const auto& [topLeft, bottomRight] = page && page->IsOpen() ? kOnThePage : kOnTheLawn;
+  drag->GetChild("Mask/TopLeftPos")->SetLocalPosition(topLeft);
+  drag->GetChild("Mask/BottomRightPos")->SetLocalPosition(bottomRight);
+  drag->GetChild("Mask/DragPanel")->SetLocalPosition((topLeft + bottomRight) * 0.5f);
+  drag->GetChildComponent<Widget>("Mask/DragPanel")->SetSize(bottomRight.x - topLeft.x, 300);
   if (auto* giveWay = reflect::ClassInfo::Find("FigureGivesWay")) Root->AddComponent(giveWay->name);
+}
+
+void CoupleBoardWindow::ClearBabies() {
+  SCRIPTED(CoupleBoardWindow, ClearBabies);
+  for (auto& baby : std::exchange(m_Babies, {}))
+    if (baby) ::Destroy(baby->node);
+}
+
+void CoupleBoardWindow::ShowBabies() {
+  SCRIPTED(CoupleBoardWindow, ShowBabies);
+  ClearBabies();
+  Node* parent = m_Male->node->Parent();
+  for (auto& info : m_Data->babyinfo) {
+    if (m_Babies.size() == kMostBabies) break;
+    if (auto* baby = Elsewhere::Get<Component*>("Baby.CreateBaby", nullptr, {info, parent, true}))
+      m_Babies.emplace_back(baby);
+  }
+  const float aside = m_Babies.size() > 1 ? 0.15f : 0;
+  for (float x = -aside; auto& baby : m_Babies) {
+    baby->node->SetLocalPosition({x, 0, 0.1f});
+    x = aside;
+  }
 }
 
 void CoupleBoardWindow::OnClose() {

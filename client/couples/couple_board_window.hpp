@@ -15,12 +15,15 @@ class CoupleBoardWindow : public UIWindow {
   void OnDrag(Value dir);
   void CoupleChange(Args pars);
   void ShowBaozuo(Args pars);  // [the throne, how they sit on it]
+  void ShowBabies();           // at most two
+  void ClearBabies();
   void onCoupleInfoRes(const Bytes& ms);
   std::shared_ptr<RoleData> GetMaleRoleData();
   std::shared_ptr<RoleData> GetFeMaleRoleData();
 
   Held<Qm::CoupleInfo> m_Data;
   Ref<Role> m_Male, m_Female;
+  std::vector<Ref<Component>> m_Babies;
   int bottomCenter = 0;  // 1: further down and back
 
  private:

@@ -174,6 +174,7 @@ std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
   info->appmarriagesn = couple.proposer;
   info->roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   info->roomtick = static_cast<unsigned>(couple.gardenUntil);
+  info->rank = PlaceOf(server, number);
   return info;
 }
 
@@ -200,6 +201,7 @@ void Couples::Part(GameServer& server, int number) {
     Players::Base(server, partner).coupleinfo = nullptr;
     Players::TellValues(server, partner);
   }
+  RankAnew(server);
 }
 
 void Couples::Grow(GameServer& server, int number, int closeness) {
@@ -214,6 +216,7 @@ void Couples::Grow(GameServer& server, int number, int closeness) {
 }
 
 void Couples::Publish(GameServer& server, int number) {
+  RankAnew(server);
   auto& couple = Get(server, number);
   for (int partner : couple.partners) {
     Players::Base(server, partner).coupleinfo = Outline(server, number);

@@ -20,6 +20,10 @@ void Part(GameServer& server, int couple);
 void Grow(GameServer& server, int couple, int closeness);
 void Publish(GameServer& server, int couple);  // others see it in the partners' records
 
+const std::vector<int>& Closest(GameServer& server);  // all couples, the closest first
+int PlaceOf(GameServer& server, int couple);          // among them, from 1
+void RankAnew(GameServer& server);
+
 // The push when the player is there, and otherwise a letter with this text.
 template <class Push>
 void TellOrWrite(GameServer& server, int usersn, int from, const std::string& text,

@@ -83,6 +83,7 @@ void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInf
   answer.myfriendpoint = player.My<Kept::Friendship>().points;
   answer.mywawapoint = ValueOf(player.server, RANK_TYPE_WAWA, player.usersn);
   answer.my_week_wawapoint = ValueOf(player.server, RANK_TYPE_WAWA_WEEK, player.usersn);
+  Raise(player, Rankings::Asked{request.type, answer});
 }
 
 void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int usersn, int place) {

@@ -28,7 +28,9 @@ constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kYouBroke = 2419, kTheyBr
 
 void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 
-std::string AboutSomebody(const std::string& nick, int text) {  // on a cream page
+}  // namespace
+
+std::string LoversTreeMgr::AboutSomebody(const std::string& nick, int text) {
   MultiColorLabelTool line;
   line.Begin();
   line.addStr(nick, "0b7066");
@@ -36,8 +38,6 @@ std::string AboutSomebody(const std::string& nick, int text) {  // on a cream pa
   line.End();
   return line.getshortcmd();
 }
-
-}  // namespace
 
 void LoversTreeMgr::OnCoupleInfoRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, OnCoupleInfoRes, ms); }
 void LoversTreeMgr::onConfessionRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onConfessionRes, ms); }

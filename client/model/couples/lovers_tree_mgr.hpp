@@ -56,7 +56,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   std::string refusedMailTitle();
   std::string refusedMailContent();
   std::string GetRandCoupleName();
-  bool UserIsFree();  // for news that open a window
+  bool UserIsFree();                                                    // for news that open a window
+  static std::string AboutSomebody(const std::string& nick, int text);  // for a label on a cream page
 
   // Requests
   void Init();

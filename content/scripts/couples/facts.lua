@@ -1,4 +1,4 @@
--- Fills the piece UI/couples/facts, at the tree and on the personal page, and adds the page's tab.
+-- Fills the piece UI/couples/facts, and adds the personal page's tab.
 
 require 'Lua.social.page'
 
@@ -28,42 +28,4 @@ function ShowCouple(node, couple)
   part('Label', 'LabelRing').text = Helper.GetLanguage(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end
 
-PersonalCouple = class()
-PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleTab', make = function(root)
-  local tab = setmetatable({ root = root, ears = Ears() }, PersonalCouple)
-  tab.ears:Listen('CS_PacketCoupleInfoRes', function(answer)
-    local couple = answer.coupleinfo
-    if couple and tab.player and couple.coupleid == tab.player.CoupleID then tab:SetUI(couple) end
-  end)
-  root:Find 'CoupleData/Facts/ButtonTip':SetActive(false)
-  return tab
-end }
-
-function PersonalCouple:SetData(player)
-  self.player = player
-  local isSingle, isOwn = player.CoupleID == 0, Profile.IsOwn(player.ID)
-  self.root:Find 'CoupleData':SetActive(false)
-  self.root:Find 'NoCouple':SetActive(isSingle)
-  if not isSingle then return People.Send('CS_PacketCoupleInfoReq', { coupleid = player.CoupleID }) end
-  self.root:Find 'NoCouple/Empty/Label':GetComponent('Label').text =
-    isOwn and Helper.GetLanguage(2482) or Profile.Text('couple_is_single', player.Name)
-  self.root:Find 'NoCouple/Button/Face/Label':GetComponent('Label').text =
-    Helper.GetLanguage(isOwn and 'couple_find' or 'couple_confess')
-  Listener.Get(self.root:Find 'NoCouple/Button'):SetClick(function()
-    if isOwn then Qm.UIManager.OpenWindow('SocialSystemWindow', {}) else LoversTreeMgr.Ins:SendConfession(player.ID) end
-  end)
-end
-
-function PersonalCouple:SetUI(couple)
-  self.root:Find 'CoupleData':SetActive(true)
-  ShowCouple(self.root:Find 'CoupleData/Facts', couple)
-  self.root:Find 'CoupleData/LabelCoupleManifesto':GetComponent('Label').text = couple.notice
-  local partner = couple.malesn == self.player.ID and { 'shou', couple.femalesn } or { 'gong', couple.malesn }
-  Listener.Get(self.root:Find('CoupleData/Facts/SpriteGender' .. partner[1] .. '/Ring')):SetClick(function()
-    SocialSystemMgr.Ins:GoLookPlayer(partner[2])
-  end)
-end
-
-function PersonalCouple:Open() self.root:SetActive(true) end
-function PersonalCouple:Close() self.root:SetActive(false) end
-function PersonalCouple:Destroy() self.ears:Stop() end
+PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleTab', make = PersonalCouple }

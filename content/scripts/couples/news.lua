@@ -1,7 +1,7 @@
 -- What happens between two players, as the client hears it.
 
 local results, manager = Qm.ret_error_code, LoversTreeMgr
-local kLetterOnItsWay = 'couple_letter_sent'
+local kLetterOnItsWay = 2499
 
 local function tellWindows(...) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, { ... }) end
 
@@ -13,8 +13,12 @@ end
 function manager:OnCoupleInfoRes(stream)
   local couple, own = Messages.Read('CS_PacketCoupleInfoRes', stream).coupleinfo, RoleManager.Instance:SelfData()
   if not couple or not own or couple.coupleid ~= own.CoupleID then return end
+  local isFirst = not self.coupleInfo
   self.coupleInfo = couple
   tellWindows()
+  -- The question may have come before the player left, or before his line dropped.
+  local waits = isFirst and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
+  if waits and self:UserIsFree() and not self.windowisOpen then Qm.UIManager.OpenWindow('ProposedTipWindow', {}) end
 end
 
 function manager:onConfessionRes(stream)

@@ -23,6 +23,11 @@ end
 
 function CoupleInfoWindow:onSingleDogClick() Qm.UIManager.OpenWindow('SeparateWindow', {}) end
 
+function LoversTreeWindow:OnInit()
+  body(LoversTreeWindow, 'OnInit')(self)
+  self:OnTap('Container/BottomLeft/ButtonRank', function() Qm.UIManager.OpenWindow('LoversTreeRank', {}) end)
+end
+
 -- Rows of the boards
 
 function BlessCell:update()

@@ -1,14 +1,12 @@
-#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
-#include "server/couples/couples.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/couples/in_love.hpp"
 
 namespace {
 
 using namespace Qm;
 
-struct LoveLetters : Playing {
+struct LoveLetters : InLove {
   Guest ada{server, "Ada"}, ben{server, "Ben"};
   void Write(Guest& from, int type) {
     from.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
@@ -16,10 +14,6 @@ struct LoveLetters : Playing {
       request.content = "Your shoes keep better time than the drummer. Dance with me?";
       request.type = type;
     });
-  }
-  bool IsOpen(const char* window) {
-    auto* found = UIManager::GetWindow(window);
-    return found && found->IsOpen();
   }
 };
 

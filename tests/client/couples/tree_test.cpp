@@ -3,9 +3,8 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "server/couples/couples.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/couples/in_love.hpp"
 
 namespace {
 
@@ -13,24 +12,10 @@ using namespace Qm;
 
 const std::string kPanel = "LoversTreeWindow/Container/BottomRight/Panel/",
                   kBoard = kPanel + "rank(Clone)/br/", kOwn = kPanel + "couple(Clone)/br/",
-                  kCourting = kPanel + "love(Clone)/br/", kMenu = "LoversTreeLeftMenu/mask/left/";
+                  kCourting = kPanel + "love(Clone)/br/", kMenu = "LoversTreeLeftMenu/mask/left/",
+                  kRing = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
 
-struct LoversTree : Playing {
-  bool IsOpen(const char* window) {
-    auto* found = UIManager::GetWindow(window);
-    return found && found->IsOpen();
-  }
-  void Join(int closeness, const char* partner = "Theo") {
-    server.Do([&] {
-      const int other = Server::Players::Find(server, partner);
-      const int couple = Server::Couples::Join(server, usersn, other, "Next Dance");
-      Server::Couples::Grow(server, couple, closeness);
-      Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 5000);
-    });
-    GameNetHandler::Instance().GetSelfUserInfoReq();
-    Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
-  }
-};
+struct LoversTree : InLove {};
 
 TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
   Lua(R"(for _, sign in ipairs(Signs.all) do
@@ -41,7 +26,7 @@ TEST_F(LoversTree, AnybodySeesTheCouplesAndBlessesOne) {
   Tap(kMenu + "ButtonBless");
   Until("the dialog", [&] { return IsOpen("SendCoupleBlessWindow"); });
   Shot("bless");
-  Tap("SendCoupleBlessWindow/Mask/ButtonOK");
+  Tap("SendCoupleBlessWindow/mask/ButtonOK");
   Tap(kMenu + "BtnHelp");
   Shot("help");
   Tap("MarryHelpWindow/Mask/Container/BtnClose");
@@ -66,15 +51,17 @@ TEST_F(LoversTree, ARingAProposalAndAYes) {
   Shot("tree_own");
   Tap(kOwn + "ButtonReq");
   Shot("rings");
-  Tap("CoupleChangeRingWindow/Mask/List/View/board/element(Clone)/Row/Buy");
+  Tap(kRing + "NoHas/ButtonBuy");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Tap("CoupleChangeRingWindow/Mask/List/View/board/element(Clone)/Row/Use");
+  Tap(kRing + "Has/ButtonMarriage");
   Shot("propose");
-  Tap("CoupleProposeWindow/Mask/OKOne");
-  Until("the wait", [&] { return !IsOpen("CoupleProposeWindow"); });
+  Tap("CoupleProposeWindow/Mask/Background/OKTwo");
+  Until("the wait", [&] { return IsOpen("CoupleProposeWaitingWindow"); });
+  Seconds(1);
   Shot("waits");
   Until("a yes",
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+  Until("the end of the wait", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
   Shot("engaged");
 }
 
@@ -101,7 +88,7 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Until("the second", [&] { return IsOpen("MessageBoxWindow2"); });
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Shot("fine_proposal");
-  Tap("CoupleProposeSelectWindow/Mask/btn_ok");
+  Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok");
   Until("a yes",
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
   ada.Send<CS_PacketCoupleSeprateReq>();
@@ -119,9 +106,9 @@ TEST_F(LoversTree, ItTakesTwoToPartOrACard) {
   Tap("LoversTreeCloseLimitWindow/Mask/ButtonClose");
   Tap(kOwn + "ButtonSeparate");
   Shot("part");
-  Tap("SeparateWindow/Mask/ButtonForce");
+  Tap("SeparateWindow/ButtonForce");
   Shot("last_letter");
-  Tap("SeparateLetter/Mask/ButtonOK");
+  Tap("SeparateLetter/ButtonOK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Shot("tree_single");
 }
@@ -185,7 +172,6 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
   int couple = 0;
   server.Do([&] {
     couple = Server::Couples::Of(server, usersn);
-    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
     for (auto* guest : {&ada, &ben}) Server::Wallet::Give(server, guest->usersn, MONEYTYPE::GCASH, 500);
   });
   auto bless = [&](Guest& from, const char* words) {
@@ -196,10 +182,7 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
   };
   bless(ada, "Dance!");
   bless(ben, "[b]May the music never stop, and the two of you neither.");
-  LoversTreeMgr::Ins().SendCoupleInfoReq();
-  Until("the wedding", [] {
-    return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
-  });
+  Marry();
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Tap(kMenu + "ButtonBlessList");
   const std::string rows = "BlessListViewWindow/mask/sc/board";
@@ -227,10 +210,6 @@ TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
       ->GetChildComponent<InputField>("Container/BottomRight/Panel/couple(Clone)/br/InputManifesto")
       ->Submit();
   Until("the words", [] { return LoversTreeMgr::Ins().coupleInfo->notice == "Never out of step."; });
-  UIManager::OpenWindow("CoupleOnlineTip");
-  Seconds(1);
-  Shot("married");
-  Until("its end", [&] { return !IsOpen("CoupleOnlineTip"); }, 5);
 }
 
 TEST_F(LoversTree, BetweenProposalAndWedding) {

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/shop.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -148,6 +149,46 @@ TEST_F(Lovers, LeavingAtOnceCostsACardOrItsPriceAndIsToldByMail) {
   EXPECT_EQ(Money(ada).second, 19);
   EXPECT_EQ(PartnerOf(ben), 0);
   server.Do([&] { EXPECT_FALSE(server.store.Get<Kept::Mailbox>(ben.usersn).letters.empty()); });
+}
+
+TEST_F(Lovers, ALetterWaitsForWhoIsAway) {
+  Session* away = nullptr;
+  server.Do([&] { server.Leave(*(away = server.FindPlayer(ben.usersn))); });
+  EXPECT_EQ(Write(ada, ben), kYes);
+  server.Do([&] { server.Enter(*away, 1), away->channel = 1; });
+  auto letters = ben.Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo;
+  ASSERT_EQ(letters.size(), 1u);
+  EXPECT_EQ(letters[0]->usersn, ada.usersn);
+  EXPECT_EQ(Reply(ben, ada), kYes);
+  EXPECT_EQ(PartnerOf(ada), ben.usersn);
+}
+
+TEST_F(Lovers, TwoGrowCloserByDancingAndPresents) {
+  Write(ada, ben);
+  Reply(ben, ada);
+  auto closeness = [&] {
+    int points = 0;
+    server.Do([&] { points = Couples::Get(server, Couples::Of(server, ada.usersn)).closeness; });
+    return points;
+  };
+  Create(ada);
+  for (auto* guest : {&ben, &cleo}) Enter(*guest);
+  for (auto* guest : {&ben, &cleo}) GetReady(*guest);
+  Start(ada);
+  for (auto* guest : {&ada, &ben, &cleo}) Say<CS_PacketGameSyncReq>(*guest);
+  for (auto* guest : {&ada, &ben, &cleo})
+    Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+  const int danced = closeness();
+  EXPECT_GT(danced, 0);
+  auto give = [&](Guest& target) {
+    constexpr int kRose = 25001;
+    ada.Send<CS_PacketItemSendPresentReq>(
+        [&](auto& r) { r.itemcode = kRose, r.itemcnt = 1, r.targetsn = target.usersn; });
+  };
+  give(cleo);
+  EXPECT_EQ(closeness(), danced);
+  give(ben);
+  EXPECT_GT(closeness(), danced);
 }
 
 TEST_F(Lovers, AnInhabitantSaysYes) {

@@ -1,0 +1,101 @@
+// The two ways to part, and the letter that goes with the quick one.
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
+
+using namespace Qm;
+
+class SeparateWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnAgreementSeparate();
+  void OnCoerceSeparate();
+  void OnReturn();
+};
+CLASS(SeparateWindow, UIWindow);
+
+// Opened with whether the player leaves without asking. The scripts send it.
+class SeparateLetter : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnCloseClick();
+  void OnNOClick();
+  void OnOKClick();
+
+  Ref<InputField> _input;
+  bool isforce = false;
+};
+CLASS(SeparateLetter, UIWindow);
+FIELDS(SeparateLetter, _input, isforce);
+
+namespace {
+
+enum Language { kTooPoor = 237, kTwoWays = 2436, kPrice = 2437, kCards = 2438, kLastWords = 2439 };
+constexpr int kCard = static_cast<int>(ItemID::CoupleDivorceCard);
+
+int PriceOfACard() { return ShopDataManager::Instance().GetItemByItemId(kCard)->Cost; }
+
+}  // namespace
+
+void SeparateWindow::OnOpen(Args pars) {
+  SCRIPTED(SeparateWindow, OnOpen, pars);
+  GetChildComponent<Label>("Labeltip")->SetText(Format(Helper::GetLanguage(kTwoWays), PriceOfACard()));
+  GetChildComponent<Label>("Spritecellstone/Labelstone")
+      ->SetText(Format(Helper::GetLanguage(kPrice), PriceOfACard()));
+  OnTap("ButtonDiscuss", {this, &SeparateWindow::OnAgreementSeparate});
+  OnTap("ButtonForce", {this, &SeparateWindow::OnCoerceSeparate});
+  OnTap("ButtonClose", {this, &SeparateWindow::OnReturn});
+}
+
+void SeparateWindow::OnAgreementSeparate() {
+  SCRIPTED(SeparateWindow, OnAgreementSeparate);
+  Client::Send<CS_PacketCoupleSeprateReq>();
+}
+
+void SeparateWindow::OnCoerceSeparate() {
+  SCRIPTED(SeparateWindow, OnCoerceSeparate);
+  if (!BagDataManager::Instance().CheckHasItem(kCard) &&
+      RoleManager::Instance().SelfData()->Diamond < PriceOfACard())
+    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kTooPoor)});
+  else
+    UIManager::OpenWindow("SeparateLetter", {true});
+}
+
+void SeparateWindow::OnReturn() {
+  SCRIPTED(SeparateWindow, OnReturn);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void SeparateLetter::OnOpen(Args pars) {
+  SCRIPTED(SeparateLetter, OnOpen, pars);
+  const int cards = BagDataManager::Instance().GetItemNum(kCard);
+  _input = GetChildComponent<InputField>("Input");
+  _input->SetPlaceholder(Helper::GetLanguage(kLastWords));
+  auto tip = GetChildComponent<Label>("LabelTip");
+  tip->SetText(Format(Helper::GetLanguage(kCards), cards, PriceOfACard()));
+  isforce = pars.Get<bool>(0, false);
+  tip->node->SetActive(isforce || !pars.size());
+  OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});
+  OnTap("ButtonNO", {this, &SeparateLetter::OnNOClick});
+  OnTap("ButtonOK", {this, &SeparateLetter::OnOKClick});
+  AliCollection::Instance().Push("qlfenshou", [cards, price = PriceOfACard()] {
+    if (cards < 1)
+      AliCollection::consumeCoins("情侣分手", "钻石", price);
+    else
+      AliCollection::useItems("情侣分手", "情侣分手卡", 1);
+  });
+}
+
+void SeparateLetter::OnCloseClick() {
+  SCRIPTED(SeparateLetter, OnCloseClick);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void SeparateLetter::OnNOClick() {
+  SCRIPTED(SeparateLetter, OnNOClick);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void SeparateLetter::OnOKClick() { SCRIPTED(SeparateLetter, OnOKClick); }

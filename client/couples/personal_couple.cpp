@@ -1,0 +1,291 @@
+// The personal page's tab with a player's couple. While it is open, both stand where the player stood.
+#include "client/config/data_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/items/item_cell.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/social/page/personal_window.hpp"
+#include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
+
+using namespace Qm;
+
+class PersonalCouple : public ChildWindow {
+ public:
+  explicit PersonalCouple(Node* root);
+  void SetData(std::shared_ptr<RoleData> data);
+  void OnOpen() override;
+  void OnClose() override;
+  void Destroy() override;
+  void RefreshUI();
+  void SetUI();
+  void SendCoupleInfoReq();
+  void OnCoupleInfoRes(const Bytes& stream);
+  void onUserInfoRes(const Bytes& stream);
+  void OnCoupleConfessionRes(const Bytes& stream);  // for scripts that listen to it
+
+  void OnManifestoChange();
+  void OnManifestoSubmit();
+  void onRingClick();
+  void onBlessListClick();
+  void OnSelfClickGaoBai();
+  void OnClickGaoBai();
+  void OnClickBuy();
+  void OnClickLookCoupleInfo();
+
+  bool isMine = false, sendCoupleInfoOnce = false;
+  Held<RoleData> m_Data;
+  Held<CoupleInfo> m_CoupleInfo;
+  int m_PartnerId = 0;
+  Ref<InputField> m_InputCoupleManifesto;
+
+ private:
+  bool HasCouple() const { return m_Data && m_Data->CoupleID; }
+  void OnCoupleChange(Args pars);
+  void ShowPanel(const std::string& which);
+  void Write(const std::string& label, const std::string& text);
+  void ShowPartner(const std::string& place, const std::string& end, int usersn, const std::string& nick,
+                   int level, int icon, const std::string& url, const std::string& md5);
+  void ShowCloseness();
+  void ShowBoard();
+  int lookedFor = 0;  // whose page was asked for
+};
+CLASS(PersonalCouple, ChildWindow);
+CONSTRUCTOR(PersonalCouple, Node*);
+FIELDS(PersonalCouple, isMine, sendCoupleInfoOnce, m_Data, m_CoupleInfo, m_PartnerId, m_InputCoupleManifesto);
+MAY_BE_NONE(PersonalCouple, SetData, data);
+MAY_BE_NONE(PersonalCouple, m_CoupleInfo);
+
+namespace {
+
+enum Language { kWordsHint = 2498, kLetterSent = 2499, kDays = 4057, kNoPlace = 4058, kPlace = 4059 };
+constexpr const char *kBoard = "CoupleBoardWindow", *kFigure = "RoleBoardWindow";
+const std::string kFacts = "CoupleData/coupleInfo/", kOwn = "CoupleData/mine/";
+
+}  // namespace
+
+PersonalCouple::PersonalCouple(Node* root) : ChildWindow(root) {
+  m_InputCoupleManifesto = GetChildComponent<InputField>(kOwn + "InputCoupleManifesto");
+  m_InputCoupleManifesto->SetChange({this, &PersonalCouple::OnManifestoChange});
+  m_InputCoupleManifesto->AddSubmit({this, &PersonalCouple::OnManifestoSubmit});
+  OnTap(kFacts + "ring/RingIcon", {this, &PersonalCouple::onRingClick});
+  OnTap(kOwn + "ButtonBless", {this, &PersonalCouple::onBlessListClick});
+  OnTap("NoCouple/ButtonGaoBai", {this, &PersonalCouple::OnSelfClickGaoBai});
+  OnTap("OtherNoCouple/ButtonGaoBai", {this, &PersonalCouple::OnClickGaoBai});
+  OnTap("OtherNoCouple/ButtonBuy", {this, &PersonalCouple::OnClickBuy});
+  ShowPanel("");
+}
+
+void PersonalCouple::SetData(std::shared_ptr<RoleData> data) {
+  SCRIPTED(PersonalCouple, SetData, data);
+  m_Data = data;
+  m_CoupleInfo = nullptr;
+  if (!data) return;
+  isMine = data->ID == RoleManager::Instance().UID();
+  GetChild("CoupleData/mine")->SetActive(isMine);
+  GetChild("CoupleData/stranger")->SetActive(!isMine);
+  sendCoupleInfoOnce = false;
+  ShowPanel("");
+}
+
+void PersonalCouple::OnOpen() {
+  SCRIPTED(PersonalCouple, OnOpen);
+  Listen<CS_PacketUserinfoDetailRes>({this, &PersonalCouple::onUserInfoRes});
+  Listen<CS_PacketCoupleInfoRes>({this, &PersonalCouple::OnCoupleInfoRes});
+  Listen(MH_LoversTree, MA_CoupleChange, {this, &PersonalCouple::OnCoupleChange});
+  RefreshUI();
+}
+
+// The page may have turned to another player by now.
+void PersonalCouple::OnClose() {
+  SCRIPTED(PersonalCouple, OnClose);
+  StopListening();
+  ChildWindow::OnClose();
+  if (!UIManager::GetWindow(kBoard)) return;
+  UIManager::CloseWindow(kBoard, true);
+  if (auto* page = UIManager::GetWindow<PersonalWindow>(); page && page->m_Data)
+    UIManager::OpenWindow(kFigure, {std::shared_ptr<RoleData>(page->m_Data)});
+}
+
+void PersonalCouple::Destroy() {
+  SCRIPTED(PersonalCouple, Destroy);
+  StopListening();
+  ChildWindow::Destroy();
+}
+
+void PersonalCouple::RefreshUI() {
+  SCRIPTED(PersonalCouple, RefreshUI);
+  if (!m_Data) return;
+  if (HasCouple()) SendCoupleInfoReq();
+  SetUI();
+  if (HasCouple() && m_CoupleInfo) ShowBoard();
+}
+
+void PersonalCouple::ShowBoard() {
+  UIManager::CloseWindow(kFigure, true);
+  UIManager::OpenWindow(kBoard, {std::shared_ptr<CoupleInfo>(m_CoupleInfo)});
+}
+
+void PersonalCouple::SendCoupleInfoReq() {
+  SCRIPTED(PersonalCouple, SendCoupleInfoReq);
+  if (!std::exchange(sendCoupleInfoOnce, true))
+    Client::Send<CS_PacketCoupleInfoReq>(
+        [&](auto& request) { request.coupleid = static_cast<int>(m_Data->CoupleID); });
+}
+
+void PersonalCouple::OnCoupleInfoRes(const Bytes& stream) {
+  SCRIPTED(PersonalCouple, OnCoupleInfoRes, stream);
+  auto couple = Message::Read<CS_PacketCoupleInfoRes>(stream)->coupleinfo;
+  if (!m_Root || !m_Root->IsActive() || !HasCouple() || !couple ||
+      couple->coupleid != static_cast<int>(m_Data->CoupleID))
+    return;
+  m_CoupleInfo = couple;
+  SetUI();
+  ShowBoard();
+}
+
+// What is shown
+
+void PersonalCouple::ShowPanel(const std::string& which) {
+  for (auto* panel : {"CoupleData", "NoCouple", "OtherNoCouple"}) GetChild(panel)->SetActive(panel == which);
+}
+
+void PersonalCouple::Write(const std::string& label, const std::string& text) {
+  GetChildComponent<Label>(label)->SetText(text);
+}
+
+void PersonalCouple::ShowPartner(const std::string& place, const std::string& end, int usersn,
+                                 const std::string& nick, int level, int icon, const std::string& url,
+                                 const std::string& md5) {
+  const std::string head = kFacts + place;
+  RoleData::GetHeadIcon(usersn, GetChildComponent<Image>(head + "/TextureIcon" + end), icon, url, md5);
+  Write(head + "/LabelName" + end, nick);
+  Write(head + "/LabelLevel" + end, Format("Lv.{0}", level));
+  const bool isPartner = usersn != m_Data->ID;
+  if (isPartner) m_PartnerId = usersn;
+  OnTap(head + "/TextureIcon" + end,
+        isPartner ? Callback<void()>(this, &PersonalCouple::OnClickLookCoupleInfo) : Callback<void()>([] {}));
+}
+
+void PersonalCouple::ShowCloseness() {
+  const auto levels = DataManager::Instance()._coupleLevelExpDatas->GetUnits();
+  const int last = static_cast<int>(levels.size()), level = m_CoupleInfo->closelevel;
+  const int needed = last ? levels[static_cast<std::size_t>(std::clamp(level, 1, last) - 1)] : 0;
+  const int shown = level > last ? needed : m_CoupleInfo->closeexp;
+  const std::string bar = kFacts + "couplelevel/ProgressBar";
+  GetChildComponent<ProgressBar>(bar)->SetValue(
+      needed ? static_cast<float>(shown) / static_cast<float>(needed) : 1);
+  Write(bar + "/LabelProgress", Format("{0}/{1}", shown, needed));
+  Write(kFacts + "couplelevel/LabelCoupleLevel", Format("Lv.{0}", level));
+}
+
+void PersonalCouple::SetUI() {
+  SCRIPTED(PersonalCouple, SetUI);
+  if (!m_Data) return;
+  if (!HasCouple()) return ShowPanel(isMine ? "NoCouple" : "OtherNoCouple");
+  if (!m_CoupleInfo) return;
+  constexpr int kDay = 24 * 60 * 60;
+  ShowPanel("CoupleData");
+  const auto& couple = *m_CoupleInfo;
+  ShowPartner("head1", "gong", couple.malesn, couple.malenick, couple.malelevel, couple.maleicon,
+              couple.maleurl, couple.malemd5);
+  ShowPartner("head2", "shou", couple.femalesn, couple.femalenick, couple.femalelevel, couple.femaleicon,
+              couple.femaleurl, couple.femalemd5);
+  // Without a ring, a pale one stands there.
+  constexpr float kPale = 0.35f;
+  auto ring = GetChildComponent<Image>(kFacts + "ring/RingIcon");
+  ItemPicture::Show(ring, couple.ringcode ? ItemDataManager::Instance().GetItem(couple.ringcode)
+                                          : LoversTreeMgr::Ins().ringShopList().at(0));
+  ring->SetAlpha(couple.ringcode ? 1 : kPale);
+  ShowCloseness();
+  Write(kFacts + "LabelCoupleDay", Format(Helper::GetLanguage(kDays), couple.couplesec / kDay + 1));
+  Write(kFacts + "bless/LabelCoupleBless", std::to_string(couple.bless));
+  Write(kFacts + "ranking/Labelranking",
+        couple.rank ? Format(Helper::GetLanguage(kPlace), couple.rank) : Helper::GetLanguage(kNoPlace));
+  if (isMine) {
+    m_InputCoupleManifesto->SetPlaceholder(Helper::GetLanguage(kWordsHint));
+    if (!m_InputCoupleManifesto->HasFocus()) m_InputCoupleManifesto->SetValue(couple.notice);
+    OnManifestoChange();
+    GetChild(kOwn + "ButtonBless")->SetActive(couple.couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
+  } else {
+    Write("CoupleData/stranger/LabelCoupleManifesto", couple.notice);
+  }
+}
+
+// The own words
+
+void PersonalCouple::OnManifestoChange() {
+  SCRIPTED(PersonalCouple, OnManifestoChange);
+  GetChild(kOwn + "LabelMineManifestoTip")->SetActive(m_InputCoupleManifesto->Value().empty());
+}
+
+void PersonalCouple::OnManifestoSubmit() {
+  SCRIPTED(PersonalCouple, OnManifestoSubmit);
+  auto own = LoversTreeMgr::Ins().coupleInfo;
+  if (!own) return;
+  Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+    request.name = own->name;
+    request.notice = m_InputCoupleManifesto->Value();
+    request.ring = own->ringcode;
+  });
+}
+
+// The server has taken them, or refused them.
+void PersonalCouple::OnCoupleChange(Args pars) {
+  auto own = LoversTreeMgr::Ins().coupleInfo;
+  if (!isMine || !m_CoupleInfo || !own || pars.Get<UITag>(0, UITag::ALL) != UITag::Modify) return;
+  m_CoupleInfo->notice = own->notice;
+  SetUI();
+}
+
+// Ways from here
+
+void PersonalCouple::onRingClick() {
+  SCRIPTED(PersonalCouple, onRingClick);
+  if (m_CoupleInfo && m_CoupleInfo->ringcode) ItemCell::ShowTip(m_CoupleInfo->ringcode);
+}
+
+void PersonalCouple::onBlessListClick() {
+  SCRIPTED(PersonalCouple, onBlessListClick);
+  UIManager::OpenWindow("BlessListViewWindow");
+}
+
+void PersonalCouple::OnSelfClickGaoBai() {
+  SCRIPTED(PersonalCouple, OnSelfClickGaoBai);
+  UIManager::OpenWindow("SocialSystemWindow");
+}
+
+void PersonalCouple::OnClickGaoBai() {
+  SCRIPTED(PersonalCouple, OnClickGaoBai);
+  LoversTreeMgr::Ins().SendConfession(m_Data->ID);
+}
+
+void PersonalCouple::OnClickBuy() {
+  SCRIPTED(PersonalCouple, OnClickBuy);
+  UIManager::OpenWindow("ShopWindow", {1});
+}
+
+void PersonalCouple::OnClickLookCoupleInfo() {
+  SCRIPTED(PersonalCouple, OnClickLookCoupleInfo);
+  lookedFor = m_PartnerId;
+  Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = m_PartnerId; });
+}
+
+// Others ask for players' details, too.
+void PersonalCouple::onUserInfoRes(const Bytes& stream) {
+  SCRIPTED(PersonalCouple, onUserInfoRes, stream);
+  if (!lookedFor) return;
+  auto partner = std::make_shared<RoleData>();
+  partner->UpdateUserInfoDetail(Message::Read<CS_PacketUserinfoDetailRes>(stream));
+  if (partner->ID != lookedFor) return;
+  lookedFor = 0;
+  UIManager::OpenWindow("EmptyWindowForReOpen");
+  UIManager::OpenWindow("PersonalWindow", {partner});
+}
+
+void PersonalCouple::OnCoupleConfessionRes(const Bytes& stream) {
+  SCRIPTED(PersonalCouple, OnCoupleConfessionRes, stream);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketCoupleConfessionRes>(stream)->res))
+    TopUI::Instance().ShowTip(kLetterSent);
+}

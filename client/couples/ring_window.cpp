@@ -1,0 +1,241 @@
+// The rings of a couple: one is bought, then it is proposed with or, after the wedding, worn.
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/items/item_picture.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/couples.hpp"
+#include "client/ui/lists/table_view.hpp"
+
+using namespace Qm;
+
+ENUM(RingClick, Buy, Use, Ring);  // Ring: tries it on
+
+// Beside the couple, so that a ring can be tried on. Opened with nothing to propose, and with 1 to change.
+class CoupleChangeRingWindow : public UIWindow {
+ public:
+  using ClickType = RingClick;
+  using elementClick = Callback<void(int, ClickType)>;
+  class Element : public TableView::ElementBase {  // its list's parameters: the click, and the window's kind
+   public:
+    void setObject(Node* o) override;
+    void update() override;
+
+   private:
+    void Click(ClickType kind);
+    Ref<Node> _has, _nohas;
+    std::shared_ptr<Item> _ringinfo;
+  };
+
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  void UpdateUI();
+  void OnClickClose();
+  void OnRingClick(int ringid, ClickType clickType);
+  void OnBuyRingRes(const Bytes& ms);
+
+  int _dlgtype = 0;
+
+ private:
+  void TryOn(int ring);
+  void Use(int ring);
+  void Buy(int ring);
+  std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
+};
+CLASS(CoupleChangeRingWindow, UIWindow);
+FIELDS(CoupleChangeRingWindow, _dlgtype);
+CLASS(CoupleChangeRingWindow::Element, TableView::ElementBase);
+
+// A row for scripts that show rings elsewhere. They fill it, and say what its buttons do.
+class RingItem : public LuaObjectBase {
+ public:
+  explicit RingItem(Node* go);
+  void OnClickBuy(Node* go) { SCRIPTED(RingItem, OnClickBuy, go); }
+  void OnClickChange(Node* go) { SCRIPTED(RingItem, OnClickChange, go); }
+
+  Ref<Node> m_Root, m_CoinIcon, m_GemIcon, m_BtnBuy;
+  Ref<Image> m_Icon;
+  Ref<Label> m_LabelName, m_LabelPrice;
+  Ref<Button> m_BtnChange;
+  int m_Ring = 0, m_Price = 0;
+  CostType m_CostType = CostType::Gold;
+};
+CLASS(RingItem, LuaObjectBase);
+CONSTRUCTOR(RingItem, Node*);
+FIELDS(RingItem, m_Root, m_CoinIcon, m_GemIcon, m_BtnBuy, m_Icon, m_LabelName, m_LabelPrice, m_BtnChange,
+       m_Ring, m_Price, m_CostType);
+
+namespace {
+
+enum Language { kBlessings = 2316, kBuyIt = 2317, kBought = 2318, kOnlyMarried = 9191, kRingShop = 9192 };
+constexpr int kToPropose = 0, kGold = 31, kDiamonds = 32;
+constexpr const char* kReport = "buycouplering";
+const std::string kView = "Mask/BottomRight/Scroll View";
+
+bool IsMarried(const CoupleInfo& couple) {
+  return couple.couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+}
+
+}  // namespace
+
+// A row
+
+void CoupleChangeRingWindow::Element::setObject(Node* o) {
+  SCRIPTED(CoupleChangeRingWindow::Element, setObject, o);
+  ElementBase::setObject(o);
+  _has = o->Need("Has");
+  _nohas = o->Need("NoHas");
+  auto button = [&](const char* path, ClickType kind) {
+    Listener::Get(o->Need(path))->SetClick([this, kind](Node*) { Click(kind); });
+  };
+  button("TextureRingIcon", ClickType::Ring);
+  button("NoHas/ButtonBuy", ClickType::Buy);
+  button("Has/ButtonUse", ClickType::Use);
+  button("Has/ButtonMarriage", ClickType::Use);
+}
+
+void CoupleChangeRingWindow::Element::Click(ClickType kind) {
+  extParam.Get<elementClick>(0)(_ringinfo->ID, kind);
+}
+
+void CoupleChangeRingWindow::Element::update() {
+  SCRIPTED(CoupleChangeRingWindow::Element, update);
+  auto& couple = LoversTreeMgr::Ins().coupleInfo;
+  _ringinfo = LoversTreeMgr::Ins().ringShopList().at(static_cast<std::size_t>(slot));
+  ItemPicture::Show(root->Need("TextureRingIcon")->Need<Image>(), _ringinfo);
+  root->Need("LabelItemName")->Need<Label>()->SetText(_ringinfo->Name);
+  root->Need("LabelItemTip")
+      ->Need<Label>()
+      ->SetText(Format(Helper::GetLanguage(kBlessings), _ringinfo->Value));
+  Helper::SetCommomItemQuality(root->Need("SpriteItembg")->Need<Sprite>(), _ringinfo->Quality);
+
+  const bool isOwned = couple && std::ranges::count(couple->ringid, _ringinfo->ID);
+  _has->SetActive(isOwned);
+  _nohas->SetActive(!isOwned);
+  if (isOwned) {
+    const bool isMarried = IsMarried(*couple);
+    const char* shown = couple->ringcode || isMarried ? "ButtonUse" : "ButtonMarriage";
+    if (couple->ringcode == _ringinfo->ID && (isMarried || extParam.Get<int>(1) == kToPropose))
+      shown = "ButtonUsIng";
+    for (std::string button : {"ButtonUse", "ButtonUsIng", "ButtonMarriage"})
+      _has->Need(button)->SetActive(button == shown);
+    return;
+  }
+  const auto entries = ShopDataManager::Instance().GetItemShops(_ringinfo->ID);
+  if (entries.empty()) return;
+  _nohas->Need("LabelPrice")->Need<Label>()->SetText(std::to_string(entries[0]->Cost));
+  _nohas->Need("SpriteCoinType")
+      ->Need<Sprite>()
+      ->SetSprite(entries[0]->CostType == CostType::Diamond ? "gem" : "coin");
+}
+
+// The window
+
+void CoupleChangeRingWindow::OnInit() {
+  SCRIPTED(CoupleChangeRingWindow, OnInit);
+  UIWindow::OnInit();
+  Listen<CS_PacketCoupleBuyRingRes>({this, &CoupleChangeRingWindow::OnBuyRingRes});
+}
+
+void CoupleChangeRingWindow::OnOpen(Args pars) {
+  SCRIPTED(CoupleChangeRingWindow, OnOpen, pars);
+  _dlgtype = pars.Get<int>(0, _dlgtype);
+  OnTap("Mask/BottomRight/ButtonClose", {this, &CoupleChangeRingWindow::OnClickClose});
+  OnTap("Mask/TopLeft/TitleArea/ButtonClose", {this, &CoupleChangeRingWindow::OnClickClose});
+  tableScrollView = std::make_unique<TableView::TableScrollView<Element>>(
+      GetChildComponent<ScrollView>(kView), GetChildComponent<Widget>(kView + "/Container"),
+      GetChildComponent<Widget>(kView + "/Container/RingElement"), ChatUpdateHelper::GetInstance(Root.get()));
+  tableScrollView->setProgressBar(GetChildComponent<ProgressBar>("Mask/BottomRight/Scroll Bar"));
+  UpdateUI();
+}
+
+void CoupleChangeRingWindow::UpdateUI() {
+  SCRIPTED(CoupleChangeRingWindow, UpdateUI);
+  if (!tableScrollView) return;
+  const auto place = tableScrollView->GetProgress();
+  tableScrollView->setData(static_cast<int>(LoversTreeMgr::Ins().ringShopList().size()),
+                           {elementClick(this, &CoupleChangeRingWindow::OnRingClick), _dlgtype});
+  tableScrollView->SetProgress(place);
+}
+
+// The couple takes off what it has tried on, if it still stands there.
+void CoupleChangeRingWindow::OnClose() {
+  SCRIPTED(CoupleChangeRingWindow, OnClose);
+  if (UIManager::GetWindow("CoupleBoardWindow")) LoversTreeMgr::Ins().setSelfAvatar();
+  tableScrollView = nullptr;
+  UIWindow::OnClose();
+}
+
+void CoupleChangeRingWindow::OnClickClose() {
+  SCRIPTED(CoupleChangeRingWindow, OnClickClose);
+  UIManager::CloseWindow(Name(), true);
+}
+
+void CoupleChangeRingWindow::OnRingClick(int ringid, ClickType clickType) {
+  SCRIPTED(CoupleChangeRingWindow, OnRingClick, ringid, clickType);
+  if (!LoversTreeMgr::Ins().coupleInfo) return;
+  if (clickType == ClickType::Ring) TryOn(ringid);
+  if (clickType == ClickType::Use) Use(ringid);
+  if (clickType == ClickType::Buy) Buy(ringid);
+}
+
+void CoupleChangeRingWindow::TryOn(int ring) {
+  auto married = std::make_shared<CoupleInfo>(*LoversTreeMgr::Ins().coupleInfo);
+  married->ringcode = ring;
+  married->couplestatus = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  LoversTreeMgr::Ins().setAvatar(married);
+}
+
+void CoupleChangeRingWindow::Use(int ring) {
+  auto& couple = *LoversTreeMgr::Ins().coupleInfo;
+  if (IsMarried(couple)) {
+    Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
+      request.name = couple.name;
+      request.notice = couple.notice;
+      request.ring = ring;
+    });
+    OnClickClose();
+  } else if (_dlgtype == kToPropose) {
+    UIManager::OpenWindow("CoupleProposeWindow", {ring});
+  } else {
+    TopUI::Instance().ShowTip(kOnlyMarried);
+  }
+}
+
+void CoupleChangeRingWindow::Buy(int ring) {
+  auto item = ItemDataManager::Instance().GetItem(ring);
+  auto entry = ShopDataManager::Instance().GetItemByItemId(ring);
+  const std::string name = Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
+  const std::string money = Helper::GetLanguage(entry->CostType == CostType::Gold ? kGold : kDiamonds);
+  UIManager::OpenWindow(
+      "MessageBoxWindow",
+      {Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), OnBoolChange([ring](bool yes) {
+         if (yes) Client::Send<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
+       })});
+  AliCollection::Instance().Push(kReport, [shop = entry->ShopID] {
+    AliCollection::consumeForItems(Helper::GetLanguage(kRingShop), shop, 1);
+  });
+}
+
+void CoupleChangeRingWindow::OnBuyRingRes(const Bytes& ms) {
+  SCRIPTED(CoupleChangeRingWindow, OnBuyRingRes, ms);
+  if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketCoupleBuyRingRes>(ms)->res)) return;
+  TopUI::Instance().ShowTip(kBought);
+  UpdateUI();
+  AliCollection::Instance().Pop(kReport);
+}
+
+// The scripts' row
+
+RingItem::RingItem(Node* go)
+    : m_Root(go),
+      m_CoinIcon(go->Need("CoinIcon")),
+      m_GemIcon(go->Need("GemIcon")),
+      m_BtnBuy(go->Need("ButtonBuy")),
+      m_Icon(go->Need("Icon")->Need<Image>()),
+      m_LabelName(go->Need("LabelName")->Need<Label>()),
+      m_LabelPrice(go->Need("LabelPrice")->Need<Label>()),
+      m_BtnChange(go->Need("ButtonChange")->Need<Button>()) {
+  Listener::Get(m_BtnBuy.get())->SetClick({this, &RingItem::OnClickBuy});
+  Listener::Get(m_BtnChange->node)->SetClick({this, &RingItem::OnClickChange});
+}

@@ -1,0 +1,50 @@
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/platform/ali_collection.hpp"
+#include "client/protocol/messages/blessings.hpp"
+
+using namespace Qm;
+
+// Wishes a couple well. Opened with [the couple, the price].
+class SendCoupleBlessWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void onOKClick();
+  void onNOClick();
+
+  int _coupleid = 0, _cost = 0;
+};
+CLASS(SendCoupleBlessWindow, UIWindow);
+FIELDS(SendCoupleBlessWindow, _coupleid, _cost);
+
+void SendCoupleBlessWindow::OnOpen(Args pars) {
+  SCRIPTED(SendCoupleBlessWindow, OnOpen, pars);
+  constexpr int kBlessings = 2291, kGold = 31;
+  UIWindow::OnOpen(pars);
+  _coupleid = pars.Get<int>(0, _coupleid);
+  _cost = pars.Get<int>(1, _cost);
+  GetChildComponent<Label>("mask/LabelCost")->SetText(std::to_string(_cost));
+  GetChild("mask/LabelCost")->SetActive(_cost > 0);
+  GetChild("mask/LabelCost/stone")->SetActive(false);
+  GetChild("mask/LabelNoCost")->SetActive(_cost < 1);
+  OnTap("mask/ButtonOK", {this, &SendCoupleBlessWindow::onOKClick});
+  OnTap("mask/ButtonClose", {this, &SendCoupleBlessWindow::onNOClick});
+  AliCollection::Instance().Push("bless", [cost = _cost] {
+    AliCollection::consumeCoins(Helper::GetLanguage(kBlessings), Helper::GetLanguage(kGold), cost);
+  });
+}
+
+void SendCoupleBlessWindow::onOKClick() {
+  SCRIPTED(SendCoupleBlessWindow, onOKClick);
+  if (_coupleid)
+    Client::Send<CS_PacketBlessReq>([&](auto& request) {
+      request.coupleid = _coupleid;
+      request.content =
+          ChatManager::Instance().ValidateText(GetChildComponent<InputField>("mask/Input")->Value());
+    });
+  onNOClick();
+}
+
+void SendCoupleBlessWindow::onNOClick() {
+  SCRIPTED(SendCoupleBlessWindow, onNOClick);
+  UIManager::CloseWindow(Name(), true);
+}

@@ -1,0 +1,166 @@
+#include "client/protocol/messages/couples.hpp"
+#include "server/town/square.hpp"
+#include "tests/client/couples/in_love.hpp"
+
+namespace {
+
+using namespace Qm;
+
+constexpr int kRibbon = 28001, kPearl = 28002;
+const std::string kOwn = "LoversTreeWindow/Container/BottomRight/Panel/couple(Clone)/br/",
+                  kRings = "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)",
+                  kTab = "PersonalWindow/Mask/Page/CoupleTab/", kMine = kTab + "CoupleData/mine/";
+
+struct Partners : InLove {
+  void OpenTab() {
+    Open("PersonalWindow");
+    Tap("PersonalWindow/Mask/Tabs/Tab4");
+  }
+};
+
+TEST_F(Partners, ThePartnerComes) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  Marry();
+  server.Do([&] { Server::Square::Arrive(*server.FindPlayer(ada.usersn), false); });
+  Until("the tip", [&] { return IsOpen("CoupleOnlineTip"); });
+  Seconds(1);
+  Shot("is_here");
+  Until("its end", [&] { return !IsOpen("CoupleOnlineTip"); }, 5);
+}
+
+TEST_F(Partners, ARingIsTriedOnAndChangedAfterTheWedding) {
+  Join(1000);
+  Marry({kRibbon, kPearl});
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap(kOwn + "TextureRingIcon");
+  Seconds(2);
+  Shot("rings_of_the_married");
+  const int heart = 28004;
+  Lua(Format("Qm.UIManager.GetWindow 'CoupleChangeRingWindow':OnRingClick({0}, RingClick.Ring)", heart));
+  auto shown = [] {
+    return Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.ringcode").To<int>();
+  };
+  EXPECT_EQ(shown(), heart);
+  EXPECT_EQ(LoversTreeMgr::Ins().coupleInfo->ringcode, kRibbon);
+  Shot("tried_on");
+  Lua(Format("Qm.UIManager.GetWindow 'CoupleChangeRingWindow':OnRingClick({0}, RingClick.Use)", kPearl));
+  Until("the other ring", [] { return LoversTreeMgr::Ins().coupleInfo->ringcode == kPearl; });
+  EXPECT_FALSE(IsOpen("CoupleChangeRingWindow"));
+  Until("it is worn", [&] { return shown() == kPearl; });
+}
+
+TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
+  OpenTab();
+  Shot("tab_single");
+  Tap(kTab + "NoCouple/ButtonGaoBai");
+  Until("the friends", [&] { return IsOpen("SocialSystemWindow"); });
+  Join(1000);
+  Marry({kRibbon});
+  OpenTab();
+  Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
+  EXPECT_FALSE(IsOpen("RoleBoardWindow"));
+  Type(kMine + "InputCoupleManifesto", "In step.");
+  UIManager::GetWindow("PersonalWindow")
+      ->GetChildComponent<InputField>("Mask/Page/CoupleTab/CoupleData/mine/InputCoupleManifesto")
+      ->Submit();
+  Until("the words", [] { return LoversTreeMgr::Ins().coupleInfo->notice == "In step."; });
+  Seconds(1);
+  Shot("tab_own");
+  Tap(kMine + "ButtonBless");
+  Until("the blessings", [&] { return IsOpen("BlessListViewWindow"); });
+  Shot("no_blessings");
+  Tap("BlessListViewWindow/mask/ButtonOK");
+  Tap("PersonalWindow/Mask/Tabs/Tab0");
+  Until("the player alone", [&] { return IsOpen("RoleBoardWindow"); });
+  EXPECT_FALSE(IsOpen("CoupleBoardWindow"));
+  Tap("PersonalWindow/Mask/Tabs/Tab4");
+  EXPECT_EQ(Text(kMine + "InputCoupleManifesto/Label"), "In step.");
+  const bool isMale = LoversTreeMgr::Ins().coupleInfo->malesn == usersn;
+  Tap(kTab + "CoupleData/coupleInfo/" + (isMale ? "head2/TextureIconshou" : "head1/TextureIcongong"));
+  Until("the partner's page",
+        [&] { return Text("PersonalWindow/Mask/TopLeft/Title").find("Theo") != std::string::npos; });
+  Tap("PersonalWindow/Mask/Tabs/Tab4");
+  Seconds(1);
+  Shot("tab_partner");
+}
+
+TEST_F(Partners, TheClosestCouplesAreRanked) {
+  Join(100);
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
+  const std::string rank = "LoversTreeRank/Container/", rows = rank + "BottomRight/Scroll View/Container/";
+  WaitFor(rows + "Element(Clone)");
+  Seconds(2);
+  Shot("ranking");
+  EXPECT_EQ(Text(rows + "Element(Clone)/LabelName"), "Brass and Bells");
+  const Vector2 first = PointOf(WaitFor(rows + "Element(Clone)/LabelName"));
+  Tap(first - Vector2(0, 104));
+  auto chosen = [] { return Lua("return Qm.UIManager.GetWindow 'LoversTreeRank'._curcoupleid").To<int>(); };
+  const int second = chosen();
+  Until("the second", [&] {
+    return Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>() == second;
+  });
+  UIManager::CloseWindow("LoversTreeRank", true);
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
+  EXPECT_EQ(chosen(), second);
+  Tap(rank + "Left/ButtonGoLook");
+  Until("the page", [&] { return IsOpen("PersonalWindow"); });
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
+  Tap(rank + "BottomRight/ButtonClose");
+  Until("the own couple", [] {
+    return Lua("return Qm.UIManager.GetWindow 'CoupleBoardWindow'.m_Data.coupleid").To<int>() ==
+           LoversTreeMgr::Ins().coupleInfo->coupleid;
+  });
+  Shot("after_ranking");
+}
+
+TEST_F(Partners, AProposalOutlivesALostEvening) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] {
+    auto& couple = Kept();
+    couple.ring = kRibbon;
+    couple.proposer = ada.usersn;
+  });
+  Restart();
+  Until("the tip", [&] { return IsOpen("ProposedTipWindow"); });
+  Seconds(1);
+  Shot("has_proposed");
+  Tap("ProposedTipWindow/Mask/ButtonLook");
+  Tap("LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/recheck/ButtonYes");
+  Until("a yes",
+        [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+}
+
+TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] { Kept().rings = {kRibbon}; });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
+  Open("CoupleProposeWindow", {kRibbon});
+  Tap("CoupleProposeWindow/Mask/Background/OKTwo");
+  Until("the wait", [&] { return IsOpen("CoupleProposeWaitingWindow"); });
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
+  ada.Send<CS_PacketCoupleBreakReq>();
+  Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
+  Until("its end", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
+}
+
+TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
+  LoversTreeMgr::Ins().RecvRedPacket("Kofi", 3);
+  Open("RecvRedPacketsTip");
+  Lua("RecvRedPacketsTip.Tip('Zola', 5)");
+  Seconds(1);
+  Shot("red_packet");
+  EXPECT_TRUE(LoversTreeMgr::Ins().redPacketGains.empty());
+  EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "3");
+  Tap("RecvRedPacketsTip/mask/ButtonOK");
+  EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "5");
+  Tap("RecvRedPacketsTip/mask/ButtonOK");
+  Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
+}
+
+}  // namespace
