@@ -87,6 +87,7 @@ void BlessListViewWindow::OnInit() {
   UIWindow::OnInit();
   Listen<CS_PacketBlessInfoRes>({this, &BlessListViewWindow::onBlessListRes});
   Listen<CS_PacketBlessDelRes>({this, &BlessListViewWindow::onBlessDelRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { SendMsg(); });
 }
 
 void BlessListViewWindow::OnOpen(Args pars) {

@@ -73,7 +73,7 @@ void CoupleInfoWindow::beginMoveWork() {
 void CoupleInfoWindow::endMoveWork() {
   SCRIPTED(CoupleInfoWindow, endMoveWork);
   MoveInterface::endMoveWork();
-  if (_isenter) TreePanels::ShowOwnCouple();
+  if (_isenter) TreePanels::Arrive();
 }
 
 void CoupleInfoWindow::setSendReqButtonTxt() {

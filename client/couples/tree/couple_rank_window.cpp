@@ -73,6 +73,10 @@ void CoupleRankWindow::regionMsg() {
   Listen<CS_PacketBlessRes>({this, &CoupleRankWindow::onCoupleBlessRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleRankWindow::onCoupleChange});
   Listen(MH_LoversTree, MA_SetCurrent, {this, &CoupleRankWindow::onSwitchPanel});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // a page is lost; the weddings come by themselves
+    onBlessSelect();
+    onFriendSelect();
+  });
 }
 
 void CoupleRankWindow::unRegionMsg() {
@@ -88,6 +92,8 @@ void CoupleRankWindow::Destroy() {
   _friendcells->Destroy();
   _weddingRoomcells->Destroy();
   if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::sendRoomListMsg});
+  for (auto& tab : {_zhufuselect, _xingfuselect, _haoyouselect})
+    tab->SetGroup(0);  // the next board has its own
 }
 
 void CoupleRankWindow::OnOpen() {

@@ -104,7 +104,7 @@ void CourtingWindow::endMoveWork() {
   SCRIPTED(CourtingWindow, endMoveWork);
   MoveInterface::endMoveWork();
   if (!_isenter) return;
-  TreePanels::ShowOwnCouple();
+  TreePanels::Arrive();
   onCoupleChange({});
 }
 

@@ -26,6 +26,7 @@ void LoversTreeWindow::OnInit() {
   SCRIPTED(LoversTreeWindow, OnInit);
   Listen(MH_LoversTree, MA_CoupleChange, {this, &LoversTreeWindow::onCoupleChange});
   Listen(MH_LoversTree, MA_Show, {this, &LoversTreeWindow::onSwitchPanel});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { SendCoupleReq(); });
   LoversTreeMgr::Ins().EnterWindow();
 }
 

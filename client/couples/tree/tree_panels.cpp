@@ -11,6 +11,13 @@ void TreePanels::ShowOwnCouple() {
   CoupleAvatar::selectCoupleId(couple ? couple->coupleid : 0);
 }
 
+void TreePanels::Arrive() {
+  if (RoleManager::Instance().SelfData()->CoupleID)
+    ShowOwnCouple();
+  else
+    Show(kBoard);
+}
+
 void TreePanels::ShowLetters(Label* count) {
   const auto letters = LoversTreeMgr::Ins().coufessInfo().size();
   count->SetText(std::to_string(letters));

@@ -13,11 +13,15 @@ end
 function manager:OnCoupleInfoRes(stream)
   local couple, own = Messages.Read('CS_PacketCoupleInfoRes', stream).coupleinfo, RoleManager.Instance:SelfData()
   if not couple or not own or couple.coupleid ~= own.CoupleID then return end
-  local isFirst = not self.coupleInfo
+  local before = self.coupleInfo
   self.coupleInfo = couple
   tellWindows()
+  -- They wear the ring, and may do other things, since it was last told.
+  if before and (before.couplestatus ~= couple.couplestatus or before.ringcode ~= couple.ringcode) then
+    tellWindows(UITag.Modify)
+  end
   -- The question may have come before the player left, or before his line dropped.
-  local waits = isFirst and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
+  local waits = not before and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
   if waits and self:UserIsFree() and not self.windowisOpen then Qm.UIManager.OpenWindow('ProposedTipWindow', {}) end
 end
 

@@ -166,6 +166,19 @@ TEST_F(LoversTree, TheBoardAsksForItsPagesAndComesBackToItsPlace) {
   EXPECT_FALSE(CoupleRankWindow::holdpos);
 }
 
+TEST_F(LoversTree, NoPanelStaysEmptyWhenTheLineDropsOrTheTwoPartWhileItSlides) {
+  Join(1000);
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("the own couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
+  Tap(kOwn + "ButtonToMyLoveTree2");
+  server.CutLines();
+  Until("the first couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
+  Tap(kBoard + "bottom/ButtonToMyLoveTree");
+  server.Do([&] { Server::Couples::Part(server, Server::Couples::Of(server, usersn)); });
+  LoversTreeMgr::Ins().ToSingleDog();
+  Until("the board", [&] { return Sees(kBoard + "top") && CoupleAvatar::getSelectCoupleId() != 0; });
+}
+
 TEST_F(LoversTree, WhatTheTwoAreCalledAndWished) {
   Join(1000);
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -247,6 +260,21 @@ TEST_F(LoversTree, BetweenProposalAndWedding) {
     if (*hours) EXPECT_EQ(Text(kCourting + "enter/LabelTime"), Format(Helper::GetLanguage(2409), hours));
     Shot(shown);
   }
+}
+
+TEST_F(LoversTree, ScriptsLetThePlayerChooseAFriendAndListTheHallsCouples) {
+  Lua(R"(Qm.UIManager.OpenWindow('LoveLetterWindow', { function(usersn) chosenFriend = usersn end })
+         local window = Qm.UIManager.GetWindow 'LoveLetterWindow'
+         window.m_FriendIds['Theo'] = 7
+         window.m_FriendList:AddItem 'Theo')");
+  Shot("friends");
+  Lua("Qm.UIManager.GetWindow('LoveLetterWindow').m_FriendList:SetValue 'Theo'");
+  Tap("LoveLetterWindow/ButtonOK");
+  EXPECT_EQ(Lua("return chosenFriend").To<int>(), 7);
+  Lua(R"(local couple = CoupleData()
+         couple.m_MarryTime = Client.Instance:ServerTime() - 200000
+         CoupleDataManager.Instance:AddData(4, couple))");
+  EXPECT_EQ(Lua("return CoupleDataManager.Instance:GetData(4):GetMarryDay()").To<int>(), 2);
 }
 
 TEST_F(LoversTree, SomebodyElseStandsInForTheStaffOfAWedding) {
