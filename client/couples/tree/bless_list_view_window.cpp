@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/ui/lists/table_view.hpp"
+#include "engine/base/held.hpp"
 
 using namespace Qm;
 
@@ -13,8 +14,12 @@ class SelfBlessCell : public TableView::ElementBase {
  public:
   static std::string gethotContent(Blessing info);
   void setObject(Node* o) override;
+  void reset() override;
   void update() override;
   void delClick();
+
+ private:
+  std::vector<Ref<Widget>> _all;
 };
 CLASS(SelfBlessCell, TableView::ElementBase);
 
@@ -33,20 +38,20 @@ class BlessListViewWindow : public UIWindow {
   int GetreViewCellHeight(int slot);
 
   std::vector<Blessing> _UserBlessInfos;
+  Held<MediaLogWindow::CalcHeight> reViewHeight;
 
  private:
   std::unique_ptr<TableView::TableScrollView<SelfBlessCell>> _blesscells;
 };
 CLASS(BlessListViewWindow, UIWindow);
-FIELDS(BlessListViewWindow, _UserBlessInfos);
+FIELDS(BlessListViewWindow, _UserBlessInfos, reViewHeight);
 
 namespace {
 
-constexpr int kSaid = 9186, kAroundTheWords = 48;
+constexpr int kSaid = 9186;
 const std::string kList = "mask/sc";
 
 std::string Age(const UserBlessInfo& blessing) { return MediaLogWindow::GetTimeText(blessing.date); }
-int HeightOf(Label& words) { return static_cast<int>(words.PrintedSize().y) + kAroundTheWords; }
 
 }  // namespace
 
@@ -61,6 +66,16 @@ void SelfBlessCell::setObject(Node* o) {
   SCRIPTED(SelfBlessCell, setObject, o);
   ElementBase::setObject(o);
   Listener::Get(o->Need("right/delButton"))->SetClick([this](Node*) { delClick(); });
+  const auto parts = o->AllInChildren<Widget>();
+  _all.assign(parts.begin(), parts.end());
+  reset();
+}
+
+// The row is tied to its words.
+void SelfBlessCell::reset() {
+  SCRIPTED(SelfBlessCell, reset);
+  ElementBase::reset();
+  for (auto& part : _all) part->AnchorNow();
 }
 
 // The age follows the words: its label has them, too, but nobody sees them there.
@@ -72,7 +87,7 @@ void SelfBlessCell::update() {
   label("nameLabel")->SetText(ChatText::Nick(blessing->nick));
   label("contentLabel")->SetText(words);
   label("timeLabel")->SetText(Format("[00]{0}[-a]（{1}）", words, Age(*blessing)));
-  root->Need<Widget>()->SetHeight(HeightOf(*label("timeLabel")));
+  reset();
 }
 
 void SelfBlessCell::delClick() {
@@ -100,6 +115,8 @@ void BlessListViewWindow::OnOpen(Args pars) {
   _blesscells->setProgressBar(GetChildComponent<ProgressBar>("mask/Scroll Bar"));
   _blesscells->setCellType(TableView::CellType::DiffHeight,
                            {this, &BlessListViewWindow::GetreViewCellHeight});
+  reViewHeight =
+      std::make_shared<MediaLogWindow::CalcHeight>(GetChildComponent<Widget>(kList + "/board/element"));
   GetChild("mask/no")->SetActive(false);
   SendMsg();
 }
@@ -123,9 +140,8 @@ void BlessListViewWindow::onOKClick(Node* go) {
 int BlessListViewWindow::GetreViewCellHeight(int slot) {
   SCRIPTED(BlessListViewWindow, GetreViewCellHeight, slot);
   auto blessing = updateBlessCell(slot);
-  auto words = GetChildComponent<Label>(kList + "/board/element/contentLabel");
-  words->SetText(Format("{0}（{1}）", SelfBlessCell::gethotContent(blessing), Age(*blessing)));
-  return HeightOf(*words);
+  return reViewHeight->getHeight(
+      Format("{0}（{1}）", SelfBlessCell::gethotContent(blessing), Age(*blessing)));
 }
 
 void BlessListViewWindow::setBlessUI(bool save) {
