@@ -6,9 +6,15 @@
 #include "client/model/player/player_photos.hpp"
 #include "client/resources/downloader.hpp"
 #include "engine/device/files.hpp"
+#include "engine/http/http.hpp"
 
 CLASS(PersonnalWindowDownPhoto, LuaBehaviour);
 FIELDS(PersonnalWindowDownPhoto, Ins, folder);
+
+namespace {
+constexpr std::int64_t kLargest = 8 << 20;
+constexpr double kLongestWait = 30;
+}  // namespace
 
 void PersonnalWindowDownPhoto::Wake() {
   LuaBehaviour::Wake();
@@ -39,8 +45,6 @@ bool PersonnalWindowDownPhoto::CheckUrlIsCache(Record info) {
 
 void PersonnalWindowDownPhoto::DownUrl(Record info, Arrived callback) {
   SCRIPTED(PersonnalWindowDownPhoto, DownUrl, info, callback);
-  constexpr std::int64_t kLargest = 8 << 20;
-  constexpr double kLongestWait = 30;
   const std::string path = GetCacheName(info), url = WebFileOperate::Instance().AtService(info->url);
   if (path.empty() || url.empty() || CheckUrlIsCache(info)) {
     Run(LoadTexture(info, callback));
@@ -64,4 +68,27 @@ Routine PersonnalWindowDownPhoto::LoadTexture(Record info, Arrived callback) {
   auto picture = path.empty() ? nullptr : PlayerPhotos::Read(path, info->md5);
   if (!picture && !path.empty()) Files::Delete(path);  // a damaged one is fetched again
   callback(picture);
+}
+
+Routine PersonnalWindowDownPhoto::DownWWWWFile(Record info, Arrived callback) {
+  SCRIPTED_ROUTINE(PersonnalWindowDownPhoto, DownWWWWFile, info, callback);
+  co_await NextFrame();
+  const std::string path = GetCacheName(info);
+  auto request = HttpRequest::Get(WebFileOperate::Instance().AtService(info->url));
+  if (path.empty() || request.url.empty()) {
+    callback(nullptr);
+    co_return;
+  }
+  request.wholeSeconds = kLongestWait;
+  auto file = HttpCall::Start(std::move(request));
+  while (!file->IsDone()) {
+    if (file->Received() > kLargest) file->Cancel();
+    co_await NextFrame();
+  }
+  if (!file->Error().empty()) {
+    callback(nullptr);
+    co_return;
+  }
+  Files::Write(path, file->Bytes());
+  Run(LoadTexture(info, callback));
 }

@@ -19,6 +19,7 @@ class PersonnalWindowDownPhoto : public LuaBehaviour {
   bool CheckUrlIsCache(Record info);
   void DownUrl(Record info, Arrived callback);
   Routine LoadTexture(Record info, Arrived callback);
+  Routine DownWWWWFile(Record info, Arrived callback);  // for the scripts: with one request, cached or not
 
   std::string folder;
 };

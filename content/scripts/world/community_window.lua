@@ -15,8 +15,6 @@ function CommunityWindow:OnInit()
     self.window:GetChild('TopRight/Events/Dot'):SetActive(SevenBatMgr.Instance:HasReward())
   end)
   self:On('TopRight/Wishes', function() Entrance.Open('WishPoolWindow', {}) end)
-  self:On('TopLeft/Face', function() Entrance.Open('PersonalWindow', {}) end)
-  self:On('TopLeft/Vip', function() self:Part('CommunityFunctionTR', 'TopRight'):OnVIP() end)
   local drawer = self.window:GetChild 'Drawer'
   self:On('BottomRight/More', function() drawer:SetActive(true) end)
   self:On('Drawer', function() drawer:SetActive(false) end)
@@ -48,14 +46,8 @@ function CommunityWindow:OnClose() TopUI.Instance:Hide { TopName.Chat } end
 function CommunityWindow:ShowPlayer()
   local me = RoleManager.Instance:SelfData()
   if not me or not self.window:IsOpen() then return end
-  self:Part('Label', 'TopLeft/Name').text = me.Name
+  self:Part('HeadPortrait', 'TopLeft'):CheckInformation()
   self:Part('Label', 'TopLeft/Level').text = tostring(me.Level)
-  self.window:GetChild('TopLeft/Vip'):SetActive(me.VIPLevel > 0)
-  if me.VIPLevel > 0 then self:Part('Sprite', 'TopLeft/Vip'):SetSprite('VIP' .. me.VIPLevel) end
-  local levels = DataManager.Instance._levelExpDatas:GetUnits()
-  local level = levels[math.max(1, math.min(me.Level, #levels))]
-  if level then self:Part('ProgressBar', 'TopLeft/Exp'):SetValue(me.Exp / math.max(1, level.exp)) end
-  RoleData.GetHeadIcon(me.ID, self:Part('Image', 'TopLeft/Face/Icon'), me.HeadIcon, me.HeadIconUrl, me.HeadIconMd5)
 end
 
 local kFramesToSettle = 3  -- for the corners, after a change of the screen's size

@@ -11,6 +11,8 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/http/http.hpp"
 #include "server/media/uploads.hpp"
+#include "server/player/players.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
 
 using namespace Qm;
@@ -257,6 +259,11 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
     auto role = std::make_shared<RoleData>();
     role->ID = static_cast<decltype(role->ID)>(ada.usersn);
     role->Name = "Ada";
+    server.Do([&] {
+      const auto& base = Server::Players::Base(server, ada.usersn);
+      role->HeadIconUrl = base.headurl;
+      role->HeadIconMd5 = base.headmd5;
+    });
     Open("PersonalWindow", {role});
     Tap("PersonalWindow/Mask/Tabs/Tab7");
   };
@@ -273,6 +280,10 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
       photo.md5 = md5;
       Server::Uploads::Add(*server.FindPlayer(ada.usersn), photo, bytes);
     }
+    const std::string head = Stripes(96, 96).Jpeg();
+    photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_HEADICON);
+    photo.md5 = Md5(head);
+    Server::Uploads::Add(*server.FindPlayer(ada.usersn), photo, head);
   });
   ExpectErrors("crc not match", "download file");
   visit();
@@ -285,6 +296,10 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   EXPECT_FALSE(pictureOf(3)) << "a false checksum";
   EXPECT_FALSE(Sees(grid + "Photo4"));
   Shot("anothers_album");
+  Tap("PersonalWindow/Mask/Tabs/Tab0");
+  auto* face = WaitFor("PersonalWindow/Mask/Page/Details/Face/Icon")->Get<Image>();
+  Until("her new head", [&] { return face->GetTexture() && face->GetTexture()->Width() == 96; });
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   const std::string corner = "PhotoViewWindow/Mask/PhotoView/BottomRight/other/";
   Tap(corner + "ButtonPraise");
@@ -307,4 +322,21 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   EXPECT_FALSE(Sees(list + "/Empty"));
   Tap(comments + "Mask/BtnClose");
   Tap("PersonalWindow/Mask/TopLeft/Return");
+}
+
+TEST_F(Photos, TheTownHasAlbums) {
+  auto role = std::make_shared<RoleData>();
+  server.Do(
+      [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravi").usersn); });
+  role->Name = "Ravi";
+  Open("PersonalWindow", {role});
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
+  const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
+  Until("his photo", [&] { return WaitFor(photo + "TexturePic")->Get<Image>()->GetTexture() != nullptr; });
+  Seconds(0.5);
+  Shot("ravis_album");
+  Tap(photo + "ButtonPraise");
+  Until("a friend's words", [&] { return Shows("CommentPhotoWindow/Mask/Board", "I was there!"); });
+  Seconds(0.5);
+  Shot("friends_words");
 }

@@ -1,0 +1,81 @@
+#include "client/config/data_manager.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/player/role_manager.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "engine/widgets/widgets.hpp"
+
+// The player's own face, name and experience on a main screen: the ways to his page and to the VIP levels.
+// Its template says which of the parts it has.
+class HeadPortrait : public LuaBehaviour {
+ public:
+  void Wake() override;
+  void OnEnable() override;
+  void CheckInformation();
+  void OnRefresh();
+  void OnClickHeadPortrait();
+  void onBtnVipClicked();
+
+  Ref<Label> nameLabel, levelLabel, popularityLabel, charmLabel, expLabel;
+  Ref<ProgressBar> expBar;
+  Ref<Button> vipBtn, headButton;
+  Ref<Image> headTexture;
+
+ private:
+  Listening refresh;
+};
+
+CLASS(HeadPortrait, LuaBehaviour);
+FIELDS(HeadPortrait, nameLabel, levelLabel, popularityLabel, charmLabel, expLabel, expBar, vipBtn, headButton,
+       headTexture);
+
+void HeadPortrait::Wake() {
+  LuaBehaviour::Wake();
+  headButton->onClick.Add({this, &HeadPortrait::OnClickHeadPortrait});
+  if (vipBtn) vipBtn->onClick.Add({this, &HeadPortrait::onBtnVipClicked});
+  refresh = Listening(MH_RoleInfo, MA_Refresh, [this](Args) { OnRefresh(); });
+}
+
+void HeadPortrait::OnEnable() {
+  LuaBehaviour::OnEnable();
+  CheckInformation();
+  if (auto self = RoleManager::Instance().SelfData(); self && headTexture)
+    RoleData::GetHeadIcon(self->ID, headTexture.get(), self->HeadIcon, self->HeadIconUrl, self->HeadIconMd5);
+}
+
+void HeadPortrait::CheckInformation() {
+  SCRIPTED(HeadPortrait, CheckInformation);
+  auto self = RoleManager::Instance().SelfData();
+  if (!self) return;
+  if (nameLabel) nameLabel->SetText(self->Name);
+  if (levelLabel) levelLabel->SetText(Format("Lv.{0}", self->Level));
+  const auto levels = DataManager::Instance()._levelExpDatas->GetUnits();
+  if (self->Level >= 1 && self->Level <= std::ssize(levels)) {
+    const auto full = levels[static_cast<std::size_t>(self->Level - 1)]->exp;
+    if (expLabel) expLabel->SetText(Format("{0}/{1}", self->Exp, full));
+    if (expBar) expBar->SetValue(full ? static_cast<float>(self->Exp) / static_cast<float>(full) : 1);
+  }
+  OnRefresh();
+}
+
+// Levels below 1 have no badge.
+void HeadPortrait::OnRefresh() {
+  SCRIPTED(HeadPortrait, OnRefresh);
+  auto self = RoleManager::Instance().SelfData();
+  if (!self || !vipBtn) return;
+  vipBtn->node->SetActive(self->VIPLevel > 0);
+  if (self->VIPLevel <= 0) return;
+  const std::string badge = Format("VIP{0}", self->VIPLevel);
+  vipBtn->SetNormalSprite(badge);
+  vipBtn->hoverSprite = vipBtn->pressedSprite = badge;
+}
+
+void HeadPortrait::OnClickHeadPortrait() {
+  SCRIPTED(HeadPortrait, OnClickHeadPortrait);
+  Qm::UIManager::OpenWindow("PersonalWindow", {RoleManager::Instance().SelfData()});
+}
+
+void HeadPortrait::onBtnVipClicked() {
+  SCRIPTED(HeadPortrait, onBtnVipClicked);
+  constexpr int kVipPage = 2;
+  Qm::UIManager::OpenWindow("RechargeWindow", {kVipPage});
+}

@@ -1,0 +1,9 @@
+// The photos in the inhabitants' albums.
+#include "tools/build/build.hpp"
+
+static void PutPhotos(Build& build) {
+  for (auto& photo : build.Files("photos", ".jpg"))
+    if (build.Changed("photo " + photo.stem().string(), {photo}, ""))
+      Build::Write(build.output / "server/recordings" / photo.filename(), Build::Read(photo));
+}
+static const bool added = Build::AddStep(Build::Stage::Assets, "photos", PutPhotos);
