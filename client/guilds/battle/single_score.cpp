@@ -118,7 +118,9 @@ void GuildBattleSingleScore::OnOpen(Args pars) {
   setUIState();
   CalcData();
   setTableData();
-  if (holdpos) _table->SetProgress(curPos);
+  if (!holdpos) return;
+  _table->SetProgress(curPos);
+  GetChildComponent<ScrollView>("mask/center/Scroll View")->RestrictWithinBounds(true);  // it may be shorter
 }
 
 void GuildBattleSingleScore::setUIState() {

@@ -11,7 +11,9 @@ function GuildBattleSofaWindow:OnOpen(pars)
   self:OnTap('mask/BottomRight/Ranking', function() self:onjfpmClick() end)
   self:OnTap('mask/BottomRight/Scores', function() self:oncsdfClick() end)
   local guild, name, place = pars[1], pars[2], pars[3]
-  self:GetChild 'mask/Empty':SetActive(name == nil)
+  self:GetChild 'mask/Empty':SetActive(not name)
+  self:GetChildComponentLua('Label', 'mask/Empty/Label').text =
+    Helper.GetLanguage(name and 'battle_no_dancers' or 'battle_no_guilds')
   OptionalFiles.Fetch(self.Root, 'jiazu_01.scene', function(isHere)
     if isHere then self:LoadScene() end
     if name then self:ChangeShowGuild(guild, name, place) end

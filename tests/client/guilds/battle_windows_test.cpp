@@ -21,8 +21,8 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
 
 // In the battle's week of June 2026, at a day and hour of the player's choice.
 struct GuildBattlePages : Playing {
-  void GoTo(int day, int hour) {
-    Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal());
+  void GoTo(int day, int hour, int seconds = 0) {
+    Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal() + seconds * 1000);
     Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
   }
   void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
@@ -139,6 +139,28 @@ TEST_F(GuildBattlePages, APodiumThatIsLeftAtOnceGivesTheWorldBack) {
   Seconds(1);
   EXPECT_TRUE(CameraControl::Instance->node->Get<Camera>()->Enabled());
   EXPECT_FALSE(World::FindScene("jiazu_01"));
+}
+
+TEST_F(GuildBattlePages, ThePodiumOutlivesALostLine) {
+  GoTo(6, 12);
+  Open("DanceGameArenaStageWindow");
+  Tap(kArena + "Podium");
+  WaitFor(kPodium + "Top/First");
+  server.CutLines();
+  Until("the dancers", [] { return Dancers() > 0; }, 60);
+}
+
+TEST_F(GuildBattlePages, TheFrontPageEndsWithTheStep) {
+  constexpr int kSecondsBefore = 4;
+  GoTo(2, 0, -kSecondsBefore);
+  Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
+  Open("DanceGameArenaStageWindow");
+  Tap(kArena + "Go");
+  Tap(kEntry + "rt/btnbisgz");
+  WaitFor("GuildBattleRuleWindow/mask/ButtonClose");
+  Until(
+      "the arena alone", [&] { return Reaches(kArena + "Go") && !Sees("GuildBattleRuleWindow"); },
+      2 * kSecondsBefore);
 }
 
 TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
