@@ -15,6 +15,7 @@ CLASS(ConfessOKJumpWindow, UIWindow);
 CLASS(LetterWindow, UIWindow);
 CLASS(RecvConfessionWindow, LetterWindow);
 CLASS(MyRecvLoveLetter, LetterWindow);
+CLASS(MyRecvLoveLetter::ElementLoveLetter, TableView::ElementBase);
 
 using namespace Qm;
 
@@ -88,8 +89,10 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
   sender = usersn;
   GetChildComponent<Label>(sheet + "LabelTitle")->SetText(nick);
   GetChildComponent<Label>(sheet + "LabelContent")->SetText(text);
-  GetChild(sheet + "other/Tex1")->SetActive(type == kPlain);
-  GetChild(sheet + "other/Tex2")->SetActive(type != kPlain);
+  tex1 = GetChildComponent<Image>(sheet + "other/Tex1");
+  tex2 = GetChildComponent<Image>(sheet + "other/Tex2");
+  tex1->node->SetActive(type == kPlain);
+  tex2->node->SetActive(type != kPlain);
   OnTap(sheet + "ButtonInfo", {this, &LetterWindow::OnInfoClick});
   OnTap(sheet + "ButtonRefuse", {this, &LetterWindow::OnRefuseClick});
   OnTap(sheet + "ButtonAgree", {this, &LetterWindow::OnAgreeClick});
@@ -138,23 +141,45 @@ void RecvConfessionWindow::OnCloseClick1() {
   UIManager::CloseWindow(Name(), true);
 }
 
+void RecvConfessionWindow::onReplyRes(const Bytes& ms) {
+  SCRIPTED(RecvConfessionWindow, onReplyRes, ms);
+  constexpr int kTogether = 9099;
+  auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);
+  if (answer->res == ret_error_code::ERROR_COUPLE_CONFESSION_REPLY_NOTICE ||
+      !Helper::CheckServerErrorCode(answer->res))
+    return;
+  OnCloseClick1();
+  if (!answer->accept) return;
+  TopUI::Instance().ShowTip(kTogether);
+  LoversTreeMgr::Ins().OpenLoveTreeWithCoupleChange();
+}
+
 // The list
 
+void MyRecvLoveLetter::ElementLoveLetter::setObject(Node* o) {
+  SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, setObject, o);
+  ElementBase::setObject(o);
+  Listener::Get(o)->SetClick([this](Node*) { OnBgClick(); });
+}
+
 void MyRecvLoveLetter::ElementLoveLetter::update() {
-  auto& window = *static_cast<MyRecvLoveLetter*>(extParam.Get<Object*>(0));
-  auto letter = window.letters[static_cast<std::size_t>(slot)];
+  SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, update);
+  _curConfessInfo = extParam.Get<LoversTreeMgr::Letters>(0).at(static_cast<std::size_t>(slot));
+  const auto& letter = *_curConfessInfo;
   auto write = [&](const char* label, const std::string& text) {
-    Helper::GetElement<Label>(root.get(), std::string("Row/") + label)->SetText(text);
+    root->Need(label)->Need<Label>()->SetText(text);
   };
-  RoleData::GetHeadIcon(letter->usersn, Helper::GetElement<Image>(root.get(), "Row/TextureIcon"),
-                        letter->icon, letter->url, letter->md5);
-  write("LabelLevel", Format("Lv.{0}", letter->level));
-  write("LabelTitle", Format(Helper::GetLanguage(9096), letter->nick));
-  write("LabelContent", letter->content);
-  write("LabelTime", Age(letter->sec));
-  Listener::Get(root->Find("Row/Back"))->SetClick([&window, letter](Node*) {
-    window.OnConfessClick(letter);
-  });
+  RoleData::GetHeadIcon(letter.usersn, root->Need("TextureIcon")->Need<Image>(), letter.icon, letter.url,
+                        letter.md5);
+  write("LabelLevel", Format("Lv.{0}", letter.level));
+  write("LabelTitle", Format(Helper::GetLanguage(9096), letter.nick));
+  write("LabelContent", letter.content);
+  write("LabelTime", Age(letter.sec));
+}
+
+void MyRecvLoveLetter::ElementLoveLetter::OnBgClick() {
+  SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, OnBgClick);
+  extParam.Get<Click>(1)(_curConfessInfo);
 }
 
 void MyRecvLoveLetter::OnInit() {
@@ -169,11 +194,11 @@ void MyRecvLoveLetter::OnOpen(Args pars) {
   OnTap("Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick});
   OnTap("LoveLetterPreview/Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick1});
   OnTap("LoveLetterPreview/Mask/ButtonDel", {this, &MyRecvLoveLetter::OnDelClick});
-  const std::string view = "Mask/List/View";
+  const std::string view = "Mask/Scroll View";
   list = std::make_unique<TableView::TableScrollView<ElementLoveLetter>>(
-      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/board"),
-      GetChildComponent<Widget>(view + "/board/element"), ChatUpdateHelper::GetInstance(Root.get()));
-  list->setProgressBar(GetChildComponent<ProgressBar>("Mask/List/ScrollBar"));
+      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
+      GetChildComponent<Widget>(view + "/Container/Element"), ChatUpdateHelper::GetInstance(Root.get()));
+  list->setProgressBar(GetChildComponent<ProgressBar>("Mask/Scroll Bar"));
   OnCloseClick1();
 }
 
@@ -185,7 +210,8 @@ void MyRecvLoveLetter::OnClose() {
 void MyRecvLoveLetter::Fill(bool keepsPlace) {
   if (!list) return;
   const auto place = list->GetProgress();
-  list->setData(static_cast<int>(letters.size()), {static_cast<Object*>(this)});
+  list->setData(static_cast<int>(letters.size()),
+                {letters, ElementLoveLetter::Click(this, &MyRecvLoveLetter::OnConfessClick)});
   if (keepsPlace) list->SetProgress(place);
   GetChild("Mask/Empty")->SetActive(letters.empty());
 }
@@ -208,6 +234,11 @@ void MyRecvLoveLetter::OnCloseClick1() {
 void MyRecvLoveLetter::OnCloseClick() {
   SCRIPTED(MyRecvLoveLetter, OnCloseClick);
   UIManager::CloseWindow(Name(), true);
+}
+
+void MyRecvLoveLetter::SendConfessInfoReq() {
+  SCRIPTED(MyRecvLoveLetter, SendConfessInfoReq);
+  LoversTreeMgr::Ins().SendCoupleConfessListReq();
 }
 
 void MyRecvLoveLetter::OnDelClick() {

@@ -36,6 +36,7 @@ class LetterWindow : public UIWindow {
   virtual void OnAnswered() {}
   void ShowLetter(const std::string& sheet, int usersn, const std::string& nick, const std::string& text,
                   int type);
+  Ref<Image> tex1, tex2;  // of a plain letter and of a fine one
   int sender = 0;
   AwaitedAnswer awaited;
 
@@ -48,6 +49,7 @@ class RecvConfessionWindow : public LetterWindow {
  public:
   void OnOpen(Args pars) override;
   void OnCloseClick1();
+  void onReplyRes(const Bytes& ms);  // for scripts that listen to it: leads to the tree after a yes
 
  protected:
   void OnAnswered() override { OnCloseClick1(); }
@@ -56,9 +58,16 @@ class RecvConfessionWindow : public LetterWindow {
 // All letters that wait for an answer, and the one that is read.
 class MyRecvLoveLetter : public LetterWindow {
  public:
-  class ElementLoveLetter : public TableView::ElementBase {
+  class ElementLoveLetter
+      : public TableView::ElementBase {  // its list's parameters: the letters, and the tap
    public:
+    using Click = Callback<void(std::shared_ptr<Qm::ConfessInfo>)>;
+    void setObject(Node* o) override;
     void update() override;
+    void OnBgClick();
+
+   private:
+    std::shared_ptr<Qm::ConfessInfo> _curConfessInfo;
   };
 
   void OnInit() override;
@@ -68,6 +77,7 @@ class MyRecvLoveLetter : public LetterWindow {
   void OnCloseClick1();
   void OnDelClick();
   void OnConfessClick(std::shared_ptr<Qm::ConfessInfo> letter);
+  void SendConfessInfoReq();
   void OnConfessListRes(const Bytes& ms);
   void onReplyRes(const Bytes& ms);
 

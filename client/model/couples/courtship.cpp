@@ -47,6 +47,8 @@ void LoversTreeMgr::OnCoupleCreateRoomRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, OnCoupleCreateRoomRes, ms);
 }
 void LoversTreeMgr::onTopRoseClicked(Args pars) { SCRIPTED(LoversTreeMgr, onTopRoseClicked, pars); }
+void LoversTreeMgr::cbEff2(Args pars) { SCRIPTED(LoversTreeMgr, cbEff2, pars); }
+void LoversTreeMgr::cbEffOver(Args pars) { SCRIPTED(LoversTreeMgr, cbEffOver, pars); }
 
 void LoversTreeMgr::OnConfessListRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, OnConfessListRes, ms);
@@ -135,7 +137,7 @@ void LoversTreeMgr::onSeprateRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketCoupleSeprateRes>(ms);
   if (answer->res != ERROR_COUPLE_SEPRATE_NOTICE) {
     if (Helper::CheckServerErrorCode(answer->res)) Say(kAskedToPart);
-  } else if (UserIsFree()) {
+  } else if (CanBeAsked()) {
     AskWhetherToPart();
   } else {
     NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketCoupleSeprateRes, answer);
@@ -187,11 +189,12 @@ void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
     SendCoupleInfoReq();
 }
 
-void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
-  SCRIPTED(LoversTreeMgr, onCoupleMarriageReplyRes, ms);
+// None when it was refused.
+std::shared_ptr<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int yes,
+                                                                           int notYet) {
   auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
   const bool isNotice = answer->res == ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
-  if (!isNotice && !Helper::CheckServerErrorCode(answer->res)) return;
+  if (!isNotice && !Helper::CheckServerErrorCode(answer->res)) return nullptr;
   if (coupleInfo) {
     coupleInfo->appmarriagesn = 0;
     if (answer->accept)
@@ -199,9 +202,23 @@ void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
     else
       coupleInfo->ringcode = 0;
   }
-  if (isNotice) Say(answer->accept ? kSaysYes : kSaysNotYet);
+  if (isNotice) Say(answer->accept ? yes : notYet);
+  return answer;
+}
+
+void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, onCoupleMarriageReplyRes, ms);
+  auto answer = HearAnswer(ms, kSaysYes, kSaysNotYet);
+  if (!answer) return;
   if (answer->accept) GameNetHandler::Instance().GetSelfUserInfoReq();
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
+}
+
+void LoversTreeMgr::OnMerriageRes(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, OnMerriageRes, ms);
+  constexpr int kEngaged = 2426, kNotYet = 2427;
+  if (HearAnswer(ms, kEngaged, kNotYet) && UIManager::GetWindow("LoversTreeWindow"))
+    ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 
 void LoversTreeMgr::onWeddingListRes(const Bytes& ms) {

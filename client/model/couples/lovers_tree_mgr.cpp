@@ -24,7 +24,7 @@
 
 CLASS(LoversTreeMgr, LuaObjectBase);
 FIELDS(LoversTreeMgr, couplewinList, windowisOpen, coupleInfo, coupleRanking, weddingRoomInfoList,
-       redPacketGains, currentConfess, weddingRoomFreshTime, campos, camrotation);
+       redPacketGains, currentConfess, weddingRoomFreshTime, weddingMarchTime, campos, camrotation);
 MAY_BE_NONE(LoversTreeMgr, coupleInfo);
 MAY_BE_NONE(LoversTreeMgr, currentConfess);
 METHODS(LoversTreeMgr, hasWeddingRoom, EnterWindow, LeaveWindow, GameEnterForward);
@@ -156,6 +156,15 @@ bool LoversTreeMgr::UserIsFree() {
   return !Room::IsGaming();
 }
 
+bool LoversTreeMgr::CanBeAsked() {
+  SCRIPTED(LoversTreeMgr, CanBeAsked);
+  auto isOpen = [](const char* box) {
+    auto* window = UIManager::GetWindow(box);
+    return window && window->IsOpen();
+  };
+  return UserIsFree() && !isOpen("MessageBoxWindow") && !isOpen("MessageBoxWindow2");
+}
+
 // The letter
 
 std::string LoversTreeMgr::letterContent() {
@@ -171,9 +180,10 @@ void LoversTreeMgr::SetLetterContent(std::string text) {
   Savecfg();
 }
 
+std::string LoversTreeMgr::cfgName() { return Format("{0}LoversTree.bytes", RoleManager::Instance().UID()); }
+
 std::string LoversTreeMgr::GetFilePath() {
-  return RoleData::StandFilePath(
-      Format("{0}/cfg/{1}LoversTree.bytes", Device::persistentPath, RoleManager::Instance().UID()));
+  return RoleData::StandFilePath(Format("{0}/cfg/{1}", Device::persistentPath, cfgName()));
 }
 
 void LoversTreeMgr::Loadcfg() {

@@ -10,6 +10,7 @@ namespace Qm {
 struct CS_PacketCoupleConfessionRes;
 struct CS_PacketCoupleReplynRes;
 struct CS_PacketCoupleMarriageRes;
+struct CS_PacketCoupleMarriageReplyRes;
 struct PacketRankInfo;
 struct PacketWeddingRoomInfo;
 struct UserStatusInfo;
@@ -32,6 +33,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   using Couple = std::shared_ptr<Qm::CoupleInfo>;
   using Letters = std::vector<std::shared_ptr<Qm::ConfessInfo>>;
   static constexpr int weddingRoomFreshTime = 5;  // seconds between two requests for the wedding rooms
+  static constexpr int weddingMarchTime = 95;     // seconds of a ceremony
 
   std::vector<std::string> couplewinList;  // they close when the couple parts
   bool windowisOpen = false;               // the lovers' tree
@@ -56,7 +58,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   std::string refusedMailTitle();
   std::string refusedMailContent();
   std::string GetRandCoupleName();
-  bool UserIsFree();                                                    // for news that open a window
+  bool UserIsFree();  // for news that open a window
+  bool CanBeAsked();  // and no other question would change under his finger
   static std::string AboutSomebody(const std::string& nick, int text);  // for a label on a cream page
 
   // Requests
@@ -130,11 +133,14 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   void onWeddingUpdateBroadcast(const Bytes& ms);
   void onCoupleBlessRes(const Bytes& ms);
   void onBlessCostRes(const Bytes& ms);
-  void onTopRoseClicked(Args pars);
+  void OnMerriageRes(const Bytes& ms);  // of a proposal, for scripts that show it in their own way
   void AppReset(Args pars);
 
   // What news show: at once, or when the round is over in which they came.
   void BringRose(std::shared_ptr<Qm::CS_PacketCoupleConfessionRes> letter);
+  void onTopRoseClicked(Args pars);
+  void cbEff2(Args pars);     // it unfolds
+  void cbEffOver(Args pars);  // the letter opens
   void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);
   void ShowProposal(std::shared_ptr<Qm::CS_PacketCoupleMarriageRes> proposal);
   void InviteToWedding();
@@ -145,9 +151,11 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   void Hear(void (LoversTreeMgr::*handler)(const Bytes&));
   void Loadcfg();
   void Savecfg();
+  static std::string cfgName();
   static std::string GetFilePath();
   static void Tell(UITag tag);
   void GoAndOpen(Args pars);
+  std::shared_ptr<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int yes, int notYet);
   Person Staff(std::size_t place);
 
   std::vector<Qm::MsgListening> messages;

@@ -11,6 +11,7 @@
 #include "engine/base/time.hpp"
 
 CLASS(NoticeMsgMgr, LuaObjectBase);
+METHODS(NoticeMsgMgr, NoticeMsgDic);
 
 namespace {
 
@@ -22,6 +23,12 @@ void ShowInvitation(const Args& notice) {
 }
 
 }  // namespace
+
+std::vector<NoticeClassName> NoticeMsgMgr::NoticeMsgDic() const {
+  std::vector<NoticeClassName> kinds;
+  for (auto& [kind, notice] : noticeMsgDic) kinds.push_back(kind);
+  return kinds;
+}
 
 void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
   SCRIPTED(NoticeMsgMgr, add, kind, notice);

@@ -12,8 +12,9 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr> {
  public:
   static NoticeMsgMgr& Ins() { return Instance(); }
 
-  void add(NoticeClassName kind, Value notice);  // of an invitation: its arrival time and the message
-  void ExcuteMsg(NoticeClassName key);           // does what the news would have done, and forgets it
+  std::vector<NoticeClassName> NoticeMsgDic() const;  // the kinds that wait
+  void add(NoticeClassName kind, Value notice);       // of an invitation: its arrival time and the message
+  void ExcuteMsg(NoticeClassName key);                // does what the news would have done, and forgets it
   void RemoveMsgByKey(NoticeClassName key);
 
  private:

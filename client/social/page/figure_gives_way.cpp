@@ -8,7 +8,10 @@ namespace {
 
 class FigureGivesWay : public Component {
  public:
-  void OnEnable() override { camera = node->GetInParents<Camera>(); }
+  void OnEnable() override {
+    camera = node->GetInParents<Camera>();
+    Update();
+  }
   void OnDisable() override {
     if (camera) camera->SetEnabled(true);
   }

@@ -1,16 +1,16 @@
 -- What happens between two players, as the client hears it.
 
-local results, manager = Qm.ret_error_code, LoversTreeMgr
+local results = Qm.ret_error_code
 local kLetterOnItsWay = 2499
 
 local function tellWindows(...) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, { ... }) end
 
 -- At once, or when the round is over.
 local function show(self, step, kind, news)
-  if self:UserIsFree() then self[step](self, news) else NoticeMsgMgr.Ins:add(NoticeClassName[kind], news) end
+  if self:CanBeAsked() then self[step](self, news) else NoticeMsgMgr.Ins:add(NoticeClassName[kind], news) end
 end
 
-function manager:OnCoupleInfoRes(stream)
+function LoversTreeMgr:OnCoupleInfoRes(stream)
   local couple, own = Messages.Read('CS_PacketCoupleInfoRes', stream).coupleinfo, RoleManager.Instance:SelfData()
   if not couple or not own or couple.coupleid ~= own.CoupleID then return end
   local before = self.coupleInfo
@@ -25,7 +25,7 @@ function manager:OnCoupleInfoRes(stream)
   if waits and self:UserIsFree() and not self.windowisOpen then Qm.UIManager.OpenWindow('ProposedTipWindow', {}) end
 end
 
-function manager:onConfessionRes(stream)
+function LoversTreeMgr:onConfessionRes(stream)
   local answer = Messages.Read('CS_PacketCoupleConfessionRes', stream)
   if answer.res == results.ERROR_COUPLE_CONFESSION_NOTICE then
     show(self, 'BringRose', 'CS_PacketCoupleConfessionRes', answer)
@@ -35,7 +35,7 @@ function manager:onConfessionRes(stream)
 end
 
 -- A refused proposal has left marks in the record.
-function manager:onCoupleMarriageRes(stream)
+function LoversTreeMgr:onCoupleMarriageRes(stream)
   local answer, couple = Messages.Read('CS_PacketCoupleMarriageRes', stream), self.coupleInfo
   if answer.res == results.ERROR_COUPLE_MARRIAGE_NOTICE then
     if couple then couple.appmarriagesn, couple.ringcode = self:couplesn(), answer.itemcode end
@@ -45,7 +45,7 @@ function manager:onCoupleMarriageRes(stream)
   end
 end
 
-function manager:onCoupleModifyRes(stream)
+function LoversTreeMgr:onCoupleModifyRes(stream)
   local answer, couple = Messages.Read('CS_PacketCoupleModifyRes', stream), self.coupleInfo
   if Helper.CheckServerErrorCode(answer.res) and couple then
     couple.name, couple.notice, couple.ringcode = answer.name, answer.notice, answer.ring
@@ -53,68 +53,81 @@ function manager:onCoupleModifyRes(stream)
   tellWindows(UITag.Modify)
 end
 
-function manager:OnCoupleCreateRoomRes(stream)
+function LoversTreeMgr:OnCoupleCreateRoomRes(stream)
   local news = Messages.Read('CS_PacketCoupleCreateRoomRes', stream)
   if news.isopen then show(self, 'InviteToWedding', 'CS_PacketCoupleCreateRoomRes', news) end
 end
 
-function manager:GetRandCoupleName()
+function LoversTreeMgr:GetRandCoupleName()
   local names = Profile.Choices 'couple_names'
   return names[math.random(#names)]
 end
 
--- Those that waited are shown when the player is free again; an invitation to a room waits until he has left his own.
+-- Those that waited are shown when the player is free again, one after the other; an invitation to a room waits until he has
+-- left his own.
+local function nextOf(notices)
+  for _, kind in ipairs(notices:NoticeMsgDic()) do
+    if kind ~= NoticeClassName.CS_PacketInviteRes then return kind end
+  end
+end
+
 local waits = false
 function NoticeMsgMgr:add(kind, notice)
   body(NoticeMsgMgr, 'add')(self, kind, notice)
   if waits or kind == NoticeClassName.CS_PacketInviteRes then return end
   waits = true
   Game.Instance:StartRoutine(function()
-    repeat wait(1) until manager.Instance:UserIsFree()
+    repeat
+      wait(1)
+      if LoversTreeMgr.Ins:CanBeAsked() and nextOf(self) then self:ExcuteMsg(nextOf(self)) end
+    until not nextOf(self)
     waits = false
-    for _, each in ipairs { 'CoupleConfessionRes', 'CoupleReplynRes', 'CoupleMarriageRes', 'CoupleCreateRoomRes',
-                            'CoupleSeprateRes', 'GuildInviteRes' } do
-      self:ExcuteMsg(NoticeClassName['CS_Packet' .. each])
-    end
   end)
 end
 
 -- A rose comes with a love letter: it unfolds by itself, or sooner under a finger, and then the letter opens.
 local kUnfolds = 2.5
 local kPlainRose, kPlainLetter, kFineRose, kFineLetter = 170, 171, 172, 173
-local steps = 0
 
-local function play(effect, andThen)
+local function play(effect)
   local node = TopUI.Instance.node:Find 'Rose/Effect'
   local rose = node:GetComponent 'EffectTarget' or node:AddComponent 'EffectTarget'
   rose:setEffectId(effect)
   rose:ShowEffect(kUnfolds)
+end
+
+local steps = 0
+local function nextStep(self, name)  -- of several, only the last is taken
   steps = steps + 1
   local step = steps
   Game.Instance:StartRoutine(function()
     wait(kUnfolds)
-    if step == steps then andThen() end
+    if step == steps then self[name](self, {}) end
   end)
 end
 
-local function openLetter(self)
+function LoversTreeMgr:BringRose(letter)
+  self:SendCoupleConfessListReq()
+  self.currentConfess = letter
+  TopUI.Instance:setRoseCollider(true)
+  play(letter.type == 0 and kPlainRose or kFineRose)
+  nextStep(self, 'cbEff2')
+end
+
+function LoversTreeMgr:onTopRoseClicked() self:cbEff2 {} end
+
+function LoversTreeMgr:cbEff2()
+  local letter = self.currentConfess
+  if not letter then return end
+  TopUI.Instance:setRoseCollider(false)
+  play(letter.type == 0 and kPlainLetter or kFineLetter)
+  nextStep(self, 'cbEffOver')
+end
+
+function LoversTreeMgr:cbEffOver()
   local letter = self.currentConfess
   self.currentConfess = nil
   if not letter then return end
   if not self:UserIsFree() then return NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketCoupleConfessionRes, letter) end
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
-end
-
-function manager:BringRose(letter)
-  self:SendCoupleConfessListReq()
-  self.currentConfess = letter
-  TopUI.Instance:setRoseCollider(true)
-  play(letter.type == 0 and kPlainRose or kFineRose, function() self:onTopRoseClicked {} end)
-end
-
-function manager:onTopRoseClicked()
-  local letter = self.currentConfess
-  if not letter then return end
-  TopUI.Instance:setRoseCollider(false)
-  play(letter.type == 0 and kPlainLetter or kFineLetter, function() openLetter(self) end)
 end

@@ -112,7 +112,7 @@ Texts.Add('en', {
   couple_bless_free = 'It costs nothing.',
   couple_red_packet = 'Red packet',
   couple_red_packet_from = 'From {0}',
-  couple_no_blessings = 'No blessings yet. Friends can bless you here at the tree.',
+  couple_no_blessings = 'No blessings yet. Friends can bless you at the tree.',
 
   -- Parting
   [2419] = 'You are single again.',

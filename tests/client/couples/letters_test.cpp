@@ -41,7 +41,7 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Until("one letter", [] { return LoversTreeMgr::Ins().coufessInfo().size() == 1; });
   Open("MyRecvLoveLetter");
   Shot("letters");
-  Tap("MyRecvLoveLetter/Mask/List/View/board/element(Clone)/Row/Back");
+  Tap("MyRecvLoveLetter/Mask/Scroll View/Container/Element(Clone)");
   Shot("letters_one");
   Tap("MyRecvLoveLetter/LoveLetterPreview/Mask/ButtonDel");
   Until("no letters", [] { return LoversTreeMgr::Ins().coufessInfo().empty(); });

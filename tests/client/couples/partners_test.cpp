@@ -149,6 +149,22 @@ TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   Until("its end", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
 }
 
+TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  const std::string words = "MessageBoxWindow/Mask/Background/Board/Label",
+                    no = "MessageBoxWindow/Mask/Background/Cancel";
+  Lua("Qm.UIManager.OpenWindow('MessageBoxWindow', { 'Buy it?', function() end })");
+  ada.Send<CS_PacketCoupleSeprateReq>();
+  Seconds(3);
+  EXPECT_EQ(Text(words), "Buy it?");
+  Tap(no);
+  Until("the other question", [&] { return IsOpen("MessageBoxWindow") && Text(words) != "Buy it?"; });
+  Tap(no);
+  Until("the answer", [&] { return !ada.Heard<CS_PacketCoupleSeprateReplyRes>().empty(); });
+  EXPECT_TRUE(LoversTreeMgr::Ins().coupleInfo);
+}
+
 TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
   LoversTreeMgr::Ins().RecvRedPacket("Kofi", 3);
   Open("RecvRedPacketsTip");

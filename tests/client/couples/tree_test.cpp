@@ -87,6 +87,7 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   });
   Until("the second", [&] { return IsOpen("MessageBoxWindow2"); });
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  Seconds(1);
   Shot("fine_proposal");
   Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok");
   Until("a yes",
