@@ -18,7 +18,7 @@ class CreateWeddinRoomWindow : public CreateRoomWindow {
   Ref<Toggle> _normalRoomToggle, _vipRoomToggle;
   Ref<Image> _normalRoomTexture, _vipRoomTexture;
   Ref<Label> _normalRoomMaxLabel, _vipRoomMaxLabel, _normalRoomPriceLabel, _vipRoomPriceLabel;
-  std::shared_ptr<Qm::SceneInfo> _normalInfo, _vipInfo;  // none when the table has too few gardens
+  Held<Qm::SceneInfo> _normalInfo, _vipInfo;  // none when the table has too few gardens
 
  private:
   void FindGardens();

@@ -26,7 +26,7 @@ class WeddingHallWindow : public UIWindow {
   Ref<Node> m_ItemPfb;
   std::vector<std::shared_ptr<CoupleItem>> m_ItemList;
   std::vector<int> m_CoupleList;  // by their numbers
-  std::shared_ptr<CoupleItem> m_SelectItem;
+  Held<CoupleItem> m_SelectItem;
   Vector3 m_RolePos{0};  // on the screen, from 0 to 1
   float m_MiniSize = 0;
   bool m_HasGetAll = false;

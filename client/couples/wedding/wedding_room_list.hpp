@@ -21,7 +21,7 @@ class WeddingRoomList : public UIWindow, public ChatInfo::ChatWindowUpdate {
     void OnEnterClick();
 
     elementClick _elementClick;
-    std::shared_ptr<Qm::PacketWeddingRoomInfo> _packetWeddingRoomInfo;
+    Held<Qm::PacketWeddingRoomInfo> _packetWeddingRoomInfo;
     Ref<Label> _indexLabel, _nameLabel;
     Ref<Node> _lockSprite, _enterButton;
   };

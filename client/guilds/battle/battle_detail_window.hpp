@@ -47,7 +47,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   Ref<Label> _leftNameLab, _leftScoreLab, _rightNameLab, _rightScoreLab, _battimeLab, _batlasttimeLab;
   Ref<Sprite> _leftWinSp, _leftFailSp, _leftPingSp, _rightWinSp, _rightFailSp, _rightPingSp;
   Ref<ScrollView> _scrollview;
-  std::shared_ptr<TableUISet> _tableUISet;
+  Held<TableUISet> _tableUISet;
   Ref<Node> _battimetip, _battimetip2, _lastLeftEff, _lastRightEff;
   Held<Qm::CS_PacketBattleSignInfoRes> _signInfo;
   Held<Qm::CS_PacketBattleSongInfoRes> _songInfo;

@@ -8,7 +8,7 @@
 namespace BattleParts {
 
 using Tick = DanceGame1v1Window::Tick;
-using Table = std::shared_ptr<TableView::TableScrollView<TableView::ElementBase>>;
+using Table = Held<TableView::TableScrollView<TableView::ElementBase>>;
 
 Table TableAt(UIWindow& window, const std::string& view);  // with its original row in "Container/Item"
 void FillKeepingPlace(TableView::ScrollList& table, Args cells);

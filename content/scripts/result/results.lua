@@ -99,7 +99,8 @@ function DanceResultWindow:OnOpen(pars)
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   local paid = not isReplay and self.own
   self._gifts, self._gaingcash = paid and paid.giftid or {}, paid and paid.base_gcash or 0
-  self._selfhotgoals = self.own and self.own.score or 0  -- by which the library ranks the recording
+  local points = self._roomkind == kinds.ROOMKIND_KTV and 'hot' or 'score'
+  self._selfhotgoals = self.own and self.own[points] or 0  -- by which the library ranks the recording
 
   TopUI.Instance:HideAll()
   findParts(self)
