@@ -64,8 +64,9 @@ void GameServer::LoadTables(const std::string& folder) {
   for (auto& entry : std::filesystem::directory_iterator(folder, none)) {
     auto time = entry.last_write_time();
     if (std::exchange(tableTimes[entry.path().string()], time) == time) continue;
-    if (entry.path().stem() == "drawprize") continue;  // the odds stay with the server
-    auto number = NumberOf(entry.path().stem().string());
+    const auto name = entry.path().stem();
+    if (name == "drawprize" || name == "RedBag") continue;  // the odds stay here; the package has the other
+    auto number = NumberOf(name.string());
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());
       continue;

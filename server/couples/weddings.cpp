@@ -38,7 +38,7 @@ Room* RoomOf(GameServer& server, int couple) {
   return nullptr;
 }
 
-Kept::Couple& CoupleOf(Room& room) { return Couples::Get(room.server, room.notes.Of<Garden>().couple); }
+Kept::Couple& Hosts(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
 // Who has the lovers' tree open, or is at a wedding, asks for the list again.
 void TellAll(GameServer& server) {
@@ -181,7 +181,7 @@ void AskForThanks(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
 void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   auto& server = room.server;
   Require(Weddings::IsHost(room, player.usersn), ERROR_START_WEDDING_NOT_STATUS);
-  auto& couple = CoupleOf(room);
+  auto& couple = Hosts(room);
   Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
   Require(room.sessions[0] && room.sessions[1], ERROR_START_WEDDING_NOT_INROOM);
   couple.status = COUPLE_STATUS_MARRIAGE;
@@ -224,16 +224,16 @@ bool Weddings::IsKind(ROOMKIND kind) {
   return kind == ROOMKIND::ROOMKIND_WEDDING || kind == ROOMKIND::ROOMKIND_VIP_WEDDING;
 }
 
+int Weddings::CoupleOf(Room& room) { return room.notes.Of<Garden>().couple; }
+
 bool Weddings::IsHost(Room& room, int usersn) {
-  return Is(room) && std::ranges::count(CoupleOf(room).partners, usersn);
+  return Is(room) && std::ranges::count(Hosts(room).partners, usersn);
 }
 
-int Weddings::SecondsLeft(Room& room) {
-  return Is(room) ? std::max(CoupleOf(room).gardenUntil - Now(), 0) : 0;
-}
+int Weddings::SecondsLeft(Room& room) { return Is(room) ? std::max(Hosts(room).gardenUntil - Now(), 0) : 0; }
 
 std::optional<int> Weddings::SlotFor(Room& room, int usersn) {
-  auto& partners = CoupleOf(room).partners;
+  auto& partners = Hosts(room).partners;
   const auto place = std::ranges::find(partners, usersn) - partners.begin();
   return place < kHosts ? static_cast<int>(place) : room.FreeWatcherSlot();
 }

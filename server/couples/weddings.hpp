@@ -11,7 +11,8 @@ namespace Server::Weddings {
 
 bool IsKind(Qm::ROOMKIND kind);
 inline bool Is(const Room& room) { return IsKind(room.info.roomkind); }
-bool IsHost(Room& room, int usersn);  // one of the two whose wedding it is
+int CoupleOf(Room& room);             // whose wedding it is
+bool IsHost(Room& room, int usersn);  // one of the two
 int SecondsLeft(Room& room);          // 0 for rooms of other kinds
 std::optional<int> SlotFor(Room& room, int usersn);
 

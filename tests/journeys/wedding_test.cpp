@@ -15,12 +15,14 @@ struct WeddingJourney : Playing {};
 // With PICTURES, an album.
 TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   const std::string kTree = "LoversTreeWindow/Container/BottomRight/Panel/",
-                    kRing = "CoupleChangeRingWindow/Mask/List/View/board/element(Clone)/Row/";
+                    kRing =
+                        "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
   auto& couple = LoversTreeMgr::Ins();
   int theo = 0;
   server.Do([&] {
     theo = Server::Players::Find(server, "Theo");
     Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 9000);
+    Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 50);
   });
   SocialSystemMgr::Ins().GoLookPlayer(theo);
   Tap("SocialSystemMenu/Actions/kissit");
@@ -32,12 +34,13 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
 
   couple.FreeOpenLoversTree();
   Tap(kTree + "couple(Clone)/br/ButtonReq");
-  Tap(kRing + "Buy");
+  Tap(kRing + "NoHas/ButtonBuy");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Tap(kRing + "Use");
-  Tap("CoupleProposeWindow/Mask/OKOne");
+  Tap(kRing + "Has/ButtonMarriage");
+  Tap("CoupleProposeWindow/Mask/Background/OKOne");
   Until("the engagement",
         [&] { return couple.coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+  Until("the end of the wait", [&] { return !Sees("CoupleProposeWaitingWindow"); });
 
   Tap(kTree + "love(Clone)/br/create/ButtonCreate");
   Tap("CreateWeddinRoomWindow/Ensure");
@@ -54,6 +57,15 @@ TEST_F(WeddingJourney, FromALetterToTheFireworks) {
   EXPECT_EQ(couple.coupleInfo->couplestatus, COUPLE_STATUS::COUPLE_STATUS_MARRIAGE);
   EXPECT_TRUE(Room::CurrentRoom()->GetMyRole()->node->IsActive());
   Shot("married");
+  Tap("CommonRewardWindow/Board/Ok");
+
+  Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
+  Tap("HongBaoListWindow/mask/ButtonOK");
+  Tap("HongBaoSendWindow/mask/ButtonOK");
+  Tap("HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/ButtonGet");
+  Tap("CommonRewardWindow/Board/Ok");
+  Seconds(30);  // the guests catch theirs
+  Shot("red_packet");
 }
 
 }  // namespace

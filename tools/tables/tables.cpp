@@ -51,7 +51,10 @@ void PackTables(Build& build) {
 }
 
 void WriteServerTables(Build& build) {
-  for (auto& file : build.Files("tables/server", ".table"))
+  auto files = build.Files("tables/server", ".table");
+  files.push_back(build.content /
+                  "tables/client/RedBag.table");  // players choose from it, and the server judges
+  for (auto& file : files)
     if (build.Changed("table " + file.stem().string(), {file}))
       Build::Write(build.output / "server/tables" / (file.stem().string() + ".bytes"),
                    ReadTable(build, file).Encode());

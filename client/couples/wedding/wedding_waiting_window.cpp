@@ -1,10 +1,10 @@
 #include "client/couples/wedding/wedding_waiting_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/couples/wedding/wedding_light_ring_pos.hpp"
 #include "client/couples/wedding/wedding_scene_build.hpp"
+#include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -300,7 +300,7 @@ void WeddingWaitingWindow::onCoupleChange(Args pars) {
 void WeddingWaitingWindow::HongBaoRefresh(Args pars) {
   SCRIPTED(WeddingWaitingWindow, HongBaoRefresh, pars);
   constexpr int kMostShown = 99, kFirstWide = 10;
-  const int count = Elsewhere::Get("HongBaoMgr.GetNewHongBaoNum", 0);
+  const int count = HongBaoMgr::Instance().GetNewHongBaoNum();
   _hongbaoNum->node->SetActive(count > 0);
   _hongbaoNumbg1->SetActive(count > 0 && count < kFirstWide);
   _hongbaoNumbg2->SetActive(count >= kFirstWide);

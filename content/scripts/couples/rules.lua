@@ -9,5 +9,8 @@ GlobalConfig.Add {
   MARRIAGE_ROOM_COST_N = 2000, MARRIAGE_ROOM_COST_VIP = 60,  -- the wedding garden in gold, by night in diamonds
   MARRIAGE_ROOM_TIME_N = 24, MARRIAGE_ROOM_TIME_VIP = 48,    -- for how many hours
   MARRIAGE_ROOM_NUM_N = 10, MARRIAGE_ROOM_NUM_VIP = 16,      -- guests beside the couple
+  RED_PACKET1 = 5, RED_PACKET2 = 10, RED_PACKET3 = 50,       -- a red packet for a guest, in diamonds
+  -- The charm level that each row of the table RedBag needs: who hands out much is no stranger.
+  HONGBAO_LEVEL_1 = 1, HONGBAO_LEVEL_2 = 1, HONGBAO_LEVEL_3 = 2, HONGBAO_LEVEL_4 = 3,
   BLESS_PRICE = 50, BLESS_GOT = 1,                     -- a blessing, in gold, and what it counts
 }

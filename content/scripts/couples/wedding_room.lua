@@ -53,6 +53,7 @@ function WeddingWaitingWindow:UpdateUI()
     ['TopLeft/qianbi'] = isHost(room), ['TopRight/ButtonSetting'] = isHost(room),
     ['BottomRight/Grid/Rehearse'] = isHost(room) and not isMarried, ['BottomRight/Grid/Invite'] = isHost(room),
     ['BottomRight/Begin'] = isHost(room) and not isMarried,
+    ['BottomRight/Grid/Received'] = #LoversTreeMgr.Ins.redPacketGains > 0,
   } do
     self:GetChild('Container/' .. path):SetActive(isShown)
   end
@@ -82,6 +83,7 @@ function WeddingWaitingWindow:OnOpen(pars)
   self:OnTap('Container/BottomRight/Grid/Rehearse', WeddingGarden.Rehearse)
   self:RoomSceneInit()
   LoversTreeMgr.Ins:SendWeddingRoomListReq()
+  HongBaoMgr.Ins:HongBaoInfoReq()
   if pars and pars[1] then LoversTreeMgr.Ins:SendCoupleInfoReq() end
   self:UpdateUI()
 end
@@ -91,7 +93,7 @@ function WeddingWaitingWindow:RoomSceneReset()
   self:RemoveAllLightRing()
 end
 
--- A face, and what this player is here.
+-- A face, and what this player is here. The couple may give each guest a red packet.
 function WeddingRoomPlayerItem:SetInfo(info, index)
   body(WeddingRoomPlayerItem, 'SetInfo')(self, info, index)
   local base = info.baseinfo
@@ -99,10 +101,13 @@ function WeddingRoomPlayerItem:SetInfo(info, index)
   local isGirl = base.gender == Qm.GENDER.GENDER_FEMALE
   local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff]
   self:GetChild('LabelRole'):GetComponent('Label').text = role and Helper.GetLanguage(role) or ''
+  self._redPackets:SetActive(index >= kCouple and isHost(Room.CurrentRoom()))
 end
 
--- The couple's own record may come later: from then on it is married, and has nothing left to begin.
+-- The couple's own record may come later: from then on it is married, and has nothing left to begin. A red packet
+-- that the player has been given waits behind its button.
 function WeddingWaitingWindow:onCoupleChange(pars)
   body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
-  if (not pars or pars[1] == nil) and not self._isExit and Room.CurrentRoom() then self:UpdateUI() end
+  local tag = pars and pars[1]
+  if (tag == nil or tag == UITag.RedPacket) and not self._isExit and Room.CurrentRoom() then self:UpdateUI() end
 end

@@ -1,7 +1,9 @@
 #include "client/couples/wedding/wedding_waiting_window.hpp"
+#include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/couples/couples.hpp"
@@ -131,6 +133,93 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   Until("no part", [&] { return !IsTaken(STAFF_MC); });
   Tap(kRoom + "TopLeft/Return");
   Until("the square", [&] { return !Room::CurrentRoom(); });
+}
+
+// One packet is caught by whoever is quick, others go from hand to hand.
+TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
+  auto diamonds = [] { return RoleManager::Instance().SelfData()->Diamond; };
+  auto packets = [] { return HongBaoMgr::Instance().getHongbaoSortInfo(); };
+  const std::string list = "HongBaoListWindow/mask/", form = "HongBaoSendWindow/mask/";
+  const std::string row = list + "Board/Scroll View/Container/Element(Clone)/Row/";
+  Engage();
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
+  OpenGarden();
+  Until("a guest who helps", [&] { return IsTaken(STAFF_BESTMAN) || IsTaken(STAFF_BRIDESMAID); });
+  const int before = diamonds();
+  Tap(kRoom + "TopRight/ButtonHongbao");
+  Shot("no_packets");
+  Tap(list + "ButtonOK");
+  Tap(form + "ButtonDel");
+  Shot("form");
+  Tap(form + "ButtonOK");
+  Until("the packet", [&] { return Sees("HongBaoListWindow") && packets().size() == 1; });
+  EXPECT_EQ(packets()[0]->cnt, 4);
+  EXPECT_EQ(diamonds(), before - 50);
+  Seconds(1);
+  Shot("packet");
+  Tap(row + "ButtonGet");
+  Until("the share", [&] { return Sees("CommonRewardWindow"); });
+  Shot("share");
+  Tap("CommonRewardWindow/Board/Ok");
+  Until("the list", [&] { return HongBaoMgr::Instance().GetNewHongBaoNum() == 0; });
+  EXPECT_GT(diamonds(), before - 50);
+  Shot("caught");
+  Tap(row + "Back");
+  Until("the shares", [&] { return Sees("HongBaoDetailWindow") && !Sees("HongBaoListWindow"); });
+  Seconds(1);
+  Shot("shares");
+  Tap("HongBaoDetailWindow/mask/ButtonOK");
+  UIManager::OpenWindow("HongBaoDetailWindow", {999});  // one whose time is over
+  Until("the list again", [&] { return !Sees("HongBaoDetailWindow") && Sees("HongBaoListWindow"); });
+  Tap(list + "ButtonClose");
+
+  Seconds(1);
+  Shot("guests");
+  Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_1_04/ButtonRedPackets");
+  Seconds(1);
+  Shot("for_one");
+  Tap("SendRedPackets/Mask/ToggleAll");
+  Tap("SendRedPackets/Mask/Toggle2");
+  Shot("for_all");
+  Tap("SendRedPackets/Mask/ButtonOK");
+  server.Do([&] {
+    auto* guest = server.FindPlayer(Room::CurrentRoom()->SlotID(4));
+    Server::Wallet::Give(server, guest->usersn, MONEYTYPE::MCASH, 5);
+    guest->Ask<CS_PacketCoupleHongBaoReq>(3, [&](auto& request) {
+      request.usersn = {usersn};
+      request.mcash = {5};
+    });
+  });
+  Tap(kRoom + "BottomRight/Grid/Received");
+  Shot("received");
+  Tap("RecvRedPacketsTip/mask/ButtonOK");
+  Until("thanks", [&] { return !Sees("RecvRedPacketsTip"); });
+
+  Tap(kRoom + "TopRight/ButtonHongbao");
+  Tap(list + "ButtonOK");
+  Room::LeaveRoomReq();
+  Until("the square", [&] { return !Room::CurrentRoom() && Sees("CommunityWindow"); });
+  EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
+}
+
+TEST_F(WeddingRoom, ARedPacketWhoseAnswerIsLostIsPaidOnceAndListed) {
+  Engage();
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
+  OpenGarden();
+  Until("the partner", [] { return Room::CurrentRoom()->SlotID(1) != 0; });  // who keeps the garden open
+  const int before = RoleManager::Instance().SelfData()->Diamond;
+  UIManager::OpenWindow("HongBaoSendWindow");
+  WaitFor("HongBaoSendWindow/mask/ButtonOK");
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  Tap("HongBaoSendWindow/mask/ButtonOK");
+  Until("the request", [&] { return server.Received<CS_PacketHongbaoSendReq>().size() == 1; });
+  server.CutLines();
+  server.Do([&] { server.between = nullptr; });
+  auto own = [this](auto& packet) { return packet->usersn == usersn; };
+  Until("the list", [&] { return std::ranges::count_if(HongBaoMgr::Instance()._HongbaoInfo, own) == 1; }, 60);
+  EXPECT_TRUE(Sees("WeddingWaitingWindow"));
+  EXPECT_FALSE(Sees("HongBaoSendWindow"));
+  EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, before - 50);
 }
 
 }  // namespace

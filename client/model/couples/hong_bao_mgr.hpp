@@ -1,0 +1,48 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/net/msg_dispatcher.hpp"
+
+namespace Qm {
+struct HongbaoInfo;
+}
+
+// The red packets on offer in the wedding garden that the player is in, as the server last listed them.
+class HongBaoMgr : public Singleton<HongBaoMgr> {
+ public:
+  using Packet = std::shared_ptr<Qm::HongbaoInfo>;
+  enum Step { kIdle, kAsked, kAccepted };  // of a packet that the player hands out
+  static constexpr int kNone = -1;
+
+  HongBaoMgr();
+  std::vector<Packet> getHongbaoSortInfo();  // those that can still be caught first, and the newest first
+  bool checkIsGain(Packet info);             // by the player
+  int GetNewHongBaoNum();
+  void HongBaoSendReq(int mcash, int cnt);
+  void HongBaoGetReq(int id);
+  void HongBaoInfoReq();
+  void OpenHongbaoDetail(int id);  // once there is a fresh list; kNone forgets it
+
+  std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
+  bool _dirty = true;
+  int _hongbaostep = kIdle;
+  float _hongbaotimelen = 10;  // seconds after which another packet may be handed out, whatever became of one
+  int _needopenid = kNone;
+
+  void Clear();
+  void SortData();
+  int HongBaoInfoCmp(Packet one, Packet other);  // below 0: `one` comes first
+  void ResetHongBaoMsgTag(Args pars);
+  void AppReset(Args pars);
+  void onHongBaoSendRes(const Bytes& stream);
+  void onHongBaoGetRes(const Bytes& stream);
+  void onHongBaoInfoRes(const Bytes& stream);
+
+ private:
+  template <class Reply>
+  void Hear(void (HongBaoMgr::*handler)(const Bytes&));
+  void BeIdle();
+
+  std::vector<Qm::MsgListening> messages;
+  Listening reset;
+};

@@ -1,0 +1,46 @@
+-- What the windows of red packets show.
+
+require 'Lua.social.profile'
+
+local function packets() return HongBaoMgr.Ins end
+local function own() return RoleManager.Instance:UID() end
+local function label(node, path) return node:Find(path):GetComponent 'Label' end
+
+local function caught(packet)
+  for _, share in ipairs(packet.recv) do if share.usersn == own() then return share.mcash end end
+end
+
+function HongBaoListWindow:SetElement(cell)
+  local slot, row = cell.slot, cell.root:Find 'Row'
+  local packet = packets():getHongbaoSortInfo()[slot + 1]
+  local mine, isLeft = caught(packet), #packet.recv < packet.cnt
+  RoleData.GetHeadIcon(packet.usersn, row:Find('Portrait/Icon'):GetComponent 'Image', packet.icon, packet.head_url,
+    packet.head_md5)
+  label(row, 'LabelName').text, label(row, 'LabelSum').text = packet.nick, tostring(packet.mcash)
+  label(row, 'LabelShares').text = Profile.Text('packet_shares', #packet.recv, packet.cnt)
+  label(row, 'LabelState').text = mine and Profile.Text('packet_yours', mine) or Helper.GetLanguage 'packet_gone'
+  row:Find 'LabelState':SetActive(mine ~= nil or not isLeft)
+  row:Find 'ButtonGet':SetActive(not mine and isLeft)
+  Listener.Get(row:Find 'Back'):SetClick(function(go) self:onItemDetailClick(go, slot) end)
+  Listener.Get(row:Find 'Portrait'):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(packet.usersn) end)
+  Listener.Get(row:Find 'ButtonGet'):SetClick(function(go) self:onItemGetClick(go, slot) end)
+end
+
+function HongBaoListWindow:CalcMineGain()
+  local sum = 0
+  for _, packet in ipairs(packets():getHongbaoSortInfo()) do sum = sum + (caught(packet) or 0) end
+  self._minegainNumLabel.text = tostring(sum)
+end
+
+-- The choices stand in lines of three.
+function HongBaoSendWindow:setItemInfo(index, go)
+  local slot = tonumber(go:Parent().name) * 3 + index
+  local choice = self._RedBags[slot + 1]
+  local charm = Helper.GetGlobalConfig('HONGBAO_LEVEL_' .. choice.id)
+  go.name = tostring(slot)
+  go:Find 'select':SetActive(slot == self._selectslot)
+  label(go, 'LabelSum').text = tostring(choice.value)
+  label(go, 'LabelNeeds').text =
+    charm > RoleManager.Instance:SelfData().CharmLevel and Profile.Text('packet_needs_charm', charm) or ''
+  Listener.Get(go):SetClick(function(chosen) self:onItemClick(chosen) end)
+end

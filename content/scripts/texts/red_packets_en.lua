@@ -1,0 +1,45 @@
+-- Red packets at weddings.
+
+Texts.Add('en', {
+  [251] = '{0} diamonds',
+  [2391] = 'Your red packet is out!',
+  [2392] = 'You caught',
+  [2480] = 'A red packet from {0}',
+  [2505] = 'Every guest ({0})',
+  [4299] = 'A packet this big needs charm level {0}.',
+  [9153] = '{0} diamonds in all',
+  [9154] = 'Wedding red packet',
+  [9209] = '[00]{0}[-a] caught {1} diamonds, {2}',
+  packet_title = 'Red packets',
+  packet_none = 'No red packets yet. Hand out the first one!',
+  packet_catch = 'Catch',
+  packet_caught = 'You have caught',
+  packet_give = 'Give one',
+  packet_shares = '{0} of {1} caught',
+  packet_yours = '{0} are yours',
+  packet_gone = 'All caught',
+  packet_shares_title = 'Who caught what',
+  packet_nobody = 'Nobody has caught a share yet.',
+  packet_back = 'Back',
+  packet_among = 'Split among how many?',
+  packet_rest = 'What nobody catches within an hour comes back to you.',
+  packet_hand_out = 'Hand out',
+  packet_needs_charm = 'Charm level {0}',
+  packet_for = 'For',
+  packet_all_guests = 'One for every guest',
+
+  server_red_packet = 'Your red packet',
+  server_red_packet_back = 'Your red packet at the wedding is back: {0} of its {1} diamonds were not caught.',
+})
+
+ResultCodes.Add {
+  ERROR_HONGBAO_NO_MONEY = 'You have too few diamonds.',
+  ERROR_HONGBAO_NOT_INROOM = 'They have left the wedding.',
+  ERROR_HONGBAO_SEND_NOMONEY = 'You have too few diamonds.',
+  ERROR_HONGBAO_SEND_NOTROOM = 'Red packets are for weddings.',
+  ERROR_HONGBAO_SEND_NO_CHARM = 'A packet this big needs more charm.',
+  ERROR_HONGBAO_SEND_NOTICE = 'A red packet is out!',
+  ERROR_HONGBAO_GET_NOCNT = 'Somebody was faster: all is caught.',
+  ERROR_HONGBAO_GET_ALREADY = 'You have caught your share already.',
+  ERROR_HONGBAO_GET_NOTICE = 'Somebody has caught a share.',
+}

@@ -1,0 +1,52 @@
+// Inhabitants catch their shares of red packets, though not as fast as a player can, and now and then one of
+// them hands out a packet at a wedding.
+#include "client/config/rows/presentation.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "server/couples/weddings.hpp"
+#include "server/rooms/choices.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+constexpr int kOneOf = 2, kNoticeAfter = 6, kNoticeWithin = 20;  // who catches one, and when
+constexpr int kArrivedFor = 15, kWavers = 45;                    // seconds before one gives
+constexpr double kPause = 600;
+
+struct LastGift {
+  double at = -kPause;
+};
+
+void Reach(Session& me, const CS_PacketHongbaoSendRes& push) {
+  if (push.res != ret_error_code::ERROR_HONGBAO_SEND_NOTICE || push.sourcesn == me.usersn) return;
+  if (Choices::Draw(me.server, kOneOf)) return;
+  me.Ask<CS_PacketHongbaoGetReq>(kNoticeAfter + Choices::Draw(me.server, kNoticeWithin),
+                                 [&](auto& request) { request.id = push.hongbaoid; });
+}
+
+void Treat(Session& me) {
+  Room* room = Rooms::Of(me);
+  auto& last = me.server.notes.Of<LastGift>();
+  if (!room || !Weddings::Is(*room) || Time::Real() < last.at + kPause) return;
+  last.at = Time::Real();
+  const auto& smallest = me.server.Rows<RedBag>("RedBag").front();
+  Wallet::Give(me.server, me.usersn, MONEYTYPE::MCASH, smallest.value);  // saved for this day
+  me.Ask<CS_PacketHongbaoSendReq>(0, [&](auto& request) {
+    request.mcash = smallest.value;
+    request.cnt = smallest.num;
+  });
+}
+
+void Arrive(Room& room, Session& player) {
+  if (player.isInhabitant && Weddings::Is(room))
+    player.After(kArrivedFor + Choices::Draw(room.server, kWavers), Treat);
+}
+
+const Handlers kGuests{Hears(Reach)};
+const RoomListener kArrivals{{.entered = Arrive}};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,172 @@
+// Red packets at weddings: diamonds to catch a share of, and diamonds that are handed to guests. They leave
+// the giver's purse at once. Each share reaches one player, and what nobody has caught comes back after a
+// while.
+#include "client/config/rows/presentation.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "server/chat/crier.hpp"
+#include "server/couples/red_packets_kept.hpp"
+#include "server/couples/weddings.hpp"
+#include "server/rooms/choices.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kStays = 60 * 60, kWorthTelling = 500;  // seconds; diamonds
+constexpr double kBetweenTwo = 2, kLooksEvery = 30;   // seconds
+constexpr std::size_t kMostListed = 20;
+
+using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
+
+Packets& Around(Session& player) {
+  Room* room = Rooms::Of(player);
+  Require(room && Weddings::Is(*room), ERROR_HONGBAO_SEND_NOTROOM);
+  return player.server.store.Get<Kept::RedPackets>(Weddings::CoupleOf(*room)).packets;
+}
+
+int Left(const HongbaoInfo& packet) {
+  int left = packet.mcash;
+  for (auto& share : packet.recv) left -= share->mcash;
+  return left;
+}
+
+// Whose packet or share it is.
+template <class Record>
+Record Signed(Session& player) {
+  auto& base = Players::Base(player.server, player.usersn);
+  Record record;
+  record.usersn = player.usersn;
+  record.nick = base.nick;
+  record.level = base.level;
+  record.icon = base.icon;
+  record.head_url = base.headurl;
+  record.head_md5 = base.headmd5;
+  record.sec = Now();
+  return record;
+}
+
+// A tap that came twice pays once.
+void RequireNew(Session& player) {
+  Require(player.Allows("red packet", 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
+}
+
+void MakePlace(Packets& packets) {
+  if (packets.size() < kMostListed) return;
+  const auto empty = std::ranges::find_if(packets, [](auto& packet) { return Left(*packet) == 0; });
+  Require(empty != packets.end(), ERROR_OPERATE_FAILED);
+  packets.erase(empty);
+}
+
+void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketHongbaoSendRes& answer) {
+  auto& server = player.server;
+  answer.mcash = request.mcash;
+  answer.cnt = request.cnt;
+  answer.sourcesn = player.usersn;
+  auto& packets = Around(player);
+  auto& choices = server.Rows<RedBag>("RedBag");
+  const auto choice = std::ranges::find(choices, request.mcash, &RedBag::value);
+  Require(choice != choices.end() && request.cnt >= choice->min && request.cnt <= choice->max,
+          ERROR_OPERATE_FAILED);
+  answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
+  Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
+  Wallet::Pay(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
+  MakePlace(packets);
+  RequireNew(player);
+
+  auto packet = Signed<HongbaoInfo>(player);
+  packet.id = answer.hongbaoid = ++server.store.Get<Kept::RedPackets>().last;
+  packet.mcash = request.mcash;
+  packet.cnt = request.cnt;
+  packets.push_back(std::make_shared<HongbaoInfo>(packet));
+  if (packet.mcash >= kWorthTelling)
+    Crier::Banner(server, HENGFU_TYPE::HENGFU_SYSTEM_HONGBAO, packet.nick, std::to_string(packet.mcash));
+  auto notice = answer;  // the giver gets it, too: whoever hears it asks for the list
+  notice.res = ERROR_HONGBAO_SEND_NOTICE;
+  Rooms::Of(player)->Tell(notice);
+}
+
+// Up to twice the average, and at least one diamond for everybody who comes later. The last share is the
+// rest.
+int DrawShare(GameServer& server, const HongbaoInfo& packet) {
+  const int left = Left(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
+  if (shares == 1) return left;
+  return 1 + Choices::Draw(server, std::min(2 * left / shares, left - shares + 1));
+}
+
+void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
+  answer.id = request.id;
+  auto& packets = Around(player);
+  const auto found = std::ranges::find(packets, request.id, &HongbaoInfo::id);
+  Require(found != packets.end(), ERROR_HONGBAO_GET_NOCNT);
+  auto& packet = **found;
+  Require(!std::ranges::count(packet.clickedsn, player.usersn), ERROR_HONGBAO_GET_ALREADY);
+  Require(std::ssize(packet.recv) < packet.cnt, ERROR_HONGBAO_GET_NOCNT);
+  auto share = Signed<HongbaoRecv>(player);
+  share.mcash = answer.mcash = DrawShare(player.server, packet);
+  packet.recv.push_back(std::make_shared<HongbaoRecv>(share));
+  packet.clickedsn.push_back(player.usersn);
+  Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH, share.mcash);
+  auto notice = answer;
+  notice.res = ERROR_HONGBAO_GET_NOTICE;
+  Rooms::Of(player)->Tell(notice, &player);
+}
+
+void List(Session& player, const CS_PacketHongbaoInfoReq&, CS_PacketHongbaoInfoRes& answer) {
+  if (Room* room = Rooms::Of(player); room && Weddings::Is(*room)) answer.hongbao = Around(player);
+}
+
+void GiveBack(GameServer& server, const HongbaoInfo& packet) {
+  const int left = Left(packet);
+  if (!left) return;
+  Wallet::Give(server, packet.usersn, MONEYTYPE::MCASH, left);
+  PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text("server_red_packet");
+  Mail::Send(server, packet.usersn, head,
+             server.catalogue.Text("server_red_packet_back", left, packet.mcash));
+}
+
+void KeepGivingBack(GameServer& server) {
+  for (int couple : server.store.Numbers<Kept::RedPackets>())
+    std::erase_if(server.store.Get<Kept::RedPackets>(couple).packets, [&](auto& packet) {
+      const bool isOver = packet->sec + kStays <= Now();
+      if (isOver) GiveBack(server, *packet);
+      return isOver;
+    });
+  server.After(kLooksEvery, [&server] { KeepGivingBack(server); });
+}
+
+// By hand, to those of them who are still there.
+void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
+  auto& catalogue = room.server.catalogue;
+  Require(Weddings::Is(room), ERROR_HONGBAO_NOT_INROOM);
+  std::vector<int> receivers;
+  for (int usersn : request.usersn)
+    if (usersn != player.usersn && room.SlotOf(usersn) >= 0 && !std::ranges::count(receivers, usersn))
+      receivers.push_back(usersn);
+  Require(!receivers.empty() && !request.mcash.empty(), ERROR_HONGBAO_NOT_INROOM);
+  const unsigned amount = request.mcash[0];
+  const bool isOffered = std::ranges::any_of(
+      std::array{"RED_PACKET1", "RED_PACKET2", "RED_PACKET3"},
+      [&](const char* size) { return amount == static_cast<unsigned>(catalogue.Value(size)); });
+  const bool areAlike = std::ranges::all_of(request.mcash, [&](unsigned each) { return each == amount; });
+  Require(isOffered && areAlike, ERROR_OPERATE_FAILED);
+  Wallet::Pay(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers), ERROR_HONGBAO_NO_MONEY);
+  RequireNew(player);
+  for (int usersn : receivers) Wallet::Give(room.server, usersn, MONEYTYPE::MCASH, amount);
+  room.Tell<CS_PacketCoupleHongBaoRes>([&](auto& push) {
+    push.sourcesn = player.usersn;
+    push.usersn = receivers;
+    push.mcash.assign(receivers.size(), amount);
+    push.allpeople = request.allpeople;
+  });
+}
+
+const Handlers kRedPackets{Answer(HandOut), Answer(Catch), Answer(List),
+                           InRoom<CS_PacketCoupleHongBaoRes>(Present), Starts(KeepGivingBack)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,128 @@
+#include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/mail.hpp"
+#include "server/couples/couples.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+
+constexpr auto kYes = ret_error_code{};
+constexpr int kPurse = 1000;
+
+// At the wedding of Ada and Ben; Cleo is their guest.
+struct RedPackets : Hall {
+  RedPackets() {
+    server.Do([&] {
+      const int couple = Couples::Join(server, ada.usersn, ben.usersn, "Ours");
+      Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+      Players::Base(server, ada.usersn).gcash = 5000;
+      for (Guest* each : {&ada, &ben, &cleo}) Players::Base(server, each->usersn).mcash = kPurse;
+    });
+    auto fill = [](auto& request) {
+      request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
+      request.passwd = kPassword;  // keeps the town out
+    };
+    number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno;
+    Enter(ben);
+    Enter(cleo);
+  }
+  std::shared_ptr<CS_PacketHongbaoSendRes> HandOut(Guest& guest, int diamonds, int shares) {
+    return guest.Ask<CS_PacketHongbaoSendRes, CS_PacketHongbaoSendReq>([&](auto& request) {
+      request.mcash = diamonds;
+      request.cnt = shares;
+    });
+  }
+  std::shared_ptr<CS_PacketHongbaoGetRes> Catch(Guest& guest, int id) {
+    return guest.Ask<CS_PacketHongbaoGetRes, CS_PacketHongbaoGetReq>([&](auto& request) { request.id = id; });
+  }
+  ret_error_code Present(Guest& from, std::vector<int> to, unsigned amount) {
+    return from
+        .Ask<CS_PacketCoupleHongBaoRes, CS_PacketCoupleHongBaoReq>([&](auto& request) {
+          request.usersn = to;
+          request.mcash.assign(to.size(), amount);
+        })
+        ->res;
+  }
+  auto List(Guest& guest) { return guest.Ask<CS_PacketHongbaoInfoRes, CS_PacketHongbaoInfoReq>()->hongbao; }
+  int Purse(Guest& guest) {
+    int diamonds = 0;
+    server.Do([&] { diamonds = Players::Base(server, guest.usersn).mcash; });
+    return diamonds;
+  }
+};
+
+TEST_F(RedPackets, SharesAddUpAndNobodyCatchesTwice) {
+  const int id = HandOut(cleo, 50, 3)->hongbaoid;
+  EXPECT_EQ(HandOut(cleo, 50, 3)->res, ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
+  EXPECT_EQ(Purse(cleo), kPurse - 50);
+  int sum = 0;
+  for (Guest* each : {&ada, &ben, &cleo}) {
+    auto share = Catch(*each, id);
+    EXPECT_EQ(share->res, kYes);
+    EXPECT_GT(share->mcash, 0);
+    sum += share->mcash;
+    EXPECT_EQ(Catch(*each, id)->res, ERROR_HONGBAO_GET_ALREADY);
+  }
+  EXPECT_EQ(sum, 50);
+  EXPECT_EQ(Purse(ada) + Purse(ben) + Purse(cleo), 3 * kPurse);
+  Guest dora(server, "Dora");
+  EXPECT_EQ(Catch(dora, id)->res, ERROR_HONGBAO_SEND_NOTROOM);
+  Enter(dora);
+  EXPECT_EQ(Catch(dora, id)->res, ERROR_HONGBAO_GET_NOCNT);
+  EXPECT_EQ(List(dora).at(0)->recv.size(), 3u);
+}
+
+TEST_F(RedPackets, WhatNobodyCatchesComesBackWhenItsTimeIsOver) {
+  const int id = HandOut(ada, 100, 8)->hongbaoid;
+  const int caught = Catch(ben, id)->mcash;
+  for (Guest* each : {&ada, &ben, &cleo}) Leave(*each);
+  Time::Turn(59 * 60);
+  server.Do([] {});
+  EXPECT_EQ(Purse(ada), kPurse - 100);
+  for (int i = 0; i < 2; ++i) {
+    Time::Turn(2 * 60);
+    server.Do([] {});
+    EXPECT_EQ(Purse(ada), kPurse - caught);
+  }
+}
+
+TEST_F(RedPackets, RefusalsCostNothing) {
+  EXPECT_EQ(HandOut(ada, 51, 3)->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(HandOut(ada, 50, 0)->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(HandOut(ada, 1000, 1)->res, ERROR_OPERATE_FAILED);
+  auto refused = HandOut(ada, 1000, 10);
+  EXPECT_EQ(refused->res, ERROR_HONGBAO_SEND_NO_CHARM);
+  EXPECT_EQ(refused->charmlevel, 3);
+  Guest dora(server, "Dora");
+  EXPECT_EQ(HandOut(dora, 50, 5)->res, ERROR_HONGBAO_SEND_NOTROOM);
+  EXPECT_EQ(Present(ada, {dora.usersn}, 5), ERROR_HONGBAO_NOT_INROOM);
+  EXPECT_EQ(Present(ada, {ben.usersn}, 6), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Purse(ada), kPurse);
+  server.Do([&] { Players::Base(server, ada.usersn).mcash = 9; });
+  EXPECT_EQ(HandOut(ada, 50, 5)->res, ERROR_HONGBAO_SEND_NOMONEY);
+  EXPECT_EQ(Present(ada, {ben.usersn, cleo.usersn}, 5), ERROR_HONGBAO_NO_MONEY);
+  EXPECT_EQ(Purse(ada), 9);
+}
+
+TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {
+  EXPECT_EQ(Present(ada, {cleo.usersn, cleo.usersn, ada.usersn, ben.usersn}, 10), kYes);
+  EXPECT_EQ(Purse(ada), kPurse - 20);
+  EXPECT_EQ(Purse(cleo), kPurse + 10);
+  const auto heard = cleo.Heard<CS_PacketCoupleHongBaoRes>();
+  ASSERT_EQ(heard.size(), 1u);
+  EXPECT_EQ(heard[0]->usersn, (std::vector{cleo.usersn, ben.usersn}));
+}
+
+TEST_F(RedPackets, TheTownGivesAndCatches) {
+  server.Do([&] { Rooms::Lock(*Rooms::Find(server, number), ""); });
+  Seconds(120);
+  auto packets = List(cleo);
+  ASSERT_EQ(packets.size(), 1u);
+  EXPECT_FALSE(packets[0]->recv.empty());
+  EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "a share is left for players";
+}
+
+}  // namespace
