@@ -185,8 +185,9 @@ void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
 void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
   auto self = RoleManager::Instance().SelfData();
-  if (self && self->CoupleID && std::exchange(askedFor, self->CoupleID) != self->CoupleID)
-    SendCoupleInfoReq();
+  if (!self) return;
+  if (!self->CoupleID && coupleInfo) return ToSingleDog();  // the partner has left while the line was down
+  if (std::exchange(askedFor, self->CoupleID) != self->CoupleID) SendCoupleInfoReq();
 }
 
 // None when it was refused.

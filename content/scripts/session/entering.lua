@@ -11,6 +11,7 @@ function GameNetHandler:CheckFileFinish()
   elseif self.isInGame then  -- the line was lost and is there again
     self:RequestAccountInfos()
     ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
+    LoversTreeMgr.Ins:GameEnterForward()  -- and written, answered or ended
     ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, { 0.0, true })
   else
     self:RequestAccountInfos()

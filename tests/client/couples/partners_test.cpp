@@ -1,3 +1,4 @@
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -85,6 +86,21 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Shot("tab_partner");
 }
 
+TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
+  int theo = 0;
+  server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
+  SocialSystemMgr::Ins().GoLookPlayer(theo);
+  Until("the page", [&] { return IsOpen("PersonalWindow"); });
+  Tap("PersonalWindow/Mask/Tabs/Tab4");
+  Seconds(1);
+  Shot("tab_other_single");
+  Tap(kTab + "OtherNoCouple/ButtonGaoBai");
+  Until("the letter", [&] { return IsOpen("ConfessReCheckWindow"); });
+  Tap("ConfessReCheckWindow/Mask/Background/ButtonClose");
+  Tap(kTab + "OtherNoCouple/ButtonBuy");
+  Until("the shop", [&] { return IsOpen("ShopWindow"); });
+}
+
 TEST_F(Partners, TheClosestCouplesAreRanked) {
   Join(100);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
@@ -147,6 +163,23 @@ TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   ada.Send<CS_PacketCoupleBreakReq>();
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
   Until("its end", [&] { return !IsOpen("CoupleProposeWaitingWindow"); });
+}
+
+TEST_F(Partners, WhatHappensWhileTheLineIsDownIsHeardLater) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] {
+    Kept().rings = {Kept().ring = kRibbon};
+    Kept().proposer = usersn;
+  });
+  server.CutLines();
+  ada.Send<CS_PacketCoupleMarriageReplyReq>([](auto& request) { request.accept = true; });
+  Until("the yes",
+        [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
+  server.CutLines();
+  ada.Send<CS_PacketCoupleBreakReq>();
+  Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
 
 TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
