@@ -194,6 +194,7 @@ void HongBaoDetailWindow::OnOpen(Args pars) {
   _tipLabel->SetText(Format(Helper::GetLanguage(kWasFrom), _HongbaoInfo->nick));
   _NumLabel = GetChildComponent<Label>(kBoard + "bottom/LabelNum");
   _NumLabel->SetText(std::to_string(_HongbaoInfo->mcash));
+  GetChild(kBoard + "pinglun/Empty")->SetActive(_HongbaoInfo->recv.empty());
   ListShares(kBoard + (_empty ? "pinglun2" : "pinglun") + "/pinglun");
   setData(false);
 }

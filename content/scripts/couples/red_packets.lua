@@ -10,6 +10,12 @@ local function caught(packet)
   for _, share in ipairs(packet.recv) do if share.usersn == own() then return share.mcash end end
 end
 
+-- Others go on catching while nobody looks.
+function HongBaoListWindow:OnOpen(pars)
+  body(HongBaoListWindow, 'OnOpen')(self, pars)
+  packets():HongBaoInfoReq()
+end
+
 function HongBaoListWindow:SetElement(cell)
   local slot, row = cell.slot, cell.root:Find 'Row'
   local packet = packets():getHongbaoSortInfo()[slot + 1]

@@ -106,14 +106,15 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Until("the square", [this] { return Sees("CommunityWindow"); });
 }
 
-// Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back.
+// Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
+// the lovers' tree leads her to a red packet.
 TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
     auto& couple =
         Server::Couples::Get(server, Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours"));
     couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
-    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 200);
     for (Guest* each : {&ada, &ben})
       server.FindPlayer(each->usersn)->channel = server.FindPlayer(usersn)->channel;
   });
@@ -132,7 +133,20 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   window->LightRingClick(window->_lightRing[0].get());
   Until("no part", [&] { return !IsTaken(STAFF_MC); });
   Tap(kRoom + "TopLeft/Return");
-  Until("the square", [&] { return !Room::CurrentRoom(); });
+
+  ada.Send<CS_PacketHongbaoSendReq>([](auto& request) {
+    request.mcash = 50;
+    request.cnt = 5;
+  });
+  WaitFor("LoversTreeWindow");  // which follows a visit
+  Shot("tree");
+  Tap("WeddingRoomListEnter/robRedPacket/BottomLeft/Button");
+  Tap("LoversTreeWindow/Container/BottomRight/Panel/rank(Clone)/br/boardxingfu/Scroll View/Container/"
+      "element(Clone)/ButtonEnter");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
+  Tap(kRoom + "TopRight/ButtonHongbao");
+  Tap("HongBaoListWindow/mask/Board/Scroll View/Container/Element(Clone)/Row/ButtonGet");
+  WaitFor("CommonRewardWindow");
 }
 
 // One packet is caught by whoever is quick, others go from hand to hand.
@@ -149,20 +163,25 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   Tap(kRoom + "TopRight/ButtonHongbao");
   Shot("no_packets");
   Tap(list + "ButtonOK");
-  Tap(form + "ButtonDel");
+  for (int i = 0; i < 5; ++i) Tap(form + "ButtonDel");  // there is no less than one
   Shot("form");
   Tap(form + "ButtonOK");
   Until("the packet", [&] { return Sees("HongBaoListWindow") && packets().size() == 1; });
-  EXPECT_EQ(packets()[0]->cnt, 4);
+  EXPECT_EQ(packets()[0]->cnt, 1);
   EXPECT_EQ(diamonds(), before - 50);
   Seconds(1);
   Shot("packet");
+  Tap(row + "Back");
+  WaitFor("HongBaoDetailWindow/mask/ButtonOK");
+  Seconds(1);
+  Shot("nobody");
+  Tap("HongBaoDetailWindow/mask/ButtonOK");
   Tap(row + "ButtonGet");
   Until("the share", [&] { return Sees("CommonRewardWindow"); });
   Shot("share");
   Tap("CommonRewardWindow/Board/Ok");
   Until("the list", [&] { return HongBaoMgr::Instance().GetNewHongBaoNum() == 0; });
-  EXPECT_GT(diamonds(), before - 50);
+  EXPECT_EQ(diamonds(), before);
   Shot("caught");
   Tap(row + "Back");
   Until("the shares", [&] { return Sees("HongBaoDetailWindow") && !Sees("HongBaoListWindow"); });
