@@ -21,7 +21,8 @@ constexpr int kDay = 24 * 60 * 60, kTimedHat = 990001, kGold = 700001, kScooter 
 std::string ContentWithATimedHat() {
   const std::string built = ServerOptions().content, own = Device::persistentPath;
   std::filesystem::create_directories(own);
-  std::filesystem::create_directory_symlink(std::filesystem::absolute(built + "/tables"), own + "/tables");
+  for (const char* folder : {"/tables", "/recordings"})
+    std::filesystem::create_directory_symlink(std::filesystem::absolute(built + folder), own + folder);
   Qm::Catalogue more;
   auto& hat = *more.items.emplace_back(std::make_shared<CatalogueItem>());
   hat.id = kTimedHat;
