@@ -1,0 +1,65 @@
+#include "client/model/couples/hong_bao_mgr.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "tests/client/ui/stage.hpp"
+
+namespace {
+
+using namespace Qm;
+using enum ret_error_code;
+
+// What the server says, to a player whose number is still 0.
+struct RedPacketList : Stage {
+  template <class Reply>
+  void Hear(std::function<void(Reply&)> fill) {
+    auto reply = Message::New<Reply>();
+    fill(*reply);
+    Client::Dispatcher().Dispatch(reply->kFamily, reply->kMessage, Bytes(reply->Encode()));
+  }
+  void HearList(std::vector<int> caught) {
+    Hear<CS_PacketHongbaoInfoRes>([&](auto& reply) {
+      for (int id : {1, 2, 3}) {
+        auto& packet = *reply.hongbao.emplace_back(std::make_shared<HongbaoInfo>());
+        packet.id = id;
+        if (std::ranges::count(caught, id)) packet.clickedsn = {0};
+      }
+    });
+  }
+  void HearOfOwn(ret_error_code result) {
+    Hear<CS_PacketHongbaoSendRes>([&](auto& reply) { reply.res = result; });
+  }
+  HongBaoMgr& packets = HongBaoMgr::Instance();
+};
+
+TEST_F(RedPacketList, WhatCanStillBeCaughtComesFirstAndTheNewestBeforeTheOthers) {
+  HearList({2});
+  std::vector<int> order;
+  for (auto& packet : packets.getHongbaoSortInfo()) order.push_back(packet->id);
+  EXPECT_EQ(order, (std::vector{3, 1, 2}));
+  EXPECT_EQ(packets.GetNewHongBaoNum(), 2);
+}
+
+TEST_F(RedPacketList, OnePacketIsHandedOutAtATime) {
+  packets.HongBaoSendReq(50, 5);
+  HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // somebody else's
+  HearList({});
+  EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked);
+  HearOfOwn(ERROR_NONE);
+  EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAccepted);
+  HearList({});
+  EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
+
+  packets.HongBaoSendReq(50, 5);
+  HearOfOwn(ERROR_HONGBAO_SEND_NO_CHARM);
+  EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
+
+  packets.HongBaoSendReq(50, 5);
+  Wait(6);
+  packets.HongBaoSendReq(50, 5);
+  Wait(6);
+  EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked) << "the time counts from the latest request";
+  Wait(5);
+  EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
+}
+
+}  // namespace
