@@ -1,6 +1,7 @@
 #include "server/couples/couples.hpp"
 
 #include "client/protocol/messages/couples.hpp"
+#include "server/babies/babies.hpp"
 #include "server/core/checks.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/rooms/rooms.hpp"
@@ -170,6 +171,7 @@ std::shared_ptr<CoupleInfo> Couples::Info(GameServer& server, int number) {
   info->closeexp = couple.closeness;
   info->ringid = couple.rings;
   info->couplesec = Now() - couple.since;
+  info->babyinfo = Babies::Of(server, number);
   info->bless = couple.blessed;
   info->appmarriagesn = couple.proposer;
   info->roomkind = static_cast<ROOMKIND>(couple.gardenKind);
@@ -194,6 +196,7 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
 
 void Couples::Part(GameServer& server, int number) {
   Weddings::Close(server, number);
+  Babies::GiveAway(server, number);
   auto& couple = Get(server, number);
   for (int partner : std::exchange(couple, {}).partners) {
     server.store.Get<Kept::Love>(partner).couple = 0;

@@ -1,6 +1,7 @@
 #include "server/rooms/rewards.hpp"
 
 #include "client/config/rows/shops.hpp"
+#include "server/babies/babies.hpp"
 #include "server/pets/pets.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rewards_kept.hpp"
@@ -75,6 +76,7 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
     try {
       Pets::JoinRound(room.server, *record);
+      Babies::JoinRound(room.server, *record);
       Players::CountRound(room.server, record->usersn);
       Experience::Give(room.server, record->usersn, record->base_exp);
       Wallet::Give(room.server, record->usersn, MONEYTYPE::GCASH, record->base_gcash);

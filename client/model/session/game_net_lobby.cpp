@@ -4,6 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/os_operate_cmd.hpp"
 #include "client/core/upstairs.hpp"
+#include "client/model/babies/baby_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -110,6 +111,7 @@ int GameNetHandler::ServerSynchroTime() {
 void GameNetHandler::RequestAccountInfos() {
   SCRIPTED(GameNetHandler, RequestAccountInfos);
   PetManager::Instance().petInfoReq();
+  BabyManager::Instance().Init();
   GuildManager::Instance().MyInfoReq();
   TaskManager::Instance().GetTaskInfos();
   GuideManager::Instance().GetGuideInfoReq();
@@ -341,7 +343,7 @@ void GameNetHandler::OnEnterCoupleHouseRes(const Bytes& stream) {
   Object* place = house.To<Object*>();
   if (auto* players = reflect::ClassInfo::Of(place).FindField("RoleList"))
     players->type->assign(players->In(place), answer->userinfo);
-  Elsewhere::Call("BabyManager.GetBabyInfo");
+  BabyManager::GetBabyInfo();
 }
 
 void GameNetHandler::OnHenFuRes(const Bytes& stream) { SCRIPTED(GameNetHandler, OnHenFuRes, stream); }

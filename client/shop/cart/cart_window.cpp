@@ -1,4 +1,4 @@
-#include "client/core/elsewhere.hpp"
+#include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -111,7 +111,7 @@ void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
   EmptyCart();
   Leave(9073, MA_CartBuy);
-  Elsewhere::Call("BabyManager.GetBabyInfo");
+  BabyManager::GetBabyInfo();
 }
 
 // The saved look
@@ -125,8 +125,7 @@ void CartSaveWindow::OnInit() {
 void CartSaveWindow::Forget(int itemId) {
   if (shoptype == kOfABaby) {
     std::erase(savelist, itemId);
-    if (Value saved = Elsewhere::Call("BabyManager.GetSavedItems", {babyid}); !saved.IsNone())
-      std::erase(saved.As<std::vector<int>>(), itemId);
+    BabyManager::Instance().RemoveSavedItem(babyid, itemId);
     return;
   }
   Cart().RemoveSaveItem(itemId);
@@ -147,13 +146,13 @@ void CartSaveWindow::WearLook() { SCRIPTED(CartSaveWindow, WearLook); }
 void CartSaveWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onBabyAvatarBuyRes, ms);
   if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
-  const auto baby = Elsewhere::Get<std::shared_ptr<BabyInfo>>("BabyManager.GetBaby", nullptr, {babyid});
+  const auto baby = BabyManager::Instance().GetBaby(babyid);
   Client::Send<CS_PacketBabyAvatarReq>([&](auto& request) {
     request.babyid = babyid;
     for (int id : savelist)
       if (!baby || !std::ranges::count(baby->defaultavatar, id)) request.itemcode.push_back(id);
   });
-  Elsewhere::Call("BabyManager.ClearSavedItems", {babyid});
+  BabyManager::Instance().ClearSavedItems(babyid);
   Cart().ClearSave();
   ShopDataManager::Instance().SelectShopItemNums.clear();
   Leave(9072, MA_SaveCartBuy);

@@ -1,5 +1,8 @@
 #include "client/world/avatar/bones.hpp"
 
+#include "client/core/prefab_manager.hpp"
+#include "engine/graphics/renderer.hpp"
+
 CLASS(Bones, LuaBehaviour);
 
 void Bones::Wake() {
@@ -17,4 +20,19 @@ Node* Bones::GetBone(std::string name) {
   SCRIPTED(Bones, GetBone, name);
   auto found = bones.find(name);
   return found == bones.end() ? nullptr : found->second.get();
+}
+
+Node* Bones::Carry(std::string name, Node* part) {
+  SCRIPTED(Bones, Carry, name, part);
+  Node* site = PrefabManager::CreateEmptyObject(name, node, true);
+  auto own = [this](const Ref<Node>& bone) { return Ref<Node>(bone ? GetBone(bone->name) : nullptr); };
+  for (auto* mesh : part->AllInChildren<SkinnedMesh>()) {
+    if (mesh->bones.empty()) mesh->Bind(skeleton.get());  // it brought no skeleton of its own
+    mesh->rootBone = own(mesh->rootBone);
+    for (auto& bone : mesh->bones) bone = own(bone);
+    mesh->node->SetParent(site, false);
+    mesh->node->SetLocalPosition(Vector3(0));
+  }
+  Destroy(part);
+  return site;
 }

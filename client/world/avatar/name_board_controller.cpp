@@ -1,9 +1,19 @@
 #include "client/world/avatar/name_board_controller.hpp"
 
+#include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/baby_name_board.hpp"
+
 CLASS(NameBoardController, LuaBehaviour);
 FIELDS(NameBoardController, Instance, keptClear);
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
+
+Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
+  if (!scene || !board || glm::dot(bone.Position() - scene->node->Position(), scene->node->Forward()) <= 0)
+    return {0, 1000, 0};
+  const Vector3 point = scene->WorldToScreen(bone.Position());
+  return board->ScreenToWorld({point.x, point.y, 0});
+}
 
 void NameBoards::ShowAll(bool on) {
   for (auto& [object, board] : boards)
@@ -57,6 +67,9 @@ UserNameBoard* NameBoardController::CreateNameBoard(Role* role) {
   SCRIPTED_STATIC(NameBoardController, CreateNameBoard, role);
   return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
 }
+BabyNameBoard* NameBoardController::CreateNameBoard(Baby* baby) {
+  return Instance ? Instance->Make<BabyNameBoard>(baby, kBabyBoard) : nullptr;
+}
 void NameBoardController::Remove(int object) {
   SCRIPTED_STATIC(NameBoardController, Remove, object);
   if (Instance) Instance->Forget(object);
@@ -77,6 +90,9 @@ void NameBoradController2::Wake() {
 UserNameBoard* NameBoradController2::CreateNameBoard(Role* role) {
   SCRIPTED_STATIC(NameBoradController2, CreateNameBoard, role);
   return Instance ? Instance->Make<UserNameBoard>(role, kUserBoard) : nullptr;
+}
+BabyNameBoard* NameBoradController2::CreateNameBoard(Baby* baby) {
+  return Instance ? Instance->Make<BabyNameBoard>(baby, kBabyBoard) : nullptr;
 }
 void NameBoradController2::Remove(int object) {
   SCRIPTED_STATIC(NameBoradController2, Remove, object);

@@ -4,10 +4,15 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
 
+class Baby;
+class BabyNameBoard;
+
 // Makes the boards over avatars and companions, and finds them again. A scene carries one for its avatars,
 // and the preview windows have their own.
 class NameBoards : public LuaBehaviour {
  public:
+  // In the world of the boards; out of sight when the bone lies behind the camera that shows its owner.
+  static Vector3 PlaceOver(const Node& bone, const Camera* scene, const Camera* board);
   template <class Board, class Owner>
   Board* Make(Owner* owner, const char* path) {
     auto& board = boards[owner->node->Id()];
@@ -45,6 +50,7 @@ class NameBoardController : public NameBoards {
   NameBoardController() : NameBoards(8) {}
   static inline Ref<NameBoardController> Instance;
   static UserNameBoard* CreateNameBoard(Role* role);  // none where the scene has no pool
+  static BabyNameBoard* CreateNameBoard(Baby* baby);
   static void Remove(int object);
   static void Show();
   static void Hide();
@@ -59,6 +65,7 @@ class NameBoradController2 : public NameBoards {  // of preview windows
   NameBoradController2() : NameBoards(12) {}
   static inline Ref<NameBoradController2> Instance;
   static UserNameBoard* CreateNameBoard(Role* role);
+  static BabyNameBoard* CreateNameBoard(Baby* baby);
   static void Remove(int object);
   static void Show();
   static void Hide();

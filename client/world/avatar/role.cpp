@@ -112,19 +112,7 @@ std::vector<Ref<Node>> Role::PartsAt(std::string name) {
 
 void Role::ModifyBones(std::string name, Node* part) {
   SCRIPTED(Role, ModifyBones, name, part);
-  Node* site = PrefabManager::CreateEmptyObject(name, body.get(), true);
-  auto bodyBone = [this](const Ref<Node>& bone) {
-    return Ref<Node>(bone ? bones->GetBone(bone->name) : nullptr);
-  };
-  for (auto* mesh : part->AllInChildren<SkinnedMesh>()) {
-    if (mesh->bones.empty()) mesh->Bind(bones->Skeleton());  // it brought no skeleton of its own
-    mesh->rootBone = bodyBone(mesh->rootBone);
-    for (auto& bone : mesh->bones) bone = bodyBone(bone);
-    mesh->node->SetParent(site, false);
-    mesh->node->SetLocalPosition(Vector3(0));
-  }
-  AddPart(name, site);
-  Destroy(part);
+  AddPart(name, bones->Carry(name, part));
 }
 
 Node* Role::GetPartParentTransform(std::string name) {

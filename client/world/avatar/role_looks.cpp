@@ -140,17 +140,8 @@ void Role::ShowName(bool show, bool isExtra) {
 
 void Role::LateUpdate() {
   if (!showsName || !nameBoard) return;
-  const Camera* camera = nameBoard->SceneCamera();
-  const Camera* boardCamera = nameBoard->BoardCamera();
-  Vector3 place(0, 1000, 0);  // out of sight
-  if (camera && boardCamera) {
-    Vector3 way = node->Position() - camera->node->Position();
-    if (glm::dot(way, camera->node->Forward()) > 0) {
-      Vector3 point = camera->WorldToScreen(nameBone->Position());
-      place = boardCamera->ScreenToWorld({point.x, point.y, 0});
-    }
-  }
-  nameBoard->UpdatePosition(place);
+  nameBoard->UpdatePosition(
+      NameBoards::PlaceOver(*nameBone, nameBoard->SceneCamera(), nameBoard->BoardCamera()));
 }
 
 void Role::ShowCombo(int num, bool type) {
@@ -180,9 +171,7 @@ int Role::BaozuoID() const { return mBaozuo ? mBaozuo->m_ID : 0; }
 
 bool Role::ChangeBaby(std::shared_ptr<Qm::BabyInfo> babyinfo) {
   SCRIPTED(Role, ChangeBaby, babyinfo);
-  if (mBaby) Destroy(mBaby->node);
-  mBaby = babyinfo && makeBaby ? makeBaby(*this, babyinfo) : nullptr;
-  return static_cast<bool>(mBaby);
+  return false;
 }
 
 void Role::HidePet() {

@@ -135,6 +135,7 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
   self:ChangeColor(data:Color() ~= 0 and data:Color() or data:DefaultColor())
   if not self.seat then  -- else they come back on standing up
     self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
+    ShowBabyBeside(self, data.BabyInfo)
     self:ChangeMount(data:MountID(), false)
   end
   self:ChangeBaozuo(showBaozuo and data:BaozuoID() or 0)

@@ -1,0 +1,76 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/singleton.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/records/couples.hpp"
+
+// The couple's babies as the server last told them. It is made at the sign-in, and so hears each answer
+// before any window does.
+class BabyManager : public Singleton<BabyManager> {
+ public:
+  using Record = std::shared_ptr<Qm::BabyInfo>;
+  static constexpr int kFull = 100;  // of what it has eaten, of its mood and of its activity
+
+  std::vector<Record> myBabysInfo, oldBabysInfo;  // the old ones can be called back
+  std::vector<std::shared_ptr<Qm::BabyAvatar>> babyAvatars;
+  int m_TaskRefreshTime = 0;  // by Client::ServerTime
+  int m_TaskFastCompletePrice = 0;
+  std::vector<std::shared_ptr<Qm::BabyTaskObj>> m_TaskList;
+  bool m_BabyTaskReady = false, m_BabyEvolutionReady = false, m_BabyTaskRewardReady = false;  // red dots
+
+  BabyManager();
+  void Init();  // once the player has signed in
+  std::vector<Record>& MyBabyInfo() { return myBabysInfo; }
+  std::vector<Record>& OldBabyInfo() { return oldBabysInfo; }
+  Record GetBaby(int id);
+  Record GetBabyByGender(int gender);
+  std::shared_ptr<Qm::BabyAvatar> GetBabyAvatar(int id);  // of that item
+
+  BagData GetItem(int id);
+  int GetItemCount(int id);
+  std::vector<BagData> GetItems();
+  void AddItem(BagData data);
+  void DelItem(BagData data);
+
+  static void GetBabyInfo();
+  static void SendBabyTaskInfoReq();
+  void
+  CheckBabyReady();  // after each change: the scripts bring the red dots and the own avatar's baby up to date
+
+  // What has been tried on in the babies' shop and is not worn yet, one thing for each place
+  std::vector<int>& GetSavedItems(int babyid) { return shopSavedItem[babyid]; }
+  void AddSavedItem(int babyid, int itemid);
+  void RemoveSavedItem(int babyid, int itemid);
+  void ClearSavedItems(int babyid);  // 0: of all
+  int GetSavedItemCount(int babyid);
+
+  void OnBabyInfoRes(const Bytes& ms);
+  void OnBabyUpdateRes(const Bytes& ms);
+  void OnBabyAdoptRes(const Bytes& ms);
+  void OnBabyCallBackRes(const Bytes& ms);
+  void OnBabyFeedRes(const Bytes& ms);
+  void OnBabyPlayRes(const Bytes& ms);
+  void OnBabyOutRes(const Bytes& ms);
+  void OnBabyTaskInfoRes(const Bytes& ms);
+  void OnBabyTaskUpdateRes(const Bytes& ms);
+  void OnBabyTaskRefreshRes(const Bytes& ms);
+  void OnBabyTakeTaskRes(const Bytes& ms);
+  void OnBabyCompleteTaskRes(const Bytes& ms);
+  void OnBabyTaskGetRewardRes(const Bytes& ms);
+  void OnBabyEvolUpRes(const Bytes& ms);
+  void OnBabyRenameRes(const Bytes& ms);
+  void OnBabyEquipRes(const Bytes& ms);
+  void AppReset(Args pars);
+
+ private:
+  template <class Reply>
+  void Hear(void (BabyManager::*handler)(const Bytes&));
+  template <class Reply, class Change>
+  void Apply(const Bytes& ms, Change change);
+
+  std::map<int, std::vector<int>> shopSavedItem;
+  std::map<int, BagData> _BagItems;
+  std::vector<Qm::MsgListening> messages;
+  Listening reset;
+};

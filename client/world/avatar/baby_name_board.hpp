@@ -1,0 +1,45 @@
+#pragma once
+#include "client/core/lua_behaviour.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class Baby;
+
+// The board that floats over a baby: its level and name, a mark for the one that is chosen, and what it has
+// gained. The template "Element/BabyNameBoard" brings its widgets, a pool makes it, the baby moves it.
+class BabyNameBoard : public LuaBehaviour {
+ public:
+  Ref<Label> nameLabel, labelAddFeed, labelAddHappy, labelAddActivity;
+  Ref<Sprite> m_Expression, m_Select;
+  Ref<Node> m_InTask, add;
+  Ref<Panel> panel;
+  Ref<Baby> mData;
+  Ref<Node> babyTransform, camTransform;
+  bool mIsExtra = false;
+  std::vector<Ref<Node>> animlist;  // the texts that rise, the oldest first
+
+  void SetData(Baby* baby);
+  void UpdateData();
+  void UpdatePosition(Vector3 position);
+  void UpdateDepth();
+  void UpdateScale(Vector3 scale);
+  void setShow(bool show, bool isExtra);
+  void OnExpression(int expression);
+  void OnAddFeed(int feed);
+  void OnAddHappy(int happy);
+  void OnAddActivity(int activity);
+  void AnimEnd();
+  void onChangeNickRes(const Bytes& stream);
+  Routine Reveal();
+  Routine HideExpression();
+  const Camera* SceneCamera() const { return sceneCamera.get(); }  // that shows the baby
+  const Camera* BoardCamera() const { return boardCamera.get(); }  // that shows the board
+
+  void Wake() override;
+  void Start() override;
+  void OnDestroy() override;
+
+ private:
+  void Rise(Label& pattern, int text, int gain);
+  int babyId = 0;  // its object's, under which the pool knows this board
+  Ref<Camera> sceneCamera, boardCamera;
+};

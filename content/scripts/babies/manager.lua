@@ -1,0 +1,62 @@
+-- What the babies' manager does after each answer.
+
+local kAsked = 1  -- in place of the time until which the tasks stay
+
+function BabyManager:Init() BabyManager.GetBabyInfo() end
+
+local function canGrow(manager, baby)
+  local needs = BabyStages[baby.evol]
+  local me = RoleManager.Instance:SelfData()
+  if baby.evol >= #BabyStages or baby.level < needs.levels or not me or me.CoupleLv < needs.closeness then return false end
+  for kind, count in ipairs(needs.charms) do
+    if manager:GetItemCount(GlobalConfig.values['BABY_CHARM_' .. kind]) < count then return false end
+  end
+  return true
+end
+
+local function canTake(task, babies)
+  if task.babyid ~= 0 then return false end
+  local needs = BabyTasks[task.taskid]
+  for _, baby in ipairs(babies) do
+    if baby.feed >= (needs.feed or 0) and baby.happy >= (needs.happy or 0) and baby.activity >= (needs.activity or 0) then
+      return true
+    end
+  end
+  return false
+end
+
+-- A task ends without a message: then the dots are looked at once more.
+local function lookAgain(manager, seconds)
+  if manager.looking then Game.Instance:StopRoutine(manager.looking) end
+  manager.looking = seconds and Game.Instance:StartRoutine(function()
+    wait(seconds)
+    manager.looking = nil
+    manager:CheckBabyReady()
+  end) or nil
+end
+
+function BabyManager:CheckBabyReady()
+  local babies, now, next = self:MyBabyInfo(), Client.Instance:ServerTime(), nil
+  if #babies > 0 and self.m_TaskRefreshTime == 0 then
+    self.m_TaskRefreshTime = kAsked
+    BabyManager.SendBabyTaskInfoReq()
+  end
+  local task, growth, reward = false, false, false
+  for _, baby in ipairs(babies) do growth = growth or canGrow(self, baby) end
+  for _, each in ipairs(self.m_TaskList) do
+    task = task or canTake(each, babies)
+    if each.babyid ~= 0 and each.sec <= now then reward = true end
+    if each.babyid ~= 0 and each.sec > now then next = math.min(next or each.sec, each.sec) end
+  end
+  self.m_BabyTaskReady, self.m_BabyEvolutionReady, self.m_BabyTaskRewardReady = task, growth, reward
+  lookAgain(self, next and next - now + 1)
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Baby, MsgAction.MA_RedDot, {})
+  ShowOwnBaby()
+end
+
+-- The reward is shown by the window of the tasks.
+function BabyManager:OnBabyTaskGetRewardRes(stream)
+  Helper.CheckServerErrorCode(Messages.Read('CS_PacketBabyTaskGetRes', stream).res)
+  BabyManager.SendBabyTaskInfoReq()
+  BabyManager.GetBabyInfo()
+end

@@ -1,0 +1,30 @@
+-- What babies need and cost. The server reads these too.
+
+require 'Lua.core.global_config'
+
+GlobalConfig.Add {
+  ADOPT_LEVEL = 4, ADOPT_MCASH = 30,        -- the couple's closeness, and the diamonds for a boy or a girl
+  BABY_RENAME_PRICE = 5,                    -- diamonds; the first new name is free
+  BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds: a level, a stage
+  GAME_BB_ENERGY = 10,                      -- activity for a round with its parent
+  BABY_TASK_REFRESH_TIME = 4 * 60 * 60, BABY_TASK_REFRESH_COST = 3, BABY_TASK_SPEEDUP = 5,
+  BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,                 -- percent of the tasks have so many stars,
+  BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- and bring so much of their reward
+  BABY_SHOP_OPEN = 0,                       -- until it is built
+  BABY_LEVEL_EXP = 20,                      -- times the level: what fills it
+  BABY_BOY_HAIR = 920001, BABY_BOY_BODY = 920002, BABY_BOY_FACE = 920006,
+  BABY_GIRL_HAIR = 920003, BABY_GIRL_BODY = 920004, BABY_GIRL_FACE = 920005,
+}
+
+-- Up to which level a baby learns at each stage, and what it needs to leave it then: the couple's closeness, and charms
+-- of each kind (content/scripts/items/babies.lua).
+BabyStages = {
+  { levels = 5, closeness = 4, charms = { 2, 0 } },
+  { levels = 12, closeness = 6, charms = { 3, 2 } },
+  { levels = 20, closeness = 0, charms = { 0, 0 } },
+}
+for stage, needs in ipairs(BabyStages) do
+  local name = 'BABY_STAGE_' .. stage .. '_'
+  GlobalConfig.Add { [name .. 'LEVELS'] = needs.levels, [name .. 'CLOSENESS'] = needs.closeness }
+  for kind, count in ipairs(needs.charms) do GlobalConfig.Add { [name .. 'CHARM_' .. kind] = count } end
+end

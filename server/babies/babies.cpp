@@ -1,0 +1,238 @@
+#include "server/babies/babies.hpp"
+
+#include <ranges>
+
+#include "client/protocol/messages/babies.hpp"
+#include "engine/base/random.hpp"
+#include "server/core/checks.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum GENDER;
+
+namespace {
+
+constexpr std::size_t kMostBabies = 2, kMostToCallBack = 2, kLongestName = 12;
+constexpr int kGrown = 3, kAtFirst = 60;
+constexpr int kAwaited = 120;  // seconds for which a baby waits outside for who has lost the line
+
+bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
+
+// Those of earlier couples that nobody has called back, the latest first.
+std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
+  std::vector<std::shared_ptr<BabyInfo>> waiting;
+  for (int partner : Couples::Get(server, couple).partners)
+    for (int id : server.store.Get<Kept::Parent>(partner).babies | std::views::reverse)
+      if (auto& baby = server.store.Get<Kept::Baby>(id).info;
+          !baby->coupleid && !std::ranges::count(waiting, baby) && waiting.size() < kMostToCallBack)
+        waiting.push_back(baby);
+  return waiting;
+}
+
+struct Partings {  // by who has gone, with a baby along
+  std::map<int, int> at;
+};
+bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
+  if (!baby.usersn) return false;
+  return server.FindPlayer(baby.usersn) || Now() - server.notes.Of<Partings>().at[baby.usersn] < kAwaited;
+}
+void RememberParting(Session& player) {
+  if (Players::Exists(player.server, player.usersn) && Players::Base(player.server, player.usersn).babyinfo)
+    player.server.notes.Of<Partings>().at[player.usersn] = Now();
+}
+
+void BringHome(GameServer& server, BabyInfo& baby) {
+  if (const int with = std::exchange(baby.usersn, 0)) Babies::Show(server, with);
+}
+
+void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes& answer) {
+  auto& server = player.server;
+  const int couple = Couples::Of(server, player.usersn);
+  if (!couple) return;
+  answer.babyinfo = Babies::Of(server, couple);
+  for (auto& baby : answer.babyinfo)
+    if (!IsOutWithSomebody(server, *baby)) BringHome(server, *baby);
+  answer.babyinfo_callback = Waiting(server, couple);
+  auto& nursery = server.store.Get<Kept::Nursery>(couple);
+  answer.itemcode = nursery.things;
+  answer.itemcnt = nursery.counts;
+  answer.babyavatar = nursery.clothes;
+  answer.taskcomplete_price = server.catalogue.Value("BABY_TASK_SPEEDUP");
+}
+
+std::vector<int> FirstLooks(GameServer& server, GENDER gender) {
+  std::vector<int> looks;
+  for (auto* part : {"HAIR", "FACE", "BODY"})
+    looks.push_back(
+        server.catalogue.Value(Format("BABY_{0}_{1}", gender == GENDER_MALE ? "BOY" : "GIRL", part)));
+  return looks;
+}
+
+void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyAdoptRes& answer) {
+  answer.gender = request.gender;
+  auto& server = player.server;
+  auto& couple = Couples::Own(player, ERROR_BABY_ADOPT_NOLEVEL);
+  Require(IsMarried(couple) && couple.level >= server.catalogue.Value("ADOPT_LEVEL"),
+          ERROR_BABY_ADOPT_NOLEVEL);
+  const bool isAnyGender = request.gender == GENDER_NONE;
+  Require(isAnyGender || request.gender == GENDER_MALE || request.gender == GENDER_FEMALE,
+          ERROR_OPERATE_FAILED);
+  const int number = Couples::Of(server, player.usersn);
+  const auto babies = Babies::Of(server, number);
+  Require(babies.size() < kMostBabies, ERROR_BABY_ADOPT_FULL);
+  if (!babies.empty()) {
+    Require(babies[0]->evol >= kGrown, ERROR_BABY_ADOPT_TOOYOUNG);
+    Require(!isAnyGender && request.gender != babies[0]->gender, ERROR_BABY_ADOPT_SAMEGENDER);
+  }
+  if (!isAnyGender)  // to leave it to chance costs nothing
+    Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("ADOPT_MCASH")},
+              ERROR_BABY_ADOPT_NOMONEY);
+
+  auto info = std::make_shared<BabyInfo>();
+  info->id = ++server.store.Get<Kept::Babies>().last;
+  info->coupleid = number;
+  info->gender = !isAnyGender ? request.gender : Random(0, 2) ? GENDER_MALE : GENDER_FEMALE;
+  info->name = server.catalogue.Text(info->gender == GENDER_MALE ? "server_baby_boy" : "server_baby_girl");
+  info->firstname = true;
+  info->evol = info->level = 1;
+  info->feed = info->happy = info->activity = kAtFirst;
+  info->defaultavatar = FirstLooks(server, info->gender);
+  server.store.Get<Kept::Baby>(info->id).info = info;
+  server.store.Get<Kept::Nursery>(number).babies.push_back(info->id);
+  answer.babyinfo = info;
+  Babies::TellPartner(player, answer);
+}
+
+void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_PacketBabyCallbackRes& answer) {
+  answer.babyid = request.babyid;
+  auto& server = player.server;
+  Require(IsMarried(Couples::Own(player, ERROR_BABY_CALLBACK_NOT_MARRIAGE)),
+          ERROR_BABY_CALLBACK_NOT_MARRIAGE);
+  const int number = Couples::Of(server, player.usersn);
+  auto& nursery = server.store.Get<Kept::Nursery>(number);
+  Require(nursery.babies.empty(), ERROR_BABY_CALLBACK_FULL);
+  const auto waiting = Waiting(server, number);
+  const auto found = std::ranges::find(waiting, request.babyid, &BabyInfo::id);
+  Require(found != waiting.end(), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
+  BabyInfo& baby = **found;
+  const int forStage =
+      baby.evol == 1 ? 0 : server.catalogue.Value(Format("BABY_GETBACK_COST_STAR{0}", baby.evol - 1));
+  Till::Pay(
+      player,
+      {.goods = {}, .diamonds = baby.level * server.catalogue.Value("BABY_GETBACK_COST_LEVEL") + forStage},
+      ERROR_BABY_CALLBACK_NOMONEY);
+  baby.coupleid = number;
+  nursery.babies.push_back(baby.id);
+  for (int code : baby.avatarid) {  // it comes in its clothes
+    auto& garment = *nursery.clothes.emplace_back(std::make_shared<BabyAvatar>());
+    garment.buyersn = player.usersn;
+    garment.itemcode = code;
+    garment.babyid = baby.id;
+    garment.sec = Bag::kForEver;
+  }
+  Babies::TellPartner(player, answer);
+  Babies::TellOfChange(server, number);  // the clothes
+}
+
+void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyOutRes& answer) {
+  answer.babyid = request.babyid;
+  answer.out = request.out;
+  answer.usersn = player.usersn;
+  auto& server = player.server;
+  auto& baby = Babies::Own(player, request.babyid);
+  if (request.out) {
+    Require(baby.usersn != player.usersn, ERROR_BABY_OUT_ALREADY);
+    Require(!IsOutWithSomebody(server, baby), ERROR_BABY_OUT_BYCOUPLE);
+    Require(!Babies::IsOnTask(Babies::Nursery(player), baby.id), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+    for (auto& other : Babies::Of(server, baby.coupleid))
+      if (other->usersn == player.usersn) other->usersn = 0;  // one at a time
+    BringHome(server, baby);
+    baby.usersn = player.usersn;
+    Babies::Show(server, player.usersn);
+  } else {
+    Require(baby.usersn == player.usersn, ERROR_BABY_OUT_NOTWITHYOU);
+    BringHome(server, baby);
+  }
+  Babies::TellPartner(player, answer);
+}
+
+void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBabyRenameRes& answer) {
+  answer.babyid = request.babyid;
+  answer.name = request.name;
+  answer.usersn = player.usersn;
+  auto& baby = Babies::Own(player, request.babyid);
+  Require(IsCallable(request.name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
+  if (baby.name == request.name) return;  // asked twice, and paid once
+  if (!std::exchange(baby.firstname, false))
+    Till::Pay(player, {.goods = {}, .diamonds = player.server.catalogue.Value("BABY_RENAME_PRICE")},
+              ERROR_BABY_RENAME_NOMONEY);
+  baby.name = request.name;
+  if (baby.usersn) Babies::Show(player.server, baby.usersn);
+  Babies::TellPartner(player, answer);
+}
+
+const Handlers kBabies{Answer(Describe), Answer(Adopt),  Answer(CallBack),
+                       Answer(TakeOut),  Answer(Rename), Leaves(RememberParting)};
+
+}  // namespace
+
+std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple) {
+  std::vector<std::shared_ptr<BabyInfo>> babies;
+  if (!couple) return babies;
+  for (int id : server.store.Get<Kept::Nursery>(couple).babies)
+    babies.push_back(server.store.Get<Kept::Baby>(id).info);
+  return babies;
+}
+
+void Babies::GiveAway(GameServer& server, int couple) {
+  auto& partners = Couples::Get(server, couple).partners;
+  for (auto& baby : Of(server, couple)) {
+    BringHome(server, *baby);
+    baby->coupleid = 0;
+    for (int partner : partners) {
+      auto& before = server.store.Get<Kept::Parent>(partner).babies;
+      std::erase(before, baby->id);
+      before.push_back(baby->id);
+    }
+  }
+  server.store.Get<Kept::Nursery>(couple) = {};
+  TellOfChange(server, couple);
+}
+
+void Babies::JoinRound(GameServer& server, PacketRecord& record) {
+  const int couple = Couples::Of(server, record.usersn);
+  for (auto& baby : Of(server, couple)) {
+    if (baby->usersn != record.usersn) continue;
+    const int before = baby->activity;
+    baby->activity = std::min(before + server.catalogue.Value("GAME_BB_ENERGY"), kFull);
+    record.babyactivity = baby->activity - before;
+    TellOfChange(server, couple);
+  }
+}
+
+void Babies::TellOfChange(GameServer& server, int couple) {
+  for (int partner : Couples::Get(server, couple).partners) Tell<CS_PacketBabyUpdateRes>(server, partner);
+}
+
+Kept::Nursery& Babies::Nursery(Session& player) {
+  Require(IsMarried(Couples::Own(player, ERROR_OPERATE_FAILED)), ERROR_OPERATE_FAILED);
+  return player.server.store.Get<Kept::Nursery>(Couples::Of(player.server, player.usersn));
+}
+
+BabyInfo& Babies::Own(Session& player, int baby) {
+  Require(std::ranges::count(Nursery(player).babies, baby), ERROR_OPERATE_FAILED);
+  return *player.server.store.Get<Kept::Baby>(baby).info;
+}
+
+// Others learn of a baby from the record of who has it along.
+void Babies::Show(GameServer& server, int usersn) {
+  auto& along = Players::Base(server, usersn).babyinfo = nullptr;
+  for (auto& baby : Of(server, Couples::Of(server, usersn)))
+    if (baby->usersn == usersn) along = Message::Copy(*baby);
+  if (Session* player = server.FindPlayer(usersn)) Raise(*player, LooksChanged{});
+}
+
+}  // namespace Server

@@ -1,0 +1,102 @@
+// Food, toys, levels and stages.
+#include "client/protocol/messages/babies.hpp"
+#include "server/babies/babies.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kStages = 3;
+
+bool IsOf(const CatalogueItem* thing, SMALLTYPE kind) {
+  return thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_ITEM) &&
+         thing->subType == static_cast<int>(kind);
+}
+
+// What the thing adds to the value, which cannot be more than full.
+int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code full, ret_error_code tooFew) {
+  Require(value < Babies::kFull, full);
+  Bag::Take(player, thing.id, 1, tooFew);
+  const int before = std::exchange(value, std::min(value + thing.value, Babies::kFull));
+  return value - before;
+}
+
+void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFeedRes& answer) {
+  answer.babyid = request.babyid;
+  answer.itemcode = request.itemcode;
+  answer.itemcnt = request.itemcnt;
+  answer.usersn = player.usersn;
+  auto& baby = Babies::Own(player, request.babyid);
+  auto* food = player.server.catalogue.Item(request.itemcode);
+  Require(IsOf(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1, ERROR_BABY_FEED_NOMONEYNOITEM);
+  answer.addfeed = Use(player, *food, baby.feed, ERROR_BABY_FEED_FULL, ERROR_BABY_FEED_NOMONEYNOITEM);
+  answer.feed = baby.feed;
+  Babies::TellPartner(player, answer);
+}
+
+void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPlayRes& answer) {
+  answer.babyid = request.babyid;
+  answer.itemcode = request.itemcode;
+  answer.itemcnt = request.itemcnt;
+  answer.usersn = player.usersn;
+  auto& baby = Babies::Own(player, request.babyid);
+  auto* toy = player.server.catalogue.Item(request.itemcode);
+  const bool needsBoth = IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
+  Require((needsBoth || IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
+          ERROR_BABY_PLAY_NOMONEYNOITEM);
+  bool isHere = !needsBoth;
+  if (needsBoth) Raise(player, Babies::WantsPartner{isHere});
+  Require(isHere, ERROR_BABY_PLAY_NOBODY);
+  answer.addhappy = Use(player, *toy, baby.happy, ERROR_BABY_PLAY_FULL, ERROR_BABY_PLAY_NOMONEYNOITEM);
+  answer.happy = baby.happy;
+  Babies::TellPartner(player, answer);
+}
+
+int OfStage(GameServer& server, int stage, const char* what) {
+  return server.catalogue.Value(Format("BABY_STAGE_{0}_{1}", stage, what));
+}
+
+void TakeThing(Kept::Nursery& nursery, int code, int count) {
+  const auto place = std::ranges::find(nursery.things, code) - nursery.things.begin();
+  Require(place < std::ssize(nursery.things) && nursery.counts.at(static_cast<std::size_t>(place)) >= count,
+          ERROR_BABY_EVOL_NOITEM);
+  if ((nursery.counts[static_cast<std::size_t>(place)] -= count) == 0) {
+    nursery.things.erase(nursery.things.begin() + place);
+    nursery.counts.erase(nursery.counts.begin() + place);
+  }
+}
+
+void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyEvolRes& answer) {
+  answer.babyid = request.babyid;
+  answer.usersn = player.usersn;
+  auto& server = player.server;
+  auto& baby = Babies::Own(player, request.babyid);
+  Require(baby.evol < kStages, ERROR_OPERATE_FAILED);
+  Require(baby.level >= OfStage(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
+  Require(Couples::Get(server, baby.coupleid).level >= OfStage(server, baby.evol, "CLOSENESS"),
+          ERROR_BABY_EVOL_CLOSELEVEL);
+  for (int kind = 1; kind <= server.catalogue.Value("BABY_CHARMS"); ++kind)
+    if (const int count = OfStage(server, baby.evol, Format("CHARM_{0}", kind).c_str()))
+      TakeThing(Babies::Nursery(player), server.catalogue.Value(Format("BABY_CHARM_{0}", kind)), count);
+  answer.newevol = ++baby.evol;
+  if (baby.usersn) Babies::Show(server, baby.usersn);
+  Babies::TellPartner(player, answer);
+}
+
+const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
+
+}  // namespace
+
+// At the highest level of its stage the bar fills, and no more.
+void Babies::Learn(GameServer& server, BabyInfo& baby, int points) {
+  const int highest = OfStage(server, baby.evol, "LEVELS");
+  auto need = [&] { return baby.level * server.catalogue.Value("BABY_LEVEL_EXP"); };
+  baby.exp += points;
+  for (; baby.level < highest && baby.exp >= need(); ++baby.level) baby.exp -= need();
+  baby.exp = std::min(baby.exp, need());
+}
+
+}  // namespace Server

@@ -1,0 +1,73 @@
+// The babies' clothes: bought by either partner, and worn by one baby at a time.
+#include "client/protocol/messages/babies.hpp"
+#include "server/babies/babies.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+bool IsGarment(const CatalogueItem* thing) {
+  return thing && thing->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR);
+}
+
+BabyAvatar* Find(Kept::Nursery& nursery, int code) {
+  const auto found = std::ranges::find(nursery.clothes, code, &BabyAvatar::itemcode);
+  return found == nursery.clothes.end() ? nullptr : found->get();
+}
+
+void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBabyAvatarBuyRes& answer) {
+  answer.pid = request.pid;
+  auto& nursery = Babies::Nursery(player);
+  ShopBatch basket;
+  basket.shopid = request.pid;
+  basket.buycnt.assign(request.pid.size(), 1);
+  const auto bill = Till::PriceFor(player, &basket, ERROR_OPERATE_FAILED);
+  for (auto& line : bill.goods) {
+    Require(IsGarment(player.server.catalogue.Item(line.code)), ERROR_OPERATE_FAILED);
+    Require(!Find(nursery, line.code), ERROR_BABY_AVATAR_BUY_ALREADY);
+    auto& garment = *nursery.clothes.emplace_back(std::make_shared<BabyAvatar>());
+    garment.buyersn = player.usersn;
+    garment.itemcode = line.code;
+    garment.sec = Bag::kForEver;
+  }
+  Till::Pay(player, bill, ERROR_BABY_AVATAR_BUY_NOMONEY);
+  Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
+}
+
+// The list has a 0 for each place where nothing is worn.
+void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBabyAvatarRes& answer) {
+  answer.babyid = request.babyid;
+  auto& baby = Babies::Own(player, request.babyid);
+  auto& nursery = Babies::Nursery(player);
+  for (auto& garment : nursery.clothes)
+    if (garment->babyid == baby.id) garment->babyid = 0;
+  baby.avatarid.clear();
+  std::set<int> places;
+  for (int code : request.itemcode) {
+    if (!code) continue;
+    auto* garment = Find(nursery, code);
+    auto* thing = player.server.catalogue.Item(code);
+    Require(garment && IsGarment(thing) && !garment->babyid && places.insert(thing->subType).second,
+            ERROR_OPERATE_FAILED);
+    constexpr int kBoth = 3;
+    Require((thing->gender == kBoth || thing->gender == static_cast<int>(baby.gender)) &&
+                thing->value <= baby.evol,
+            ERROR_OPERATE_FAILED);
+    garment->babyid = baby.id;
+    baby.avatarid.push_back(code);
+  }
+  answer.itemcode = baby.avatarid;
+  answer.babyavatar = nursery.clothes;
+  if (baby.usersn) Babies::Show(player.server, baby.usersn);
+  Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
+}
+
+const Handlers kClothes{Answer(Buy), Answer(Dress)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,165 @@
+// The couple's board of tasks. Each takes one of the baby's values when it begins and some hours, whether
+// anybody is there or not, and pays once.
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "engine/base/random.hpp"
+#include "server/babies/babies.hpp"
+#include "server/shop/till.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr std::size_t kOnTheBoard = 4;
+constexpr int kMostStars = 3, kWhole = 100, kSameWish = 2;  // seconds
+
+int ValueOf(GameServer& server, int task, const char* what) {
+  return server.catalogue.Value(Format("BABY_TASK_{0}_{1}", task, what));
+}
+
+int DrawStars(GameServer& server) {
+  int drawn = Random(0, kWhole);
+  for (int stars = kMostStars; stars > 1; --stars)
+    if ((drawn -= server.catalogue.Value(Format("BABY_TASK_PROBABILITY{0}", stars))) < 0) return stars;
+  return 1;
+}
+
+// What nobody has taken makes room for new ones. No kind is there twice.
+void Renew(GameServer& server, Kept::Nursery& nursery) {
+  auto& tasks = nursery.tasks;
+  std::vector<int> kinds;
+  for (int kind = 1; kind <= server.catalogue.Value("BABY_TASKS"); ++kind)
+    if (std::ranges::none_of(tasks, [&](auto& task) { return task->taskid == kind; })) kinds.push_back(kind);
+  std::erase_if(tasks, [](auto& task) { return !task->babyid; });
+  while (tasks.size() < kOnTheBoard && !kinds.empty()) {
+    const auto drawn = kinds.begin() + Random(0, static_cast<int>(kinds.size()));
+    auto& task = *tasks.emplace_back(std::make_shared<BabyTaskObj>());
+    task.taskid = *drawn;
+    task.star = DrawStars(server);
+    kinds.erase(drawn);
+  }
+}
+
+Kept::Nursery& Board(Session& player) {
+  auto& nursery = Babies::Nursery(player);
+  if (Now() >= nursery.tasksUntil) {
+    Renew(player.server, nursery);
+    nursery.tasksUntil = Now() + player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
+  }
+  return nursery;
+}
+
+BabyTaskObj& Find(Session& player, int id, ret_error_code gone) {
+  auto& tasks = Board(player).tasks;
+  const auto found = std::ranges::find(tasks, id, &BabyTaskObj::taskid);
+  Require(found != tasks.end(), gone);
+  return **found;
+}
+
+void TellPartner(Session& player) {
+  Babies::TellPartner<CS_PacketBabyTaskUpdateRes>(player);
+  Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
+}
+
+void Describe(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTaskInfoRes& answer) {
+  const int couple = Couples::Of(player.server, player.usersn);
+  if (Babies::Of(player.server, couple).empty()) {
+    answer.sec = Now() + player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
+    return;
+  }
+  auto& nursery = Board(player);
+  answer.taskinfo = nursery.tasks;
+  answer.sec = nursery.tasksUntil;
+}
+
+void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq&, CS_PacketBabyTaskRefreshRes& answer) {
+  auto& nursery = Board(player);
+  Require(!nursery.babies.empty(), ERROR_OPERATE_FAILED);
+  if (Now() - nursery.tasksPaid >= kSameWish) {  // both partners may ask, or one twice
+    Till::Pay(player, {.goods = {}, .diamonds = player.server.catalogue.Value("BABY_TASK_REFRESH_COST")},
+              ERROR_BABY_TASK_REFRESH_NOMONEY);
+    nursery.tasksPaid = Now();
+    Renew(player.server, nursery);
+    TellPartner(player);
+  }
+  answer.taskinfo = nursery.tasks;
+}
+
+void Take(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBabyTaskTakeRes& answer) {
+  answer.taskid = request.taskid;
+  answer.babyid = request.babyid;
+  auto& server = player.server;
+  auto& baby = Babies::Own(player, request.babyid);
+  auto& task = Find(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
+  Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
+  Require(!baby.usersn && !Babies::IsOnTask(Babies::Nursery(player), baby.id),
+          ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  for (auto [what, value] :
+       {std::pair("FEED", &baby.feed), {"HAPPY", &baby.happy}, {"ACTIVITY", &baby.activity}}) {
+    const int cost = ValueOf(server, task.taskid, what);
+    Require(*value >= cost, ERROR_BABY_TASK_TAKE_BABY_NOCONDITION);
+    *value -= cost;
+  }
+  task.babyid = baby.id;
+  task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
+  TellPartner(player);
+}
+
+void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
+                  CS_PacketBabyTaskCompleteRes& answer) {
+  answer.taskid = request.taskid;
+  auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
+  Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
+  Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
+  Till::Pay(player, {.goods = {}, .diamonds = player.server.catalogue.Value("BABY_TASK_SPEEDUP")},
+            ERROR_BABY_TASK_COMPLETE_NOMONEY);
+  task.sec = Now();
+  TellPartner(player);
+}
+
+void GiveThing(Kept::Nursery& nursery, int code, int count) {
+  const auto known = std::ranges::find(nursery.things, code);
+  if (known != nursery.things.end()) {
+    nursery.counts.at(static_cast<std::size_t>(known - nursery.things.begin())) += count;
+    return;
+  }
+  nursery.things.push_back(code);
+  nursery.counts.push_back(count);
+}
+
+// What helps babies to grow goes to them, and all else to who collects it.
+void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_PacketBabyTaskGetRes& answer) {
+  answer.taskid = request.taskid;
+  auto& server = player.server;
+  const auto task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
+  Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
+  Require(task.sec <= Now(), ERROR_BABY_TASK_GET_NOTTIME);
+  const int percent = server.catalogue.Value(Format("BABY_TASK_STAR{0}", task.star));
+  auto& nursery = Babies::Nursery(player);
+  std::erase_if(nursery.tasks, [&](auto& other) { return other->taskid == request.taskid; });
+  const int growth = ValueOf(server, task.taskid, "GROWTH") * percent / kWhole;
+  answer.itemcode = {server.catalogue.Value("BABY_GROWTH"), ValueOf(server, task.taskid, "GIFT")};
+  answer.itemcnt = {growth, ValueOf(server, task.taskid, "GIFTS") * percent / kWhole};
+  Babies::Learn(server, Babies::Own(player, task.babyid), growth);
+  auto* gift = server.catalogue.Item(answer.itemcode[1]);
+  if (gift && gift->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_EVOL_ITEM))
+    GiveThing(nursery, gift->id, answer.itemcnt[1]);
+  else
+    Bag::Reward(server, player.usersn, answer.itemcode[1], answer.itemcnt[1]);
+  TellPartner(player);
+}
+
+const Handlers kTasks{Answer(Describe), Answer(RenewAtOnce), Answer(Take), Answer(FinishAtOnce),
+                      Answer(TakeReward)};
+
+}  // namespace
+
+bool Babies::IsOnTask(const Kept::Nursery& nursery, int baby) {
+  return std::ranges::any_of(nursery.tasks,
+                             [&](auto& task) { return task->babyid == baby && task->sec > Now(); });
+}
+
+}  // namespace Server

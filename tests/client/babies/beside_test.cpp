@@ -1,0 +1,100 @@
+#include "client/model/babies/baby_manager.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/baby_name_board.hpp"
+#include "client/world/avatar/role.hpp"
+#include "server/babies/babies.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/client/rooms/in_room.hpp"
+
+namespace {
+
+using namespace Qm;
+
+constexpr float kBeside = 0.9f;
+
+struct WithABaby : InRoom {
+  WithABaby() {
+    server.Do([&] {
+      auto& partner = Server::Inhabitants::Named(server, "Theo");
+      theo = partner.usersn;
+      const int couple = Server::Couples::Join(server, usersn, theo, "Us");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      Server::Couples::Grow(server, couple, 5000);
+      partner.Ask<CS_PacketBabyAdoptReq>(0);
+    });
+    Until("the baby", [] { return !BabyManager::Instance().myBabysInfo.empty(); });
+    id = BabyManager::Instance().myBabysInfo[0]->id;
+  }
+  static Role* Me() { return RoleManager::Instance().Self(); }
+  static Baby* Beside(Role* role) { return role ? dynamic_cast<Baby*>(role->mBaby.get()) : nullptr; }
+  int Count() const {  // of models of this baby, wherever they are
+    int count = 0;
+    for (auto& scene : World::Scenes())
+      for (auto* root : scene->Roots())
+        for (auto* baby : root->AllInChildren<Baby>()) count += baby->babyData->id == id;
+    return count;
+  }
+  static float Distance(Role* role) {
+    return glm::distance(Beside(role)->node->Position(), role->node->Position());
+  }
+  void TakeOut(bool out) {
+    Client::Send<CS_PacketBabyOutReq>([&](auto& request) { request.babyid = id, request.out = out; });
+  }
+  int theo = 0, id = 0;
+};
+
+TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
+  TakeOut(true);
+  Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
+  Seconds(2);
+  Shot("beside");
+  EXPECT_LT(Distance(Me()), kBeside);
+  auto* same = Beside(Me());
+  Me()->MoveTo(Me()->GetPosition() + Vector3(3, 0, 0), {0, 0, -1}, true);
+  Seconds(1);
+  Shot("runs");
+  EXPECT_LT(Distance(Me()), 2.5f);
+  Me()->UpdateData(RoleManager::Instance().SelfData());
+  server.Do([&] {  // it is dressed from elsewhere
+    auto& baby = *server.store.Get<Kept::Baby>(id).info;
+    baby.avatarid = {920016}, baby.name = "Coda";
+    Server::Babies::Show(server, usersn);
+    Server::Babies::TellOfChange(server, baby.coupleid);
+  });
+  Until("its new clothes", [&] { return same->babyData->mParts[4] == 920016; });
+  Seconds(3);
+  Shot("dressed");
+  EXPECT_EQ(Beside(Me()), same);
+  EXPECT_LT(Distance(Me()), kBeside);
+  EXPECT_EQ(Count(), 1);
+  EXPECT_EQ(same->mNameBoard->nameLabel->Text(), "Lv.1 Coda");
+
+  Create({.password = "sesame"});
+  Until("the baby in the room", [] { return Beside(room().GetMyRole()) != nullptr; });
+  Seconds(2);
+  Shot("room");
+  EXPECT_EQ(Count(), 1);
+  Tap("DanceWaitingWindow/Container/TopLeft/Return");
+  Tap("HallWindow/TopLeft/Back");
+  Until("the baby back on the square", [this] { return Sees("CommunityWindow") && Beside(Me()); });
+  Seconds(1);
+  EXPECT_EQ(Count(), 1);
+  TakeOut(false);
+  Until("the baby at home", [&] { return Count() == 0; });
+}
+
+TEST_F(WithABaby, OthersSeeWhoHasIt) {
+  server.Do([&] {
+    Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyOutReq>(0, [&](auto& request) {
+      request.babyid = id, request.out = true;
+    });
+  });
+  Until("the baby beside Theo", [&] { return Beside(RoleManager::Instance().GetRole(theo)) != nullptr; });
+  TakeOut(true);
+  Seconds(1);
+  EXPECT_FALSE(Beside(Me()));
+  EXPECT_EQ(Count(), 1);
+}
+
+}  // namespace

@@ -1,0 +1,241 @@
+#include "server/babies/babies.hpp"
+
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using namespace Server;
+using enum ret_error_code;
+using enum GENDER;
+
+constexpr auto kYes = ret_error_code{};
+constexpr int kApple = 920201, kRattle = 920211, kHorse = 920215, kMoon = 920101, kSailor = 920014;
+
+struct Parents : Hall {
+  Parents() { Marry(ada, ben); }
+  void Marry(Guest& one, Guest& other) {
+    server.Do([&] {
+      const int couple = Couples::Join(server, one.usersn, other.usersn, "Us");
+      Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      Couples::Grow(server, couple, 5000);
+    });
+  }
+  template <class Reply, class Request>
+  ret_error_code Ask(Guest& who, std::function<void(Request&)> fill = nullptr) {
+    return who.Ask<Reply, Request>(fill)->res;
+  }
+  ret_error_code Adopt(Guest& who, GENDER gender = GENDER_NONE) {
+    auto answer = who.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>([&](auto& r) { r.gender = gender; });
+    if (answer->babyinfo) id = answer->babyinfo->id;
+    return answer->res;
+  }
+  ret_error_code TakeOut(Guest& who, bool out = true) {
+    return Ask<CS_PacketBabyOutRes, CS_PacketBabyOutReq>(who, [&](auto& r) { r.babyid = id, r.out = out; });
+  }
+  ret_error_code Feed(Guest& who) {
+    return Ask<CS_PacketBabyFeedRes, CS_PacketBabyFeedReq>(
+        who, [&](auto& r) { r.babyid = id, r.itemcode = kApple, r.itemcnt = 1; });
+  }
+  ret_error_code Play(Guest& who, int toy) {
+    return Ask<CS_PacketBabyPlayRes, CS_PacketBabyPlayReq>(
+        who, [&](auto& r) { r.babyid = id, r.itemcode = toy, r.itemcnt = 1; });
+  }
+  template <class Reply, class Request>
+  ret_error_code Task(Guest& who, int task) {
+    return Ask<Reply, Request>(who, [&](auto& r) { r.taskid = task; });
+  }
+  ret_error_code Send(Guest& who, int task) {
+    return Ask<CS_PacketBabyTaskTakeRes, CS_PacketBabyTaskTakeReq>(
+        who, [&](auto& r) { r.taskid = task, r.babyid = id; });
+  }
+  ret_error_code Collect(Guest& who, int task) {
+    return Task<CS_PacketBabyTaskGetRes, CS_PacketBabyTaskGetReq>(who, task);
+  }
+  ret_error_code Dress(Guest& who, std::vector<int> codes) {
+    return Ask<CS_PacketBabyAvatarRes, CS_PacketBabyAvatarReq>(
+        who, [&](auto& r) { r.babyid = id, r.itemcode = codes; });
+  }
+  auto Info(Guest& who) { return who.Ask<CS_PacketBabyInfoRes, CS_PacketBabyInfoReq>(); }
+  auto Board(Guest& who) { return who.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>()->taskinfo; }
+  BabyInfo& Baby() { return *server.store.Get<Kept::Baby>(id).info; }
+  void Give(Guest& who, int code, int count) {
+    server.Do([&] { Bag::Give(server, who.usersn, code, count); });
+  }
+  int Diamonds(Guest& who) {
+    int diamonds = 0;
+    server.Do([&] { diamonds = Players::Base(server, who.usersn).mcash; });
+    return diamonds;
+  }
+  int id = 0;              // of the latest baby
+  int Along(Guest& who) {  // as others see it
+    int baby = 0;
+    server.Do([&] {
+      if (auto& along = Players::Base(server, who.usersn).babyinfo) baby = along->id;
+    });
+    return baby;
+  }
+};
+
+TEST_F(Parents, TwoWhoAdoptAtOnceHaveOneBabyAndPayOnce) {
+  server.Do([&] { Wallet::Give(server, ben.usersn, MONEYTYPE::MCASH, 100); });
+  const int before = Diamonds(ben);
+  EXPECT_EQ(Adopt(cleo), ERROR_BABY_ADOPT_NOLEVEL);
+  EXPECT_EQ(Adopt(ada), kYes);
+  EXPECT_EQ(ben.Heard<CS_PacketBabyAdoptRes>().size(), 1u);
+  EXPECT_EQ(Adopt(ben, GENDER_MALE), ERROR_BABY_ADOPT_TOOYOUNG);
+  EXPECT_EQ(Diamonds(ben), before);
+
+  GENDER first{};
+  server.Do([&] { Baby().evol = 3, first = Baby().gender; });
+  EXPECT_EQ(Adopt(ben), ERROR_BABY_ADOPT_SAMEGENDER);  // to chance it would cost nothing
+  EXPECT_EQ(Adopt(ben, first), ERROR_BABY_ADOPT_SAMEGENDER);
+  EXPECT_EQ(Adopt(ben, first == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE), kYes);
+  EXPECT_EQ(Diamonds(ben), before - 30);
+  EXPECT_EQ(Adopt(ben, GENDER_MALE), ERROR_BABY_ADOPT_FULL);
+  EXPECT_EQ(Info(ada)->babyinfo.size(), 2u);
+}
+
+TEST_F(Parents, ABabyIsWithOneOfThemAndComesHomeFromWhoStaysAway) {
+  Adopt(ada);
+  EXPECT_EQ(TakeOut(ada), kYes);
+  EXPECT_EQ(TakeOut(ben), ERROR_BABY_OUT_BYCOUPLE);
+  EXPECT_EQ(TakeOut(ben, false), ERROR_BABY_OUT_NOTWITHYOU);
+  EXPECT_EQ(Along(ada), id);
+  EXPECT_EQ(Along(ben), 0);
+
+  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
+  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // the line may be back at once
+  Time::Turn(130);
+  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, 0);
+  EXPECT_EQ(Along(ada), 0);
+  EXPECT_EQ(TakeOut(ben), kYes);
+}
+
+TEST_F(Parents, FoodAndToysAreUsedUpOnlyWhenTheyHelp) {
+  Adopt(ada);
+  EXPECT_EQ(Feed(ada), ERROR_BABY_FEED_NOMONEYNOITEM);
+  Give(ada, kApple, 5);
+  for (int meal = 0; meal < 4; ++meal) EXPECT_EQ(Feed(ada), kYes);
+  EXPECT_EQ(Feed(ada), ERROR_BABY_FEED_FULL);
+  server.Do([&] { EXPECT_EQ(Bag::Find(server, ada.usersn, kApple)->itemcnt, 1); });
+  EXPECT_EQ(ben.Heard<CS_PacketBabyFeedRes>().back()->feed, 100);
+
+  Give(ben, kRattle, 1);
+  Give(ben, kHorse, 1);
+  EXPECT_EQ(Play(ben, kApple), ERROR_BABY_PLAY_NOMONEYNOITEM);
+  EXPECT_EQ(Play(ben, kHorse), ERROR_BABY_PLAY_NOBODY);
+  EXPECT_EQ(Play(ben, kRattle), kYes);
+  EXPECT_EQ(Info(ada)->babyinfo[0]->happy, 70);
+}
+
+TEST_F(Parents, ATaskGoesOnWhileNobodyIsThereAndPaysOnce) {
+  EXPECT_TRUE(Board(ada).empty());
+  Adopt(ada);
+  const auto board = Board(ada);
+  ASSERT_EQ(board.size(), 4u);
+  EXPECT_EQ(Board(ben)[0]->taskid, board[0]->taskid);
+  const int task = board[0]->taskid, other = board[1]->taskid;
+
+  TakeOut(ben);
+  EXPECT_EQ(Send(ada, task), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  TakeOut(ben, false);
+  EXPECT_EQ(Send(ada, task), kYes);
+  EXPECT_EQ(Send(ben, task), ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
+  EXPECT_EQ(Send(ben, other), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  EXPECT_EQ(TakeOut(ben), ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL);
+  EXPECT_EQ(Collect(ada, task), ERROR_BABY_TASK_GET_NOTTIME);
+
+  Time::Turn(5 * 60 * 60);  // also past the board's time
+  const auto later = Board(ben);
+  EXPECT_TRUE(
+      std::ranges::any_of(later, [&](auto& each) { return each->taskid == task && each->babyid == id; }));
+  EXPECT_EQ(Collect(ada, task), kYes);
+  EXPECT_EQ(Collect(ben, task), ERROR_BABY_TASK_COMPLETE_NOTASK);
+  EXPECT_GT(Info(ada)->babyinfo[0]->exp + Info(ada)->babyinfo[0]->level, 1);
+}
+
+TEST_F(Parents, ARenewedBoardAndAHurriedTaskArePaidOnce) {
+  Adopt(ada);
+  server.Do([&] {
+    for (auto& guest : {&ada, &ben}) Wallet::Give(server, guest->usersn, MONEYTYPE::MCASH, 100);
+  });
+  const int before = Diamonds(ada) + Diamonds(ben);
+  auto renew = [&](Guest& who) { return Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>(who); };
+  EXPECT_EQ(renew(ada), kYes);
+  EXPECT_EQ(renew(ben), kYes);
+  EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 3);
+
+  const int task = Board(ada)[0]->taskid;
+  auto hurry = [&](Guest& who) {
+    return Task<CS_PacketBabyTaskCompleteRes, CS_PacketBabyTaskCompleteReq>(who, task);
+  };
+  EXPECT_EQ(hurry(ada), ERROR_BABY_TASK_COMPLETE_NOTASK);
+  Send(ada, task);
+  EXPECT_EQ(hurry(ada), kYes);
+  EXPECT_EQ(hurry(ben), ERROR_BABY_TASK_COMPLETE_NONEED);
+  EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 8);
+}
+
+TEST_F(Parents, GrowingTakesAllThatItNeedsOrNothing) {
+  Adopt(ada);
+  auto grow = [&](Guest& who) {
+    return Ask<CS_PacketBabyEvolRes, CS_PacketBabyEvolReq>(who, [&](auto& r) { r.babyid = id; });
+  };
+  EXPECT_EQ(grow(ada), ERROR_BABY_EVOL_BABYLEVEL);
+  server.Do([&] { Babies::Learn(server, Baby(), 100'000); });
+  EXPECT_EQ(Info(ada)->babyinfo[0]->level, 5);
+  EXPECT_EQ(grow(ada), ERROR_BABY_EVOL_NOITEM);
+  server.Do([&] {
+    auto& nursery = server.store.Get<Kept::Nursery>(Couples::Of(server, ada.usersn));
+    nursery.things = {kMoon}, nursery.counts = {3};
+  });
+  EXPECT_EQ(grow(ada), kYes);
+  EXPECT_EQ(grow(ben), ERROR_BABY_EVOL_BABYLEVEL);
+  EXPECT_EQ(Info(ben)->itemcnt, std::vector{1});
+}
+
+TEST_F(Parents, AGarmentIsBoughtOnceAndWornByOne) {
+  Adopt(ada);
+  auto buy = [&](Guest& who, std::vector<int> codes) {
+    return Ask<CS_PacketBabyAvatarBuyRes, CS_PacketBabyAvatarBuyReq>(who, [&](auto& r) {
+      for (int code : codes) r.pid.push_back(code * 10 + 1);
+    });
+  };
+  server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 10'000); });
+  EXPECT_EQ(Dress(ada, {kSailor}), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(buy(ada, {28001}), ERROR_OPERATE_FAILED);  // a ring
+  EXPECT_EQ(buy(ada, {kSailor, kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
+  EXPECT_EQ(buy(ada, {kSailor}), kYes);
+  EXPECT_EQ(buy(ben, {kSailor}), ERROR_BABY_AVATAR_BUY_ALREADY);
+  TakeOut(ben);
+  EXPECT_EQ(Dress(ada, {0, 0, kSailor, 0}), kYes);
+  server.Do([&] { EXPECT_EQ(Players::Base(server, ben.usersn).babyinfo->avatarid, std::vector{kSailor}); });
+  EXPECT_EQ(Dress(ada, {kSailor, kSailor}), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Info(ben)->babyavatar[0]->babyid, id);
+}
+
+TEST_F(Parents, AfterPartingTheFirstWhoMarriesAgainMayCallTheBabyBack) {
+  Adopt(ada);
+  TakeOut(ada);
+  const int baby = id;
+  server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
+  EXPECT_EQ(Along(ada), 0);
+  EXPECT_TRUE(Info(ada)->babyinfo.empty());
+  Guest dina(server, "Dina");
+  Marry(ada, cleo);
+  Marry(ben, dina);
+  auto callBack = [&](Guest& who) {
+    server.Do([&] { Wallet::Give(server, who.usersn, MONEYTYPE::MCASH, 10); });
+    return Ask<CS_PacketBabyCallbackRes, CS_PacketBabyCallbackReq>(who, [&](auto& r) { r.babyid = baby; });
+  };
+  ASSERT_EQ(Info(ada)->babyinfo_callback.size(), 1u);
+  EXPECT_EQ(callBack(cleo), kYes);
+  EXPECT_EQ(callBack(ben), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
+  EXPECT_EQ(callBack(ada), ERROR_BABY_CALLBACK_FULL);
+  EXPECT_EQ(Info(ada)->babyinfo[0]->id, baby);
+}
+
+}  // namespace
