@@ -1,11 +1,12 @@
 #include "client/couples/couple_board_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/model/couples/couple_data.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/resources/optional_files.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/avatar/baby.hpp"
 #include "client/world/scene/avatar_cameras.hpp"
 
 CLASS(CoupleBoardWindow, UIWindow);
@@ -134,15 +135,18 @@ void CoupleBoardWindow::ShowBabies() {
   SCRIPTED(CoupleBoardWindow, ShowBabies);
   ClearBabies();
   Node* parent = m_Male->node->Parent();
-  for (auto& info : m_Data->babyinfo) {
-    if (m_Babies.size() == kMostBabies) break;
-    if (auto* baby = Elsewhere::Get<Component*>("Baby.CreateBaby", nullptr, {info, parent, true}))
+  const auto count = std::min<std::size_t>(m_Data->babyinfo.size(), kMostBabies);
+  const float aside = count > 1 ? 0.15f : 0;
+  for (std::size_t i = 0; i < count; ++i) {
+    auto info = m_Data->babyinfo[i];
+    OptionalFiles::Fetch(parent, Baby::PathOf(info->evol), [=, this, shown = &*m_Data](bool isHere) {
+      Baby* baby = isHere && IsOpen() && m_Data && &*m_Data == shown
+                       ? Baby::CreateBaby(std::make_shared<BabyData>(info), parent, true)
+                       : nullptr;
+      if (!baby) return;
       m_Babies.emplace_back(baby);
-  }
-  const float aside = m_Babies.size() > 1 ? 0.15f : 0;
-  for (float x = -aside; auto& baby : m_Babies) {
-    baby->node->SetLocalPosition({x, 0, 0.1f});
-    x = aside;
+      baby->node->SetLocalPosition({i ? aside : -aside, 0, 0.1f});
+    });
   }
 }
 
