@@ -49,6 +49,7 @@ class PersonalCouple : public ChildWindow {
                    int level, int icon, const std::string& url, const std::string& md5);
   void ShowCloseness();
   void ShowBoard();
+  void ShowPlayer();  // alone again
   int lookedFor = 0;  // whose page was asked for
 };
 CLASS(PersonalCouple, ChildWindow);
@@ -97,11 +98,15 @@ void PersonalCouple::OnOpen() {
   RefreshUI();
 }
 
-// The page may have turned to another player by now.
 void PersonalCouple::OnClose() {
   SCRIPTED(PersonalCouple, OnClose);
   StopListening();
   ChildWindow::OnClose();
+  ShowPlayer();
+}
+
+// The page may have turned to another one by now.
+void PersonalCouple::ShowPlayer() {
   if (!UIManager::GetWindow(kBoard)) return;
   UIManager::CloseWindow(kBoard, true);
   if (auto* page = UIManager::GetWindow<PersonalWindow>(); page && page->m_Data)
@@ -231,11 +236,16 @@ void PersonalCouple::OnManifestoSubmit() {
   });
 }
 
-// The server has taken them, or refused them.
+// The server has taken them, or refused them; or the two have parted.
 void PersonalCouple::OnCoupleChange(Args pars) {
-  auto own = LoversTreeMgr::Ins().coupleInfo;
-  if (!isMine || !m_CoupleInfo || !own || pars.Get<UITag>(0, UITag::ALL) != UITag::Modify) return;
-  m_CoupleInfo->notice = own->notice;
+  const auto tag = pars.Get<UITag>(0, UITag::ALL);
+  if (!isMine || !m_CoupleInfo || (tag != UITag::Modify && tag != UITag::ALL)) return;
+  if (auto own = LoversTreeMgr::Ins().coupleInfo) {
+    m_CoupleInfo->notice = own->notice;
+  } else {
+    m_CoupleInfo = nullptr;
+    ShowPlayer();
+  }
   SetUI();
 }
 

@@ -104,6 +104,7 @@ void LoversTreeWindow::onCoupleChange(Args pars) {
 void LoversTreeWindow::OnClose() {
   SCRIPTED(LoversTreeWindow, OnClose);
   UIWindow::OnClose();
+  for (auto* beside : {"CoupleChangeRingWindow", "LoversTreeRank"}) UIManager::CloseWindow(beside, true);
   LoversTreeMgr::Ins().closeAvatar();
   for (auto& child : std::exchange(_childs, {})) child->Destroy();
   if (_curwindow) _curwindow->Destroy();

@@ -86,6 +86,17 @@ TEST_F(Partners, TheOwnPageShowsBothAndTakesTheirWords) {
   Shot("tab_partner");
 }
 
+TEST_F(Partners, APartingIsSeenOnTheOwnPage) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  OpenTab();
+  Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
+  server.Do([&] { Server::Bag::Give(server, ada.usersn, 100007, 1); });
+  ada.Send<CS_PacketCoupleBreakReq>();
+  Until("the player alone", [&] { return IsOpen("RoleBoardWindow") && !IsOpen("CoupleBoardWindow"); });
+  EXPECT_TRUE(Sees(kTab + "NoCouple/ButtonGaoBai"));
+}
+
 TEST_F(Partners, ASinglePlayersPageLeadsToALetter) {
   int theo = 0;
   server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
@@ -130,6 +141,10 @@ TEST_F(Partners, TheClosestCouplesAreRanked) {
            LoversTreeMgr::Ins().coupleInfo->coupleid;
   });
   Shot("after_ranking");
+  Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
+  Open("CommunityWindow");  // as an invitation would
+  for (auto* left : {"LoversTreeRank", "CoupleBoardWindow", "CoupleNameWindow", "LoversTreeLeftMenu"})
+    EXPECT_FALSE(IsOpen(left)) << left;
 }
 
 TEST_F(Partners, AProposalOutlivesALostEvening) {
