@@ -6,6 +6,7 @@ Texts.Add('en', {
   server_battle_gone = 'Gone home',  -- in place of the name of a rival that has broken up
 
   guild_battle = 'Guild battle',
+  guild_to_battle = 'Battle',
   battle_scores = 'Scores',
   battle_podium = 'Podium',
   battle_rules = 'Rules',
