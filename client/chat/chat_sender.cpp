@@ -1,15 +1,11 @@
 #include "client/chat/chat_sender.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/house/couple_house.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 
 CLASS(ChatSender, Object);
-
-namespace {
-bool IsInCoupleHouse() { return !Elsewhere::Call("CoupleHouse.CurrentHouse").IsNone(); }
-}  // namespace
 
 void ChatSender::Send(ChatChannel channel, int partner, std::string content, int type) {
   SCRIPTED_STATIC(ChatSender, Send, channel, partner, content, type);
@@ -26,8 +22,8 @@ void ChatSender::Send(ChatChannel channel, int partner, std::string content, int
     case ChatChannel::Channel:
       return chat.SendChatLobbyReq(content, type);
     case ChatChannel::Room:
-      return IsInCoupleHouse() ? chat.SendChatCoupleHouseReq(content, type)
-                               : chat.SendChatRoomReq(content, type);
+      return CoupleHouse::CurrentHouse ? chat.SendChatCoupleHouseReq(content, type)
+                                       : chat.SendChatRoomReq(content, type);
     default:
       return;
   }
@@ -35,7 +31,7 @@ void ChatSender::Send(ChatChannel channel, int partner, std::string content, int
 
 bool ChatSender::IsMemberOf(ChatChannel channel) {
   SCRIPTED_STATIC(ChatSender, IsMemberOf, channel);
-  if (channel == ChatChannel::Room) return Room::CurrentRoom() || IsInCoupleHouse();
+  if (channel == ChatChannel::Room) return Room::CurrentRoom() || CoupleHouse::CurrentHouse;
   auto self = RoleManager::Instance().SelfData();
   return channel != ChatChannel::Guild || (self && self->GuildInfo && self->GuildInfo->guildid != 0);
 }

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "server/babies/babies.hpp"
 #include "server/core/checks.hpp"
+#include "server/couples/house.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
@@ -196,6 +197,7 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
 
 void Couples::Part(GameServer& server, int number) {
   Weddings::Close(server, number);
+  House::Close(server, number);
   Babies::GiveAway(server, number);
   auto& couple = Get(server, number);
   for (int partner : std::exchange(couple, {}).partners) {

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/couples/house.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
@@ -180,7 +181,8 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       info.roomno = other->room;
     }
   });
-  if (player.room || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
+  const bool isElsewhere = player.room || House::Has(player);
+  if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
   Square::Arrive(player);
   Tell(player, player, {.place = true});
 }

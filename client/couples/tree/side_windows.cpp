@@ -1,6 +1,7 @@
 // The small windows around the lovers' tree.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/house/couple_house.hpp"
 #include "client/social/page/personal_detail.hpp"
 #include "engine/widgets/drop_down.hpp"
 
@@ -16,6 +17,7 @@ class LoversTreeLeftMenu : public UIWindow {
   void onBlessClick();
   void onBlessListClick();
   void OnMarryHelpClick();
+  void OnHomeClick();
 
   int _coupleid = 0, _usersn = 0;
 };
@@ -40,6 +42,7 @@ void LoversTreeLeftMenu::OnOpen(Args pars) {
   button("ButtonFollowIt", isOwn, &LoversTreeLeftMenu::onFollowClick);
   button("ButtonGoLook", isOther, &LoversTreeLeftMenu::onGoLookClick);
   button("ButtonBless", isOther, &LoversTreeLeftMenu::onBlessClick);
+  button("ButtonHome", isOwn && isMarried, &LoversTreeLeftMenu::OnHomeClick);
   button("ButtonBlessList", isOwn && isMarried, &LoversTreeLeftMenu::onBlessListClick);
   button("BtnHelp", !isMarried, &LoversTreeLeftMenu::OnMarryHelpClick);
   GetChildComponent<Grid>("mask/left")->Reposition();
@@ -69,6 +72,11 @@ void LoversTreeLeftMenu::onBlessListClick() {
 void LoversTreeLeftMenu::OnMarryHelpClick() {
   SCRIPTED(LoversTreeLeftMenu, OnMarryHelpClick);
   UIManager::OpenWindow("MarryHelpWindow");
+}
+
+void LoversTreeLeftMenu::OnHomeClick() {
+  SCRIPTED(LoversTreeLeftMenu, OnHomeClick);
+  CoupleHouse::SendEnterCoupleHouse(true);
 }
 
 // How two become a couple, a line after the other.

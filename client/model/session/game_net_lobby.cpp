@@ -1,6 +1,5 @@
 // What the server tells between the sign-in and the rooms: channels, the own player, invitations, notices.
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/os_operate_cmd.hpp"
 #include "client/core/upstairs.hpp"
@@ -10,6 +9,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/house/couple_house.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/pets/pet_manager.hpp"
@@ -337,12 +337,9 @@ void GameNetHandler::OnEnterCoupleHouseRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, OnEnterCoupleHouseRes, stream);
   auto answer = Message::Read<CS_PacketBabyInRoomRes>(stream);
   if (!answer->inRoom || answer->usersn != RoleManager::Instance().UID()) return;
-  Value house = reflect::Create("CoupleHouse");
-  if (house.IsNone()) return;
-  Elsewhere::Set("CoupleHouse.CurrentHouse", house);
-  Object* place = house.To<Object*>();
-  if (auto* players = reflect::ClassInfo::Of(place).FindField("RoleList"))
-    players->type->assign(players->In(place), answer->userinfo);
+  auto house = std::make_shared<CoupleHouse>();
+  CoupleHouse::SetCurrentHouse(house);
+  house->SetRoleList(answer->userinfo);
   BabyManager::GetBabyInfo();
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/house/couple_house.hpp"
 #include "client/model/room/room.hpp"
 #include "client/world/avatar/role_controller.hpp"
 #include "client/world/scene/overlook.hpp"
@@ -74,7 +75,11 @@ void CameraControl::Follow() {
   Vector3 figure = target->Position();
   if (IsSwimming()) figure.y += 0.5f;
   const float share = SightLines::Instance ? SightLines::Instance->CameraShare(figure, figure - offset) : 1;
-  const Vector3 place = figure - offset * share;
+  Vector3 place = figure - offset * share;
+  if (CoupleHouse::CurrentHouse) {  // whose seats lie near the walls
+    place.x = std::clamp(place.x, rangeX.x, std::max(rangeX.x, rangeX.y));
+    place.z = std::clamp(place.z, rangeZ.x, std::max(rangeZ.x, rangeZ.y));
+  }
   if (place != node->Position()) {
     node->SetPosition(place);
     onCameraMove.Run("CameraControl.onCameraMove");

@@ -1,7 +1,7 @@
 #include "client/world/scene/stick.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
+#include "client/model/house/couple_house.hpp"
 #include "client/model/room/room.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/screen.hpp"
@@ -77,7 +77,7 @@ void Stick::SetRole(Role* value) { role = value ? value->handle : Handle(); }
 Role* Stick::GetRole() const { return static_cast<Role*>(Handle::Find(role)); }
 
 bool Stick::IsBlocked() const {
-  if (Room::iswaitingenterposres || Elsewhere::Get("CoupleHouse.iswaitingenterposres", false)) return true;
+  if (Room::iswaitingenterposres || CoupleHouse::iswaitingenterposres) return true;
   Role* walker = GetRole();
   if (!walker) return false;
   if (walker->player && walker->player->pos != Qm::SOCIAL_ROOM_POS::POS_NONE &&

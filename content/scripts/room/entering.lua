@@ -17,7 +17,7 @@ function GameNetHandler.EnterRoomReq(number, typed, known)
 end
 
 -- Nothing is left to be tapped behind the loading screen.
-local function clearScreen(keepsNotice)
+function RoomFlow.ClearScreen(keepsNotice)
   for _, window in ipairs { table.unpack(Qm.UIManager.Instance:OpeningHoverWindow()) } do
     local stays = window == 'EffectWindow' or keepsNotice and window == 'MessageBoxWindow'
     if not stays then Qm.UIManager.CloseWindow(window, true) end
@@ -36,7 +36,7 @@ end
 -- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
 function RoomFlow.GoTo(room, scene, arrived)
   RoomFlow.LeaveScene(room)
-  clearScreen()
+  RoomFlow.ClearScreen()
   local mine = {}
   trip = mine
   SceneManager.Instance:ChangeScene(scene, function()
@@ -160,7 +160,7 @@ function Room.ReturnToSquare(arrived)
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
   if room.phase ~= 'waiting' then SoundController.PlayIfSilent() end  -- a match has stopped the music
-  clearScreen(room.isPutOut)
+  RoomFlow.ClearScreen(room.isPutOut)
   Room.SetCurrentRoom(nil)
   SceneManager.Instance:ChangeScene('Community', arrived, kSquarePicture)
 end

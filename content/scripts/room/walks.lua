@@ -22,24 +22,32 @@ local function floorAt(room, place)
   return WalkGround.Instance and WalkGround.Instance:Nearest(place).y or place.y
 end
 
--- A routine of the player's own avatar.
-function RoomWalks.Report(room, me)
+-- A routine of the player's own avatar while he steers it: `tell` hears at times where he is, and in the end that it is one.
+function ReportSteps(me, tell, eachFrame)
   local untilReport  -- none while he stands
   while true do
     if me.isMoving then
-      local place = me:GetPosition()
-      if not RoomKinds.IsSocial(room) then me:SetPosition(Vector3(place.x, floorAt(room, place), place.z)) end
+      if eachFrame then eachFrame() end
       untilReport = (untilReport or kReportSeconds) - Time.Frame()
       if untilReport <= 0 then
-        send(me:GetPosition(), me.node:Forward(), false)
+        tell(false)
         untilReport = kReportSeconds
       end
     elseif untilReport then
       untilReport = nil
-      RoomWalks.TellPlace(me)
+      tell(true)
     end
     wait()
   end
+end
+
+function RoomWalks.Report(room, me)
+  local function stayOnFloor()
+    local place = me:GetPosition()
+    me:SetPosition(Vector3(place.x, floorAt(room, place), place.z))
+  end
+  ReportSteps(me, function(isLast) send(me:GetPosition(), me.node:Forward(), isLast) end,
+    not RoomKinds.IsSocial(room) and stayOnFloor or nil)
 end
 
 function RoomWalks.To(room, point)

@@ -11,6 +11,12 @@ local kSigns = {
   my_house = 'place_my_house', wedding_bell = 'place_wedding_bell',
 }
 
+-- Who is married is at home with his partner, and others on their page.
+local function enter(building, window)
+  if building == 'my_house' and CoupleHome.IsMarried() then return CoupleHome.Enter() end
+  Entrance.Open(window, {})
+end
+
 -- Houses open their windows, by the door and by the sign.
 local function entrances(scene)
   Signs.Clear()
@@ -19,20 +25,23 @@ local function entrances(scene)
     if mark.name:sub(1, 6) == 'board_' then
       local notes = mark:GetComponent 'Notes'
       local window = notes:Get 'window'
-      local function enter() Entrance.Open(window, {}) end
-      local sign = kSigns[mark.name:sub(7)]
-      if sign then Signs.Add(mark, Helper.GetLanguage(sign), window, enter) end
-      local door = scene:Find('m_Scene/touch_' .. mark.name:sub(7))
-      if door then door:AddComponent('BuildingEntrance').window = window end
+      local building = mark.name:sub(7)
+      local sign, door = kSigns[building], scene:Find('m_Scene/touch_' .. building)
+      if sign then Signs.Add(mark, Helper.GetLanguage(sign), window, function() enter(building, window) end) end
+      if door then
+        local entrance = door:AddComponent 'BuildingEntrance'
+        entrance.window, entrance.building = window, building
+      end
     end
   end
   Signs.Refresh()
 end
-function BuildingEntrance:_OnClick() Entrance.Open(self.window, {}) end
+function BuildingEntrance:_OnClick() enter(self.building, self.window) end
 
 -- Taps
 
 function WalkToPoint(point)
+  if CoupleHouse.CurrentHouse then return HouseWalks.To(point) end
   if Room.CurrentRoom() then return RoomWalks.To(Room.CurrentRoom(), point) end
   local me = RoleManager.Instance:Self()
   if not me or me.isMoving then return end

@@ -183,6 +183,7 @@ function Role:StandUp(position, direction)
 end
 
 function Role:MoveAndTryToUseObj(go, pos, point, targetpos, d)
+  if CoupleHouse.CurrentHouse then return HouseWalks.ToSeat(self, pos, point, targetpos) end
   self:Controller():MoveToObject(self:Controller().mSpeed, go, pos, point, targetpos, d)
 end
 

@@ -101,7 +101,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
 
 TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
   Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
-  Lua("Entrance.Open('CoupleHouseWindow', {})");
+  Lua("Entrance.Open('AchievementWindow', {})");
   Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
          local entry = node:AddComponent 'UserInfo'
          entry:SetData(RoleManager.Instance:SelfData())

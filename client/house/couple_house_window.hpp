@@ -1,0 +1,76 @@
+#pragma once
+#include "client/ui/ui_window.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class Stick;
+
+// What the finger that touches a point of the screen has come down on.
+ENUM(LocalTouchState, TOUCH_NONE, TOUCH_UI, TOUCH_EMPTY);
+
+// Over the couple's house: how the chosen baby is, what can be done for it, and a stick to walk with. A tap
+// on a chair or on the bed lights it up, and the player's avatar goes there.
+class CoupleHouseWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float time) override;
+
+  void OnGetBabyInfo(const Bytes& ms);
+  void UpdateBaby(Args pars);
+  void UpdateRedDot(Args pars);
+  void UpdateUI(Args pars);
+  void UpdateBabyInfo();  // the scripts show the chosen baby
+
+  void OnReturnClicked();
+  void OnAdoptClicked();
+  void OnBtnTaskClicked();
+  void OnBtnGrowthClicked();
+  void OnBtnShopClicked();
+  void OnTakePhoto();
+  void OnFeedHelpClicked();
+  void OnHappyHelpClicked();
+  void OnActivityHelpClicked();
+  void OnBabySelectMale();
+  void OnBabySelectFemale();
+  void OnFeedClicked();
+  void OnPlayClicked();
+  void OnOutClicked();
+  void OnTakeOutConfirmed(bool yes);
+  void OnCancelOutClicked();
+  void onBtnLeaveClicked();
+  void OnHide(Node* target);
+
+  void CheckInput();
+  Node* HitTest(Vector2 point);
+  bool SelectObj(Node* object);
+  void UnSelectObj();
+  void UseHouseObj(Node* object);  // none: gets up
+
+  Ref<Node> adoptLayer, BottomRight, topRight, topRight1, babySelect;
+  Ref<ProgressBar> barBabyFeed, barBabyHappy, barBabyActivity;
+  Ref<Label> labelBabyFeed, labelBabyHappy, labelBabyActivity;
+  Ref<Sprite> genderFeed, genderHappy, genderActivity;
+  Ref<Node> btnBabyFeed, btnBabyPlay, btnBabyOut, btnCancelOut, feedhelp, happyhelp, activityhelp;
+  Ref<Node> btnMale, btnFemale, spriteMaleSelect, spriteFemaleSelect;
+  Ref<Node> _buttonbg, adoptBtn, taskBtn, taskDot, growthBtn, growthDot, photoBtn, shopBtn, leaveBtn;
+  Ref<Grid> _bottomrightgrid;
+  Ref<Sprite> _hidebuttonsprite;
+  Ref<Stick> _controller;
+  std::vector<Ref<Node>> yizi;
+  Ref<Node> bed;
+  std::shared_ptr<Material> _MaterialNormal, _MaterialHighLight;
+  int hidestate = 1;  // of the bar of buttons: 1 open, -1 closed, 2 and -2 on the way there
+  std::map<int, LocalTouchState> touchStates;  // by finger
+  Ref<Node> m_CurrentHitObj;
+
+ private:
+  void FindParts();
+  void FindFurniture();
+  void Choose(Qm::GENDER gender);
+  void AskForBaby(bool out);
+  void MoveBar();
+  void EndBar(bool isOpen);
+  void Paint(const std::shared_ptr<Material>& material);
+};

@@ -1,0 +1,83 @@
+#pragma once
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/babies/baby_data.hpp"
+#include "client/net/msg_dispatcher.hpp"
+#include "client/protocol/records/rooms.hpp"
+
+class Baby;
+class Role;
+
+// The couple's house while the player is in it: who is at home, their avatars, and the babies. The ways in
+// and out are the scripts', in content/scripts/house. Its bodies stand in client/world/house, because model/
+// does not know what an avatar is.
+class CoupleHouse : public Object {
+ public:
+  using Slot = Qm::PacketSlotUserInfo;
+  static constexpr std::size_t kPlaces = 2;  // for players, and for babies
+
+  static inline std::shared_ptr<CoupleHouse> CurrentHouse;    // none outside
+  static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the one that was current
+  static inline bool iswaitingenterposres = false;            // for a seat: meanwhile nobody walks
+
+  CoupleHouse();
+  void Init();
+  void Release();
+
+  std::vector<std::shared_ptr<BabyData>> m_BabyDatas = std::vector<std::shared_ptr<BabyData>>(kPlaces);
+  std::vector<Ref<Baby>> m_Babies = std::vector<Ref<Baby>>(kPlaces);
+  int m_CurrentBabyId = 0;                        // the one that the window's buttons are for; 0: none
+  std::vector<std::shared_ptr<Slot>> m_RoleList;  // who is there, as the server last told it
+  std::vector<Ref<Role>> m_Roles = std::vector<Ref<Role>>(kPlaces);  // in the same order
+  bool enterRoomFinish = false;                                      // the scene is there
+
+  const std::vector<std::shared_ptr<Slot>>& RoleList() const { return m_RoleList; }
+  void SetRoleList(std::vector<std::shared_ptr<Slot>> people);
+  std::shared_ptr<Slot> GetSlotInfo(int usersn);
+  Role* GetRole(int usersn);
+  Role* GetOtherRole(int usersn);
+  Baby* GetBaby(int babyid);
+  std::shared_ptr<BabyData> GetBabyData(int babyid);
+  Baby* CurrentBaby();
+  std::shared_ptr<BabyData> CurrentBabyData();
+  void ChangeSelect(Qm::GENDER gender);
+
+  void UpdateRole();
+  void UpdateBaby();
+  void UpdateBedPlayers();
+  void TryRemoveRole(int index);
+  void TryRemoveBaby(int index);
+  void ClearRolesAndBaby();
+
+  void OnEnterScene();
+  void OnLeaveScene();
+  void OnReconnect(Args pars);
+  void AppReset(Args pars);
+
+  static void SendEnterCoupleHouse(bool enter);
+  static void SendCoupleHouseEnterPos(Qm::SOCIAL_ROOM_POS pos, int point, Vector3 position,
+                                      Vector3 direction);
+
+  void OnEnterCoupleHouseRes(const Bytes& ms);
+  void OnWalkRes(const Bytes& ms);
+  void OnCoupleHouseEnterPos(const Bytes& ms);
+  void OnGetBabyInfo(const Bytes& ms);
+  void OnBabyAdoptRes(const Bytes& ms);
+  void OnBabyCallBackRes(const Bytes& ms);
+  void OnBabyFeedRes(const Bytes& ms);
+  void OnBabyPlayRes(const Bytes& ms);
+  void OnBabyOutRes(const Bytes& ms);
+  void OnBabyEvolUpRes(const Bytes& ms);
+  void OnBabyRenameRes(const Bytes& ms);
+  void onShopBuyRes(const Bytes& ms);
+
+ private:
+  static bool IsCloseUp();  // a baby is being fed, and seen alone
+  template <class Reply>
+  void Hear(void (CoupleHouse::*handler)(const Bytes&));
+  Role* MakeRole(const std::shared_ptr<RoleData>& data, const std::shared_ptr<Slot>& slot);
+  void ShowBaby(std::size_t place, const std::shared_ptr<Qm::BabyInfo>& info);
+  void LetBabyGo(std::size_t place);
+
+  std::vector<Qm::MsgListening> messages;
+  std::vector<Listening> events;
+};

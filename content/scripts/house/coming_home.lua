@@ -1,0 +1,72 @@
+-- Into the couple's house, and back to the square.
+
+CoupleHome = {}
+
+local kHouse, kSquare = 'couple_house', 'Community'
+local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
+local kChairs, kSidesOfBed = 3, 2
+
+local trip       -- the change of scene whose end is waited for
+local isOwnTrip  -- while one begins
+local home       -- the house of the latest trip
+
+function CoupleHome.IsMarried()
+  local couple = LoversTreeMgr.Ins.coupleInfo
+  return couple ~= nil and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
+end
+
+function CoupleHome.Enter() CoupleHouse.SendEnterCoupleHouse(true) end
+
+local function goTo(scene, picture, arrived)
+  local mine = {}
+  trip, isOwnTrip = mine, true
+  RoomFlow.ClearScreen()
+  SceneManager.Instance:ChangeScene(scene, function()
+    TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then arrived() end end, {})
+  end, picture)
+  isOwnTrip = false
+end
+
+-- The clips of the bed lead each to his own side.
+local function furnish(controller)
+  Scenery.Furnish(controller, false)
+  local root, spots = controller.m_Scene:Parent(), Qm.SOCIAL_ROOM_POS
+  for i = 1, kChairs do
+    Seats[#Seats + 1] = { node = root:Find('yizi/yizi' .. i), spot = spots.POS_HOUSE_CHAIR, point = i - 1 }
+  end
+  for i = 1, kSidesOfBed do
+    Seats[#Seats + 1] = { node = root:Find 'bed/bed1', spot = spots.POS_HOUSE_BED, point = i - 1 }
+  end
+end
+
+local function comeIn()
+  home = CoupleHouse.CurrentHouse
+  goTo(kHouse, kRoomPicture, function()
+    if not CoupleHouse.CurrentHouse then return end  -- the line has dropped: he asks once more
+    furnish(SceneManager.Instance:CurrentController())
+    home:OnEnterScene()
+  end)
+end
+
+local function goOut()
+  if SceneManager.Instance:Current() ~= kHouse then return TopUI.Instance:ShowTip(Helper.GetLanguage 'house_closed', 1.5, nil) end
+  goTo(kSquare, kSquarePicture, function() home:OnLeaveScene() end)
+end
+
+function GameNetHandler:OnEnterCoupleHouseRes(stream)
+  body(GameNetHandler, 'OnEnterCoupleHouseRes')(self, stream)
+  local answer = Messages.Read('CS_PacketBabyInRoomRes', stream)
+  if answer.usersn ~= RoleManager.Instance:UID() then return end
+  if answer.inRoom then return comeIn() end
+  TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
+end
+
+function CoupleHouse:OnReconnect(pars)
+  body(CoupleHouse, 'OnReconnect')(self, pars)
+  if not CoupleHouse.CurrentHouse then CoupleHome.Enter() end
+end
+
+-- Whoever goes elsewhere, into a room for example, has left.
+ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
+  if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.CurrentHouse = nil end
+end)

@@ -1,0 +1,72 @@
+-- Walking about the house, and to its chairs and the bed. The partner sees the same ways.
+
+HouseWalks = {}
+
+local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
+local kStanding = Qm.SOCIAL_ROOM_POS.POS_NONE
+
+local function place(point) return Qm.PositionInfo { x = point.x, y = point.y, z = point.z } end
+
+local function tell(goal, direction, isLast, corners)
+  local points, directions = {}, {}
+  for i, corner in ipairs(corners or {}) do points[i], directions[i] = place(corner), place(kNowhere) end
+  People.Send('CS_PacketBabyWalkReq', { posx = goal.x, posy = goal.y, posz = goal.z, dirx = direction.x, dirz = direction.z,
+    finalstep = isLast, tick = Client.Instance:ServerTime(), pos = points, dir = directions })
+end
+
+local function walk(me, goal, arrived)
+  local corners = WalkGround.Instance:FindWay(me:GetPosition(), goal)
+  if #corners > 0 then tell(corners[#corners], kNowhere, true, corners) end
+  WalkAlong(me, goal, arrived)
+end
+
+local afterGettingUp  -- what the player wanted to do from his seat
+
+local function fromWhereHeIs(me, step)
+  if me.isMoving or me:frozen() or CoupleHouse.iswaitingenterposres then return end
+  if me.player.pos == kStanding then return step() end
+  afterGettingUp = step
+  CoupleHouse.SendCoupleHouseEnterPos(kStanding, 0, kNowhere, kAhead)
+end
+
+function HouseWalks.To(point)
+  local me = CoupleHouse.CurrentHouse:GetRole(RoleManager.Instance:UID())
+  if me then fromWhereHeIs(me, function() walk(me, point) end) end
+end
+
+function HouseWalks.ToSeat(me, pos, point, goal)
+  if me.player.pos == pos and (me.player.point == point or pos == Qm.SOCIAL_ROOM_POS.POS_HOUSE_BED) then return end
+  fromWhereHeIs(me, function()
+    walk(me, goal, function() CoupleHouse.SendCoupleHouseEnterPos(pos, point, goal, kAhead) end)
+  end)
+end
+
+function CoupleHouse:OnCoupleHouseEnterPos(stream)
+  body(CoupleHouse, 'OnCoupleHouseEnterPos')(self, stream)
+  local answer = Messages.Read('CS_PacketHouseEnterPosRes', stream)
+  if answer.usersn ~= RoleManager.Instance:UID() then return end
+  local step = afterGettingUp
+  afterGettingUp = nil
+  if step and answer.res == 0 then step() end
+end
+
+function CoupleHouse:UpdateRole()
+  body(CoupleHouse, 'UpdateRole')(self)
+  local me = self:GetRole(RoleManager.Instance:UID())
+  if not me or me.tellsSteps then return end
+  me.tellsSteps = true
+  me:Run(function()
+    ReportSteps(me, function(isLast) tell(me:GetPosition(), me.node:Forward(), isLast) end)
+  end, 'walks')
+end
+
+-- Sleepers close their eyes.
+local kAsleep = Expression { Face = 'asleep', Textures = { 'blink' } }
+
+function CoupleHouse:UpdateBedPlayers()
+  body(CoupleHouse, 'UpdateBedPlayers')(self)
+  for _, slot in ipairs(self.m_RoleList) do
+    local role, sleeps = self:GetRole(slot.baseinfo.usersn), slot.pos == Qm.SOCIAL_ROOM_POS.POS_HOUSE_BED
+    if role then role:CheckExpression(sleeps and kAsleep or ExpressionManager.Instance:GetExpression 'blink') end
+  end
+end

@@ -1,0 +1,34 @@
+-- What the house's window shows of the chosen baby.
+
+local kFull = BabyManager.kFull or 100
+local kSigns = { [false] = 'sign_female', [true] = 'sign_male' }
+
+function CoupleHouseWindow:UpdateBabyInfo()
+  local house = CoupleHouse.CurrentHouse
+  local baby = house and house:CurrentBabyData()
+  self.BottomRight:SetActive(true)
+  self.topRight1:SetActive(true)
+  self.topRight:SetActive(baby ~= nil and self.hidestate > 0)  -- both may be out with the partner
+  if not baby then return end
+  local isBoy = baby.gender == Qm.GENDER.GENDER_MALE
+  self.babySelect:SetActive(true)
+  self.spriteMaleSelect:SetActive(isBoy)
+  self.spriteFemaleSelect:SetActive(not isBoy)
+  for name, value in pairs { Feed = baby.feed, Happy = baby.happy, Activity = baby.activity } do
+    self['barBaby' .. name]:SetValue(value / kFull)
+    self['labelBaby' .. name].text = value .. '/' .. kFull
+    self['gender' .. name]:SetSprite(kSigns[isBoy])
+  end
+  local isMine = baby.usersn == RoleManager.Instance:UID()
+  self.btnBabyOut:SetActive(not isMine)
+  self.btnCancelOut:SetActive(isMine)
+end
+
+-- Of the room alone. The pump shows the picture, and then this window again.
+function CoupleHouseWindow:OnTakePhoto()
+  self.Root:SetActive(false)
+  TopUI.Instance:HideAll()
+  TopTouchEffect.Instance.node:Parent():SetActive(false)
+  local pump = GameUpdater.Instance
+  pump:StartRoutine(pump:ScreenSnapshot 'test.jpg')
+end

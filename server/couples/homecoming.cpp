@@ -1,0 +1,66 @@
+// A partner who is an inhabitant comes home, too, does there what the other one does, and leaves behind him.
+#include "client/protocol/messages/couple_house.hpp"
+#include "server/couples/couples.hpp"
+#include "server/couples/house.hpp"
+#include "server/town/inhabitants.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum SOCIAL_ROOM_POS;
+
+namespace {
+
+constexpr double kOnTheWay = 4, kAsksAgain = 5, kNotices = 1.5, kWalks = 2;  // seconds
+constexpr int kChairs = 3;
+constexpr float kDoorX = -0.4f, kDoorZ = 1.2f;
+
+struct Spot {
+  float x, z;
+};
+constexpr Spot kBeforeChairs[kChairs] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}, {-1.9f, 1.1f}},
+               kBeforeBed = {1.2f, -0.9f}, kOnTheRug = {-0.3f, 0.7f};
+
+// Whatever else he does comes to an end some time.
+void Fetch(Session& player) {
+  Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
+  if (!partner || !partner->isInhabitant || !House::Has(player) || House::Has(*partner)) return;
+  if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, Fetch);
+  partner->Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
+    request.inRoom = true;
+    request.posx = kDoorX, request.posz = kDoorZ;
+  });
+}
+
+void CallPartner(Session& player, const House::CameHome&) { player.After(kOnTheWay, Fetch); }
+
+void WalkTo(Session& me, double seconds, Spot spot) {
+  me.Ask<CS_PacketBabyWalkReq>(seconds, [&](auto& request) {
+    request.posx = spot.x, request.posz = spot.z;
+    request.finalstep = true;
+  });
+}
+
+void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
+  if (news.inRoom) return;
+  if (news.usersn == me.usersn) return Inhabitants::Release(me);
+  me.Ask<CS_PacketBabyInRoomReq>(0);
+}
+
+void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
+  if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
+  const int chair = (news.point + 1) % kChairs;
+  const bool sits = news.pos == POS_HOUSE_CHAIR;
+  if (news.pos != POS_NONE) WalkTo(me, kNotices, sits ? kBeforeChairs[chair] : kBeforeBed);
+  me.Ask<CS_PacketHouseEnterPosReq>(kNotices + kWalks, [&](auto& request) {
+    request.pos = news.pos;
+    request.point = sits ? chair : 0;
+  });
+  if (news.pos == POS_NONE) WalkTo(me, kNotices + kWalks + kNotices, kOnTheRug);
+}
+
+const Handlers kHomecoming{When(CallPartner), Hears(FollowOut), Hears(DoLikewise)};
+
+}  // namespace
+
+}  // namespace Server

@@ -1,0 +1,198 @@
+#include "server/couples/house.hpp"
+
+#include <cmath>
+
+#include "client/protocol/messages/couple_house.hpp"
+#include "server/babies/babies.hpp"
+#include "server/chat/talk.hpp"
+#include "server/couples/couples.hpp"
+#include "server/rooms/rooms.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum SOCIAL_ROOM_POS;
+using enum ret_error_code;
+
+namespace {
+
+constexpr float kFarthest = 10;  // well beyond the walls
+constexpr int kChairs = 3, kSidesOfBed = 2;
+constexpr std::size_t kMostCorners = 32;  // of a way
+constexpr double kShortestPause = 0.15;   // between two reports of one player
+
+using People = std::vector<std::shared_ptr<PacketSlotUserInfo>>;
+struct Houses {
+  std::map<int, People> people;  // by the couple's number
+};
+struct Stay {  // of a player
+  int couple = 0;
+};
+
+People& PeopleOf(Session& player) {
+  return player.server.notes.Of<Houses>().people[player.notes.Of<Stay>().couple];
+}
+
+PacketSlotUserInfo* PlaceOf(Session& player) {
+  if (!House::Has(player)) return nullptr;
+  for (auto& person : PeopleOf(player))
+    if (person->baseinfo->usersn == player.usersn) return person.get();
+  return nullptr;
+}
+
+void TellPartner(Session& player, const Message& news) {
+  if (Session* partner = player.server.FindPlayer(House::CompanyOf(player))) partner->Send(news);
+}
+
+bool IsNear(std::initializer_list<float> numbers) {
+  return std::ranges::all_of(numbers, [](float number) { return std::abs(number) < kFarthest; });
+}
+
+// Coming and going
+
+void GoOut(Session& player) {
+  if (!House::Has(player)) return;
+  auto& people = PeopleOf(player);
+  std::erase_if(people, [&](auto& person) { return person->baseinfo->usersn == player.usersn; });
+  auto news = Message::New<CS_PacketBabyInRoomRes>();
+  news->usersn = player.usersn;
+  news->userinfo = people;
+  for (auto& person : people)
+    if (Session* partner = player.server.FindPlayer(person->baseinfo->usersn)) partner->Send(*news);
+  if (people.empty()) player.server.notes.Of<Houses>().people.erase(player.notes.Of<Stay>().couple);
+  player.notes.Of<Stay>().couple = 0;
+}
+
+// Whoever may not come in reads that he is not inside.
+void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
+  GameServer& server = player.server;
+  const int couple = Couples::Of(server, player.usersn);
+  const bool isMarried =
+      couple && Couples::Get(server, couple).status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  auto person = std::make_shared<PacketSlotUserInfo>();
+  if (request.inRoom && isMarried) Rooms::Describe(server, player.usersn, *person);
+  GoOut(player);
+  auto answer = Message::New<CS_PacketBabyInRoomRes>();
+  answer->usersn = player.usersn;
+  if (!request.inRoom || !isMarried || player.room) return player.Send(*answer);
+
+  Square::Leave(player);
+  if (IsNear({request.posx, request.posy, request.posz}))
+    person->posx = request.posx, person->posy = request.posy, person->posz = request.posz;
+  player.notes.Of<Stay>().couple = couple;
+  PeopleOf(player).push_back(person);
+  answer->inRoom = true;
+  answer->userinfo = PeopleOf(player);
+  TellPartner(player, *answer);
+  player.Send(*answer);
+  Raise(player, House::CameHome{});
+}
+
+void GoToRoom(Room&, Session& player) { GoOut(player); }
+
+// What they do there
+
+void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
+  auto* me = PlaceOf(player);
+  if (!me || me->pos != POS_NONE ||
+      !IsNear({request.posx, request.posy, request.posz, request.dirx, request.diry, request.dirz}))
+    return;
+  me->posx = request.posx, me->posy = request.posy, me->posz = request.posz;
+  me->dirx = request.dirx, me->diry = request.diry, me->dirz = request.dirz;
+  auto news = Message::New<CS_PacketBabyWalkRes>();
+  news->usersn = player.usersn;
+  news->posx = request.posx, news->posy = request.posy, news->posz = request.posz;
+  news->dirx = request.dirx, news->diry = request.diry, news->dirz = request.dirz;
+  news->finalstep = request.finalstep;
+  news->tick = request.tick;
+  const bool isWay = request.pos.size() == request.dir.size() && request.pos.size() <= kMostCorners;
+  if (isWay) news->pos = request.pos, news->dir = request.dir;
+  // However fast somebody steers, the other one hears only how it ended.
+  player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {
+    auto* me = PlaceOf(player);
+    if (me && me->pos == POS_NONE) TellPartner(player, *news);
+  });
+}
+
+bool IsFree(Session& player, SOCIAL_ROOM_POS pos, int point) {
+  return std::ranges::none_of(PeopleOf(player), [&](auto& other) {
+    return other->baseinfo->usersn != player.usersn && other->pos == pos && other->point == point;
+  });
+}
+
+// Of the bed, everybody gets the side that is left.
+int PointFor(Session& player, SOCIAL_ROOM_POS pos, int point) {
+  if (pos != POS_HOUSE_BED) return point;
+  const int side = point ? 1 : 0;
+  return IsFree(player, pos, side) ? side : kSidesOfBed - 1 - side;
+}
+
+void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHouseEnterPosRes& answer) {
+  answer.usersn = player.usersn;
+  auto* me = PlaceOf(player);
+  Require(me, ERROR_HOUSE_POS_NOTINHOUSE);
+  const bool isChair = request.pos == POS_HOUSE_CHAIR && request.point >= 0 && request.point < kChairs;
+  Require(request.pos == POS_NONE || request.pos == POS_HOUSE_BED || isChair, ERROR_OPERATE_FAILED);
+  Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
+  const int point = request.pos == POS_NONE ? 0 : PointFor(player, request.pos, request.point);
+  Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
+  answer.pos = me->pos = request.pos;
+  answer.point = me->point = point;
+  answer.posx = me->posx, answer.posy = me->posy, answer.posz = me->posz;
+  answer.dirx = me->dirx, answer.diry = me->diry, answer.dirz = me->dirz;
+  TellPartner(player, answer);
+}
+
+// What others tell
+
+void ShowNewLooks(Session& player, const LooksChanged&) {
+  auto* me = PlaceOf(player);
+  if (!me) return;
+  Rooms::Describe(player.server, player.usersn, *me);
+  auto news = Message::New<CS_PacketBabyInRoomRes>();
+  news->usersn = player.usersn;
+  news->inRoom = true;
+  news->userinfo = PeopleOf(player);
+  TellPartner(player, *news);
+}
+
+void Listen(Session& player, const HouseListens& talk) {
+  if (!House::Has(player)) return;
+  for (auto& person : PeopleOf(player)) talk.players.push_back(person->baseinfo->usersn);
+}
+
+void SeeWhoPlays(Session& player, const Babies::WantsPartner& toy) { toy.isHere = House::CompanyOf(player); }
+
+const Handlers kHouse{On<CS_PacketBabyInRoomReq>(EnterOrLeave),
+                      On<CS_PacketBabyWalkReq>(Walk),
+                      Answer(Sit),
+                      When(ShowNewLooks),
+                      When(Listen),
+                      When(SeeWhoPlays),
+                      Leaves(GoOut)};
+const RoomListener kRooms{{.entered = GoToRoom}};
+
+}  // namespace
+
+bool House::Has(Session& player) { return player.notes.Of<Stay>().couple != 0; }
+
+int House::CompanyOf(Session& player) {
+  if (!Has(player)) return 0;
+  for (auto& person : PeopleOf(player))
+    if (person->baseinfo->usersn != player.usersn) return person->baseinfo->usersn;
+  return 0;
+}
+
+void House::Close(GameServer& server, int couple) {
+  auto& houses = server.notes.Of<Houses>().people;
+  if (!houses.contains(couple)) return;
+  for (auto& person : People(houses[couple])) {
+    Session* player = server.FindPlayer(person->baseinfo->usersn);
+    if (!player) continue;
+    GoOut(*player);
+    player->Send<CS_PacketBabyInRoomRes>([&](auto& news) { news.usersn = player->usersn; });
+  }
+}
+
+}  // namespace Server

@@ -1,0 +1,252 @@
+#include "client/chat/chat_sender.hpp"
+#include "client/house/couple_house_window.hpp"
+#include "client/model/babies/baby_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/house/couple_house.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/role.hpp"
+#include "client/world/scene/camera_control.hpp"
+#include "client/world/scene/scene_manager.hpp"
+#include "engine/animation/animator.hpp"
+#include "server/babies/babies.hpp"
+#include "server/couples/couples.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+using enum SOCIAL_ROOM_POS;
+
+const std::string kWindow = "CoupleHouseWindow/Container/";
+
+struct HouseForTwo : Playing {
+  Guest ada{server, "Ada"};
+
+  void Marry(int closeness = 5000) { Marry(ada.usersn, closeness); }
+  void Marry(int partner, int closeness) {
+    server.Do([&] {
+      const int couple = Server::Couples::Join(server, usersn, partner, "Next Dance");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      Server::Couples::Grow(server, couple, closeness);
+    });
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+  }
+  void Adopt() {
+    ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
+    Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  }
+  void GoHome() {  // by the house on the square
+    Lua(R"(for _, sign in ipairs(Signs.all) do
+             if sign.mark.name == 'board_my_house' then sign.node:Find 'Board':Tell('OnClick', {}) end
+           end)");
+    Until("home", [this] { return Sees("CoupleHouseWindow"); });
+  }
+  static CoupleHouse& House() { return *CoupleHouse::CurrentHouse; }
+  Role* Me() { return House().GetRole(usersn); }
+  Role* Partner() { return House().GetRole(ada.usersn); }
+  void Come() {
+    ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
+    Until("the partner", [&] { return Partner() != nullptr; });
+  }
+  void Take(SOCIAL_ROOM_POS pos, int point = 0) {
+    ada.Send<CS_PacketHouseEnterPosReq>([&](auto& request) { request.pos = pos, request.point = point; });
+  }
+  void TapOn(Node* thing) {
+    Tap(Vector2(
+        CameraControl::Instance->MainCamera()->WorldToScreen(thing->Position() + Vector3(0, 0.2f, 0))));
+  }
+  bool Plays(Role* role, const char* clip) { return role->IsPlayingAnim(clip); }
+  SOCIAL_ROOM_POS SeatOf(int id) { return House().GetSlotInfo(id)->pos; }
+};
+
+TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
+  Marry();
+  Adopt();
+  GoHome();
+  Shot("alone");
+  Come();
+  Seconds(1);
+  Shot("both");
+  auto* window = UIManager::GetWindow<CoupleHouseWindow>();
+  TapOn(window->bed.get());
+  Until("sleep", [&] { return SeatOf(usersn) == POS_HOUSE_BED; });
+  EXPECT_TRUE(Plays(Me(), RoleMotion::HOUSEBED));
+  Take(POS_HOUSE_BED);
+  Until("two sleepers", [&] { return Plays(Partner(), RoleMotion::HOUSEBED_R); });
+  EXPECT_TRUE(Plays(Me(), RoleMotion::HOUSEBED_L));
+  Seconds(4);
+  Shot("bed");
+  Take(POS_NONE);
+  Until("one sleeper", [&] { return Plays(Me(), RoleMotion::HOUSEBED); });
+  TapOn(window->yizi[0].get());
+  Until("the chair", [&] { return SeatOf(usersn) == POS_HOUSE_CHAIR; });
+  Take(POS_HOUSE_CHAIR, 2);
+  Until("the other", [&] { return SeatOf(ada.usersn) == POS_HOUSE_CHAIR; });
+  Seconds(1);
+  Shot("chairs");
+  Tap(kWindow + "BottomRight/Leave");
+  Until("he stands", [&] { return SeatOf(usersn) == POS_NONE; });
+  Tap(kWindow + "TopLeft/Return");
+  Until("the square", [this] { return Sees("CommunityWindow"); });
+  EXPECT_FALSE(CoupleHouse::CurrentHouse);
+  EXPECT_TRUE(RoleManager::Instance().Self());
+  GoHome();
+}
+
+TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
+  Marry(0);
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Tap("LoversTreeLeftMenu/mask/left/ButtonHome");
+  Until("home", [this] { return Sees("CoupleHouseWindow"); });
+  Shot("no_baby");
+  EXPECT_TRUE(Sees(kWindow + "BabyAdopt/label"));
+  EXPECT_FALSE(Me() || Sees(kWindow + "Left/Controller"));
+  server.Do([&] { Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 5000); });
+  Adopt();
+  Until("the family", [&] { return Me() && House().CurrentBaby(); });
+  Until("the stick", [this] { return Sees(kWindow + "Left/Controller") && !Sees(kWindow + "BabyAdopt"); });
+}
+
+TEST_F(HouseForTwo, ADroppedLineLeadsHomeAgain) {
+  Marry();
+  Adopt();
+  GoHome();
+  Come();
+  CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
+  auto before = CoupleHouse::CurrentHouse;
+  server.CutLines();
+  Until(
+      "home again",
+      [&] { return CoupleHouse::CurrentHouse && CoupleHouse::CurrentHouse != before && Partner() && Me(); },
+      60);
+  EXPECT_FALSE(CoupleHouse::iswaitingenterposres);
+  Until("the window", [this] { return Sees("CoupleHouseWindow"); });
+  TapOn(UIManager::GetWindow<CoupleHouseWindow>()->bed.get());
+  Until("sleep", [&] { return SeatOf(usersn) == POS_HOUSE_BED; });
+}
+
+TEST_F(HouseForTwo, AWalkIsSeenAndAWayOutLeadsIntoARoom) {
+  Marry();
+  Adopt();
+  GoHome();
+  Come();
+  ada.Heard<CS_PacketBabyWalkRes>();
+  const Vector2 stick = Player::PointOf(WaitFor(kWindow + "Left/Controller"));
+  const Vector3 stood = Me()->GetPosition();
+  Drag(stick, stick + Vector2(40, 0), 1);
+  EXPECT_GT(glm::distance(Me()->GetPosition(), stood), 0.2f);
+  Until("the end of it", [&] {
+    auto steps = ada.Heard<CS_PacketBabyWalkRes>();
+    return !steps.empty() && steps.back()->finalstep &&
+           std::abs(steps.back()->posx - Me()->GetPosition().x) < 0.001f;
+  });
+  ada.Send<CS_PacketBabyWalkReq>([](auto& request) { request.posz = 1, request.finalstep = true; });
+  Until("her walk", [&] { return glm::distance(Partner()->GetPosition(), Vector3(0, 0, 1)) < 0.02f; });
+
+  server.Do([&] { server.FindPlayer(ada.usersn)->channel = server.FindPlayer(usersn)->channel; });
+  ada.Send<CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours", request.passwd = "sesame";
+    request.musicid = 20021, request.gamemode = GAMEMODE{2};
+  });
+  Until("she has gone", [&] { return !Partner(); });
+  const int room = ada.Heard<CS_PacketRoomCreateRes>().back()->roominfo->roomno;
+  GameNetHandler::Instance().EnterRoomReq(room, "sesame");
+  Until("the room", [this] { return Sees("DanceWaitingWindow"); });
+  EXPECT_FALSE(CoupleHouse::CurrentHouse);
+}
+
+TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
+  Marry();
+  Adopt();
+  GoHome();
+  Come();
+  Until("the baby", [] { return House().CurrentBaby() != nullptr; });
+  const int baby = House().m_CurrentBabyId;
+  server.Do([&] {
+    for (int thing : {920201, 920211}) Server::Bag::Give(server, ada.usersn, thing, 1);
+    Server::Babies::Own(*server.FindPlayer(ada.usersn), baby).feed = 10;
+  });
+  auto clip = [] { return House().CurrentBaby()->m_Animator->State(); };
+  ada.Send<CS_PacketBabyFeedReq>(
+      [&](auto& request) { request.babyid = baby, request.itemcode = 920201, request.itemcnt = 1; });
+  Until("a meal", [&] { return clip() == "eat"; });
+  EXPECT_EQ(Text(kWindow + "TopRight/BabyFeed/progressBar/label"), "20/100");
+  Until("its end", [&] { return clip() != "eat"; });
+  ada.Send<CS_PacketBabyPlayReq>(
+      [&](auto& request) { request.babyid = baby, request.itemcode = 920211, request.itemcnt = 1; });
+  Until("a game", [&] { return clip() == "play_rattle"; });
+  ada.Send<CS_PacketBabyOutReq>([&](auto& request) { request.babyid = baby, request.out = true; });
+  Until("it follows", [&] { return House().CurrentBaby()->m_Owner.get() == Partner(); });
+  ada.Send<CS_PacketBabyInRoomReq>();
+  Until("both have gone", [] { return !House().CurrentBaby(); });
+  Shot("without_baby");
+  EXPECT_FALSE(Sees(kWindow + "TopRight/BabyFeed"));
+  Come();
+  Until("both are back", [] { return House().CurrentBaby() != nullptr; });
+}
+
+TEST_F(HouseForTwo, WhoPartsStandsOnTheSquare) {
+  Marry();
+  Adopt();
+  GoHome();
+  server.Do([&] { Server::Couples::Part(server, Server::Couples::Of(server, usersn)); });
+  Until("the square", [this] { return Sees("CommunityWindow"); });
+  EXPECT_FALSE(CoupleHouse::CurrentHouse);
+}
+
+TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
+  int theo = 0;
+  server.Do([&] { theo = Server::Players::Find(server, "Theo"); });
+  Marry(theo, 5000);
+  Client::Send<CS_PacketBabyAdoptReq>();
+  Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  GoHome();
+  Until("Theo", [&] { return House().GetRole(theo) != nullptr; });
+  TapOn(UIManager::GetWindow<CoupleHouseWindow>()->yizi[2].get());
+  Until("he sits, too", [&] { return SeatOf(theo) == POS_HOUSE_CHAIR; });
+  Shot("with_theo");
+  Tap("SmallChatBoard/small_chat_window/BottomLeft/Enlarge");
+  Until("the chat", [this] { return Sees("ChatWindow"); });
+  ChatSender::Send(ChatChannel::Room, 0, "Home at last", 0);
+  Shot("chat");
+  Tap("ChatWindow/Container/Bottom/ButtonClose");
+  Until("home", [this] { return Sees(kWindow + "TopRight/BabyFeed"); });
+  Shot("said");
+}
+
+TEST_F(HouseForTwo, EachButtonAnswers) {
+  Marry();
+  Adopt();
+  GoHome();
+  Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
+  for (const char* value : {"BabyFeed", "BabyHappy", "BabyActivity"}) {
+    Tap(kWindow + "TopRight/" + value + "/btnHelp");
+    Tap("MessageBoxWindow/Mask/Background/OKOne");
+  }
+  const bool isBoy = House().CurrentBabyData()->gender == GENDER::GENDER_MALE;
+  Tap(kWindow + "TopRight/babySelect/" + (isBoy ? "btnFemale" : "btnMale"));
+  Shot("no_such_baby");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  for (const char* button :
+       {"TopRight/BabyFeed/button", "TopRight/BabyHappy/button", "TopRight/BabyActivity/button",
+        "BottomRight/Grid/btnTask", "BottomRight/Grid/btnGrowth", "BottomRight/Grid/btnShop"})
+    Tap(kWindow + button);
+  Tap(kWindow + "BottomRight/btnAdopt");
+  Tap(kWindow + "BottomRight/Hide");
+  Seconds(1);
+  Shot("folded");
+  EXPECT_FALSE(Sees(kWindow + "BottomRight/Grid") || Sees(kWindow + "TopLeft"));
+  Tap(kWindow + "BottomRight/Hide");
+  Seconds(1);
+  Shot("unfolded");
+  EXPECT_TRUE(Sees(kWindow + "BottomRight/Grid/btnShop") && Sees(kWindow + "TopRight/BabyFeed"));
+  Tap(kWindow + "BottomRight/Grid/TakePhoto");
+  Seconds(2);
+  Shot("photo");
+}
+
+}  // namespace

@@ -1,0 +1,112 @@
+#include "server/couples/house.hpp"
+
+#include "client/protocol/messages/chat.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "server/couples/couples.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/server/rooms/hall.hpp"
+
+namespace {
+
+using namespace Qm;
+using enum ret_error_code;
+using enum SOCIAL_ROOM_POS;
+
+struct AtHome : Hall {
+  AtHome() { Marry(ada.usersn, ben.usersn); }
+
+  void Marry(int one, int other) {
+    server.Do([&] {
+      couple = Server::Couples::Join(server, one, other, "Ours");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+    });
+  }
+  std::vector<int> Go(Guest& guest, bool in = true) {  // who is there then; nobody when he has not come in
+    auto fill = [&](auto& request) { request.inRoom = in; };
+    auto answer = guest.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>(fill);
+    EXPECT_EQ(answer->usersn, guest.usersn);
+    std::vector<int> people;
+    for (auto& person : answer->userinfo) people.push_back(person->baseinfo->usersn);
+    return people;
+  }
+  std::shared_ptr<CS_PacketHouseEnterPosRes> Take(Guest& guest, SOCIAL_ROOM_POS pos, int point = 0) {
+    return guest.Ask<CS_PacketHouseEnterPosRes, CS_PacketHouseEnterPosReq>([&](auto& request) {
+      request.pos = pos;
+      request.point = point;
+    });
+  }
+  void Walk(Guest& guest, float x) {
+    Say<CS_PacketBabyWalkReq>(guest, [&](auto& request) {
+      request.posx = x;
+      request.finalstep = true;
+    });
+  }
+  int couple = 0;
+};
+
+TEST_F(AtHome, OnlyTheTwoComeInAndEachHearsOfTheOther) {
+  EXPECT_TRUE(Go(cleo).empty());
+  EXPECT_EQ(Take(cleo, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
+  EXPECT_EQ(Go(ada), std::vector{ada.usersn});
+  EXPECT_EQ(Go(ben), (std::vector{ada.usersn, ben.usersn}));
+  EXPECT_EQ(Go(ben).size(), 2u) << "asked twice";
+  EXPECT_TRUE(ada.Heard<CS_PacketBabyInRoomRes>().back()->inRoom);
+
+  Say<CS_PacketBabyRoomTalkReq>(ada, [](auto& request) { request.content = "Home at last"; });
+  EXPECT_EQ(ben.Heard<CS_PacketBabyRoomTalkRes>().size(), 1u);
+  EXPECT_TRUE(cleo.Heard<CS_PacketBabyRoomTalkRes>().empty());
+
+  server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // his line drops
+  auto news = ada.Heard<CS_PacketBabyInRoomRes>().back();
+  EXPECT_FALSE(news->inRoom);
+  EXPECT_EQ(news->usersn, ben.usersn);
+  EXPECT_TRUE(Go(ada, false).empty());
+}
+
+TEST_F(AtHome, TwoWhoActAtOnceEndInOneStateThatBothSee) {
+  Go(ada), Go(ben);
+  Walk(ada, 1.5f);
+  EXPECT_EQ(ben.Heard<CS_PacketBabyWalkRes>().at(0)->posx, 1.5f);
+  EXPECT_EQ(Take(ada, POS_HOUSE_BED)->point, 0);
+  EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "the side that is left";
+  EXPECT_EQ(ada.Heard<CS_PacketHouseEnterPosRes>().back()->point, 1);
+  Walk(ada, 0);
+  EXPECT_TRUE(ben.Heard<CS_PacketBabyWalkRes>().empty()) << "she lies";
+  EXPECT_EQ(Take(ada, POS_NONE)->posx, 1.5f);
+  EXPECT_EQ(Take(ada, POS_HOUSE_CHAIR, 2)->res, ret_error_code{});
+  EXPECT_EQ(Take(ben, POS_HOUSE_CHAIR, 2)->res, ERROR_HOUSE_POS_FULL);
+  EXPECT_EQ(Take(ben, POS_HOUSE_CHAIR, 3)->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Take(ben, POS_SWIM)->res, ERROR_OPERATE_FAILED);
+  const auto people = Go(ben);
+  EXPECT_EQ(people.size(), 2u);
+}
+
+TEST_F(AtHome, AWayOutLeadsThroughARoomOrAParting) {
+  Go(ada), Go(ben);
+  Create(ben);
+  EXPECT_FALSE(ada.Heard<CS_PacketBabyInRoomRes>().back()->inRoom);
+  EXPECT_TRUE(Go(ben).empty()) << "he is in a room";
+  server.Do([&] { Server::Couples::Part(server, couple); });
+  EXPECT_EQ(ada.Heard<CS_PacketBabyInRoomRes>().back()->usersn, ada.usersn);
+  EXPECT_EQ(Take(ada, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
+}
+
+TEST_F(AtHome, APartnerWhoLivesInTheTownComesToo) {
+  Session* theo = nullptr;
+  server.Do([&] { theo = &Server::Inhabitants::Named(server, "Theo"); });
+  Marry(cleo.usersn, theo->usersn);
+  Go(cleo);
+  Seconds(12);
+  EXPECT_EQ(cleo.Heard<CS_PacketBabyInRoomRes>().back()->usersn, theo->usersn);
+  Take(cleo, POS_HOUSE_BED);
+  Seconds(8);
+  auto news = cleo.Heard<CS_PacketHouseEnterPosRes>();
+  ASSERT_FALSE(news.empty());
+  EXPECT_EQ(news.back()->pos, POS_HOUSE_BED);
+  EXPECT_EQ(news.back()->point, 1);
+  Go(cleo, false);
+  Seconds(2);
+  server.Do([&] { EXPECT_TRUE(!Server::House::Has(*theo) && Server::Inhabitants::IsFree(*theo)); });
+}
+
+}  // namespace
