@@ -156,6 +156,7 @@ void CoupleHouse::UpdateRole() {
   for (std::size_t i = 0; i < std::min(kPlaces, m_RoleList.size()); ++i) {
     auto data = std::make_shared<RoleData>();
     data->UpdateSlotUserInfo(m_RoleList[i]);
+    data->SetMountID(0);  // rides wait outside
     if (Role* known = GetRole(data->ID)) {
       known->UpdateData(data);
       known->player = m_RoleList[i];

@@ -9,13 +9,17 @@ local kChairs, kSidesOfBed = 3, 2
 local trip       -- the change of scene whose end is waited for
 local isOwnTrip  -- while one begins
 local home       -- the house of the latest trip
+local wantsIn    -- he has asked, and not been answered
 
 function CoupleHome.IsMarried()
   local couple = LoversTreeMgr.Ins.coupleInfo
   return couple ~= nil and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
 end
 
-function CoupleHome.Enter() CoupleHouse.SendEnterCoupleHouse(true) end
+function CoupleHouse.SendEnterCoupleHouse(enter)
+  wantsIn = enter
+  body(CoupleHouse, 'SendEnterCoupleHouse')(enter)
+end
 
 local function goTo(scene, picture, arrived)
   local mine = {}
@@ -49,7 +53,7 @@ local function comeIn()
 end
 
 local function goOut()
-  if SceneManager.Instance:Current() ~= kHouse then return TopUI.Instance:ShowTip(Helper.GetLanguage 'house_closed', 1.5, nil) end
+  if SceneManager.Instance:Current() ~= kHouse then return end  -- told twice
   goTo(kSquare, kSquarePicture, function() home:OnLeaveScene() end)
 end
 
@@ -57,13 +61,16 @@ function GameNetHandler:OnEnterCoupleHouseRes(stream)
   body(GameNetHandler, 'OnEnterCoupleHouseRes')(self, stream)
   local answer = Messages.Read('CS_PacketBabyInRoomRes', stream)
   if answer.usersn ~= RoleManager.Instance:UID() then return end
+  local isRefused = wantsIn and not answer.inRoom
+  wantsIn = false
+  if isRefused then TopUI.Instance:ShowTip(Helper.GetLanguage 'house_closed', 1.5, nil) end
   if answer.inRoom then return comeIn() end
   TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
 end
 
 function CoupleHouse:OnReconnect(pars)
   body(CoupleHouse, 'OnReconnect')(self, pars)
-  if not CoupleHouse.CurrentHouse then CoupleHome.Enter() end
+  if not CoupleHouse.CurrentHouse then CoupleHouse.SendEnterCoupleHouse(true) end
 end
 
 -- Whoever goes elsewhere, into a room for example, has left.

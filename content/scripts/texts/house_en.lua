@@ -9,7 +9,7 @@ Texts.Add('en', {
   [8322] = 'A baby that nobody plays with gets bored. Toys bring its joy back.',
   [8323] = 'Take your baby out with you: each dance makes it more active. Tasks need that.',
   [8414] = 'Not while somebody rides with you.',
-  house_closed = 'This house is for married couples.',
+  house_closed = 'You cannot go home just now.',
   house_home = 'Our home',
   house_food = 'Food', house_joy = 'Joy', house_activity = 'Activity',
   house_feed = 'Feed', house_play = 'Play', house_go_out = 'Go out', house_come_home = 'Home',

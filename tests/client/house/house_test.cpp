@@ -189,6 +189,19 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   Until("both are back", [] { return House().CurrentBaby() != nullptr; });
 }
 
+TEST_F(HouseForTwo, WhoTapsTwiceComesAndGoesOnce) {
+  Marry();
+  Adopt();
+  for (int tap = 0; tap < 2; ++tap) CoupleHouse::SendEnterCoupleHouse(true);
+  Until("home", [this] { return Sees("CoupleHouseWindow") && Me(); });
+  Seconds(1);
+  EXPECT_EQ(RoleManager::Instance().RoleRoot()->AllInChildren<Role>().size(), 1u);
+  for (int tap = 0; tap < 2; ++tap) CoupleHouse::SendEnterCoupleHouse(false);
+  Until("the square", [this] { return Sees("CommunityWindow"); });
+  Seconds(1);
+  EXPECT_TRUE(Sees("CommunityWindow") && !CoupleHouse::CurrentHouse);
+}
+
 TEST_F(HouseForTwo, WhoPartsStandsOnTheSquare) {
   Marry();
   Adopt();
