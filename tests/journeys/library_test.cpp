@@ -57,6 +57,8 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
   Type("InputVideoReviewWindow/bg/Input", "Thank you!");
   Tap("InputVideoReviewWindow/bg/ButtonSend");
   Until("her answer", [&] { return found()[0]->comments >= 2; });
+  const auto said = UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard->GetAllComment();
+  EXPECT_TRUE(std::ranges::any_of(said, [](auto& one) { return one->content == "10001#Thank you!"; }));
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
 
   Until("the library", [&] { return Reaches(library.kBack); }, 60);

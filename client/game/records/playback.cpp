@@ -1,6 +1,7 @@
 // From a recording's file to its room on the stage. The match then runs as any other, but reads the recorder.
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
+#include "client/model/chat/chat_text.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/room/room.hpp"
@@ -20,17 +21,23 @@ void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
   };
   if (std::ranges::any_of(info.players, isNobody))
     throw DamagedRecording("The recording is damaged: one of its players has no record");
+  const auto kind = info.roominfo->roomkind;
+  if (isDance && (kind == Qm::ROOMKIND::ROOMKIND_KTV || kind == Qm::ROOMKIND::ROOMKIND_ANCHOR ||
+                  kind == Qm::ROOMKIND::ROOMKIND_ANCHOR_SENIOR))
+    throw DamagedRecording("The recording is damaged: it is a dance in a room for singing");
   const int song = info.roominfo->musicid;
   if (isDance && !MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(song)))
     throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", song));
 }
 
-void CheckSung(const Qm::RoomInfoRecord& info) {
+void CheckSung(const Qm::RoomInfoRecord& info, const Qm::KTVGameRecord& sung) {
+  if (!MusicManager::Instance().GetSingSongData(static_cast<std::uint32_t>(sung.songId)))
+    throw DamagedRecording(Format("The recording is of song {0}, which the game does not have", sung.songId));
   constexpr std::size_t kMostSeats = 4;
   const Qm::PacketRoomInfo& room = *info.roominfo;
   auto isSinger = [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == info.self; };
-  if (room.roomkind != Qm::ROOMKIND::ROOMKIND_KTV || room.ktvpos.size() > kMostSeats ||
-      std::ranges::none_of(info.players, isSinger))
+  if (room.gamemode != Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG || room.roomkind != Qm::ROOMKIND::ROOMKIND_KTV ||
+      room.ktvpos.size() > kMostSeats || std::ranges::none_of(info.players, isSinger))
     throw DamagedRecording("The recording is damaged: its room is not one in which its player sang");
 }
 
@@ -43,7 +50,11 @@ std::shared_ptr<GameRecorder> ReadRecording(const std::string& fileName) {
   auto recorder = make->second();
   recorder->Load(Bytes(Files::Read(fileName).value_or("")));
   CheckPlayable(*info, dynamic_cast<DanceRecorder*>(recorder.get()));
-  if (dynamic_cast<SingGameRecorder*>(recorder.get())) CheckSung(*info);
+  if (auto* song = dynamic_cast<SingGameRecorder*>(recorder.get())) CheckSung(*info, *song->ktvGameRecord);
+  for (auto& slot : recorder->roomInfo->players) {
+    if (slot->baseinfo) slot->baseinfo->nick = ChatText::Nick(slot->baseinfo->nick);
+    if (slot->guildinfo) slot->guildinfo->guildname = ChatText::Nick(slot->guildinfo->guildname);
+  }
   return recorder;
 }
 

@@ -65,6 +65,7 @@ void MuseumWindow::dataInit() {
 void MuseumWindow::OnOpen(Args pars) {
   SCRIPTED(MuseumWindow, OnOpen, pars);
   dataInit();
+  if (curTabState == Search) searchList = lastFound;
   updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   UIWindow::OnOpen(pars);
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
@@ -114,6 +115,7 @@ void MuseumWindow::OnOpen(Args pars) {
 void MuseumWindow::OnClose() {
   SCRIPTED(MuseumWindow, OnClose);
   curPos = tableScrollView->GetProgress();
+  lastFound = searchList;
   updateHelp->Destroy();
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
   UIWindow::OnClose();
@@ -193,6 +195,7 @@ void MuseumWindow::ShowButtons() {
 
 void MuseumWindow::ForgetFound() {
   if (auto found = std::exchange(searchprab, nullptr)) found->reset();
+  awaitedWords.clear();
 }
 
 void MuseumWindow::OnPageCallBack(Value page) {
@@ -205,12 +208,13 @@ void MuseumWindow::OnPageCallBack(Value page) {
 // The answers to what was asked on the old line will not come.
 void MuseumWindow::OnReconnect(Args pars) {
   SCRIPTED(MuseumWindow, OnReconnect, pars);
-  if (!pars.Get<bool>(1) || !IsOpen()) return;
+  if (!pars.Get<bool>(1, false) || !IsOpen()) return;
   for (auto& list : {ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList,
                      newsDanceList, newsFriendList})
     list->reset();
   searchprab = nullptr;
   ForgetOwn();
+  if (!awaitedWords.empty()) onSearchReq({awaitedWords});
   SendMessage();
   ReflashUI();
 }

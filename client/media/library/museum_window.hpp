@@ -124,6 +124,7 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   // They outlast the window, so that it opens where it was left.
   static inline int curTabState = None, curPage = 0;
   static inline std::optional<TableView::Progress> curPos;
+  static inline std::vector<Record> lastFound;  // by the search tab
 
   Ref<Toggle> SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle;
   Ref<Node> SearchButton, ManaButton, ManaOKButton, BackButtonp;
@@ -149,4 +150,6 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   std::shared_ptr<Own> OwnList(Qm::MEDIA_TYPE type);
   void ShowButtons();
   void ShowEmpty(bool isEmpty);
+
+  std::string awaitedWords;  // of a search without an answer yet
 };

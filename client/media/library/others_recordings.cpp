@@ -106,8 +106,9 @@ void MuseumWindow::OnSearchClick() {
 // Within the list that is shown; the search tab looks through all.
 void MuseumWindow::onSearchReq(Args pars) {
   SCRIPTED(MuseumWindow, onSearchReq, pars);
+  awaitedWords = pars.Get<std::string>(0);
   Client::Send<CS_PacketSearchMediaReq>([&](auto& request) {
-    request.content = pars.Get<std::string>(0);
+    request.content = awaitedWords;
     request.mode = curTabState == Search ? MEDIA_ALL : Num2MediaMode(Style2Num());
     request.type = curTabState == Search ? MEDIA_VIDEO : Num2MediaType(Style2Num());
   });
@@ -116,6 +117,7 @@ void MuseumWindow::onSearchReq(Args pars) {
 void MuseumWindow::OnSearchRes(const Bytes& stream) {
   SCRIPTED(MuseumWindow, OnSearchRes, stream);
   const auto answer = Message::Read<CS_PacketSearchMediaRes>(stream);
+  awaitedWords.clear();
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   if (answer->info.empty()) return TopUI::Instance().ShowTip(kNothingFound);
   const bool isOfAll = answer->type == MEDIA_VIDEO && answer->mode == MEDIA_ALL;

@@ -255,6 +255,7 @@ void MuseumWindow::OnFileDelFinish(std::shared_ptr<DelMediaFileInfo> delinfo) {
   const auto entries = GetMyMediaInfoByMd5(delinfo->md5);
   if (entries.empty()) return;
   const bool takesFile = std::ranges::any_of(entries, &MyMedia_Info::dellocal);
+  if (!delinfo->delok && !entries.front()->media_info) return;  // asked twice, and gone with the first
   if (!delinfo->delok)
     return TellTip(takesFile ? kDeleteFailed : kTakeDownFailed, delinfo->upname, delinfo->serverres);
   const auto first = entries.front();

@@ -31,6 +31,9 @@ void WatchVideoReviewWindow::OnInit() {
   Listen<CS_PacketMediaRecordRes>({this, &WatchVideoReviewWindow::onMediaCommentGetRes});
   Listen<CS_PacketEvaluateMediaRes>({this, &WatchVideoReviewWindow::OnSendCommentRes});
   Listen(MH_PersonVideo, MA_GetInfo, {this, &WatchVideoReviewWindow::getGameTime});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // a page went with the line
+    if (_commentBoard && news.Get<bool>(1, false)) sendmsg();
+  });
 }
 
 void WatchVideoReviewWindow::OnOpen(Args pars) {

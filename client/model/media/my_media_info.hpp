@@ -7,7 +7,7 @@ class LocalRecord : public Object {
  public:
   static std::vector<std::shared_ptr<LocalRecord>> FindOwn();  // a file that cannot be read is left out
   // Copies of shared recordings go, those first that were watched longest ago, until all take no more than
-  // that. What was danced or sung on this device stays, whoever did.
+  // that. What was danced or sung on this device stays, whoever did, and so does all of the player's own.
   static void LimitCopies(std::string spared, std::int64_t mostBytes);
 
   std::string filepath, filename, md5;

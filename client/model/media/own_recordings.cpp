@@ -83,10 +83,13 @@ void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
   const auto names = Files::List(folder, ".replay");
   for (auto& name : names) total += Files::Length(Files::Join(folder, name));
   if (total <= mostBytes) return;
+  // One of the player's own may be all that is left of it.
+  const std::string self = std::to_string(RoleManager::Instance().UID());
   std::multimap<std::int64_t, std::string> byLastUse;
   for (auto& name : names) {
     const std::string path = Files::Join(folder, name);
-    if (path != spared && IsCopy(path, name)) byLastUse.emplace(Files::LastUse(path), path);
+    if (path != spared && !IsOwnName(name, self) && IsCopy(path, name))
+      byLastUse.emplace(Files::LastUse(path), path);
   }
   for (auto& [used, path] : byLastUse) {
     if (total <= mostBytes) return;

@@ -79,6 +79,9 @@ function InputVideoReviewWindow:setDefault()
   for offer in Helper.GetLanguage('review_offers'):gmatch '[^|]+' do table.insert(offers, offer) end
   self._defaulttxt = self._needinitvalue and offers[math.random(#offers)] or ''
   self._input.value = self._defaulttxt
+  Listener.Get(self._input.node):SetPress(function(_, down)  -- who writes does not want the offer before his own words
+    if down and self._input.value == self._defaulttxt then self._input.value = '' end
+  end)
 end
 
 local function turn(window, pens)

@@ -54,6 +54,15 @@ struct Library : Playing {
     EXPECT_TRUE(own.Save());
     return records.savePath + own.StandardName();
   }
+  template <class Recorder>
+  void Refuses(const std::string& original, const std::function<void(Recorder&)>& change) {
+    Recorder strange;
+    strange.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", original))));
+    change(strange);
+    const std::string path = Device::persistentPath + "/strange.replay";
+    ASSERT_TRUE(strange.Save(path));
+    EXPECT_THROW(records.ReplayGame(path), DamagedRecording);
+  }
   std::vector<std::string> Museum() { return Files::List(records.savePath); }
   void CloseBox() { Tap("MessageBoxWindow/Mask/Background/OKOne"); }
 };
@@ -184,6 +193,13 @@ TEST_F(Library, WhatOthersShareIsHarmless) {
   Shot("unknown_song");
   EXPECT_FALSE(records.IsReplay() || Sees("SongDownTip"));
   EXPECT_EQ(*Files::Read(own), whole);
+
+  // Whole ones whose round would never begin
+  Refuses<DanceRecorder>("noor-20026-3",
+                         [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
+  Refuses<SingGameRecorder>("zola-20021-50", [](auto& song) { song.ktvGameRecord->songId = 5; });
+  Refuses<SingGameRecorder>(
+      "zola-20021-50", [](auto& song) { song.roomInfo->roominfo->gamemode = static_cast<GAMEMODE>(150); });
 }
 
 TEST_F(Library, OnlyCopiesMakeRoom) {
@@ -194,11 +210,13 @@ TEST_F(Library, OnlyCopiesMakeRoom) {
   ASSERT_TRUE(other.Save());
   Files::Copy(own, copy);
   Files::Copy(own, records.savePath + "202606122000007.replay");
+  const std::string fetched = Format("{0}20260612200000{1}.replay", records.savePath, usersn);
+  Files::Copy(own, fetched);  // danced on another device, and perhaps taken down since
   LocalRecord::LimitCopies(copy, 1);
-  EXPECT_EQ(Museum().size(), 3u);
+  EXPECT_EQ(Museum().size(), 4u);
   LocalRecord::LimitCopies("", 1);
-  EXPECT_EQ(Museum().size(), 2u);
-  EXPECT_TRUE(Files::Exists(own) && !Files::Exists(copy));
+  EXPECT_EQ(Museum().size(), 3u);
+  EXPECT_TRUE(Files::Exists(own) && Files::Exists(fetched) && !Files::Exists(copy));
 }
 
 TEST_F(Library, SomeEditionsSharePictures) {
@@ -230,10 +248,18 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   EXPECT_EQ(library.Find(1), nullptr);
   server.CutLines();
   Until("all dances on a new line", [&] { return library.Find(3) != nullptr; }, 60);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Museum, MA_Search, {"noor"});
+  server.CutLines();
+  Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noor"; }, 60);
   library.Choose("ToggleSearch");
   search("zola");
   EXPECT_EQ(library.Text(0), "Paper Boats");
   Shot("found");
+  library.Tap(0);
+  Until("the playback", [&] { return records.IsReplay(); }, 60);
+  Lua("Playback.End()");
+  Until("what was found", [&] { return Reaches(library.kBack) && library.Text(0) == "Paper Boats"; }, 60);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
   library.Choose("ToggleDance");
   Until("all dances again", [&] { return library.Find(3) != nullptr; });
   library.Tap(0, "/Song");

@@ -4,6 +4,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/game_record_manager.hpp"
+#include "client/model/records/sing_game_recorder.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/media.hpp"
@@ -128,6 +129,8 @@ struct Watching : Playing {
 
 TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
   MuseumMgr::Instance().PlayRecord(recording);
+  Until("its window", [] { return Qm::UIManager::GetWindow<WatchVideoReviewWindow>(); }, 60);
+  server.CutLines();  // the first page goes with them
   WaitFor(kReview + "b/ButtonReview", 60);
   auto number = [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")).value(); };
   Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have written, too
@@ -209,11 +212,22 @@ TEST_F(Watching, CommentsComeAtTheirSecondAndTheViewerAddsHisOwn) {
 
 TEST_F(Watching, OverASongTheyLeaveTheNotesFree) {
   recording->media_info->type = MEDIA_TYPE::MEDIA_KTV;
-  recording->localRecord->filepath = "content/recordings/zola-20021-50.replay";
+  SingGameRecorder song;
+  song.Load(Bytes(*Files::Read("content/recordings/zola-20021-50.replay")));
+  auto said = std::make_shared<MediaComment>();  // by the singer, in the room
+  said->content = "10001#Thank you all!";
+  said->time = 5;
+  song.AddMediaComment(said);
+  recording->localRecord->filepath = GameRecordManager::Instance().savePath + "song.replay";
+  ASSERT_TRUE(song.Save(recording->localRecord->filepath));
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
   Until("the seventh second", [] { return Board().time() > 7; });
-  EXPECT_FALSE(InFlight().empty());
+  EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 12"), 1);
+  const auto kept = std::ranges::find(Board()._commentCells, said->content,
+                                      [](auto& cell) { return cell->_info->content; });
+  ASSERT_NE(kept, Board()._commentCells.end());
+  EXPECT_FALSE((*kept)->_bound->IsActive()) << "the viewer has not said it";
   const auto corners = [&](const std::string& path) { return WaitFor(path)->Need<Widget>()->WorldCorners(); };
   EXPECT_LT(corners(kReview + "reviewboard")[1].y,
             corners("SingGameWindow/Container/LyricController/Lane")[0].y);
