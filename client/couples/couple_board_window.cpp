@@ -140,7 +140,7 @@ void CoupleBoardWindow::ShowBabies() {
   for (std::size_t i = 0; i < count; ++i) {
     auto info = m_Data->babyinfo[i];
     OptionalFiles::Fetch(parent, Baby::PathOf(info->evol), [=, this, shown = &*m_Data](bool isHere) {
-      Baby* baby = isHere && IsOpen() && m_Data && &*m_Data == shown
+      Baby* baby = isHere && parent->IsActive() && m_Data && &*m_Data == shown
                        ? Baby::CreateBaby(std::make_shared<BabyData>(info), parent, true)
                        : nullptr;
       if (!baby) return;

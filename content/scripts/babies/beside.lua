@@ -5,15 +5,13 @@ local kRows = 16  -- colours of the palette
 local kBare = { 'suit', 'arms', 'legs', 'feet' }
 local kBlink = { 'neutral', 'half', 'blink', 'half' }
 
-local function isInTheHouse() return CoupleHouse and CoupleHouse.CurrentHouse end
-
 function Role:ChangeBaby(info)
   if self.mBaby then destroy(self.mBaby.node) end
   self.mBaby = nil
   self.wantedBaby = info
-  if not info or isInTheHouse() then return false end
+  if not info or CoupleHouse.CurrentHouse then return false end
   OptionalFiles.Fetch(self.node, Baby.PathOf(info.evol), function(isHere)
-    if not isHere or self.wantedBaby ~= info or self.mBaby or isInTheHouse() then return end
+    if not isHere or self.wantedBaby ~= info or self.mBaby or CoupleHouse.CurrentHouse then return end
     local baby = Baby.CreateBaby(BabyData(info), self.node:Parent(), false)
     baby:ShowName(true, false)
     baby:Follow(self)
@@ -49,10 +47,13 @@ end
 
 -- Clothes
 
-local function cover(baby)
+-- Called when a garment is really on: it may have to be fetched first.
+local function cover(baby, place, garment)
+  baby.worn = baby.worn or {}
+  baby.worn[place] = garment
   local covered = {}
-  for _, code in ipairs(baby.babyData.mParts) do
-    for _, name in ipairs(BabyWardrobe[code] and BabyWardrobe[code].covers or {}) do covered[name] = true end
+  for _, garment in pairs(baby.worn) do
+    for _, name in ipairs(garment.covers) do covered[name] = true end
   end
   for _, name in ipairs(kBare) do baby.mBody:Find(name):SetActive(not covered[name]) end
 end
@@ -71,7 +72,7 @@ function Baby:ChangePart(site, code)
   if place == 'Face' then return makeFace(self, garment) end
   if not garment then
     self:RemovePart(place)
-    return cover(self)
+    return cover(self, place, nil)
   end
   local stage = math.max(1, math.min(self.babyData.evol, #BabyStages))
   local path = ('Optional_3/models/babies/parts_%d/%s'):format(stage, garment.model)
@@ -84,6 +85,6 @@ function Baby:ChangePart(site, code)
     part:SetLayerOfTree(self.node.layer)
     self:RemovePart(place)
     self:ModifyBones(place, part)
-    cover(self)
+    cover(self, place, garment)
   end)
 end

@@ -1,0 +1,85 @@
+#include "client/babies/baby_bag_item.hpp"
+
+#include "client/core/client_msg_dispatcher.hpp"
+#include "client/core/helper.hpp"
+#include "client/model/babies/baby_manager.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/sound/sound_effect.hpp"
+
+CLASS(BabyBagItem, LuaBehaviour);
+FIELDS(BabyBagItem, icon, name, leftTime, EquipedLabel, starlabel, hasEquip, select, male, femal, star,
+       _OnSelect, _BagData, _BabyAvatarData, _ItemData, _ShowBtn, qualitySpr, soundEffect, m_babyid);
+MAY_BE_NONE(BabyBagItem, _BabyAvatarData);
+
+namespace {
+constexpr int kWornByTheOther = 8421, kWrongGender = 8420, kTooYoung = 8419;
+constexpr int kDaysText = 167, kHoursText = 168, kMinutesText = 169;
+
+bool IsGarment(const Item& item) { return item.Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR); }
+}  // namespace
+
+void BabyBagItem::Wake() {
+  LuaBehaviour::Wake();
+  qualitySpr = Helper::GetElement<Sprite>(node, "qualitySpr");
+  soundEffect = node->Get<SoundEffect>();
+  ClientMsgDispatcher::Instance().Register(MH_Baby, MA_BagItemEquip, {this, &BabyBagItem::RefreshSelect});
+}
+
+void BabyBagItem::OnDestroy() {
+  LuaBehaviour::OnDestroy();
+  ClientMsgDispatcher::Instance().Unregister(MH_Baby, MA_BagItemEquip, {this, &BabyBagItem::RefreshSelect});
+}
+
+void BabyBagItem::SetData(BagData data, MethodCallback2 onSelect, int babyid) {
+  SCRIPTED(BabyBagItem, SetData, data, onSelect, babyid);
+}
+
+// A couple may own several of one kind: it is chosen once, and only refused when none will do.
+void BabyBagItem::OnClick() {
+  const auto baby = m_babyid ? BabyManager::Instance().GetBaby(m_babyid) : nullptr;
+  if (!IsGarment(*_ItemData) || !baby) {
+    Qm::UIManager::OpenWindow(NameOf(UINames::ItemTip), {false, std::shared_ptr<Item>(_ItemData), Value()});
+    return;
+  }
+  int refusal = 0;
+  for (auto& garment : BabyManager::Instance().babyAvatars) {
+    if (garment->itemcode != _ItemData->ID) continue;
+    if (garment->babyid && garment->babyid != m_babyid) {
+      refusal = kWornByTheOther;
+    } else if (_ItemData->Gender != Gender::Both &&
+               static_cast<int>(_ItemData->Gender) != static_cast<int>(baby->gender)) {
+      refusal = kWrongGender;
+    } else if (baby->evol < _ItemData->Value) {
+      refusal = kTooYoung;
+    } else {
+      if (_OnSelect) _OnSelect(std::shared_ptr<Item>(_ItemData));
+      ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BagItemEquip, {});
+      return;
+    }
+  }
+  if (refusal) TopUI::Instance().ShowTip(refusal);
+}
+
+std::string BabyBagItem::GetTimeText(unsigned seconds) {
+  SCRIPTED(BabyBagItem, GetTimeText, seconds);
+  constexpr unsigned kDay = 86400, kHour = 3600, kMinute = 60;
+  const unsigned hours = seconds / kHour % 24, minutes = seconds / kMinute % 60;
+  if (seconds >= kDay) return Format(Helper::GetLanguage(kDaysText), seconds / kDay, hours);
+  if (hours > 0) return Format(Helper::GetLanguage(kHoursText), hours, minutes);
+  return Format(Helper::GetLanguage(kMinutesText), minutes + 1);
+}
+
+void BabyBagItem::RefreshSelect(Args pars) {
+  SCRIPTED(BabyBagItem, RefreshSelect, pars);
+  if (!_ItemData || !IsGarment(*_ItemData)) return;
+  const Args answer{false};  // only the window knows what is tried on there
+  ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BabyAvatarSelect, {_ItemData->ID, answer});
+  const bool isOn = answer.Get<bool>(0);
+  const bool isOnTheOther =
+      !isOn && std::ranges::any_of(BabyManager::Instance().babyAvatars, [this](auto& garment) {
+        return garment->itemcode == _ItemData->ID && garment->babyid && garment->babyid != m_babyid;
+      });
+  hasEquip->SetActive(isOn || isOnTheOther);
+  hasEquip->Need<Sprite>()->SetColor(isOnTheOther ? Color{0, 0, 0, 1} : Color{});
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+#include "client/core/lua_behaviour.hpp"
+#include "client/model/items/bag_data_manager.hpp"
+#include "client/protocol/records/couples.hpp"
+#include "engine/base/held.hpp"
+#include "engine/widgets/widgets.hpp"
+
+class SoundEffect;
+
+// A row of what babies own: a garment, which a tap tries on, or a thing, whose tip it shows.
+class BabyBagItem : public LuaBehaviour {
+ public:
+  Ref<Image> icon;
+  Ref<Label> name, leftTime, EquipedLabel, starlabel;
+  Ref<Node> hasEquip, select, male, femal, star;
+  MethodCallback2 _OnSelect;  // gets the item
+  BagData _BagData;
+  Held<Qm::BabyAvatar> _BabyAvatarData;
+  Held<Item> _ItemData;
+  bool _ShowBtn = false;
+  Ref<Sprite> qualitySpr;
+  Ref<SoundEffect> soundEffect;
+  int m_babyid = 0;  // whose clothes are chosen; 0: nobody's
+
+  void SetData(BagData data, MethodCallback2 onSelect, int babyid);  // scripts
+  std::string GetTimeText(unsigned seconds);
+  void RefreshSelect(Args pars);
+
+  void Wake() override;
+  void OnClick() override;
+  void OnDestroy() override;
+};

@@ -1,0 +1,64 @@
+#include "client/core/helper.hpp"
+#include "client/model/babies/baby_manager.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_window.hpp"
+
+// A new name for a baby. Opened with [its id]; the scripts fill it.
+class BabyModifyNameWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void onBtnOkClicked();
+  void onBtnCancelClicked();
+  void onModifyNameRes(const Bytes& stream);
+
+  Ref<Label> tipsLab;
+  Ref<Button> okBtn, cancelBtn;
+  Ref<InputField> babyNameInput;
+  std::string sentName;
+  int babyid = 0;
+};
+
+CLASS(BabyModifyNameWindow, UIWindow);
+FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, sentName, babyid);
+
+void BabyModifyNameWindow::OnInit() {
+  SCRIPTED(BabyModifyNameWindow, OnInit);
+  Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
+}
+void BabyModifyNameWindow::OnDestroy() {
+  SCRIPTED(BabyModifyNameWindow, OnDestroy);
+  UIWindow::OnDestroy();
+}
+void BabyModifyNameWindow::OnOpen(Args pars) { SCRIPTED(BabyModifyNameWindow, OnOpen, pars); }
+
+void BabyModifyNameWindow::onBtnOkClicked() {
+  SCRIPTED(BabyModifyNameWindow, onBtnOkClicked);
+  constexpr int kEmptyText = 9193, kRefusedText = 2445;
+  const auto baby = BabyManager::Instance().GetBaby(babyid);
+  sentName = babyNameInput->Value();
+  if (sentName.empty()) return TopUI::Instance().ShowTip(kEmptyText);
+  if (Helper::ValidateText(sentName, false) != sentName ||
+      sentName.find_first_of("\n\r\t") != std::string::npos || sentName.ends_with(' '))
+    return TopUI::Instance().ShowTip(kRefusedText);
+  if (!baby || sentName == baby->name) return onBtnCancelClicked();
+  Client::Send<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
+    request.babyid = babyid;
+    request.name = sentName;
+  });
+}
+
+void BabyModifyNameWindow::onBtnCancelClicked() {
+  SCRIPTED(BabyModifyNameWindow, onBtnCancelClicked);
+  Qm::UIManager::CloseWindow(Name(), true);
+}
+
+// The manager has told the player why not. The partner may have been quicker.
+void BabyModifyNameWindow::onModifyNameRes(const Bytes& stream) {
+  SCRIPTED(BabyModifyNameWindow, onModifyNameRes, stream);
+  auto answer = Message::Read<Qm::CS_PacketBabyRenameRes>(stream);
+  if (answer->res == Qm::ret_error_code{} && answer->babyid == babyid) onBtnCancelClicked();
+}
