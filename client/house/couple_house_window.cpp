@@ -1,6 +1,6 @@
 #include "client/house/couple_house_window.hpp"
 
-#include "client/core/elsewhere.hpp"
+#include "client/babies/care_windows.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
@@ -272,8 +272,8 @@ void CoupleHouseWindow::OnFeedClicked() {
   SCRIPTED(CoupleHouseWindow, OnFeedClicked);
   Baby* baby = House() ? House()->CurrentBaby() : nullptr;
   if (!baby) return;
-  if (UIManager::GetWindow("BabyFeedWindow"))
-    Elsewhere::Call("BabyFeedWindow.showWin");
+  if (auto* foods = UIManager::GetWindow<BabyFeedWindow>())
+    foods->showWin();
   else if (!Entrance::Open("BabyFeedWindow"))
     return;
   baby->Stop(true);
@@ -286,8 +286,8 @@ void CoupleHouseWindow::OnFeedClicked() {
 
 void CoupleHouseWindow::OnPlayClicked() {
   SCRIPTED(CoupleHouseWindow, OnPlayClicked);
-  if (UIManager::GetWindow("BabyPlayWindow"))
-    Elsewhere::Call("BabyPlayWindow.showWin");
+  if (auto* toys = UIManager::GetWindow<BabyPlayWindow>())
+    toys->showWin();
   else
     Entrance::Open("BabyPlayWindow");
 }

@@ -18,6 +18,7 @@ class CoupleHouse : public Object {
   static inline std::shared_ptr<CoupleHouse> CurrentHouse;    // none outside
   static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the one that was current
   static inline bool iswaitingenterposres = false;            // for a seat: meanwhile nobody walks
+  static inline bool isCloseUp = false;                       // a baby is being fed, and seen alone
 
   CoupleHouse();
   void Init();
@@ -71,7 +72,6 @@ class CoupleHouse : public Object {
   void onShopBuyRes(const Bytes& ms);
 
  private:
-  static bool IsCloseUp();  // a baby is being fed, and seen alone
   template <class Reply>
   void Hear(void (CoupleHouse::*handler)(const Bytes&));
   Role* MakeRole(const std::shared_ptr<RoleData>& data, const std::shared_ptr<Slot>& slot);

@@ -19,8 +19,8 @@
 #include "client/world/scene/camera_control.hpp"
 
 RECORD(CoupleHouse);
-FIELDS(CoupleHouse, CurrentHouse, iswaitingenterposres, m_BabyDatas, m_Babies, m_CurrentBabyId, m_RoleList,
-       m_Roles, enterRoomFinish);
+FIELDS(CoupleHouse, CurrentHouse, iswaitingenterposres, isCloseUp, m_BabyDatas, m_Babies, m_CurrentBabyId,
+       m_RoleList, m_Roles, enterRoomFinish);
 METHODS(CoupleHouse, SetCurrentHouse, RoleList, SetRoleList);
 MAY_BE_NONE(CoupleHouse, CurrentHouse);
 MAY_BE_NONE(CoupleHouse, SetCurrentHouse, 1);
@@ -166,7 +166,7 @@ void CoupleHouse::UpdateRole() {
     }
   }
   m_Roles = std::move(roles);
-  if (IsCloseUp())
+  if (isCloseUp)
     for (auto& role : m_Roles)
       if (role) role->Hide(true);
   UpdateBedPlayers();

@@ -1,6 +1,5 @@
 // The couple's babies at home.
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -32,8 +31,6 @@ UIWindow* Opened(const char* name) {
 constexpr Vector3 kFirstPlaces[] = {{-0.5f, 0, 0.85f}, {0.1f, 0, 0.85f}};
 
 }  // namespace
-
-bool CoupleHouse::IsCloseUp() { return Elsewhere::Get("BabyFeedWindow.isShow", false); }
 
 Baby* CoupleHouse::GetBaby(int babyid) {
   SCRIPTED(CoupleHouse, GetBaby, babyid);
@@ -132,7 +129,7 @@ void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& i
   baby->Follow(follows ? carrier : nullptr);
   baby->ShowName(true, false);
   baby->SetSelect(data->id == m_CurrentBabyId);
-  if (IsCloseUp() && data->id != m_CurrentBabyId) baby->Hide(true);
+  if (isCloseUp && data->id != m_CurrentBabyId) baby->Hide(true);
 }
 
 // Out with a parent who is not at home.

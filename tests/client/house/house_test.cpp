@@ -245,9 +245,12 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Shot("no_such_baby");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   for (const char* button :
-       {"TopRight/BabyFeed/button", "TopRight/BabyHappy/button", "TopRight/BabyActivity/button",
-        "BottomRight/Grid/btnTask", "BottomRight/Grid/btnGrowth", "BottomRight/Grid/btnShop"})
+       {"TopRight/BabyFeed/button", "TopRight/BabyHappy/button", "TopRight/BabyActivity/button"})
     Tap(kWindow + button);
+  Tap("BabyOutConfirmWindow/Mask/Background/Cancel");
+  Tap(kWindow + "BottomRight/Grid/btnTask");
+  Tap("BabyTaskWindow/Mask/TopLeft/Return");
+  for (const char* button : {"btnGrowth", "btnShop"}) Tap(kWindow + "BottomRight/Grid/" + button);
   Tap(kWindow + "BottomRight/btnAdopt");
   Tap(kWindow + "BottomRight/Hide");
   Seconds(1);

@@ -1,0 +1,298 @@
+#include "client/babies/baby_task_window.hpp"
+
+#include "client/core/prefab_manager.hpp"
+#include "client/model/items/item_data_manager.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/ui/overlay/top_ui.hpp"
+#include "client/world/sound/sound_controller.hpp"
+
+CLASS(BabyTaskItemInfo, ChildWindow);
+FIELDS(BabyTaskItemInfo, m_task, m_isFinish, items);
+CLASS(BabyTaskWindow, UIWindow);
+FIELDS(BabyTaskWindow, m_babyId, CameraBaby, m_Baby, m_oldLevels, waitTaskInfo);
+
+using namespace Qm;
+
+namespace {
+
+enum Language { kTaskIsOver = 8278, kGoodLuck = 8313, kHelp = 8320 };
+constexpr int kLevelUpSound = 2077;
+constexpr double kBetweenRequests = 1;  // seconds, when the clocks differ
+constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kGrid = "Mask/BoardRight/bg/task_list/Grid",
+                     *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
+
+int SecondsUntil(int time) { return time - static_cast<int>(Client::Instance().ServerTime()); }
+std::string Clock(int seconds) { return Helper::CovertNumberToHHMMSS(static_cast<float>(seconds), true); }
+
+}  // namespace
+
+BabyTaskItemInfo::BabyTaskItemInfo(Node* row) : ChildWindow(row) {
+  OnTap("btn_Start", {this, &BabyTaskItemInfo::OnBtnStartClicked});
+  OnTap("btn_Finish", {this, &BabyTaskItemInfo::OnBtnFinishClicked});
+  OnTap("btn_Reward", {this, &BabyTaskItemInfo::OnBtnRewardClicked});
+  OnTap("item1/frame", {this, &BabyTaskItemInfo::OnShowTips1});
+  OnTap("item2/frame", {this, &BabyTaskItemInfo::OnShowTips2});
+}
+
+void BabyTaskItemInfo::SetData(Args pars) { SCRIPTED(BabyTaskItemInfo, SetData, pars); }
+void BabyTaskItemInfo::OnBtnFinishClicked() { SCRIPTED(BabyTaskItemInfo, OnBtnFinishClicked); }
+
+void BabyTaskItemInfo::ShowButton(const char* shown) {
+  for (std::string_view button : {"btn_Start", "btn_Finish", "btn_Reward"})
+    GetChild(std::string(button))->SetActive(button == shown);
+}
+
+void BabyTaskItemInfo::OnUpdate() {
+  SCRIPTED(BabyTaskItemInfo, OnUpdate);
+  if (!m_task || !m_task->babyid || m_isFinish) return;
+  const int left = SecondsUntil(m_task->sec);
+  m_isFinish = left <= 0;
+  ShowButton(m_isFinish ? "btn_Reward" : "btn_Finish");
+  GetChildComponent<Label>("LeftTime")->SetText(m_isFinish ? Helper::GetLanguage(kTaskIsOver) : Clock(left));
+}
+
+void BabyTaskItemInfo::Tell(MsgAction action) {
+  ClientMsgDispatcher::Instance().Dispatch(MH_Baby, action, {m_task->taskid});
+}
+
+void BabyTaskItemInfo::OnBtnStartClicked() {
+  SCRIPTED(BabyTaskItemInfo, OnBtnStartClicked);
+  Tell(MA_BabyTakeTask);
+}
+
+void BabyTaskItemInfo::OnFinishConfirm(bool yes) {
+  SCRIPTED(BabyTaskItemInfo, OnFinishConfirm, yes);
+  if (yes) Tell(MA_BabyCompleteTask);
+}
+
+void BabyTaskItemInfo::OnBtnRewardClicked() {
+  SCRIPTED(BabyTaskItemInfo, OnBtnRewardClicked);
+  Tell(MA_BabyTaskGetReward);
+}
+
+void BabyTaskItemInfo::ShowRewardTip(std::size_t slot) {
+  if (slot < items.size())
+    UIManager::OpenWindow("ItemTip", {false, ItemDataManager::Instance().GetItem(items[slot].ID), Value()});
+}
+
+void BabyTaskItemInfo::OnShowTips1() {
+  SCRIPTED(BabyTaskItemInfo, OnShowTips1);
+  ShowRewardTip(0);
+}
+void BabyTaskItemInfo::OnShowTips2() {
+  SCRIPTED(BabyTaskItemInfo, OnShowTips2);
+  ShowRewardTip(1);
+}
+
+void BabyTaskWindow::OnInit() {
+  SCRIPTED(BabyTaskWindow, OnInit);
+  OnTap("Mask/TopLeft/Return", {this, &BabyTaskWindow::onBtnReturnClicked});
+  OnTap("Mask/TopLeft/btnHelp", {this, &BabyTaskWindow::onBtnHelpClicked});
+  OnTap("Mask/BoardRight/bg/btn_Refresh", {this, &BabyTaskWindow::onBtnRefreshClicked});
+  OnTap("Mask/BoardLeft/select/btnLeft", {this, &BabyTaskWindow::OnBtnLeft});
+  OnTap("Mask/BoardLeft/select/btnRight", {this, &BabyTaskWindow::OnBtnRight});
+  ListenerOf(kArea)->onDrag.Set({this, &BabyTaskWindow::OnDrag});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // an answer may be lost with the line
+    if (IsOpen()) AskForBoard();
+  });
+  Listen(MH_Baby, MA_BabyTakeTask, {this, &BabyTaskWindow::TakeTask});
+  Listen(MH_Baby, MA_BabyCompleteTask, {this, &BabyTaskWindow::CompleteTask});
+  Listen(MH_Baby, MA_BabyTaskGetReward, {this, &BabyTaskWindow::GetReward});
+  Listen<CS_PacketBabyInfoRes>({this, &BabyTaskWindow::OnBabyInfoRes});
+  Listen<CS_PacketBabyTaskInfoRes>({this, &BabyTaskWindow::OnBabyTaskInfoRes});
+  Listen<CS_PacketBabyTaskRefreshRes>({this, &BabyTaskWindow::OnBabyTaskRefreshRes});
+  Listen<CS_PacketBabyTaskTakeRes>({this, &BabyTaskWindow::OnBabyTakeTaskRes});
+  Listen<CS_PacketBabyTaskGetRes>({this, &BabyTaskWindow::OnBabyTaskGetRewardRes});
+}
+
+void BabyTaskWindow::OnOpen(Args pars) {
+  SCRIPTED(BabyTaskWindow, OnOpen, pars);
+  TopUI::Instance().Show({TopName::Riches});
+  Enter(pars.Get<int>(0, 0));
+  for (auto& toggle : m_ToggleBaby) toggle->SetChange({this, &BabyTaskWindow::OnChangeBaby});
+  ChangeBaby();
+  GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
+      ->SetText(std::to_string(Helper::GetGlobalConfig("BABY_TASK_REFRESH_COST")));
+  BabyManager::GetBabyInfo();  // tells the levels that later ones are compared with
+  AskForBoard();
+  StartUpdate();
+}
+
+void BabyTaskWindow::OnClose() {
+  SCRIPTED(BabyTaskWindow, OnClose);
+  Leave();
+  TopUI::Instance().HideAll();
+}
+
+void BabyTaskWindow::onBtnReturnClicked() {
+  SCRIPTED(BabyTaskWindow, onBtnReturnClicked);
+  UIManager::ReturnOpenWindow();
+}
+
+void BabyTaskWindow::onBtnHelpClicked() {
+  SCRIPTED(BabyTaskWindow, onBtnHelpClicked);
+  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kHelp)});
+}
+
+// The baby
+
+void BabyTaskWindow::RefreshBabyInfo() { SCRIPTED(BabyTaskWindow, RefreshBabyInfo); }
+
+void BabyTaskWindow::ChangeBaby() {
+  SCRIPTED(BabyTaskWindow, ChangeBaby);
+  if (auto record = Record()) Show(std::make_shared<BabyData>(record));
+  RefreshBabyInfo();
+}
+
+void BabyTaskWindow::OnChangeBaby() {
+  SCRIPTED(BabyTaskWindow, OnChangeBaby);
+  const int chosen = Chosen();
+  if (!chosen || chosen == m_babyId) return;
+  m_babyId = chosen;
+  ChangeBaby();
+}
+
+// There are two, so both arrows lead to the other one.
+void BabyTaskWindow::OnBtnLeft() {
+  SCRIPTED(BabyTaskWindow, OnBtnLeft);
+  if (!Other()) return;
+  MarkChoice(Other());
+  OnChangeBaby();
+}
+void BabyTaskWindow::OnBtnRight() {
+  SCRIPTED(BabyTaskWindow, OnBtnRight);
+  OnBtnLeft();
+}
+
+void BabyTaskWindow::OnDrag(Node* area, Vector2 delta) {
+  SCRIPTED(BabyTaskWindow, OnDrag, area, delta);
+  Turn(delta);
+}
+
+void BabyTaskWindow::OnBabyInfoRes(const Bytes& stream) {
+  SCRIPTED(BabyTaskWindow, OnBabyInfoRes, stream);
+  if (!IsOpen()) return;
+  RefreshBabyInfo();
+  if (!UIManager::GetWindow("CommonRewardWindow")) ShowLevelUp();
+}
+
+void BabyTaskWindow::ShowLevelUp() {
+  SCRIPTED(BabyTaskWindow, ShowLevelUp);
+  for (auto& baby : BabyManager::Instance().MyBabyInfo()) {
+    auto [known, isNew] = m_oldLevels.try_emplace(baby->id, baby->level);
+    if (isNew || known->second >= baby->level) continue;
+    if (!UIManager::OpenWindow("BabyLevelUpWindow", {known->second, baby})) return;  // one after the other
+    known->second = baby->level;
+    SoundController::Instance->PlaySoundEffect(kLevelUpSound);
+    if (m_Baby && baby->id == m_babyId) m_Baby->PlayAnimation("lvup");
+  }
+}
+
+void BabyTaskWindow::OnRewardClosed() {
+  SCRIPTED(BabyTaskWindow, OnRewardClosed);
+  ShowLevelUp();
+}
+
+// The board
+
+void BabyTaskWindow::RefreshBabyTask() {
+  SCRIPTED(BabyTaskWindow, RefreshBabyTask);
+  auto& tasks = BabyManager::Instance().m_TaskList;
+  while (m_taskList.size() < tasks.size())
+    m_taskList.push_back(std::make_unique<BabyTaskItemInfo>(
+        PrefabManager::Instantiate(GetChild("Mask/BoardRight/bg/task_list/Grid/TaskInfo"))));
+  for (std::size_t i = 0; i < m_taskList.size(); ++i) {
+    if (i < tasks.size()) m_taskList[i]->SetData({tasks[i], m_babyId});
+    m_taskList[i]->m_Root->SetActive(i < tasks.size());
+  }
+  GetChildComponent<Grid>(kGrid)->Reposition();
+  GetChild("Mask/BoardRight/Empty")->SetActive(tasks.empty());
+}
+
+void BabyTaskWindow::AskForBoard() {
+  waitTaskInfo = true;
+  askedAt = Time::Real();
+  BabyManager::SendBabyTaskInfoReq();
+}
+
+bool BabyTaskWindow::OnUpdate(float seconds) {
+  SCRIPTED(BabyTaskWindow, OnUpdate, seconds);
+  if (!IsOpen()) return true;
+  const int left = SecondsUntil(BabyManager::Instance().m_TaskRefreshTime);
+  if (!waitTaskInfo && left > 0) {
+    GetChild(kTimeLeft)->SetActive(true);
+    GetChildComponent<Label>(kTimeLeft)->SetText(Clock(left));
+  } else if (!waitTaskInfo && Time::Real() - askedAt >= kBetweenRequests) {
+    AskForBoard();
+  }
+  for (auto& row : m_taskList) row->OnUpdate();
+  return false;
+}
+
+void BabyTaskWindow::onBtnRefreshClicked() {
+  SCRIPTED(BabyTaskWindow, onBtnRefreshClicked);
+  SendBabyTasRefreshReq();
+}
+
+void BabyTaskWindow::SendBabyTasRefreshReq() {
+  SCRIPTED(BabyTaskWindow, SendBabyTasRefreshReq);
+  if (std::exchange(waitTaskInfo, true)) return;
+  Client::Send<CS_PacketBabyTaskRefreshReq>();
+}
+
+void BabyTaskWindow::TakeTask(Args pars) {
+  SCRIPTED(BabyTaskWindow, TakeTask, pars);
+  if (work.Begin()) SendBabyTakeTaskReq(pars.Get<int>(0));
+}
+void BabyTaskWindow::CompleteTask(Args pars) {
+  SCRIPTED(BabyTaskWindow, CompleteTask, pars);
+  if (work.Begin()) SendBabyCompleteTaskReq(pars.Get<int>(0));
+}
+void BabyTaskWindow::GetReward(Args pars) {
+  SCRIPTED(BabyTaskWindow, GetReward, pars);
+  if (work.Begin()) SendBabyTaskGetRewardReq(pars.Get<int>(0));
+}
+
+void BabyTaskWindow::SendBabyTakeTaskReq(int taskid) {
+  SCRIPTED(BabyTaskWindow, SendBabyTakeTaskReq, taskid);
+  Client::Send<CS_PacketBabyTaskTakeReq>([&](auto& request) {
+    request.taskid = taskid;
+    request.babyid = m_babyId;
+  });
+}
+
+void BabyTaskWindow::SendBabyCompleteTaskReq(int taskid) {
+  SCRIPTED(BabyTaskWindow, SendBabyCompleteTaskReq, taskid);
+  Client::Send<CS_PacketBabyTaskCompleteReq>([&](auto& request) { request.taskid = taskid; });
+}
+
+void BabyTaskWindow::SendBabyTaskGetRewardReq(int taskid) {
+  SCRIPTED(BabyTaskWindow, SendBabyTaskGetRewardReq, taskid);
+  Client::Send<CS_PacketBabyTaskGetReq>([&](auto& request) { request.taskid = taskid; });
+}
+
+void BabyTaskWindow::OnBabyTaskInfoRes(const Bytes& stream) {
+  SCRIPTED(BabyTaskWindow, OnBabyTaskInfoRes, stream);
+  waitTaskInfo = false;
+  work.End();
+  if (IsOpen()) RefreshBabyTask();
+}
+
+void BabyTaskWindow::OnBabyTaskRefreshRes(const Bytes& stream) {
+  SCRIPTED(BabyTaskWindow, OnBabyTaskRefreshRes, stream);
+  waitTaskInfo = false;
+  if (IsOpen() && Message::Read<CS_PacketBabyTaskRefreshRes>(stream)->res == ret_error_code{})
+    RefreshBabyTask();
+}
+
+void BabyTaskWindow::OnBabyTakeTaskRes(const Bytes& stream) {
+  SCRIPTED(BabyTaskWindow, OnBabyTakeTaskRes, stream);
+  if (!IsOpen() || Message::Read<CS_PacketBabyTaskTakeRes>(stream)->res != ret_error_code{}) return;
+  TopUI::Instance().ShowTip(kGoodLuck);
+  if (m_Baby) m_Baby->PlayAnimation("daiji_02");
+}
+
+void BabyTaskWindow::OnBabyTaskGetRewardRes(const Bytes& stream) {
+  SCRIPTED(BabyTaskWindow, OnBabyTaskGetRewardRes, stream);
+}

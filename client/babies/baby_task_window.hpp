@@ -1,0 +1,76 @@
+#pragma once
+#include "client/babies/baby_on_show.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/child_window.hpp"
+#include "engine/base/held.hpp"
+
+// One task of the board: free, done by a baby just now, or over. The scripts fill it.
+class BabyTaskItemInfo : public ChildWindow {
+ public:
+  explicit BabyTaskItemInfo(Node* row);
+  void SetData(Args pars);  // [Qm.BabyTaskObj, the chosen baby's id]
+  void OnUpdate();
+  void OnBtnStartClicked();
+  void OnBtnFinishClicked();
+  void OnFinishConfirm(bool yes);
+  void OnBtnRewardClicked();
+  void OnShowTips1();
+  void OnShowTips2();
+
+  Held<Qm::BabyTaskObj> m_task;
+  bool m_isFinish = false;     // it shows that the task is over
+  std::vector<BagData> items;  // the reward
+
+ private:
+  void ShowButton(const char* shown);
+  void ShowRewardTip(std::size_t slot);
+  void Tell(MsgAction action);
+};
+
+// The couple's board of tasks. Opened with the id of the baby that is to be sent, or with nothing.
+class BabyTaskWindow : public UIWindow, public BabyOnShow {
+ public:
+  BabyTaskWindow() : BabyOnShow(static_cast<UIWindow&>(*this)) {}
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  bool OnUpdate(float seconds) override;
+  void onBtnReturnClicked();
+  void onBtnHelpClicked();
+
+  // The baby
+  void RefreshBabyInfo();  // scripts: its values
+  void ChangeBaby();
+  void OnChangeBaby();
+  void OnBtnLeft();
+  void OnBtnRight();
+  void OnDrag(Node* area, Vector2 delta);
+  void OnBabyInfoRes(const Bytes& stream);
+  void ShowLevelUp();
+  void OnRewardClosed();
+
+  // The board
+  void RefreshBabyTask();
+  void onBtnRefreshClicked();
+  void SendBabyTasRefreshReq();
+  void TakeTask(Args pars);  // [task id], as the next two
+  void CompleteTask(Args pars);
+  void GetReward(Args pars);
+  void SendBabyTakeTaskReq(int taskid);
+  void SendBabyCompleteTaskReq(int taskid);
+  void SendBabyTaskGetRewardReq(int taskid);
+  void OnBabyTaskInfoRes(const Bytes& stream);
+  void OnBabyTaskRefreshRes(const Bytes& stream);
+  void OnBabyTakeTaskRes(const Bytes& stream);
+  void OnBabyTaskGetRewardRes(const Bytes& stream);  // scripts
+
+  std::map<int, int> m_oldLevels;  // of each baby, when it was last seen
+  bool waitTaskInfo = false;       // the board has been asked for
+
+ private:
+  void OnShown() override {}
+  void AskForBoard();
+  std::vector<std::unique_ptr<BabyTaskItemInfo>> m_taskList;
+  AwaitedAnswer work;  // on a task, until the board is told anew
+  double askedAt = 0;
+};

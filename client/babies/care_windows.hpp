@@ -1,0 +1,117 @@
+#pragma once
+#include "client/model/items/item.hpp"
+#include "client/ui/awaited_answer.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/ui_window.hpp"
+#include "engine/base/held.hpp"
+
+class CoupleHouse;
+
+// One food or toy: how many the player has and a button that uses it, or its price and one that buys it.
+class BabyThingInfo : public ChildWindow {
+ public:
+  explicit BabyThingInfo(Node* row);
+  void SetData(Args pars);  // [the item]
+  void UpdateData();
+  virtual void OnUseClicked() = 0;
+  void OnBuyClicked();
+  void OnTipsClicked();
+
+  Held<Item> item;
+
+ protected:
+  bool BabyIsFree();  // else the player is told why not
+  template <class Request>
+  void Use();
+  AwaitedAnswer use;
+};
+
+class BabyFeedItemInfo : public BabyThingInfo {
+ public:
+  explicit BabyFeedItemInfo(Node* row);
+  void OnUseClicked() override;
+};
+
+class BabyPlayItemInfo : public BabyThingInfo {
+ public:
+  explicit BabyPlayItemInfo(Node* row);
+  void OnUseClicked() override;
+
+ private:
+  int WhyNot(CoupleHouse& house);  // a text, or 0
+};
+
+// A board of the couple's house, one at a time, that slides in with what is good for its chosen baby. Once
+// closed it is only hidden, and the house shows it again.
+class BabyCareWindow : public UIWindow {
+ public:
+  void OnInit() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  virtual void showWin();
+  void closeWin();
+  virtual void onBtnCloseClicked();
+  void callbackWinTwn(Args pars);
+  void callbackClose(Args pars);
+  void UpdateDatas(Args pars);
+  using UIWindow::OnRefresh;
+  void OnRefresh(Args pars);
+  void GetSelfUserInfoRes(const Bytes& stream);
+  virtual void OnBabyOut(Args pars);  // [the baby's id]
+
+  std::vector<std::shared_ptr<Item>> items;
+  int m_babyid = 0;  // whom it serves
+
+ protected:
+  virtual std::vector<std::shared_ptr<Item>> Things() = 0;
+  virtual std::unique_ptr<BabyThingInfo> MakeRow(Node* row) = 0;
+  virtual void ShowRiches() = 0;
+  void SlideOut(float seconds);
+
+ private:
+  void SlideIn();
+  void UpdateRows();
+  std::vector<std::unique_ptr<BabyThingInfo>> itemList;
+};
+
+// While it is shown, the house shows nobody but the chosen baby.
+class BabyFeedWindow : public BabyCareWindow {
+ public:
+  void OnClose() override;
+  void showWin() override;
+  void onBtnCloseClicked() override;
+  void OnBabyOut(Args pars) override;
+
+  bool isShow = true;
+
+ private:
+  std::vector<std::shared_ptr<Item>> Things() override;
+  std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
+  void ShowRiches() override;
+  void ShowAllAgain();
+};
+
+class BabyPlayWindow : public BabyCareWindow {
+ public:
+  void showWin() override;
+  void onBtnCloseClicked() override;
+
+ private:
+  std::vector<std::shared_ptr<Item>> Things() override;
+  std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
+  void ShowRiches() override;
+};
+
+// Whether the baby may go out with the player. Opened with [OnBoolChange], which it calls once, when it has
+// closed.
+class BabyOutConfirmWindow : public UIWindow {
+ public:
+  void OnOpen(Args pars) override;
+  void OnClickOK(Node* button);
+  void OnClickCancel(Node* button);
+
+ private:
+  void Answer(bool yes);
+  OnBoolChange m_CallBack;
+  bool m_IsReturn = false;  // answered
+};

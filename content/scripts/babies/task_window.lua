@@ -1,0 +1,103 @@
+-- What the board of baby tasks leaves to the scripts, and the news of a baby's new level.
+
+require 'Lua.babies.tasks'
+require 'Lua.core.class'
+require 'Lua.core.windows'
+
+local kFull, kWhole = 100, 100
+local kEnough, kTooLittle = '[2B1322]%d[-]', '[C23A1D]%d[-]'
+local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
+
+local function timeOf(minutes)
+  if minutes < 60 then return Profile.Text('baby_minutes', minutes) end
+  return Profile.Text('baby_hours', minutes // 60)
+end
+
+function BabyTaskWindow:RefreshBabyInfo()
+  local baby = BabyManager.Instance:GetBaby(self.m_babyId)
+  for group, value in pairs { BabyFeed = 'feed', BabyHappy = 'happy', BabyActivity = 'activity' } do
+    local path, amount = 'Mask/TopLeft/' .. group .. '/progressBar', baby and baby[value] or 0
+    self:GetChildComponentLua('ProgressBar', path):SetValue(amount / kFull)
+    self:GetChildComponentLua('Label', path .. '/label').text = amount .. '/' .. kFull
+  end
+  self:RefreshBabyTask()  -- which of them it is up to
+end
+
+function BabyTaskItemInfo:SetData(pars)
+  local task, chosen = pars[1], BabyManager.Instance:GetBaby(pars[2])
+  local rules, isFree = BabyTasks[task.taskid], task.babyid == 0
+  local function part(kind, path) return self.m_Root:Find(path):GetComponent(kind) end
+  self.m_task, self.m_isFinish = task, false
+  part('Label', 'lab_name').text, part('Label', 'time/lab_time').text = Helper.GetLanguage(rules.text), timeOf(rules.minutes)
+  for stars = 2, 3 do self.m_Root:Find('Star/StarSprite/' .. stars):SetActive(task.star >= stars) end
+
+  self.m_Root:Find 'Cost':SetActive(isFree)
+  for _, value in ipairs { 'feed', 'happy', 'activity' } do
+    local cost = rules[value]
+    self.m_Root:Find('Cost/spritecost' .. value):SetActive(cost ~= nil)
+    if cost then
+      part('Label', 'Cost/labelcost').text = (chosen and chosen[value] >= cost and kEnough or kTooLittle):format(cost)
+    end
+  end
+
+  local percent, values = GlobalConfig.values['BABY_TASK_STAR' .. task.star], GlobalConfig.values
+  self.items = { BagData { ID = values.BABY_GROWTH, Number = rules.growth * percent // kWhole },
+                 BagData { ID = rules.gift, Number = rules.gifts * percent // kWhole } }
+  for slot, reward in ipairs(self.items) do
+    local item, path = ItemDataManager.Instance:GetItem(reward.ID), 'item' .. slot
+    ItemPicture.Show(part('Image', path .. '/tex_icon'), item)
+    Helper.SetCommomItemQuality(part('Sprite', path .. '/frame'), item.Quality)
+    part('Label', path .. '/count').text = tostring(reward.Number)
+  end
+
+  for _, button in ipairs { 'btn_Start', 'btn_Finish', 'btn_Reward' } do
+    self.m_Root:Find(button):SetActive(isFree and button == 'btn_Start')
+  end
+  self.m_Root:Find 'LeftTime':SetActive(not isFree)
+  local busy = BabyManager.Instance:GetBaby(task.babyid)
+  if busy then Profile.ShowGender(part('Sprite', 'LeftTime/gender'), kGenders[busy.gender]) end
+  self:OnUpdate()
+end
+
+-- Meanwhile the partner may have done so, and another task may stand here.
+function BabyTaskItemInfo:OnBtnFinishClicked()
+  local task, price = self.m_task.taskid, BabyManager.Instance.m_TaskFastCompletePrice
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { Profile.Text('baby_finish_now', price), function(yes)
+    if not yes or not Qm.UIManager.GetWindow 'BabyTaskWindow' then return end
+    self:OnFinishConfirm(self.m_task.taskid == task and not self.m_isFinish)
+  end })
+end
+
+local function showLevels()
+  local window = Qm.UIManager.GetWindow 'BabyTaskWindow'
+  if window then window:OnRewardClosed() end
+end
+
+-- The manager has said why when it was refused.
+function BabyTaskWindow:OnBabyTaskGetRewardRes(stream)
+  local answer = Messages.Read('CS_PacketBabyTaskGetRes', stream)
+  if answer.res ~= 0 or not self:IsOpen() then return end
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.itemcode, answer.itemcnt, Helper.GetLanguage 'baby_reward' })
+  Game.Instance:StartRoutine(function()
+    while Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
+    showLevels()
+  end)
+end
+
+BabyLevelUpWindow = class(WindowScript)
+
+function BabyLevelUpWindow:OnInit()
+  self:On('Board/Ok', function()
+    Qm.UIManager.CloseWindow('BabyLevelUpWindow', true)
+    showLevels()  -- the other baby may have learned something, too
+  end)
+end
+
+function BabyLevelUpWindow:OnOpen(pars)
+  local before, baby = pars[1], pars[2]
+  for path, gender in pairs { Boy = Qm.GENDER.GENDER_MALE, Girl = Qm.GENDER.GENDER_FEMALE } do
+    self.window:GetChild('Board/' .. path):SetActive(baby.gender == gender)
+  end
+  self:Part('Label', 'Board/Name').text = baby.name
+  self:Part('Label', 'Board/Level').text = Profile.Text('baby_levels', before, baby.level)
+end

@@ -1,0 +1,24 @@
+-- Feeding babies, playing with them, taking them out and sending them on tasks.
+
+Texts.Add('en', {
+  [8275] = 'Your baby is not at home.',
+  [8276] = 'Your baby is busy. One moment!',
+  [8278] = 'Done!',
+  [8289] = 'You are busy just now.',
+  [8290] = 'This takes the two of you: your partner is not at home.',
+  [8291] = 'Your partner is busy just now.',
+  [8313] = 'Off it goes!',
+  [8320] = 'A task costs your baby some of its food, joy or activity, and takes a while, also when you are away. Then it brings growth and gifts. More stars bring more.',
+  [8432] = 'Stand up first.',
+  [8433] = 'Your partner has to stand up first.',
+  baby_food = 'What is for dinner?', baby_toys = 'What shall we play?',
+  baby_feed = 'Feed', baby_play = 'Play',
+  baby_out = 'A walk', baby_out_question = 'Shall your baby come along with you?', baby_out_ok = 'Let us go',
+  baby_tasks = 'Baby tasks', baby_new_tasks = 'New tasks in',
+  baby_no_tasks = 'All done!', baby_no_tasks_hint = 'More come soon, or for a few diamonds.',
+  baby_start = 'Start', baby_finish = 'Hurry', baby_collect = 'Collect',
+  baby_minutes = '{0} min', baby_hours = '{0} h',
+  baby_finish_now = 'Finish this at once for {0} diamonds?',
+  baby_reward = 'Look what it found!',
+  baby_levels = 'Lv. {0} → {1}',
+})

@@ -1,0 +1,166 @@
+#include "client/babies/care_windows.hpp"
+
+#include "client/babies/baby_task_window.hpp"
+#include "client/model/house/couple_house.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/protocol/messages/couple_house.hpp"
+#include "client/world/avatar/role.hpp"
+#include "server/babies/babies.hpp"
+#include "tests/client/couples/in_love.hpp"
+
+namespace {
+
+using namespace Qm;
+
+const std::string kHouse = "CoupleHouseWindow/Container/",
+                  kFoods = "BabyFeedWindow/Mask/Board/item_list/Grid/",
+                  kToys = "BabyPlayWindow/Mask/Board/item_list/Grid/";
+const std::string kTask = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/TaskInfo(Clone)/";
+
+constexpr int kHidden = 31;
+
+struct Caring : InLove {
+  Caring() : ada(server, "Ada") {
+    Join(5000, "Ada");
+    Marry();
+    ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
+    Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
+  }
+  BabyInfo& Baby() {  // in Do
+    return *Server::Babies::Of(server, Server::Couples::Of(server, usersn)).front();
+  }
+  static BabyInfo& Mine() { return *BabyManager::Instance().MyBabyInfo().front(); }
+  void GoHome() {
+    CoupleHouse::SendEnterCoupleHouse(true);
+    Until("home", [this] { return Sees("CoupleHouseWindow"); });
+    Seconds(1);
+  }
+  void Close(const std::string& panel) {
+    Tap(panel + "/Mask/Board/Background/btn_close");
+    Until("its end", [&] { return !Sees(panel); });
+  }
+  void Buy(const std::string& thing) {
+    Tap(thing + "/btn_buy");
+    Tap("ItemBuyWindow/Mask/Board/Information/btn_buy");
+    Until("the purchase", [&] { return !Sees("ItemBuyWindow"); });
+  }
+  Guest ada;
+};
+
+TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
+  GoHome();
+  Tap(kHouse + "TopRight/BabyFeed/button");
+  Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
+  Seconds(1.5);
+  Shot("close_up");
+  Buy(kFoods + "b_920201");
+  Tap(kFoods + "a_920201/btn_use");
+  Until("a meal", [] { return Mine().feed == 70; });
+  Seconds(0.5);
+  Shot("eats");
+  Until("that it is used up", [this] { return Sees(kFoods + "b_920201"); });
+  Close("BabyFeedWindow");
+  Seconds(1);
+  Shot("after");
+  EXPECT_EQ(Text(kHouse + "TopRight/BabyFeed/progressBar/label"), "70/100");
+
+  Tap(kHouse + "TopRight/BabyHappy/button");
+  Buy(kToys + "b_920215");
+  Tap(kToys + "a_920215/btn_use");  // it takes two
+  Seconds(0.5);
+  Shot("alone");
+  Buy(kToys + "b_920211");
+  Tap(kToys + "a_920211/btn_use");
+  Until("a game", [] { return Mine().happy == 70; });
+  Seconds(0.5);
+  Shot("plays");
+  Close("BabyPlayWindow");
+}
+
+TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
+  server.Do([&] {
+    Baby().exp = 19;
+    Baby().feed = Baby().happy = Baby().activity = 100;
+  });
+  BabyManager::GetBabyInfo();
+  GoHome();
+  Tap(kHouse + "BottomRight/Grid/btnTask");
+  Seconds(1);
+  Shot("tasks");
+  Tap(kTask + "btn_Start");
+  Until("that it is away", [this] { return Sees(kTask + "btn_Finish"); });
+  Seconds(1);
+  Shot("on_its_way");
+  Tap(kTask + "btn_Finish");
+  Seconds(0.5);
+  Shot("hurry");
+  Tap("MessageBoxWindow/Mask/Background/Cancel");
+
+  auto before = CoupleHouse::CurrentHouse;
+  server.CutLines();  // nobody is there while it ends
+  Time::Turn(5 * 60 * 60);
+  Until("home again", [&] { return CoupleHouse::CurrentHouse && CoupleHouse::CurrentHouse != before; }, 60);
+  Until("its window", [this] { return Sees("CoupleHouseWindow"); });
+  Seconds(1);
+  Tap(kHouse + "BottomRight/Grid/btnTask");
+  Tap(kTask + "btn_Reward");
+  Tap("CommonRewardWindow/Board/Ok");
+  Until("what it has learned", [this] { return Sees("BabyLevelUpWindow"); });
+  Seconds(1);
+  Shot("level_up");
+  EXPECT_GT(Mine().level, 1);
+  Tap("BabyLevelUpWindow/Board/Ok");
+  Tap(kTask + "btn_Start");
+  Tap(kTask + "btn_Finish");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("its end", [this] { return Sees(kTask + "btn_Reward"); });
+  Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
+  Until("the price of both", [] { return RoleManager::Instance().SelfData()->Diamond == 92; });
+  EXPECT_EQ(BabyManager::Instance().m_TaskList.size(), 4u);
+  Shot("renewed");
+  server.Do([&] { server.store.Get<Kept::Nursery>(Server::Couples::Of(server, usersn)).tasks.clear(); });
+  BabyManager::SendBabyTaskInfoReq();
+  Seconds(0.5);
+  Shot("all_done");
+  Tap("BabyTaskWindow/Mask/TopLeft/Return");
+  Until("home", [this] { return Sees("CoupleHouseWindow"); });
+}
+
+TEST_F(Caring, WhoIsFedAndTakenOutLeavesTheOthersInSight) {
+  GoHome();
+  Tap(kHouse + "TopRight/BabyFeed/button");
+  Role* me = CoupleHouse::CurrentHouse->GetRole(usersn);
+  Until("the close-up", [&] { return Sees(kFoods + "b_920201") && me->node->layer == kHidden; });
+  ada.Ask<CS_PacketBabyOutRes, CS_PacketBabyOutReq>([](auto& request) {
+    request.babyid = Mine().id;
+    request.out = true;
+  });
+  Until("its end", [this] { return !Sees("BabyFeedWindow"); });
+  EXPECT_NE(me->node->layer, kHidden);
+  Seconds(1);
+  Shot("both_gone");
+}
+
+TEST_F(Caring, TheOtherBabyIsSentWhileTheFirstIsAway) {
+  GENDER other{};
+  server.Do([&] {
+    Baby().evol = 3;
+    other = Baby().gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
+  });
+  ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>([&](auto& request) { request.gender = other; });
+  BabyManager::GetBabyInfo();
+  Until("two babies", [] { return BabyManager::Instance().MyBabyInfo().size() == 2; });
+  Open("BabyTaskWindow", {Mine().id});
+  Seconds(1);
+  Shot("grown_up");
+  Tap(kTask + "btn_Start");
+  Until("that it is away", [this] { return Sees(kTask + "btn_Finish"); });
+  Tap("BabyTaskWindow/Mask/BoardLeft/select/btnRight");
+  EXPECT_EQ(UIManager::GetWindow<BabyTaskWindow>()->m_babyId,
+            BabyManager::Instance().MyBabyInfo().back()->id);
+  Seconds(1);
+  Shot("its_brother_or_sister");
+}
+
+}  // namespace
