@@ -4,6 +4,7 @@
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/babies/babies.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -75,6 +76,15 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
   Seconds(0.5);
   Shot("plays");
   Close("BabyPlayWindow");
+
+  ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
+  Until("both", [this] { return CoupleHouse::CurrentHouse->GetRole(ada.usersn) != nullptr; });
+  Until("the end of the game", [] { return !CoupleHouse::CurrentHouse->CurrentBaby()->m_isPlaying; });
+  Tap(kHouse + "TopRight/BabyHappy/button");
+  Tap(kToys + "a_920215/btn_use");
+  Until("a game of three", [] { return Mine().happy == 100; });
+  Seconds(1);
+  Shot("all_play");
 }
 
 TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
