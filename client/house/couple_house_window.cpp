@@ -81,6 +81,7 @@ void CoupleHouseWindow::OnOpen(Args pars) {
       ->SetText(Format(Helper::GetLanguage(kAdoptLevel), Helper::GetGlobalConfig("ADOPT_LEVEL")));
   touchStates.clear();
   UpdateBaby({});
+  if (!IsOpen()) return;  // the choice of a baby has taken its place
   UpdateRedDot({});
   UpdateUI({});
   StartUpdate();
@@ -181,8 +182,7 @@ void CoupleHouseWindow::UpdateBaby(Args pars) {
     return ShowChat();
   }
   auto self = RoleManager::Instance().SelfData();
-  if (self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL") &&
-      Entrance::IsBuilt("BabyAdoptWindow")) {
+  if (self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL")) {
     UIManager::OpenWindow("BabyAdoptWindow");
     return;
   }

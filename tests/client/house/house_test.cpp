@@ -39,11 +39,11 @@ struct HouseForTwo : Playing {
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
     Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   }
-  void GoHome() {  // by the house on the square
+  void GoHome(const char* window = "CoupleHouseWindow") {  // by the house on the square
     Lua(R"(for _, sign in ipairs(Signs.all) do
              if sign.mark.name == 'board_my_house' then sign.node:Find 'Board':Tell('OnClick', {}) end
            end)");
-    Until("home", [this] { return Sees("CoupleHouseWindow"); });
+    Until("home", [&] { return Sees(window); });
   }
   static CoupleHouse& House() { return *CoupleHouse::CurrentHouse; }
   Role* Me() { return House().GetRole(usersn); }
@@ -109,6 +109,18 @@ TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   Adopt();
   Until("the family", [&] { return Me() && House().CurrentBaby(); });
   Until("the stick", [this] { return Sees(kWindow + "Left/Controller") && !Sees(kWindow + "BabyAdopt"); });
+}
+
+TEST_F(HouseForTwo, ACloseCoupleChoosesABabyOrGoes) {
+  Marry();
+  GoHome("BabyAdoptWindow");
+  Tap("BabyAdoptWindow/Container/TopLeft/Return");
+  Until("the square", [this] { return Sees("CommunityWindow"); });
+  GoHome("BabyAdoptWindow");
+  Tap("BabyAdoptWindow/Container/NewBaby/Girl/BtnAdopt");
+  Tap("BabyAdoptWindow/Container/BtnOk");
+  Until("the family", [&] { return Sees(kWindow + "TopRight/BabyFeed") && Me() && House().CurrentBaby(); });
+  Shot("first_baby");
 }
 
 TEST_F(HouseForTwo, ADroppedLineLeadsHomeAgain) {
