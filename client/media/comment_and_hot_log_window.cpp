@@ -1,7 +1,9 @@
 #include "client/core/debugger.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/pen_text.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -47,6 +49,9 @@ void CommentAndHotLogWindow::OnInit() {
   SCRIPTED(CommentAndHotLogWindow, OnInit);
   Listen<CS_PacketMediaRecordRes>({this, &CommentAndHotLogWindow::OnGotMediaLogRes});
   Listen<CS_PacketMediaRecordDelRes>({this, &CommentAndHotLogWindow::OnGotDelCommentRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (IsOpen() && news.Get<bool>(1, false)) RequestMediaLog();
+  });
   UIWindow::OnInit();
 }
 
@@ -138,8 +143,8 @@ void CommentAndHotLogWindow::FillCommentLogInfo(Node* go, std::shared_ptr<MediaC
   go->name = std::to_string(info->id);
   go->Need("labName")->Need<Label>()->SetText(ChatText::Nick(info->name));
   go->Need("Label")->Need<Label>()->SetText(
-      "[ffffff00]" + Helper::GetLanguage(kRoomForTheName) + "[-]" + ChatText::Line(info->content) + "（" +
-      GetTimeText(static_cast<int>(Time::Utc() / 1000 - info->date)) + ")");
+      "[ffffff00]" + Helper::GetLanguage(kRoomForTheName) + "[-]" + PenText::Read(info->content).words +
+      "（" + GetTimeText(static_cast<int>(Time::Utc() / 1000 - info->date)) + ")");
   go->Need("BtnDel")->Need<Button>()->onClick.Set(
       [this, button = Ref<Node>(go->Need("BtnDel"))] { OnClickDelLog(button.get()); });
 }
@@ -168,7 +173,7 @@ std::string CommentAndHotLogWindow::GetTimeText(int seconds) {
 void CommentAndHotLogWindow::OnClickDelLog(Node* go) {
   SCRIPTED(CommentAndHotLogWindow, OnClickDelLog, go);
   const auto id = ToNumber<std::int64_t>(go->Parent()->name);
-  if (!id) return;
+  if (!id || DoubleTap::IsSecond()) return;
   Debugger::Log("del logid=={0}", *id);
   Client::Send<CS_PacketMediaRecordDelReq>([&](auto& request) { request.id = *id; });
 }

@@ -42,6 +42,9 @@ class CommentAndPraiseLogWindow : public MediaLogWindow {
   Held<Log> praiseScrollView, HotScrollView;  // while it is open
 
  private:
+  std::vector<Log*> Logs() override {
+    return {reViewScrollView.get(), praiseScrollView.get(), HotScrollView.get()};
+  }
   bool HasPens() override { return IsRecording(); }
   bool MayDelete() override { return mediaInfo->usersn == RoleManager::Instance().UID(); }
   bool IsRecording() const {
@@ -66,6 +69,7 @@ void CommentAndPraiseLogWindow::OnInit() {
   SCRIPTED(CommentAndPraiseLogWindow, OnInit);
   Listen<CS_PacketMediaRecordRes>({this, &CommentAndPraiseLogWindow::OnGotMediaLogRes});
   Listen<CS_PacketMediaRecordDelRes>({this, &CommentAndPraiseLogWindow::OnGotDelCommentRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) { AskAgain(news); });
   UIWindow::OnInit();
 }
 

@@ -30,6 +30,7 @@ void CommentPhotoWindow::OnInit() {
   SCRIPTED(CommentPhotoWindow, OnInit);
   Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
   Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) { AskAgain(news); });
   UIWindow::OnInit();
 }
 
@@ -63,12 +64,12 @@ void CommentPhotoWindow::OnClickSendComment() {
   constexpr int kNothingWritten = 2314;
   const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
   if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
-  Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
+  const bool isSent = Client::Send<CS_PacketEvaluateMediaReq>([&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
     request.mediaid = mediaId;
     request.content = words;
   });
-  privateInput->SetValue("");
+  if (isSent) privateInput->SetValue("");
 }
 
 // What else is said about uploads comes here, too. Refusals are told by the page behind, or here without one.

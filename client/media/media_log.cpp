@@ -3,6 +3,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
+#include "client/ui/double_tap.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -85,6 +86,11 @@ void MediaLogWindow::ListComments() {
   setreViewScrollView(true);
 }
 
+void MediaLogWindow::AskAgain(Args news) {
+  if (!reViewScrollView || !news.Get<bool>(1, false)) return;
+  for (auto* log : Logs()) log->AskAgain();
+}
+
 void MediaLogWindow::RequestReViewLog(int page) {
   SCRIPTED(MediaLogWindow, RequestReViewLog, page);
   reViewScrollView->Request(page);
@@ -124,6 +130,7 @@ void MediaLogWindow::updatereViewCell(int slot, PraiseRecord* cell) {
 
 void MediaLogWindow::reViewCellDelClick(int slot) {
   SCRIPTED(MediaLogWindow, reViewCellDelClick, slot);
+  if (DoubleTap::IsSecond()) return;
   Client::Send<CS_PacketMediaRecordDelReq>(
       [&](auto& request) { request.id = reViewScrollView->At(slot)->id; });
 }
@@ -196,6 +203,7 @@ MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA
 }
 
 void MediaLogWindow::Log::Request(int page) {
+  awaited = page;
   Client::Send<CS_PacketMediaRecordReq>([&](auto& request) {
     request.type = type;
     request.media_id = static_cast<std::int64_t>(mediaId);
@@ -203,8 +211,13 @@ void MediaLogWindow::Log::Request(int page) {
   });
 }
 
+void MediaLogWindow::Log::AskAgain() {
+  if (awaited) Request(awaited);
+}
+
 bool MediaLogWindow::Log::Take(const CS_PacketMediaRecordRes& answer) {
   if (answer.type != type || static_cast<std::uint64_t>(answer.media_id) != mediaId) return false;
+  if (answer.pageno == awaited) awaited = 0;
   pages.NewPageReach(answer.info, answer.pageno);
   return !answer.info.empty();
 }

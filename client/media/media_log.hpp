@@ -40,7 +40,9 @@ class MediaLogWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   Held<Log> reViewScrollView;  // while it is open
 
  protected:
-  void ListComments();                      // into "Mask/Board/pinglun"
+  void ListComments();                                                   // into "Mask/Board/pinglun"
+  void AskAgain(Args news);                                              // after a lost line
+  virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // while it is open
   virtual bool HasPens() { return false; }  // the comments name the pens they were written with
   virtual bool MayDelete() { return false; }
 };
@@ -91,6 +93,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   Log(MediaLogWindow* window, const std::string& panel, Qm::MEDIA_RECORD_TYPE type, Steps steps);
   const Record& At(int slot) const { return pages.data().at(static_cast<std::size_t>(slot)); }
   void Request(int page);
+  void AskAgain();                                       // for the page that has not come
   bool Take(const Qm::CS_PacketMediaRecordRes& answer);  // false: it brings nothing for this list
   void Show(Args cells, bool keepPosition);
   int HeightOf(int slot, const std::function<std::string(Record)>& words);
@@ -101,6 +104,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   const std::uint64_t mediaId;
   const Qm::MEDIA_RECORD_TYPE type;
   Ref<Node> empty;
+  int awaited = 0;  // page
   std::unique_ptr<CalcHeight> measure;
   std::map<Record, int> heights;
 };

@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/ui/double_tap.hpp"
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -81,7 +82,7 @@ void PhotoItem::OnAddClick() {
 
 void PhotoItem::OnClickDelete() {
   SCRIPTED(PhotoItem, OnClickDelete);
-  ClickPhotoCallback(true);
+  if (!DoubleTap::IsSecond()) ClickPhotoCallback(true);
 }
 
 void PhotoItem::ClickPhotoCallback(bool yes) {
@@ -133,6 +134,9 @@ void PersonalPhoto::OnOpen() {
   Listen<CS_PacketGetMediaInfoRes>({this, &PersonalPhoto::OnMediaInfoRes});
   Listen<CS_PacketEvaluateMediaRes>({this, &PersonalPhoto::OnMediaEvaluateRes});
   Listen(MH_Person, MA_PersonPhoto, {this, &PersonalPhoto::customPersonMsg});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // the answer went with the line
+    if (mData && news.Get<bool>(1, false)) SendMediaInfoReq();
+  });
   RefreshUI();
 }
 
@@ -240,6 +244,7 @@ void PersonalPhoto::OnMediaEvaluateRes(const Bytes& stream) {
 
 void PersonalPhoto::MineFileDelFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PersonalPhoto, MineFileDelFinish, job, ok, info, extra);
+  if (job.Is<std::shared_ptr<MEDIA_INFO>>()) leaving.erase(job.To<std::shared_ptr<MEDIA_INFO>>()->mediaid);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNotDeleted), info));
   TopUI::Instance().ShowTip(kDeleted);
   Tell({ResDel, true, job});
@@ -253,6 +258,7 @@ void PersonalPhoto::customPersonMsg(Args pars) {
       break;
     case ReqDel: {
       auto info = pars.Get<std::shared_ptr<MEDIA_INFO>>(1);
+      if (!leaving.insert(info->mediaid).second) break;
       DelMediaFileInfo job(MEDIA_TYPE::MEDIA_PHOTO, info->mediaid, info->md5);
       DelMediaFileFromWWW::DelMediaFile(job.url, job.form(), {this, &PersonalPhoto::MineFileDelFinish}, info);
       break;

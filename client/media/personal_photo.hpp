@@ -60,4 +60,7 @@ class PersonalPhoto : public ChildWindow {
   Ref<PersonnalWindowDownPhoto> personnalWindowDownPhoto;
   std::vector<std::shared_ptr<Qm::MEDIA_INFO>> mediainfoList;  // the oldest first
   std::vector<std::shared_ptr<PhotoItem>> photoItemList;
+
+ private:
+  std::set<std::uint64_t> leaving;  // photos that the service is deleting
 };

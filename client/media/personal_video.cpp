@@ -85,6 +85,9 @@ void PersonalVideo::OnOpen() {
   Listen<CS_PacketMediaTakeOutRes>({this, &PersonalVideo::OnMediaTakeOutRes});
   Listen(MH_PersonVideo, MA_PersonVideo, {this, &PersonalVideo::OnDelVideoRes});
   Listen(MH_PersonVideo, MA_PersonVideoUp, {this, &PersonalVideo::OnUpVideoRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // the answer went with the line
+    if (mData && news.Get<bool>(1, false)) SendMediaInfoReq();
+  });
   RefreshUI();
 }
 
@@ -195,7 +198,10 @@ void PersonalVideo::UpdateList() {
 
 void PersonalVideo::OnMediaTakeOutRes(const Bytes& stream) {
   SCRIPTED(PersonalVideo, OnMediaTakeOutRes, stream);
-  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketMediaTakeOutRes>(stream)->res)) SendMediaInfoReq();
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketMediaTakeOutRes>(stream)->res))
+    SendMediaInfoReq();
+  else
+    UpdateList();  // the button is back
 }
 
 void PersonalVideo::OnDelVideoRes(Args pars) {

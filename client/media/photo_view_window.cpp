@@ -91,9 +91,10 @@ void PhotoViewWindow::OnClickClose() {
 void PhotoViewWindow::OnCloseComment() {
   SCRIPTED(PhotoViewWindow, OnCloseComment);
   if (closeCommentTog->Value() == mediaInfo->commentlimit) return;
+  asksToClose = closeCommentTog->Value();
   Client::Send<CS_PacketMediaCommentCloseReq>([&](auto& request) {
     request.id = static_cast<std::int64_t>(mediaInfo->mediaid);
-    request.closed = closeCommentTog->Value();
+    request.closed = asksToClose;
   });
 }
 
@@ -103,8 +104,9 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
   if (!Helper::CheckServerErrorCode(answer->res) || !mediaInfo ||
       static_cast<std::uint64_t>(answer->id) != mediaInfo->mediaid)
     return;
-  mediaInfo->commentlimit = closeCommentTog->Value();
+  mediaInfo->commentlimit = asksToClose;
   TopUI::Instance().ShowTip(kCommentsChanged);
+  OnCloseComment();  // the player may have changed his mind meanwhile
 }
 
 void PhotoViewWindow::OnClickCommentPhoto() {

@@ -37,4 +37,7 @@ class PhotoViewWindow : public UIWindow {
   bool isSelf = false;
   Ref<Node> mine, other;
   Ref<Toggle> closeCommentTog;
+
+ private:
+  bool asksToClose = false;  // what the server was last asked for
 };

@@ -5,6 +5,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
 
@@ -144,6 +145,7 @@ void VideoItem::MineFileUpFinish(Value job, bool ok, std::string serverres, Medi
 
 void VideoItem::OnTakeOutClick() {
   SCRIPTED(VideoItem, OnTakeOutClick);
+  btnDown->SetActive(false);  // until the list is drawn again
   Client::Send<CS_PacketMediaTakeOutReq>([&](auto& request) {
     request.mediaid = static_cast<std::int64_t>(Held(myMediaInfo->media_info)->mediaid);
   });
@@ -153,12 +155,14 @@ void VideoItem::OnTakeOutClick() {
 
 void VideoItem::OnDelClick() {
   SCRIPTED(VideoItem, OnDelClick);
+  if (DoubleTap::IsSecond()) return;
   if (!myMediaInfo->media_info) {
     Files::Delete(Held(myMediaInfo->localRecord)->filepath);
     return Tell(MA_PersonVideo, {std::shared_ptr<MyMedia_Info>(myMediaInfo)});
   }
-  auto job = std::make_shared<DelMediaFileInfo>(myMediaInfo->type(), myMediaInfo->media_info->mediaid,
-                                                myMediaInfo->md5());
+  const auto id = myMediaInfo->media_info->mediaid;
+  if (deletion && !deletion->delfinish && deletion->mediaid == id) return;
+  auto job = deletion = std::make_shared<DelMediaFileInfo>(myMediaInfo->type(), id, myMediaInfo->md5());
   job->upname = myMediaInfo->upname();
   job->delMediaFileToWWW =
       DelMediaFileFromWWW::DelMediaFile(job->url, job->form(), {this, &VideoItem::MineFileDelFinish}, job);

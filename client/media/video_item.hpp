@@ -34,4 +34,5 @@ class VideoItem : public ChildWindow {
   bool IsUping() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }  // or given up
   void Play();
   std::shared_ptr<UpMediaFileInfo> upload;
+  std::shared_ptr<DelMediaFileInfo> deletion;
 };

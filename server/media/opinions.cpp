@@ -16,7 +16,8 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::size_t kOnAPage = 20, kWithoutPages = 50, kMostRecords = 2000, kLongestComment = 200;
+constexpr std::size_t kOnAPage = 20, kWithoutPages = 50, kLongestComment = 200;
+constexpr int kMostComments = 2000;
 constexpr int kCommentsAMinute = 20;
 constexpr float kLongestSong = 3600;  // seconds
 constexpr int kNumberBits = 32;       // a record's id is its upload's, followed by its own number
@@ -40,7 +41,9 @@ void Add(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluat
   record.content = said.content;
   record.id = std::int64_t{id} << kNumberBits | ++opinions.last;
   record.time = said.time;
-  if (opinions.records.size() > kMostRecords) opinions.records.erase(opinions.records.begin());
+  if (type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT && Count(opinions, type) > kMostComments)
+    opinions.records.erase(
+        std::ranges::find_if(opinions.records, [&](auto& one) { return one->type == type; }));
 }
 
 void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,

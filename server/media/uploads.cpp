@@ -61,11 +61,13 @@ void CheckShelf(Session& owner, const Kept::Upload& upload) {
         "server_media_shelf");
 }
 
-int Enter(Session& owner, const Kept::Upload& upload) {
+// The file lies there before anybody hears of it; without it there is no upload.
+int Enter(Session& owner, const Kept::Upload& upload, std::optional<std::string_view> bytes = {}) {
   auto& store = owner.server.store;
   const int id = ++store.Get<Kept::UploadCount>().last;
   auto& kept = store.Get<Kept::Upload>(id);
   kept = upload;
+  if (bytes) Files::Write(FileOf(owner.server, id), *bytes);
   kept.owner = owner.usersn;
   owner.My<Kept::Uploads>().ids.push_back(id);
   if (!Uploads::IsShare(upload)) Raise(owner, Uploaded{id});
@@ -123,8 +125,7 @@ int Uploads::Add(Session& owner, Kept::Upload upload, std::string_view bytes) {
 
   upload.date = Now();
   upload.bytes = static_cast<int>(bytes.size());
-  const int id = Enter(owner, upload);
-  Files::Write(FileOf(owner.server, id), bytes);
+  const int id = Enter(owner, upload, bytes);
   if (replaces) Delete(owner, voices.front());
   return id;
 }

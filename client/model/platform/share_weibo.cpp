@@ -51,7 +51,10 @@ std::string Setting(const char* name) {
   auto& settings = Game::BuildSettings.Store;
   return settings.contains(name) ? settings.at(name) : "";
 }
-std::string SharePicture() { return Setting("WEB_SERVER") + "/GameResources/1.jpg"; }
+std::string SharePicture() {
+  const std::string server = Setting("WEB_SERVER");
+  return server.empty() ? "" : server + "/GameResources/1.jpg";
+}
 
 Parameters BaseInfo(const std::string& page, const std::string& text, const std::string& picture) {
   const std::string title = Helper::GetLanguage(kTitle);

@@ -68,6 +68,10 @@ function ElementMuseumBase:setObject(node)
     self[field] = part('Button', button)
   end
   Listener.Get(node):SetClick(function(pressed) self:OnBgClick(pressed) end)
+  Listener.Get(node:Find 'Row/Numbers/Opinions'):SetClick(function(pressed)
+    if not self.ownId then return self:OnBgClick(pressed) end
+    Qm.UIManager.OpenWindow('CommentAndHotLogWindow', { self.ownId })
+  end)
   Listener.Get(self.playButton.node):SetClick(function(pressed) self:OnPlayClick(pressed) end)
   Listener.Get(self.upButton.node):SetClick(function(pressed) self:OnUpClick(pressed) end)
   Listener.Get(self.downButton.node):SetClick(function(pressed) self:OnDownClick(pressed) end)
@@ -105,6 +109,7 @@ local function showShared(window, cell, slot)
   local info = window:GetMediaInfoBySlot(slot)
   show(cell, slot, info.name, info.type, info.goals)
   showOpinions(cell, info)
+  cell.ownId = nil
   showSecondLine(cell, info.nick, dateOf(info.date))
   RoleData.GetHeadIcon(info.usersn, cell.headiconTexture, info.headicon, info.head_url, info.head_md5)
   for path, shown in pairs { Portrait = true, Numbers = true, Manage = false, Share = false, Progress = false } do
@@ -125,6 +130,7 @@ function MuseumWindow:setMineCell(cell, slot)
   cell.rankbgSprite1:SetSprite ''
   cell.rankLabel.text = tostring(slot + 1)
   showOpinions(cell, entry.media_info)
+  cell.ownId = entry.media_info and entry.media_info.mediaid
   showSecondLine(cell, text(isSong and 8050 or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
   for path, shown in pairs { Portrait = false, Numbers = not manages, Manage = manages, ['Manage/Up'] = not isShared,
                              ['Manage/Down'] = isShared, Share = isSong and not manages,

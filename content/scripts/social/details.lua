@@ -75,7 +75,6 @@ end
 local function tieUp(self)
   self.ears = Ears()
   self:OnTap('Rename', NameCard.Use)
-  self:OnTap('Face/Change', function() Qm.UIManager.OpenWindow('HeadPortraitWindow', {}) end)
   self:OnTap('Birthday/Change', function() pickBirthday(self) end)
   self:OnTap('City/Change', function() pickCity(self) end)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
@@ -106,6 +105,7 @@ function PersonalDetail:OnSelectToggle() self:Open() end
 
 function PersonalDetail:OnOpen()
   self.isOpen = true
+  self.m_Root:Find 'HeadMenu':SetActive(false)
   draw(self)
 end
 

@@ -7,6 +7,7 @@ Texts.Add('en', {
   photo_head_about = 'Everybody sees it beside your name.',
   photo_camera = 'Camera',
   photo_gallery = 'Pictures',
+  photo_square = 'Square',
   photo_no_picture = 'That file is no PNG or JPEG picture.',
   photo_album = 'Album',
   photo_add = 'Add a photo',

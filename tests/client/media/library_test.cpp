@@ -145,6 +145,31 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   Until("the server's list", [&] { return library.Find(0, "/Manage/Down")->IsActive(); });
   Shot("shared");
 
+  // What is said about it is read, and deleted, from its numbers.
+  const auto media = Found("Juno")[0]->mediaid;
+  ada->Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
+    request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
+    request.mediaid = media;
+    request.content = "1#What a round";
+  });
+  Tap(library.kCenter + "ButtonManaOK");
+  library.Tap(0, "/Numbers/Opinions");
+  const std::string log = "CommentAndHotLogWindow/Mask/", comments = log + "Board/Scroll View/CommentLogGrid";
+  auto commentDeletion = [&]() -> Node* {
+    for (auto* button : WaitFor(comments)->AllInChildren<Button>())
+      if (button->node->name == "BtnDel" && button->IsActive()) return button->node;
+    return nullptr;
+  };
+  Until("her comment", [&] { return commentDeletion() != nullptr; });
+  Seconds(0.5);
+  Shot("what_they_say");
+  EXPECT_TRUE(commentDeletion()->Parent()->Need("Label")->Need<Label>()->Text().find("#") ==
+              std::string::npos);
+  Tap(PointOf(commentDeletion()));
+  Until("its end", [&] { return !commentDeletion(); });
+  Tap(log + "BtnOk");
+  Tap(library.kCenter + "ButtonMana");
+
   library.Tap(0, "/Manage/Delete");
   Seconds(1);
   Shot("not_deleted");

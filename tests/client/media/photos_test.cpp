@@ -1,5 +1,6 @@
 // Pictures of the players' own, from the file to the eyes of others.
 #include "client/app/game_updater.hpp"
+#include "client/core/game.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/protocol/messages/account.hpp"
@@ -71,10 +72,11 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
   Tap("CommunityWindow/TopLeft/Face");
   Seconds(1);
   Shot("own_page");
-  Tap("PersonalWindow/Mask/Page/Details/Face/Change");
+  const std::string details = "PersonalWindow/Mask/Page/Details/", menu = details + "HeadMenu/Plate/";
+  Tap(details + "Face/Change");
   Seconds(0.5);
-  Shot("head_window");
-  Tap("HeadPortraitWindow/Mask/ButtonLocal");
+  Shot("head_menu");
+  Tap(menu + "Local");
   WaitFor("StandInGalleryWindow/Board/List/View/Grid/Picture1");
   Seconds(0.5);
   Shot("gallery");
@@ -92,12 +94,16 @@ TEST_F(Photos, AHeadPictureIsSeenByOthers) {
 
   // What is no picture says so, and nothing changes.
   const std::string before = self->HeadIconMd5;
-  Tap("PersonalWindow/Mask/Page/Details/Face/Change");
+  Tap(details + "Face/Change");
   static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = folder + "/letter.jpg";
-  Tap("HeadPortraitWindow/Mask/ButtonLocal");
+  Tap(menu + "Take");
   Seconds(1);
+  Shot("head_window");
   EXPECT_EQ(seen(), before);
   Tap("HeadPortraitWindow/Mask/ButtonClose");
+  Tap(details + "Face/Change");
+  Tap(menu + "Square");
+  Until("the square", [&] { return Reaches("CommunityWindow/TopLeft/Face"); });
 }
 
 TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
@@ -147,7 +153,12 @@ TEST_F(Photos, AnAlbumGrowsIsPraisedAndShrinks) {
   Tap(grid + "Photo1/photo1/ButtonPhoto");
   Seconds(0.7);
   Shot("own_photo");
-  Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle");
+  const std::string toggle = "PhotoViewWindow/Mask/PhotoView/BottomRight/mine/Toggle";
+  auto* closes = WaitFor(toggle)->Get<Toggle>();
+  for (bool value : {true, false}) closes->SetValue(value);  // before the first answer
+  Seconds(1);
+  EXPECT_FALSE(album()[0]->commentlimit);
+  Tap(toggle);
   Until("closed comments", [&] { return album()[0]->commentlimit; });
   EXPECT_EQ(say(EVALUATE_TYPE::EVALUATE_COMMENT, "More"), ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
   EXPECT_EQ(album()[0]->praise, 1);
@@ -223,6 +234,7 @@ TEST_F(Photos, APictureOfTheWorldIsUploadedForSharing) {
 
 TEST_F(Photos, APhoneSharesWithItsApplications) {
   const std::string page = "http://page", media = "http://media";
+  Game::BuildSettings.Store = {{"WEB_SERVER", "http://web"}};
   struct {
     std::string platform, builder, music;
     bool hasPicture;
@@ -236,8 +248,10 @@ TEST_F(Photos, APhoneSharesWithItsApplications) {
     const auto command = Lua(Format("return ShareWeibo.{0}('{1}', '{2}')", one.builder, page, media));
     const Json share = Json::Parse(Json::Parse(command.To<std::string>())["weibodata"].Text());
     EXPECT_EQ(share["setMusicUrl"].Text(), one.music) << one.platform << one.builder;
-    EXPECT_EQ(!share["setImageUrl"].Text().empty(), one.hasPicture) << one.platform << one.builder;
+    EXPECT_EQ(share["setImageUrl"].Text(), one.hasPicture ? "http://web/GameResources/1.jpg" : "")
+        << one.platform << one.builder;
   }
+  Game::BuildSettings.Store.clear();
 
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   Open("SelectSharePlatform", {folder + "/beach.png", 2});
@@ -322,6 +336,48 @@ TEST_F(Photos, AVisitorPraisesAndComments) {
   EXPECT_FALSE(Sees(list + "/Empty"));
   Tap(comments + "Mask/BtnClose");
   Tap("PersonalWindow/Mask/TopLeft/Return");
+}
+
+TEST_F(Photos, ADoubleTapDeletesOne) {
+  server.Do([&] {
+    for (int width : {100, 110, 120}) {
+      const std::string bytes = Stripes(width, 80).Jpeg();
+      Kept::Upload photo;
+      photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
+      photo.name = "photo";
+      photo.md5 = Md5(bytes);
+      Server::Uploads::Add(*server.FindPlayer(usersn), photo, bytes);
+    }
+  });
+  const std::string tab = "PersonalWindow/Mask/Page/Photos/HasPhoto/", grid = tab + "Board/Scroll View/Grid/";
+  Until("the media service", [] { return !WebFileOperate::Instance().delurl.empty(); });
+  Tap("CommunityWindow/TopLeft/Face");
+  Tap("PersonalWindow/Mask/Tabs/Tab7");
+  Tap(tab + "BtnMgr");
+  const auto point = PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel"));
+  Tap(point);
+  Tap(point);
+  Until("one less", [&] { return !Sees(grid + "Photo4"); });
+  Seconds(1);
+  EXPECT_TRUE(Sees(grid + "Photo2/photo1/ButtonDel"));
+}
+
+// What was asked for is asked for again.
+TEST_F(Photos, AnAlbumAndItsCommentsOutlastALostLine) {
+  auto role = std::make_shared<RoleData>();
+  server.Do(
+      [&] { role->ID = static_cast<decltype(role->ID)>(Server::Inhabitants::Named(server, "Ravi").usersn); });
+  role->Name = "Ravi";
+  Open("PersonalWindow", {role});
+  auto* tab = WaitFor("PersonalWindow/Mask/Tabs/Tab7")->Get<Toggle>();
+  server.CutLines();
+  tab->SetValue(true);
+  const std::string photo = "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
+  Until("his photo", [&] { return Reaches(photo + "ButtonPraise"); }, 60);
+  auto* opinions = WaitFor(photo + "ButtonPraise")->Get<Listener>();
+  server.CutLines();
+  opinions->OnClick();
+  Until("a friend's words", [&] { return Shows("CommentPhotoWindow/Mask/Board", "I was there!"); }, 60);
 }
 
 TEST_F(Photos, TheTownHasAlbums) {

@@ -65,6 +65,7 @@ TEST_F(Videos, AreSharedTakenBackAndDeletedOnTheOwnPage) {
   Tap(grid + "Video1/video1/ButtonDel");
   Until("its end", [&] { return shared().empty() && !Sees(grid + "Video2"); });
   EXPECT_NE(Files::Exists(mine), Files::Exists(other));
+  Seconds(0.5);  // a double tap would have taken one
   Tap(grid + "Video1/video1/ButtonDel");
   WaitFor(tab + "OtherNoVieo");
   EXPECT_FALSE(Files::Exists(mine) || Files::Exists(other));
