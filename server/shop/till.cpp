@@ -84,6 +84,8 @@ bool Till::OwnsForGood(GameServer& server, int usersn, int code) {
 
 void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {
   for (auto& line : bill.goods) {
+    Require(server.catalogue.Item(line.code)->type != static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR),
+            ERROR_SHOP_BUY_NO_ITEM);  // no bag holds it
     Require(!OwnsForGood(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
     Bag::Give(server, usersn, line.code, line.count);
   }

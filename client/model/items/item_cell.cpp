@@ -1,5 +1,6 @@
 #include "client/model/items/item_cell.hpp"
 
+#include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -42,6 +43,8 @@ bool ItemCell::LastsForEver(std::int64_t expiry) {
 
 bool ItemCell::IsOwnedForGood(int code) {
   SCRIPTED_STATIC(ItemCell, IsOwnedForGood, code);
-  return IsTimed(*ItemDataManager::Instance().GetItem(code)) &&
-         LastsForEver(BagDataManager::Instance().GetBagItem(code).Number);
+  const auto item = ItemDataManager::Instance().GetItem(code);
+  if (item->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR))
+    return BabyManager::Instance().GetBabyAvatar(code) != nullptr;
+  return IsTimed(*item) && LastsForEver(BagDataManager::Instance().GetBagItem(code).Number);
 }

@@ -44,7 +44,9 @@ void ShopItemInfo::OnBuy() {
   if (Held(players.SelfData())->VIPLevel < _ShopData->NeedVipLv)
     return refuse(Format(Helper::GetLanguage(2171), _ShopData->NeedVipLv));
   const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
-  if (isInCart && _ItemData->BagType != static_cast<unsigned>(BagType::NUM))
+  const bool isWornByBabies = _ItemData->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR);
+  if (isWornByBabies && SaysOwnedForGood(*_ItemData)) return;
+  if (isInCart && (isWornByBabies || _ItemData->BagType != static_cast<unsigned>(BagType::NUM)))
     return refuse(Helper::GetLanguage(2116));
   auto& quantity = ShopDataManager::Instance().SelectShopItemNums[_ShopData->ShopID];
   quantity = isInCart ? quantity + 1 : 1;

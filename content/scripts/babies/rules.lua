@@ -10,7 +10,7 @@ GlobalConfig.Add {
   BABY_TASK_REFRESH_TIME = 4 * 60 * 60, BABY_TASK_REFRESH_COST = 3, BABY_TASK_SPEEDUP = 5,
   BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,                 -- percent of the tasks have so many stars,
   BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- and bring so much of their reward
-  BABY_SHOP_OPEN = 0,                       -- until it is built
+  BABY_SHOP_OPEN = 1,
   BABY_LEVEL_EXP = 20,                      -- times the level: what fills it
   BABY_BOY_HAIR = 920001, BABY_BOY_BODY = 920002, BABY_BOY_FACE = 920006,
   BABY_GIRL_HAIR = 920003, BABY_GIRL_BODY = 920004, BABY_GIRL_FACE = 920005,

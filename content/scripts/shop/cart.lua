@@ -28,7 +28,7 @@ function CartItem:SetData(id, entries, onButton, onNumChange, onDelete)
   self.goldIcon:SetActive(self._CurData.CostType ~= CostType.Diamond)
   self.MeiliGo:SetActive(item.Charm ~= 0)
   self.timeRoot:SetActive(isTimed)
-  self.numRoot:SetActive(not isTimed)
+  self.numRoot:SetActive(not isTimed and item.Type ~= Qm.BIGTYPE.BIGTYPE_BABY_AVATAR)
   self.leftTimeLab.text = isTimed and self:getLeftTimeStr(BagDataManager.Instance:GetBagItem(id).Number) or ''
   self.button1:SetClick(function() self:OnButton1() end)
   self.button2:SetClick(function() self:OnButton2() end)
@@ -113,6 +113,7 @@ end
 
 function CartWindow:OnOpen(pars)
   self.shoptype = pars and pars[1] or 0
+  for _, button in ipairs { 'Give', 'Ask', 'Wish' } do self:GetChild(kBoard .. button):SetActive(self.shoptype ~= kOfABaby) end
   self._CartItems = self:AddLines(RoleManager.Instance.Cart.CartItems)
   self:UpdateTotals()
 end
@@ -129,10 +130,10 @@ end
 
 -- The saved look, or with [1, baby, things] a baby's
 
-function LookToBuy()
+function LookToBuy(look)
   local codes = {}
-  for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
-    if not ItemCell.IsOwnedForGood(code) then codes[#codes + 1] = code end
+  for _, code in ipairs(look or RoleManager.Instance.Cart.SaveItems) do
+    if code ~= 0 and not ItemCell.IsOwnedForGood(code) then codes[#codes + 1] = code end
   end
   return codes
 end
@@ -141,7 +142,7 @@ function CartSaveWindow:OnOpen(pars)
   bind(self)
   local isBabys = pars and pars[1] == kOfABaby
   if isBabys then self.shoptype, self.babyid, self.savelist = pars[1], pars[2], pars[3] end
-  self._saveItems = self:AddLines(isBabys and self.savelist or LookToBuy())
+  self._saveItems = self:AddLines(LookToBuy(isBabys and self.savelist or nil))
   self:UpdateTotals()
 end
 

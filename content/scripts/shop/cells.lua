@@ -7,6 +7,12 @@ local tags = {
 function ShopItemInfo:SetData(entry, onSelect, flyPanel)
   self._ShopData, self._OnSelect, self._FlyPanel = entry, onSelect, flyPanel
   self:ShowItem(entry.ID)
+  local item = ItemDataManager.Instance:GetItem(entry.ID)
+  local isForGrownBabies = item.Type == Qm.BIGTYPE.BIGTYPE_BABY_AVATAR and item.Value > 1
+  if self.babystar then  -- the stage that it is for
+    self.babystar:SetActive(isForGrownBabies)
+    self.babystarlabel.text = tostring(item.Value)
+  end
   local tag = tags[entry.Status]
   self.hotNewSpr.node:SetActive(tag ~= nil)
   if tag then

@@ -8,7 +8,8 @@ Texts.Add('en', {
   [8290] = 'This takes the two of you: your partner is not at home.',
   [8291] = 'Your partner is busy just now.',
   [8313] = 'Off it goes!',
-  [8320] = 'A task costs your baby some of its food, joy or activity, and takes a while, also when you are away. Then it brings growth and gifts. More stars bring more.',
+  [8320] = 'Tasks cost your baby food, joy or activity, and go on while you are away. They bring growth and charms: ' ..
+    'with enough of both, your baby grows up.',
   [8432] = 'Stand up first.',
   [8433] = 'Your partner has to stand up first.',
   baby_food = 'What is for dinner?', baby_toys = 'What shall we play?',

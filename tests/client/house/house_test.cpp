@@ -262,7 +262,10 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Tap("BabyOutConfirmWindow/Mask/Background/Cancel");
   Tap(kWindow + "BottomRight/Grid/btnTask");
   Tap("BabyTaskWindow/Mask/TopLeft/Return");
-  for (const char* button : {"btnGrowth", "btnShop"}) Tap(kWindow + "BottomRight/Grid/" + button);
+  Tap(kWindow + "BottomRight/Grid/btnGrowth");
+  Tap("BabyGrowthWindow/Mask/TopLeft/Return");
+  Tap(kWindow + "BottomRight/Grid/btnShop");
+  Tap("BabyShopWindow/Mask/TopLeft/Return");
   Tap(kWindow + "BottomRight/btnAdopt");
   Tap(kWindow + "BottomRight/Hide");
   Seconds(1);

@@ -1,0 +1,70 @@
+#pragma once
+#include "client/babies/baby_on_show.hpp"
+#include "client/ui/lists/scroll_view_loop.hpp"
+
+// How far a baby has grown, and its wardrobe: things are tried on here, and saved with the server.
+class BabyGrowthWindow : public UIWindow, public BabyOnShow {
+ public:
+  Ref<Toggle> m_ToggleGrowth, m_ToggleItems;
+  Ref<Node> m_SaveRedDot;  // shown while the look is not saved
+  int _SelectSecond = 0, times = 0;
+  std::vector<Ref<Toggle>> secondClassification;
+  std::vector<int> _SecondClassificationNum{3}, _SecondClassificationName{257, 4353, 101};
+  std::vector<BagData> m_loopSrollViewItems;
+
+  BabyGrowthWindow() : BabyOnShow(static_cast<UIWindow&>(*this)) {}
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+
+  // The pages
+  void UpdatePages();
+  void DoChangePage(bool save);
+  void OnSwitchSecondClassification();
+  void UpdateItems();
+  void ShowShopItems(std::vector<BagData> items);
+  int CompareByUse(BagData left, BagData right);  // above 0: right comes first
+  void OnRefreshItem(Node* row, Value data);
+
+  // The look
+  void OnSelect(Value item);
+  bool CheckEquipChanged();
+  void OnBtnSave();
+  void OnAvatarSelectCheck(Args pars);
+  void OnDrag(Node* go, Vector2 delta);
+
+  // The switch, and the ways out
+  void OnBtnLeft();
+  void OnBtnRight();
+  void DoChangeBaby(bool save);
+  void OnChangeBaby();
+  void ChangeBaby();
+  void onBtnReturnClicked();
+  void DoReturn(bool save);
+  void OnBtnHelp();
+  void OnBtnChangeName();
+  void OnBtnEvolution();
+  void OnBtnShop();
+
+  void OnBabyInfoRes(const Bytes& ms);
+  void OnBabyEvolUpRes(const Bytes& ms);
+  void OnBabyRenameRes(const Bytes& ms);
+  void OnBabyEquipRes(const Bytes& ms);
+
+  // Given by the scripts
+  void RefreshBabyInfo();
+  void OnShowTips1();
+  void OnShowTips2();
+  void OnShowTips3();
+
+ private:
+  void OnShown() override;
+  void AskToSave(OnBoolChange answer);
+  void SaveOrDrop(bool save);
+  void ShowAsSaved();
+  void OnGrown(Args stages);
+  std::shared_ptr<void> rowTemplate;
+  Ref<Node> row;
+  bool isGrowing = false;  // before the eyes of who has asked for it
+};

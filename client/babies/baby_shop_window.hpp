@@ -1,0 +1,52 @@
+#pragma once
+#include "client/babies/baby_on_show.hpp"
+#include "client/shop/shelves/shop_normal.hpp"
+#include "client/shop/shelves/shop_window.hpp"
+
+// The shop for babies' clothes. What is tried on here joins the baby's saved outfit, which one purchase buys
+// and puts on.
+class BabyShopWindow : public ShopWindow, public BabyOnShow {
+ public:
+  Ref<ShopBaby> shopBaby;
+
+  BabyShopWindow() : BabyOnShow(static_cast<UIWindow&>(*this)) {}
+  void OnInit() override;
+  void OnDestroy() override;
+  void OnOpen(Args pars) override;
+  void OnClose() override;
+  int BabyId() const override { return m_babyId; }
+
+  void OnSelectItem(Value par) override;
+  void AddSaveItem(std::shared_ptr<Item> item) override;
+  void OnShopItemSelectCheck(Args pars);
+  void OnRefresh1() override;  // all off again
+  void OnRefreshCartNum(Args pars);
+  void onBtnSaveClicked();
+  void OnBtnCartClicked();
+  void OnBag();
+  void OnReturn();
+  void ReturnCallBack(bool yes);
+  void OnDrag(Node* go, Vector2 delta);
+
+  // The switch
+  void OnBtnLeft();
+  void OnBtnRight();
+  void OnMale();
+  void OnFemale();
+  void OnChangeBaby();
+  void ChangeBaby();
+
+  void OnBabyEquipRes(const Bytes& ms);
+  void OnBabyInfoRes(const Bytes& ms);
+
+  // Given by the scripts
+  void RefreshBabyInfo();
+  bool OnUpdate(float seconds) override;
+  void OnRefreshItem(Node* go, Value data) override;
+
+ private:
+  void OnShown() override;
+  void ShowCount(const Ref<Label>& label, int count);
+  void Pulse(bool on);
+  void SwitchBaby();
+};

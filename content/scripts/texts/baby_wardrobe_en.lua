@@ -1,0 +1,27 @@
+-- The windows of a baby's growth and of its clothes.
+
+Texts.Add('en', {
+  [101] = 'Charms',
+  [179] = 'There are clothes in your cart. Leave without them?',
+  [460] = 'Your baby wears things that are not bought yet. Leave without them?',
+  [461] = 'There are clothes in your cart and on your baby that are not bought yet. Leave without them?',
+  [2092] = 'Your cart is empty.',
+  [4353] = 'Wings',
+  [8422] = 'Keep the new look?',
+  [8423] = 'How lovely! The new look is kept.',
+  baby_growth = 'Your baby',
+  baby_tab_growth = 'Growth',
+  baby_tab_things = 'Wardrobe',
+  baby_level = 'Lv. ',
+  baby_to_grow = 'To grow up it needs',
+  baby_needs_level = 'Level {0}',
+  baby_needs_closeness = 'Parents with closeness {0}',
+  baby_grow = 'Grow up',
+  baby_grown_up = 'All grown up!',
+  baby_save = 'Save',
+  baby_none = 'You have no baby yet. Adopt one at home!',
+  baby_no_things = 'Nothing here yet.',
+  baby_to_shop = 'Baby shop',
+  baby_shop = 'Baby shop',
+  baby_wear = 'Wear this',
+})

@@ -1,0 +1,230 @@
+#include "client/babies/baby_bag_item.hpp"
+#include "client/babies/baby_growth_window.hpp"
+#include "client/babies/baby_shop_window.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/house/couple_house.hpp"
+#include "client/model/shop/shop_data_manager.hpp"
+#include "client/protocol/messages/babies.hpp"
+#include "client/shop/shelves/shop_item_info.hpp"
+#include "server/babies/babies.hpp"
+#include "server/town/inhabitants.hpp"
+#include "tests/client/playing.hpp"
+
+namespace {
+
+using namespace Qm;
+
+constexpr int kBowl = 920008, kPuffs = 920009, kSailor = 920014, kDrummer = 920018, kBeeWings = 920022;
+const std::string kHome = "CoupleHouseWindow/Container/BottomRight/Grid/", kShop = "BabyShopWindow/Mask/",
+                  kGrowth = "BabyGrowthWindow/Mask/", kLines = "CartSaveWindow/Right/Board/",
+                  kYes = "MessageBoxWindow/Mask/Background/OK",
+                  kNo = "MessageBoxWindow/Mask/Background/Cancel";
+
+// Juno and Theo have a baby, and gold for its clothes.
+struct Wardrobe : Playing {
+  Wardrobe() {
+    server.Do([&] {
+      auto& partner = Server::Inhabitants::Named(server, "Theo");
+      couple = Server::Couples::Join(server, usersn, partner.usersn, "Us");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      Server::Couples::Grow(server, couple, 5000);
+      Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 50'000);
+      partner.Ask<CS_PacketBabyAdoptReq>(0);
+    });
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    Until("the parents", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
+    Until("the baby", [] { return !Babies().myBabysInfo.empty(); });
+    id = Babies().myBabysInfo[0]->id;
+  }
+  static BabyManager& Babies() { return BabyManager::Instance(); }
+  template <class Window>
+  static Window& The() {
+    return *UIManager::GetWindow<Window>();
+  }
+  std::vector<int> Worn() {  // by the server
+    std::vector<int> worn;
+    server.Do([&] { worn = server.store.Get<Kept::Baby>(id).info->avatarid; });
+    return worn;
+  }
+  int Gold() { return RoleManager::Instance().SelfData()->Gold; }
+  Node* Cell(int code) {
+    Node* found = nullptr;
+    Until("its cell", [&] {
+      for (auto& shown : The<BabyShopWindow>().shopBaby->loopSrollView->itemsList)
+        if (shown->itemObj->Get<ShopItemInfo>()->_ItemData->ID == code) found = shown->itemObj.get();
+      return found != nullptr;
+    });
+    return found;
+  }
+  void Press(int code, const char* part) {
+    Seconds(0.5);
+    Tap(PointOf(Cell(code)->Find(part)));
+    Seconds(0.5);
+  }
+  void GoToClass(const char* tab) { Tap(kShop + "BottomRight/ShopBaby/Tabs/Words/" + tab); }
+  int couple = 0, id = 0;
+};
+
+TEST_F(Wardrobe, ALookIsTriedOnBoughtOnceWornAndChanged) {
+  CoupleHouse::SendEnterCoupleHouse(true);
+  Tap(kHome + "btnShop");
+  auto& shop = The<BabyShopWindow>();
+  Until("the baby on its pedestal", [&] { return shop.m_Baby.get() != nullptr; });
+  Seconds(1);
+  Shot("shop");
+  Press(kBowl, "Preview");
+  EXPECT_TRUE(Cell(kBowl)->Get<ShopItemInfo>()->select->Active());
+  GoToClass("item_01");
+  Press(kDrummer, "Preview");  // for older ones
+  EXPECT_EQ(Babies().GetSavedItems(id), std::vector{kBowl});
+  Press(kSailor, "Preview");
+  Press(kSailor, "Preview");
+  EXPECT_EQ(Babies().GetSavedItemCount(id), 1) << "off again";
+  Press(kSailor, "Preview");
+  Shot("tried_on");
+  const int before = Gold();
+  Tap(kShop + "LeftBottom/btn_save");
+  WaitFor(kLines + "Pay");
+  Seconds(0.5);
+  Shot("purchase");
+  Tap(kLines + "Pay");
+  Until("the new look", [&] { return Worn().size() == 2; });
+  Until("a smaller purse", [&] { return Gold() == before - 300 - 800; });
+  Until("what it owns",
+        [&] { return Babies().GetBabyAvatar(kSailor) && Babies().GetBabyAvatar(kSailor)->babyid == id; });
+  EXPECT_EQ(Babies().GetSavedItemCount(id), 0);
+  Seconds(1);
+  Shot("bought");
+  Press(kSailor, "Buy");  // it is sold once
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Tap(kShop + "BottomRight/Bag");
+  WaitFor(kGrowth + "BoardRight/layerItems");
+  auto& growth = The<BabyGrowthWindow>();
+  Until("the baby here", [&] { return growth.m_Baby.get() != nullptr; });
+  Seconds(1);
+  Shot("wardrobe");
+  ASSERT_EQ(growth.m_loopSrollViewItems.size(), 2u);
+  EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
+
+  auto tapCell = [&](int code) {
+    for (auto& shown :
+         growth.GetChildComponent<UIScrollViewLoop>("Mask/BoardRight/layerItems/DragablePanel")->itemsList)
+      if (shown->itemObj->Get<BabyBagItem>()->_ItemData->ID == code)
+        Tap(PointOf(shown->itemObj->Find("Icon")));
+    Seconds(0.5);
+  };
+  tapCell(kBowl);
+  tapCell(kBowl);
+  EXPECT_FALSE(growth.m_SaveRedDot->Active()) << "off and on again";
+  tapCell(kBowl);
+  EXPECT_TRUE(growth.m_SaveRedDot->Active());
+  Tap(kGrowth + "BoardRight/Top/ToggleGrowth");
+  WaitFor(kNo);
+  Shot("question");
+  Tap(kNo);
+  Seconds(0.5);
+  Shot("growth");
+  EXPECT_TRUE(growth.Wears(kBowl)) << "the old look is back";
+  Tap(kGrowth + "BoardRight/Top/ToggleItems");
+  Seconds(0.5);
+  tapCell(kBowl);
+  Tap(kGrowth + "TopLeft/Return");
+  Tap(kYes);
+  Until("one thing less", [&] { return Worn() == std::vector{kSailor}; });
+  Tap(kShop + "TopLeft/Return");
+  Tap(kHome + "btnGrowth");
+  Until("its look",
+        [&] { return UIManager::GetWindow("BabyGrowthWindow") && The<BabyGrowthWindow>().Wears(kSailor); });
+  Tap(kGrowth + "TopLeft/Return");
+  WaitFor("CoupleHouseWindow");
+  Seconds(1);
+  Shot("home");
+}
+
+TEST_F(Wardrobe, TheCartSellsClothesOnce) {
+  Open("BabyShopWindow", {id});
+  Press(kBowl, "Buy");
+  Press(kBowl, "Buy");
+  Press(kPuffs, "Buy");
+  Press(kPuffs, "Preview");
+  Tap(kShop + "TopLeft/Return");
+  EXPECT_EQ(Text("MessageBoxWindow"), Helper::GetLanguage(461));
+  Tap(kNo);
+  Tap(kShop + "LeftBottom/Cart");
+  Seconds(0.5);
+  Shot("cart");
+  const int before = Gold();
+  Tap("CartWindow/Right/Board/Pay");
+  Until("two things", [] { return Babies().babyAvatars.size() == 2; });
+  EXPECT_EQ(Gold(), before - 300 - 500);
+  Seconds(0.5);
+  Shot("owned");
+  EXPECT_EQ(Cell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
+  Tap(kShop + "LeftBottom/btn_save");  // all that it wears is paid for
+  Until("the new hair", [&] { return Worn() == std::vector{kPuffs}; });
+  Tap(kShop + "TopLeft/Return");
+  WaitFor("CommunityWindow");
+}
+
+TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
+  server.Do([&] {
+    auto& first = *server.store.Get<Kept::Baby>(id).info;
+    first.evol = 3, first.level = 14;
+    auto& nursery = server.store.Get<Kept::Nursery>(couple);
+    for (int code : {kBowl, kSailor, kDrummer, kBeeWings}) {
+      auto& garment = *nursery.clothes.emplace_back(std::make_shared<BabyAvatar>());
+      garment.itemcode = code, garment.sec = -1, garment.buyersn = usersn;
+    }
+    nursery.things = {920101, 920102}, nursery.counts = {3, 1};
+    Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAdoptReq>(0, [&](auto& request) {
+      request.gender = first.gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
+    });
+    Server::Wallet::Give(server, Server::Players::Find(server, "Theo"), MONEYTYPE::MCASH, 100);
+  });
+  Until("two babies", [] { return Babies().myBabysInfo.size() == 2; });
+  Open("BabyGrowthWindow", {id});
+  auto& growth = The<BabyGrowthWindow>();
+  Until("the baby here", [&] { return growth.m_Baby.get() != nullptr; });
+  Seconds(1);
+  Shot("grown_up");
+  Tap(kGrowth + "TopLeft/btnHelp");
+  Seconds(0.5);
+  Shot("help");
+  Tap("MessageBoxWindow/Mask/Background/OKOne");
+  Tap(kGrowth + "BoardRight/Top/ToggleItems");
+  server.Do([&] {  // Theo dresses it meanwhile
+    Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
+      request.babyid = id, request.itemcode = {kDrummer, kBeeWings};
+    });
+  });
+  Until("his choice", [&] { return growth.Wears(kDrummer); });
+  Seconds(1);
+  Shot("two_babies");
+  Tap(kGrowth + "BoardLeft/select/btnRight");
+  Until("the other", [&] { return growth.m_Baby && growth.m_Baby->babyData->id != id; });
+  Seconds(1);
+  Shot("other_baby");
+  for (auto* tab : {"item_01", "item_02"}) {
+    Tap(kGrowth + "BoardRight/layerItems/SecondClassification/Scroll View/Grid/" + tab);
+    Seconds(0.5);
+    Shot(tab);
+  }
+  server.Do([&] {
+    auto& second = *server.store.Get<Kept::Baby>(growth.m_babyId).info;
+    second.level = 5;
+    Server::Babies::TellOfChange(server, couple);
+  });
+  Tap(kGrowth + "BoardRight/Top/ToggleGrowth");
+  Until("its level", [&] { return Text(kGrowth + "BoardRight/layerGrowth/level/labellevel") == "Lv. 5"; });
+  Shot("can_grow");
+  Tap(kGrowth + "BoardRight/layerGrowth/items/item1/frame");
+  Seconds(0.5);
+  Shot("charm");
+  Tap(Vector2(30, 600));
+  Tap(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
+  Seconds(0.7);
+  Shot("grows");
+  WaitFor("BabyEvolutionWindow");
+}
+
+}  // namespace
