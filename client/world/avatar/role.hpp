@@ -94,8 +94,6 @@ class Role : public LuaBehaviour {
   // Who and what goes along
   Ref<Companion> mPet, mBaby;
   Ref<::Mount> mMount, mBaozuo;
-  static inline std::function<Companion*(Role&, std::shared_ptr<Qm::BabyInfo>)>
-      makeBaby;  // set by who raises them
   int PetID() const;
   int MountID() const;
   int BaozuoID() const;

@@ -14,15 +14,18 @@ local function canGrow(manager, baby)
   return true
 end
 
-local function canTake(task, babies)
-  if task.babyid ~= 0 then return false end
-  local needs = BabyTasks[task.taskid]
-  for _, baby in ipairs(babies) do
-    if baby.feed >= (needs.feed or 0) and baby.happy >= (needs.happy or 0) and baby.activity >= (needs.activity or 0) then
-      return true
-    end
+-- Whoever is out, or on a task, cannot go.
+local function isAtHome(manager, baby, now)
+  for _, task in ipairs(manager.m_TaskList) do
+    if task.babyid == baby.id and task.sec > now then return false end
   end
-  return false
+  return baby.usersn == 0
+end
+
+local function canTake(task, baby)
+  local needs = BabyTasks[task.taskid]
+  return task.babyid == 0 and baby.feed >= (needs.feed or 0) and baby.happy >= (needs.happy or 0) and
+    baby.activity >= (needs.activity or 0)
 end
 
 -- A task ends without a message: then the dots are looked at once more.
@@ -42,9 +45,11 @@ function BabyManager:CheckBabyReady()
     BabyManager.SendBabyTaskInfoReq()
   end
   local task, growth, reward = false, false, false
-  for _, baby in ipairs(babies) do growth = growth or canGrow(self, baby) end
+  for _, baby in ipairs(babies) do
+    growth = growth or canGrow(self, baby)
+    for _, each in ipairs(isAtHome(self, baby, now) and self.m_TaskList or {}) do task = task or canTake(each, baby) end
+  end
   for _, each in ipairs(self.m_TaskList) do
-    task = task or canTake(each, babies)
     if each.babyid ~= 0 and each.sec <= now then reward = true end
     if each.babyid ~= 0 and each.sec > now then next = math.min(next or each.sec, each.sec) end
   end

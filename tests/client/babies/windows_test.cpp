@@ -2,6 +2,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/babies/baby_data.hpp"
 #include "client/model/babies/baby_manager.hpp"
+#include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "server/babies/babies.hpp"
 #include "tests/client/playing.hpp"
@@ -19,11 +20,11 @@ struct Married : Playing {
     });
   }
   static auto& Babies() { return BabyManager::Instance().MyBabyInfo(); }
-  void WaitForOk() {
+  void WaitForOk(const std::string& next = "CommunityWindow") {
     Until("the baby's greeting", [this] { return Sees("BabyAdoptWindow/Container/BtnOk"); });
     Shot("came");
     Tap("BabyAdoptWindow/Container/BtnOk");
-    Until("the square", [this] { return Sees("CommunityWindow"); });
+    Until(next, [&] { return Sees(next); });
   }
   Guest partner;
 };
@@ -75,6 +76,17 @@ TEST_F(Married, ASurpriseAndABabyOfEarlierDays) {
   Tap("BabyAdoptWindow/Container/OldBaby/Baby1/BtnAdopt");
   WaitForOk();
   EXPECT_EQ(Babies().size(), 1u);
+}
+
+TEST_F(Married, TheFirstVisitToTheHouseBringsABaby) {
+  GameNetHandler::Instance().GetSelfUserInfoReq();
+  Until("their closeness", [] { return RoleManager::Instance().SelfData()->CoupleLv > 0; });
+  CoupleHouse::SendEnterCoupleHouse(true);
+  Tap("BabyAdoptWindow/Container/NewBaby/RandomBaby/BtnAdopt");
+  WaitForOk("CoupleHouseWindow");
+  Until("the baby at home", [] { return CoupleHouse::CurrentHouse->CurrentBaby() != nullptr; });
+  Seconds(1);
+  Shot("at_home");
 }
 
 TEST_F(Married, WhoeverIsQuickerAdopts) {
