@@ -9,6 +9,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -60,6 +61,8 @@ void GuildBattleBatDetailWindow::OnInit() {
   Listen<CS_PacketBattleReplayRes>({this, &GuildBattleBatDetailWindow::onBattleFileDownRes});
   Listen<CS_PacketRoomSlotlistRes>({this, &GuildBattleBatDetailWindow::GetRoomSlotlistRes});
   Listen<CS_PacketRoomCreateRes>({this, &GuildBattleBatDetailWindow::OnRoomCreateRes});
+  Listen<CS_PacketGameStartRes>({this, &GuildBattleBatDetailWindow::OnGameStartRes});
+  Listen(MH_Reconnect, MA_Refresh, {this, &GuildBattleBatDetailWindow::OnReconnect});
 }
 
 void GuildBattleBatDetailWindow::OnOpen(Args pars) {
@@ -100,6 +103,11 @@ void GuildBattleBatDetailWindow::OnOpen(Args pars) {
       UIManager::OpenWindow("GuildBattleSingleScore",
                             {std::shared_ptr<CS_PacketBattleSongInfoRes>(_songInfo)});
   });
+  _battag = false;  // an answer that never came must not start a run now
+  AskForNews();
+}
+
+void GuildBattleBatDetailWindow::AskForNews() {
   GuildBattleMgr::Instance().SendSignInfoReq();
   GuildBattleMgr::Instance().SendSongInfoReq();
 }

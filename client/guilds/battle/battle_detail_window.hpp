@@ -39,6 +39,8 @@ class GuildBattleBatDetailWindow : public UIWindow {
   void BeginGuildBattle();
   void GetRoomSlotlistRes(const Bytes& ms);
   void OnRoomCreateRes(const Bytes& ms);
+  void OnGameStartRes(const Bytes& ms);
+  void OnReconnect(Args news);
   static bool CreateRoom(const Qm::GuildBattleSongInfo& song);  // on a stage drawn by chance
 
   enum SongState { kRetryWaits = 96, kRetryForSale = 97, kMayDance = 98, kNoSongLeft = 99, kNotChosen = 100 };
@@ -64,6 +66,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   bool Prepares(int song);  // false when another run is being prepared
   void FetchRuns(const GuildBattles::Runs& runs);
   void StopStart();  // and the mask with it
+  void AskForNews();
   void OnPatienceOver(Args);
   std::vector<int> awaited;   // whose runs are still on their way
   bool waitsForRoom = false;  // the next list of slots is that of the battle's room

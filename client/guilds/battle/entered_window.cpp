@@ -69,6 +69,9 @@ void GuildBattleEnteredWindow::OnInit() {
   SCRIPTED(GuildBattleEnteredWindow, OnInit);
   Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleEnteredWindow::onGuildBattleSignInfoRes});
   Listen<CS_PacketBattleSignRes>({this, &GuildBattleEnteredWindow::onGuildBattleSignRes});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // an answer may be lost
+    if (!_cansai->Active()) GuildBattleMgr::Instance().SendSignInfoReq();
+  });
   Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // the line-up has closed by then
     Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleModifyMemberRes>(ms)->res);
   });

@@ -43,6 +43,7 @@ class GuildBattleRankWindow : public UIWindow {
   Held<CS_PacketBattleRankInfoRes> _rankinfo;
 
  private:
+  void AskForRanking();
   void Apply(int guildid);
   void ShowOnPodium(const GuildBattleSignedGuild& guild, int slot);
   Args Cells() { return {ElementBase::Action(this, &GuildBattleRankWindow::setCell)}; }
@@ -67,7 +68,11 @@ void GuildBattleRankWindow::OnInit() {
   Listen<CS_PacketGuildCancelMyAppListRes>({this, &GuildBattleRankWindow::onGuildCancelAppRes});
   Listen<CS_PacketGuildMyAppListRes>({this, &GuildBattleRankWindow::onGuildMyAppListRes});
   Listen<CS_PacketGuildMyInfoRes>({this, &GuildBattleRankWindow::onGuildMyInfoRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _applists.clear(); });  // their answers are lost
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
+    if (!news.Get<bool>(1, false)) return;
+    _applists.clear();  // their answers are lost
+    AskForRanking();
+  });
 }
 
 void GuildBattleRankWindow::OnOpen(Args pars) {
@@ -86,6 +91,10 @@ void GuildBattleRankWindow::OnOpen(Args pars) {
   _guildscore = GetChildComponent<Label>("mask/hasguild/score");
   _noboard = GetChild("mask/noboard");
   _table = BattleParts::TableAt(*this, "mask/Board/Scroll View");
+  AskForRanking();
+}
+
+void GuildBattleRankWindow::AskForRanking() {
   if (OwnGuild() < 1) {
     Client::Send<CS_PacketGuildMyAppListReq>();
     Client::Send<CS_PacketGuildListReq>();

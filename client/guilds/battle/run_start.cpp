@@ -10,6 +10,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/random.hpp"
@@ -105,7 +106,11 @@ void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
 }
 
 void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
-  if (awaited.empty()) return StopStart();
+  if (awaited.empty()) {
+    StopStart();
+    if (Room::CurrentRoom()) Room::LeaveRoomReq();
+    return;
+  }
   awaited.clear();
   auto& battle = GuildBattleMgr::Instance();
   battle._battletime.resize(battle._gameRecorders.size());
@@ -116,6 +121,7 @@ void GuildBattleBatDetailWindow::OnPatienceOver(Args) {
 void GuildBattleBatDetailWindow::BeginGuildBattle() {
   SCRIPTED(GuildBattleBatDetailWindow, BeginGuildBattle);
   TimerManager::Instance().DelTimer({this, &GuildBattleBatDetailWindow::OnPatienceOver});
+  if (!IsOpen()) return StopStart();  // the battle has ended, or something else has called him away
   const auto song = std::ranges::find(_songInfo->songinfo, _batsongid, &GuildBattleSongInfo::id);
   if (song == _songInfo->songinfo.end()) {
     Debugger::LogError(Format("err songid:{0}", _batsongid));
@@ -161,4 +167,21 @@ void GuildBattleBatDetailWindow::GetRoomSlotlistRes(const Bytes& ms) {
   GuildBattleMgr::Instance()._batsongid = _batsongid;
   Room::StartGameReq(_batsongid);
   StopStart();
+}
+
+// The battle's room is there for its round only, and has no window of its own: without a round he leaves it.
+void GuildBattleBatDetailWindow::OnGameStartRes(const Bytes& ms) {
+  SCRIPTED(GuildBattleBatDetailWindow, OnGameStartRes, ms);
+  const bool isRefused = Message::Read<CS_PacketGameStartRes>(ms)->res != ret_error_code::ERROR_NONE;
+  if (isRefused && IsOpen() && Room::CurrentRoom()) Room::LeaveRoomReq();
+}
+
+void GuildBattleBatDetailWindow::OnReconnect(Args news) {
+  SCRIPTED(GuildBattleBatDetailWindow, OnReconnect, news);
+  if (!IsOpen() || !news.Get<bool>(1, false)) return;
+  if (waitsForRoom || !awaited.empty()) return;  // it goes on, or its patience ends
+  if (_battag && UIManager::GetWindow(kMask)) return GuildBattleMgr::Instance().SendSongInfoReq();
+  StopStart();
+  if (Room::CurrentRoom()) return Room::LeaveRoomReq();
+  AskForNews();
 }

@@ -17,6 +17,9 @@ class GuildBattleGamersListWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildBattleGamersListWindow, OnInit);
     Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleGamersListWindow::onGuildBattleSignInfoRes});
+    Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // the list may be lost
+      if (_list.empty()) GuildBattleMgr::Instance().SendSignInfoReq();
+    });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildBattleGamersListWindow, OnOpen, pars);
@@ -54,6 +57,9 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnInit);
     Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleSelectSoldiersWindow::onGuildBattleSignInfoRes});
+    Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // the list may be lost
+      if (_list.empty()) GuildBattleMgr::Instance().SendSignInfoReq();
+    });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnOpen, pars);

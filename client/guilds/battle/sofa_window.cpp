@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/timer_manager.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -45,6 +46,7 @@ void GuildBattleSofaWindow::OnOpen(Args pars) {
 
 void GuildBattleSofaWindow::OnClose() {
   SCRIPTED(GuildBattleSofaWindow, OnClose);
+  ClearRoles();
   UnLoadScene();
   UIWindow::OnClose();
 }
@@ -115,33 +117,39 @@ void GuildBattleSofaWindow::onUserInfoRes(const Bytes& ms) {
 // Its dancers
 
 void GuildBattleSofaWindow::ClearRoles() {
+  TimerManager::Instance().DelTimer({this, &GuildBattleSofaWindow::AddRole});
   for (auto& role : std::exchange(_roles, {}))
     if (role) ::Destroy(role->node);
 }
 
 void GuildBattleSofaWindow::setAllRole() {
   SCRIPTED(GuildBattleSofaWindow, setAllRole);
-  auto* podium = World::FindComponent<GuildSofaPosition>();
-  if (!podium) return;
   ClearRoles();
-  for (std::size_t i = 0; i < _roledata.size(); ++i) {
-    auto& data = _roledata[i];
-    data->GuildInfo = nullptr;
-    data->SetMountID(0);  // there is no room for rides
-    data->PetInfo = nullptr;
-    auto* role = PrefabManager::Load(data->Name, "Avatar/Role", podium->_maincam->node)->Add<Role>();
-    role->SetData(data, false, false);
-    role->ShowName(true, true);
-    role->HidePet();
-    role->RemovePart(IndependentPart::Wing);
-    role->RemovePart(IndependentPart::Leg);
-    Node* place = (data->Gender == Gender::Boy ? podium->_pos : podium->_pos2).at(i).get();
-    role->SetPosition(place->Position());
-    role->node->SetRotation(place->Rotation());
-    role->RemoveToMuchPart(IndependentPart::Ring);
-    role->PlayAnimation(Format("jiazu_pose_{0:D2}", i + 1), 0, 0, 1, false);
-    _roles.push_back(role);
-  }
+  AddRole({});
+}
+
+// One in a frame: an avatar fills it.
+void GuildBattleSofaWindow::AddRole(Args) {
+  auto* podium = World::FindComponent<GuildSofaPosition>();
+  const std::size_t place = _roles.size();
+  if (!podium || place >= _roledata.size()) return;
+  auto& data = _roledata[place];
+  data->GuildInfo = nullptr;
+  data->SetMountID(0);  // there is no room for rides
+  data->PetInfo = nullptr;
+  auto* role = PrefabManager::Load(data->Name, "Avatar/Role", podium->_maincam->node)->Add<Role>();
+  _roles.push_back(role);
+  role->SetData(data, false, false);
+  role->ShowName(true, true);
+  role->HidePet();
+  role->RemovePart(IndependentPart::Wing);
+  role->RemovePart(IndependentPart::Leg);
+  Node* spot = (data->Gender == Gender::Boy ? podium->_pos : podium->_pos2).at(place).get();
+  role->SetPosition(spot->Position());
+  role->node->SetRotation(spot->Rotation());
+  role->RemoveToMuchPart(IndependentPart::Ring);
+  role->PlayAnimation(Format("jiazu_pose_{0:D2}", place + 1), 0, 0, 1, false);
+  TimerManager::Instance().AddFarmeTimer(1, {this, &GuildBattleSofaWindow::AddRole});
 }
 
 // The ways on
@@ -160,5 +168,7 @@ void GuildBattleSofaWindow::onjfpmClick() {
 }
 void GuildBattleSofaWindow::oncsdfClick() {
   SCRIPTED(GuildBattleSofaWindow, oncsdfClick);
+  UIManager::RemoveOpenHistroy(
+      "GuildBattleSingleScore");  // who came from there finds this podium on his way back
   UIManager::OpenWindow("GuildBattleSingleScore", {_roledata, _playersn, _score, _cnt});
 }

@@ -46,5 +46,6 @@ class GuildBattleSofaWindow : public UIWindow {
 
  private:
   void AskForPlayers();
+  void AddRole(Args);
   void ClearRoles();
 };

@@ -77,7 +77,13 @@ function DanceGame:UpdateUI()
     entry.score = self.m_RoleScores[entry.data.ID]
     totals[entry.team] = (totals[entry.team] or 0) + entry.score
   end
-  table.sort(self.ranking, function(a, b) return a.score > b.score or a.score == b.score and a.slot < b.slot end)
+  local room = Room.CurrentRoom()
+  local comesFirst = room and RoomKinds.Of(room).ComesFirst
+  table.sort(self.ranking, function(a, b)
+    if a.score ~= b.score then return a.score > b.score end
+    if comesFirst and a ~= b then return comesFirst(a.data.ID, b.data.ID) end
+    return a.slot < b.slot
+  end)
 
   local leading, ranks, moved = totals[BLUE] > totals[RED] and BLUE or RED, {}, false
   for _, entry in ipairs(self.ranking) do

@@ -11,6 +11,7 @@
 --   Join(room, slots)   whoever is not in the server's list of slots, and dances all the same
 --   OpenRound(room)     on the stage, in place of the mode's match window
 --   EndRound(room, records)   in place of the match's end
+--   ComesFirst(id, other)     of two players with the same score, in place of their slots
 --   ShowResults(room, records)
 
 local function sceneOf(rows, id) return rows:ContainsKey(id) and rows:GetUnit(id).model or 'harbour_stage' end
@@ -48,6 +49,9 @@ RoomKinds = {
                              Left = function() GameRecordManager.Instance:SetRecorder(nil) end },
   [kind.ROOMKIND_GUILDBATTLE] = { hall = 'GuildBattleBatDetailWindow',
                                   Join = function(_, slots) GuildBattleMgr.Instance:AddHisRoleData(slots) end,
+                                  ComesFirst = function(id, other)  -- the recorded ones have been faster
+                                    return GuildBattleMgr.Instance:SortScoreRankFun(id, 0, other, 0) < 0
+                                  end,
                                   ShowResults = function(room, records) GuildRun.ShowResults(room, records) end },
 }
 

@@ -70,11 +70,12 @@ int Sum(const std::map<int, int>& points) {
   return sum;
 }
 
-// Everybody who has danced to the end gets something, and more if his guild has won.
+// Everybody who has danced to the end gets something, and more if his guild has won. Its rival may meet a
+// third one, so what counts are the runs that the guild itself has seen.
 void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
-  auto* rival = Battles::Find(battle, guild.rival);
-  const bool won =
-      rival && Sum(Battles::Points(server, battle, guild)) > Sum(Battles::Points(server, battle, *rival));
+  const auto runs = Battles::RunsOf(battle, guild);
+  auto points = [&](int each) { return Sum(Battles::Points(server, battle, each, runs)); };
+  const bool won = guild.rival && points(guild.guild) > points(guild.rival);
   std::set<int> dancers;
   for (auto& run : battle.runs)
     if (run->iscomplete && run->guildid == guild.guild) dancers.insert(run->usersn);
@@ -190,7 +191,11 @@ void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBatt
     answer.guildname = server.catalogue.Text("server_battle_gone");
   }
   answer.songinfo = battle.songs;
-  answer.usersonginfo = Battles::RunsOf(battle, *mine);
+  auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
+  auto points = Battles::Points(server, battle, mine->guild, runs);
+  points.merge(Battles::Points(server, battle, mine->rival, runs));
+  std::ranges::stable_sort(runs, std::greater(),
+                           [&](auto& run) { return points[run->usersn]; });  // medals go by it
   auto& retries = player.My<Kept::BattleRetries>();
   if (retries.signs != battle.signs) return;
   for (auto& song : battle.songs) {
@@ -301,13 +306,17 @@ GuildBattles::Runs Battles::RunsOf(const Kept::GuildBattle& battle, const Kept::
 
 std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& battle,
                                    const Kept::BattleGuild& guild) {
+  return Points(server, battle, guild.guild, RunsOf(battle, guild));
+}
+
+std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& battle, int guild,
+                                   const GuildBattles::Runs& runs) {
   constexpr std::size_t kPaidPlaces = 5;
-  const auto runs = RunsOf(battle, guild);
   std::map<int, int> points;
   for (auto& song : battle.songs) {
     const auto best = GuildBattles::BestRuns(runs, song->id);
     for (std::size_t place = 0; place < best.size(); ++place)
-      if (best[place]->guildid == guild.guild)
+      if (best[place]->guildid == guild)
         points[best[place]->usersn] +=
             best[place]->iscomplete && place < kPaidPlaces
                 ? server.catalogue.Value(Format("FAMILY_MATCH_SONG_SCORES{0}", place + 1))
@@ -319,10 +328,16 @@ std::map<int, int> Battles::Points(GameServer& server, const Kept::GuildBattle& 
 std::vector<std::shared_ptr<GuildBattleSignedGuild>> Battles::Standings(GameServer& server,
                                                                         const Kept::GuildBattle& battle) {
   if (!battle.standings.empty()) return battle.standings;
+  std::map<int, GuildBattles::Runs> runs;  // by guild: going through all of them for each would take a second
+  for (auto& run : battle.runs) runs[run->guildid].push_back(run);
   std::vector<std::shared_ptr<GuildBattleSignedGuild>> all;
-  for (auto& entry : battle.guilds)
-    if (auto* guild = Guilds::Find(server, entry->guild))
-      all.push_back(InfoOf(*guild, entry->guild, Sum(Points(server, battle, *entry))));
+  for (auto& entry : battle.guilds) {
+    auto* guild = Guilds::Find(server, entry->guild);
+    if (!guild) continue;
+    auto both = runs[entry->guild];
+    if (entry->rival) std::ranges::copy(runs[entry->rival], std::back_inserter(both));
+    all.push_back(InfoOf(*guild, entry->guild, Sum(Points(server, battle, entry->guild, both))));
+  }
   std::ranges::stable_sort(all, std::greater(), &GuildBattleSignedGuild::point);
   if (all.size() > kMostListed) all.resize(kMostListed);
   return all;

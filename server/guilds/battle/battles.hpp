@@ -27,8 +27,11 @@ bool Needs(GameServer& server, int usersn);
 
 const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);              // or none
 GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);  // and its rival
+// What a guild's dancers have earned among these runs.
+std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle, int guild,
+                          const GuildBattles::Runs& runs);
 std::map<int, int> Points(GameServer& server, const Kept::GuildBattle& battle,
-                          const Kept::BattleGuild& guild);  // by its dancers
+                          const Kept::BattleGuild& guild);  // against its rival
 // The guilds of a battle, the best first.
 std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
                                                                    const Kept::GuildBattle& battle);

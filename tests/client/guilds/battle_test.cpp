@@ -4,6 +4,7 @@
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "engine/base/calendar.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
@@ -64,6 +65,12 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   Shot("dance");
   // What only scripts call
   EXPECT_EQ(Lua("return GuildBattleMgr.Instance:SortScoreRankBySlotFun(1, 7, 0, 7)").To<int>(), -1);
+  EXPECT_EQ(Lua("local game = Match.current "
+                "for _, entry in ipairs(game.ranking) do game.m_RoleScores[entry.data.ID] = 7 end "
+                "game:UpdateUI() return game.ranking[4].data.ID")
+                .To<int>(),
+            usersn)
+      << "of equal scores the recorded ones came first";
   Lua("GuildBattleMgr.Instance:GetHisUserScore(Match.current)");
   EXPECT_EQ(Lua("local players = Room.CurrentRoom().Players "
                 "GuildBattleMgr.Instance:DelHisRoleData(players) "
@@ -116,6 +123,52 @@ TEST_F(GuildBattleDay, ABadRunCostsThatOpponentOnly) {
   Until("the match", [] { return Room::IsGaming(); });
   EXPECT_EQ(asked, 3);
   EXPECT_TRUE(GuildBattleMgr::Instance()._gameRecorders.empty());
+
+  ExpectErrors("refuses the run");
+  server.Replace<Qm::CS_PacketBattleUploadFileReq>([](Session& player, const auto&) {
+    player.Send<Qm::CS_PacketBattleUploadFileRes>(
+        [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
+  });
+  PerfectPlayer hands;
+  WaitFor("MessageBoxWindow/Mask/Background/OK", 150);
+  Seconds(0.5);
+  Shot("refused");
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the way back", [&] { return Sees(kSongs + "song_0/rebat"); }, 40);
+}
+
+// Its room has no window of its own: whoever got no round there would find every song's button dead.
+TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
+  GoToBattle();
+  for (const bool isLost : {false, true}) {
+    std::atomic<bool> isAsked = false;
+    server.Replace<Qm::CS_PacketGameStartReq>([&isAsked, isLost](Session& player, const auto&) {
+      isAsked = true;
+      if (isLost) return;
+      player.Send<Qm::CS_PacketGameStartRes>(
+          [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_OPERATE_FAILED; });
+    });
+    Tap(kSongs + "song_0/bat");
+    Until("the request", [&] { return isAsked.load(); }, 40);
+    if (isLost) server.CutLines();
+    Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 40);
+  }
+  server.Restore<Qm::CS_PacketGameStartReq>();  // and the way is free
+  Tap(kSongs + "song_0/bat");
+  Until("the match", [] { return Room::IsGaming(); }, 40);
+}
+
+// The news that a run waits for went with the line. Later ones must not start it.
+TEST_F(GuildBattleDay, ALostAnswerStartsNothingLater) {
+  GoToBattle();
+  server.Replace<Qm::CS_PacketBattleSongInfoReq>([](Session&, const auto&) {});
+  Tap(kSongs + "song_0/bat");
+  Seconds(16);
+  server.Restore<Qm::CS_PacketBattleSongInfoReq>();
+  Tap("GuildBattleBatDetailWindow/mask/TopLeft/ButtonBack");
+  Tap("DanceGameArenaStageWindow/Battle/Go");
+  Until("the songs", [&] { return Sees(kSongs + "song_0/bat"); });
+  EXPECT_FALSE(Room::CurrentRoom());
 }
 
 // The longest song in its hardest form, by somebody whose finger never rests.
@@ -208,12 +261,15 @@ TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
   Tap(kSongs + "song_2/bat");
   server.CutLines();
   PerfectPlayer hands;
-  Until("the match", [] { return Room::IsGaming(); }, 40);
+  for (int second = 0; second < 60 && !Room::IsGaming(); ++second) {
+    Seconds(1);
+    if (!Room::CurrentRoom() && Reaches(kSongs + "song_2/bat")) Tap(kSongs + "song_2/bat");  // he tries again
+  }
+  Until("the match", [] { return Room::IsGaming(); });
   Seconds(30);
   server.CutLines();
   WaitFor("DanceResultWindow", 100);
   server.Do([&] { EXPECT_GT(Server::Battles::Current(server).runs.back()->score, 0); });
-  server.CutLines();
-  Tap("DanceResultWindow/Buttons/OK");
-  Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 60);
+  server.CutLines();  // the results close by themselves
+  Until("the way back", [&] { return Sees(kSongs + "song_2/rebat"); }, 90);
 }

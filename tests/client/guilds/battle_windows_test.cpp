@@ -211,6 +211,10 @@ TEST_F(GuildBattlePages, BothGuildsAreListedWhileTheyMeet) {
   Tap(kPodium + "TopLeft/ButtonBack");
   WaitFor(kScores + "br/Buttonmine");
   Tap(kScores + "br/Buttonmine");
+  Tap(kScores + "rt/btnjapm");
+  Tap(kPodium + "BottomRight/Scores");
+  WaitFor(kScores + "center/Scroll View/Container/place_1");
   Tap(kScores + "TopLeft/ButtonBack");
+  Tap(kPodium + "TopLeft/ButtonBack");
   WaitFor("GuildBattleBatDetailWindow/mask/cc");
 }

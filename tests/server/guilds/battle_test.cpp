@@ -218,6 +218,30 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
 }
 
+// Of an odd number three go round in a ring: the rival has more points there than against us.
+TEST_F(BattleWeek, WhoeverBeatsItsRivalHasWon) {
+  GoTo(30);
+  server.Do([&] {
+    auto& battle = Battles::Current(server);
+    auto& rival = *Battles::Find(battle, Battles::Find(battle, ours)->rival);
+    rival.rival = 0;
+    battle.runs.clear();
+    const int other = Guilds::Find(server, rival.guild)->members[0]->usersn;
+    for (auto [usersn, score] : {std::pair(ben.usersn, 50), {other, 40}}) {
+      auto& run = *battle.runs.at(static_cast<std::size_t>(Battles::AddRun(server, battle, usersn, 1) - 1));
+      run.score = score;
+      run.iscomplete = true;
+    }
+  });
+  GoTo(85);
+  server.Do([&] {
+    const auto& letters = server.store.Get<Kept::Mailbox>(ben.usersn).letters;
+    const int reward = server.catalogue.Value("FAMILY_MATCH_SENIOR_GIFT");
+    EXPECT_TRUE(
+        std::ranges::any_of(letters, [&](auto& letter) { return letter->head->pid == std::vector{reward}; }));
+  });
+}
+
 TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
   GoTo(30);
   ASSERT_EQ(Dance(ben, 1), kFine);
