@@ -14,7 +14,7 @@ namespace {
 constexpr std::int32_t kFormat = 3;
 constexpr const char* kWrittenBy = "server";
 constexpr std::uint64_t kLongestFile = 1 << 20;
-constexpr std::size_t kMostGroups = 4000;
+constexpr std::size_t kMostGroups = 4000, kMostPacked = 60000;  // bytes, or it would outgrow a message
 constexpr float kLongestRound = 600;
 
 // The kinds of moves in a recording.
@@ -96,11 +96,13 @@ Bytes BattleRecordings::Checked(const std::string& packed, const Frame& frame, r
     Pick<DanceIntIntIntRecords, DanceIntIntIntRecord>(
         sent->playerAction, dance.playerAction, &DanceIntIntIntRecords::actions,
         [&](auto& entry) { return entry.id == usersn && IsMove(entry.type, entry.value); });
+    Bytes file = Write(frame, dance);
+    if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
+    return file;
   } catch (const std::exception& error) {
     LogWarning(Format("The recording of player {0} is refused: {1}", usersn, error.what()));
     throw Refusal(otherwise);
   }
-  return Write(frame, dance);
 }
 
 Bytes BattleRecordings::Of(const std::vector<Performers::Report>& performance, const ChartOutline& chart,

@@ -1,5 +1,7 @@
 #include "server/guilds/battle/battles.hpp"
 
+#include <random>
+
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/base/calendar.hpp"
@@ -92,9 +94,10 @@ struct BattleWeek : Hall {
   static std::string Recording(int usersn, std::vector<std::pair<float, int>> scores) {
     DanceGameBaseRecord dance;
     for (auto [time, score] : scores) {
-      auto& group = *dance.playerScores.emplace_back(std::make_shared<DanceIntIntRecords>());
-      auto& entry = *group.scores.emplace_back(std::make_shared<DanceIntIntRecord>());
-      group.time = time;
+      auto& groups = dance.playerScores;
+      if (groups.empty() || groups.back()->time != time)
+        groups.emplace_back(std::make_shared<DanceIntIntRecords>())->time = time;
+      auto& entry = *groups.back()->scores.emplace_back(std::make_shared<DanceIntIntRecord>());
       entry.id = usersn;
       entry.value = score;
     }
@@ -255,6 +258,10 @@ TEST_F(BattleWeek, OthersDanceOnlyAgainstWhatTheServerHasChecked) {
   EXPECT_NE(Send(ben, 1, Lzma::Pack(std::string(1 << 22, 'x'))), kFine);
   EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{1, score + 1}})), kFine);
   EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{9, 1}, {NAN, score}})), kFine);
+  std::vector<std::pair<float, int>> noise(20000);
+  std::minstd_rand random;
+  for (auto& [time, value] : noise) value = -static_cast<int>(random());
+  EXPECT_NE(Send(ben, 1, Recording(ben.usersn, noise)), kFine) << "no message could bring it to anybody";
   EXPECT_NE(Send(ben, 2, Recording(ben.usersn, {})), kFine) << "he has not danced it";
   EXPECT_EQ(Send(ben, 1, Recording(ben.usersn, {{1, 10}, {60, score}})), kFine);
   EXPECT_EQ(Send(ben, 1, "again"), kFine);
