@@ -90,7 +90,7 @@ void LoversTreeRank::Element::update() {
   show("SpriteGendergong", line.usersn, line.icon, line.url, line.urlmd5, line.level, line.gender);
   show("SpriteGendershou", line.couplesn, line.coupleicon, line.coupleurl, line.coupleurlmd5,
        line.couplelevel, line.couplegender);
-  write("LabelPlace", std::to_string(slot + 1));
+  write("LabelPlace", std::to_string(line.rank));
   write("LabelName", line.couplename);
   write("LabelTime", std::to_string(line.coupleday));
   write("LabelLevel", Format("Lv.{0}", line.closelevel));
@@ -151,7 +151,7 @@ void LoversTreeRank::OnClose() {
 void LoversTreeRank::SetUI() {
   SCRIPTED(LoversTreeRank, SetUI);
   if (!tableScrollView) return;
-  auto closeness = [](auto& line) { return line->closelevel * 10000 + line->closelexp; };
+  auto closeness = [](auto& line) { return std::pair(line->closelevel, line->closelexp); };
   std::ranges::stable_sort(Ranking(), std::greater(), closeness);
   const auto place = curPos;  // the choice of a row saves the list's own
   const int row = holdpos ? curselect : 0;

@@ -1,5 +1,6 @@
 // The personal page's tab with a player's couple. While it is open, both stand where the player stood.
 #include "client/config/data_manager.hpp"
+#include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -231,7 +232,7 @@ void PersonalCouple::OnManifestoSubmit() {
   if (!own) return;
   Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
     request.name = own->name;
-    request.notice = m_InputCoupleManifesto->Value();
+    request.notice = ChatManager::Instance().ValidateText(m_InputCoupleManifesto->Value());
     request.ring = own->ringcode;
   });
 }

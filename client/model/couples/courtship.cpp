@@ -76,6 +76,7 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   if (isOwn) SendCoupleConfessListReq();
   if (!reply->accept) return;
   coupleInfo = nullptr;
+  askedFor = 0;  // the new couple may have been told during the round, before this news
   SendCoupleRankListReq(true);
   GameNetHandler::Instance().GetSelfUserInfoReq();
   UIManager::OpenWindow("ConfessOKJumpWindow",
@@ -90,6 +91,7 @@ void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> lett
 void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> proposal) {
   SCRIPTED(LoversTreeMgr, ShowProposal, proposal);
   auto look = MethodCallback1([proposal] {
+    if (!Ins().coupleInfo) return;  // the two have parted meanwhile
     if (proposal->type)
       UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});
     else

@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -40,6 +41,16 @@ constexpr int kFirstLetter = 2486, kRing = 907;
 constexpr double kRankingStays = 60;
 
 std::shared_ptr<RoleData> Self() { return RoleManager::Instance().SelfData(); }
+
+// What the partner told or asked during a round, when the two part before its end.
+void DropNewsOfPartner() {
+  using enum NoticeClassName;
+  auto& notices = NoticeMsgMgr::Ins();
+  for (auto kind : notices.NoticeMsgDic())
+    if (kind == CS_PacketCoupleReplynRes || kind == CS_PacketCoupleMarriageRes ||
+        kind == CS_PacketCoupleCreateRoomRes || kind == CS_PacketCoupleSeprateRes)
+      notices.RemoveMsgByKey(kind);
+}
 
 // The whole seconds since `since`, which moves on by them alone: a frequent reader loses no time.
 int SecondsSince(double& since) {
@@ -281,6 +292,7 @@ void LoversTreeMgr::ToSingleDog() {
   state = nullptr;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
+  DropNewsOfPartner();
   for (auto& window : couplewinList)
     if (UIManager::GetWindow(window)) UIManager::CloseWindow(window, true);
   if (UIManager::GetWindow("LoversTreeWindow")) closeAvatar();

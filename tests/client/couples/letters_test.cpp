@@ -1,4 +1,5 @@
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "tests/client/couples/in_love.hpp"
 
@@ -58,6 +59,39 @@ TEST_F(LoveLetters, NewsWaitForTheEndOfARound) {
   Until("the latest", [&] { return IsOpen("RecvConfessionWindow"); });
   EXPECT_EQ(UIManager::GetWindow("RecvConfessionWindow")->GetChildComponent<Label>("Mask/LabelTitle")->Text(),
             "Ben");
+  Lua("LoversTreeMgr.UserIsFree = nil isDancing = nil");
+}
+
+TEST_F(LoveLetters, NewsThatWaitedAreStillTrue) {
+  Lua("isDancing = true function LoversTreeMgr:UserIsFree() return not isDancing end");
+  auto& couples = LoversTreeMgr::Ins();
+  auto wait = [] { return !NoticeMsgMgr::Ins().NoticeMsgDic().empty(); };
+  couples.SendConfessionReq(ada.usersn, 0, "Dance with me?");
+  Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) {
+    request.sourcesn = usersn;
+    request.accept = true;
+  });
+  Until("her yes", wait);
+  GameNetHandler::Instance().GetSelfUserInfoReq();  // as a reward makes him do
+  Until("the couple", [&] { return couples.coupleInfo != nullptr; });
+  Lua("isDancing = false");
+  Until("the news", [&] { return IsOpen("ConfessOKJumpWindow"); });
+  Until("the couple again", [&] { return couples.coupleInfo != nullptr; });
+
+  Lua("isDancing = true");
+  server.Do([&] {
+    Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 1000);
+    Kept().rings = {28001};
+    Server::Bag::Give(server, ada.usersn, 100007, 1);
+  });
+  ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = 28001; });
+  Until("her proposal", wait);
+  ada.Send<CS_PacketCoupleBreakReq>();
+  Until("single", [&] { return !couples.coupleInfo; });
+  Lua("isDancing = false");
+  Seconds(3);
+  EXPECT_FALSE(IsOpen("MessageBoxWindow2"));
   Lua("LoversTreeMgr.UserIsFree = nil isDancing = nil");
 }
 
