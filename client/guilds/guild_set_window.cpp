@@ -247,5 +247,6 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
 
 void GuildSetWindow::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildEnlargeRes, ms);
-  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildEnlargeRes>(ms)->res)) ShowMemberCount();
+  // The manager has told of a refusal.
+  if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res == ret_error_code{}) ShowMemberCount();
 }

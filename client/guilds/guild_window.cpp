@@ -53,6 +53,9 @@ void GuildWindow::OnInit() {
   Listen<CS_PacketFriendAddRes>({this, &GuildWindow::onAddFriendRes});
   Listen(MH_Guild, MA_SetCurrent, {this, &GuildWindow::setAppliedGuildInfo});
   Listen(MH_Guild, MA_Refresh, {this, &GuildWindow::refreshWindow});
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer may be lost
+    if (news.Get<bool>(1, false)) sendGuildListRequest();
+  });
 }
 
 void GuildWindow::OnOpen(Args pars) {
@@ -130,7 +133,10 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   if (chosen == kAll) {
     ShowArrows("", false);
     myguildtableslot = 0;
-    return otherGuilds ? refreshGuildInfoBtns() : sendGuildListRequest();
+    if (!otherGuilds) return sendGuildListRequest();
+    refreshGuildInfoBtns();
+    if (!chosenGuild) ChooseFirst();  // the list has come while another tab was open
+    return;
   }
   if (!members || std::exchange(forceRefresh, false)) sendGuildMyInfoRequest();
   GetChild(At("MyGuildActive/Right/buttons/btn_examine_application/RedDot"))->SetActive(false);
@@ -204,8 +210,12 @@ void GuildWindow::showGuildList() {
     root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
   };
   guildscrollview->setData(static_cast<int>(otherGuilds->size()), {fill});
+  if (GetChild(At(kAllList))->IsActive()) ChooseFirst();
+}
+
+void GuildWindow::ChooseFirst() {
   const auto shown = guildscrollview->GetAllElement();
-  if (!shown.empty() && GetChild(At(kAllList))->IsActive()) OnBtnGuildInfoClicked(shown.front()->root.get());
+  if (!shown.empty()) OnBtnGuildInfoClicked(shown.front()->root.get());
 }
 
 void GuildWindow::showMyAppList() {
@@ -303,7 +313,7 @@ void GuildWindow::onGuildCancelAppRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildCancelAppRes, ms);
   auto answer = Message::Read<CS_PacketGuildCancelMyAppListRes>(ms);
   sentApplied = nullptr;
-  if (!Helper::CheckServerErrorCode(answer->res)) return;
+  if (!Helper::CheckServerErrorCode(answer->res)) return sendGuildMyAppListRequest();  // it has decided
   std::erase_if(otherAppliedGuilds, [&](auto& guild) { return guild->guildid == answer->guildid; });
   refreshGuildInfoBtns();
   if (GetChild(At(kAppliedList))->IsActive()) showMyAppList();

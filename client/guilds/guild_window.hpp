@@ -93,6 +93,7 @@ class GuildWindow : public UIWindow {
   void BindOwnGuild();
   LongList ListAt(const std::string& path, const char* row);
   bool HasApplied(int guildId) const;
+  void ChooseFirst();
   void HideSearch();
   void SortBy(int first, const char* column);
   void ShowArrows(const char* column, bool isSecond);

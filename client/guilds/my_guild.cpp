@@ -295,7 +295,9 @@ void GuildWindow::onGuildKickRes(const Bytes& ms) {
 void GuildWindow::onGuildAppointmentRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildAppointmentRes, ms);
   auto answer = Message::Read<CS_PacketGuildAppointMentRes>(ms);
-  if (!Helper::CheckServerErrorCode(answer->res) || !members) return;
+  const bool isTold = UIManager::GetWindow("GuildSetWindow") != nullptr;  // it lies above, and says why not
+  if (isTold ? answer->res != ret_error_code{} : !Helper::CheckServerErrorCode(answer->res)) return;
+  if (!members) return;
   for (auto& member : *members) {
     if (member->usersn == answer->targetsn) member->duty = answer->targetduty;
     if (IsSelf(member->usersn)) member->duty = answer->myduty;
@@ -322,6 +324,7 @@ void GuildWindow::onGuildNotice(const Bytes& ms) {
   const auto news = Message::Read<CS_PacketGuildNotcieRes>(ms)->type;
   if (news == GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP) needCheckPanel = true;  // when the guild is known
   if (news != GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK) return;
+  memberscrollview->setData(0);
   members.reset();
   sendGuildListRequest();
   checkPanel2Show();

@@ -35,7 +35,8 @@ class PersonalFamily : public ChildWindow {
     const auto guild = mData->GuildInfo;
     if (!guild || !guild->guildid) return ShowPanel("OtherNoFamily");
     Fill({guild->icon, guild->guildname, guild->shaikhnick, guild->cur_cnt, guild->max_cnt, guild->guildduty,
-          guild->guild_level, guild->guild_exp, guild->notice});
+          guild->guild_level, guild->guild_exp, guild->notice},
+         guild->guildid != GuildManager::Instance().SelfGuildId);
   }
   void setMineUI() {
     SCRIPTED(PersonalFamily, setMineUI);
@@ -47,17 +48,19 @@ class PersonalFamily : public ChildWindow {
     if (!manager.SelfGuildId) return ShowPanel("NoFamily");
     const auto& guild = manager.MyGuild();
     Fill({guild.icon, guild.name, guild.shaikhnick, guild.curuser, guild.maxuser, manager.Duty, guild.level,
-          guild.exp, guild.notice});
+          guild.exp, guild.notice},
+         false);
   }
   void OnGuildInfoRes(const Bytes& ms) {
     SCRIPTED(PersonalFamily, OnGuildInfoRes, ms);
-    if (isMine) setMineUI();
+    RefreshUI();
   }
   void OnGuildAppRes(const Bytes& ms) {
     SCRIPTED(PersonalFamily, OnGuildAppRes, ms);
     constexpr int kHasApplied = 4056;
-    const auto result = Message::Read<CS_PacketGuildAppRes>(ms)->res;
-    if (result == ret_error_code{} || result == ret_error_code::ERROR_GUILD_APP_APPING)
+    const auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
+    if (answer->guildinfo) return;  // it has taken him in, and welcomes him
+    if (answer->res == ret_error_code{} || answer->res == ret_error_code::ERROR_GUILD_APP_APPING)
       TopUI::Instance().ShowTip(kHasApplied);
   }
   void ClickAddAFamily() {
@@ -90,9 +93,9 @@ class PersonalFamily : public ChildWindow {
   void ShowPanel(const std::string& which) {
     for (auto* panel : {"NoFamily", "OtherNoFamily", "HasFamily"}) GetChild(panel)->SetActive(panel == which);
   }
-  void Fill(const Facts& guild) {
+  void Fill(const Facts& guild, bool canApply) {
     ShowPanel("HasFamily");
-    GetChild("HasFamily/familyinfo/icon/ButtonAdd")->SetActive(!isMine);
+    GetChild("HasFamily/familyinfo/icon/ButtonAdd")->SetActive(canApply);
     auto write = [&](const std::string& path, const std::string& text) {
       GetChildComponent<Label>("HasFamily/" + path)->SetText(text);
     };

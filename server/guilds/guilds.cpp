@@ -20,6 +20,7 @@ void Dissolve(GameServer& server, int number) {
   for (int usersn : guild.applicants) std::erase(Mine(server, usersn).applied, number);
   server.store.Name<Kept::Guild>(Lower(guild.name), 0);
   guild = {};
+  guild.founded = Now();  // what is left keeps its number, which battles may still name, from the next one
 }
 
 void Listen(Session& player, const GuildListens& event) {

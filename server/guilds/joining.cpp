@@ -17,7 +17,7 @@ using enum GUILD_UPDATE_TYPE;
 namespace {
 
 constexpr std::size_t kLongestName = 12, kLongestNotice = 100, kMostApplicants = 50, kMostInvited = 100,
-                      kMostListed = 1000;
+                      kMostListed = 500;  // such a list fits into a message, whatever their names
 constexpr int kInvitationsPerMinute = 40, kRequestsPerMinute = 20;
 
 template <class List>

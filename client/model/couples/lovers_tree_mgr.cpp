@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/love_letter.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -173,7 +174,8 @@ bool LoversTreeMgr::CanBeAsked() {
     auto* window = UIManager::GetWindow(box);
     return window && window->IsOpen();
   };
-  return UserIsFree() && !isOpen("MessageBoxWindow") && !isOpen("MessageBoxWindow2");
+  return UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !isOpen("MessageBoxWindow") &&
+         !isOpen("MessageBoxWindow2");
 }
 
 // The letter

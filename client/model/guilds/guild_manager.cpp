@@ -2,7 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
-#include "client/model/guide/guide_manager.hpp"
+#include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -19,8 +19,8 @@ MAY_BE_NONE(GuildManager, SelfGuildInfoDetail);
 using namespace Qm;
 
 namespace {
-constexpr int kGold = 31, kDiamonds = 32, kLevelTooLow = 1103, kInvitation = 3040, kExpelled = 5005,
-              kWelcome = 9042;
+constexpr int kGold = 31, kDiamonds = 32, kLevelTooLow = 1103, kInvited = 2370, kInvitation = 3040,
+              kExpelled = 5005, kWelcome = 9042;
 constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
@@ -189,16 +189,21 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
 void GuildManager::onGuildInviteRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildInviteRes, ms);
   auto message = Message::Read<CS_PacketGuildInviteRes>(ms);
-  if (message->res != ret_error_code::ERROR_GUILD_INVITE_NOTICE)
-    return Debugger::Log("guild invitation: " + NameOf(message->res));
-  if (GuideManager::Instance().IsForceGuiding() || Room::IsGaming())
-    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketGuildInviteRes, message);
-  else
+  if (message->res != ret_error_code::ERROR_GUILD_INVITE_NOTICE) {
+    Debugger::Log("guild invitation: " + NameOf(message->res));
+    // The guild's windows tell of theirs; others come from a menu.
+    const bool isTold = UIManager::GetWindow("GuildSetWindow") || UIManager::GetWindow("GuildInviteWindow");
+    if (!isTold && Helper::CheckServerErrorCode(message->res)) TopUI::Instance().ShowTip(kInvited);
+  } else if (LoversTreeMgr::Ins().CanBeAsked()) {
     AskAboutInvitation(message);
+  } else {
+    NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketGuildInviteRes, message);
+  }
 }
 
 void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
+  if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
   UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(kInvitation), invitation->sourcenick,
                                                     invitation->guildname),
                                              OnBoolChange([guild = invitation->guildid](bool yes) {
@@ -229,6 +234,8 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
   if (answer->res != ret_error_code::ERROR_GUILD_APP_APPING && Helper::CheckServerErrorCode(answer->res) &&
       answer->guildinfo) {  // also when no guild window is there to hear it
     SelfGuildId = answer->guildinfo->guildid;
+    needNoticeAcp = true;
+    MyInfoReq();
     GameNetHandler::Instance().GetSelfUserInfoReq();
   }
 }

@@ -168,6 +168,7 @@ TEST_F(GuildSettings, RuleOverMembers) {
   Seconds(0.7);
   Shot("her_guild");
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/name/LabelFamilyName"), "Roof Cats");
+  EXPECT_FALSE(Sees("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/icon/ButtonAdd"));
   Tap("PersonalWindow/Mask/TopLeft/Return");
   WaitFor(kSet + "Member/member_list");  // where he left
 

@@ -194,3 +194,34 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   Tap(yes);
   Until("the end of one", [&] { return manager.members.size() == 8; });
 }
+
+// The question must not take the place of another one, or disturb a round or the guide.
+TEST_F(Playing, AnInvitationWaitsForItsMoment) {
+  auto& manager = GuildManager::Instance();
+  const std::string yes = "MessageBoxWindow/Mask/Background/OK";
+  auto invite = [&](const char* head) {
+    server.Do([&] {
+      Server::Inhabitants::Named(server, head).Ask<Qm::CS_PacketGuildInviteReq>(0, [&](auto& request) {
+        request.targetsn = usersn;
+      });
+    });
+    Seconds(2);
+  };
+  bool pays = false;
+  Qm::UIManager::OpenWindow("MessageBoxWindow", {"Pay?", OnBoolChange([&](bool does) { pays = does; })});
+  invite("Kofi");
+  Lua("function GuideManager:IsForceGuiding() return true end");
+  Tap(yes);
+  EXPECT_TRUE(pays);
+  Seconds(2);
+  EXPECT_FALSE(Sees(yes));
+  Lua("GuideManager.IsForceGuiding = nil");
+  WaitFor(yes);
+  invite("Ravi");
+  Tap(yes);
+  Until("the guild", [&] { return manager.SelfGuildInfoDetail && manager.SelfGuildId; });
+  EXPECT_EQ(manager.MyGuild().name, "Night Bells");
+  Shot("welcome");
+  Seconds(2);
+  EXPECT_FALSE(Sees(yes)) << "he has a guild now";
+}

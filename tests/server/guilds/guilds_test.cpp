@@ -117,7 +117,7 @@ TEST_F(GuildHall, AGuildHasOneHead) {
   EXPECT_EQ(Expel(ben, ada), kFine);
   EXPECT_EQ(Expel(ben, cleo), kFine);
   EXPECT_EQ(Quit(ben), kFine);
-  EXPECT_NE(Found(cleo, "Ours"), 0) << "the name is free when the last one has gone";
+  EXPECT_GT(Found(cleo, "Ours"), ours) << "the name is free when the last one has gone, the number never";
 }
 
 TEST_F(GuildHall, GiftsMakeTheGuildGrowAndPayForItsRoom) {
@@ -206,6 +206,15 @@ TEST_F(GuildHall, ItsMembersTalkAmongThemselves) {
   EXPECT_EQ(ben.Heard<CS_PacketChatGuildRes>().size(), 1u);
   EXPECT_TRUE(cleo.Heard<CS_PacketChatGuildRes>().empty());
   EXPECT_NE(say(cleo)->res, kFine);
+}
+
+TEST_F(GuildHall, TheListOfAllFitsIntoAMessage) {
+  Guest head(server, "鼓鼓鼓鼓鼓鼓鼓鼓鼓鼓鼓鼓");
+  server.Do([&] {
+    for (int i = 0; i < 1000; ++i)
+      Guilds::Found(server, head.usersn, "鼓鼓鼓鼓鼓鼓鼓鼓" + std::to_string(1000 + i), "");
+  });
+  EXPECT_LT((ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->Encode().size()), Frames::kMost);
 }
 
 TEST_F(GuildHall, TheTownJoinsANewOneAndTakesANewcomerIn) {
