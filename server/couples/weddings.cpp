@@ -170,6 +170,12 @@ void ThankLater(GameServer& server, int couple, double seconds) {
   server.After(seconds, [&server, couple] { Thank(server, couple); });
 }
 
+// The server went down during a ceremony.
+void ThankForEarlier(GameServer& server) {
+  for (int couple : server.store.Numbers<Kept::Couple>())
+    if (!Couples::Get(server, couple).unthanked.empty()) ThankLater(server, couple, kLongestCeremony);
+}
+
 // One of the two has seen the end; the guests are about to.
 void AskForThanks(Session& player, const CS_PacketRoomWeddingStaffRewardReq&) {
   const int couple = Couples::Of(player.server, player.usersn);
@@ -215,7 +221,7 @@ void HearOfEnd(Room& room, int) {
 
 const Handlers kWeddings{Answer(List), InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
                          InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
-                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks)};
+                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks), Starts(ThankForEarlier)};
 const RoomListener kGardens{{.moves = KeepPlaces, .left = HearOfEnd}};
 
 }  // namespace

@@ -102,6 +102,8 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
   const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
   Players::Base(player.server, player.usersn);
+  const bool returns = isInvited && password == kLocked;  // on a new line, which begins in any channel
+  if (returns && player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
   Require(isInvited || !IsPrivate(room), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   Require(isHost || IsPrivate(room) || !Relations::HasBlocked(room.server, room.info.mastersn, player.usersn),
@@ -165,7 +167,8 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
 void Invite(Session& player, const CS_PacketInviteReq& request) {
   Room* room = Rooms::Of(player);
   if (!room || IsPrivate(*room)) return;
-  if (!room->password.empty() && room->info.mastersn != player.usersn) return;  // it opens the lock
+  const bool hasKey = room->info.mastersn == player.usersn || Weddings::IsHost(*room, player.usersn);
+  if (!room->password.empty() && !hasKey) return;  // it opens the lock
   std::set<int> told;
   for (int usersn : request.targetsn) {
     Session* guest = player.server.FindPlayer(usersn);

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "client/protocol/messages/matches.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/karaoke/karaoke.hpp"
 #include "server/rooms/choices.hpp"
@@ -103,7 +104,8 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
   if (room.IsForSinging()) return Karaoke::Start(room, player);
   Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
           ERROR_OPERATE_FAILED);
-  Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER && room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
+  Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER && room.info.roomkind != ROOMKIND::ROOMKIND_SNS &&
+              !Weddings::Is(room),
           ERROR_OPERATE_FAILED);
   if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE)
     Battles::BeginRun(room, player, request.guildbattle_songid);

@@ -29,7 +29,10 @@ function HongBaoListWindow:SetElement(cell)
   row:Find 'ButtonGet':SetActive(not mine and isLeft)
   Listener.Get(row:Find 'Back'):SetClick(function(go) self:onItemDetailClick(go, slot) end)
   Listener.Get(row:Find 'Portrait'):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(packet.usersn) end)
-  Listener.Get(row:Find 'ButtonGet'):SetClick(function(go) self:onItemGetClick(go, slot) end)
+  Listener.Get(row:Find 'ButtonGet'):SetClick(function(go)
+    go:SetActive(false)  -- until the list comes again: a second tap would only be refused
+    self:onItemGetClick(go, slot)
+  end)
 end
 
 function HongBaoListWindow:CalcMineGain()

@@ -1,4 +1,4 @@
--- The couples of the wedding hall: those who are married, the most blessed first.
+-- The couples of the wedding hall: those who are married, the most blessed first. From there to the weddings of today.
 
 local kAll, kFirstPage = 1, 1
 
@@ -19,7 +19,16 @@ end
 
 function WeddingHallWindow:OnOpen(pars)
   body(WeddingHallWindow, 'OnOpen')(self, pars)
+  self:OnTap('Right/ButtonWeddings', function()
+    LoversTreeMgr.Ins:SendWeddingRoomListReq()
+    Qm.UIManager.OpenWindow('WeddingRoomList', {})
+  end)
   People.Send('CS_PacketBlessListReq', { page = kFirstPage, type = kAll })
+end
+
+function WeddingRoomList:setUI()
+  body(WeddingRoomList, 'setUI')(self)
+  self:GetChild 'Mask/LabelTip':SetActive(not LoversTreeMgr.Ins:hasWeddingRoom())
 end
 
 function WeddingHallWindow:OnResponseFriendList(stream)

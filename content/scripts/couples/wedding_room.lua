@@ -16,6 +16,13 @@ end
 
 local function isHost(room) return room:SelfSlot() >= 0 and room:SelfSlot() < kCouple end
 
+-- Both rule there, whoever of them is the room's master.
+function WeddingRoom.IsHost(room) return RoomKinds.Of(room).window == 'WeddingWaitingWindow' and isHost(room) end
+
+function WeddingWaitingWindow:OnChangeRoomName(button)
+  if isHost(Room.CurrentRoom()) then body(WeddingWaitingWindow, 'OnChangeRoomName')(self, button) end
+end
+
 -- Whoever has got a part, or given it back, goes to his new place.
 local function placeGuests(room)
   for index = kCouple, RoomSlots.avatars - 1 do
@@ -67,13 +74,6 @@ function WeddingWaitingWindow:UpdateUI()
   self:HongBaoRefresh {}
 end
 
--- Without a tag it is the couple's own record that has changed.
-function WeddingWaitingWindow:onCoupleChange(pars)
-  body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
-  if #pars == 0 and not self._isExit and Room.CurrentRoom() then self:UpdateUI() end
-end
-
--- After the ceremony it opens with true: the couple has gone back to its place, and is married.
 function WeddingWaitingWindow:OnOpen(pars)
   self._isExit = false
   ChatManager.Instance:SetCurrentChannel { ChatChannel.Room }
@@ -84,7 +84,7 @@ function WeddingWaitingWindow:OnOpen(pars)
   self:RoomSceneInit()
   LoversTreeMgr.Ins:SendWeddingRoomListReq()
   HongBaoMgr.Ins:HongBaoInfoReq()
-  if pars and pars[1] then LoversTreeMgr.Ins:SendCoupleInfoReq() end
+  LoversTreeMgr.Ins:SendCoupleInfoReq()  -- the two may have married while the player's line was down
   self:UpdateUI()
 end
 

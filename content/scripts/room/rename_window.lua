@@ -24,8 +24,10 @@ function ModifyRoomName:OnSelectTeamMode()
 end
 
 function ModifyRoomName:OnClickOK()
-  local info, name = Room.CurrentRoom().RoomInfo, self._roomName:Value():match '^%s*(.-)%s*$'
-  if info.mastersn ~= RoleManager.Instance:UID() then return self:OnClickCancel(self.Root) end  -- no longer
+  local room, name = Room.CurrentRoom(), self._roomName:Value():match '^%s*(.-)%s*$'
+  local info = room.RoomInfo
+  local mayRename = info.mastersn == RoleManager.Instance:UID() or WeddingRoom.IsHost(room)
+  if not mayRename then return self:OnClickCancel(self.Root) end  -- no longer
   if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_name_missing', 1, nil) end
   if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
     return TopUI.Instance:ShowTip(Helper.GetLanguage(2386), 1, nil)

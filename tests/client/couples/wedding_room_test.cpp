@@ -65,11 +65,13 @@ TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
 TEST_F(WeddingRoom, AGardenIsChosenAndPaid) {
   Engage();
   UIManager::OpenWindow("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
+  Seconds(1);
   Shot("choice");
   Tap("CreateWeddinRoomWindow/SceneVip");
   const int diamonds = RoleManager::Instance().SelfData()->Diamond;
-  Tap("CreateWeddinRoomWindow/Ensure");
-  Until("the garden", [this] { return Sees("WeddingWaitingWindow"); });
+  Lua(R"(local choice = Qm.UIManager.GetWindow 'CreateWeddinRoomWindow'
+         for _ = 1, 2 do choice:OnClickOK(choice.Root) end)");  // a doubled tap
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
   EXPECT_EQ(Room::CurrentRoom()->RoomInfo->roomkind, ROOMKIND::ROOMKIND_VIP_WEDDING);
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, diamonds - 60);
 }
@@ -92,6 +94,57 @@ TEST_F(WeddingRoom, TheTreeLeadsToTheGardenAndBack) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold);
 }
 
+// Ada has opened it in another channel, and is its master.
+TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
+  Guest ada(server, "Ada");
+  Engage("Ada");
+  server.Do([&] {
+    auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);
+    guest.gameServer = juno.gameServer;
+    guest.channel = juno.channel + 1;
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
+  });
+  ada.Send<CS_PacketRoomCreateReq>([](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+  Tap("MessageBoxWindow/Mask/Background/OK");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
+  EXPECT_EQ(Room::CurrentRoom()->RoomInfo->mastersn, ada.usersn);
+  Tap(kRoom + "TopLeft/BG");
+  Type("ModifyRoomName/Board/Name/Input", " 2");
+  Tap("ModifyRoomName/Board/OK");
+  Until("the new name", [this] { return Text(kRoom + "TopLeft/LabelRoomName").ends_with(" 2"); });
+
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  ada.Send<CS_PacketCoupleStartWeddingReq>();
+  server.CutLines();
+  server.Do([&] { server.between = nullptr; });
+  Until("the married couple", [] {
+    return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+  });
+  Until("the garden again", [this] { return Sees("WeddingWaitingWindow"); });
+  EXPECT_FALSE(Sees(kRoom + "BottomRight/Begin"));
+}
+
+TEST_F(WeddingRoom, TheCeremonyComesThroughOpenWindowsAndALostLine) {
+  Guest ada(server, "Ada");
+  Engage("Ada");
+  OpenGarden();
+  ada.Send<CS_PacketRoomEtnerReq>(
+      [](auto& request) { request.roomno = Room::CurrentRoom()->RoomInfo->roomno; });
+  Until("the partner", [] { return Room::CurrentRoom()->SlotID(0) && Room::CurrentRoom()->SlotID(1); });
+  Tap(kRoom + "TopRight/ButtonHongbao");
+  Tap("HongBaoListWindow/mask/ButtonOK");
+  WaitFor("HongBaoSendWindow/mask/ButtonOK");
+  ada.Send<CS_PacketCoupleStartWeddingReq>();
+  WaitFor("WeddingBeginAnim");
+  Shot("count_over_packets");
+  server.CutLines();
+  Until("the ceremony", [this] { return Sees("WeddingMarchWindow"); }, 20);
+  Seconds(4);
+  Shot("ceremony_after_packets");
+  EXPECT_TRUE(Sees("WeddingMarchWindow"));
+  EXPECT_FALSE(Sees("HongBaoListWindow") || Sees("HongBaoSendWindow"));
+}
+
 TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Lua(R"(for _, sign in ipairs(Signs.all) do
            if sign.mark.name == 'board_wedding_bell' then sign.node:Find 'Board':Tell('OnClick', {}) end
@@ -102,6 +155,10 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Tap("WeddingHallWindow/Right/Scroll View/Grid/0001/Background");
   Seconds(1);
   Shot("hall_second");
+  Tap("WeddingHallWindow/Right/ButtonWeddings");
+  Seconds(1);
+  Shot("no_weddings");
+  Tap("WeddingRoomList/Mask/ButtonClose");
   Tap("WeddingHallWindow/Right/ButtonClose");
   Until("the square", [this] { return Sees("CommunityWindow"); });
 }

@@ -90,6 +90,7 @@ TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
   EXPECT_EQ(Slots(cleo).size(), 20u);
   EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), ERROR_OPERATE_FAILED);
   EXPECT_EQ(Marry(cleo), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "a round would take everybody out of the garden";
   EXPECT_EQ(Appoint(cleo, ada, STAFF_MC), ERROR_OPERATE_FAILED);
   Leave(ada);
   EXPECT_EQ(Info().mastersn, ada.usersn);
@@ -103,6 +104,20 @@ TEST_F(Weddings, GuestsNeitherTakeTheCouplesPlaceNorItsWord) {
   Enter(ada);
   EXPECT_EQ((ada.Ask<CS_PacketOperateSlotRes, CS_PacketOperateSlotReq>(kick)->res), kYes);
   EXPECT_EQ(SlotOf(cleo), -1);
+}
+
+TEST_F(Weddings, BothOfTheCoupleInviteWhereverTheyComeFrom) {
+  server.Do([&] {
+    for (Guest* each : {&ada, &cleo}) server.FindPlayer(each->usersn)->channel = 1;
+    server.FindPlayer(ben.usersn)->channel = 2;
+  });
+  Open(ada);
+  const int first = number;
+  EXPECT_EQ(Open(ben), kYes);
+  EXPECT_EQ(number, first);
+  EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR);
+  Say<CS_PacketInviteReq>(ben, [&](auto& request) { request.targetsn = {cleo.usersn}; });
+  EXPECT_EQ(Enter(cleo, ""), kYes);
 }
 
 TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
@@ -130,6 +145,30 @@ TEST_F(Weddings, EveryPartHasOneHolderAndIsThankedOnce) {
   EXPECT_EQ(rewards(ben), 1u);
   EXPECT_EQ(rewards(dora), 1u);
   EXPECT_EQ(rewards(cleo), 0u);
+}
+
+TEST(WeddingThanks, ComeAlsoWhenTheServerWentDownDuringTheCeremony) {
+  Time::Turn(0);
+  const std::string file = testing::TempDir() + "/wedding.db";
+  std::filesystem::remove(file);
+  int ada = 0;
+  std::size_t owned = 0;
+  {
+    GameServer server({.database = file});
+    Guest one(server, "Ada"), other(server, "Ben");
+    ada = one.usersn;
+    server.Do([&] {
+      owned = Bag::Items(server, ada).size();
+      auto& couple = Couples::Get(server, Couples::Join(server, ada, other.usersn, "Ours"));
+      couple.unthanked = {std::make_shared<Kept::WeddingPart>()};
+      couple.unthanked[0]->usersn = ada;
+    });
+  }
+  GameServer server({.database = file});
+  server.Do([] {});
+  Time::Turn(5 * 60);
+  server.Do([] {});
+  server.Do([&] { EXPECT_GT(Bag::Items(server, ada).size(), owned); });
 }
 
 TEST_F(Weddings, TheTownMarriesAgainAndAgain) {
