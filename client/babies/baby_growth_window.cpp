@@ -22,7 +22,7 @@ using namespace Qm;
 namespace {
 
 enum Language { kShopIsClosed = 8301, kHelp = 8320, kAskToSave = 8422, kSaved = 8423 };
-constexpr int kTabs = 10, kUsesUntilCleaned = 10;
+constexpr int kTabs = 10, kUsesUntilCleaned = 10, kItemsPage = 1;
 const std::string kRight = "Mask/BoardRight/", kLeft = "Mask/BoardLeft/", kGrowth = kRight + "layerGrowth/",
                   kItems = kRight + "layerItems/", kTabStrip = kItems + "SecondClassification/Scroll View";
 
@@ -88,7 +88,6 @@ void BabyGrowthWindow::OnOpen(Args pars) {
         ->SetChange({this, &BabyGrowthWindow::OnSwitchSecondClassification});
   }
   grid->Need("Toggle")->SetActive(false);
-  constexpr int kItemsPage = 1;
   if (pars.size() > 1) (pars.Get<int>(1) == kItemsPage ? m_ToggleItems : m_ToggleGrowth)->SetValue(true);
 }
 
@@ -350,6 +349,7 @@ void BabyGrowthWindow::OnBtnShop() {
   SCRIPTED(BabyGrowthWindow, OnBtnShop);
   if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(kShopIsClosed);
   m_SaveRedDot->SetActive(false);
+  param = {m_babyId, kItemsPage};  // who comes back finds the same baby
   UIManager::OpenWindow("BabyShopWindow", {m_babyId});
 }
 
@@ -382,7 +382,9 @@ void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {
 }
 
 void BabyGrowthWindow::OnGrown(Args stages) {
-  if (IsOpen() && !UIManager::OpenWindow("BabyEvolutionWindow", stages)) UIManager::ReturnOpenWindow();
+  if (!IsOpen()) return;
+  param = {m_babyId};
+  if (!UIManager::OpenWindow("BabyEvolutionWindow", stages)) UIManager::ReturnOpenWindow();
 }
 
 void BabyGrowthWindow::OnBabyRenameRes(const Bytes& ms) {

@@ -212,6 +212,7 @@ void BabyShopWindow::OnBtnCartClicked() {
 void BabyShopWindow::OnBag() {
   SCRIPTED(BabyShopWindow, OnBag);
   constexpr int kItemsPage = 1;
+  param = {m_babyId};  // who comes back finds the same baby
   UIManager::OpenWindow("BabyGrowthWindow", {m_babyId, kItemsPage});
 }
 

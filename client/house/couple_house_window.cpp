@@ -253,8 +253,13 @@ void CoupleHouseWindow::OnActivityHelpClicked() {
 
 void CoupleHouseWindow::Choose(GENDER gender) {
   if (!House()) return;
+  Ref<Baby> before = House()->CurrentBaby();
   House()->ChangeSelect(gender);
   UpdateBabyInfo();
+  if (CoupleHouse::isCloseUp && House()->CurrentBaby() != before.get()) {  // it is the other one's turn
+    if (before) before->Stop(false);
+    OnFeedClicked();
+  }
   auto baby = House()->CurrentBabyData();
   if (!baby || baby->gender != gender) Explain(kNoSuchBaby);
 }
@@ -277,6 +282,7 @@ void CoupleHouseWindow::OnFeedClicked() {
   else if (!Entrance::Open("BabyFeedWindow"))
     return;
   baby->Stop(true);
+  baby->Hide(false);
   CameraControl::Instance->SetSpecialCamera(baby->node->Position());
   for (auto& other : House()->m_Babies)
     if (other && other.get() != baby) other->Hide(true);
@@ -351,7 +357,9 @@ void CoupleHouseWindow::EndBar(bool isOpen) {
   _buttonbg->SetActive(isOpen);
   _bottomrightgrid->node->SetActive(isOpen);
   for (const char* group : {"Container/TopLeft", "Container/TopRight"}) GetChild(group)->SetActive(isOpen);
-  isOpen ? ShowChat() : TopUI::Instance().HideAll();
+  if (!isOpen) return TopUI::Instance().HideAll();
+  UpdateBabyInfo();  // both babies may have gone out meanwhile
+  ShowChat();
 }
 
 // Furniture

@@ -106,7 +106,10 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
   news->dirx = request.dirx, news->diry = request.diry, news->dirz = request.dirz;
   news->finalstep = request.finalstep;
   news->tick = request.tick;
-  const bool isWay = request.pos.size() == request.dir.size() && request.pos.size() <= kMostCorners;
+  const bool isWay =
+      request.pos.size() == request.dir.size() && request.pos.size() <= kMostCorners &&
+      std::ranges::all_of(request.pos, [](auto& at) { return IsNear({at->x, at->y, at->z}); }) &&
+      std::ranges::all_of(request.dir, [](auto& to) { return IsNear({to->x, to->y, to->z}); });
   if (isWay) news->pos = request.pos, news->dir = request.dir;
   // However fast somebody steers, the other one hears only how it ended.
   player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {

@@ -211,6 +211,7 @@ void CameraControl::OnHideCamera(Args pars) {
 
 void CameraControl::SetSpecialCamera(Vector3 pos) {
   SCRIPTED(CameraControl, SetSpecialCamera, pos);
+  CancelCalls("StopSpecialCamera");
   isSpecial = true;
   Tween::Stop(node);
   Tween::Move(node, pos - offset / 2.0f + Vector3(0, 0.15f, 0), 1, false);

@@ -1,6 +1,6 @@
 -- What the house's window shows of the chosen baby.
 
-local kFull = BabyManager.kFull or 100
+local kFull, kMostBabies = BabyManager.kFull or 100, 2
 local kSigns = { [false] = 'sign_female', [true] = 'sign_male' }
 
 function CoupleHouseWindow:UpdateBabyInfo()
@@ -8,6 +8,7 @@ function CoupleHouseWindow:UpdateBabyInfo()
   local baby = house and house:CurrentBabyData()
   self.BottomRight:SetActive(true)
   self.topRight1:SetActive(true)
+  self.adoptBtn:SetActive(#BabyManager.Instance:MyBabyInfo() < kMostBabies)
   self.topRight:SetActive(baby ~= nil and self.hidestate > 0)  -- both may be out with the partner
   if not baby then return end
   local isBoy = baby.gender == Qm.GENDER.GENDER_MALE

@@ -224,7 +224,16 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
   Tap(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
   Seconds(0.7);
   Shot("grows");
-  WaitFor("BabyEvolutionWindow");
+  Tap("BabyEvolutionWindow/Mask/BoardLeft/BtnOk");
+  WaitFor(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
+  Until("the grown one", [&] {
+    auto& back = The<BabyGrowthWindow>();
+    return back.m_Baby && back.m_Baby->babyData->evol == 2;
+  });
+  Seconds(1);
+  Shot("has_grown");
+  Tap(kGrowth + "TopLeft/Return");
+  WaitFor("CommunityWindow");
 }
 
 }  // namespace

@@ -61,6 +61,7 @@ struct HouseForTwo : Playing {
   }
   bool Plays(Role* role, const char* clip) { return role->IsPlayingAnim(clip); }
   SOCIAL_ROOM_POS SeatOf(int id) { return House().GetSlotInfo(id)->pos; }
+  GENDER otherGender{};  // than the first baby's
 };
 
 TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
@@ -196,9 +197,53 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   ada.Send<CS_PacketBabyInRoomReq>();
   Until("both have gone", [] { return !House().CurrentBaby(); });
   Shot("without_baby");
+  for (int tap = 0; tap < 2; ++tap) {  // the bar folds and unfolds
+    Tap(kWindow + "BottomRight/Hide");
+    Seconds(1);
+  }
   EXPECT_FALSE(Sees(kWindow + "TopRight/BabyFeed"));
   Come();
   Until("both are back", [] { return House().CurrentBaby() != nullptr; });
+}
+
+TEST_F(HouseForTwo, TheOtherBabyMayBeFedInstead) {
+  Marry();
+  Adopt();
+  server.Do([&] {
+    const auto first = Server::Babies::Of(server, Server::Couples::Of(server, usersn))[0];
+    first->evol = 3;
+    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100);
+    otherGender = first->gender == GENDER::GENDER_MALE ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
+  });
+  ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>([&](auto& request) { request.gender = otherGender; });
+  GoHome();
+  Until("both babies", [] { return House().m_Babies[0] && House().m_Babies[1]; });
+  Seconds(1);
+  Shot("two_babies");
+  auto isSeen = [](int place) { return House().m_Babies[place]->node->layer == 0; };
+  Tap(kWindow + "TopRight/BabyFeed/button");
+  Seconds(1);
+  EXPECT_TRUE(isSeen(0) && !isSeen(1));
+  Tap(kWindow + "TopRight/babySelect/" + (otherGender == GENDER::GENDER_MALE ? "btnMale" : "btnFemale"));
+  Seconds(1.5);
+  Shot("the_other");
+  EXPECT_TRUE(!isSeen(0) && isSeen(1));
+  Tap("BabyFeedWindow/Mask/Board/Background/btn_close");
+  Seconds(1.5);
+  EXPECT_TRUE(isSeen(0) && isSeen(1));
+
+  const int baby = House().m_CurrentBabyId;
+  server.Do([&] {
+    Server::Babies::Own(*server.FindPlayer(ada.usersn), baby).level = 5;
+    auto& nursery = Server::Babies::Nursery(*server.FindPlayer(ada.usersn));
+    nursery.things = {920101, 920102}, nursery.counts = {3, 1};
+  });
+  ada.Send<CS_PacketBabyEvolReq>([&](auto& request) { request.babyid = baby; });
+  Tap("BabyEvolutionWindow/Mask/BoardLeft/BtnOk");
+  Until("it has grown",
+        [&] { return Sees(kWindow + "TopRight") && House().GetBaby(baby)->babyData->evol == 2; });
+  Seconds(1);
+  Shot("one_has_grown");
 }
 
 TEST_F(HouseForTwo, WhoTapsTwiceComesAndGoesOnce) {

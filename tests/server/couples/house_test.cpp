@@ -67,6 +67,13 @@ TEST_F(AtHome, TwoWhoActAtOnceEndInOneStateThatBothSee) {
   Go(ada), Go(ben);
   Walk(ada, 1.5f);
   EXPECT_EQ(ben.Heard<CS_PacketBabyWalkRes>().at(0)->posx, 1.5f);
+  Say<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // a way through the walls
+    request.posx = 1.5f;
+    for (auto* corners : {&request.pos, &request.dir}) corners->push_back(std::make_shared<PositionInfo>());
+    request.pos[0]->x = 1e30f;
+  });
+  Seconds(1);
+  EXPECT_TRUE(ben.Heard<CS_PacketBabyWalkRes>().at(0)->pos.empty());
   EXPECT_EQ(Take(ada, POS_HOUSE_BED)->point, 0);
   EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "the side that is left";
   EXPECT_EQ(ada.Heard<CS_PacketHouseEnterPosRes>().back()->point, 1);
