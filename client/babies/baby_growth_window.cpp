@@ -358,7 +358,8 @@ void BabyGrowthWindow::OnBtnShop() {
 void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyGrowthWindow, OnBabyInfoRes, ms);
   RefreshBabyInfo();
-  if (!m_SaveRedDot->Active()) ShowAsSaved();  // the partner may have dressed it
+  if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes,
+  if (!m_SaveRedDot->Active()) ShowAsSaved();   // and dressed it
 }
 
 void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {

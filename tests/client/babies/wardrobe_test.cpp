@@ -198,6 +198,7 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
     });
   });
   Until("his choice", [&] { return growth.Wears(kDrummer); });
+  EXPECT_EQ(growth.m_loopSrollViewItems.size(), 3u) << "hair and clothes that have come meanwhile";
   Seconds(1);
   Shot("two_babies");
   Tap(kGrowth + "BoardLeft/select/btnRight");
