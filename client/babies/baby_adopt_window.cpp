@@ -6,6 +6,7 @@
 #include "client/model/house/couple_house.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/ui/awaited_answer.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/tween.hpp"
@@ -56,6 +57,7 @@ class BabyAdoptWindow : public UIWindow {
   void Leave(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
   void DropCameras();
+  AwaitedAnswer wish;
 };
 
 CLASS(BabyAdoptWindow, UIWindow);
@@ -205,7 +207,7 @@ void BabyAdoptWindow::OnBtnOkClicked() {
 
 void BabyAdoptWindow::SendBabyAdoptReq(GENDER gender) {
   SCRIPTED(BabyAdoptWindow, SendBabyAdoptReq, gender);
-  Client::Send<CS_PacketBabyAdoptReq>([=](auto& request) { request.gender = gender; });
+  if (wish.Begin()) Client::Send<CS_PacketBabyAdoptReq>([=](auto& request) { request.gender = gender; });
 }
 void BabyAdoptWindow::OnAdoptRandomClicked() {
   SCRIPTED(BabyAdoptWindow, OnAdoptRandomClicked);
@@ -223,7 +225,8 @@ void BabyAdoptWindow::OnAdoptGirlClicked() {
 // That which is shown: the manager's list may have changed since.
 void BabyAdoptWindow::SendBabyCallBackReq(int babyid) {
   SCRIPTED(BabyAdoptWindow, SendBabyCallBackReq, babyid);
-  if (babyid) Client::Send<CS_PacketBabyCallbackReq>([=](auto& request) { request.babyid = babyid; });
+  if (babyid && wish.Begin())
+    Client::Send<CS_PacketBabyCallbackReq>([=](auto& request) { request.babyid = babyid; });
 }
 void BabyAdoptWindow::OnCallBackBaby1Clicked() {
   SCRIPTED(BabyAdoptWindow, OnCallBackBaby1Clicked);
@@ -251,6 +254,7 @@ void BabyAdoptWindow::Welcome(const Ref<Node>& layer, float seconds, float greet
 
 void BabyAdoptWindow::OnBabyAdoptRes(const Bytes& ms) {
   SCRIPTED(BabyAdoptWindow, OnBabyAdoptRes, ms);
+  wish.End();
   auto answer = Message::Read<CS_PacketBabyAdoptRes>(ms);
   if (answer->res != ret_error_code{} || !answer->babyinfo || !IsOpen()) return;
   OnNewBabyClicked();
@@ -277,6 +281,7 @@ void BabyAdoptWindow::OnBabyAdoptRes(const Bytes& ms) {
 
 void BabyAdoptWindow::OnBabyCallBackRes(const Bytes& ms) {
   SCRIPTED(BabyAdoptWindow, OnBabyCallBackRes, ms);
+  wish.End();
   auto answer = Message::Read<CS_PacketBabyCallbackRes>(ms);
   if (answer->res != ret_error_code{} || !IsOpen()) return;
   const auto slot = std::ranges::find(oldbabyid, answer->babyid) - oldbabyid.begin();

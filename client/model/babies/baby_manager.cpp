@@ -50,6 +50,7 @@ void BabyManager::AppReset(Args pars) {
   babyAvatars.clear();
   m_TaskList.clear();
   _BagItems.clear();
+  shopSavedItem.clear();
   m_TaskRefreshTime = 0;
   m_BabyTaskReady = m_BabyEvolutionReady = m_BabyTaskRewardReady = false;
 }

@@ -28,7 +28,9 @@ void RoleBoardWindow::OnOpen(Args pars) {
   role = GetChild("Role")->GetOrAdd<Role>();
   auto* viewport = GetParentComponent<Viewport>();
   RoleManager::Instance().SetExtra(role.get());
-  role->SetData(RoleData::CreateFormData(data), false, true);
+  auto looks = RoleData::CreateFormData(data);
+  if (looks) looks->BabyInfo = nullptr;  // the frame would cut it
+  role->SetData(looks, false, true);
   role->ShowName(true, true);
   Args drag{MethodCallback2(this, &RoleBoardWindow::OnDrag), viewport};
   if (layout == Dressing) {

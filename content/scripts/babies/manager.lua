@@ -2,7 +2,10 @@
 
 local kAsked = 1  -- in place of the time until which the tasks stay
 
-function BabyManager:Init() BabyManager.GetBabyInfo() end
+function BabyManager:Init()
+  self.m_TaskRefreshTime = 0  -- the tasks, too: the line may have been lost
+  BabyManager.GetBabyInfo()
+end
 
 local function canGrow(manager, baby)
   local needs = BabyStages[baby.evol]

@@ -125,7 +125,7 @@ BagWindow.OnDestroy = BagWindow.OnClose
 
 function BagWindow:Dress()
   local double, data = self.double, RoleData.CreateFormData(RoleManager.Instance:SelfData())
-  data.PetInfo = nil
+  data.PetInfo, data.BabyInfo = nil, nil
   local sits = self.chosen ~= nil and self.chosen == data:BaozuoID()
   if sits or self.tab ~= 'Rides' then data:SetMountID(0) end  -- on a ride, clothes are too small to judge
   double:SetData(data, true, sits)

@@ -35,7 +35,7 @@ function Mannequin:Dress(gender)
   local own = RoleManager.Instance:SelfData()
   local data = gender == own.Gender and RoleData.CreateFormData(own) or
     RoleData.CreateFormGender(gender, RoleManager.Instance:GetDefaultItems(gender))
-  data.PetInfo = nil
+  data.PetInfo, data.BabyInfo = nil, nil
   data:SetMountID(0)
   self.role:SetData(data, true, false)
   self.isSeated = nil

@@ -84,6 +84,25 @@ TEST_F(WithABaby, ItFollowsThroughTownClothesAndRooms) {
   Until("the baby at home", [&] { return Count() == 0; });
 }
 
+TEST_F(WithABaby, WindowsAndLostLinesDoNotDoubleIt) {
+  TakeOut(true);
+  Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
+  for (const char* window : {"BagWindow", "ShopWindow", "PersonalWindow"}) {
+    Open(window);
+    Seconds(2);
+    Shot(window);
+    EXPECT_EQ(Count(), 1) << window;
+    UIManager::ReturnOpenWindow();
+    Until("the square", [this] { return Sees("CommunityWindow"); });
+  }
+  server.CutLines();
+  server.Do([&] {  // the answer is lost
+    server.store.Get<Kept::Baby>(id).info->usersn = 0;
+    Server::Babies::Show(server, usersn);
+  });
+  Until("that it is at home", [this] { return Count() == 0; }, 60);
+}
+
 TEST_F(WithABaby, OthersSeeWhoHasIt) {
   server.Do([&] {
     Server::Inhabitants::Named(server, "Theo").Ask<CS_PacketBabyOutReq>(0, [&](auto& request) {

@@ -101,6 +101,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Until("that it is away", [this] { return Sees(kTask + "btn_Finish"); });
   Seconds(1);
   Shot("on_its_way");
+  EXPECT_FALSE(BabyManager::Instance().m_BabyTaskReady);  // there is nobody else to send
   Tap(kTask + "btn_Finish");
   Seconds(0.5);
   Shot("hurry");
