@@ -120,9 +120,8 @@ TEST_F(PetJourney, FromTheShopToAWalkThroughTown) {
 
   WaitFor(kOpen);
   const Vector3 from = Juno().node->Position();
-  Lua("local me = RoleManager.Instance:Self() me:UpdateData(RoleManager.Instance:SelfData()) "
-      "WalkAlong(me, WalkGround.Instance:Nearest(Vector3(me.node.localPosition.x + 5, 0, "
-      "me.node.localPosition.z)))");
+  Juno().UpdateData(RoleManager::Instance().SelfData());  // as after a change of clothes
+  Tap(Vector2(580, 150));                                 // the ground
   Seconds(1.4);
   Shot("walk");
   Seconds(4);
