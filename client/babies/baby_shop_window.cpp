@@ -81,6 +81,7 @@ void BabyShopWindow::OnOpen(Args pars) {
   shopBaby->node->SetActive(true);
   if (record) Show(std::make_shared<BabyData>(record));
   RefreshBabyInfo();
+  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // a lost line left its parents' things there
   OnRefreshCartNum(nullptr);
 }
 
