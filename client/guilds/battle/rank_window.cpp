@@ -203,9 +203,9 @@ void GuildBattleRankWindow::onGuildListRes(const Bytes& ms) {
 
 void GuildBattleRankWindow::onGuildMyAppListRes(const Bytes& ms) {
   SCRIPTED(GuildBattleRankWindow, onGuildMyAppListRes, ms);
+  const auto answer = Message::Read<CS_PacketGuildMyAppListRes>(ms);
   _myapps.clear();
-  for (auto& guild : Message::Read<CS_PacketGuildMyAppListRes>(ms)->guildinfo)
-    _myapps.push_back(guild->guildid);
+  for (auto& guild : answer->guildinfo) _myapps.push_back(guild->guildid);
 }
 
 void GuildBattleRankWindow::onGuildAppRes(const Bytes& ms) {
