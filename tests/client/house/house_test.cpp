@@ -221,9 +221,9 @@ TEST_F(HouseForTwo, TheOtherBabyMayBeFedInstead) {
   Seconds(1);
   Shot("two_babies");
   auto isSeen = [](int place) { return House().m_Babies[place]->node->layer == 0; };
+  Tap(kWindow + "TopRight/babySelect/" + (otherGender == GENDER::GENDER_MALE ? "btnFemale" : "btnMale"));
   Tap(kWindow + "TopRight/BabyFeed/button");
-  Seconds(1);
-  EXPECT_TRUE(isSeen(0) && !isSeen(1));
+  Until("the first alone", [&] { return isSeen(0) && !isSeen(1); });
   Tap(kWindow + "TopRight/babySelect/" + (otherGender == GENDER::GENDER_MALE ? "btnMale" : "btnFemale"));
   Seconds(1.5);
   Shot("the_other");
