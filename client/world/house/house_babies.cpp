@@ -151,12 +151,16 @@ void CoupleHouse::OnGetBabyInfo(const Bytes& ms) {
 
 void CoupleHouse::OnBabyAdoptRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnBabyAdoptRes, ms);
-  if (HasSucceeded<CS_PacketBabyAdoptRes>(ms)) UpdateRole();
+  if (!HasSucceeded<CS_PacketBabyAdoptRes>(ms)) return;
+  UpdateRole();
+  Tell(MA_RefreshBaby);  // it may have been the partner
 }
 
 void CoupleHouse::OnBabyCallBackRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnBabyCallBackRes, ms);
-  if (HasSucceeded<CS_PacketBabyCallbackRes>(ms)) UpdateRole();
+  if (!HasSucceeded<CS_PacketBabyCallbackRes>(ms)) return;
+  UpdateRole();
+  Tell(MA_RefreshBaby);  // it may have been the partner
 }
 
 void CoupleHouse::OnBabyFeedRes(const Bytes& ms) {
