@@ -109,12 +109,6 @@ TEST_F(HouseForTwo, BeforeABabyComesThereIsOnlyTheWayToOne) {
   server.Do([&] { Server::Couples::Grow(server, Server::Couples::Of(server, usersn), 5000); });
   Adopt();
   Until("the family", [&] { return Me() && House().CurrentBaby(); });
-  Seconds(1);
-  if (Sees("BabyAdoptWindow")) {  // it opens if the news of their closeness comes before those of the baby
-    Tap("BabyAdoptWindow/Container/TopLeft/Return");
-    Until("the square", [this] { return Sees("CommunityWindow"); });
-    GoHome();
-  }
   Until("the stick", [this] { return Sees(kWindow + "Left/Controller") && !Sees(kWindow + "BabyAdopt"); });
 }
 
