@@ -118,11 +118,17 @@ TEST_F(RedPackets, GuestsGetWhatIsHandedToThem) {
 
 TEST_F(RedPackets, TheTownGivesAndCatches) {
   server.Do([&] { Rooms::Lock(*Rooms::Find(server, number), ""); });
-  Seconds(120);
+  for (int i = 0; i < 120 && List(cleo).empty(); ++i) Seconds(1);
   auto packets = List(cleo);
   ASSERT_EQ(packets.size(), 1u);
-  EXPECT_FALSE(packets[0]->recv.empty());
-  EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "a share is left for players";
+  EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "players are quicker";
+  for (int i = 0; i < 12; ++i) {  // the town reaches for every other one
+    HandOut(cleo, 50, 5);
+    Seconds(5);
+  }
+  Seconds(30);
+  auto isCaught = [&](auto& packet) { return packet->usersn == cleo.usersn && !packet->recv.empty(); };
+  EXPECT_TRUE(std::ranges::any_of(List(cleo), isCaught));
 }
 
 }  // namespace
