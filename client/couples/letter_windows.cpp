@@ -5,8 +5,10 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_data.hpp"
+#include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/ui/widgets/colored_texts.hpp"
 #include "engine/widgets/widgets.hpp"
 
 CLASS(ConfessReCheckWindow, UIWindow);
@@ -51,6 +53,7 @@ void ConfessReCheckWindow::OnOpen(Args pars) {
 }
 
 void ConfessReCheckWindow::Send(int type) {
+  if (!GameNetHandler::Instance().CheckIsConnect()) return;  // it stays, to be sent again
   const std::string text = ChatManager::Instance().ValidateText(
       GetChildComponent<InputField>("Mask/Background/Board/Input")->Value());
   UIManager::CloseWindow(Name(), true);
@@ -72,8 +75,12 @@ void ConfessReCheckWindow::onOK2Click() {
 
 void ConfessOKJumpWindow::OnOpen(Args pars) {
   SCRIPTED(ConfessOKJumpWindow, OnOpen, pars);
-  GetChildComponent<Label>("Mask/LabelContent")->SetText(pars.Get<std::string>(0));
-  TimerManager::Instance().DelTimer({this, &ConfessOKJumpWindow::cbClose});
+  Label* label = GetChildComponent<Label>("Mask/LabelContent");
+  const Value news = pars.size() ? pars[0] : Value();
+  if (news.Is<std::string>())
+    label->SetText(news.To<std::string>());
+  else if (news.Is<MultiColorLabelTool*>())
+    news.To<MultiColorLabelTool*>()->SetLabel(label, false);
   TimerManager::Instance().AddTimer(kNewsStays, {this, &ConfessOKJumpWindow::cbClose});
 }
 
@@ -93,13 +100,17 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
   tex2 = GetChildComponent<Image>(sheet + "other/Tex2");
   tex1->node->SetActive(type == kPlain);
   tex2->node->SetActive(type != kPlain);
+  const std::string look = type == kPlain ? "pic_gaobai_tadeziliao_jingbi" : "pic_gaobai_tadeziliao_zuanshi";
+  Button* info = GetChildComponent<Button>(sheet + "ButtonInfo");
+  info->SetNormalSprite(look);
+  info->pressedSprite = look + "_pressed";
   OnTap(sheet + "ButtonInfo", {this, &LetterWindow::OnInfoClick});
   OnTap(sheet + "ButtonRefuse", {this, &LetterWindow::OnRefuseClick});
   OnTap(sheet + "ButtonAgree", {this, &LetterWindow::OnAgreeClick});
 }
 
 void LetterWindow::Answer(bool accept) {
-  if (!awaited.Begin()) return;
+  if (!GameNetHandler::Instance().CheckIsConnect() || !awaited.Begin()) return;
   auto& couples = LoversTreeMgr::Ins();
   Client::Send<CS_PacketCoupleReplyReq>([&](auto& request) {
     request.sourcesn = sender;
@@ -164,7 +175,9 @@ void MyRecvLoveLetter::ElementLoveLetter::setObject(Node* o) {
 
 void MyRecvLoveLetter::ElementLoveLetter::update() {
   SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, update);
-  _curConfessInfo = extParam.Get<LoversTreeMgr::Letters>(0).at(static_cast<std::size_t>(slot));
+  const auto letters = extParam.Get<LoversTreeMgr::Letters>(0, {});
+  if (static_cast<std::size_t>(slot) >= letters.size()) return;
+  _curConfessInfo = letters[static_cast<std::size_t>(slot)];
   const auto& letter = *_curConfessInfo;
   auto write = [&](const char* label, const std::string& text) {
     root->Need(label)->Need<Label>()->SetText(text);
@@ -175,6 +188,11 @@ void MyRecvLoveLetter::ElementLoveLetter::update() {
   write("LabelTitle", Format(Helper::GetLanguage(9096), letter.nick));
   write("LabelContent", letter.content);
   write("LabelTime", Age(letter.sec));
+}
+
+void MyRecvLoveLetter::ElementLoveLetter::reset() {
+  SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, reset);
+  root->Need("TextureIcon")->Need<Image>()->SetTexture(nullptr);
 }
 
 void MyRecvLoveLetter::ElementLoveLetter::OnBgClick() {
@@ -252,12 +270,16 @@ void MyRecvLoveLetter::OnConfessListRes(const Bytes& ms) {
   Fill(false);
 }
 
-// The list that follows has the letter no more; a push about somebody else's answer changes nothing here.
+// The answer may be to a letter that a rose has brought, while another one is read here.
 void MyRecvLoveLetter::onReplyRes(const Bytes& ms) {
   SCRIPTED(MyRecvLoveLetter, onReplyRes, ms);
   auto answer = Message::Read<CS_PacketCoupleReplynRes>(ms);
   if (answer->res != ret_error_code::ERROR_COUPLE_CONFESSION_REPLY_NOTICE) awaited.End();
   if (answer->res != ret_error_code{} || !IsOpen()) return;
   if (answer->accept) return OnCloseClick();
-  if (answer->targetsn == sender) OnCloseClick1();
+  std::erase_if(letters, [&](auto& letter) { return letter->usersn == answer->targetsn; });
+  if (answer->targetsn == sender)
+    OnCloseClick1();
+  else
+    Fill(true);
 }

@@ -64,6 +64,7 @@ class MyRecvLoveLetter : public LetterWindow {
     using Click = Callback<void(std::shared_ptr<Qm::ConfessInfo>)>;
     void setObject(Node* o) override;
     void update() override;
+    void reset() override;
     void OnBgClick();
 
    private:

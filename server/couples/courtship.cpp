@@ -57,7 +57,7 @@ void Confess(Session& player, const CS_PacketCoupleConfessionReq& request,
   Require(!server.store.Get<Kept::Character>(target).refusesLoveLetters &&
               !Relations::HasBlocked(server, target, player.usersn),
           ERROR_COUPLE_CONFESSION_U_REFUSE);
-  Require(!request.content.empty() && IsPlainText(request.content, kLongestLetter),
+  Require(!Trim(request.content).empty() && IsPlainText(request.content, kLongestLetter),
           ERROR_COUPLE_CONFESSION_INTRO);
   auto& letters = LettersTo(server, target);
   Require(!std::ranges::count(letters, player.usersn, [](auto& letter) { return letter->from; }),

@@ -175,7 +175,7 @@ bool LoversTreeMgr::CanBeAsked() {
     return window && window->IsOpen();
   };
   return UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !isOpen("MessageBoxWindow") &&
-         !isOpen("MessageBoxWindow2");
+         !isOpen("MessageBoxWindow2") && !isOpen("RecvConfessionWindow");
 }
 
 // The letter

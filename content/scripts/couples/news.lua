@@ -25,9 +25,13 @@ function LoversTreeMgr:OnCoupleInfoRes(stream)
   if waits and self:UserIsFree() and not self.windowisOpen then Qm.UIManager.OpenWindow('ProposedTipWindow', {}) end
 end
 
+-- Then a new one appears among the others: the same buttons for somebody else's letter must not come up under the finger.
+local function readsLetters() return Qm.UIManager.GetWindow 'MyRecvLoveLetter' ~= nil end
+
 function LoversTreeMgr:onConfessionRes(stream)
   local answer = Messages.Read('CS_PacketCoupleConfessionRes', stream)
   if answer.res == results.ERROR_COUPLE_CONFESSION_NOTICE then
+    if readsLetters() then return self:SendCoupleConfessListReq() end
     show(self, 'BringRose', 'CS_PacketCoupleConfessionRes', answer)
   elseif Helper.CheckServerErrorCode(answer.res) then
     TopUI.Instance:ShowTip(Helper.GetLanguage(kLetterOnItsWay), 0.5, nil)
@@ -61,6 +65,15 @@ end
 function LoversTreeMgr:GetRandCoupleName()
   local names = Profile.Choices 'couple_names'
   return names[math.random(#names)]
+end
+
+local kRefusal = Qm.NOTE_TYPE.NOTE_TYPE_COUPLE_REFUSE
+local function ownNick() return RoleManager.Instance:SelfData().Name end
+
+function LoversTreeMgr:refusedMailTitle() return EmailManager.Ins:GetTitleByTypeAndSenderNickName(kRefusal, ownNick()) end
+
+function LoversTreeMgr:refusedMailContent()
+  return (EmailManager.Ins:GetContentByType(kRefusal):gsub('{0}', ownNick))
 end
 
 -- Those that waited are shown when the player is free again, one after the other; an invitation to a room waits until he has
@@ -124,10 +137,17 @@ function LoversTreeMgr:cbEff2()
   nextStep(self, 'cbEffOver')
 end
 
+local function waitsForAnswer(self, letter)
+  if RoleManager.Instance:SelfData().CoupleID ~= 0 then return false end
+  for _, waiting in ipairs(self:coufessInfo()) do
+    if waiting.usersn == letter.sourcesn then return true end
+  end
+end
+
 function LoversTreeMgr:cbEffOver()
   local letter = self.currentConfess
   self.currentConfess = nil
-  if not letter then return end
-  if not self:UserIsFree() then return NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketCoupleConfessionRes, letter) end
+  if not letter or readsLetters() or not waitsForAnswer(self, letter) then return end
+  if not self:CanBeAsked() then return NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketCoupleConfessionRes, letter) end
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
 end

@@ -49,6 +49,55 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Shot("letters_none");
 }
 
+TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
+  Write(ada, 0);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  Write(ben, 1);
+  Seconds(8);
+  EXPECT_EQ(Text("RecvConfessionWindow/Mask/LabelTitle"), "Ada");
+  Tap("RecvConfessionWindow/Mask/ButtonClose");
+  Until("the other", [&] { return IsOpen("RecvConfessionWindow"); });
+  EXPECT_EQ(Text("RecvConfessionWindow/Mask/LabelTitle"), "Ben");
+  Tap("RecvConfessionWindow/Mask/ButtonClose");
+
+  Open("MyRecvLoveLetter");
+  Tap("MyRecvLoveLetter/Mask/Scroll View/Container/Element(Clone)");
+  Guest cleo(server, "Cleo");
+  Write(cleo, 0);
+  Until("three letters", [] { return LoversTreeMgr::Ins().coufessInfo().size() == 3; });
+  Seconds(6);
+  EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
+  EXPECT_EQ(Text("MyRecvLoveLetter/LoveLetterPreview/Mask/LabelTitle"), "Ada");
+}
+
+TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
+  auto tapWithoutLine = [&](const std::string& button) {
+    const Vector2 point = PointOf(WaitFor(button));
+    Seconds(1);
+    server.CutLines();
+    Tap(point);
+    Until("the line", [&] { return Reaches(button); });
+    Tap(button);
+  };
+  LoversTreeMgr::Ins().SendConfession(ada.usersn);
+  tapWithoutLine("ConfessReCheckWindow/Mask/Background/OKOne");
+  Until("his letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
+  Write(ben, 0);
+  Until("a letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  tapWithoutLine("RecvConfessionWindow/Mask/ButtonAgree");
+  Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ben"; });
+}
+
+TEST_F(LoveLetters, TheNewsMayComeAsColouredParts) {
+  Lua(R"(local news = MultiColorLabelTool()
+         news:Begin()
+         news:addStr('Ada', '0b7066')
+         news:addStr(' said yes', '2b1322')
+         news:End()
+         Qm.UIManager.OpenWindow('ConfessOKJumpWindow', { news }))");
+  EXPECT_EQ(Text("ConfessOKJumpWindow/Mask/LabelContent"), "[0b7066]Ada[-][2b1322] said yes[-]");
+}
+
 TEST_F(LoveLetters, NewsWaitForTheEndOfARound) {
   Lua("isDancing = true function LoversTreeMgr:UserIsFree() return not isDancing end");
   Write(ada, 0);

@@ -15,11 +15,11 @@ constexpr int kRing = 28001, kCard = 100007;
 constexpr auto kYes = ret_error_code{};
 
 struct Lovers : Hall {
-  ret_error_code Write(Guest& from, Guest& to, int type = 0) {
+  ret_error_code Write(Guest& from, Guest& to, int type = 0, const char* words = "Dance with me?") {
     return from
         .Ask<CS_PacketCoupleConfessionRes, CS_PacketCoupleConfessionReq>([&](auto& request) {
           request.targetsn = to.usersn;
-          request.content = "Dance with me?";
+          request.content = words;
           request.type = type;
         })
         ->res;
@@ -76,6 +76,7 @@ struct Lovers : Hall {
 };
 
 TEST_F(Lovers, NobodyGetsTwoPartnersWhateverCrossesOnTheWay) {
+  EXPECT_EQ(Write(ada, ben, 0, "  "), ERROR_COUPLE_CONFESSION_INTRO);
   EXPECT_EQ(Write(ada, ben), kYes);
   EXPECT_EQ(Write(ada, ben), ERROR_SOCIAL_OPERATE_REPEAT);
   EXPECT_EQ(Write(ada, cleo), kYes);
