@@ -19,9 +19,17 @@ namespace {
 
 constexpr int kPage = 10, kAllCouples = 1;
 constexpr std::size_t kMostKept = 100, kLongest = 60;
+constexpr int kSameWish = 60;  // seconds
 
 void TellPrice(Session& player, const CS_PacketBlesscostReq&, CS_PacketBlesscostRes& answer) {
   answer.blesscost = player.server.catalogue.Value("BLESS_PRICE");
+}
+
+// Whoever has lost the answer on the way sends the same words again.
+bool HasJustWished(const Kept::Couple& couple, int usersn, const std::string& words) {
+  return std::ranges::any_of(couple.blessings, [&](auto& blessing) {
+    return blessing->usersn == usersn && blessing->content == words && Now() < blessing->date + kSameWish;
+  });
 }
 
 void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes& answer) {
@@ -31,6 +39,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   Require(!couple.partners.empty() && !std::ranges::count(couple.partners, player.usersn),
           ERROR_COUPLE_NO_EXISTS);
   Require(IsPlainText(request.content, kLongest), ERROR_COUPLE_MODIFY_FAILED);
+  Require(!HasJustWished(couple, player.usersn, request.content), ERROR_SOCIAL_OPERATE_REPEAT);
   Till::Bill bill;
   bill.gold = server.catalogue.Value("BLESS_PRICE");
   Till::Pay(player, bill, ERROR_COUPLE_BLESS_NOMONEY);

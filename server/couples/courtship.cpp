@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kSeparationCard = 100007, kLetterStays = 30 * 24 * 60 * 60;
 constexpr std::size_t kMostLetters = 100;
-constexpr int kAsksToPart = 3, kMinute = 60;
+constexpr int kAsksToPart = 3, kMinute = 60, kPartingStays = 60 * kMinute;
 
 auto& LettersTo(GameServer& server, int usersn) {
   auto& letters = server.store.Get<Kept::Love>(usersn).letters;
@@ -162,12 +162,47 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
       });
 }
 
+void TellWhoAsked(GameServer& server, int asker, int partner, bool accept) {
+  Couples::TellOrWrite<CS_PacketCoupleSeprateReplyRes>(
+      server, asker, partner, accept ? "server_couple_parted" : "server_couple_stays", [&](auto& push) {
+        push.res = ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
+        push.accept = accept;
+      });
+}
+
+// No answer is a no.
+void EndOldPartings(GameServer& server, int couple) {
+  auto& wishes = Couples::Get(server, couple).partings;
+  for (auto& wish : std::vector(wishes)) {
+    if (Now() < wish->date + kPartingStays) continue;
+    std::erase(wishes, wish);
+    TellWhoAsked(server, wish->usersn, Couples::PartnerOf(server, wish->usersn), false);
+  }
+}
+
+void EndPartingLater(GameServer& server, int couple) {
+  server.After(kPartingStays, [&server, couple] { EndOldPartings(server, couple); });
+}
+
+void EndEarlierPartings(GameServer& server) {
+  for (int couple : server.store.Numbers<Kept::Couple>())
+    if (!Couples::Get(server, couple).partings.empty()) EndPartingLater(server, couple);
+}
+
+bool TakePartingOf(Kept::Couple& couple, int usersn) {
+  return std::erase_if(couple.partings, [&](auto& wish) { return wish->usersn == usersn; });
+}
+
 void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupleSeprateRes&) {
   auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_SINGLE);
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   Require(player.server.FindPlayer(partner), ERROR_COUPLE_SEPRATE_OFFLINE);
   Require(player.Allows("parting", kAsksToPart, kMinute), ERROR_SOCIAL_OPERATE_REPEAT);
-  if (!std::ranges::count(couple.wantToPart, player.usersn)) couple.wantToPart.push_back(player.usersn);
+  TakePartingOf(couple, player.usersn);
+  auto& wish = *couple.partings.emplace_back(std::make_shared<Kept::PartingWish>());
+  wish.usersn = player.usersn;
+  wish.date = Now();
+  EndPartingLater(player.server, Couples::Of(player.server, player.usersn));
   Tell<CS_PacketCoupleSeprateRes>(player.server, partner,
                                   [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
 }
@@ -178,14 +213,9 @@ void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& reques
   const bool accept = answer.accept = request.accept;
   auto& couple = Couples::Own(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
-  Require(std::erase(couple.wantToPart, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  Require(TakePartingOf(couple, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
   if (accept) Couples::Part(server, Couples::Of(server, player.usersn));
-  Couples::TellOrWrite<CS_PacketCoupleSeprateReplyRes>(
-      server, partner, player.usersn, accept ? "server_couple_parted" : "server_couple_stays",
-      [&](auto& push) {
-        push.res = ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
-        push.accept = accept;
-      });
+  TellWhoAsked(server, partner, player.usersn, accept);
 }
 
 void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCoupleBreakRes&) {
@@ -202,8 +232,9 @@ void Break(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCou
   Tell<CS_PacketCoupleBreakRes>(server, partner, [](auto& push) { push.res = ERROR_COUPLE_BREAK_NOTICE; });
 }
 
-const Handlers kCourtship{Answer(ListLetters),    Answer(Confess),   Answer(AnswerLetter),  Answer(Propose),
-                          Answer(AnswerProposal), Answer(AskToPart), Answer(AnswerParting), Answer(Break)};
+const Handlers kCourtship{Answer(ListLetters),   Answer(Confess),        Answer(AnswerLetter),
+                          Answer(Propose),       Answer(AnswerProposal), Answer(AskToPart),
+                          Answer(AnswerParting), Answer(Break),          Starts(EndEarlierPartings)};
 
 }  // namespace
 

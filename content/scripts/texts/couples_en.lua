@@ -201,7 +201,7 @@ ResultCodes.Add {
   ERROR_COUPLE_SEPRATE_SINGLE = 'You are single.',
   ERROR_COUPLE_SEPRATE_OFFLINE = 'Your partner is away. Ask again later.',
   ERROR_COUPLE_SEPRATE_REPLY_SINGLE = 'You are single.',
-  ERROR_COUPLE_SEPRATE_REPLY_FAILED = 'Nobody has asked.',
+  ERROR_COUPLE_SEPRATE_REPLY_FAILED = 'That question is over.',
   ERROR_COUPLE_BREAK_NO_MONEY = 'You need a Parting Card or more diamonds.',
   ERROR_COUPLE_BREAK_SINGLE = 'You are single.',
   ERROR_COUPLE_MARRIAGE_NOSTATUS = 'You cannot propose now.',

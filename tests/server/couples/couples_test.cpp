@@ -1,5 +1,6 @@
 #include "server/couples/couples.hpp"
 
+#include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -133,6 +134,48 @@ TEST_F(Lovers, APartingEndsTheProposalToo) {
   EXPECT_EQ(Write(cleo, ben), kYes);
   EXPECT_EQ(Reply(ben, cleo), kYes);
   EXPECT_EQ(PartnerOf(ada), 0);
+}
+
+TEST_F(Lovers, AQuestionToPartThatNobodyAnswersIsOverAfterAnHour) {
+  Write(ada, ben);
+  Reply(ben, ada);
+  auto wait = [&](int minutes) {
+    Time::Turn(minutes * 60);
+    server.Do([] {});
+    return ada.Heard<CS_PacketCoupleSeprateReplyRes>();
+  };
+  EXPECT_EQ(AskToPart(ada), kYes);
+  EXPECT_TRUE(wait(40).empty());
+  EXPECT_EQ(AskToPart(ada), kYes);
+  EXPECT_TRUE(wait(40).empty());
+  const auto heard = wait(21);
+  ASSERT_EQ(heard.size(), 1u);
+  EXPECT_FALSE(heard[0]->accept);
+  EXPECT_EQ(AgreeToPart(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  EXPECT_EQ(PartnerOf(ada), ben.usersn);
+}
+
+TEST_F(Lovers, ABlessingIsPaidOnceThoughItsAnswerGotLost) {
+  Write(ada, ben);
+  Reply(ben, ada);
+  auto bless = [&](const std::string& words) {
+    return cleo
+        .Ask<CS_PacketBlessRes, CS_PacketBlessReq>([&](auto& request) {
+          request.coupleid = Couples::Of(server, ada.usersn);
+          request.content = words;
+        })
+        ->res;
+  };
+  const int gold = Money(cleo).first;
+  EXPECT_EQ(bless("Dance!"), kYes);
+  const int price = gold - Money(cleo).first;
+  EXPECT_GT(price, 0);
+  EXPECT_EQ(bless("Dance!"), ERROR_SOCIAL_OPERATE_REPEAT);
+  EXPECT_EQ(Money(cleo).first, gold - price);
+  EXPECT_EQ(bless("And sing!"), kYes);
+  Time::Turn(60);
+  EXPECT_EQ(bless("Dance!"), kYes);
+  EXPECT_EQ(Money(cleo).first, gold - 3 * price);
 }
 
 TEST_F(Lovers, LeavingAtOnceCostsACardOrItsPriceAndIsToldByMail) {
