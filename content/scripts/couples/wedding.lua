@@ -1,6 +1,8 @@
 -- A wedding, from the server's word that it begins: who plays which part, the count-down, and what the garden adds to the
 -- ceremony's plan.
 
+WeddingGarden = {}
+
 local manager, staff = LoversTreeMgr, Qm.WEDDING_STAFF
 local kParts = {
   CachePastorData = staff.STAFF_MC, CacheBestMan1Data = staff.STAFF_BESTMAN, CacheBestMan2Data = staff.STAFF_BESTMAN2,
@@ -58,13 +60,48 @@ local function cast(room)
   return true
 end
 
--- Who is still on his way into the garden finds the couple there afterwards.
+local kCount, kWorthSeeing = 5, 10  -- seconds: the count-down; less than that of the ceremony is not begun
+local missed = 0  -- seconds of the ceremony, by whoever comes late
+
+local function begin(room, since)
+  if not room.isStaged or room.iswedding or not cast(room) then return end
+  room.iswedding, missed = true, math.max(since - kCount, 0)
+  if since < kCount then return Qm.UIManager.OpenWindow('WeddingBeginAnim', {}) end
+  Qm.UIManager.CloseAllWindow()
+  Qm.UIManager.OpenWindow('WeddingMarchWindow', {})
+end
+
 function Room:OnStartWeddingRes(stream)
   if not Helper.CheckServerErrorCode(Messages.Read('CS_PacketCoupleStartWeddingRes', stream).res) then return end
   manager.Instance:SendCoupleInfoReq()  -- the two are married from now on
-  if not self.isStaged or self.iswedding or not cast(self) then return end
-  self.iswedding = true
-  Qm.UIManager.OpenWindow('WeddingBeginAnim', {})
+  begin(self, 0)
+end
+
+local function length()
+  local seconds = 0
+  for _, row in ipairs(LocalConfigFile('WeddingPlanning.csv'):GetCfg()) do seconds = seconds + row.time1 end
+  return seconds
+end
+
+-- Who comes into the garden meanwhile, or has lost the line, sees the rest with the others.
+function WeddingGarden.JoinCeremony(room)
+  for _, wedding in ipairs(manager.Instance.weddingRoomInfoList) do
+    local host = room:IDSlot(wedding.creatersn)
+    local since = Client.Instance:ServerTime() - wedding.startsec
+    if (host == 0 or host == 1) and since < kCount + length() - kWorthSeeing then return begin(room, since) end
+  end
+end
+
+function WeddingMarchWindow:InitCfg()
+  body(WeddingMarchWindow, 'InitCfg')(self)
+  for _, chain in ipairs { '_npctalk', '_maleanim', '_femaleanim', '_witnessanim', '_bestmananim', '_bestgirlanim' } do
+    local steps, late = { table.unpack(self[chain]) }, missed
+    while steps[1] and late >= steps[1].time do late = late - table.remove(steps, 1).time end
+    if steps[1] then steps[1].time = steps[1].time - late end
+    if chain == '_maleanim' then self.row = #self[chain] - #steps end
+    self[chain] = steps
+  end
+  missed = 0
 end
 
 -- Something else has come before the ceremony.
@@ -73,8 +110,6 @@ function WeddingBeginAnim:OnClose()
   local room = Room.CurrentRoom()
   if room and not self._total._break then room.iswedding = false end
 end
-
-WeddingGarden = {}
 
 function WeddingGarden.ShowFireworks(shown)
   local scene = SceneManager.Instance:CurrentController()

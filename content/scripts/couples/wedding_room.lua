@@ -109,5 +109,7 @@ end
 function WeddingWaitingWindow:onCoupleChange(pars)
   body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
   local tag = pars and pars[1]
-  if (tag == nil or tag == UITag.RedPacket) and not self._isExit and Room.CurrentRoom() then self:UpdateUI() end
+  if self._isExit or not Room.CurrentRoom() then return end
+  if tag == nil or tag == UITag.RedPacket then self:UpdateUI() end
+  if tag == UITag.WeddingRoom then WeddingGarden.JoinCeremony(Room.CurrentRoom()) end
 end

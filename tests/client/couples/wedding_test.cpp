@@ -117,23 +117,29 @@ TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
   EXPECT_EQ(server.Received<CS_PacketRoomWeddingStaffRewardReq>().size(), 1u);
 }
 
-// Ada marries Ben, and Juno leads through it.
-TEST_F(Ceremony, IsSeenByWhoeverHelps) {
-  Guest ada(server, "Ada"), ben(server, "Ben");
-  server.Do([&] {
-    const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours");
-    Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
-    Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
-    for (Guest* each : {&ada, &ben}) {
-      auto &guest = *server.FindPlayer(each->usersn), &juno = *server.FindPlayer(usersn);
-      guest.gameServer = juno.gameServer;
-      guest.channel = juno.channel;
-    }
-  });
-  auto garden = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
-      [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
-  auto enter = [&](auto& request) { request.roomno = garden->roominfo->roomno; };
-  ben.Send<CS_PacketRoomEtnerReq>(enter);
+// Ada marries Ben.
+struct OtherCeremony : Ceremony {
+  OtherCeremony() {
+    server.Do([&] {
+      const int couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours");
+      Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+      Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
+      for (Guest* each : {&ada, &ben}) {
+        auto &guest = *server.FindPlayer(each->usersn), &juno = *server.FindPlayer(usersn);
+        guest.gameServer = juno.gameServer;
+        guest.channel = juno.channel;
+      }
+    });
+    auto garden = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
+        [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
+    enter = [number = garden->roominfo->roomno](auto& request) { request.roomno = number; };
+    ben.Send<CS_PacketRoomEtnerReq>(enter);
+  }
+  Guest ada{server, "Ada"}, ben{server, "Ben"};
+  std::function<void(CS_PacketRoomEtnerReq&)> enter;
+};
+
+TEST_F(OtherCeremony, IsSeenByWhoeverHelps) {
   Client::Send<CS_PacketRoomEtnerReq>(enter);
   WaitFor("WeddingWaitingWindow");
   Client::Send<CS_PacketRoomWeddingStaffReq>([&](auto& request) {
@@ -148,6 +154,21 @@ TEST_F(Ceremony, IsSeenByWhoeverHelps) {
   Until("the end", [this] { return Sees("WeddingWaitingWindow"); }, 90);
   EXPECT_TRUE(Room::CurrentRoom()->GetMyRole()->node->IsActive());
   EXPECT_TRUE(server.Received<CS_PacketRoomWeddingStaffRewardReq>().empty());
+}
+
+TEST_F(OtherCeremony, IsJoinedByWhoeverComesLate) {
+  const double begin = Time::Real();
+  ada.Send<CS_PacketCoupleStartWeddingReq>();
+  Seconds(30);
+  Client::Send<CS_PacketRoomEtnerReq>(enter);
+  Until("the ceremony", [] { return March() != nullptr; });
+  Seconds(2);
+  Shot("late");
+  EXPECT_FALSE(Sees("WeddingWaitingWindow"));
+  Until("the end", [this] { return Sees("WeddingWaitingWindow"); }, 90);
+  EXPECT_NEAR(Time::Real() - begin, 77, 3);
+  Seconds(3);
+  EXPECT_TRUE(Sees("WeddingWaitingWindow")) << "once is enough";
 }
 
 TEST_F(Ceremony, CanBeRehearsedAlone) {
