@@ -99,8 +99,8 @@ function WeddingRoomPlayerItem:SetInfo(info, index)
   local base = info.baseinfo
   RoleData.GetHeadIcon(base.usersn, self:GetChild('Portrait/Icon'):GetComponent 'Image', base.icon, base.headurl, base.headmd5)
   local isGirl = base.gender == Qm.GENDER.GENDER_FEMALE
-  local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff]
-  self:GetChild('LabelRole'):GetComponent('Label').text = role and Helper.GetLanguage(role) or ''
+  local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff] or 'wedding_guest'
+  self:GetChild('LabelRole'):GetComponent('Label').text = Helper.GetLanguage(role)
   self._redPackets:SetActive(index >= kCouple and isHost(Room.CurrentRoom()))
 end
 

@@ -1,6 +1,7 @@
 #include "client/couples/wedding/wedding_waiting_window.hpp"
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/blessings.hpp"
@@ -30,11 +31,30 @@ struct WeddingRoom : Playing {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
   }
-  void OpenGarden(ROOMKIND kind = ROOMKIND::ROOMKIND_WEDDING) {
-    Client::Send<CS_PacketRoomCreateReq>([&](auto& request) { request.roomkind = kind; });
+  void OpenGarden(const std::string& password = "") {
+    Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
+      request.roomkind = ROOMKIND::ROOMKIND_WEDDING;
+      request.passwd = password;
+    });
     Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
   }
   bool IsTaken(WEDDING_STAFF staff) { return WeddingWaitingWindow::HolderOf(staff) != nullptr; }
+  bool Has(Guest& guest, WEDDING_STAFF staff) {
+    auto holder = WeddingWaitingWindow::HolderOf(staff);
+    return holder && holder->baseinfo->usersn == guest.usersn;
+  }
+  // In the list of players.
+  std::vector<std::string> MenuOf(const std::string& row) {
+    Seconds(0.5);
+    Tap(kRows + row);
+    std::vector<std::string> entries;
+    for (auto* label : WaitFor("PopupMenuWindow")->AllInChildren<Label>())
+      if (label->node->IsActive()) entries.push_back(label->Text());
+    Seconds(0.5);
+    return entries;
+  }
+  void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
+  const std::string kList = kRoom + "TopRight/PlayersContainer/", kRows = kList + "BG/Scroll View/Grid/";
 };
 
 TEST_F(WeddingRoom, ThePartnerAndGuestsComeAndTheTwoMarry) {
@@ -120,7 +140,8 @@ TEST_F(WeddingRoom, ThePartnerFollowsRulesThereTooAndKeepsUpAfterALostLine) {
   Until("the married couple", [] {
     return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
   });
-  Until("the garden again", [this] { return Sees("WeddingWaitingWindow"); });
+  Until("the ceremony", [this] { return Sees("WeddingMarchWindow"); });
+  Until("the garden again", [this] { return Sees("WeddingWaitingWindow"); }, kCeremony);
   EXPECT_FALSE(Sees(kRoom + "BottomRight/Begin"));
 }
 
@@ -163,6 +184,63 @@ TEST_F(WeddingRoom, TheHallShowsWhoIsMarried) {
   Until("the square", [this] { return Sees("CommunityWindow"); });
 }
 
+TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
+  using Entries = std::vector<std::string>;
+  Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
+  Engage("Ada");
+  OpenGarden("sesame");
+  for (Guest* each : {&ada, &ben, &cleo})
+    each->Send<CS_PacketRoomEtnerReq>([](auto& request) {
+      request.roomno = Room::CurrentRoom()->RoomInfo->roomno;
+      request.passwd = "sesame";
+    });
+  Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(cleo.usersn) >= 0; });
+  Tap(kList + "TogglePangGuan");
+  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Host", "Best man", "Bridesmaid", "Look"}));
+  Shot("menu");
+  Choose(1);
+  Until("a best man", [&] { return Has(ben, STAFF_BESTMAN); });
+  MenuOf("player_1_05");
+  Choose(1);
+  Until("another", [&] { return Has(cleo, STAFF_BESTMAN2); });
+  Shot("no_guests");
+  Tap(kList + "ToggleWuChi");
+  EXPECT_EQ(MenuOf("player_1_05"), (Entries{"Host", "Back to guests", "Bridesmaid", "Look"}));
+  Shot("menu_of_best_man");
+  Choose(2);
+  Until("a bridesmaid", [&] { return Has(cleo, STAFF_BRIDESMAID); });
+  MenuOf("player_1_05");
+  Choose(0);
+  Until("a host", [&] { return Has(cleo, STAFF_MC); });
+  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Back to guests", "Best man", "Bridesmaid", "Look"}));
+  Choose(0);
+  Until("no host", [&] { return !IsTaken(STAFF_MC); });
+
+  Tap(kList + "TogglePangGuan");
+  Seconds(0.5);
+  Shot("may_go");
+  for (const char* answer : {"Cancel", "OK"}) {
+    EXPECT_EQ(Room::CurrentRoom()->SlotID(5), cleo.usersn);
+    Tap(kRows + "player_1_05/ButtonKick");
+    Seconds(0.5);
+    Shot("send_out");
+    Tap(std::string("MessageBoxWindow/Mask/Background/") + answer);
+    Seconds(1);
+  }
+  EXPECT_EQ(Room::CurrentRoom()->SlotID(5), 0);
+
+  Tap(kList + "ToggleWuChi");
+  EXPECT_EQ(MenuOf("player_1_01"), Entries{"Look"});
+  Choose(0);
+  WaitFor("PersonalWindow");
+  Seconds(1);
+  Shot("page");
+  Tap("PersonalWindow/Mask/TopLeft/Return");
+  Until("the garden", [this] { return Sees("WeddingWaitingWindow"); });
+  Seconds(1);
+  Shot("back");
+}
+
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
 // the lovers' tree leads her to a red packet.
 TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
@@ -182,7 +260,22 @@ TEST_F(WeddingRoom, AGuestFindsAWeddingAndHelps) {
   Shot("list");
   Tap("WeddingRoomList/Mask/Scroll View/Container/Element(Clone)/ButtonEnter");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
+  using Entries = std::vector<std::string>;
+  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Look", "Add as friend", "Whisper"}));
   Shot("as_guest");
+  Choose(1);
+  Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
+  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Look", "Whisper"}));
+  Choose(1);
+  WaitFor("ChatWindow");
+  Seconds(1);
+  Shot("whisper");
+  UIManager::CloseWindow("ChatWindow");
+  Tap(kList + "TogglePangGuan");
+  Seconds(0.5);
+  Tap(kRows + "player_1_04");
+  Seconds(0.5);
+  EXPECT_FALSE(Sees("PopupMenuWindow")) << "her own row";
   auto* window = UIManager::GetWindow<WeddingWaitingWindow>();
   window->LightRingClick(window->_lightRing[0].get());
   Until("the part", [&] { return IsTaken(STAFF_MC); });
