@@ -24,7 +24,8 @@ using namespace Qm;
 namespace {
 
 constexpr int kPlain = 0, kFine = 1;
-constexpr float kNewsStays = 3;  // seconds
+constexpr float kNewsStays = 3;   // seconds
+constexpr double kComesUp = 0.4;  // so long, a tap was meant for what lay there before
 
 // The largest unit that the age fills; one that has begun counts.
 std::string Age(int seconds) {
@@ -94,6 +95,7 @@ void ConfessOKJumpWindow::cbClose(Args pars) {
 void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::string& nick,
                               const std::string& text, int type) {
   sender = usersn;
+  shownAt = Time::Real();
   GetChildComponent<Label>(sheet + "LabelTitle")->SetText(nick);
   GetChildComponent<Label>(sheet + "LabelContent")->SetText(text);
   tex1 = GetChildComponent<Image>(sheet + "other/Tex1");
@@ -110,6 +112,7 @@ void LetterWindow::ShowLetter(const std::string& sheet, int usersn, const std::s
 }
 
 void LetterWindow::Answer(bool accept) {
+  if (Time::Real() - shownAt < kComesUp) return;
   if (!GameNetHandler::Instance().CheckIsConnect() || !awaited.Begin()) return;
   auto& couples = LoversTreeMgr::Ins();
   Client::Send<CS_PacketCoupleReplyReq>([&](auto& request) {

@@ -96,6 +96,7 @@ TEST_F(LettersJourney, LettersAreReadAndAnsweredUnderTheTree) {
   auto answer = [&](const char* button) {
     const auto before = LoversTreeMgr::Ins().coufessInfo().size();
     Tap(kRow);
+    Seconds(0.5);  // he reads
     Tap(kLetter + button);
     Until("one less", [&] { return LoversTreeMgr::Ins().coufessInfo().size() < before; });
   };
@@ -109,6 +110,7 @@ TEST_F(LettersJourney, LettersAreReadAndAnsweredUnderTheTree) {
     Server::Couples::Join(server, writers[2]->usersn, ada.usersn, "Taken");
   });
   Tap(kRow);
+  Seconds(0.5);
   Tap(kLetter + "ButtonAgree");  // the writer has found somebody else meanwhile
   Seconds(1);
   Shot("letters_taken");

@@ -170,12 +170,13 @@ bool LoversTreeMgr::UserIsFree() {
 
 bool LoversTreeMgr::CanBeAsked() {
   SCRIPTED(LoversTreeMgr, CanBeAsked);
-  auto isOpen = [](const char* box) {
-    auto* window = UIManager::GetWindow(box);
+  constexpr std::array kQuestions{"MessageBoxWindow", "MessageBoxWindow2", "RecvConfessionWindow",
+                                  "ConfessReCheckWindow"};
+  const bool isAsked = std::ranges::any_of(kQuestions, [](const char* question) {
+    auto* window = UIManager::GetWindow(question);
     return window && window->IsOpen();
-  };
-  return UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !isOpen("MessageBoxWindow") &&
-         !isOpen("MessageBoxWindow2") && !isOpen("RecvConfessionWindow");
+  });
+  return UserIsFree() && !GuideManager::Instance().IsForceGuiding() && !isAsked;
 }
 
 // The letter

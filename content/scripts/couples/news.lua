@@ -130,9 +130,9 @@ end
 function LoversTreeMgr:onTopRoseClicked() self:cbEff2 {} end
 
 function LoversTreeMgr:cbEff2()
+  TopUI.Instance:setRoseCollider(false)
   local letter = self.currentConfess
   if not letter then return end
-  TopUI.Instance:setRoseCollider(false)
   play(letter.type == 0 and kPlainLetter or kFineLetter)
   nextStep(self, 'cbEffOver')
 end

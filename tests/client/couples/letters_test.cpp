@@ -38,11 +38,13 @@ TEST_F(LoveLetters, ARoseBringsALetterAndTheListHasTheOthers) {
   Tap("RecvConfessionWindow/Mask/ButtonClose");
   Write(ben, 0);
   Until("the second", [&] { return IsOpen("RecvConfessionWindow"); });
+  Seconds(0.5);
   Tap("RecvConfessionWindow/Mask/ButtonRefuse");
   Until("one letter", [] { return LoversTreeMgr::Ins().coufessInfo().size() == 1; });
   Open("MyRecvLoveLetter");
   Shot("letters");
   Tap("MyRecvLoveLetter/Mask/Scroll View/Container/Element(Clone)");
+  Seconds(0.5);
   Shot("letters_one");
   Tap("MyRecvLoveLetter/LoveLetterPreview/Mask/ButtonDel");
   Until("no letters", [] { return LoversTreeMgr::Ins().coufessInfo().empty(); });
@@ -68,6 +70,15 @@ TEST_F(LoveLetters, NobodyElsesLetterComesUpUnderTheFinger) {
   Seconds(6);
   EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
   EXPECT_EQ(Text("MyRecvLoveLetter/LoveLetterPreview/Mask/LabelTitle"), "Ada");
+}
+
+TEST_F(LoveLetters, ATapThatALetterComesUnderAnswersNothing) {
+  Write(ada, 0);
+  Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
+  UIManager::GetWindow("RecvConfessionWindow")->GetChildComponent<Button>("Mask/ButtonAgree")->RunHandlers();
+  Seconds(1);
+  EXPECT_TRUE(IsOpen("RecvConfessionWindow"));
+  EXPECT_FALSE(LoversTreeMgr::Ins().coupleInfo);
 }
 
 TEST_F(LoveLetters, ALostLineLeavesALetterAndItsAnswerToBeSentAgain) {
