@@ -237,8 +237,9 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   Shot("page");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow"); });
-  Seconds(1);
-  Shot("back");
+  MenuOf("player_1_04");
+  ben.Send<CS_PacketRoomLeaveReq>();
+  Until("no menu for who has left", [this] { return !Sees("PopupMenuWindow"); });
 }
 
 // Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
