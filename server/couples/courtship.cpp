@@ -145,6 +145,9 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
   auto& server = player.server;
   const bool accept = answer.accept = request.accept;
   auto& couple = Couples::Own(player, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  const bool isDoubledTap =
+      !couple.proposer && couple.status == (accept ? COUPLE_STATUS_WEDDING : COUPLE_STATUS_LOVER);
+  if (isDoubledTap) return;
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(couple.proposer == partner, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   couple.proposer = 0;

@@ -16,6 +16,7 @@ namespace {
 
 enum Language { kHoursLeft = 2409, kNotEngaged = 2410, kAsksYou = 2485 };
 constexpr std::uint32_t kHour = 60 * 60;
+const Vector3 kRingScale{0.8f, 0.8f, 1};
 constexpr const char* kStates[] = {"wait", "recheck", "create", "enter"};
 
 std::string At(const std::string& path) { return "br/" + path; }
@@ -84,7 +85,10 @@ void CourtingWindow::OnRefresh() {
   auto ring = ItemDataManager::Instance().GetItem(couple->ringcode);
   const std::string shown = StateOf(*couple, roomRemainTime());
   for (std::string state : kStates) {
-    ItemPicture::Show(GetChildComponent<Image>(At(state + "/ButtonRing/TextureRingIcon")), ring);
+    auto icon = GetChildComponent<Image>(At(state + "/ButtonRing/TextureRingIcon"));
+    ItemPicture::Show(icon, ring);
+    icon->MakePixelPerfect();
+    icon->node->SetLocalScale(kRingScale);
     GetChild(At(state))->SetActive(state == shown);
   }
   if (auto* ticking = host.get()) {

@@ -23,6 +23,5 @@ class CourtingWindow : public MoveInterface {
   void onNOClick();
 
  private:
-  void ShowRing(int ring);
   ChatInfo::Host host;
 };

@@ -4,7 +4,6 @@
 #include "client/couples/tree/couple_info_window.hpp"
 #include "client/couples/tree/couple_rank_window.hpp"
 #include "client/couples/tree/courting_window.hpp"
-#include "client/ui/entrance.hpp"
 
 CLASS(LoversTreeWindow, UIWindow);
 
@@ -24,6 +23,7 @@ void HideWorld(bool hidden) { ClientMsgDispatcher::Instance().Dispatch(MH_MainCa
 
 void LoversTreeWindow::OnInit() {
   SCRIPTED(LoversTreeWindow, OnInit);
+  UIWindow::OnInit();
   Listen(MH_LoversTree, MA_CoupleChange, {this, &LoversTreeWindow::onCoupleChange});
   Listen(MH_LoversTree, MA_Show, {this, &LoversTreeWindow::onSwitchPanel});
   Listen(MH_Reconnect, MA_Refresh, [this](Args) { SendCoupleReq(); });
@@ -38,18 +38,21 @@ void LoversTreeWindow::OnDestroy() {
 
 void LoversTreeWindow::OnOpen(Args pars) {
   SCRIPTED(LoversTreeWindow, OnOpen, pars);
+  UIWindow::OnOpen(pars);
   TopUI::Instance().Show({TopName::Riches});
   OnTap("Container/TopLeft/TitleArea/ButtonClose", {this, &LoversTreeWindow::OnCloseClick});
   _childs.push_back(std::make_unique<CoupleAvatar>(Root.get()));
   for (int panel : {kBoard, kCouple, kCourting}) GetChild(At(panel))->SetActive(false);
-  if (Entrance::IsBuilt(kWeddings)) UIManager::OpenWindow(kWeddings);
+  UIManager::OpenWindow(kWeddings);
   HideWorld(true);
   SendCoupleReq();
   Show(FirstPanel(pars));
 }
 
 TreePanels::Which LoversTreeWindow::FirstPanel(Args pars) {
-  if (pars.size()) return pars.Get<UITag>(0) == UITag::Shou ? kCourting : kBoard;
+  // A window that comes back has its old parameters, and the two may have parted meanwhile.
+  const bool isSingle = RoleManager::Instance().SelfData()->CoupleID == 0;
+  if (pars.size()) return pars.Get<UITag>(0) == UITag::Shou && !isSingle ? kCourting : kBoard;
   auto& couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple || CoupleRankWindow::holdpos) return kBoard;
   const bool isMarried = couple->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;

@@ -218,9 +218,11 @@ void LoveLetterWindow::OnOpen(Args pars) {
 
 void LoveLetterWindow::OnButtonOK() {
   SCRIPTED(LoveLetterWindow, OnButtonOK);
-  auto chosen = m_FriendIds.find(m_FriendList->Value());
-  if (chosen != m_FriendIds.end() && m_SendCallback) m_SendCallback(chosen->second);
+  const auto tell = m_SendCallback;  // it may open this window again
+  const auto chosen = m_FriendIds.find(m_FriendList->Value());
+  const auto usersn = chosen == m_FriendIds.end() ? std::nullopt : std::optional(chosen->second);
   OnButtonCancel();
+  if (usersn && tell) tell(*usersn);
 }
 
 void LoveLetterWindow::OnButtonCancel() {

@@ -59,7 +59,9 @@ end
 
 function LoversTreeMgr:OnCoupleCreateRoomRes(stream)
   local news = Messages.Read('CS_PacketCoupleCreateRoomRes', stream)
-  if news.isopen then show(self, 'InviteToWedding', 'CS_PacketCoupleCreateRoomRes', news) end
+  if not news.isopen then return end
+  self:SendCoupleInfoReq()  -- the garden is paid for both, whether he comes now or later
+  show(self, 'InviteToWedding', 'CS_PacketCoupleCreateRoomRes', news)
 end
 
 function LoversTreeMgr:GetRandCoupleName()

@@ -28,6 +28,14 @@ function LoversTreeWindow:OnInit()
   self:OnTap('Container/BottomLeft/ButtonRank', function() Qm.UIManager.OpenWindow('LoversTreeRank', {}) end)
 end
 
+-- With each news of the weddings: the way into the garden leads to the partner when he is there.
+function LoversTreeMgr:onWeddingListRes(stream)
+  body(LoversTreeMgr, 'onWeddingListRes')(self, stream)
+  local couple = own()
+  local isEngaged = couple and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_WEDDING
+  if self.windowisOpen and isEngaged then self:CheckCoupleState() end
+end
+
 -- Rows of the boards
 
 function BlessCell:update()

@@ -69,7 +69,7 @@ Texts.Add('en', {
   [2404] = 'Answer',
   [2405] = 'Wedding',
   [2408] = 'Choose a ring first.',
-  [2409] = 'Your garden is open for {0} more hours.',
+  [2409] = 'Your garden is open.\nHours left: {0}',
   [2410] = 'First somebody has to say yes.',
   [2441] = 'A proposal needs closeness {0}. Dance together, or give each other presents.',
   [2442] = 'At closeness {0} you can propose. It grows when you dance together and give each other presents.',

@@ -272,6 +272,10 @@ TEST_F(LoversTree, ScriptsLetThePlayerChooseAFriendAndListTheHallsCouples) {
   Lua("Qm.UIManager.GetWindow('LoveLetterWindow').m_FriendList:SetValue 'Theo'");
   Tap("LoveLetterWindow/ButtonOK");
   EXPECT_EQ(Lua("return chosenFriend").To<int>(), 7);
+  Open("LoveTreeInfoWindow");
+  Shot("news");
+  Tap("LoveTreeInfoWindow/Mask/OKOne");
+  Until("its end", [&] { return !IsOpen("LoveTreeInfoWindow"); });
   Lua(R"(local couple = CoupleData()
          couple.m_MarryTime = Client.Instance:ServerTime() - 200000
          CoupleDataManager.Instance:AddData(4, couple))");

@@ -118,6 +118,7 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_EQ(Propose(ben), ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
   EXPECT_EQ(Answer(ada, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EXPECT_EQ(Answer(ben, true), kYes);
+  EXPECT_EQ(Answer(ben, true), kYes) << "a doubled tap";
   EXPECT_EQ(Answer(ben, false), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EXPECT_TRUE(ada.Heard<CS_PacketCoupleMarriageReplyRes>().at(0)->accept);
 }
