@@ -20,6 +20,7 @@ namespace {
 
 constexpr std::size_t kMostGifts = 5;  // a letter has no more places
 constexpr int kGiftOfTheCart = 0;
+constexpr int kPutOn = 9072;  // text
 
 CartData& Cart() { return *RoleManager::Instance().Cart; }
 
@@ -35,7 +36,7 @@ void EmptyCart() {
 void CartWindow::OnInit() {
   SCRIPTED(CartWindow, OnInit);
   payment.Watch<CS_PacketItemShopBuyRes>(*this, {this, &CartWindow::onShopBuyRes});
-  Listen<CS_PacketBabyAvatarBuyRes>({this, &CartWindow::onBabyAvatarBuyRes});
+  payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartWindow::onBabyAvatarBuyRes}, Payment::kBabies);
   InitElement();
 }
 
@@ -103,14 +104,14 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
            !PetManager::Instance().petExist(id);
   });
   EmptyCart();
-  Leave(bringsAPet ? kAmongThePets : kInTheBag, MA_CartBuy);
+  Leave(Helper::GetLanguage(bringsAPet ? kAmongThePets : kInTheBag), MA_CartBuy);
 }
 
 void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartWindow, onBabyAvatarBuyRes, ms);
   if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
   EmptyCart();
-  Leave(9073, MA_CartBuy);
+  Leave(Helper::GetLanguage("baby_clothes_bought"), MA_CartBuy);
   BabyManager::GetBabyInfo();
 }
 
@@ -119,7 +120,8 @@ void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
 void CartSaveWindow::OnInit() {
   SCRIPTED(CartSaveWindow, OnInit);
   payment.Watch<CS_PacketItemShopBuyRes>(*this, {this, &CartSaveWindow::onShopBuyRes});
-  Listen<CS_PacketBabyAvatarBuyRes>({this, &CartSaveWindow::onBabyAvatarBuyRes});
+  payment.Watch<CS_PacketBabyAvatarBuyRes>(*this, {this, &CartSaveWindow::onBabyAvatarBuyRes},
+                                           Payment::kBabies);
 }
 
 void CartSaveWindow::Forget(int itemId) {
@@ -138,7 +140,7 @@ void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
   AliCollection::Instance().Pop("shop");
   for (auto [id, count] : buyItems) Cart().RemoveCartItem(id);
   WearLook();
-  Leave(9072, MA_SaveCartBuy);
+  Leave(Helper::GetLanguage(kPutOn), MA_SaveCartBuy);
 }
 
 void CartSaveWindow::WearLook() { SCRIPTED(CartSaveWindow, WearLook); }
@@ -155,5 +157,5 @@ void CartSaveWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   BabyManager::Instance().ClearSavedItems(babyid);
   Cart().ClearSave();
   ShopDataManager::Instance().SelectShopItemNums.clear();
-  Leave(9072, MA_SaveCartBuy);
+  Leave(Helper::GetLanguage(kPutOn), MA_SaveCartBuy);
 }

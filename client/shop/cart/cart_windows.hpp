@@ -9,6 +9,7 @@
 // (content/scripts/shop/cart.lua).
 class CheckoutWindow : public UIWindow {
  public:
+  static constexpr int kOfABaby = 1;  // shoptype
   Ref<Button> returnBtn, pay;
   Ref<Label> paymentDiamondPrice, goldPrice, cutoffCard, totalCutOffCard, cutOffGradeLab;
   Ref<Grid> grid;
@@ -48,7 +49,7 @@ class CheckoutWindow : public UIWindow {
   virtual void Forget(int itemId) = 0;         // its line is gone
   bool TakeResult(Qm::ret_error_code result);  // true for a yes to the own purchase
   bool TakePurchase(const Bytes& answer);      // the same, as boxes above the cart buy too
-  void Leave(int tip, MsgAction news);
+  void Leave(const std::string& tip, MsgAction news);
   Payment payment;
 
  private:
@@ -85,7 +86,6 @@ class CartWindow : public CheckoutWindow {
 // The outfit that was tried on, the player's or a baby's: bought, it is put on.
 class CartSaveWindow : public CheckoutWindow {
  public:
-  static constexpr int kOfABaby = 1;  // shoptype
   std::vector<Ref<CartItem>> _saveItems;
   int babyid = 0;
   std::vector<int> savelist;

@@ -1,6 +1,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
+#include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/shop/cart/cart_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -109,10 +110,16 @@ void CheckoutWindow::UpdateTotals() {
 
 void CheckoutWindow::SendPurchase() {
   SCRIPTED(CheckoutWindow, SendPurchase);
+  const bool isForABaby = shoptype == kOfABaby;
   std::vector<int> goods;
   for (auto [code, count] : buyItems) goods.push_back(code);
-  if (std::exchange(waiteMsg, true) || !payment.Begin(goods)) return;
+  if (std::exchange(waiteMsg, true) || !payment.Begin(goods, isForABaby ? Payment::kBabies : Payment::kSelf))
+    return;
   const auto batch = BatchOf(_AskSelectItems);
+  if (isForABaby) {
+    Client::Send<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) { request.pid = batch->shopid; });
+    return;
+  }
   basket = batch->shopid;
   Client::Send<Qm::CS_PacketItemShopBuyReq>([&](auto& request) {
     request.shopbatch = batch;
@@ -129,10 +136,11 @@ bool CheckoutWindow::TakeResult(Qm::ret_error_code result) {
 
 bool CheckoutWindow::TakePurchase(const Bytes& answer) {
   const auto purchase = Message::Read<Qm::CS_PacketItemShopBuyRes>(answer);
-  return (!purchase->shopbatch || purchase->shopbatch->shopid == basket) && TakeResult(purchase->res);
+  return shoptype != kOfABaby && (!purchase->shopbatch || purchase->shopbatch->shopid == basket) &&
+         TakeResult(purchase->res);
 }
 
-void CheckoutWindow::Leave(int tip, MsgAction news) {
+void CheckoutWindow::Leave(const std::string& tip, MsgAction news) {
   TopUI::Instance().ShowTip(tip);
   _CutoffItems = ItemDataManager::Instance().GetItems(kFunctionItem, kCoupon);
   OnReturn();

@@ -1,37 +1,43 @@
 #include "client/shop/cart/payment.hpp"
 
+#include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/babies.hpp"
 
 namespace {
-
 constexpr double kPatience = 8;  // seconds
+}  // namespace
 
-std::int64_t Owned(int code) {
+std::int64_t Payment::Owned(int code) const {
+  if (whom == kBabies) return BabyManager::Instance().GetBabyAvatar(code) ? 1 : 0;
   auto& bag = BagDataManager::Instance();
   return bag.GetBagItem(code).Number + bag.GetBagFragmentItem(code).Number;
 }
 
-}  // namespace
-
-void Payment::Await(UIWindow& window, std::function<void(Qm::ret_error_code)> answer) {
+void Payment::Await(UIWindow& window) {
   busy = window.GetChild("Busy");
   window.Listen(MH_Reconnect, MA_Refresh, [this](Args news) { isLost |= news.Get<bool>(1, false); });
   window.Listen(MH_RoleInfo, MA_Refresh, [this](Args) { hasPurseChanged |= before && Own() != before; });
-  window.Listen<Qm::CS_PacketUserinfoSelfRes>([this, answer](const Bytes&) {
-    if (!before || !isLost) return;
-    if (IsServed()) return answer({});
-    mayStillCome = true;  // this record may have been asked for before the purchase
-    answer(Qm::ret_error_code::ERROR_OPERATE_FAILED);
-  });
+  window.Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { Hear(kSelf); });
+  window.Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) { Hear(kBabies); });
   window.RepeatAction(1, [this](int) { AskWhenLate(); });
 }
 
-bool Payment::Begin(const std::vector<int>& goods) {
+void Payment::Hear(For whose) {
+  if (!before || !isLost || whose != whom) return;
+  const auto answer = makeUp.at(whom);
+  if (IsServed()) return answer({});
+  mayStillCome = true;  // this record may have been asked for before the purchase
+  answer(Qm::ret_error_code::ERROR_OPERATE_FAILED);
+}
+
+bool Payment::Begin(const std::vector<int>& goods, For whom) {
   if (before) return false;
+  this->whom = whom;
   before = Own();
   ownedBefore.clear();
   for (int code : goods)
@@ -57,12 +63,13 @@ Payment::Purse Payment::Own() {
 // meanwhile, any change counts: better a gift that is given anew than one that is paid twice.
 bool Payment::IsServed() {
   if (ownedBefore.empty()) return hasPurseChanged || Own() != before;
-  return std::ranges::any_of(ownedBefore, [](auto& thing) { return Owned(thing.first) > thing.second; });
+  return std::ranges::any_of(ownedBefore, [this](auto& thing) { return Owned(thing.first) > thing.second; });
 }
 
 void Payment::AskWhenLate() {
   if (!before || Time::Real() < asksAt) return;
   asksAt = Time::Real() + kPatience;
   isLost = true;
+  if (whom == kBabies) return BabyManager::GetBabyInfo();
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }

@@ -94,11 +94,7 @@ function CheckoutWindow:OnPay()
   if saysOwnedForGood(self) then return end
   if own.Diamond < self._CostDiamond then return tip(28) end
   if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(27, function() end) end
-  if self.shoptype ~= kOfABaby then return self:SendPurchase() end
-  local entries = {}
-  for shopID in pairs(self._SelectItems) do entries[#entries + 1] = shopID end
-  self.waiteMsg = true
-  People.Send('CS_PacketBabyAvatarBuyReq', { pid = entries })
+  self:SendPurchase()
 end
 
 -- The cart

@@ -23,5 +23,6 @@ Texts.Add('en', {
   baby_no_things = 'Nothing here yet.',
   baby_to_shop = 'Baby shop',
   baby_shop = 'Baby shop',
+  baby_clothes_bought = 'Bought! You will find it in the wardrobe.',
   baby_wear = 'Wear this',
 })

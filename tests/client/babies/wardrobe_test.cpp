@@ -166,6 +166,27 @@ TEST_F(Wardrobe, TheCartSellsClothesOnce) {
   WaitFor("CommunityWindow");
 }
 
+TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorPaysTwice) {
+  const std::string pay = "CartWindow/Right/Board/Pay";
+  const int before = Gold();
+  Open("BabyShopWindow", {id});
+  Press(kBowl, "Buy");
+  Tap(kShop + "LeftBottom/Cart");
+  server.Replace<CS_PacketBabyAvatarBuyReq>([](auto&, auto&) {});  // it forgets the request
+  Tap(pay);
+  EXPECT_FALSE(Reaches(pay));
+  Until("a second chance", [&] { return Reaches(pay); }, 20);
+  server.Restore<CS_PacketBabyAvatarBuyReq>();
+  server.Do([&] { server.between = [](auto&, auto&) {}; });  // the answer goes with the line
+  Tap(pay);
+  Seconds(0.3);
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  Until("the purchase", [&] { return !Sees("CartWindow") && Babies().GetBabyAvatar(kBowl); });
+  EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
+  Until("its price", [&] { return Gold() == before - 300; });
+}
+
 TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
   server.Do([&] {
     auto& first = *server.store.Get<Kept::Baby>(id).info;
