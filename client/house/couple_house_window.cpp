@@ -7,6 +7,7 @@
 #include "client/ui/entrance.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -106,6 +107,8 @@ void CoupleHouseWindow::FindParts() {
   adoptLayer = hidden("BabyAdopt");
   BottomRight = hidden("BottomRight");
   topRight = hidden("TopRight");
+  if (auto& names = NameBoardController::Instance)
+    names->keptClear = GetChildComponent<Widget>("Container/TopRight/Plate");
   topRight1 = hidden("TopRight1");
   struct Value {
     const char* name;

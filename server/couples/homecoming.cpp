@@ -11,15 +11,14 @@ using enum SOCIAL_ROOM_POS;
 
 namespace {
 
-constexpr double kOnTheWay = 4, kAsksAgain = 5, kNotices = 1.5, kWalks = 2;  // seconds
-constexpr int kChairs = 3;
+constexpr double kOnTheWay = 4, kAsksAgain = 5, kNotices = 1.5, kGetsUp = 0.5, kWalks = 4.5;  // seconds
 constexpr float kDoorX = -0.4f, kDoorZ = 1.2f;
 
 struct Spot {
   float x, z;
 };
-constexpr Spot kBeforeChairs[kChairs] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}, {-1.9f, 1.1f}},
-               kBeforeBed = {1.2f, -0.9f}, kOnTheRug = {-0.3f, 0.7f};
+constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table, as it is for two
+    kBeforeBed = {1.2f, -0.9f}, kOnTheRug = {-0.3f, 0.7f};
 
 // Whatever else he does comes to an end some time.
 void Fetch(Session& player) {
@@ -49,14 +48,17 @@ void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
 
 void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
-  const int chair = (news.point + 1) % kChairs;
+  if (news.pos == POS_NONE) {
+    me.Ask<CS_PacketHouseEnterPosReq>(kNotices);
+    return WalkTo(me, kNotices + kGetsUp, kOnTheRug);
+  }
+  const int chair = news.point == 0 ? 1 : 0;
   const bool sits = news.pos == POS_HOUSE_CHAIR;
-  if (news.pos != POS_NONE) WalkTo(me, kNotices, sits ? kBeforeChairs[chair] : kBeforeBed);
+  WalkTo(me, kNotices, sits ? kBeforeChairs[chair] : kBeforeBed);
   me.Ask<CS_PacketHouseEnterPosReq>(kNotices + kWalks, [&](auto& request) {
     request.pos = news.pos;
     request.point = sits ? chair : 0;
   });
-  if (news.pos == POS_NONE) WalkTo(me, kNotices + kWalks + kNotices, kOnTheRug);
 }
 
 const Handlers kHomecoming{When(CallPartner), Hears(FollowOut), Hears(DoLikewise)};

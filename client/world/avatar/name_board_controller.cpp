@@ -20,20 +20,23 @@ void NameBoards::ShowAll(bool on) {
     if (board) board->SetActive(on);
 }
 
-// By degrees as it rises, so that it does not jump when the camera moves.
+// By degrees as it comes behind, so that it does not jump when the camera moves.
 void NameBoards::StepAside(UserNameBoard& board) const {
   constexpr float kHalfOfCombo = 52, kEasesOver = 40;
-  Node* panel = board.panel->node;
-  Vector3 place = panel->LocalPosition();
-  const float before = std::exchange(place.x, 0.0f);
+  Vector2 way(0);
   if (keptClear && keptClear->IsActive()) {
-    const Rect clear = keptClear->BoundsIn(node), name = board.nameLabel->BoundsIn(node);
-    const float left = name.x - before + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
-    const float behind = Clamp01((name.y + name.height - clear.y) / kEasesOver + 1);
-    if (name.x - before + name.width > clear.x)
-      place.x = std::max(clear.x + clear.width - left, 0.0f) * behind;
+    const Rect clear = keptClear->BoundsIn(node);
+    Rect name = board.nameLabel->BoundsIn(node);
+    name.x -= board.Aside().x, name.y -= board.Aside().y;
+    const float above = name.y + name.height - clear.y, beyond = name.x + name.width - clear.x;
+    if (clear.x > 0) {
+      way.y = -std::max(above, 0.0f) * Clamp01(beyond / kEasesOver);
+    } else if (beyond > 0) {
+      const float left = name.x + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
+      way.x = std::max(clear.x + clear.width - left, 0.0f) * Clamp01(above / kEasesOver + 1);
+    }
   }
-  if (place.x != before) panel->SetLocalPosition(place);
+  board.StandAside(way);
 }
 
 void NameBoards::LateUpdate() {

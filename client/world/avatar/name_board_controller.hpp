@@ -31,7 +31,7 @@ class NameBoards : public LuaBehaviour {
   void ShowAll(bool on);
   void LateUpdate() override;  // of names that lie over each other the nearest avatar's stays
 
-  Ref<Widget> keptClear;  // boards that would lie behind it stand to its right
+  Ref<Widget> keptClear;  // boards that would lie behind it stand to its right, or below one that lies right
 
  protected:
   explicit NameBoards(int layer) : layer(layer) {}

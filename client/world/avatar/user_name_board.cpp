@@ -123,8 +123,8 @@ void UserNameBoard::UpdateGuild() {
   auto guild = Owner() && Owner()->Data() ? Owner()->Data()->GuildInfo : nullptr;
   bool hasEmblem = guild && guild->guildid != 0 && guild->icon > 0;
   guildGO->SetActive(hasEmblem);
-  Vector3 place = panel->node->LocalPosition();
-  panel->node->SetLocalPosition({place.x, panelHeight + (hasEmblem ? kGuildLift : 0), place.z});
+  guildLift = hasEmblem ? kGuildLift : 0;
+  PlacePanel();
   if (!hasEmblem) return;
   guildNameLab->SetText(WithoutMarkup(guild->guildname));
   auto& emblems = *DataManager::Instance()._guildBadgeDatas;
@@ -146,6 +146,13 @@ void UserNameBoard::UpdateGuild() {
 void UserNameBoard::UpdatePosition(Vector3 position) {
   if (node->Position() != position) node->SetPosition(position);
   UpdateDepth();
+}
+void UserNameBoard::StandAside(Vector2 way) {
+  if (std::exchange(aside, way) != way) PlacePanel();
+}
+void UserNameBoard::PlacePanel() {
+  const float depth = panel->node->LocalPosition().z;
+  panel->node->SetLocalPosition({aside.x, panelHeight + guildLift + aside.y, depth});
 }
 void UserNameBoard::UpdateDepth() {
   if (!roleNode || !sceneCamera) return;

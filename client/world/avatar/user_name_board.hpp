@@ -25,6 +25,8 @@ class UserNameBoard : public LuaBehaviour {
   void UpdateBadge(std::vector<int>& badgeIds);  // sorts the list
   void UpdatePosition(Vector3 position);
   void UpdateDepth();
+  void StandAside(Vector2 way);  // of its place over the head
+  Vector2 Aside() const { return aside; }
   void GiveWay(bool isCovered);  // fades while a nearer name lies over it, unless it has news of a match
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
@@ -56,6 +58,8 @@ class UserNameBoard : public LuaBehaviour {
   Ref<Node> roleNode;
   Ref<Camera> sceneCamera, boardCamera;
   std::vector<Ref<Node>> badges;
-  float panelHeight = 0;  // without a guild
+  void PlacePanel();
+  float panelHeight = 0, guildLift = 0;
+  Vector2 aside{0};
   bool isExtra = false;
 };

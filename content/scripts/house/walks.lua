@@ -50,6 +50,16 @@ function CoupleHouse:OnCoupleHouseEnterPos(stream)
   if step and answer.res == 0 then step() end
 end
 
+-- Of a partner from the town only the goal is told.
+function CoupleHouse:OnWalkRes(stream)
+  local walk = Messages.Read('CS_PacketBabyWalkRes', stream)
+  local role = walk.usersn ~= RoleManager.Instance:UID() and self:GetRole(walk.usersn)
+  if not role or not walk.finalstep or #walk.pos > 0 or walk.dirx ~= 0 or walk.dirz ~= 0 then
+    return body(CoupleHouse, 'OnWalkRes')(self, stream)
+  end
+  WalkAlong(role, Vector3(walk.posx, walk.posy, walk.posz))
+end
+
 function CoupleHouse:UpdateRole()
   body(CoupleHouse, 'UpdateRole')(self)
   local me = self:GetRole(RoleManager.Instance:UID())

@@ -10,6 +10,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "client/world/scene/walk_ground.hpp"
 #include "engine/animation/animator.hpp"
 #include "server/babies/babies.hpp"
 #include "server/couples/couples.hpp"
@@ -276,9 +277,21 @@ TEST_F(HouseForTwo, APartnerFromTheTownComesAndHearsWhatIsSaid) {
   Until("the baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   GoHome();
   Until("Theo", [&] { return House().GetRole(theo) != nullptr; });
-  TapOn(UIManager::GetWindow<CoupleHouseWindow>()->yizi[2].get());
-  Until("he sits, too", [&] { return SeatOf(theo) == POS_HOUSE_CHAIR; });
+  auto follows = [&](Node* seat, SOCIAL_ROOM_POS pos) {
+    TapOn(seat);
+    bool isClear = false;
+    Until("he does, too", [&] {
+      if (SeatOf(theo) != POS_NONE) return SeatOf(theo) == pos;
+      const bool wasClear =
+          std::exchange(isClear, WalkGround::Instance->IsFree(House().GetRole(theo)->node->Position()));
+      EXPECT_TRUE(isClear || !wasClear) << "he walks into furniture";
+      return false;
+    });
+  };
+  auto* window = UIManager::GetWindow<CoupleHouseWindow>();
+  follows(window->yizi[0].get(), POS_HOUSE_CHAIR);
   Shot("with_theo");
+  follows(window->bed.get(), POS_HOUSE_BED);
   Tap("SmallChatBoard/small_chat_window/BottomLeft/Enlarge");
   Until("the chat", [this] { return Sees("ChatWindow"); });
   ChatSender::Send(ChatChannel::Room, 0, "Home at last", 0);
