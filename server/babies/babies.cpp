@@ -71,6 +71,13 @@ std::vector<int> FirstLooks(GameServer& server, GENDER gender) {
   return looks;
 }
 
+std::string FirstName(GameServer& server, GENDER gender) {
+  const std::string all =
+      server.catalogue.Text(gender == GENDER_MALE ? "server_baby_boy" : "server_baby_girl");
+  const auto names = Split(all, '|');
+  return std::string(names[static_cast<std::size_t>(Random(0, static_cast<int>(names.size())))]);
+}
+
 void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyAdoptRes& answer) {
   answer.gender = request.gender;
   auto& server = player.server;
@@ -95,7 +102,7 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
   info->id = ++server.store.Get<Kept::Babies>().last;
   info->coupleid = number;
   info->gender = !isAnyGender ? request.gender : Random(0, 2) ? GENDER_MALE : GENDER_FEMALE;
-  info->name = server.catalogue.Text(info->gender == GENDER_MALE ? "server_baby_boy" : "server_baby_girl");
+  info->name = FirstName(server, info->gender);
   info->firstname = true;
   info->evol = info->level = 1;
   info->feed = info->happy = info->activity = kAtFirst;

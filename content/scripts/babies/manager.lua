@@ -7,8 +7,8 @@ function BabyManager:Init()
   BabyManager.GetBabyInfo()
 end
 
-local function canGrow(manager, baby)
-  local needs = BabyStages[baby.evol]
+function CanBabyGrow(baby)
+  local needs, manager = BabyStages[baby.evol], BabyManager.Instance
   local me = RoleManager.Instance:SelfData()
   if baby.evol >= #BabyStages or baby.level < needs.levels or not me or me.CoupleLv < needs.closeness then return false end
   for kind, count in ipairs(needs.charms) do
@@ -49,7 +49,7 @@ function BabyManager:CheckBabyReady()
   end
   local task, growth, reward = false, false, false
   for _, baby in ipairs(babies) do
-    growth = growth or canGrow(self, baby)
+    growth = growth or CanBabyGrow(baby)
     for _, each in ipairs(isAtHome(self, baby, now) and self.m_TaskList or {}) do task = task or canTake(each, baby) end
   end
   for _, each in ipairs(self.m_TaskList) do

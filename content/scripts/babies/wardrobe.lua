@@ -26,6 +26,7 @@ local function showNeeds(self, baby)
   local needs, isGrown = BabyStages[baby.evol], baby.evol >= #BabyStages
   self:GetChild(kGrowth .. 'condition'):SetActive(not isGrown)
   self:GetChild(kGrowth .. 'btn_Evolution'):SetActive(not isGrown)
+  self:GetChildComponentLua('Button', kGrowth .. 'btn_Evolution'):SetDisabledLook(not CanBabyGrow(baby))  -- a tap says why
   self:GetChild(kGrowth .. 'items/LabelMaxEvol'):SetActive(isGrown)
   local conditions = isGrown and {} or conditionsOf(baby, needs)
   for i = 1, #conditions do

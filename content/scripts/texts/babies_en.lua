@@ -22,7 +22,8 @@ Texts.Add('en', {
   baby_task_1 = 'Water the flowers', baby_task_2 = 'Sing to the neighbours', baby_task_3 = 'Learn a dance step',
   baby_task_4 = 'Tidy the toy box', baby_task_5 = 'Bake a cake', baby_task_6 = 'Chase butterflies',
   baby_task_7 = 'Help at the harbour', baby_task_8 = 'March with the band',
-  server_baby_boy = 'Pip', server_baby_girl = 'Melody',
+  server_baby_boy = 'Pip|Banjo|Rondo|Bongo|Jingle|Tango|Toby|Rufus',
+  server_baby_girl = 'Melody|Aria|Viola|Lyra|Dolce|Carol|Poppy|Bella',
 })
 
 ResultCodes.Add {

@@ -39,11 +39,12 @@ TEST_F(Married, ABabyIsAdoptedAndGetsItsName) {
   ASSERT_EQ(Babies().size(), 1u);
   EXPECT_EQ(Babies()[0]->gender, GENDER::GENDER_FEMALE);
 
+  const std::string firstName = Babies()[0]->name;
   Open("BabyModifyNameWindow", {Babies()[0]->id});
   Shot("name");
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
   Tap("ModifyNameWindow/Mask/Board/Buttons/OK");
-  Until("the name", [this] { return Babies()[0]->name == "MelodyCoda" && !Sees("ModifyNameWindow"); });
+  Until("the name", [&] { return Babies()[0]->name == firstName + "Coda" && !Sees("ModifyNameWindow"); });
 
   server.Do([&] { server.store.Get<Kept::Baby>(Babies()[0]->id).info->evol = 3; });
   BabyManager::GetBabyInfo();
