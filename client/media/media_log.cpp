@@ -191,7 +191,10 @@ int MediaLogWindow::CalcHeight::getHeight(std::string txt) {
 
 MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA_RECORD_TYPE type,
                          Steps steps)
-    : pages(steps.request), mediaId(window->mediaId), type(type), empty(window->GetChild(panel + "/Empty")) {
+    : pages(steps.request, nullptr, [](const Record& record) { return record->id; }),
+      mediaId(window->mediaId),
+      type(type),
+      empty(window->GetChild(panel + "/Empty")) {
   const std::string view = panel + panel.substr(panel.rfind('/'));
   auto* element = window->GetChildComponent<Widget>(view + "/board/element").get();
   Init(window->GetChildComponent<ScrollView>(view), window->GetChildComponent<Widget>(view + "/board"),

@@ -29,6 +29,8 @@ std::unique_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, con
   return list;
 }
 
+std::int64_t NumberOf(const CoupleRankWindow::Couple& couple) { return couple->coupleid; }
+
 // The next board begins there. A tap on the chosen row changes nothing.
 template <class List>
 void Mark(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
@@ -46,8 +48,8 @@ CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
       _zhufuselect(GetChildComponent<Toggle>("br/top/Togglezhufu")),
       _xingfuselect(GetChildComponent<Toggle>("br/top/Togglexingfu")),
       _haoyouselect(GetChildComponent<Toggle>("br/top/Togglehaoyou")),
-      _coupleBlessInfos({this, &CoupleRankWindow::SendBlessMsg}),
-      _friendBlessInfos({this, &CoupleRankWindow::SendFriendMsg}),
+      _coupleBlessInfos({this, &CoupleRankWindow::SendBlessMsg}, nullptr, &NumberOf),
+      _friendBlessInfos({this, &CoupleRankWindow::SendFriendMsg}, nullptr, &NumberOf),
       _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed], update)),
       _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends], update)),
       _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings], update)) {

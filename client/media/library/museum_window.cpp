@@ -44,7 +44,8 @@ void MuseumWindow::OnInit() {
 void MuseumWindow::dataInit() {
   SCRIPTED(MuseumWindow, dataInit);
   auto shared = [&](void (MuseumWindow::*ask)(int)) {
-    return std::make_shared<Shared>(OnIntChange(this, ask), &MuseumWindow::SortWebDataRank);
+    return std::make_shared<Shared>(OnIntChange(this, ask), &MuseumWindow::SortWebDataRank,
+                                    [](const Record& record) { return record->mediaid; });
   };
   auto own = [&](void (MuseumWindow::*ask)(int)) { return std::make_shared<Own>(OnIntChange(this, ask)); };
   ksongAllList = shared(&MuseumWindow::sendksongallmsg);

@@ -8,13 +8,15 @@
 
 // A list that the server hands out page by page. A list view's bottom asks for the next page with SendMsg;
 // the answer comes back through NewPageReach. At most one request is under way, and none after the server's
-// last, empty page.
+// last, empty page. What others add meanwhile pushes known items on to later pages: with `id` each is shown
+// once.
 template <class T>
 class AdditiveMediaBag {
  public:
   using Compare = std::function<int(const T&, const T&)>;
-  explicit AdditiveMediaBag(OnIntChange sendmsg, Compare cmpfun = nullptr)
-      : sendmsg(std::move(sendmsg)), cmpfun(std::move(cmpfun)) {}
+  using Id = std::function<std::int64_t(const T&)>;  // 0: the server has told none
+  explicit AdditiveMediaBag(OnIntChange sendmsg, Compare cmpfun = nullptr, Id id = nullptr)
+      : sendmsg(std::move(sendmsg)), cmpfun(std::move(cmpfun)), id(std::move(id)) {}
 
   const std::vector<T>& data() const { return shown; }  // sorted when there is a comparison
   std::vector<T>& View() { return shown; }  // for who sorts it himself, or adds what the server does not know
@@ -40,6 +42,8 @@ class AdditiveMediaBag {
     if (pages.size() <= index) pages.resize(index + 1, 0);
     if (items.empty()) finished = true;
     if (pages[index] > 0) return;
+    if (id)  // the old ones go: the new page has an item at least, so that the next one is asked for
+      for (auto& item : items) Forget(item);
     const auto before = std::accumulate(pages.begin(), pages.begin() + page - 1, 0);
     pages[index] = static_cast<int>(items.size());
     datas.insert(datas.begin() + before, items.begin(), items.end());
@@ -77,17 +81,7 @@ class AdditiveMediaBag {
       if (extra != shown.end()) shown.erase(extra);
       return false;
     }
-    auto place = static_cast<int>(found - datas.begin());
-    auto same = std::find(shown.begin(), shown.end(), *found);
-    if (same != shown.end()) shown.erase(same);
-    datas.erase(found);
-    for (int& count : pages) {
-      if (place < count) {
-        --count;
-        break;
-      }
-      place -= count;
-    }
+    Erase(found);
     if (pages.size() > 1 && pages[pages.size() - 2] == 0) pages.pop_back();
     return true;
   }
@@ -100,6 +94,23 @@ class AdditiveMediaBag {
   }
 
  private:
+  void Erase(typename std::vector<T>::iterator found) {
+    auto place = static_cast<int>(found - datas.begin());
+    auto same = std::find(shown.begin(), shown.end(), *found);
+    if (same != shown.end()) shown.erase(same);
+    datas.erase(found);
+    for (int& count : pages) {
+      if (place < count) {
+        --count;
+        break;
+      }
+      place -= count;
+    }
+  }
+  void Forget(const T& item) {
+    auto known = std::ranges::find(datas, id(item), id);
+    if (id(item) && known != datas.end()) Erase(known);
+  }
   void BeginWithOne() {
     pages.resize(std::max<std::size_t>(pages.size(), 1));
     pages[0] = 1;
@@ -111,6 +122,7 @@ class AdditiveMediaBag {
 
   OnIntChange sendmsg;
   Compare cmpfun;
+  Id id;
   std::vector<T> datas, shown;  // in page order; as lists show them
   std::vector<int> pages;       // items of each page; a closing 0 is one that is awaited or came empty
   bool finished = false;

@@ -76,4 +76,20 @@ TEST(AdditiveMediaBag, AsksPageByPageAndKeepsTheirOrder) {
   EXPECT_EQ(sorted.data(), (List{1, 3, 5}));
 }
 
+TEST(AdditiveMediaBag, ShowsOnceWhatNewItemsHavePushedToTheNextPage) {
+  using List = std::vector<int>;
+  int asked = 0;
+  AdditiveMediaBag<int> bag([&](int page) { asked = page; }, nullptr, [](int item) { return item; });
+  bag.SendMsg();
+  bag.NewPageReach({9, 8, 7}, 1);
+  bag.SendMsg();
+  bag.NewPageReach({8, 7, 6}, 2);  // somebody has added one
+  EXPECT_EQ(bag.data(), (List{9, 8, 7, 6}));
+  bag.SendMsg();
+  bag.NewPageReach({8, 7, 6}, 3);  // and three more
+  EXPECT_EQ(bag.data(), (List{9, 8, 7, 6}));
+  EXPECT_TRUE(bag.SendMsg()) << "there may be older ones";
+  EXPECT_EQ(asked, 4);
+}
+
 }  // namespace
