@@ -70,7 +70,7 @@ void SceneManager::ChangeSceneFinish() {
   TimerManager::Instance().AddFarmeTimer(1, {this, &SceneManager::waiteCloseLoading});
   if (auto callback = std::exchange(loadCallback, nullptr))
     Guarded("the end of a scene change", [&] { callback(); });
-  if (isCommunity)
+  if (isCommunity && !startLoad)  // who only passes through is not there
     ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {WorkLead::Step::Enter_World});
 }
 

@@ -52,6 +52,11 @@ TEST(WorldScenes, TheLatestChangeWinsAndNobodyIsLeftBehind) {
   EXPECT_EQ(me->node->Parent(), RoleManager::Instance().RoleRoot());
   game.Enter("harbour_stage");
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
+
+  ended.clear();  // by way of the square
+  scenes.ChangeScene("Community", MethodCallback1([&] { go("harbour_stage"); }), 1);
+  game.player.Until("the stage", [&] { return !ended.empty(); });
+  EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
 }
 
 TEST(WorldScenes, TheCameraStaysWithItsAvatarAndInItsPlace) {
