@@ -46,18 +46,34 @@ void PairOff(GameServer& server) {
 }
 
 // Whoever is single says yes.
-void ReadLetter(Session& me, const CS_PacketCoupleConfessionRes& letter) {
-  if (letter.res != ERROR_COUPLE_CONFESSION_NOTICE) return;
+void AnswerLetter(Session& me, int from) {
   const bool accept = !Couples::Of(me.server, me.usersn);
   me.Ask<CS_PacketCoupleReplyReq>(kReadsALetter, [&](auto& request) {
-    request.sourcesn = letter.sourcesn;
+    request.sourcesn = from;
     request.accept = accept;
   });
 }
 
+void AnswerProposal(Session& me) {
+  me.Ask<CS_PacketCoupleMarriageReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
+}
+
+void ReadLetter(Session& me, const CS_PacketCoupleConfessionRes& letter) {
+  if (letter.res == ERROR_COUPLE_CONFESSION_NOTICE) AnswerLetter(me, letter.sourcesn);
+}
+
 void HearProposal(Session& me, const CS_PacketCoupleMarriageRes& proposal) {
-  if (proposal.res == ERROR_COUPLE_MARRIAGE_NOTICE)
-    me.Ask<CS_PacketCoupleMarriageReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
+  if (proposal.res == ERROR_COUPLE_MARRIAGE_NOTICE) AnswerProposal(me);
+}
+
+// The server went down before they had answered.
+void AnswerWhatWaits(GameServer& server) {
+  for (Session* me : Inhabitants::All(server)) {
+    const auto& love = server.store.Get<Kept::Love>(me->usersn);
+    for (auto& letter : love.letters) AnswerLetter(*me, letter->from);
+    if (love.couple && Couples::Get(server, love.couple).proposer == Couples::PartnerOf(server, me->usersn))
+      AnswerProposal(*me);
+  }
 }
 
 void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
@@ -65,7 +81,8 @@ void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
     me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
 }
 
-const Handlers kSweethearts{Starts(PairOff), Hears(ReadLetter), Hears(HearProposal), Hears(LetGo)};
+const Handlers kSweethearts{Starts(PairOff), Starts(AnswerWhatWaits), Hears(ReadLetter), Hears(HearProposal),
+                            Hears(LetGo)};
 
 }  // namespace
 

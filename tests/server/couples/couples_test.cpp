@@ -247,4 +247,33 @@ TEST_F(Lovers, AnInhabitantSaysYes) {
   EXPECT_NE(PartnerOf(ada), 0);
 }
 
+TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
+  Time::Turn(0);
+  const std::string file = testing::TempDir() + "/sweethearts.db";
+  std::filesystem::remove(file);
+  int ada = 0, ben = 0;
+  {
+    GameServer server({.database = file});
+    Guest one(server, "Ada"), other(server, "Ben");
+    ada = one.usersn, ben = other.usersn;
+    server.Do([&] {
+      auto& couple = Couples::Get(server, Couples::Join(server, ada, Players::Find(server, "Theo"), "Ours"));
+      couple.ring = kRing;
+      couple.proposer = ada;
+    });
+    other.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
+      request.targetsn = Players::Find(server, "Lin");
+      request.content = "Dance with me?";
+    });
+  }
+  GameServer server({.database = file});
+  server.Do([] {});
+  Time::Turn(10);
+  server.Do([] {});
+  server.Do([&] {
+    EXPECT_EQ(Couples::Get(server, Couples::Of(server, ada)).status, COUPLE_STATUS::COUPLE_STATUS_WEDDING);
+    EXPECT_NE(Couples::Of(server, ben), 0);
+  });
+}
+
 }  // namespace
