@@ -140,7 +140,8 @@ void LoseLine(Session& player) {
   if (!room) return;
   const int usersn = player.usersn, slot = room->SlotOf(usersn);
   if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back
-  if (room->Waits()) return Rooms::Unseat(*room, slot);
+  // That of a guild battle is about to begin.
+  if (room->Waits() && room->info.roomkind != ROOMKIND_GUILDBATTLE) return Rooms::Unseat(*room, slot);
   room->sessions[slot] = nullptr;
   player.room = 0;
   room->After(kSeatIsKept, [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {

@@ -76,10 +76,15 @@ void End(Room& room) {
   Rounds::Close(room, results);
 }
 
+void LetDance(Room& room, int usersn) {
+  Battles::CountTry(room, usersn);
+  SendSurely(room, usersn, Message::New<CS_PacketGameSyncRes>());
+}
+
 void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
-  for (int usersn : RoundOf(room).loaded) SendSurely(room, usersn, Message::New<CS_PacketGameSyncRes>());
+  for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
   Later(room, RoundOf(room).seconds + kLongestBeyondSong, End);
   Rooms::Announce(room);
 }
@@ -115,7 +120,7 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
 void HasLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
   if (!Rounds::Runs(room)) return;
   RoundOf(room).loaded.insert(player.usersn);  // again after a lost line
-  if (room.info.state == FIELD_STATE_PLAYING) return player.Send<CS_PacketGameSyncRes>();
+  if (room.info.state == FIELD_STATE_PLAYING) return LetDance(room, player.usersn);
   GoOn(room);
 }
 

@@ -179,7 +179,8 @@ void GuildBattleBatDetailWindow::OnGameStartRes(const Bytes& ms) {
 void GuildBattleBatDetailWindow::OnReconnect(Args news) {
   SCRIPTED(GuildBattleBatDetailWindow, OnReconnect, news);
   if (!IsOpen() || !news.Get<bool>(1, false)) return;
-  if (waitsForRoom || !awaited.empty()) return;  // it goes on, or its patience ends
+  if (waitsForRoom && !Room::CurrentRoom()) return BeginGuildBattle();  // he has not heard of his room
+  if (waitsForRoom || !awaited.empty()) return;                         // it goes on, or its patience ends
   if (_battag && UIManager::GetWindow(kMask)) return GuildBattleMgr::Instance().SendSongInfoReq();
   StopStart();
   if (Room::CurrentRoom()) return Room::LeaveRoomReq();

@@ -55,6 +55,7 @@ void GuildBattleStartWindow::OnOpen(Args pars) {
 
 void GuildBattleStartWindow::Test1() {
   SCRIPTED(GuildBattleStartWindow, Test1);
+  if (Room::CurrentRoom()) return;  // it is about to begin
   GuildBattleSongInfo song;
   song.musicid = 20016;
   song.gamemode = GAMEMODE::GUILDBATTLE_GAMEMODE_CLASSIC;
@@ -89,7 +90,9 @@ void GuildBattleStartWindow::Test5() {
 void GuildBattleStartWindow::GetRoomSlotlistRes(const Bytes& ms) {
   SCRIPTED(GuildBattleStartWindow, GetRoomSlotlistRes, ms);
   if (!std::exchange(waitsForRoom, false)) return;
-  GuildBattleMgr::Instance().LoadTmpData();
+  auto& battle = GuildBattleMgr::Instance();
+  battle.LoadTmpData();
+  battle._batsongid = 0;  // else it would be sent as the player's latest run
   Room::StartGameReq(0);
 }
 

@@ -15,7 +15,6 @@ namespace {
 
 constexpr int kCurrent = 1, kLast = 2;  // numbers of records
 constexpr std::size_t kMostDancers = 10, kMostListed = 800;
-constexpr int kFamily = 4;  // the hundreds of the battle's game modes
 
 bool Has(const std::vector<int>& list, int number) { return std::ranges::count(list, number) != 0; }
 
@@ -32,7 +31,7 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
   for (int mode = kClassic; mode <= kBubble; ++mode) {
     auto song = std::make_shared<GuildBattleSongInfo>();
     song->id = mode;
-    song->gamemode = static_cast<GAMEMODE>(kFamily * kModesInFamily + mode);
+    song->gamemode = static_cast<GAMEMODE>(Battles::kFamily * kModesInFamily + mode);
     song->diff = Choices::kEasy + Choices::Draw(server, kLevels);
     for (int i = 0; i < kTries; ++i) {
       song->musicid = Choices::DrawSong(server, mode);

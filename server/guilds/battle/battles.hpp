@@ -9,6 +9,8 @@
 
 namespace Server::Battles {
 
+constexpr int kFamily = 4;  // the hundreds of the battle's game modes
+
 GuildBattles::Plan Plan(GameServer& server);
 bool IsOn(GameServer& server);  // songs can be danced now
 
@@ -42,9 +44,11 @@ Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
                                 const Qm::GuildBattleUserSongInfo& run,
                                 std::shared_ptr<Qm::PacketRecord> result);
-// The settings of a room for one of the songs. Refuses all others.
+// The settings of a room for one of the songs, or for a rehearsal of any other.
 void ChooseDance(Session& player, const Qm::CS_PacketRoomCreateReq& request, Qm::PacketRoomInfo& settings);
-void BeginRun(Room& room, Session& player, int song);  // refuses who may not, or has used up his tries
+// Refuses who may not, or has used up his tries. Song 0 is a rehearsal, which counts for nothing.
+void BeginRun(Room& room, Session& player, int song);
+void CountTry(Room& room, int usersn);  // the music begins for him: a song that fails to load costs none
 
 // The inhabitants' part
 void SignTheTownUp(GameServer& server, Kept::GuildBattle& battle);

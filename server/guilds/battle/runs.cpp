@@ -3,6 +3,7 @@
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/battle/recordings.hpp"
+#include "server/rooms/choices.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -12,9 +13,12 @@ using enum ret_error_code;
 
 namespace {
 
+constexpr int kRehearsal = 0;  // in place of a song's number: developers try a run that counts for nothing
+
 struct RunHere {  // a note of its room
   int signs = 0;  // of the battle
-  int number = 0;
+  int song = 0;
+  int number = 0;  // 0: the music has not begun
 };
 
 struct Tries {
@@ -42,7 +46,7 @@ void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE || records.empty()) return;
   auto& battle = Battles::Current(room.server);
   auto& here = room.notes.Of<RunHere>();
-  if (here.signs != battle.signs || here.number > std::ssize(battle.runs)) return;  // it came too late
+  if (!here.number || here.signs != battle.signs) return;  // not danced, or too late
   auto& run = *battle.runs.at(static_cast<std::size_t>(here.number - 1));
   run.score = records[0]->score;
   run.iscomplete = true;
@@ -73,6 +77,7 @@ void TakeRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
                    CS_PacketBattleUploadFileRes& answer) {
   auto& server = player.server;
   answer.id = request.id;
+  if (request.id == kRehearsal) return;  // nobody dances against it
   auto& battle = Battles::Current(server);
   for (int number = static_cast<int>(battle.runs.size()); number > 0; --number) {
     auto& run = *battle.runs[static_cast<std::size_t>(number - 1)];
@@ -148,22 +153,27 @@ BattleRecordings::Frame Battles::FrameOf(GameServer& server, const Kept::GuildBa
 }
 
 void Battles::ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
-  Require(IsOn(player.server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
-  auto& songs = Current(player.server).songs;
-  const auto song = std::ranges::find_if(songs, [&](auto& each) {
+  auto& server = player.server;
+  const int mode = static_cast<int>(request.gamemode) - kFamily * kModesInFamily;
+  Require(mode >= kClassic && mode <= kBubble, ERROR_OPERATE_FAILED);
+  settings.gamemode = request.gamemode;
+  settings.teammode = kFamily;
+  settings.musicid = request.musicid;
+  settings.diff = request.musicdiff;
+  const bool isOfBattle = std::ranges::any_of(Current(server).songs, [&](auto& each) {
     return each->musicid == request.musicid && each->gamemode == request.gamemode &&
            each->diff == request.musicdiff;
   });
-  Require(song != songs.end(), ERROR_OPERATE_FAILED);
-  settings.gamemode = request.gamemode;
-  settings.teammode = static_cast<int>(request.gamemode) / kModesInFamily;
-  settings.musicid = request.musicid;
-  settings.diff = request.musicdiff;
+  if (isOfBattle) return Require(IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  // To rehearse
+  if (!Choices::Song(server, request.musicid, mode)) settings.musicid = Choices::DrawSong(server, mode);
+  settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
 }
 
 void Battles::BeginRun(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Current(server);
+  if (song == kRehearsal) return void(room.notes.Of<RunHere>() = {});
   auto* dance = SongOf(battle, song);
   Require(IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
   Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
@@ -174,7 +184,15 @@ void Battles::BeginRun(Room& room, Session& player, int song) {
   auto& dancers = Find(battle, Guilds::Of(server, player.usersn))->dancers;
   if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
   // Should the round be refused after all, the next one writes over this note.
-  room.notes.Of<RunHere>() = {battle.signs, AddRun(server, battle, player.usersn, song)};
+  room.notes.Of<RunHere>() = {battle.signs, song};
+}
+
+void Battles::CountTry(Room& room, int usersn) {
+  if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
+  auto& battle = Current(room.server);
+  auto& here = room.notes.Of<RunHere>();
+  if (!here.number && here.signs == battle.signs)
+    here.number = AddRun(room.server, battle, usersn, here.song);
 }
 
 }  // namespace Server

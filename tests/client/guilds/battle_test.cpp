@@ -158,6 +158,18 @@ TEST_F(GuildBattleDay, ARoundThatDoesNotBeginLeavesNobodyInItsRoom) {
   Until("the match", [] { return Room::IsGaming(); }, 40);
 }
 
+TEST_F(GuildBattleDay, ASongThatDoesNotLoadCostsNoTry) {
+  GoToBattle();
+  Lua("function Common.ResourceLoader.LoadOptionalAsync(_, _, loaded) loaded(nil) end");
+  Tap(kSongs + "song_0/bat");
+  Until("the room", [] { return Room::CurrentRoom() != nullptr; });
+  Until("the way back", [&] { return !Room::CurrentRoom() && Sees(kSongs + "song_0/bat"); }, 60);
+  Shot("not_loaded");
+  Lua("Common.ResourceLoader.LoadOptionalAsync = nil");
+  Tap(kSongs + "song_0/bat");
+  Until("the match", [] { return Room::IsGaming(); }, 40);
+}
+
 // The news that a run waits for went with the line. Later ones must not start it.
 TEST_F(GuildBattleDay, ALostAnswerStartsNothingLater) {
   GoToBattle();
@@ -261,11 +273,7 @@ TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
   Tap(kSongs + "song_2/bat");
   server.CutLines();
   PerfectPlayer hands;
-  for (int second = 0; second < 60 && !Room::IsGaming(); ++second) {
-    Seconds(1);
-    if (!Room::CurrentRoom() && Reaches(kSongs + "song_2/bat")) Tap(kSongs + "song_2/bat");  // he tries again
-  }
-  Until("the match", [] { return Room::IsGaming(); });
+  Until("the match", [] { return Room::IsGaming(); }, 40);
   Seconds(30);
   server.CutLines();
   WaitFor("DanceResultWindow", 100);

@@ -3,6 +3,7 @@
 #include "client/guilds/battle/sofa_window.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -12,6 +13,7 @@
 #include "engine/objects/world.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "tests/client/playing.hpp"
+#include "tools/journey/perfect_player.hpp"
 
 namespace {
 
@@ -178,16 +180,51 @@ TEST_F(GuildBattlePages, WhoHasNoGuildJoinsOneInTheRanking) {
   EXPECT_FALSE(Sees(kRows + "place_1" + join));
 }
 
+// A whole rehearsal, against runs that were fetched before; then its recording is packed and unpacked.
 TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
   Game::BuildSettings.Debug = true;
   GoTo(6, 12);
-  const std::string museum = DirContainer::Instance().museum(), run = "a run of somebody";
-  Files::Write(museum + "/guildbattletmp.replay", run);
+  Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
+  std::string dancers;
+  std::vector<std::string> runs;
+  auto& battle = GuildBattleMgr::Instance();
+  server.Do([&] {
+    auto& now = Server::Battles::Current(server);
+    for (auto& run :
+         Server::Battles::RunsOf(now, *Server::Battles::Find(now, Server::Guilds::Of(server, usersn))))
+      if (run->id == 1 && runs.size() < 3) {
+        dancers += std::to_string(run->usersn) + ",";
+        runs.push_back(battle.PathOf(run->usersn, 1));
+      }
+  });
+  ASSERT_EQ(runs.size(), 3u);
   Open("GuildBattleStartWindow");
   Shot("developers");
+  Lua("Qm.UIManager.GetWindow('GuildBattleStartWindow').testPlayers = {" + dancers + "}");
+  Tap("GuildBattleStartWindow/mask/ButtonOK (3)");
+  Until("the runs", [&] { return std::ranges::all_of(runs, Files::Exists); });
+  const std::string museum = DirContainer::Instance().museum();
+  for (auto* number : {"2", "10", "20"}) {
+    Files::Write(museum + "/" + number + ".replay", *Files::Read(runs.back()));
+    runs.pop_back();
+  }
+  Tap("GuildBattleStartWindow/mask/ButtonOK");
+  Until("the match", [] { return Room::IsGaming(); }, 40);
+  EXPECT_EQ(battle._gameRecorders.size(), 3u);
+  PerfectPlayer hands;
+  Seconds(20);
+  Shot("rehearsal");
+  WaitFor("DanceResultWindow/Buttons/OK", 150);
+  Shot("rehearsed");
+  Tap("DanceResultWindow/Buttons/OK");
+  Until("the way back", [] { return !Room::CurrentRoom(); }, 40);
+  Seconds(3);
+  Shot("after_rehearsal");
+
+  Open("GuildBattleStartWindow");
   Tap("GuildBattleStartWindow/mask/ButtonOK (1)");
   Tap("GuildBattleStartWindow/mask/ButtonOK (2)");
-  EXPECT_EQ(Files::Read(museum + "/tmp.replay"), run);
+  EXPECT_EQ(Files::Read(museum + "/tmp.replay"), Files::Read(museum + "/guildbattletmp.replay"));
   Tap("GuildBattleStartWindow/mask/ButtonOK (4)");
   Game::BuildSettings.Debug = false;
 }

@@ -196,7 +196,10 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   EXPECT_NE(Begin(cleo, 1), kFine);
   Leave(ada);
   Leave(cleo);
-  EXPECT_EQ(Dance(ben, 1), kFine);
+  EXPECT_EQ(Begin(ben, 1), kFine);
+  Say<CS_PacketGameEndReq>(ben);
+  Leave(ben);
+  EXPECT_EQ(Dance(ben, 1), kFine) << "a song that did not load has cost nothing";
   EXPECT_NE(Dance(ben, 1), kFine) << "once each";
   EXPECT_EQ((ben.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), ERROR_GUILD_QUIT_BATTLE);
 
