@@ -8,6 +8,27 @@ FIELDS(NameBoardController, Instance, keptClear);
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
+namespace {
+
+bool Meet(const Rect& one, const Rect& other) {
+  return one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height &&
+         other.y < one.y + one.height;
+}
+
+// With the emblem that stands before it, and as high as its letters: avatars side by side are never quite
+// level.
+Rect GuildLine(const UserNameBoard& board, const Node* space) {
+  Rect line = board.guildNameLab->BoundsIn(space);
+  const float emblem = std::max(line.x - board.guildIconTex->BoundsIn(space).x, 0.0f);
+  line.x -= emblem;
+  line.width += emblem;
+  line.y += line.height / 4;
+  line.height /= 2;
+  return line;
+}
+
+}  // namespace
+
 Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
   if (!scene || !board || glm::dot(bone.Position() - scene->node->Position(), scene->node->Forward()) <= 0)
     return {0, 1000, 0};
@@ -41,21 +62,27 @@ void NameBoards::StepAside(UserNameBoard& board) const {
 
 void NameBoards::LateUpdate() {
   static std::vector<UserNameBoard*> shown;  // kept, so that a frame allocates nothing
-  static std::vector<Rect> names;
-  shown.clear(), names.clear();
+  static std::vector<Rect> taken;
+  shown.clear(), taken.clear();
+  const auto takes = [](const Rect& line) {
+    const bool isFree = std::ranges::none_of(taken, [&](auto& nearer) { return Meet(line, nearer); });
+    if (isFree) taken.push_back(line);
+    return isFree;
+  };
   for (auto& [object, board] : boards)
     if (auto* user = board && board->IsActive() ? board->GetInChildren<UserNameBoard>() : nullptr)
       shown.push_back(user);
   std::ranges::sort(shown, {}, [](auto* board) { return std::pair(-board->panel->Depth(), board->Id()); });
   for (UserNameBoard* board : shown) {
     StepAside(*board);
-    Rect name = board->nameLabel->BoundsIn(node);
-    bool isCovered = std::any_of(names.begin(), names.end(), [&](const Rect& nearer) {
-      return name.x < nearer.x + nearer.width && nearer.x < name.x + name.width &&
-             name.y < nearer.y + nearer.height && nearer.y < name.y + name.height;
-    });
-    if (!isCovered) names.push_back(name);
-    board->GiveWay(isCovered);
+    const bool showsName = takes(board->nameLabel->BoundsIn(node));
+    bool showsGuild = showsName && board->guildGO->IsActive();
+    if (showsGuild) {
+      const Rect guild = GuildLine(*board, node);
+      const bool isBehind = keptClear && keptClear->IsActive() && Meet(guild, keptClear->BoundsIn(node));
+      showsGuild = !isBehind && takes(guild);
+    }
+    board->GiveWay(!showsName, !showsGuild);
   }
 }
 

@@ -29,7 +29,7 @@ class NameBoards : public LuaBehaviour {
   }
   void Forget(int object) { boards.erase(object); }
   void ShowAll(bool on);
-  void LateUpdate() override;  // of names that lie over each other the nearest avatar's stays
+  void LateUpdate() override;  // of lines that lie over each other the nearest avatar's stays
 
   Ref<Widget> keptClear;  // boards that would lie behind it stand to its right, or below one that lies right
 

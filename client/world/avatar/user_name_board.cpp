@@ -160,11 +160,15 @@ void UserNameBoard::UpdateDepth() {
   if (Owner() == RoleManager::Instance().Self()) distance = 0;  // the own name gives way to nobody's
   panel->SetDepth(-static_cast<int>(distance * kDepthOfUnit));  // nearer avatars lie above farther ones
 }
-void UserNameBoard::GiveWay(bool isCovered) {
+void UserNameBoard::GiveWay(bool isCovered, bool isGuildCovered) {
   constexpr float kFadesPerSecond = 6;
   bool hasNews = m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
   float step = Time::Frame() * kFadesPerSecond;
   panel->SetAlpha(panel->GetAlpha() + (isCovered && !hasNews ? -step : step));
+  if (guildGO->IsActive()) {
+    auto* guild = guildGO->Need<Widget>();
+    guild->SetAlpha(Clamp01(guild->Alpha() + (isGuildCovered ? -step : step)));
+  }
 }
 void UserNameBoard::UpdateScale(Vector3 scale) {
   SCRIPTED(UserNameBoard, UpdateScale, scale);

@@ -27,7 +27,8 @@ class UserNameBoard : public LuaBehaviour {
   void UpdateDepth();
   void StandAside(Vector2 way);  // of its place over the head
   Vector2 Aside() const { return aside; }
-  void GiveWay(bool isCovered);  // fades while a nearer name lies over it, unless it has news of a match
+  // It fades while a nearer one lies over its name, unless it has news of a match; its guild does so alone.
+  void GiveWay(bool isCovered, bool isGuildCovered);
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // true: classic mode

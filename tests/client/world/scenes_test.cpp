@@ -105,6 +105,16 @@ TEST(WorldScenes, OfNamesOverEachOtherTheNearestStays) {
   for (Role* role : {far, near}) role->ShowName(true, false);
   EXPECT_EQ(alphas(0), std::pair(1.0f, 0.0f));
   EXPECT_EQ(alphas(3), std::pair(1.0f, 1.0f));
+  for (Role* role : {far, near}) {
+    auto guild = std::make_shared<Qm::PacketGuildInfo>();
+    guild->guildid = guild->icon = 1;
+    guild->guildname = "The Midnight Drummers of the Old Harbour";
+    role->Data()->GuildInfo = guild;
+    role->NameBoard()->UpdateGuild();
+  }
+  EXPECT_EQ(alphas(1.5f), std::pair(1.0f, 1.0f));
+  EXPECT_EQ(near->NameBoard()->guildGO->Need<Widget>()->Alpha(), 1);
+  EXPECT_EQ(far->NameBoard()->guildGO->Need<Widget>()->Alpha(), 0) << "only their guilds' names meet";
   far->NameBoard()->OnCombo(7, true);  // news of a match are always seen
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
 }
