@@ -17,6 +17,15 @@ const std::string kEffects = "EffectWindow", kEmpty = "EmptyWindow";
 bool Contains(const std::vector<std::string>& names, const std::string& name) {
   return std::find(names.begin(), names.end(), name) != names.end();
 }
+
+// After a screen that has failed to open the player is back where he was. What fails on this way stays: it
+// may be the window that opens the first one again.
+void FallBack() {
+  static bool isFalling = false;
+  if (std::exchange(isFalling, true)) return;
+  Guarded("go back", [] { UIManager::ReturnOpenWindow(); });
+  isFalling = false;
+}
 }  // namespace
 
 bool UIManager::OpenWindow(std::string winName, Args pars) {
@@ -53,7 +62,10 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
     } catch (...) {  // half a window is none: the next opening begins anew
       DestroyNow(root);
       std::erase(all.openingHoverWindow, winName);
-      if (all.curOpenWindow == winName) all.curOpenWindow.clear();
+      if (all.curOpenWindow == winName) {
+        all.curOpenWindow.clear();
+        FallBack();
+      }
       throw;
     }
     if (window->closings != closings) return window->IsOpen();  // its own first step closed or replaced it
@@ -63,6 +75,8 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   } catch (...) {  // its buttons may do nothing yet, and it would lie over all others
     if (Contains(all.openingHoverWindow, winName))
       Guarded("close " + winName, [&] { CloseWindow(winName, true); });
+    else if (all.curOpenWindow == winName)
+      FallBack();
     throw;
   }
 }

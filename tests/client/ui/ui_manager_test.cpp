@@ -291,14 +291,18 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(UIManagerTest, AFailingHookReachesTheCallerAndHoldsNobody) {
   ExpectErrors("Close window C fail", "on purpose");
   hooks = {{"A.close", "fail"}, {"B.open", "fail"}, {"C.init", "fail"}, {"Hover.close", "fail"}};
-  Do("open A");
-  EXPECT_THROW(Do("open B"), std::runtime_error);  // its own failure; that of A's closing is only logged
-  EXPECT_EQ(State(), "A | B |");
-  EXPECT_THROW(Do("open C"), std::runtime_error);
+  Do("open A 1");
+  for (auto* broken : {"B", "C", "B", "C"}) {
+    EXPECT_THROW(Do(std::string("open ") + broken), std::runtime_error);
+    EXPECT_EQ(State(), "| A |") << "the player is back where he was";
+    EXPECT_EQ(Shown(), "A");
+  }
   EXPECT_FALSE(UIManager::GetWindow("C")->Root);
-  EXPECT_THROW(Do("open C"), std::runtime_error) << "it is tried again";
+  hooks["A.open"] = "open B";
+  EXPECT_THROW(Do("open EmptyWindow; back"), std::runtime_error) << "and this ends";
+  hooks.erase("A.open");
   hooks.erase("B.open");
-  Do("back; open Hover");
+  Do("open A; open B; open Hover");
   EXPECT_THROW(Do("close Hover"), std::runtime_error);
   EXPECT_EQ(Shown(), "B");
   for (auto* step : {"Hover.init", "Hover.open"}) {
