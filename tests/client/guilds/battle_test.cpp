@@ -217,8 +217,12 @@ TEST_F(GuildBattleDay, TheLongestRunFitsItsMessageAndAnUploadThatFailsSaysSo) {
 TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   GoToBattle();
   Tap(kSongs + "song_1/bat");
-  Until("the match", [] { return Room::IsGaming(); });
-  Seconds(12);
+  auto isPlaying = [] {
+    return Room::CurrentRoom()->RoomInfo->state == Qm::FIELD_STATE::FIELD_STATE_PLAYING;
+  };
+  Until("the room", [] { return Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo; });
+  Until("the music", isPlaying, 40);
+  Seconds(5);
   Lua("Match.current:OnBack()");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the way back", [&] { return Sees(kSongs + "song_1/rebat"); }, 40);
@@ -269,8 +273,15 @@ TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
 }
 
 TEST_F(GuildBattleDay, ALostLineCostsOpponentsAtMost) {
+  std::atomic<bool> asksForRuns = false, asksForSlots = false;
+  server.Replace<Qm::CS_PacketBattleReplayReq>([&](Session&, const auto&) { asksForRuns = true; });
+  server.Replace<Qm::CS_PacketRoomSlotlistReq>([&](Session&, const auto&) { asksForSlots = true; });
   GoToBattle();
   Tap(kSongs + "song_2/bat");
+  Until("the request for the others' runs", [&] { return asksForRuns.load(); });
+  server.CutLines();
+  Until("the room", [&] { return asksForSlots.load(); }, 40);
+  server.Restore<Qm::CS_PacketRoomSlotlistReq>();
   server.CutLines();
   PerfectPlayer hands;
   Until("the match", [] { return Room::IsGaming(); }, 40);

@@ -107,7 +107,7 @@ TEST(WorldScenes, OfNamesOverEachOtherTheNearestStays) {
   EXPECT_EQ(alphas(3), std::pair(1.0f, 1.0f));
   for (Role* role : {far, near}) {
     auto guild = std::make_shared<Qm::PacketGuildInfo>();
-    guild->guildid = guild->icon = 1;
+    guild->guildid = guild->icon = 999;  // no emblem that would have to be fetched
     guild->guildname = "The Midnight Drummers of the Old Harbour";
     role->Data()->GuildInfo = guild;
     role->NameBoard()->UpdateGuild();
