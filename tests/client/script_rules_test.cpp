@@ -41,15 +41,32 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
   return arguments;
 }
 
+// A record as a script makes it, without any of its parts, or a list with one such record.
+Value Hollow(const reflect::Type& type) {
+  const reflect::Type& each = type.list && type.list->item ? *type.list->item : type;
+  auto* info = each.target && each.kind == Kind::Record ? ClassInfo::Find(*each.target) : nullptr;
+  if (!info || !info->create) return {};
+  return Script::Run("return " + (type.list ? "{ " + info->name + "() }" : info->name + "()"), "test");
+}
+
+// What the window keeps has no content, either.
+void Hollow(UIWindow* window) {
+  auto put = Script::Global("put").To<std::shared_ptr<ScriptFunction>>();
+  ClassInfo::Of(window).EachField([&](const reflect::Field& field) {
+    if (const Value record = Hollow(*field.type); !record.IsNone())
+      (*put)(window, std::string(field.name), record);
+  });
+}
+
 std::vector<Value> HollowArguments(const reflect::Method& method) {
   std::vector<Value> arguments(method.count);
   for (std::size_t i = 0; i < method.count; ++i) {
     const reflect::Type& type = *method.types[i + 1];
     auto* info = type.target ? ClassInfo::Find(*type.target) : nullptr;
+    arguments[i] = Hollow(type);
     if (type.kind == Kind::Int || type.kind == Kind::Float) arguments[i] = 0;
     if (type.kind == Kind::Bytes) arguments[i] = Bytes();
     if (&type == &reflect::TypeOf<Args>::type) arguments[i] = Args{0, 0, 0};
-    if (info && type.kind == Kind::Record) arguments[i] = Script::Run("return " + info->name + "()", "test");
     if (info && type.kind == Kind::Object && *type.target == typeid(Node)) arguments[i] = new Node;
   }
   return arguments;
@@ -119,7 +136,9 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);
-  Do("function SceneManager:ChangeScene() end");
+  Do(R"(function SceneManager:ChangeScene() end
+        function Qm.UIManager.ReturnOpenWindow() end  -- those that fail to open stay, and are tried as well
+        function put(object, field, value) pcall(function() object[field] = value end) end)");
   int calls = 0;
   for (auto& name : names) {
     Guarded(name, [&] { Qm::UIManager::OpenWindow(name); });
@@ -129,11 +148,13 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
       for (auto& [method, overloads] : info->methods) {
         SCOPED_TRACE(name + ": " + std::string(method));
         for (auto* each : overloads)
-          if (window && method != "Destroy")
-            Guarded(name, [&] {
-              ++calls;
-              each->Call(window.get(), HollowArguments(*each).data(), each->count);
-            });
+          for (const bool isFilled : {false, true})
+            if (window && method != "Destroy")
+              Guarded(name, [&] {
+                ++calls;
+                if (isFilled) Hollow(window.get());
+                each->Call(window.get(), HollowArguments(*each).data(), each->count);
+              });
       }
     Frame();
     Guarded(name, [&] { Qm::UIManager::CloseWindow(name, true); });

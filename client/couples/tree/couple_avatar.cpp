@@ -12,9 +12,9 @@ int OwnCouple() { return static_cast<int>(RoleManager::Instance().SelfData()->Co
 }  // namespace
 
 CoupleAvatar::CoupleAvatar(Node* root) : ChildWindow(root) {
-  live = this;
   _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleAvatar::onCoupleInfoRes});
+  live = this;  // last: without a player it fails
 }
 
 CoupleAvatar::~CoupleAvatar() {

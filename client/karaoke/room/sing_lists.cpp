@@ -63,7 +63,7 @@ void SingLists::Show(const std::string& grid, const std::string& count) {
 
 void SingLists::UpdatePlayerList() {
   SCRIPTED(SingLists, UpdatePlayerList);
-  Room& room = *Room::CurrentRoom();
+  Room& room = *Held(Room::CurrentRoom());
   while (_MemberList.size() < room.Players.size())
     _MemberList.push_back(std::make_unique<RoomPlayerItem>(NewCell(kPlayers, "PlayerItem")));
   int people = 0;
@@ -73,7 +73,8 @@ void SingLists::UpdatePlayerList() {
     cell.m_Root->SetActive(usersn != 0);
     if (!usersn) continue;
     ++people;
-    cell.m_Root->name = usersn == room.RoomInfo->mastersn ? "player_0_00" : Format("player_1_{0:00}", slot);
+    cell.m_Root->name =
+        usersn == Held(room.RoomInfo)->mastersn ? "player_0_00" : Format("player_1_{0:00}", slot);
     cell.SetInfo(room.Players[slot], slot, canClick);
   }
   Show(kPlayers, Format(Helper::GetLanguage(kPeople), people));
@@ -81,8 +82,8 @@ void SingLists::UpdatePlayerList() {
 
 void SingLists::UpdateSongList() {
   SCRIPTED(SingLists, UpdateSongList);
-  Room& room = *Room::CurrentRoom();
-  const bool takesTurns = room.RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV;
+  Room& room = *Held(Room::CurrentRoom());
+  const bool takesTurns = Held(room.RoomInfo)->roomkind == Qm::ROOMKIND::ROOMKIND_KTV;
   const int length = static_cast<int>(takesTurns ? room.Singers.size() : room.anchorSongList.size());
   for (int i = static_cast<int>(_songItems.size()); i < length; ++i)
     _songItems.emplace_back(std::make_unique<RoomSongItem>(NewCell(kSongs, "SongItem")))->m_Root->name =

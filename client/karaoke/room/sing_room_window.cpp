@@ -117,7 +117,8 @@ void SingWattingWindow::OnInit() {
 }
 
 std::string SingWattingWindow::Title() {
-  return Format("{0:000} {1}", _room->RoomInfo->roomno, _room->RoomInfo->roomname);
+  const Held info = _room->RoomInfo;
+  return Format("{0:000} {1}", info->roomno, info->roomname);
 }
 
 bool SingWattingWindow::MayStart() {

@@ -71,7 +71,7 @@ void SongWindow::OnClickGift() {
 
 void SongWindow::OnClickInvite() {
   SCRIPTED(SongWindow, OnClickInvite);
-  if (_room->RoomInfo->mastersn != RoleManager::Instance().UID()) return TopUI::Instance().ShowTip(362);
+  if (Held(_room->RoomInfo)->mastersn != RoleManager::Instance().UID()) return TopUI::Instance().ShowTip(362);
   Entrance::Open("RoomInviteWindow");
 }
 

@@ -77,7 +77,7 @@ void CarnivalRoomInfo::SetInfo(std::shared_ptr<Qm::PacketRoomInfo> info) {
 
 void RoomInfoItem::SetAnchorInfo(std::shared_ptr<Qm::AnchorInfo> info) {
   SCRIPTED(RoomInfoItem, SetAnchorInfo, info);
-  for (Node* part : {_danceRoot.get(), _SingRoot.get(), _baseRoot.get(), _topSprite->node})
+  for (const Ref<Node>& part : {_danceRoot, _SingRoot, _baseRoot, Ref<Node>(_topSprite->node)})
     part->SetActive(false);
   _anchorRoot->SetActive(true);
   _isAnchor = true;
