@@ -29,7 +29,6 @@ local function bindButtons(self)
     ['BottomRight/Search'] = self.OnClickSearch, ['BottomRight/FastJoin'] = self.OnClickFastJoin,
     ['BottomRight/Create'] = self.OnClickCreate,
   } do self:OnTap(path, function() step(self) end) end
-  self:OnTap('TopLeft/Channels', function() Qm.UIManager.OpenWindow('SelectChannelWindow', {}) end)
   -- The ways to other halls are named after their windows.
   local ways = self:GetChild 'Left/Elsewhere'
   for i = 0, ways:ChildCount() - 1 do

@@ -20,9 +20,6 @@ Texts.Add('en', {
   lobby_anchor_here = 'Here',
   lobby_anchor_away = 'Away',
   lobby_on_top = 'On top for %s',
-  lobby_channels = 'Channels',
-  [9150] = 'No channel is open just now.',
-  [9152] = 'You are in another channel now.',
   lobby_cancel = 'Cancel',
 
   -- A new room

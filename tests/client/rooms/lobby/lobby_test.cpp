@@ -228,24 +228,6 @@ TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   EXPECT_EQ(RoleManager::Instance().Channel, 3);
 }
 
-TEST_F(Lobby, APlayerChoosesTheChannelWhoseRoomsHeWantsToSee) {
-  Guest ada(server, "Ada");
-  const int number = Create(ada, "", 4);
-  OpenHall();
-  Tap(kHall + "TopLeft/Channels");
-  const std::string list = "SelectChannelWindow/Board/View/Grid/Channel";
-  WaitFor(list + "4");
-  Seconds(0.5);
-  Shot("channels");
-  Tap(list + "4");
-  Until("it has gone", [&] { return !Sees("SelectChannelWindow"); });
-  EXPECT_EQ(RoleManager::Instance().Channel, 4);
-  Until("her room", [&] {
-    return std::ranges::any_of(Hall()._roomInfoDatas, [&](auto& room) { return room->roomno == number; });
-  });
-  Shot("another_channel");
-}
-
 TEST_F(Lobby, AnInvitationWaitsHalfAMinuteForThePlayerToLeaveHisRoom) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create(ada, "sesame");
