@@ -105,5 +105,10 @@ void BadgeMineWindow::OnClickTakeOff(Node* obj) {
 
 void BadgeMineWindow::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(BadgeMineWindow, OnEquipBadgeRes, stream);
-  BadgeShelves::TakeWearAnswer(stream, badgeGoPool);
+  for (int badge : BadgeShelves::TakeWearAnswer(stream)) ResetEquipFlag(badge);
+}
+
+void BadgeMineWindow::ResetEquipFlag(int badge) {
+  SCRIPTED(BadgeMineWindow, ResetEquipFlag, badge);
+  BadgeShelves::ShowWhetherWorn(badgeGoPool, badge);
 }

@@ -40,6 +40,7 @@ class BadgeMineWindow : public BadgeListWindow {
   void OnClickPutOn(Node* obj);
   void OnClickTakeOff(Node* obj);
   void OnEquipBadgeRes(const Bytes& stream);
+  void ResetEquipFlag(int badge);  // marks it when it is worn
 
   BadgeMgr::Categories mineBadgeDic;
 

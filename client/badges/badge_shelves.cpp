@@ -22,7 +22,7 @@ Node* AddCopy(Node& original) {
   return copy;
 }
 
-void ShowWhetherWorn(Node& cell) {
+void MarkWorn(Node& cell) {
   cell.Need("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
 }
 
@@ -96,7 +96,7 @@ void BadgeShelves::FillCell(Node& cell, const BadgeInfo& badge) {
   Image& icon = *Helper::GetElement<Image>(&cell, "Icon");
   icon.SetColor(isOwned ? kOwned : kMissingIcon);
   ShowBadge(icon, badge, isOwned);
-  ShowWhetherWorn(cell);
+  MarkWorn(cell);
 }
 
 int BadgeShelves::IdOf(const Node& cell) { return std::atoi(cell.name.c_str()); }
@@ -124,15 +124,19 @@ void BadgeShelves::AskToWear(const Node& cell, bool wear) {
   });
 }
 
-void BadgeShelves::TakeWearAnswer(const Bytes& stream, const Pool& cells) {
+std::vector<int> BadgeShelves::TakeWearAnswer(const Bytes& stream) {
   const auto answer = Message::Read<CS_PacketBadgeEquipRes>(stream);
   const auto me = RoleManager::Instance().SelfData();
-  if (!Helper::CheckServerErrorCode(answer->res) || !me) return;
+  if (!Helper::CheckServerErrorCode(answer->res) || !me) return {};
   for (auto [id, isWorn] : {std::pair{answer->badgeid, answer->inuse}, {answer->unequipid, false}}) {
     BadgeMgr::Ins().SetUseFlagById(id, isWorn);
     me->ResetBadgeLst(id, isWorn);
   }
-  for (auto& cell : cells)
-    if (cell) ShowWhetherWorn(*cell);
   ClientMsgDispatcher::Instance().Dispatch(MH_Badge, MA_Badge, {me->BadgeIdLst, me->ID});
+  return {answer->badgeid, answer->unequipid};
+}
+
+void BadgeShelves::ShowWhetherWorn(const Pool& cells, int badge) {
+  for (auto& cell : cells)
+    if (cell && IdOf(*cell) == badge) MarkWorn(*cell);
 }

@@ -27,7 +27,9 @@ struct Entry {
 };
 void OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn);
 void AskToWear(const Node& cell, bool wear);
-// Brings the marks, the manager, the own record and its name board up to date, or tells why it was refused.
-void TakeWearAnswer(const Bytes& stream, const Pool& cells);
+// Brings the manager, the own record and its name board up to date, or tells why it was refused. The badges
+// that it has put on or taken off are marked anew by whoever shows them.
+std::vector<int> TakeWearAnswer(const Bytes& stream);
+void ShowWhetherWorn(const Pool& cells, int badge);
 
 }  // namespace BadgeShelves

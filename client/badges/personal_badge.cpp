@@ -111,6 +111,6 @@ void PersonalBadge::OnClickTakeOff(Node* obj) {
 
 void PersonalBadge::OnEquipBadgeRes(const Bytes& stream) {
   SCRIPTED(PersonalBadge, OnEquipBadgeRes, stream);
-  BadgeShelves::TakeWearAnswer(stream, badgeGoPool);
+  for (int badge : BadgeShelves::TakeWearAnswer(stream)) BadgeShelves::ShowWhetherWorn(badgeGoPool, badge);
   if (auto me = RoleManager::Instance().SelfData(); me && isMine) mData->BadgeIdLst = me->BadgeIdLst;
 }

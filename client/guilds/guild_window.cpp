@@ -29,10 +29,6 @@ const std::string kAllList = "AllGuildActive/Right/guild_list",
                   kAppliedList = "AllGuildActive/Right/my_app_list", kLeft = "AllGuildActive/Left/",
                   kSearch = "AllGuildActive/Center";
 
-auto RankOf(const GuildWindow::Guild& guild) {  // high levels first, then those with more free places
-  return std::tuple(-guild->level, guild->curuser - guild->maxuser);
-}
-
 }  // namespace
 
 void GuildWindow::OnInit() {
@@ -185,8 +181,15 @@ void GuildWindow::sendGuildMyInfoRequest() {
 void GuildWindow::onGuildListRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildListRes, ms);
   otherGuilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
-  std::ranges::stable_sort(*otherGuilds, {}, RankOf);
+  std::ranges::stable_sort(*otherGuilds, [&](auto& one, auto& other) { return guildSort(one, other) < 0; });
   showGuildList();
+}
+
+int GuildWindow::guildSort(Guild one, Guild other) {
+  SCRIPTED(GuildWindow, guildSort, one, other);
+  if (one->level != other->level) return other->level - one->level;
+  auto freePlaces = [](const Guild& guild) { return guild->maxuser - guild->curuser; };
+  return freePlaces(other) - freePlaces(one);
 }
 
 GuildWindow::LongList GuildWindow::ListAt(const std::string& path, const char* row) {

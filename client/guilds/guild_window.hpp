@@ -27,6 +27,7 @@ class GuildWindow : public UIWindow {
   void sendGuildInfoRequest(int guildId);
   void sendGuildMyInfoRequest();
   void onGuildListRes(const Bytes& ms);
+  int guildSort(Guild one, Guild other);  // below 0: the first one stands above the other
   void onGuildInfoRes(const Bytes& ms);
   void onGuildAppRes(const Bytes& ms);
   void onGuildCancelAppRes(const Bytes& ms);
@@ -42,8 +43,10 @@ class GuildWindow : public UIWindow {
 
   // The own guild: my_guild.cpp
   void showMyGuild();
+  void cbShowMyGuild(Args pars);  // the same, if the window is still open
   void showMyGuildInfo();
   void refreshMemberList();
+  void setMemberInfo(TableView::ElementBase* cell);
   void OnBtnGuildMemberInfoClicked(GuildMemberInfo* row);
   void onBtnSettingClicked();
   void onBtnExamineApplicationClicked();

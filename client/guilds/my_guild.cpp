@@ -72,6 +72,11 @@ void GuildWindow::showMyGuild() {
   showMyGuildInfo();
 }
 
+void GuildWindow::cbShowMyGuild(Args pars) {
+  SCRIPTED(GuildWindow, cbShowMyGuild, pars);
+  if (IsOpen()) showMyGuild();
+}
+
 void GuildWindow::showMyGuildInfo() { SCRIPTED(GuildWindow, showMyGuildInfo); }
 
 bool GuildWindow::memberSort(const Member& one, const Member& other, int key) {
@@ -112,16 +117,19 @@ void GuildWindow::refreshMemberList() {
   if (!members) return;
   std::ranges::sort(*members,
                     [&](auto& one, auto& other) { return memberSort(one, other, myguildtableslot); });
-  const TableView::ElementBase::Action fill = [this](TableView::ElementBase* cell) {
-    Node* root = cell->root.get();
-    auto& row = memberRows[root];
-    if (!row) row = std::make_unique<::GuildMemberInfo>(root);
-    root->name = Format("member_{0}", cell->slot);
-    row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
-    root->Need<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
-  };
+  const TableView::ElementBase::Action fill(this, &GuildWindow::setMemberInfo);
   memberscrollview->setData(static_cast<int>(members->size()), {fill});
   if (std::exchange(holdviewpos, false)) memberscrollview->SetProgress(memberviewpos);
+}
+
+void GuildWindow::setMemberInfo(TableView::ElementBase* cell) {
+  SCRIPTED(GuildWindow, setMemberInfo, cell);
+  Node* root = cell->root.get();
+  auto& row = memberRows[root];
+  if (!row) row = std::make_unique<::GuildMemberInfo>(root);
+  root->name = Format("member_{0}", cell->slot);
+  row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
+  root->Need<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
 }
 
 void GuildWindow::ShowArrows(const char* column, bool isSecond) {
@@ -278,8 +286,10 @@ void GuildWindow::onBtnIconClicked() {
 void GuildWindow::onGuildMyInfoRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildMyInfoRes, ms);
   if (!IsOpen()) return;
-  if (std::exchange(needCheckPanel, false)) checkPanel2Show();
-  if (GuildManager::Instance().SelfGuildId) showMyGuild();
+  const bool isMember = GuildManager::Instance().SelfGuildId != 0;
+  if (!std::exchange(needCheckPanel, false)) return isMember ? showMyGuild() : void();
+  checkPanel2Show();
+  if (isMember) TimerManager::Instance().AddFarmeTimer(1, {this, &GuildWindow::cbShowMyGuild});
 }
 
 void GuildWindow::onGuildEnlargeRes(const Bytes& ms) {

@@ -1,6 +1,7 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/matches.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/wishes/wish_cell.hpp"
@@ -19,6 +20,7 @@ class WishPoolWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitElement();
   void RequestWishInfo();
+  void OnGetTumblerRes(const Bytes& ms);  // for the scripts: the pool itself shows no tumblers
   void OnWishInfoRes(const Bytes& ms);
   void UpateCDTime();
   std::string GetTimeText(unsigned seconds);  // in its largest whole unit
@@ -64,6 +66,7 @@ constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft 
 
 void WishPoolWindow::OnInit() {
   SCRIPTED(WishPoolWindow, OnInit);
+  Listen<CS_PacketBudaowenReq>({this, &WishPoolWindow::OnGetTumblerRes});
   Listen<CS_PacketItemWishInfoRes>({this, &WishPoolWindow::OnWishInfoRes});
   Listen<CS_PacketItemWishDelRes>({this, &WishPoolWindow::onWishDel});
   Listen(MH_Wish, MA_Wish, {this, &WishPoolWindow::OnWishDel});
@@ -71,6 +74,8 @@ void WishPoolWindow::OnInit() {
   Listen(MH_Reconnect, MA_Refresh, [this](Args) { RequestWishInfo(); });  // an answer may be lost
   UIWindow::OnInit();
 }
+
+void WishPoolWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WishPoolWindow, OnGetTumblerRes, ms); }
 
 void WishPoolWindow::OnOpen(Args pars) {
   SCRIPTED(WishPoolWindow, OnOpen, pars);

@@ -21,6 +21,38 @@ function cases.missingObjectsAndRecords()
   assert(PrefabManager.Instantiate(newNode(), nil))
 end
 
+-- For scripts that fetch and keep recordings in their own way.
+function cases.recordingsOfScripts()
+  local kept, began = MuseumManager.Instance, 0
+  kept:UpdateData(true, 7, MuseumItemData(7, 'Encore', 1, 2, 3))
+  assert(kept:GetData('Encore').Praise == 2 and kept:GetData('Overture').ID == 0)
+  kept:UpdateData(false, 7, MuseumItemData())
+  assert(kept:MyVideosCount() == 0)
+
+  function MuseumDataReceiveControl:OnReadyReceiveBegin() began = self.mAllPartCount end
+  local parts = MuseumDataReceiveControl(5)
+  parts:StartRequestData(7)
+  parts:StartReadyReceiveData(3, 100, 'sum', function() end)
+  MuseumDataReceiveControl.OnReadyReceiveBegin = nil
+  parts.mAlreadyReceivePartCount = 2
+  assert(began == 3 and parts.mID == 7 and parts:GetNextResquestPartIndex() == 2)
+
+  local files = WebFileOperate.Instance
+  local first, handle = files:taskslot(), files:GetHandle(parts)
+  assert(files:OnDelFile(Qm.MEDIA_INFO {}) == first + 1 and handle:isValible())
+  handle:Destroy()
+  assert(not handle:isValible())
+end
+
+function cases.aRoseOfScripts()
+  local rose = newNode()
+  LoversTreeMgr.Ins:DestroyRose(rose)
+  wait(2)
+  assert(rose.active)
+  wait(1)
+  assert(not pcall(function() return rose.active end))
+end
+
 function cases.constructors()
   local file = Qm.DownloadFile('http://127.0.0.1:1/a', '', home .. '/made/a', 1, 0, false)
   assert(file.url2 == file.url)

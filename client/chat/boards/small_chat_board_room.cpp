@@ -38,6 +38,15 @@ void SmallChatBoardRoom::OnOpen(Args pars) {
   HandleWithKTV();
 }
 
+void SmallChatBoardRoom::onEmptyClick() {
+  SCRIPTED(SmallChatBoardRoom, onEmptyClick);
+  ChatBoard::onBgClick();
+}
+void SmallChatBoardRoom::onEmpty1Click() {
+  SCRIPTED(SmallChatBoardRoom, onEmpty1Click);
+  ChatBoard::onBg1Click();
+}
+
 void SmallChatBoardRoom::OnClose() {
   SCRIPTED(SmallChatBoardRoom, OnClose);
   ReleaseTalk();

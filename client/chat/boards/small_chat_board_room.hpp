@@ -15,6 +15,10 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnNewChatReach2();  // of the room's list
   int CalcCurChatMaxIdx2();
   void OnEnlargeClick() override;
+  void onBgClick() override { onEmptyClick(); }
+  void onBg1Click() override { onEmpty1Click(); }
+  void onEmptyClick();   // a tap on either list
+  void onEmpty1Click();  // on the mark of private lines
   void OnUpClick();
   void OnDownClick();
   void beginMoveUp(bool recalcanimtime);  // false: at once

@@ -11,8 +11,8 @@ class TalkWindow : public UIWindow {
 
   virtual void OnNewChatReach();  // the manager has kept the line by then
   virtual void setRedIcon();      // whether a private line waits
-  void onBgClick();
-  void onBg1Click();
+  virtual void onBgClick();
+  virtual void onBg1Click();
   void onXiaoLaBaRes(const Bytes& ms);
   void onDaLaBaRes(const Bytes& ms);
   void onChatPrivateRes(const Bytes& ms);

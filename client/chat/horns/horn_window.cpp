@@ -14,6 +14,9 @@ class HornWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
+  void OnBuy1Click();
+  void OnBuy2Click();
+  void OnBuy3Click();
   void SendShopBuyReq(int count);
   void onItemShopBuyRes(const Bytes& ms);
   void OnCloseClick();
@@ -30,7 +33,13 @@ CLASS(HornWindow, UIWindow);
 FIELDS(HornWindow, itemcode, buycnt);
 
 namespace {
-constexpr const char* kPacks[] = {"HORN_SALE_5", "HORN_SALE_20", "HORN_SALE_100"};
+struct Pack {
+  const char* size;
+  void (HornWindow::*buy)();
+};
+constexpr Pack kPacks[] = {{"HORN_SALE_5", &HornWindow::OnBuy1Click},
+                           {"HORN_SALE_20", &HornWindow::OnBuy2Click},
+                           {"HORN_SALE_100", &HornWindow::OnBuy3Click}};
 constexpr const char* kReport = "shophorn";
 }  // namespace
 
@@ -52,7 +61,7 @@ void HornWindow::OnOpen(Args pars) {
   const int tip = pars.Get<bool>(1, false) ? (isBig ? 4107 : 4108) : (isBig ? 4109 : 4110);
   GetChildComponent<Label>("Container/LabelTip")->SetText(Helper::GetLanguage(tip));
   const auto offer = Offer();
-  for (int number = 1; auto* size : kPacks) {
+  for (int number = 1; auto [size, buy] : kPacks) {
     const auto pack = Format("Container/SpriteItem{0}/", number++);
     const int count = Helper::GetGlobalConfig(size);
     ItemPicture::Show(GetChildComponent<Image>(pack + "SpriteIcon"),
@@ -63,8 +72,21 @@ void HornWindow::OnOpen(Args pars) {
         ->SetSprite(!offer                                 ? ""
                     : offer->CostType == CostType::Diamond ? "gem"
                                                            : "coin");
-    OnTap(pack + "ButtonBuy", [this, count] { SendShopBuyReq(count); });
+    OnTap(pack + "ButtonBuy", {this, buy});
   }
+}
+
+void HornWindow::OnBuy1Click() {
+  SCRIPTED(HornWindow, OnBuy1Click);
+  SendShopBuyReq(Helper::GetGlobalConfig(kPacks[0].size));
+}
+void HornWindow::OnBuy2Click() {
+  SCRIPTED(HornWindow, OnBuy2Click);
+  SendShopBuyReq(Helper::GetGlobalConfig(kPacks[1].size));
+}
+void HornWindow::OnBuy3Click() {
+  SCRIPTED(HornWindow, OnBuy3Click);
+  SendShopBuyReq(Helper::GetGlobalConfig(kPacks[2].size));
 }
 
 void HornWindow::SendShopBuyReq(int count) {

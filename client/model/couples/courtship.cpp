@@ -49,6 +49,13 @@ void LoversTreeMgr::OnCoupleCreateRoomRes(const Bytes& ms) {
 void LoversTreeMgr::onTopRoseClicked(Args pars) { SCRIPTED(LoversTreeMgr, onTopRoseClicked, pars); }
 void LoversTreeMgr::cbEff2(Args pars) { SCRIPTED(LoversTreeMgr, cbEff2, pars); }
 void LoversTreeMgr::cbEffOver(Args pars) { SCRIPTED(LoversTreeMgr, cbEffOver, pars); }
+void LoversTreeMgr::DestroyRose(Node* rose) {
+  SCRIPTED(LoversTreeMgr, DestroyRose, rose);
+  constexpr float kUnfolds = 2.5f;
+  TimerManager::Instance().AddTimer(kUnfolds, [rose = Ref(rose)](Args) {
+    if (rose) Destroy(rose.get());
+  });
+}
 
 void LoversTreeMgr::OnConfessListRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, OnConfessListRes, ms);

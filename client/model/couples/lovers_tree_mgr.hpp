@@ -141,6 +141,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   void onTopRoseClicked(Args pars);
   void cbEff2(Args pars);     // it unfolds
   void cbEffOver(Args pars);  // the letter opens
+  void DestroyRose(
+      Node* rose);  // after the time in which it unfolds; for scripts that bring one of their own
   void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);
   void ShowProposal(std::shared_ptr<Qm::CS_PacketCoupleMarriageRes> proposal);
   void InviteToWedding();
