@@ -1,14 +1,23 @@
 #include "engine/base/random.hpp"
 
 #include <algorithm>
+#include <atomic>
 #include <numeric>
 #include <random>
 
 namespace {
+
+std::atomic<unsigned> sown = std::random_device{}();
+std::atomic<int> sowings = 1;
+
+// A test has the game on its own thread and the server on another one.
 std::mt19937& Generator() {
-  static std::mt19937 generator{std::random_device{}()};
+  thread_local std::mt19937 generator;
+  thread_local int known = 0;
+  if (const int latest = sowings; std::exchange(known, latest) != latest) generator.seed(sown);
   return generator;
 }
+
 }  // namespace
 
 int Random(int from, int to) {
@@ -26,4 +35,7 @@ std::vector<int> RandomDraws(int count, int of) {
   return numbers;
 }
 
-void SeedRandom(unsigned seed) { Generator().seed(seed); }
+void SeedRandom(unsigned seed) {
+  sown = seed;
+  ++sowings;
+}

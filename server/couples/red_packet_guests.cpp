@@ -2,8 +2,9 @@
 // them hands out a packet at a wedding.
 #include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "engine/base/random.hpp"
 #include "server/couples/weddings.hpp"
-#include "server/rooms/choices.hpp"
+#include "server/rooms/rooms.hpp"
 
 namespace Server {
 
@@ -21,8 +22,8 @@ struct LastGift {
 
 void Reach(Session& me, const CS_PacketHongbaoSendRes& push) {
   if (push.res != ret_error_code::ERROR_HONGBAO_SEND_NOTICE || push.sourcesn == me.usersn) return;
-  if (Choices::Draw(me.server, kOneOf)) return;
-  me.Ask<CS_PacketHongbaoGetReq>(kNoticeAfter + Choices::Draw(me.server, kNoticeWithin),
+  if (Random(0, kOneOf)) return;
+  me.Ask<CS_PacketHongbaoGetReq>(kNoticeAfter + Random(0, kNoticeWithin),
                                  [&](auto& request) { request.id = push.hongbaoid; });
 }
 
@@ -40,8 +41,7 @@ void Treat(Session& me) {
 }
 
 void Arrive(Room& room, Session& player) {
-  if (player.isInhabitant && Weddings::Is(room))
-    player.After(kArrivedFor + Choices::Draw(room.server, kWavers), Treat);
+  if (player.isInhabitant && Weddings::Is(room)) player.After(kArrivedFor + Random(0, kWavers), Treat);
 }
 
 const Handlers kGuests{Hears(Reach)};

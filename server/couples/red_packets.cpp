@@ -3,10 +3,11 @@
 // while.
 #include "client/config/rows/presentation.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
 #include "server/couples/red_packets_kept.hpp"
 #include "server/couples/weddings.hpp"
-#include "server/rooms/choices.hpp"
+#include "server/rooms/rooms.hpp"
 
 namespace Server {
 
@@ -90,10 +91,10 @@ void HandOut(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketH
 
 // Up to twice the average, and at least one diamond for everybody who comes later. The last share is the
 // rest.
-int DrawShare(GameServer& server, const HongbaoInfo& packet) {
+int DrawShare(const HongbaoInfo& packet) {
   const int left = Left(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
   if (shares == 1) return left;
-  return 1 + Choices::Draw(server, std::min(2 * left / shares, left - shares + 1));
+  return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
 void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
@@ -105,7 +106,7 @@ void Catch(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHong
   Require(!std::ranges::count(packet.clickedsn, player.usersn), ERROR_HONGBAO_GET_ALREADY);
   Require(std::ssize(packet.recv) < packet.cnt, ERROR_HONGBAO_GET_NOCNT);
   auto share = Signed<HongbaoRecv>(player);
-  share.mcash = answer.mcash = DrawShare(player.server, packet);
+  share.mcash = answer.mcash = DrawShare(packet);
   packet.recv.push_back(std::make_shared<HongbaoRecv>(share));
   packet.clickedsn.push_back(player.usersn);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::MCASH, share.mcash);

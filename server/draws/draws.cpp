@@ -1,11 +1,10 @@
 // The lottery and the reels: prizes by the odds of the table "drawprize", and the free draws of a day.
 #include "server/draws/draws.hpp"
 
-#include <random>
-
 #include "client/config/rows/draws.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
+#include "engine/base/random.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
@@ -22,10 +21,6 @@ namespace {
 enum Game { kLottery, kGoldReels, kDiamondReels, kGames };
 constexpr int kBatch = 5, kFreeLotteries = 3;
 constexpr std::size_t kWinnersKept = 10;
-
-struct Chance {
-  std::mt19937 numbers{std::random_device{}()};
-};
 
 Kept::FreeDraws& Today(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
@@ -104,11 +99,11 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
   const int draws = request.batch ? kBatch : 1;
   request.reels == kLottery ? PayLottery(player, request.batch) : PaySpins(player, request.reels, draws);
 
-  std::vector<int> weights;
-  for (auto& prize : prizes) weights.push_back(prize.weight);
-  std::discrete_distribution<std::size_t> odds(weights.begin(), weights.end());
+  int odds = 0;
+  for (auto& prize : prizes) odds += prize.weight;
   for (int i = 0; i < draws; ++i) {
-    auto& prize = prizes[odds(server.notes.Of<Chance>().numbers)];
+    int drawn = Random(0, odds);
+    auto& prize = *std::ranges::find_if(prizes, [&](auto& each) { return (drawn -= each.weight) < 0; });
     if (!prize.itemcode) continue;
     Bag::Reward(server, player.usersn, prize.itemcode, prize.itemcnt);
     if (!Bag::Find(server, player.usersn, prize.itemcode)) answer.bagfull = true;

@@ -1,8 +1,9 @@
 // What flies over a song while it is sung. All in the room may write, and the singer's recording keeps it.
 #include "client/protocol/messages/matches.hpp"
+#include "engine/base/random.hpp"
 #include "server/chat/talk.hpp"
 #include "server/karaoke/anchors.hpp"
-#include "server/rooms/choices.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/social/relations.hpp"
 
 namespace Server {
@@ -34,11 +35,11 @@ void SayHowItIs(Session& me, const CS_PacketGameInGameRes& push) {
   constexpr int kOneLineIn = 12;
   Room* room = Rooms::Of(me);
   if (!room || !Karaoke::Singer(*room) || Karaoke::Singer(*room) == me.usersn || Anchors::Of(*room) ||
-      !push.echo->combo || Choices::Draw(me.server, kOneLineIn))
+      !push.echo->combo || Random(0, kOneLineIn))
     return;
   const std::string all = me.server.catalogue.Text("server_song_comments");
   const auto sentences = Split(all, '|');
-  const int which = Choices::Draw(me.server, static_cast<int>(sentences.size()));
+  const int which = Random(0, static_cast<int>(sentences.size()));
   me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
     request.content = Pens::Write(Pens::InUse(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),

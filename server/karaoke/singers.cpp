@@ -3,8 +3,9 @@
 // and who comes: server/rooms/regulars.cpp.
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "engine/base/random.hpp"
 #include "server/karaoke/anchors.hpp"
-#include "server/rooms/choices.hpp"
+#include "server/rooms/rooms.hpp"
 
 namespace Server {
 
@@ -24,7 +25,7 @@ struct Evening {
 
 void Choose(Room& room, Session& me) {
   auto& songs = room.server.Rows<KSongInfo>("ksong");
-  const int song = songs.at(Choices::Draw(room.server, static_cast<int>(songs.size()))).id;
+  const int song = songs.at(Random(0, static_cast<int>(songs.size()))).id;
   if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
@@ -63,9 +64,9 @@ void LookAround(Room& room) {
   if (singers.empty()) {  // the anchor is a person, or no inhabitant is here
     if (fans.empty() || !Queue(room).empty() || quiet < kWishes) return;
     quietSince = Time::Real();
-    return AskForASong(room, *fans[Choices::Draw(room.server, static_cast<int>(fans.size()))]);
+    return AskForASong(room, *fans[Random(0, static_cast<int>(fans.size()))]);
   }
-  Session& somebody = *singers[Choices::Draw(room.server, static_cast<int>(singers.size()))];
+  Session& somebody = *singers[Random(0, static_cast<int>(singers.size()))];
   StepUp(room, somebody);
   if (Queue(room).empty()) {
     if (quiet < kLetsPeopleChoose) return;
@@ -88,7 +89,7 @@ void Applaud(Session& me, const CS_PacketGameInGameRes& push) {
   Room* room = Rooms::Of(me);
   if (!room || !Singer(*room) || Singer(*room) == me.usersn || Anchors::Of(*room) || !push.echo->combo)
     return;
-  if (Choices::Draw(me.server, kLikesOneLineIn) == 0) me.Ask<CS_PacketRoomPraiseReq>(0);
+  if (Random(0, kLikesOneLineIn) == 0) me.Ask<CS_PacketRoomPraiseReq>(0);
 }
 
 const RoomListener kWelcoming{{.entered = Welcome}};

@@ -1,8 +1,7 @@
 #include "server/rooms/choices.hpp"
 
-#include <random>
-
 #include "client/protocol/messages/lobby.hpp"
+#include "engine/base/random.hpp"
 #include "server/core/checks.hpp"
 #include "server/rooms/choices_kept.hpp"
 
@@ -16,10 +15,6 @@ constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
 constexpr int kLesson = 3;                                   // a song's `bq`
 constexpr int kFirstForCouples = 100, kNobodyChooses = 200;  // a scene's `jurisdiction`; below: a VIP level
 constexpr int kGarden = 101, kNightGarden = 102;
-
-struct Dice {
-  std::mt19937 generator{std::random_device{}()};
-};
 
 bool HasChart(const DanceSongInfo& song, int mode) {
   return ("#" + song.model + "#").find(Format("#{0}#", mode)) != std::string::npos;
@@ -79,11 +74,7 @@ int Choices::DrawSong(GameServer& server, int mode) {
   std::vector<int> songs;
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
     if (song.isopen && !IsLesson(song) && HasChart(song, mode)) songs.push_back(song.id);
-  return songs.empty() ? 0 : songs[Draw(server, static_cast<int>(songs.size()))];
-}
-
-int Choices::Draw(GameServer& server, int count) {
-  return std::uniform_int_distribution(0, count - 1)(server.notes.Of<Dice>().generator);
+  return songs.empty() ? 0 : songs[Random(0, static_cast<int>(songs.size()))];
 }
 
 }  // namespace Server

@@ -16,6 +16,5 @@ int SocialStage(GameServer& server);
 const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode
 bool IsLesson(const Qm::DanceSongInfo& song);
 int DrawSong(GameServer& server, int mode);  // 0: there is none
-int Draw(GameServer& server, int count);     // from 0 to count - 1
 
 }  // namespace Server::Choices

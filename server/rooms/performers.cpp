@@ -1,6 +1,7 @@
 #include "server/rooms/performers.hpp"
 
 #include "client/protocol/messages/matches.hpp"
+#include "engine/base/random.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
 
@@ -23,10 +24,10 @@ double Opening(const Room& room) {
 
 class Performance {
  public:
-  Performance(Session& me, const ChartOutline& chart) : me(me), chart(chart) {
+  Performance(const Session& me, const ChartOutline& chart) : chart(chart) {
     // Always the same for one inhabitant, but for the form of the day; lower in harder charts.
     constexpr int kWeakest = 58, kRange = 37, kForm = 5, kForEachDifficulty = 4;
-    skill = kWeakest + me.usersn % kRange * 16 % kRange + Choices::Draw(me.server, kForm) -
+    skill = kWeakest + me.usersn % kRange * 16 % kRange + Random(0, kForm) -
             kForEachDifficulty * (chart.diff - Choices::kEasy);
   }
 
@@ -52,7 +53,7 @@ class Performance {
   }
 
  private:
-  bool Chance(int percent) { return Choices::Draw(me.server, 100) < percent; }
+  bool Chance(int percent) { return Random(0, 100) < percent; }
 
   PANJUNG Aim() {
     const int slips = chart.mode == kClassic ? 2 : 4;  // a row of keys goes wrong more easily than a note
@@ -100,7 +101,7 @@ class Performance {
     });
     if (Chance(kFaceChance))
       At<CS_PacketSendFaceReq>(time + 3 * kSecond,
-                               [&](auto& request) { request.faceid = 1 + Choices::Draw(me.server, kFaces); });
+                               [&](auto& request) { request.faceid = Random(1, kFaces + 1); });
   }
 
   template <class Request>
@@ -110,7 +111,6 @@ class Performance {
     reports.emplace_back(time, request);
   }
 
-  Session& me;
   const ChartOutline& chart;
   std::vector<Performers::Report> reports;
   int skill = 0;  // percent

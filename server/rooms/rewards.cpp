@@ -1,6 +1,7 @@
 #include "server/rooms/rewards.hpp"
 
 #include "client/config/rows/shops.hpp"
+#include "engine/base/random.hpp"
 #include "server/babies/babies.hpp"
 #include "server/pets/pets.hpp"
 #include "server/rooms/choices.hpp"
@@ -44,8 +45,8 @@ void DrawGift(GameServer& server, PacketRecord& record) {
                 [&](auto& gift) { return !server.catalogue.Item(gift.itemcode); });  // not yet on offer
   int odds = 0;
   for (auto& gift : gifts) odds += gift.probability;
-  if (!odds || Choices::Draw(server, 100) >= kGiftChance) return;
-  int drawn = Choices::Draw(server, odds);
+  if (!odds || Random(0, 100) >= kGiftChance) return;
+  int drawn = Random(0, odds);
   auto gift = std::ranges::find_if(gifts, [&](auto& each) { return (drawn -= each.probability) < 0; });
 
   auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);

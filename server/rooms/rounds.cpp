@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "client/protocol/messages/matches.hpp"
+#include "engine/base/random.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/karaoke/karaoke.hpp"
@@ -234,8 +235,8 @@ void Rounds::Start(Room& room) {
   room.info.state = FIELD_STATE_START;
   room.Tell<CS_PacketGameStartRes>([&](auto& push) {
     push.gamemode = static_cast<int>(room.info.gamemode);
-    push.randseed = Choices::Draw(room.server, INT32_MAX);
-    push.randnotes = Choices::Draw(room.server, INT32_MAX);
+    push.randseed = Random(0, INT32_MAX);
+    push.randnotes = Random(0, INT32_MAX);
   });
   Later(room, kLongestLoading, Begin);
   Rooms::Announce(room);

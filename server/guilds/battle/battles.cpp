@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "client/protocol/messages/guild_battles.hpp"
+#include "engine/base/random.hpp"
 #include "server/rooms/choices.hpp"
 
 namespace Server {
@@ -32,7 +33,7 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
     auto song = std::make_shared<GuildBattleSongInfo>();
     song->id = mode;
     song->gamemode = static_cast<GAMEMODE>(Battles::kFamily * kModesInFamily + mode);
-    song->diff = Choices::kEasy + Choices::Draw(server, kLevels);
+    song->diff = Choices::kEasy + Random(0, kLevels);
     for (int i = 0; i < kTries; ++i) {
       song->musicid = Choices::DrawSong(server, mode);
       if (!std::ranges::count(battle.songs, song->musicid, &GuildBattleSongInfo::musicid)) break;

@@ -2,6 +2,7 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "engine/base/random.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "server/rooms/rounds.hpp"
@@ -34,7 +35,7 @@ Fight* FightIn(Room& room) {
 PacketRoomInfo DrawSettings(GameServer& server, int points) {
   constexpr int kLadderFamily = 3;
   auto& modes = server.notes.Of<Ladder::Modes>().drawnFrom;
-  const int mode = modes.at(Choices::Draw(server, static_cast<int>(modes.size())));
+  const int mode = modes.at(Random(0, static_cast<int>(modes.size())));
   const std::string diff = Ladder::Rung(server, points).diff;
   PacketRoomInfo settings;
   settings.roomkind = ROOMKIND::ROOMKIND_LADDER;
