@@ -27,7 +27,7 @@ program(client_tests FLOORS engine client features serving building journey live
   protobuf # judges our messages
   ${late})
 foreach(tests engine_test_sources client_test_sources)
-  target_sources(${tests} PRIVATE tests/errors.cpp)
+  target_sources(${tests} PRIVATE tests/errors.cpp tests/sanitizer.cpp)
   target_link_libraries(${tests} PUBLIC GTest::gtest)
 endforeach()
 target_precompile_headers(engine_test_sources REUSE_FROM engine)
@@ -36,12 +36,15 @@ target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<cl
 target_compile_options(client_test_sources PRIVATE -O0) # their time goes into the game, which stays optimised
 
 # ctest runs each test in a process of its own, side by side: some take a hundred times as long as others.
+# Their files lie in a folder of this build: somebody else on the machine may run the same ones.
 enable_testing()
 include(GoogleTest)
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/scratch)
 foreach(tests engine_tests client_tests)
   gtest_discover_tests(${tests} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
     NO_PRETTY_VALUES
-    PROPERTIES TIMEOUT 900 ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt")
+    PROPERTIES TIMEOUT 900 ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt"
+      ENVIRONMENT_MODIFICATION "TEST_TMPDIR=set:${CMAKE_BINARY_DIR}/scratch/")
 endforeach()
 
 program(content_builder FLOORS engine client features building SOURCES tools/build/main.cpp)
