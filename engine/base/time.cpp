@@ -11,8 +11,8 @@ METHODS(Time, Real, Utc, Frame, Game);
 
 namespace {
 
-std::atomic<bool> byHand = false;
-std::atomic<double> turned = 0;
+std::atomic<bool> byHand = false, isSet = false;
+std::atomic<double> turned = 0, ahead = 0;  // of the system's clock, once it has been turned
 std::atomic<std::int64_t> utcAtStart = 0;
 
 double Steady() {
@@ -29,17 +29,17 @@ std::int64_t SystemUtc() {
 
 }  // namespace
 
-double Time::Real() { return byHand ? turned.load() : Steady(); }
+double Time::Real() { return byHand ? turned.load() : Steady() + ahead; }
 
 std::int64_t Time::Utc() {
-  return byHand ? utcAtStart + static_cast<std::int64_t>(turned * 1000) : SystemUtc();
+  return isSet ? utcAtStart + static_cast<std::int64_t>(Real() * 1000) : SystemUtc();
 }
 
 void Time::Turn(double seconds) {
   if (!byHand) {
-    turned = Steady();
-    utcAtStart = SystemUtc() - static_cast<std::int64_t>(turned * 1000);
-    byHand = true;
+    turned = Real();
+    if (!isSet) utcAtStart = SystemUtc() - static_cast<std::int64_t>(turned * 1000);
+    isSet = byHand = true;
   }
   turned = turned + seconds;
 }
@@ -49,4 +49,7 @@ void Time::SetUtc(std::int64_t milliseconds) {
   utcAtStart = milliseconds - static_cast<std::int64_t>(turned * 1000);
 }
 
-void Time::Release() { byHand = false; }
+// It goes on from where it stands: what was kept of an earlier time must not lie in the future.
+void Time::Release() {
+  if (byHand.exchange(false)) ahead = turned - Steady();
+}

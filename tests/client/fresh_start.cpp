@@ -3,25 +3,32 @@
 #include "client/core/lua_manager.hpp"
 #include "client/core/singleton.hpp"
 #include "client/resources/packaged_files.hpp"
+#include "client/resources/resource_manager.hpp"
 #include "engine/assets/assets.hpp"
+#include "engine/base/random.hpp"
 #include "engine/base/routines_end.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
+#include "tests/begins_on.hpp"
 
 namespace {
 
-// Each test finds an empty world, no open package, the built tables, a running clock, nothing pressed, and a
-// folder of its own: what it does not send elsewhere is written there, and never into the repository.
+// Each test finds an empty world, no open package, no update server, the built tables, a running clock,
+// nothing pressed, and a folder of its own: what it does not send elsewhere is written there, and never into
+// the repository. Chance and the date are the same in each run; this tries others:
+// GTEST_RANDOM_SEED=7 CLOCK=2026-12-31T12:00 ctest ...
 class FreshStart : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
     World::Clear();
     Singletons::Clear();
+    Common::ResourceManager::ResourceUrl = Common::ResourceManager::ResourceUrl2 = "";
     StreamingAssetLoad::Release();
     ObbAssetLoad::Release();
-    Time::Release();
+    SeedRandom(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
+    SetTheClock();
     Time::scale = 1;
     Input::Reset();
     std::filesystem::remove_all(folder);
@@ -37,6 +44,13 @@ class FreshStart : public testing::EmptyTestEventListener {
   }
   void OnTestEnd(const testing::TestInfo&) override { StopAllRoutines(); }
   void OnTestProgramEnd(const testing::UnitTest&) override { std::filesystem::remove_all(folder); }
+  static void SetTheClock() {
+    Date date{.year = 2026, .month = 6, .day = 3, .hour = 12};  // a Wednesday
+    if (const char* given = std::getenv("CLOCK"))
+      std::sscanf(given, "%d-%d-%dT%d:%d:%d", &date.year, &date.month, &date.day, &date.hour, &date.minute,
+                  &date.second);
+    BeginsOn{date};
+  }
   const std::filesystem::path folder =
       std::filesystem::temp_directory_path() / Format("client_tests_{0}", getpid());
 };

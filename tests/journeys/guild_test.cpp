@@ -4,9 +4,9 @@
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/world/avatar/role.hpp"
-#include "engine/base/calendar.hpp"
 #include "engine/graphics/camera.hpp"
 #include "server/guilds/guilds.hpp"
+#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -17,9 +17,9 @@ const std::string kGuild = "GuildWindow/Mask/Bottom/", kMine = kGuild + "MyGuild
                   kEntry = "GuildBattleEnteredWindow/mask/cc/", kYes = "MessageBoxWindow/Mask/Background/OK",
                   kBattle = "GuildBattleBatDetailWindow/mask/", kPodium = "GuildBattleSofaWindow/mask/";
 
-struct GuildJourney : Playing {
-  GuildJourney() { GoTo(1); }  // a Monday, when guilds sign up
-  void GoTo(int day) {         // of June, at noon
+struct GuildJourney : BeginsOn, Playing {
+  GuildJourney() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {}  // Monday: guilds sign up
+  void GoTo(int day) {                                                            // of June, at noon
     Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = 12}.FromLocal());
     Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
   }

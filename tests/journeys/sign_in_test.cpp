@@ -14,6 +14,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/input/input.hpp"
+#include "engine/net/settle.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/templates/template.hpp"
 #include "server/player/players.hpp"
@@ -197,6 +198,11 @@ TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {
 
 TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
   SignsInByName();
+  player.eachFrame = [&](double seconds) {  // or it would wait for real
+    Time::Turn(seconds);
+    server->Do([] {});
+    SettleSockets();
+  };
   server->Replace<CS_PacketEnterGameReq>(
       [](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); });
   for (bool lineBreaks : {false, true}) {

@@ -2,6 +2,7 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "engine/device/device.hpp"
 #include "engine/widgets/input_field.hpp"
 #include "server/core/game_server.hpp"
 #include "server/http/update_service.hpp"
@@ -34,13 +35,12 @@ void TryWhatCannotBe(Player& player) {
 }  // namespace
 
 TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
-  const std::string home = "build/home/town_journey";
-  std::filesystem::remove_all(home);
   GameServer server({.tables = "build/content/server/tables"});
   HttpServer updates;
   ServeUpdates(updates, "build/content/server", server.Port());
   const char* pictures = std::getenv("JOURNEY");
-  Application::Start({.package = "build/content/package.zip", .home = home, .draws = pictures != nullptr});
+  Application::Start(
+      {.package = "build/content/package.zip", .home = Device::persistentPath, .draws = pictures != nullptr});
   Player player(pictures ? pictures : "");
   player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
   ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
@@ -69,5 +69,4 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   player.Seconds(2);
   player.Shot("back_in_town");
   Application::Stop();
-  std::filesystem::remove_all(home);
 }

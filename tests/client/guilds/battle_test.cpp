@@ -5,9 +5,9 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "engine/base/calendar.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
+#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -16,9 +16,8 @@ namespace {
 const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWindow + "Scroll View/Grid/";
 
 // It is Saturday, when a battle is on, and the player has joined a guild of the town.
-struct GuildBattleDay : Playing {
-  GuildBattleDay() {
-    SetClock({.year = 2026, .month = 6, .day = 6, .hour = 12});
+struct GuildBattleDay : BeginsOn, Playing {
+  GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
     server.Do([&] {
       Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -254,7 +253,9 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
 TEST_F(GuildBattleDay, ItsReviewTellsWhoHasWon) {
   server.Do([&] {
     auto& battle = Server::Battles::Current(server);
-    Server::Battles::Find(battle, Server::Guilds::Of(server, usersn))->dancers = {1};
+    auto& ours = *Server::Battles::Find(battle, Server::Guilds::Of(server, usersn));
+    ours.dancers = {1};
+    ours.chosen = Server::Now();  // the player has joined before
   });
   GoToArena();
   Tap("DanceGameArenaStageWindow/Battle/Go");

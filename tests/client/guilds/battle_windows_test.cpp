@@ -7,11 +7,11 @@
 #include "client/net/client.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
-#include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"
 #include "server/guilds/battle/battles.hpp"
+#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/perfect_player.hpp"
 
@@ -22,7 +22,8 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
                   kRows = kRanking + "Board/Scroll View/Container/", kScores = "GuildBattleSingleScore/mask/";
 
 // In the battle's week of June 2026, at a day and hour of the player's choice.
-struct GuildBattlePages : Playing {
+struct GuildBattlePages : BeginsOn, Playing {
+  GuildBattlePages() : BeginsOn({.year = 2026, .month = 6, .day = 1}) {}
   void GoTo(int day, int hour, int seconds = 0) {
     Time::SetUtc(Date{.year = 2026, .month = 6, .day = day, .hour = hour}.FromLocal() + seconds * 1000);
     Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));

@@ -277,8 +277,8 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noor"; }, 60);
   library.Choose("ToggleSearch");
-  search("zola");
-  EXPECT_EQ(library.Text(0), "Paper Boats");
+  search("zola");  // the line may be away still: that answer could have come just before it was cut
+  Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);
   Until("the playback", [&] { return records.IsReplay(); }, 60);

@@ -4,9 +4,9 @@
 
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "engine/base/calendar.hpp"
 #include "engine/base/stream.hpp"
 #include "engine/data/lzma.hpp"
+#include "tests/begins_on.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -30,9 +30,8 @@ std::ptrdiff_t RewardsOf(GameServer& server, int usersn) {
 }
 
 // Ada's guild signs up on a Monday; Ben belongs to it, Cleo to none.
-struct BattleWeek : Hall {
-  BattleWeek() {
-    Time::SetUtc(Monday(12));
+struct BattleWeek : BeginsOn, Hall {
+  BattleWeek() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {
     server.Do([&] {
       ours = Guilds::Found(server, ada.usersn, "Roof Cats", "");
       Guilds::Enroll(server, ours, ben.usersn);
