@@ -6,7 +6,6 @@
 #include "client/chat/boards/waiting_room_chat_bubble.hpp"
 #include "client/config/rows/guides.hpp"
 #include "client/core/dir_container.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/guide_trigger.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"

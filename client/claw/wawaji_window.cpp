@@ -6,7 +6,7 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/social/page/personal_detail.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
 
@@ -195,7 +195,7 @@ void WaWaJiWindow::OnClickJiFen() {
 void WaWaJiWindow::OnClickGotoActivity() {
   SCRIPTED(WaWaJiWindow, OnClickGotoActivity);
   constexpr int kClawEvent = 2899;
-  Entrance::Open("ActivityNewWindow", {kClawEvent});
+  UIManager::OpenWindow("ActivityNewWindow", {kClawEvent});
 }
 
 void WaWaJiWindow::OnClickMyWaWa() {

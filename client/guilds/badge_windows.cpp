@@ -7,7 +7,6 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"

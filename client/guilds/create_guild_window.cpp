@@ -3,7 +3,6 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
@@ -105,7 +104,7 @@ void CreateGuildWindow::onBtnCancelClicked() {
 
 void CreateGuildWindow::onBtnIconClicked() {
   SCRIPTED(CreateGuildWindow, onBtnIconClicked);
-  Entrance::Open("GuildIconWindow", {"CreateGuildWindow", iconIndex - 1});
+  UIManager::OpenWindow("GuildIconWindow", {"CreateGuildWindow", iconIndex - 1});
 }
 
 void CreateGuildWindow::onGuildCreateRes(const Bytes& ms) {

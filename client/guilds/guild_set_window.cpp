@@ -8,7 +8,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 CLASS(GuildSetWindow, UIWindow);
 FIELDS(GuildSetWindow, showmember, showapplication, showinvite, memberviewposy, memberviewclipy,
@@ -214,12 +214,12 @@ void GuildSetWindow::onBtnMaskClicked() {
 
 void GuildSetWindow::onBtnModifyNameClicked() {
   SCRIPTED(GuildSetWindow, onBtnModifyNameClicked);
-  if (Duties::May(&GuildRight::rename)) Entrance::Open("GuildModifyNameWindow");
+  if (Duties::May(&GuildRight::rename)) UIManager::OpenWindow("GuildModifyNameWindow");
 }
 
 void GuildSetWindow::onBtnIconClicked() {
   SCRIPTED(GuildSetWindow, onBtnIconClicked);
-  Entrance::Open("GuildIconWindow");
+  UIManager::OpenWindow("GuildIconWindow");
 }
 
 void GuildSetWindow::onBtnExpandGuildClicked() {

@@ -5,9 +5,9 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 
 CLASS(GuildWindow, UIWindow);
 FIELDS(GuildWindow, settingopen, holdviewpos, otherAppliedGuilds, currentMember, myguildtableslot,
@@ -326,7 +326,7 @@ void GuildWindow::onBtnCreateGuildClicked() {
   SCRIPTED(GuildWindow, onBtnCreateGuildClicked);
   auto& manager = GuildManager::Instance();
   if (manager.SelfGuildId) return TopUI::Instance().ShowTip(kInOneAlready);
-  if (manager.CanCreateGuild()) Entrance::Open("CreateGuildWindow");
+  if (manager.CanCreateGuild()) UIManager::OpenWindow("CreateGuildWindow");
 }
 
 void GuildWindow::onBtnSearchGuildClicked() {

@@ -3,7 +3,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
 
@@ -181,7 +181,7 @@ void ModifyGuildWindow::onBtnCancelClicked() {
 
 void ModifyGuildWindow::onBtnIconClicked() {
   SCRIPTED(ModifyGuildWindow, onBtnIconClicked);
-  Entrance::Open("GuildIconWindow", {"ModifyGuildWindow", Guild().icon - 1});
+  UIManager::OpenWindow("GuildIconWindow", {"ModifyGuildWindow", Guild().icon - 1});
 }
 
 // The last two are for scripts.

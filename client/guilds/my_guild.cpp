@@ -9,9 +9,9 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
 using namespace Duties;
@@ -234,19 +234,19 @@ void GuildWindow::onBtnAddFriendClicked(Value who) {
 
 void GuildWindow::onBtnSettingClicked() {
   SCRIPTED(GuildWindow, onBtnSettingClicked);
-  if (May(&GuildRight::FamSetting)) settingopen = Entrance::Open("GuildSetWindow");
+  if (May(&GuildRight::FamSetting)) settingopen = UIManager::OpenWindow("GuildSetWindow");
 }
 
 void GuildWindow::onBtnExamineApplicationClicked() {
   SCRIPTED(GuildWindow, onBtnExamineApplicationClicked);
   if (!May(&GuildRight::JoinPermission)) return;
   sendGuildMyInfoRequest();
-  Entrance::Open("GuildApplicationWindow");
+  UIManager::OpenWindow("GuildApplicationWindow");
 }
 
 void GuildWindow::onBtnInviteClicked() {
   SCRIPTED(GuildWindow, onBtnInviteClicked);
-  if (May(&GuildRight::Invite)) Entrance::Open("GuildInviteWindow");
+  if (May(&GuildRight::Invite)) UIManager::OpenWindow("GuildInviteWindow");
 }
 
 void GuildWindow::onBtnCheckinClicked() {
@@ -266,19 +266,19 @@ void GuildWindow::onBtnQuitClicked() {
 
 void GuildWindow::onBtnLogClicked() {
   SCRIPTED(GuildWindow, onBtnLogClicked);
-  Entrance::Open("GuildLogWindow");
+  UIManager::OpenWindow("GuildLogWindow");
 }
 void GuildWindow::onBtnContributionClicked() {
   SCRIPTED(GuildWindow, onBtnContributionClicked);
-  Entrance::Open("GuildContributionWindowNew");
+  UIManager::OpenWindow("GuildContributionWindowNew");
 }
 void GuildWindow::onBtnGuildShopClicked() {
   SCRIPTED(GuildWindow, onBtnGuildShopClicked);
-  Entrance::Open("GuildShopWindow");
+  UIManager::OpenWindow("GuildShopWindow");
 }
 void GuildWindow::onBtnIconClicked() {
   SCRIPTED(GuildWindow, onBtnIconClicked);
-  Entrance::Open("GuildIconWindow");
+  UIManager::OpenWindow("GuildIconWindow");
 }
 
 // Answers

@@ -4,8 +4,8 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
 
 using namespace Qm;
@@ -65,11 +65,11 @@ class PersonalFamily : public ChildWindow {
   }
   void ClickAddAFamily() {
     SCRIPTED(PersonalFamily, ClickAddAFamily);
-    Entrance::Open("GuildWindow");
+    UIManager::OpenWindow("GuildWindow");
   }
   void ClickCreateFamily() {
     SCRIPTED(PersonalFamily, ClickCreateFamily);
-    Entrance::Open("CreateGuildWindow");
+    UIManager::OpenWindow("CreateGuildWindow");
   }
   void ClickAddToFamily() {
     SCRIPTED(PersonalFamily, ClickAddToFamily);

@@ -4,8 +4,8 @@
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/avatar/role.hpp"
@@ -222,21 +222,21 @@ void CoupleHouseWindow::OnAdoptClicked() {
   SCRIPTED(CoupleHouseWindow, OnAdoptClicked);
   auto& babies = BabyManager::Instance().MyBabyInfo();
   if (!babies.empty() && babies[0]->evol < kGrownUp) return TopUI::Instance().ShowTip(kTooYoung);
-  Entrance::Open("BabyAdoptWindow");
+  UIManager::OpenWindow("BabyAdoptWindow");
 }
 
 void CoupleHouseWindow::OnBtnTaskClicked() {
   SCRIPTED(CoupleHouseWindow, OnBtnTaskClicked);
-  Entrance::Open("BabyTaskWindow", {CurrentBaby()});
+  UIManager::OpenWindow("BabyTaskWindow", {CurrentBaby()});
 }
 void CoupleHouseWindow::OnBtnGrowthClicked() {
   SCRIPTED(CoupleHouseWindow, OnBtnGrowthClicked);
-  Entrance::Open("BabyGrowthWindow", {CurrentBaby()});
+  UIManager::OpenWindow("BabyGrowthWindow", {CurrentBaby()});
 }
 void CoupleHouseWindow::OnBtnShopClicked() {
   SCRIPTED(CoupleHouseWindow, OnBtnShopClicked);
   if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(kShopIsClosed);
-  Entrance::Open("BabyShopWindow", {CurrentBaby()});
+  UIManager::OpenWindow("BabyShopWindow", {CurrentBaby()});
 }
 
 void CoupleHouseWindow::OnTakePhoto() { SCRIPTED(CoupleHouseWindow, OnTakePhoto); }
@@ -282,7 +282,7 @@ void CoupleHouseWindow::OnFeedClicked() {
   if (!baby) return;
   if (auto* foods = UIManager::GetWindow<BabyFeedWindow>())
     foods->showWin();
-  else if (!Entrance::Open("BabyFeedWindow"))
+  else if (!UIManager::OpenWindow("BabyFeedWindow"))
     return;
   baby->Stop(true);
   baby->Hide(false);
@@ -298,7 +298,7 @@ void CoupleHouseWindow::OnPlayClicked() {
   if (auto* toys = UIManager::GetWindow<BabyPlayWindow>())
     toys->showWin();
   else
-    Entrance::Open("BabyPlayWindow");
+    UIManager::OpenWindow("BabyPlayWindow");
 }
 
 void CoupleHouseWindow::AskForBaby(bool out) {
@@ -311,7 +311,7 @@ void CoupleHouseWindow::OnOutClicked() {
   SCRIPTED(CoupleHouseWindow, OnOutClicked);
   auto baby = House() ? House()->CurrentBabyData() : nullptr;
   if (!baby || (baby->usersn && baby->usersn != Self())) return;
-  Entrance::Open("BabyOutConfirmWindow", {OnBoolChange(this, &CoupleHouseWindow::OnTakeOutConfirmed)});
+  UIManager::OpenWindow("BabyOutConfirmWindow", {OnBoolChange(this, &CoupleHouseWindow::OnTakeOutConfirmed)});
 }
 void CoupleHouseWindow::OnTakeOutConfirmed(bool yes) {
   SCRIPTED(CoupleHouseWindow, OnTakeOutConfirmed, yes);

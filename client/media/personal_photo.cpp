@@ -6,8 +6,8 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/double_tap.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
 
@@ -92,8 +92,7 @@ void PhotoItem::ClickPhotoCallback(bool yes) {
 
 void PhotoItem::OnClickLike() {
   SCRIPTED(PhotoItem, OnClickLike);
-  const bool hasLog = isMine && Entrance::IsBuilt("CommentAndPraiseLogWindow");
-  if (hasLog)
+  if (isMine)
     UIManager::OpenWindow("CommentAndPraiseLogWindow", {mediaInfo});
   else
     UIManager::OpenWindow("CommentPhotoWindow", {mediaInfo->mediaid});

@@ -6,8 +6,8 @@
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/device/files.hpp"
 
 using namespace Qm;
@@ -112,7 +112,7 @@ void PhotoViewWindow::OnCloseCommentRes(const Bytes& stream) {
 void PhotoViewWindow::OnClickCommentPhoto() {
   SCRIPTED(PhotoViewWindow, OnClickCommentPhoto);
   UIManager::CloseWindow(Name(), true);
-  if (isSelf && Entrance::IsBuilt("CommentAndPraiseLogWindow")) {
+  if (isSelf) {
     UIManager::OpenWindow("CommentAndPraiseLogWindow", {mediaInfo});
   } else if (!isSelf && mediaInfo->commentlimit) {
     TopUI::Instance().ShowTip(kClosed);

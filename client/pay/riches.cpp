@@ -2,7 +2,7 @@
 
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
 
 CLASS(Riches, RichesLabels);
@@ -21,7 +21,7 @@ std::string Short(int amount) {
 }
 
 void Explain(const Ref<Button>& button, const char* window, int text) {
-  button->SetClick([=] { Entrance::Open(window, {Helper::GetLanguage(text)}); });
+  button->SetClick([=] { Qm::UIManager::OpenWindow(window, {Helper::GetLanguage(text)}); });
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 // What the compiler cannot check: the floors, and names that the sources write as texts or numbers.
 #include "client/app/start_texts.hpp"
+#include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/ui/window_rows.hpp"
 #include "engine/data/pattern.hpp"
+#include "engine/script/script.hpp"
 #include "engine/templates/template.hpp"
 #include "tests/client/ui/stage.hpp"
 
@@ -70,7 +72,7 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         [](auto& name, auto folder) { return FloorOf(name) <= FloorOf(folder); }},
        {Pattern(R"re((?|(?:GetLanguage|ShowTip)\((\d+)[,)]|GetLanguage\("(\w+)"\)))re"), "is no text",
         IsText},
-       {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance::Open)\("(\w+)"[,)])re"), "has no row", HasRow},
+       {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), "has no row", HasRow},
        {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
        {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), "belongs into the texts", Never},
        {Pattern(R"re(StartText\("(\w+)"\))re"), "is no text of the start",
@@ -79,9 +81,27 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         "may be none: say Need",
         [](auto& name, auto folder) { return folder == "config" || name.find("*>") != name.npos; }},
        {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf",
-        Never},
-       {Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\(\s*"([\w.]+)\.\w+")re"), "is there now: call it",
-        [](auto& name, auto) { return !reflect::ClassInfo::Find(name); }}});
+        Never}});
+}
+
+// A row names its template, and a class of the client or of the scripts; a class with heirs may be without a
+// row.
+TEST_F(Names, OfWindowsStandInTheirTable) {
+  const auto* window = reflect::ClassInfo::Find("UIWindow");
+  for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
+    const auto* known = reflect::ClassInfo::Find(row->winName);
+    const bool isThere =
+        known ? known->create && known->Is(window) : row->useInLua && !Script::Global(row->winName).IsNone();
+    EXPECT_TRUE(isThere) << row->winName << " has a row and no class";
+    const std::string original = "content/ui/" + row->templateName + ".tmpl";
+    EXPECT_TRUE(std::filesystem::exists(original)) << row->winName << " has no " << original;
+  }
+  std::set<const reflect::ClassInfo*> bases;
+  for (auto* info : reflect::ClassInfo::All()) bases.insert(info->base);
+  for (auto* info : reflect::ClassInfo::All())
+    if (info->create && info->Is(window) && !bases.contains(info)) {
+      EXPECT_TRUE(FindWindowRow(info->name)) << info->name << " has no row: nothing can open it";
+    }
 }
 
 // To the linker two global classes of one name are one, and an object gets the members of either.
@@ -121,8 +141,7 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
   Check(
       "content/scripts",
       {{Pattern(R"re(GetLanguage(?|\((\d+)\)|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
-       {Pattern(R"re((?:(?:Open|Close|Get)Window|Entrance\.Open)[( ]'(\w+)'(?! \.\.))re"), "has no row",
-        HasRow},
+       {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "has no row", HasRow},
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
         [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue

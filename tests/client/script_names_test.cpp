@@ -44,14 +44,3 @@ TEST_F(ScriptNames, EachResultCodeOfTheServerHasASentence) {
     EXPECT_FALSE(Script::Run("return ResultCodes.texts[Qm.ret_error_code." + code + "]", "test").IsNone())
         << file << " sends " << code << ": say it with ResultCodes.Add";
 }
-
-// A call by name into a class that nobody has does nothing. Each feature takes its names off the list.
-TEST_F(ScriptNames, OnlyTheListedCallsWaitForTheirFeature) {
-  const char* list = "tests/client/waiting_calls.txt";
-  auto listed = Found("tests/client", ".txt", Pattern(R"((?m)^(\w[\w.]+)$)"));
-  for (auto& [name, file] :
-       Found("client", ".cpp", Pattern(R"re(Elsewhere::\w+(?:<.*?>)?\(\s*"([\w.]+)")re"))) {
-    EXPECT_TRUE(listed.erase(name)) << file << ": " << name << " is misspelt, or belongs into " << list;
-  }
-  for (auto& [name, file] : listed) ADD_FAILURE() << name << " waits no more: take it out of " << file;
-}

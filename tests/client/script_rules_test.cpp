@@ -1,6 +1,5 @@
 // What scripts may rely on in every class of the client.
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/lua_behaviour.hpp"
 #include "client/ui/boxes/popups.hpp"
 #include "tests/client/ui/stage.hpp"
@@ -191,11 +190,4 @@ TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) 
   UIWindow().OnDestroy();
   PopupMenuWindow().OnDestroy();
   EXPECT_EQ(Script::Global("told").To<std::string>(), "woken updated updated gone");
-}
-
-TEST_F(ScriptRules, ACallByNameReachesAWindowOnceItIsThere) {
-  EXPECT_FALSE(Elsewhere::Get("MessageBoxWindow.IsOpen", false));
-  Qm::UIManager::OpenWindow("MessageBoxWindow", {"Again?"});
-  Wait(1);
-  EXPECT_TRUE(Elsewhere::Get("MessageBoxWindow.IsOpen", false));
 }

@@ -168,7 +168,7 @@ TEST_F(TasksJourney, ARewardWhoseAnswerIsLostIsGivenOnce) {
 
 TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {
   for (auto [deed, window] : {std::pair{4, "ChatWindow"}, {9, "SocialSystemWindow"}, {11, "ShopWindow"}}) {
-    Lua("Entrance.Open('TaskWindow', {})");
+    Lua("Qm.UIManager.OpenWindow('TaskWindow', {})");
     WaitFor("TaskWindow");
     Lua(Format("Helper.OpenTraceWindowById({0}, function() end)", deed));
     WaitFor(window);
@@ -178,6 +178,6 @@ TEST_F(TasksJourney, EachWayOfATaskLeadsToItsWindowAndBack) {
     Tap("TaskWindow/TopLeft/Back");
     WaitFor("CommunityWindow");
   }
-  Lua("Entrance.Open('ActivityNewWindow', { 2899 })");
+  Lua("Qm.UIManager.OpenWindow('ActivityNewWindow', { 2899 })");
   Tap("WonderfulActivities/TopLeft/Back");
 }

@@ -1,7 +1,6 @@
 // content/tables becomes the archive of tables in the package, and the files that the server hands out:
 // client/ClientConfig.table is the rows' type, server/scene.table the name under which the client registers
 // it.
-#include "client/config/rows/windows.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/rc4.hpp"
 #include "client/protocol/members.hpp"
@@ -22,30 +21,14 @@ int Number(const Message& row, const char* name) {
   return member->type->load(member->In(const_cast<Message*>(&row))).To<int>();
 }
 
-// A window whose row names no template that is there takes the one of its own name, wherever it lies.
-void FindTemplates(TableText& windows, const std::vector<Build::Path>& templates, const Build::Path& root) {
-  for (auto& row : windows.rows) {
-    auto& window = static_cast<Qm::WindowConfig&>(*row);
-    if (std::filesystem::exists(root / (window.templateName + ".tmpl"))) continue;
-    for (auto& path : templates)
-      if (path.stem() == window.winName)
-        window.templateName = path.lexically_relative(root).replace_extension().generic_string();
-  }
-}
-
 void PackTables(Build& build) {
-  auto files = build.Files("tables/client", ".table"), templates = build.Files("ui", ".tmpl");
+  const auto files = build.Files("tables/client", ".table");
   auto inputs = files;
   const auto songs = inputs.emplace_back(build.content / "tables/server/dancesong.table");
-  std::string recipe = Rc4::BuiltInKey();
-  for (auto& path : templates) recipe += path.string();
-  if (!build.Changed("tables", inputs, recipe)) return;
+  if (!build.Changed("tables", inputs, Rc4::BuiltInKey())) return;
   ZipWriter archive;
-  for (auto& file : files) {
-    auto table = ReadTable(build, file);
-    if (table.type == &Qm::WindowConfig::Table()) FindTemplates(table, templates, build.content / "ui");
-    archive.Add("Data/" + file.stem().string() + ".bytes", table.Encode());
-  }
+  for (auto& file : files)
+    archive.Add("Data/" + file.stem().string() + ".bytes", ReadTable(build, file).Encode());
   archive.Add("Data/DanceSongInfo.bytes", ReadTable(build, songs).Encode());  // the note tester has no server
   build.WriteAsset(LuaManager::kTables, PackArchive(archive.Finish()));
 }

@@ -1,7 +1,7 @@
 #include "client/chat/boards/chat_board.hpp"
 
 #include "client/model/chat/chat_manager.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 CLASS(ChatBoard, TalkWindow);
 FIELDS(ChatBoard, updateHelp, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton,
@@ -102,7 +102,7 @@ void ChatBoard::setRedIcon() {
 
 void ChatBoard::OnEnlargeClick() {
   SCRIPTED(ChatBoard, OnEnlargeClick);
-  Entrance::Open("ChatWindow");
+  UIManager::OpenWindow("ChatWindow");
 }
 
 // Slides

@@ -4,8 +4,8 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/user_name_label_click.hpp"
 #include "client/protocol/messages/chat.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
 using namespace Qm;
@@ -139,7 +139,7 @@ void TalkWindow::TellOfRefusal(const Bytes& ms) {
 
 void TalkWindow::OnExpressionButtonClick() {
   SCRIPTED(TalkWindow, OnExpressionButtonClick);
-  Entrance::Open("InputExpression", {MethodCallback2(this, &TalkWindow::InsertExpression)});
+  UIManager::OpenWindow("InputExpression", {MethodCallback2(this, &TalkWindow::InsertExpression)});
 }
 
 void TalkWindow::InsertExpression(Value code) {

@@ -10,7 +10,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
 
@@ -290,8 +290,8 @@ void ChatWindow::OnChatSettinButtonClick(Node* button) {
 
 void ChatWindow::OnAppFamilyButtonClick(Node* button) {
   SCRIPTED(ChatWindow, OnAppFamilyButtonClick, button);
-  if (Entrance::IsBuilt("GuildWindow")) OnBackButtonClick();
-  Entrance::Open("GuildWindow");
+  OnBackButtonClick();
+  UIManager::OpenWindow("GuildWindow");
 }
 
 void ChatWindow::GoLookUser(int sn) {

@@ -5,7 +5,7 @@
 #include "client/model/items/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 CLASS(CourtingWindow, MoveInterface);
 
@@ -149,7 +149,7 @@ void CourtingWindow::onCreateRoomClick() {
   SCRIPTED(CourtingWindow, onCreateRoomClick);
   auto& couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple || couple->couplestatus != COUPLE_STATUS_WEDDING) return TopUI::Instance().ShowTip(kNotEngaged);
-  Entrance::Open("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
+  UIManager::OpenWindow("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
 }
 
 // The partner's garden when he is in it, and otherwise the own one again.

@@ -8,7 +8,6 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/ui/boxes/popups.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -171,5 +170,5 @@ void WeddingRoomPlayerItem::OnKickCallBack(bool yes) {
 
 void WeddingRoomPlayerItem::OnRedPacketsKick(Node* object) {
   SCRIPTED(WeddingRoomPlayerItem, OnRedPacketsKick, object);
-  Entrance::Open("SendRedPackets", {_usersn});
+  UIManager::OpenWindow("SendRedPackets", {_usersn});
 }

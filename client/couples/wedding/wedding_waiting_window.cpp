@@ -15,7 +15,6 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/role.hpp"
@@ -310,12 +309,12 @@ void WeddingWaitingWindow::HongBaoRefresh(Args pars) {
 
 void WeddingWaitingWindow::onRecvRedPacketClick(Node* button) {
   SCRIPTED(WeddingWaitingWindow, onRecvRedPacketClick, button);
-  if (!LoversTreeMgr::Ins().redPacketGains.empty()) Entrance::Open("RecvRedPacketsTip");
+  if (!LoversTreeMgr::Ins().redPacketGains.empty()) UIManager::OpenWindow("RecvRedPacketsTip");
 }
 
 void WeddingWaitingWindow::OnHongBaoCheck(Node* button) {
   SCRIPTED(WeddingWaitingWindow, OnHongBaoCheck, button);
-  Entrance::Open("HongBaoListWindow");
+  UIManager::OpenWindow("HongBaoListWindow");
 }
 
 // Buttons
@@ -348,7 +347,7 @@ void WeddingWaitingWindow::OnInvite(Node* button) {
   SCRIPTED(WeddingWaitingWindow, OnInvite, button);
   const int slot = Here().SelfSlot();
   if (slot >= 0 && slot < kCouple)
-    Entrance::Open("RoomInviteWindow");
+    UIManager::OpenWindow("RoomInviteWindow");
   else
     TopUI::Instance().ShowTip(362);
 }

@@ -1,7 +1,6 @@
 #include "client/game/rhythm/match_windows.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/game/rhythm/song_info_item.hpp"
 #include "client/model/room/room.hpp"

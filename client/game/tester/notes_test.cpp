@@ -2,7 +2,6 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/dir_container.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/room/room.hpp"

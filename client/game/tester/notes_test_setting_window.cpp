@@ -1,7 +1,6 @@
 #include "client/core/game.hpp"
 #include "client/game/songs/dance_setting_window.hpp"
 #include "client/game/tester/notes_test.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 
 // The note tester's picker: the song chooser without a room, a stage or chance. OK starts the match.
@@ -78,7 +77,7 @@ void NotesTestSettingWindow::OnClickOK() {
   tester.musicid = _songId;
   tester.diff = m_Diff;
   tester.speed = m_Speed;
-  if (Entrance::Open(kMatchWindows.at(static_cast<std::size_t>(Mode() - 1))))
+  if (Qm::UIManager::OpenWindow(kMatchWindows.at(static_cast<std::size_t>(Mode() - 1))))
     Qm::UIManager::CloseWindow("NotesTestSettingWindow", true);
 }
 

@@ -25,8 +25,8 @@ constexpr float kLongestWait = 10;  // the answer may be lost with the line
 // They remember whom the last present was for.
 std::vector<RoomWindow*> WaitingWindows() {
   std::vector<RoomWindow*> found;
-  for (const char* name : {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow",
-                           "SingWaitingWindow", "SingWattingWindow"})
+  for (const char* name :
+       {"DanceWaitingWindow", "SocialRoomWindow", "WeddingWaitingWindow", "SingWattingWindow"})
     if (auto* window = dynamic_cast<RoomWindow*>(UIManager::GetWindow(name))) found.push_back(window);
   return found;
 }

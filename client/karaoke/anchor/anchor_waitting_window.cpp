@@ -2,7 +2,6 @@
 #include "client/karaoke/room/sing_room_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -89,7 +88,8 @@ void AnchorWaittingWindow::OnClickSetting() {
 
 void AnchorWaittingWindow::OnClickIcon() {
   SCRIPTED(AnchorWaittingWindow, OnClickIcon);
-  if (_room->anchorInfo && !IsAnchor()) Entrance::Open("PersonalBriefWindow", {_room->anchorInfo->usersn});
+  if (_room->anchorInfo && !IsAnchor())
+    Qm::UIManager::OpenWindow("PersonalBriefWindow", {_room->anchorInfo->usersn});
 }
 
 void AnchorWaittingWindow::OnSelfKa(Args pars) {

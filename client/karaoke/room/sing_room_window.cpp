@@ -6,7 +6,6 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -98,7 +97,7 @@ void SingRoomWindow::OnClickInvite() {
 
 void SingRoomWindow::OnClickMixer() {
   SCRIPTED(SingRoomWindow, OnClickMixer);
-  Entrance::Open("SingMixerWindow");
+  Qm::UIManager::OpenWindow("SingMixerWindow");
 }
 
 void SingRoomWindow::OnClickItem() {

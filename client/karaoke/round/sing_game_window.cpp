@@ -6,8 +6,8 @@
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/physics/physics.hpp"
@@ -85,7 +85,7 @@ void SingGameWindow::OnUpdateScores(int score) {
 
 void SingGameWindow::OnSelectSong() {
   SCRIPTED(SingGameWindow, OnSelectSong);
-  Entrance::Open("SingSelectSongWindow");
+  Qm::UIManager::OpenWindow("SingSelectSongWindow");
 }
 
 void SingGameWindow::OnSwitchToggle() {
@@ -108,7 +108,7 @@ void SingGameWindow::OnClickDanmu() {
   MethodCallback1 said = [self = Ref(this)] {
     if (self) self->nextComment = Time::Real() + Helper::GetGlobalConfig("COMMENT_CD");
   };
-  Entrance::Open("InputVideoReviewWindow", {false, said});
+  Qm::UIManager::OpenWindow("InputVideoReviewWindow", {false, said});
 }
 
 // Likes

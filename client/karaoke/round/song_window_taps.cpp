@@ -4,8 +4,8 @@
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/rooms/result/shown_round.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/tween_components.hpp"
@@ -61,18 +61,18 @@ void SongWindow::OnClickMixer() {
 
 void SongWindow::OnClickItem() {
   SCRIPTED(SongWindow, OnClickItem);
-  Entrance::Open("UsePropWindow");
+  UIManager::OpenWindow("UsePropWindow");
 }
 
 void SongWindow::OnClickGift() {
   SCRIPTED(SongWindow, OnClickGift);
-  Entrance::Open("PresentWindow");
+  UIManager::OpenWindow("PresentWindow");
 }
 
 void SongWindow::OnClickInvite() {
   SCRIPTED(SongWindow, OnClickInvite);
   if (Held(_room->RoomInfo)->mastersn != RoleManager::Instance().UID()) return TopUI::Instance().ShowTip(362);
-  Entrance::Open("RoomInviteWindow");
+  UIManager::OpenWindow("RoomInviteWindow");
 }
 
 void SongWindow::OnClickMore() {
@@ -142,5 +142,5 @@ void SongWindow::OnSwitchFixCamera() {
 void SongWindow::onHeadClick() {
   SCRIPTED(SongWindow, onHeadClick);
   const int singer = _controller->SingerId();
-  if (singer != RoleManager::Instance().UID()) Entrance::Open("PersonalBriefWindow", {singer});
+  if (singer != RoleManager::Instance().UID()) UIManager::OpenWindow("PersonalBriefWindow", {singer});
 }

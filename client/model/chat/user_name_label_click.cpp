@@ -1,7 +1,7 @@
 #include "client/model/chat/user_name_label_click.hpp"
 
 #include "client/core/upstairs.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "engine/widgets/interface.hpp"
 
 CLASS(UserNameLabelClick, LuaBehaviour);
@@ -22,7 +22,7 @@ std::string UserNameLabelClick::FixUserName(int id, std::string colorname) {
 
 void UserNameLabelClick::OpenChat(Args pars) {
   if (Upstairs::RefusesVoiceWork() || Qm::UIManager::GetWindow("ChatWindow")) return;
-  Entrance::Open("ChatWindow", pars);
+  Qm::UIManager::OpenWindow("ChatWindow", pars);
 }
 
 void UserNameLabelClick::OnClick() {

@@ -11,7 +11,6 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/widgets/colored_texts.hpp"
@@ -249,5 +248,6 @@ void LoversTreeMgr::onCoupleBlessRes(const Bytes& ms) {
 
 void LoversTreeMgr::onBlessCostRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onBlessCostRes, ms);
-  Entrance::Open("SendCoupleBlessWindow", {toBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
+  UIManager::OpenWindow("SendCoupleBlessWindow",
+                        {toBless, Message::Read<CS_PacketBlesscostRes>(ms)->blesscost});
 }

@@ -18,7 +18,6 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
@@ -243,7 +242,7 @@ void LoversTreeMgr::SendCoupleConfessListReq() {
 
 void LoversTreeMgr::SendConfession(int usersn) {
   SCRIPTED(LoversTreeMgr, SendConfession, usersn);
-  Entrance::Open("ConfessReCheckWindow", {usersn});
+  UIManager::OpenWindow("ConfessReCheckWindow", {usersn});
 }
 
 void LoversTreeMgr::SendConfessionReq(int usersn, int type, std::string content) {

@@ -5,7 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/friends.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
 
@@ -56,7 +56,7 @@ void IntroduceToChat(const FriendInfo& player) {
 
 void OpenChatWith(int usersn) {
   if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // open, it takes no partner
-  Entrance::Open("ChatWindow", {ChatChannel::Private, usersn});
+  UIManager::OpenWindow("ChatWindow", {ChatChannel::Private, usersn});
 }
 
 // On the personal page, when that is open already.
@@ -84,7 +84,7 @@ void SocialSystemMgr::GoLookPlayer(int usersn) {
   auto& roles = RoleManager::Instance();
   if (usersn == roles.UID()) {
     pipelineGoLookPlayerUserSn = 0;
-    if (!ShowOnOpenPage(roles.SelfData())) Entrance::Open("PersonalWindow");
+    if (!ShowOnOpenPage(roles.SelfData())) UIManager::OpenWindow("PersonalWindow");
     return;
   }
   Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = usersn; });
@@ -101,7 +101,7 @@ void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   if (data->ID == pipelineGoLookPlayerUserSn) {
     pipelineGoLookPlayerUserSn = 0;
     // A round may have begun while the answer was on its way.
-    if (!Upstairs::IsGaming() && !ShowOnOpenPage(data)) Entrance::Open("PersonalWindow", {data});
+    if (!Upstairs::IsGaming() && !ShowOnOpenPage(data)) UIManager::OpenWindow("PersonalWindow", {data});
   }
   if (data->ID == pipelinePrivateChatPlayerUserSn) {
     pipelinePrivateChatPlayerUserSn = 0;

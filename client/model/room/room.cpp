@@ -1,7 +1,6 @@
 #include "client/model/room/room.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/user_name_label_click.hpp"

@@ -1,7 +1,6 @@
 // What a room's next round will be, getting ready for it, and what a dancer reports while it runs.
 #include "client/config/data_manager.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"

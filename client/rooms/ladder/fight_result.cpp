@@ -10,7 +10,6 @@
 #include "client/rooms/ladder/fight_parts.hpp"
 #include "client/rooms/ladder/game_badge_cell.hpp"
 #include "client/rooms/result/shown_round.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/animator.hpp"
@@ -222,7 +221,7 @@ void DanceGame1v1ResultWindow::onSaveClick() {
 
 void DanceGame1v1ResultWindow::OnClickShare() {
   SCRIPTED(DanceGame1v1ResultWindow, OnClickShare);
-  Entrance::Open("InviteNaiveBoyWindow");
+  UIManager::OpenWindow("InviteNaiveBoyWindow");
 }
 
 // The rewards

@@ -7,7 +7,6 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/assets/assets.hpp"
@@ -144,7 +143,7 @@ bool CreateRoomWindow::MayUseScene(int jurisdiction, bool needsVip) {
     OnBoolChange recharge = [window = Name()](bool yes) {
       if (!yes) return;
       UIManager::CloseWindow(window);
-      Entrance::Open("RechargeWindow", {kVipPage});
+      UIManager::OpenWindow("RechargeWindow", {kVipPage});
     };
     UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(371), jurisdiction), recharge});
     return false;

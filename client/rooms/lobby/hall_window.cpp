@@ -8,7 +8,6 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween.hpp"
@@ -297,7 +296,7 @@ void HallWindow::OnClickMenu() {
 
 void HallWindow::OnClickDanceMovie() {
   SCRIPTED(HallWindow, OnClickDanceMovie);
-  Entrance::Open("DanceMovieSelWindow");
+  UIManager::OpenWindow("DanceMovieSelWindow");
 }
 
 void HallWindow::OnClickPlayers() {

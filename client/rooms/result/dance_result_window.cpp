@@ -13,7 +13,6 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "client/rooms/result/shown_round.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -129,7 +128,7 @@ void DanceResultWindow::OnClose() {
     if (IsGuided() && room && room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_KTV) return;
     UIManager::OpenWindow("HeartGiftWindow", {_gifts, _gaingcash});
   } else if (Upstairs::PetLevelUp()) {
-    Entrance::Open("PetLevelUpWindow");
+    UIManager::OpenWindow("PetLevelUpWindow");
   } else if (Upstairs::TakePetReminder()) {
     TopUI::Instance().ShowTip(Helper::GetLanguage(7022), 0.5f);
   }

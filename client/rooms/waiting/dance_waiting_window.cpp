@@ -11,7 +11,6 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
@@ -212,7 +211,7 @@ void DanceWaitingWindow::OnTeamBlue() {
 void DanceWaitingWindow::OnHostSetting() {
   SCRIPTED(DanceWaitingWindow, OnHostSetting);
   if (IsMaster())
-    Entrance::Open("DanceSettingWindow");
+    Qm::UIManager::OpenWindow("DanceSettingWindow");
   else
     TopUI::Instance().ShowTip(259);
 }

@@ -7,7 +7,6 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/mount.hpp"
@@ -126,7 +125,7 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
     menu.push_back(Entry(1153, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
     menu.push_back(Entry(4011, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
   } else {
-    menu.push_back(Entry(1153, [=](Room&) { Entrance::Open("PersonalBriefWindow", {usersn}); }));
+    menu.push_back(Entry(1153, [=](Room&) { Qm::UIManager::OpenWindow("PersonalBriefWindow", {usersn}); }));
     menu.push_back(Entry(4011, [](Room&) { TopUI::Instance().ShowTip(2329); }));
   }
   if (!SocialSystemMgr::Ins().IsFriend(usersn))

@@ -1,6 +1,5 @@
 #include "client/rooms/waiting/room_window.hpp"
 
-#include "client/core/elsewhere.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
@@ -13,7 +12,6 @@
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -198,7 +196,7 @@ void RoomWindow::OnMenu() {
 
 void RoomWindow::OnRoomItem() {
   SCRIPTED(RoomWindow, OnRoomItem);
-  Entrance::Open("UsePropWindow", {MethodCallback1(this, &RoomWindow::CheckPropRedState)});
+  UIManager::OpenWindow("UsePropWindow", {MethodCallback1(this, &RoomWindow::CheckPropRedState)});
 }
 
 void RoomWindow::OnRoomSet() {
@@ -239,19 +237,19 @@ void RoomWindow::onBtnFlyClicked() {
 void RoomWindow::OnInvite() {
   SCRIPTED(RoomWindow, OnInvite);
   if (IsMaster())
-    Entrance::Open("RoomInviteWindow");
+    UIManager::OpenWindow("RoomInviteWindow");
   else
     TopUI::Instance().ShowTip(362);
 }
 
 void RoomWindow::OnGift() {
   SCRIPTED(RoomWindow, OnGift);
-  Entrance::Open("PresentWindow");
+  UIManager::OpenWindow("PresentWindow");
 }
 
 void RoomWindow::OnItem() {
   SCRIPTED(RoomWindow, OnItem);
-  Entrance::Open("BagWindow");
+  UIManager::OpenWindow("BagWindow");
 }
 
 void RoomWindow::OnInteract(Node* button) {

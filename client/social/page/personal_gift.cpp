@@ -4,7 +4,7 @@
 #include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 
 CLASS(PersonalGift, ChildWindow);
 CONSTRUCTOR(PersonalGift, Node*);
@@ -138,5 +138,5 @@ void PersonalGift::UpdateGifts() {
 
 void PersonalGift::onBtnGiftLogClicked() {
   SCRIPTED(PersonalGift, onBtnGiftLogClicked);
-  Entrance::Open("PresentLogWindow");
+  Qm::UIManager::OpenWindow("PresentLogWindow");
 }

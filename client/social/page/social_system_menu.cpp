@@ -8,8 +8,8 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/page/personal_detail.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
 
 CLASS(SocialSystemMenu, UIWindow);
@@ -69,7 +69,7 @@ void SocialSystemMenu::onRefresh(Args pars) {
 
 void SocialSystemMenu::OnBtnSelectBoard() {
   SCRIPTED(SocialSystemMenu, OnBtnSelectBoard);
-  Entrance::Open("PersonalBoardSelect");
+  UIManager::OpenWindow("PersonalBoardSelect");
 }
 
 void SocialSystemMenu::OnSwitchPersonalBoard(Args pars) {
@@ -155,7 +155,7 @@ void SocialSystemMenu::OnDelFriendButtonClick(Node* go) {
 
 void SocialSystemMenu::OnSendGiftsButtonClick(Node* go) {
   SCRIPTED(SocialSystemMenu, OnSendGiftsButtonClick, go);
-  Entrance::Open("PresentWindow", {m_curusersn, m_curusername});
+  UIManager::OpenWindow("PresentWindow", {m_curusersn, m_curusername});
 }
 
 void SocialSystemMenu::OnKissItButtonClick(Node* go) {

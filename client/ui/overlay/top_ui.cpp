@@ -3,7 +3,6 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/tip.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -71,7 +70,7 @@ void TopUI::SetVisible(const std::vector<TopName>& names, bool visible, bool oth
   for (auto& [name, board] : kBoards) {
     const bool listed = Contains(names, name);
     if (listed && visible) {
-      if (Entrance::IsBuilt(board)) Qm::UIManager::OpenWindow(board);
+      Qm::UIManager::OpenWindow(board);
     } else if (listed || othersToo) {
       Qm::UIManager::CloseWindow(board, true);
     }

@@ -3,7 +3,7 @@
 #include "client/core/ui_names.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
 CLASS(Community, LuaBehaviour);
@@ -17,7 +17,7 @@ bool HasPaid() {
   auto self = RoleManager::Instance().SelfData();
   return self && self->HasFirstPay;
 }
-void Open(UINames window) { Entrance::Open(NameOf(window)); }
+void Open(UINames window) { Qm::UIManager::OpenWindow(NameOf(window)); }
 }  // namespace
 
 void Community::OnEnable() {

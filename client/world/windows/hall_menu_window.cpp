@@ -3,7 +3,6 @@
 #include "client/core/ui_names.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/room/room.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -13,7 +12,7 @@
 CLASS(HallMenuWindow, UIWindow);
 
 namespace {
-void OpenNamed(UINames window, Args pars = {}) { Entrance::Open(NameOf(window), pars); }
+void OpenNamed(UINames window, Args pars = {}) { Qm::UIManager::OpenWindow(NameOf(window), pars); }
 }  // namespace
 
 void HallMenuWindow::OnOpen(Args pars) {

@@ -11,7 +11,6 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween_components.hpp"
 
@@ -121,7 +120,7 @@ void MountWindow::OnBtnSettingClicked() {
 }
 void MountWindow::OnBtnGoShopClicked() {
   SCRIPTED(MountWindow, OnBtnGoShopClicked);
-  Entrance::Open("ShopWindow", {2, kShopMountPage});
+  Qm::UIManager::OpenWindow("ShopWindow", {2, kShopMountPage});
 }
 
 // Invitations

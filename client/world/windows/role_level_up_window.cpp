@@ -6,7 +6,6 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/ui/entrance.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
@@ -27,7 +26,7 @@ void RoleLevelUpWindow::onBtnOkClicked() {
   if (!_gifts.empty()) {
     Qm::UIManager::OpenWindow("HeartGiftWindow", {_gifts, _gcash});
   } else if (Upstairs::PetLevelUp()) {
-    Entrance::Open("PetLevelUpWindow");
+    Qm::UIManager::OpenWindow("PetLevelUpWindow");
   } else if (Upstairs::TakePetReminder()) {
     TopUI::Instance().ShowTip(Helper::GetLanguage(7022), 0.5f);
   }

@@ -6,7 +6,7 @@ PersonalTabs.Add { type = PersonalTabs.badges, icon = 'sign_trophy', template = 
   feed = function(tab, data)
     tab:SetData(data)
     tab:GetChild 'Hall':SetActive(tab.isMine)
-    tab:OnTap('Hall', function() Entrance.Open('BadgeFactoryWindow', {}) end)
+    tab:OnTap('Hall', function() Qm.UIManager.OpenWindow('BadgeFactoryWindow', {}) end)
   end }
 
 function ShowBadge(image, badge)

@@ -61,7 +61,7 @@ function LuckyDrawWindow:OnInit()
   end)
   self.dot = self:GetChild 'Mask/Background/Lottery/Dot'
   self:OnTap('Mask/Background/Lottery', function()
-    if not self.m_bIsTurning then Entrance.Open('LotteryWindow', {}) end
+    if not self.m_bIsTurning then Qm.UIManager.OpenWindow('LotteryWindow', {}) end
   end)
 end
 

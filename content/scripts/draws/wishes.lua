@@ -54,7 +54,7 @@ function WishTip:OnInit()
   self:On('Board/Close', close)
   self:On('Board/Shop', function()
     close()
-    Entrance.Open('ShopWindow', {})
+    Qm.UIManager.OpenWindow('ShopWindow', {})
   end)
 end
 

@@ -11,7 +11,7 @@ function DanceGameArenaStageWindow:OnInit()
     end
     Qm.UIManager.ReturnOpenWindow()
   end)
-  self:On('Ladder/Go', function() Entrance.Open('LadderWindow', {}) end)
+  self:On('Ladder/Go', function() Qm.UIManager.OpenWindow('LadderWindow', {}) end)
   self:On('Battle/Podium', function() GuildBattleMgr.Instance:OpenSofaDlg() end)
   self:On('Battle/Go', function() self:GoToBattle() end)
 end
@@ -38,5 +38,5 @@ end
 
 function DanceGameArenaStageWindow:GoToBattle()
   if GuildManager.Instance.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Helper.GetLanguage(2338), 0.5, nil) end
-  Entrance.Open(isOn(self.plan) and 'GuildBattleBatDetailWindow' or 'GuildBattleEnteredWindow', {})
+  Qm.UIManager.OpenWindow(isOn(self.plan) and 'GuildBattleBatDetailWindow' or 'GuildBattleEnteredWindow', {})
 end

@@ -73,7 +73,7 @@ function BagWindow:OnInit()
   for tab in pairs(tabs) do onToggle(tab, function() self:Turn(tab, 1) end) end
   for kind = 1, kKinds do onToggle('Kind' .. kind, function() self:Turn(self.tab, kind) end) end
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
-  self:On('Right/Shop', function() Entrance.Open('ShopWindow', {}) end)
+  self:On('Right/Shop', function() Qm.UIManager.OpenWindow('ShopWindow', {}) end)
   self:On('Right/Looks', function() Qm.UIManager.OpenWindow('LooksWindow', {}) end)
   self:On('Right/Undress', Looks.Change)
   self:On('Left/Room', BagRoom.Ask)

@@ -28,12 +28,13 @@ local function bindButtons(self)
     ['Page/Corner/Top'] = self.OnRoomTopClicked, ['BottomLeft/Players'] = self.OnClickPlayers,
     ['BottomRight/Search'] = self.OnClickSearch, ['BottomRight/FastJoin'] = self.OnClickFastJoin,
     ['BottomRight/Create'] = self.OnClickCreate,
+    ['TopLeft/Channels'] = function() Qm.UIManager.OpenWindow('SelectChannelWindow', {}) end,
   } do self:OnTap(path, function() step(self) end) end
   -- The ways to other halls are named after their windows.
   local ways = self:GetChild 'Left/Elsewhere'
   for i = 0, ways:ChildCount() - 1 do
     local window = ways:Child(i).name
-    self:OnTap('Left/Elsewhere/' .. window, function() Entrance.Open(window, {}) end)
+    self:OnTap('Left/Elsewhere/' .. window, function() Qm.UIManager.OpenWindow(window, {}) end)
   end
 end
 

@@ -90,10 +90,7 @@ end
 
 local function enter(info)
   local kind = RoomKinds[info.roomkind]
-  if not kind or kind.window and not Entrance.IsBuilt(kind.window) then
-    Entrance.ComingSoon()
-    return People.Send 'CS_PacketRoomLeaveReq'
-  end
+  if not kind then return People.Send 'CS_PacketRoomLeaveReq' end
   Room.SetCurrentRoom(nil)
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   local room = Room()
@@ -168,6 +165,6 @@ end
 function Room.LeaveRoomeSceneFinish()
   Qm.UIManager.OpenWindow('CommunityWindow', {})
   local hall = (RoomKinds[Room.sLastRoomKind] or {}).hall
-  if hall and Entrance.IsBuilt(hall) then Qm.UIManager.OpenWindow(hall, {}) end
+  if hall then Qm.UIManager.OpenWindow(hall, {}) end
   NoticeMsgMgr.Ins:ExcuteMsg(NoticeClassName.CS_PacketInviteRes)
 end

@@ -35,7 +35,7 @@ function RoomSpots.Seat(room, role)
   if slot.pos == spots.POS_SWING and room.currentqiuqianspeed[slot.point // 2 + 1] >= 0 then
     room:UpdateQiuqianPlayers(slot.point // 2)
   end
-  if slot.pos == spots.POS_CLAWTOY and role == room:GetMyRole() then Entrance.Open('WaWaJiWindow', {}) end
+  if slot.pos == spots.POS_CLAWTOY and role == room:GetMyRole() then Qm.UIManager.OpenWindow('WaWaJiWindow', {}) end
 end
 
 local function getUp(room, role)

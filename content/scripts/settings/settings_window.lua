@@ -36,7 +36,7 @@ end
 -- The way to customer service, with a dot while an answer waits.
 function SysSet:InitService()
   self.serviceDot = self.window:GetChild 'Board/Service/Dot'
-  self:On('Board/Service', function() Entrance.Open('GMWindow', {}) end)
+  self:On('Board/Service', function() Qm.UIManager.OpenWindow('GMWindow', {}) end)
   self:Listen(MsgHandle.MH_GMRedDot, MsgAction.MA_Hide, function() self.serviceDot:SetActive(false) end)
 end
 

@@ -121,7 +121,7 @@ function CartWindow:OnAskFor()
 end
 
 function CartWindow:OnClickWish()
-  if self:CanBeSent() then Entrance.Open('GoToWishWindow', { self._AskSelectItems }) end
+  if self:CanBeSent() then Qm.UIManager.OpenWindow('GoToWishWindow', { self._AskSelectItems }) end
 end
 
 -- The saved look, or with [1, baby, things] a baby's

@@ -19,7 +19,7 @@ function LotteryShopWindow:OnInit()
 end
 
 function LotteryShopWindow:ListenForAnswers()
-  self:On('Page/Draw', function() Entrance.Open('LotteryWindow', {}) end)
+  self:On('Page/Draw', function() Qm.UIManager.OpenWindow('LotteryWindow', {}) end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
   self:Listen('CS_PacketLotteryShopRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end

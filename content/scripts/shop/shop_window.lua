@@ -78,7 +78,7 @@ function ShopWindow:OnInit()
   self:OnTap('Right/Doors', function() self._maskOtherShop:SetActive(false) end)
   for page in pairs(kTitles) do self:OnTap('Right/Doors/Sheet/' .. page, function() showPage(self, page) end) end
   for _, shop in ipairs { 'MysteryShopWindow', 'ConstellationShopWindow', 'PartyDanceShopWindow', 'LotteryShopWindow' } do
-    self:OnTap('Right/Doors/Sheet/' .. shop, function() Entrance.Open(shop, {}) end)
+    self:OnTap('Right/Doors/Sheet/' .. shop, function() Qm.UIManager.OpenWindow(shop, {}) end)
   end
   for _, tab in ipairs(self.shopNormal.firstClassification) do tab:AddChange(function() showHeading(self) end) end
 end

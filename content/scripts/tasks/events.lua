@@ -23,7 +23,7 @@ end
 
 function WonderfulActivities:OnInit()
   self.cards = Choices.New(self.window:GetChild 'Page/Event', self.window:GetChild 'Page/Events', draw,
-    function() return false end, function(event) Entrance.Open(event.window, {}) end)
+    function() return false end, function(event) Qm.UIManager.OpenWindow(event.window, {}) end)
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:Listen('CS_PacketSevenDayInfoRes', function(answer)
     SevenBatMgr.Instance:JudgeReward(answer)
@@ -42,7 +42,7 @@ function WonderfulActivities:Show()
   local running = {}
   for _, event in ipairs(kEvents) do
     local isOver = event.window == 'SevenBatWindow' and SevenBatMgr.Instance:IsTimeOut()
-    if not isOver and Entrance.IsBuilt(event.window) then running[#running + 1] = event end
+    if not isOver then running[#running + 1] = event end
   end
   self.cards:Show(running)
 end

@@ -18,7 +18,7 @@ function TaskWindow:OnInit()
   self.rows = Choices.New(self.window:GetChild 'Page/Task', self.window:GetChild 'Page/List/View/Grid',
     function(row, standing) self:Draw(row, standing) end, function() return false end, function() end)
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
-  self:On('Tabs/Achievements', function() Entrance.Open('BadgeFactoryWindow', {}) end)
+  self:On('Tabs/Achievements', function() Qm.UIManager.OpenWindow('BadgeFactoryWindow', {}) end)
   for name, tab in pairs(kTabs) do
     self:On('Tabs/' .. name, function()
       self.tab = name

@@ -88,7 +88,7 @@ end
 function Helper.OpenTraceWindowById(id, callback)
   if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Helper.GetLanguage 'task_not_from_room', 1, nil) end
   Helper.isTraceing = true
-  if Deeds[id] then Entrance.Open(Deeds[id][2], {}) else Entrance.Open('ShopWindow', { id }) end
+  if Deeds[id] then Qm.UIManager.OpenWindow(Deeds[id][2], {}) else Qm.UIManager.OpenWindow('ShopWindow', { id }) end
   Helper.isTraceing = false
   if callback then callback() end
 end

@@ -21,6 +21,9 @@ Texts.Add('en', {
   lobby_anchor_away = 'Away',
   lobby_on_top = 'On top for %s',
   lobby_cancel = 'Cancel',
+  lobby_channels = 'Channels',
+  [9150] = 'No channel is open just now.',
+  [9152] = 'Here you are.',
 
   -- A new room
   lobby_open_room = 'Open the room',

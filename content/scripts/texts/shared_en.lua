@@ -1,6 +1,5 @@
 -- Texts that several features use.
 Texts.Add('en', {
-  coming_soon = 'They are still building here. Come back soon!',
 
   -- Money and things
   [27] = 'You do not have enough gold.',

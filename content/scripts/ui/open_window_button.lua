@@ -1,2 +1,2 @@
 -- What is still being built says so.
-function OpenWindowButton:OnClick() Entrance.Open(GetGameEnumName('UINames', self.windowName), {}) end
+function OpenWindowButton:OnClick() Qm.UIManager.OpenWindow(GetGameEnumName('UINames', self.windowName), {}) end

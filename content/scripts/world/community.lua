@@ -14,7 +14,7 @@ local kSigns = {
 -- Who is married is at home with his partner, and others on their page.
 local function enter(building, window)
   if building == 'my_house' and CoupleHome.IsMarried() then return CoupleHouse.SendEnterCoupleHouse(true) end
-  Entrance.Open(window, {})
+  Qm.UIManager.OpenWindow(window, {})
 end
 
 -- Houses open their windows, by the door and by the sign.

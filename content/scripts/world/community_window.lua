@@ -4,7 +4,7 @@ CommunityWindow = class(WindowScript)
 
 function CommunityWindow:OnInit()
   for _, window in ipairs { 'ShopWindow', 'BagWindow', 'TaskWindow', 'SocialSystemWindow', 'Email', 'PetWindow' } do
-    self:On('BottomRight/' .. window, function() Entrance.Open(window, {}) end)
+    self:On('BottomRight/' .. window, function() Qm.UIManager.OpenWindow(window, {}) end)
   end
   self:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function() self:ShowPlayer() end)
   self.mailDot = self.window:GetChild 'BottomRight/Email/Dot'
@@ -14,15 +14,15 @@ function CommunityWindow:OnInit()
     SevenBatMgr.Instance:JudgeReward(answer)
     self.window:GetChild('TopRight/Events/Dot'):SetActive(SevenBatMgr.Instance:HasReward())
   end)
-  self:On('TopRight/Wishes', function() Entrance.Open('WishPoolWindow', {}) end)
+  self:On('TopRight/Wishes', function() Qm.UIManager.OpenWindow('WishPoolWindow', {}) end)
   local drawer = self.window:GetChild 'Drawer'
   self:On('BottomRight/More', function() drawer:SetActive(true) end)
   self:On('Drawer', function() drawer:SetActive(false) end)
   for name, open in pairs {
     Challenge = Challenge.Ask,
-    Badges = function() Entrance.Open('BadgeFactoryWindow', {}) end,
-    Library = function() Entrance.Open('MuseumWindow', {}) end,
-    Settings = function() Entrance.Open('SysSet', {}) end,
+    Badges = function() Qm.UIManager.OpenWindow('BadgeFactoryWindow', {}) end,
+    Library = function() Qm.UIManager.OpenWindow('MuseumWindow', {}) end,
+    Settings = function() Qm.UIManager.OpenWindow('SysSet', {}) end,
   } do
     self:On('Drawer/Plate/' .. name, function()
       drawer:SetActive(false)

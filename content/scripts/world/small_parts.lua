@@ -1,6 +1,6 @@
 -- Small components that any window or scene may place.
 
-function NameBoard:OnClicked() Entrance.Open(self.mAction, {}) end
+function NameBoard:OnClicked() Qm.UIManager.OpenWindow(self.mAction, {}) end
 
 function UserInfo:OnClick()
   if self:Data() then SocialSystemMgr.Ins:GoLookPlayer(self:Data().ID) end

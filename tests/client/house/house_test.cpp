@@ -305,7 +305,6 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Marry();
   Adopt();
   GoHome();
-  Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
   for (const char* value : {"BabyFeed", "BabyHappy", "BabyActivity"}) {
     Tap(kWindow + "TopRight/" + value + "/btnHelp");
     Tap("MessageBoxWindow/Mask/Background/OKOne");

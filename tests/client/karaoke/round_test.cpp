@@ -5,7 +5,7 @@
 #include "client/net/udp_client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
-#include "client/ui/entrance.hpp"
+#include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "server/core/voices.hpp"
 #include "server/karaoke/anchors.hpp"
@@ -356,7 +356,7 @@ TEST_F(InSong, EveryPadOfAListenerLeadsSomewhereAndBack) {
     Tap(pad);
     Seconds(0.5);
     Shot(window);
-    EXPECT_EQ(UIManager::CloseWindow(window, true), Entrance::IsBuilt(window)) << window;
+    EXPECT_TRUE(UIManager::CloseWindow(window, true)) << window;
   }
   Tap(kPads + "Invite");
   EXPECT_EQ(UIManager::GetWindow("RoomInviteWindow"), nullptr) << "she is not the host";

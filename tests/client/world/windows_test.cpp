@@ -99,9 +99,7 @@ TEST_F(WorldWindows, AChosenRideIsMountedAndLeft) {
   ExpectOnlyTheSquare("MountWindow");
 }
 
-TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
-  Lua("tips = 0 function Entrance.ComingSoon() tips = tips + 1 end");
-  Lua("Entrance.Open('AchievementWindow', {})");
+TEST_F(WorldWindows, APlayersEntryOpensTheirPage) {
   Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
          local entry = node:AddComponent 'UserInfo'
          entry:SetData(RoleManager.Instance:SelfData())
@@ -109,7 +107,6 @@ TEST_F(WorldWindows, WhatIsNotBuiltSaysSo) {
          node:AddComponent 'OnLineTime')");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   ExpectOnlyTheSquare("PersonalWindow");
-  EXPECT_EQ(Lua("return tips").To<int>(), 1);
   const int before = Lua("return OnLineTime.TimeOnLine()").To<int>();
   Seconds(3);
   EXPECT_GE(Lua("return OnLineTime.TimeOnLine()").To<int>(), before + 2);

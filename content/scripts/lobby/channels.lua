@@ -1,0 +1,57 @@
+-- The choice of a channel. Its rooms, and who walks on the square, are the channel's own.
+
+require 'Lua.core.windows'
+require 'Lua.world.choices'
+
+SelectChannelWindow = class(WindowScript)
+
+local kTipStays = 0.5  -- seconds
+
+local function leave(text)
+  TopUI.Instance:ShowTip(Helper.GetLanguage(text), kTipStays, nil)
+  Qm.UIManager.CloseWindow('SelectChannelWindow', true)
+end
+
+local function draw(card, channel)
+  card:Find 'Name':GetComponent 'Label'.text = channel.name
+  card:Find 'Count':GetComponent 'Label'.text = tostring(channel.curuser)
+  card:Find 'Load':GetComponent 'ProgressBar':SetValue(channel.curuser / math.max(channel.maxuser, 1))
+end
+
+local function isCurrent(channel) return channel.number == RoleManager.Instance.Channel end
+
+local function choose(channel)
+  if isCurrent(channel) then return Qm.UIManager.CloseWindow('SelectChannelWindow', true) end
+  GameNetHandler.Instance:ChangeChannelReq(channel.number, false)
+end
+
+function SelectChannelWindow:OnInit()
+  self.cards = Choices.New(self.window:GetChild 'Board/Channel', self.window:GetChild 'Board/Channels', draw, isCurrent, choose)
+  self:On('Board/Close', function() Qm.UIManager.CloseWindow('SelectChannelWindow', true) end)
+  self:Listen('CS_PacketChannellistRes', function(answer) self:onChListRes(answer) end)
+  self:Listen('CS_PacketChannelenterRes', function(answer) self:onEnterChannelRes(answer) end)
+end
+
+function SelectChannelWindow:OnOpen() GameNetHandler.Instance:GetChannelListReq() end
+
+-- A channel is called by its planet and its number there.
+function SelectChannelWindow:onChListRes(answer)
+  if #answer.channelinfo == 0 then return leave(9150) end
+  local byNumber, channels = {}, {}
+  for _, info in ipairs(answer.channelinfo) do byNumber[info.channelno] = info end
+  for _, planet in ipairs(answer.planet) do
+    for number = planet.startchannelno, planet.endchannelno do
+      local info = byNumber[number]
+      if info then
+        channels[#channels + 1] = { number = number, name = planet.name .. number - planet.startchannelno + 1,
+                                    curuser = info.curuser, maxuser = info.maxuser }
+      end
+    end
+  end
+  self.cards:Show(channels)
+end
+
+-- The session's own handler tells of a refusal.
+function SelectChannelWindow:onEnterChannelRes(answer)
+  if answer.res == Qm.ret_error_code.ERROR_NONE then leave(9152) end
+end
