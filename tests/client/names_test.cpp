@@ -98,10 +98,12 @@ TEST_F(Names, OfWindowsStandInTheirTable) {
   }
   std::set<const reflect::ClassInfo*> bases;
   for (auto* info : reflect::ClassInfo::All()) bases.insert(info->base);
-  for (auto* info : reflect::ClassInfo::All())
-    if (info->create && info->Is(window) && !bases.contains(info)) {
-      EXPECT_TRUE(FindWindowRow(info->name)) << info->name << " has no row: nothing can open it";
-    }
+  Check("client",
+        {{Pattern(R"re(\bCLASS\((\w+),)re"), "has no row: nothing can open it", [&](auto& name, auto folder) {
+            const auto* info = reflect::ClassInfo::Find(name);
+            return !info || !info->create || !info->Is(window) || bases.contains(info) ||
+                   HasRow(name, folder);
+          }}});
 }
 
 // To the linker two global classes of one name are one, and an object gets the members of either.

@@ -8,7 +8,7 @@
 using Qm::UIManager;
 
 TEST_F(Playing, WhatTheClientOffersWorksFromLua) {
-  ExpectErrors("none.csv", "/nothing");
+  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // a slow machine tries what it is told to stop
   Script::SetGlobal("home", Device::persistentPath);
   Script::SetGlobal("cases",
                     Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));

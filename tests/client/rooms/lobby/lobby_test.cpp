@@ -209,6 +209,19 @@ TEST_F(Lobby, ANewRoomHasWhatWasChosenAndAFriendIsInvited) {
   EXPECT_EQ(ada.Heard<CS_PacketInviteRes>().size(), 1u);
 }
 
+TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
+  Guest ada(server, "Ada");
+  const int number = Create(ada, "", 3);
+  OpenHall();
+  Tap(kHall + "TopLeft/Channels");
+  Shot("channels");
+  Tap("SelectChannelWindow/Board/Channels/Channel3");
+  Until("the other channel",
+        [&] { return !Sees("SelectChannelWindow") && !RoleManager::Instance().InNewerChannel(); });
+  Until("Ada's room", [&] { return std::ranges::count(Cells(), Format("room_9_{0:00}", number)) == 1; });
+  Shot("other_channel");
+}
+
 TEST_F(Lobby, AnInvitationLeadsAcrossChannelsButOnlyWhenItIsAccepted) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
