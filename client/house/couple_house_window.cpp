@@ -77,7 +77,7 @@ void CoupleHouseWindow::OnOpen(Args pars) {
   FindParts();
   FindFurniture();
   _controller->AlwaysShow = true;
-  _controller->SetRole(Me());
+  _controller->mRole = Me();
   GetChildComponent<Label>("Container/BabyAdopt/label")
       ->SetText(Format(Helper::GetLanguage(kAdoptLevel), Helper::GetGlobalConfig("ADOPT_LEVEL")));
   touchStates.clear();
@@ -177,7 +177,7 @@ void CoupleHouseWindow::OnGetBabyInfo(const Bytes& ms) {
 void CoupleHouseWindow::UpdateBaby(Args pars) {
   SCRIPTED(CoupleHouseWindow, UpdateBaby, pars);
   if (!House() || !IsOpen()) return;
-  _controller->SetRole(Me());
+  _controller->mRole = Me();
   if (!BabyManager::Instance().MyBabyInfo().empty()) {
     adoptLayer->SetActive(false);
     UpdateBabyInfo();

@@ -36,7 +36,7 @@ UsePropInfo::UsePropInfo(Node* root) : ChildWindow(root) {
   OnTap("Buttons/btn_cancel", {this, &UsePropInfo::OnBtnUseClicked});
   Listen<CS_PacketItemEquipRes>({this, &UsePropInfo::onItemEquipRes});
   Listen<CS_PacketItemUseRes>({this, &UsePropInfo::onItemUseRes});
-  Listen<CS_PacketUpdateInfoRes>({this, &UsePropInfo::onUpdateInfoRes});
+  Listen<CS_PacketUpdateInfoRes>({this, &UsePropInfo::OnUpdateInfoRes});
 }
 
 void UsePropInfo::Destroy() {
@@ -117,8 +117,8 @@ void UsePropInfo::onItemEquipRes(const Bytes& ms) {
     changeStatus(answer->inuse);
 }
 
-void UsePropInfo::onUpdateInfoRes(const Bytes& ms) {
-  SCRIPTED(UsePropInfo, onUpdateInfoRes, ms);
+void UsePropInfo::OnUpdateInfoRes(const Bytes& ms) {
+  SCRIPTED(UsePropInfo, OnUpdateInfoRes, ms);
   if (IsShown()) changeBtnsByNum();
 }
 

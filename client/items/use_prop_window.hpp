@@ -19,7 +19,7 @@ class UsePropInfo : public ChildWindow {
   void SendItemUseReq(bool b);
   void onItemEquipRes(const Bytes& ms);
   void onItemUseRes(const Bytes& ms);  // by the scripts
-  void onUpdateInfoRes(const Bytes& ms);
+  void OnUpdateInfoRes(const Bytes& ms);
   bool IsRoomTop() const;
 
   int ItemId = 0;

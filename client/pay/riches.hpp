@@ -37,7 +37,7 @@ class Riches : public RichesLabels {
   void sendBuyMoneyReq();
   void sendBuyTiliReq();
   void onBuyMoneyRes(const Bytes& ms);
-  void onBuyHeartRes(const Bytes& ms);
+  void onBuyTiliRes(const Bytes& ms);
   void onBuyTokenRes(const Bytes& ms);
 
   static constexpr float kNoCountDown = -999;

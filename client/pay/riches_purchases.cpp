@@ -33,7 +33,7 @@ void Riches::BindPurchases() {
   };
   listen.operator()<CS_PacketDailyInfoRes>(&Riches::onDailyInfoRes);
   listen.operator()<CS_PacketBuyMoneyRes>(&Riches::onBuyMoneyRes);
-  listen.operator()<CS_PacketBuyHeartRes>(&Riches::onBuyHeartRes);
+  listen.operator()<CS_PacketBuyHeartRes>(&Riches::onBuyTiliRes);
   listen.operator()<CS_PacketClawToyTokenBuyRes>(&Riches::onBuyTokenRes);
 }
 
@@ -67,8 +67,8 @@ void Riches::onBuyMoneyRes(const Bytes& ms) {
     ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
 }
 
-void Riches::onBuyHeartRes(const Bytes& ms) {
-  SCRIPTED(Riches, onBuyHeartRes, ms);
+void Riches::onBuyTiliRes(const Bytes& ms) {
+  SCRIPTED(Riches, onBuyTiliRes, ms);
   IsBought(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
 }
 

@@ -107,7 +107,7 @@ void RoomWindow::OnClose() {
   ShowMoney(true);
   if (!leftGO) return;
   // The stick goes from under the finger, and will not tell of its release.
-  if (Role* me = GetChildComponent<Stick>("Container/Left/Controller")->GetRole(); me && me->isMoving)
+  if (Role* me = GetChildComponent<Stick>("Container/Left/Controller")->mRole.get(); me && me->isMoving)
     me->EndMoving();
 }
 
@@ -132,7 +132,7 @@ void RoomWindow::UpdateUI() {
   _inSofa = room.PlayerInSofa(Self());
   GetChild("Container/BottomRight/Grid/Invite")->SetActive(_inSofa);
   GetChildComponent<Grid>("Container/BottomRight/Grid")->Reposition();
-  GetChildComponent<Stick>("Container/Left/Controller")->SetRole(_inSofa ? room.GetRole(Self()) : nullptr);
+  GetChildComponent<Stick>("Container/Left/Controller")->mRole = _inSofa ? room.GetRole(Self()) : nullptr;
   if (GetChild(kPeople)->IsActive()) UpdateMemberList();
   ShowFlying();
 }

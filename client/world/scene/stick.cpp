@@ -9,9 +9,8 @@
 CLASS(StickBase, LuaBehaviour);
 FIELDS(StickBase, distance, touched, untouched, touchedSpot);
 CLASS(Stick, StickBase);
-FIELDS(Stick, AlwaysShow);
-METHODS(Stick, SetRole, GetRole);
-MAY_BE_NONE(Stick, SetRole, 1);
+FIELDS(Stick, AlwaysShow, mRole);
+MAY_BE_NONE(Stick, mRole);
 CLASS(Stick2, StickBase);
 
 namespace {
@@ -73,12 +72,9 @@ void StickBase::PlaceKnob(Vector2 fromCenter) {
 
 // Walking
 
-void Stick::SetRole(Role* value) { role = value ? value->handle : Handle(); }
-Role* Stick::GetRole() const { return static_cast<Role*>(Handle::Find(role)); }
-
 bool Stick::IsBlocked() const {
   if (Room::iswaitingenterposres || CoupleHouse::iswaitingenterposres) return true;
-  Role* walker = GetRole();
+  Role* walker = mRole.get();
   if (!walker) return false;
   if (walker->player && walker->player->pos != Qm::SOCIAL_ROOM_POS::POS_NONE &&
       walker->player->pos != Qm::SOCIAL_ROOM_POS::POS_SWIM)
@@ -87,7 +83,7 @@ bool Stick::IsBlocked() const {
 }
 
 void Stick::Steer(Vector2 way) {
-  Role* walker = GetRole();
+  Role* walker = mRole.get();
   if (!walker) {
     pans = true;
     return Tell(MA_MoveCamera, way);
@@ -113,7 +109,7 @@ void Stick::OnPress(bool pressed) {
     return;
   }
   // What this stick began ends with it, also when steering has been blocked since.
-  Role* walker = GetRole();
+  Role* walker = mRole.get();
   if (walker && (isMoving || !IsBlocked()))
     walker->EndMoving();
   else if (!walker && (pans || !IsBlocked()))

@@ -29,13 +29,12 @@ class StickBase : public LuaBehaviour, public TakesDrags {
   bool isTouched = false;
 };
 
-// Walks the avatar that it was given; without one it pans the camera.
+// Walks an avatar; without one it pans the camera.
 class Stick : public StickBase {
  public:
   bool AlwaysShow = false;  // also while nobody holds it
+  Ref<Role> mRole;
 
-  void SetRole(Role* role);
-  Role* GetRole() const;
   void OnPress(bool pressed) override;
   void MoveSpot(Vector2 target) override;
   void OnDestroy() override;
@@ -44,7 +43,6 @@ class Stick : public StickBase {
   bool ShowsAtRest() const override { return AlwaysShow; }
   bool IsBlocked() const;  // the avatar sits, rides along, or waits for a place
   void Steer(Vector2 way);
-  Handle role;
   bool isMoving = false, pans = false;
 };
 

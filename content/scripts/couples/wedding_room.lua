@@ -67,7 +67,7 @@ function WeddingWaitingWindow:UpdateUI()
   part('Grid', 'BottomRight/Grid'):Reposition()
   self._inSofa = room:PlayerInSofa(RoleManager.Instance:UID())
   self:GetChild 'Container/Left':SetActive(self._inSofa)
-  part('Stick', 'Left/Controller'):SetRole(self._inSofa and room:GetMyRole() or nil)
+  part('Stick', 'Left/Controller').mRole = self._inSofa and room:GetMyRole() or nil
   if self._playerList:IsActive() then self:UpdateMemberList() end
   self:ReflashAvatar()
   self:setTopUI()

@@ -16,6 +16,7 @@ end
 local kGoFirst = { 'TopUI/Loading/Picture', 'MessageBoxWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
 
 local function isFree()
+  if Helper.isTraceing then return false end  -- the player is being led elsewhere
   if DanceMovieMgr.Instance.IsPlaying and not GuideManager.IsShown 'DanceResultWindow' then return false end
   for _, path in ipairs(kGoFirst) do
     if GuideManager.IsShown(path) then return false end

@@ -276,7 +276,7 @@ TEST_F(WorldSquare, TheSticksWalkAndTurn) {
     return stick;
   };
   Node *walk = place("stick", -170), *turn = place("turn_stick", 110);
-  walk->Get<Stick>()->SetRole(Me());
+  walk->Get<Stick>()->mRole = Me();
   Seconds(0.2);
   Shot("stick");
   const Vector3 start = Me()->GetPosition();
