@@ -17,12 +17,12 @@ function CanBabyGrow(baby)
   return true
 end
 
--- Whoever is out, or on a task, cannot go.
-local function isAtHome(manager, baby, now)
-  for _, task in ipairs(manager.m_TaskList) do
-    if task.babyid == baby.id and task.sec > now then return false end
+function IsBabyOnTask(id)
+  local now = Client.Instance:ServerTime()
+  for _, task in ipairs(BabyManager.Instance.m_TaskList) do
+    if task.babyid == id and task.sec > now then return true end
   end
-  return baby.usersn == 0
+  return false
 end
 
 local function canTake(task, baby)
@@ -50,7 +50,8 @@ function BabyManager:CheckBabyReady()
   local task, growth, reward = false, false, false
   for _, baby in ipairs(babies) do
     growth = growth or CanBabyGrow(baby)
-    for _, each in ipairs(isAtHome(self, baby, now) and self.m_TaskList or {}) do task = task or canTake(each, baby) end
+    local isFree = baby.usersn == 0 and not IsBabyOnTask(baby.id)
+    for _, each in ipairs(isFree and self.m_TaskList or {}) do task = task or canTake(each, baby) end
   end
   for _, each in ipairs(self.m_TaskList) do
     if each.babyid ~= 0 and each.sec <= now then reward = true end
@@ -60,6 +61,7 @@ function BabyManager:CheckBabyReady()
   lookAgain(self, next and next - now + 1)
   ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Baby, MsgAction.MA_RedDot, {})
   ShowOwnBaby()
+  ShowBabiesOnTask()
 end
 
 -- The reward is shown by the window of the tasks.

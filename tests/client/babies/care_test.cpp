@@ -5,6 +5,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/world/avatar/baby.hpp"
+#include "client/world/avatar/baby_name_board.hpp"
 #include "client/world/avatar/role.hpp"
 #include "server/babies/babies.hpp"
 #include "tests/client/couples/in_love.hpp"
@@ -101,6 +102,8 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Until("that it is away", [this] { return Sees(kTask + "btn_Finish"); });
   Seconds(1);
   Shot("on_its_way");
+  auto isMarked = [] { return CoupleHouse::CurrentHouse->CurrentBaby()->mNameBoard->m_InTask->Active(); };
+  EXPECT_TRUE(isMarked());
   EXPECT_FALSE(BabyManager::Instance().m_BabyTaskReady);  // there is nobody else to send
   Tap(kTask + "btn_Finish");
   Seconds(0.5);
@@ -125,6 +128,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Tap(kTask + "btn_Finish");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("its end", [this] { return Sees(kTask + "btn_Reward"); });
+  EXPECT_FALSE(isMarked());
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
   Until("the price of both", [] { return RoleManager::Instance().SelfData()->Diamond == 92; });
   EXPECT_EQ(BabyManager::Instance().m_TaskList.size(), 4u);
@@ -135,6 +139,22 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Shot("all_done");
   Tap("BabyTaskWindow/Mask/TopLeft/Return");
   Until("home", [this] { return Sees("CoupleHouseWindow"); });
+}
+
+TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
+  server.Do([this] { Baby().feed = 20; });
+  BabyManager::GetBabyInfo();
+  GoHome();
+  Until("the baby", [] { return CoupleHouse::CurrentHouse->CurrentBaby() != nullptr; });
+  auto feeling = [] { return CoupleHouse::CurrentHouse->CurrentBaby()->mNameBoard->m_Expression; };
+  Until("tears", [&] { return feeling()->node->Active(); });
+  Shot("hungry");
+  Until("their end", [&] { return !feeling()->node->Active(); });
+  server.Do([this] { Server::Bag::Give(server, ada.usersn, 920201, 1); });
+  ada.Send<CS_PacketBabyFeedReq>(
+      [](auto& request) { request.babyid = Mine().id, request.itemcode = 920201, request.itemcnt = 1; });
+  Until("laughter", [&] { return feeling()->node->Active(); });
+  Shot("fed");
 }
 
 TEST_F(Caring, WhoIsFedAndTakenOutLeavesTheOthersInSight) {
