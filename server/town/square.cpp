@@ -174,6 +174,8 @@ void List(Session& player, const CS_PacketUserlistReq&) {
       info.level = base.level;
       info.icon = base.icon;
       info.viplevel = base.vip;
+      info.photos = base.photos;
+      info.medias = base.medias;
       info.guildid = Guilds::Of(player.server, base.usersn);
       info.location = other->room               ? LOCATION::ROOM
                       : VisitOf(*other).isKnown ? LOCATION::LOBBY

@@ -9,6 +9,13 @@ local kStatusTexts = {
   [Qm.USER_STATUS.USER_STATUS_GAME] = 'lobby_state_dancing', [Qm.USER_STATUS.USER_STATUS_INROOM] = 'lobby_in_a_room',
 }
 
+-- What there is to see on a player's page.
+local function count(marks, name, number)
+  local mark = marks:Find(name)
+  mark:SetActive(number > 0)
+  mark:Find('Count'):GetComponent('Label').text = tostring(number)
+end
+
 function HallPlayerItem:SetInfo(player)
   local where
   if player.status then
@@ -19,7 +26,11 @@ function HallPlayerItem:SetInfo(player)
     where = whereIs(player)
   end
   self:GetChild('Where'):GetComponent('Label').text = where
-  self:GetChild('Vip'):SetActive(player.viplevel > 0)
+  local marks = self:GetChild 'Marks'
+  marks:Find('Vip'):SetActive(player.viplevel > 0)
+  count(marks, 'Photos', player.photos)
+  count(marks, 'Recordings', player.medias)
+  marks:GetComponent('Grid'):Reposition()
   Listener.Get(self.root):SetClick(function(go) self:OnClickItem(go) end)
 end
 
