@@ -53,6 +53,21 @@ function cases.aRoseOfScripts()
   assert(not pcall(function() return rose.active end))
 end
 
+function cases.questionsOfScripts()
+  local bag, babies = BagDataManager.Instance, BabyManager.Instance
+  assert(#bag:GetAllBagItems() > 0 and #bag:GetPetsItems() == 0 and bag:GetForeverWingCount() == 0)
+  assert(#bag:GetAllDecorationItems() + #bag:GetPackageItems() <= #bag:GetAllBagItems())
+  assert(babies:GetBabyByGender(1) == nil)
+  babies:DelItem(BagData { ID = 1, Number = 1 })
+  assert(babies:GetItemCount(1) == 0)
+  assert(EmailManager.Ins:CheckShowRedDot() ~= nil and ChatManager.Instance:CalcLabelStringLen 'words' == 5)
+  assert(StorageUtil.getTotalInternalMemorySize() > 0)
+  for _, service in ipairs { 'TXWeiboImage', 'QQZoneImage', 'QQImage', 'WXChatImage', 'WXChatMomentsImage' } do
+    assert(ShareWeibo[service] 'http://town/picture':find('town', 1, true), service)
+  end
+  assert(PhotoOperateCmd.getCutPhotoRandomSizeCmd('a.jpg', 4, 3):find('a.jpg', 1, true))
+end
+
 function cases.constructors()
   local file = Qm.DownloadFile('http://127.0.0.1:1/a', '', home .. '/made/a', 1, 0, false)
   assert(file.url2 == file.url)
