@@ -29,6 +29,7 @@ class InviteChatWindow::Element : public TableView::ElementBase {
   void setObject(Node* o) override;
   void update() override;
   void UpdateStatus();
+  void UpdatePos();
   std::string GetDistance();
   void OnBgClick(Node* cell);
 
@@ -127,7 +128,7 @@ void InviteChatWindow::Element::update() {
   const auto& player = *mFriendInfo;
   Part<Label>("LabelName")->SetText(ChatText::Nick(player.name));
   Part<Label>("Label_dengji")->SetText(Format(Helper::GetLanguage("chat_window_level"), player.level));
-  Part<Label>("LabelDistance")->SetText(GetDistance());
+  UpdatePos();
   UpdateStatus();
   const bool isVip = player.viplevel >= 1 && player.viplevel <= kHighestBadge;
   Part<Sprite>("SpriteVip")->SetSprite(isVip ? Format("v{0}", player.viplevel) : "");
@@ -144,6 +145,11 @@ void InviteChatWindow::Element::UpdateStatus() {
   root->Need("SpriteStateOn")->SetActive(marks && !away);
   for (auto* label : {"LabelName", "LabelDistance"})
     Part<Label>(label)->SetColor(away ? normalColor : lightColor);
+}
+
+void InviteChatWindow::Element::UpdatePos() {
+  SCRIPTED(Element, UpdatePos);
+  Part<Label>("LabelDistance")->SetText(GetDistance());
 }
 
 std::string InviteChatWindow::Element::GetDistance() {
