@@ -7,7 +7,7 @@
 using GuideFinger::kQuick, GuideFinger::kSlow;
 
 namespace {
-constexpr int kTapPage = 21, kHoldPage = 22, kRollPage = 23;
+enum Page { Taigu_Guide_Short = 21, Taigu_Guide_Long, Taigu_Guide_Madly };
 constexpr int kNotesToLearn = 3;
 }  // namespace
 
@@ -21,16 +21,16 @@ bool TaiguDanceController::StopsAt(int line, NOTESTATE state) {
 
 void TaiguDanceController::TeachTap(ShortNote& note) {
   StartRoutine("UpdateGuildFingerShort", &note);
-  if (shortcount++ == 0) ShowGuide(kTapPage);
+  if (shortcount++ == 0) ShowGuide(Taigu_Guide_Short);
 }
 
 void TaiguDanceController::TeachLong(LongNote& note) {
   const bool roll = note.noteNum == kRollNote;
   StartRoutine(roll ? "UpdateGuildFingerMadly" : "UpdateGuildFingerLong", &note);
   if (roll)
-    ShowGuide(kRollPage);
+    ShowGuide(Taigu_Guide_Madly);
   else if (longcount++ == 0)
-    ShowGuide(kHoldPage);
+    ShowGuide(Taigu_Guide_Long);
 }
 
 void TaiguDanceController::EndTeaching(int count, const char* dance) {

@@ -46,7 +46,7 @@ constexpr unsigned kHoldSound = 2046, kRollSound = 2042;
 constexpr float kSightAhead = 100, kSightBehind = 32;  // lines
 constexpr float kHitSeconds = 0.4f, kAutoSeconds = 0.2f, kShowSeconds = 9;
 constexpr int kUsualRank = 30, kComboStep = 50, kGreatCombo = 100;
-constexpr int kFinishPage = 24;
+constexpr int Taigu_Guide_Finish = 24;
 
 void PlaySound(unsigned id) { SoundController::Instance->PlaySoundEffect(id); }
 
@@ -233,7 +233,7 @@ void TaiguDanceController::OnShowTimeFinish() {
   SCRIPTED(TaiguDanceController, OnShowTimeFinish);
   if (showTimeNum < ShowTimes()) node->SetActive(true);
   if (!IsLesson()) return;
-  ShowGuide(kFinishPage);
+  ShowGuide(Taigu_Guide_Finish);
   m_Game->CallLater("DanceFinish", 3);
 }
 
