@@ -48,6 +48,7 @@ local function comeIn()
   goTo(kHouse, kRoomPicture, function()
     if not CoupleHouse.CurrentHouse then return end  -- the line has dropped: he asks once more
     furnish(SceneManager.Instance:CurrentController())
+    RoomFlow.ForgetOutside()
     home:OnEnterScene()
   end)
 end

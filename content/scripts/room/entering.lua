@@ -33,6 +33,9 @@ function RoomFlow.LeaveScene(room)
   room:ClearRoles()
 end
 
+-- Before a place opens its own window: what was open outside, and is opened again here, would lead back out.
+function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWindow' end
+
 -- `arrived` runs when the scene has handed its cameras over, unless the room has gone elsewhere by then.
 function RoomFlow.GoTo(room, scene, arrived)
   RoomFlow.LeaveScene(room)
@@ -76,7 +79,10 @@ function Room:EnterRoomSceneFinish()
     RoomVoice.BetweenSongs(self)
   end
   local window = RoomKinds.Of(self).window
-  if window then Qm.UIManager.OpenWindow(window, {}) end
+  if window then
+    RoomFlow.ForgetOutside()
+    Qm.UIManager.OpenWindow(window, {})
+  end
   RoomFlow.CheckEntered(self)
 end
 

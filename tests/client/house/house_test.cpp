@@ -68,7 +68,11 @@ struct HouseForTwo : Playing {
 TEST_F(HouseForTwo, TheTwoSitSleepAndLeave) {
   Marry();
   Adopt();
+  Open("RechargeWindow", {1});
   GoHome();
+  Open("RechargeWindow", {1});
+  Tap("RechargeWindow/Mask/Board/TopLeft/btn_close");
+  Until("home again, not the square", [this] { return Sees("CoupleHouseWindow"); });
   Shot("alone");
   Come();
   Seconds(1);

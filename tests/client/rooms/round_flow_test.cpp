@@ -116,3 +116,11 @@ TEST_F(RoundFlow, TheMasterDrawsWhatIsLeftToChance) {
   EXPECT_EQ(server.Received<CS_PacketChangeStageReq>().size(), 2u);
   EXPECT_EQ(server.Received<CS_PacketGameStartReq>().size(), 1u);
 }
+
+TEST_F(InRoom, AWindowThatAlsoStoodOpenOutsideLeadsBackIntoTheRoom) {
+  Open("RechargeWindow", {1});
+  Create({.password = "sesame"});
+  Open("RechargeWindow", {1});
+  Tap("RechargeWindow/Mask/Board/TopLeft/btn_close");
+  Until("the room", [this] { return Sees("DanceWaitingWindow"); });
+}
