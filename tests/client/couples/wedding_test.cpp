@@ -1,6 +1,7 @@
 #include "client/couples/wedding/wedding_march_window.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -93,11 +94,10 @@ TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
   WeddingDay::Begin(*this);
   EXPECT_FALSE(avatar(usersn)->node->Active() || avatar(ada.usersn)->node->Active());
 
-  auto letter = Message::New<CS_PacketCoupleConfessionRes>();
-  letter->res = ret_error_code::ERROR_COUPLE_CONFESSION_NOTICE;
-  letter->sourcenick = "Ben";
-  letter->content = "Too late?";
-  Client::Dispatcher().Dispatch(letter->kFamily, letter->kMessage, Bytes(letter->Encode()));
+  auto invitation = Message::New<CS_PacketGuildInviteRes>();
+  invitation->res = ret_error_code::ERROR_GUILD_INVITE_NOTICE;
+  invitation->sourcenick = "Ben";
+  Client::Dispatcher().Dispatch(invitation->kFamily, invitation->kMessage, Bytes(invitation->Encode()));
   ada.Send<CS_PacketRoomLeaveReq>();
   Until("one who has left", [&] { return !avatar(ada.usersn); });
   enter();
@@ -108,12 +108,12 @@ TEST_F(Ceremony, GoesOnWhoeverComesOrGoesOrLosesTheLine) {
   Until("the way back", [&] { return server.Received<CS_PacketRoomEtnerReq>().size() > entered; });
   Seconds(2);
   EXPECT_TRUE(March());
-  EXPECT_FALSE(Sees("RecvConfessionWindow") || LoversTreeMgr::Ins().currentConfess);
+  EXPECT_FALSE(Sees("MessageBoxWindow"));
   EXPECT_FALSE(avatar(usersn)->node->Active() || avatar(ada.usersn)->node->Active());
 
   Until("the end", [this] { return Sees("WeddingWaitingWindow"); }, 90);
   EXPECT_TRUE(avatar(usersn)->node->IsActive() && avatar(ada.usersn)->node->IsActive());
-  WaitFor("RecvConfessionWindow");
+  WaitFor("MessageBoxWindow");
   EXPECT_EQ(server.Received<CS_PacketRoomWeddingStaffRewardReq>().size(), 1u);
 }
 
