@@ -269,6 +269,15 @@ TEST_F(SignInJourney, GivesUpOnAServerThatFallsSilent) {
   MakesAnAvatar();
 }
 
+TEST_F(SignInJourney, ACallEndsWithTheWindowThatWaitsForIt) {
+  server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
+  player.Tap("LoginWindow/Board/Guest");
+  player.Until("the call", [&] { return !server->Received<CS_PacketLoginKeyReq>().empty(); });
+  UIManager::CloseWindow("ReloginWindow");
+  Time::Turn(10);
+  player.Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
+}
+
 TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
   KeepTips();
   server->Do([&] {

@@ -6,7 +6,8 @@
 
 namespace {
 
-// client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30
+// client_tests --gtest_filter='Strolling.Finds*' --seed=7 --minutes=30 --cuts=60
+// With cuts the line drops about once in so many seconds, and now and then stays down for a while.
 int Flag(const std::string& name, int otherwise) {
   for (auto& word : testing::internal::GetArgvs())
     if (word.starts_with("--" + name + "=")) return ToNumber<int>(word.substr(name.size() + 3)).value();
@@ -18,6 +19,22 @@ struct Strolling : Playing {
     SeedRandom(seed);
     Lua(Format("math.randomseed({0})", seed));
     stroll.fault = [] { return UnexpectedErrors().empty() ? "" : UnexpectedErrors().front(); };
+  }
+  void CutLinesEvery(double seconds) {
+    constexpr int kStaysDown = 3;  // one time in so many
+    constexpr double kLongestDown = 30;
+    auto draw = [chance = std::mt19937(seed)](double most) mutable {
+      return std::uniform_real_distribution<>(0, most)(chance);
+    };
+    eachFrame = [=, this, turn = eachFrame, cut = Time::Real() + draw(2 * seconds),
+                 back = 0.0](double frame) mutable {
+      turn(frame);
+      if (Time::Real() < cut && Time::Real() >= back) return;
+      server.CutLines();
+      if (Time::Real() < cut) return;
+      back = draw(kStaysDown) < 1 ? Time::Real() + draw(kLongestDown) : 0;
+      cut = std::max(Time::Real(), back) + draw(2 * seconds);
+    };
   }
   // What went wrong, and the moves that led there.
   std::string Walk(double seconds) try {
@@ -39,6 +56,7 @@ struct StrollTraps : Strolling, testing::WithParamInterface<Trap> {};
 }  // namespace
 
 TEST_F(Strolling, FindsNothingWrong) {
+  if (int cuts = Flag("cuts", 0)) CutLinesEvery(cuts);
   if (std::string fault = Walk(Flag("minutes", 4) * 60); !fault.empty())
     ADD_FAILURE() << "with --seed=" << seed << ": " << fault;
   for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());

@@ -13,8 +13,7 @@ constexpr double kGlance = 0.4;  // after a move: windows have opened or closed 
 constexpr double kOuting = 90;   // away from the start, before the way back is looked for
 constexpr int kWhim = 8;         // one move in so many is any at all
 constexpr std::size_t kTrail = 60;
-constexpr const char* kSignOut =
-    "SysSet/Board/SignOut";  // beyond it lies the repair, which restarts the program
+constexpr const char* kRepair = "LaunchWindow/Repair";  // restarts the program
 
 const char* const kWords[] = {
     "Mia",     "7",
@@ -77,12 +76,13 @@ void Stroll::Look() {
         "the end of a wait",
         [&] {
           player.Seconds(kGlance / 2);
-          return !(sight = Sight::Now()).moves.empty();
+          sight = Sight::Now();
+          std::erase_if(sight.moves, [](const Move& move) { return move.path.ends_with(kRepair); });
+          return !sight.moves.empty();
         },
         Upstairs::IsGaming() ? longestRound : longestWait);
     if (sight.Name() == before) break;
   }
-  std::erase_if(sight.moves, [](const Move& move) { return move.path.ends_with(kSignOut); });
   if (IsBack()) homes.insert(sight.Name());
   if (!screens.contains(sight.Name())) player.Shot(Replace(Replace(sight.Name(), ":", ""), " ", "_"));
   Known& known = screens[sight.Name()];

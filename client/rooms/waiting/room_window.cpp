@@ -168,6 +168,7 @@ void RoomWindow::UpdateMemberList() {
 // The player has a prop, and uses none.
 void RoomWindow::CheckPropRedState() {
   SCRIPTED(RoomWindow, CheckPropRedState);
+  if (!Root) return;  // the room has ended under the window that tells
   bool ownsOne = false, usesOne = false;
   for (auto& prop : ItemDataManager::Instance().GetPropItems()) {
     if (BagDataManager::Instance().GetBagItem(prop->ID).Number < 1) continue;

@@ -4,16 +4,17 @@ function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
   self.callback, self.json = pars[5], pars[6] or ''
   self:StartUpdate()
+  local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- no other choice has been made
   local function connect()
     Connection.Open(function(connected)
-      if not connected then self:NobodyAnswers() end
+      if not connected and isWaiting() then self:NobodyAnswers() end
     end)
   end
   if not (sdkhelper.Instance:Issdklogin() and self.mode == 1) then return connect() end
 
   -- The platform vouches for the player: its reply goes to the server, which takes `json` as the sign of that.
   ExcuNativeInterface.ExcuNative(SdkLoginCmd.login(self.json), function(reply)
-    if Qm.UIManager.GetWindow 'ReloginWindow' ~= self then return end  -- another choice has taken its place
+    if not isWaiting() then return end
     if reply.res ~= '0' then return self:NobodyAnswers() end
     self.username, self.passwd, self.json = reply.username, reply.password or '', reply.result
     Settings.SetText('LOGINJSON', string.format('{"userid":%q}', reply.username))  -- for the orders; no secret
