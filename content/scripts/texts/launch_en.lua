@@ -25,7 +25,6 @@ Texts.Add('en', {
   launch_install = 'Install',
   launch_store = 'Open the store',
   launch_no_address = 'Write an address and a port.',
-  launch_restart = 'Start again',
   launch_title_fail = 'No connection',
   launch_title_unreadable = 'Out of step',
   launch_retry = 'Try again',
