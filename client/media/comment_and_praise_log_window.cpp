@@ -80,10 +80,10 @@ void CommentAndPraiseLogWindow::OnDestroy() {
 
 void CommentAndPraiseLogWindow::OnOpen(Args pars) {
   SCRIPTED(CommentAndPraiseLogWindow, OnOpen, pars);
+  MediaLogWindow::OnOpen(pars);
   mediaInfo = pars.Get<std::shared_ptr<MEDIA_INFO>>(0);
   mediaId = mediaInfo->mediaid;
   InitElement();
-  UIWindow::OnOpen(pars);
 }
 
 void CommentAndPraiseLogWindow::OnClose() {

@@ -41,6 +41,7 @@ void CommentPhotoWindow::OnDestroy() {
 
 void CommentPhotoWindow::OnOpen(Args pars) {
   SCRIPTED(CommentPhotoWindow, OnOpen, pars);
+  MediaLogWindow::OnOpen(pars);
   mediaId = pars.Get<std::uint64_t>(0);
   privateInput = GetChildComponent<InputField>("PrivateUI/InputChat");
   privateInput->SetValue("");
@@ -49,7 +50,6 @@ void CommentPhotoWindow::OnOpen(Args pars) {
   OnTap("PrivateUI/ButtonExpression", {this, &CommentPhotoWindow::OnExpressionButtonClick});
   OnTap("Mask/BtnClose", {this, &CommentPhotoWindow::OnClickCloseUI});
   ListComments();
-  UIWindow::OnOpen(pars);
 }
 
 void CommentPhotoWindow::OnGotMediaLogRes(const Bytes& stream) {

@@ -8,8 +8,8 @@
 
 using namespace Qm;
 
-CLASS(MediaLogWindow, UIWindow);
-FIELDS(MediaLogWindow, mediaId, updateHelp, reViewScrollView);
+CLASS(MediaLogWindow, ListWindow);
+FIELDS(MediaLogWindow, mediaId, reViewScrollView);
 CLASS(MediaLogWindow::PraiseRecord, TableView::ElementBase);
 KNOWN_AS(MediaLogWindow::PraiseRecord, "CommentAndPraiseLogWindow.PraiseRecord");
 FIELDS(MediaLogWindow::PraiseRecord, _name, _content, _time, _all);
@@ -49,35 +49,15 @@ std::string MediaLogWindow::GetTimeText(int seconds) {
   return Format(Helper::GetLanguage(kMonthsAgo), age / kMonth);
 }
 
-// The list moves with the window's frames
-
-void MediaLogWindow::AttachUpdate(MethodCallback2 callback) {
-  SCRIPTED(MediaLogWindow, AttachUpdate, callback);
-  updateHelp->AttachUpdate(callback);
-  StartUpdate();
-}
-
-void MediaLogWindow::DettachUpdate(MethodCallback2 callback) {
-  SCRIPTED(MediaLogWindow, DettachUpdate, callback);
-  updateHelp->DettachUpdate(callback);
-}
-
-bool MediaLogWindow::OnUpdate(float seconds) {
-  SCRIPTED(MediaLogWindow, OnUpdate, seconds);
-  return updateHelp->OnUpdate(seconds);
-}
-
 void MediaLogWindow::OnClose() {
   SCRIPTED(MediaLogWindow, OnClose);
   reViewScrollView = nullptr;
-  if (updateHelp) updateHelp->Destroy();
-  UIWindow::OnClose();
+  ListWindow::OnClose();
 }
 
 // The comments
 
 void MediaLogWindow::ListComments() {
-  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   reViewScrollView = std::make_shared<MediaLogOf<ReViewRecord>>(
       this, "Mask/Board/pinglun", MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT,
       Log::Steps{{this, &MediaLogWindow::RequestReViewLog},

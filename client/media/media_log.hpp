@@ -1,8 +1,8 @@
 #pragma once
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/lists/additive_media_bag.hpp"
+#include "client/ui/lists/list_window.hpp"
 #include "client/ui/lists/table_view.hpp"
-#include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
 class Label;
@@ -10,7 +10,7 @@ class Widget;
 
 // What the windows share that list what players have said about one upload: the comments, the newest first. A
 // list asks for its next page at its end.
-class MediaLogWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
+class MediaLogWindow : public ListWindow {
  public:
   using Record = std::shared_ptr<Qm::MediaComment>;
   // The scripts know these as parts of CommentAndPraiseLogWindow.
@@ -23,9 +23,6 @@ class MediaLogWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   static std::string GetTimeText(int seconds);  // how long ago that was, since 1970
 
   void OnClose() override;
-  bool OnUpdate(float seconds) override;
-  void AttachUpdate(MethodCallback2 callback) override;
-  void DettachUpdate(MethodCallback2 callback) override;
 
   void RequestReViewLog(int page);
   void reViewScrollToEnd();
@@ -36,7 +33,6 @@ class MediaLogWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void reViewCellDelClick(int slot);
 
   std::uint64_t mediaId = 0;
-  Held<ChatInfo::UpdateHelp> updateHelp;
   Held<Log> reViewScrollView;  // while it is open
 
  protected:

@@ -4,8 +4,8 @@
 #include "client/ui/ui_manager.hpp"
 
 CLASS(ChatBoard, TalkWindow);
-FIELDS(ChatBoard, updateHelp, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton,
-       paopaobtn, newMsgRedSprite, isanim, _movespeed);
+FIELDS(ChatBoard, chatListUI, chat_s, chatborad, chatelement, upButton, downButton, enlargeButton, paopaobtn,
+       newMsgRedSprite, isanim, _movespeed);
 
 using namespace Qm;
 
@@ -27,11 +27,11 @@ void ChatBoard::OnInit() {
 
 void ChatBoard::OnOpen(Args pars) {
   SCRIPTED(ChatBoard, OnOpen, pars);
+  TalkWindow::OnOpen(pars);
   constexpr int kLinesBack = 50;
   auto& chat = ChatManager::Instance();
   chat.SetCurrentChannel({ChatChannel::World, ChatChannel::Area, ChatChannel::Guild, ChatChannel::Room,
                           ChatChannel::Private, ChatChannel::Channel});
-  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   auto items = std::make_shared<ChatInfo::ChatItemManagerHall>();
   items->SetTemplet(chatelement.get(), &Child(kSystemLine));
   chatListUI = MakeList("Chat_S/ChatBorad", items);
@@ -53,7 +53,7 @@ std::shared_ptr<ChatInfo::ChatListUI> ChatBoard::MakeList(
 
 void ChatBoard::OnClose() {
   SCRIPTED(ChatBoard, OnClose);
-  if (updateHelp) updateHelp->Destroy();
+  TalkWindow::OnClose();
   ChatManager::Instance().SetCurrentChannel({});
 }
 
@@ -61,22 +61,6 @@ void ChatBoard::OnDestroy() {
   SCRIPTED(ChatBoard, OnDestroy);
   ChatManager::Instance().SaveLog();
   UIWindow::OnDestroy();
-}
-
-bool ChatBoard::OnUpdate(float seconds) {
-  SCRIPTED(ChatBoard, OnUpdate, seconds);
-  return !updateHelp || updateHelp->OnUpdate(seconds);
-}
-
-void ChatBoard::AttachUpdate(MethodCallback2 callback) {
-  SCRIPTED(ChatBoard, AttachUpdate, callback);
-  updateHelp->AttachUpdate(std::move(callback));
-  StartUpdate();
-}
-
-void ChatBoard::DettachUpdate(MethodCallback2 callback) {
-  SCRIPTED(ChatBoard, DettachUpdate, callback);
-  updateHelp->DettachUpdate(std::move(callback));
 }
 
 void ChatBoard::OnNewChatReach() {

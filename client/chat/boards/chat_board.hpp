@@ -9,16 +9,13 @@ class Sprite;
 
 // What the boards at the lower left share: a list of several channels, the way to the chat window, the mark
 // of unread private lines, and slides from one layout to another. The overlay opens and closes them.
-class ChatBoard : public TalkWindow, public ChatInfo::ChatWindowUpdate {
+class ChatBoard : public TalkWindow {
  public:
   ChatBoard() : TalkWindow("small_chat_window/BottomLeft/") {}
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnClose() override;
   void OnDestroy() override;
-  bool OnUpdate(float seconds) override;
-  void AttachUpdate(MethodCallback2 callback) override;
-  void DettachUpdate(MethodCallback2 callback) override;
 
   void OnNewChatReach() override;
   void setRedIcon() override;
@@ -26,7 +23,6 @@ class ChatBoard : public TalkWindow, public ChatInfo::ChatWindowUpdate {
   virtual void OnEnlargeClick();
   void dlgAnim(Value time);
 
-  Held<ChatInfo::UpdateHelp> updateHelp;
   Held<ChatInfo::ChatListUI> chatListUI;
   Ref<Node> chat_s, chatborad, chatelement, upButton, downButton;
   Ref<Button> enlargeButton, paopaobtn;

@@ -10,7 +10,7 @@
 
 using namespace Qm;
 
-CLASS(TalkWindow, UIWindow);
+CLASS(TalkWindow, ListWindow);
 FIELDS(TalkWindow, sendmultiarea, sendmultitxt, sendmultisound, sendmultiInput, multisoundpress,
        soundRecordTag);
 MAY_BE_NONE(TalkWindow, OnMultiSoundRecordPress, button);

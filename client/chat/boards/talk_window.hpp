@@ -1,11 +1,11 @@
 #pragma once
-#include "client/ui/ui_window.hpp"
+#include "client/ui/lists/list_window.hpp"
 
 class InputField;
 
 // What all windows with a board of the chat share: they hear of each new line, and lead to the chat window.
 // Those in a room have a line to write and a button to speak, too, below "Chat_Input".
-class TalkWindow : public UIWindow {
+class TalkWindow : public ListWindow {
  public:
   void OnInit() override;
 

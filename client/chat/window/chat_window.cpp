@@ -14,7 +14,7 @@
 
 using namespace Qm;
 
-CLASS(ChatWindow, UIWindow);
+CLASS(ChatWindow, ListWindow);
 FIELDS(ChatWindow, instance, chatItemManager, chatListUI, messages, channelToggle, channelButton,
        prechannelselidx, channelselidx, myfamilyinlineuser, myfamilytotaluser, superHornExtLabel,
        privateChatUserList, privateChatSelectUserId, userOnlineList, animDuration, alphaDuration, isbusy,
@@ -85,9 +85,8 @@ void ChatWindow::BuildBoard() {
 void ChatWindow::OnOpen(Args pars) {
   SCRIPTED(ChatWindow, OnOpen, pars);
   instance = this;
-  UIWindow::OnOpen(pars);
+  ListWindow::OnOpen(pars);
   if (SuperHorn2::ins) SuperHorn2::ins->Show(false);
-  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   auto& chat = ChatManager::Instance();
   privateChatUserList = chat.GetPrivateUserList();
   chat.SortPrivateUserList(privateChatUserList);
@@ -115,8 +114,7 @@ void ChatWindow::OnOpen(Args pars) {
 
 void ChatWindow::OnClose() {
   SCRIPTED(ChatWindow, OnClose);
-  UIWindow::OnClose();
-  if (updateHelp) updateHelp->Destroy();
+  ListWindow::OnClose();
   instance = nullptr;
   for (auto* helper :
        {"InputExpression", "InviteChatWindow", "ChatSettingWindow", "HornWindow", "BannerWindow"})
@@ -126,22 +124,6 @@ void ChatWindow::OnClose() {
   events.Dispatch(MH_Chat, MA_SetIcon, {});
   events.Dispatch(MH_ChatTask, MA_ChatTask, {});
   events.Dispatch(MH_Badge, MA_Refresh, {});
-}
-
-bool ChatWindow::OnUpdate(float time) {
-  SCRIPTED(ChatWindow, OnUpdate, time);
-  return !updateHelp || updateHelp->OnUpdate(time);
-}
-
-void ChatWindow::AttachUpdate(MethodCallback2 callback) {
-  SCRIPTED(ChatWindow, AttachUpdate, callback);
-  updateHelp->AttachUpdate(callback);
-  StartUpdate();
-}
-
-void ChatWindow::DettachUpdate(MethodCallback2 callback) {
-  SCRIPTED(ChatWindow, DettachUpdate, callback);
-  updateHelp->DettachUpdate(callback);
 }
 
 void ChatWindow::SendMessage() {

@@ -1,7 +1,6 @@
 #pragma once
 #include "client/model/chat/chat_message.hpp"
-#include "client/ui/lists/chat_update_helper.hpp"
-#include "client/ui/ui_window.hpp"
+#include "client/ui/lists/list_window.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -15,7 +14,7 @@ class UserInfoItem;
 // The whole chat on one screen: six tabs over one board, the partners of private talks, and the inputs. The
 // chat manager keeps the lines. Opened with [], [channel] or [Private, partner]; what a tab shows and how a
 // line is sent stands in content/scripts/chat/window.lua and window_input.lua.
-class ChatWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
+class ChatWindow : public ListWindow {
  public:
   enum Tab { kAll, kBigHorn, kLobby, kPrivate, kRoom, kGuild, kTabs };
   static inline Ref<ChatWindow> instance;  // while it is open
@@ -24,9 +23,6 @@ class ChatWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnClose() override;
-  bool OnUpdate(float time) override;
-  void AttachUpdate(MethodCallback2 callback) override;
-  void DettachUpdate(MethodCallback2 callback) override;
   int ConvertTochannel(std::vector<ChatChannel> channels);  // the tab of just these, else All
   std::vector<ChatChannel> ReConvertTochannel(int slot);
   void OnChannelSwitchButtonClick(Node* button);
@@ -164,7 +160,6 @@ class ChatWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void Limit(InputField* input);
   bool MaySpeak();
 
-  Held<ChatInfo::UpdateHelp> updateHelp;
   std::optional<std::pair<int, int>> builtFor;  // the board's tab and partner
   std::vector<Ref<Node>> redIcons;              // by tab
   std::vector<std::shared_ptr<ChatInfo::UserInfoItem>> curUserInfoItem;

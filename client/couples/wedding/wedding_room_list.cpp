@@ -11,8 +11,7 @@
 #include "client/world/scene/work_lead.hpp"
 #include "engine/widgets/widgets.hpp"
 
-CLASS(WeddingRoomList, UIWindow);
-FIELDS(WeddingRoomList, updateHelp);
+CLASS(WeddingRoomList, ListWindow);
 CLASS(WeddingRoomList::Element, TableView::ElementBase);
 FIELDS(WeddingRoomList::Element, _elementClick, _packetWeddingRoomInfo, _indexLabel, _lockSprite, _nameLabel,
        _enterButton);
@@ -45,7 +44,7 @@ void WeddingRoomList::OnDestroy() {
 
 void WeddingRoomList::OnOpen(Args pars) {
   SCRIPTED(WeddingRoomList, OnOpen, pars);
-  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
+  ListWindow::OnOpen(pars);
   const std::string view = "Mask/Scroll View", board = view + "/Container";
   tableScrollView = std::make_unique<TableView::TableScrollView<Element>>(
       GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(board),
@@ -68,25 +67,6 @@ void WeddingRoomList::onCoupleChange(Args pars) {
   if (TellsOfWeddings(pars) && tableScrollView) setUI();
 }
 
-void WeddingRoomList::AttachUpdate(MethodCallback2 callback) {
-  SCRIPTED(WeddingRoomList, AttachUpdate, callback);
-  updateHelp->AttachUpdate(callback);
-  StartUpdate();
-}
-void WeddingRoomList::DettachUpdate(MethodCallback2 callback) {
-  SCRIPTED(WeddingRoomList, DettachUpdate, callback);
-  updateHelp->DettachUpdate(callback);
-}
-bool WeddingRoomList::OnUpdate(float time) {
-  SCRIPTED(WeddingRoomList, OnUpdate, time);
-  return updateHelp->OnUpdate(time);
-}
-
-void WeddingRoomList::OnClose() {
-  SCRIPTED(WeddingRoomList, OnClose);
-  updateHelp->Destroy();
-  UIWindow::OnClose();
-}
 void WeddingRoomList::OnCloseClick() {
   SCRIPTED(WeddingRoomList, OnCloseClick);
   UIManager::CloseWindow(Name(), true);

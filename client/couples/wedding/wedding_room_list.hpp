@@ -1,6 +1,6 @@
 #pragma once
+#include "client/ui/lists/list_window.hpp"
 #include "client/ui/lists/table_view.hpp"
-#include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
 namespace Qm {
@@ -8,7 +8,7 @@ struct PacketWeddingRoomInfo;
 }
 
 // The weddings that can be visited. Whoever goes to one comes out at the lovers' tree.
-class WeddingRoomList : public UIWindow, public ChatInfo::ChatWindowUpdate {
+class WeddingRoomList : public ListWindow {
  public:
   using elementClick = Callback<void(int)>;  // with the row
 
@@ -29,17 +29,12 @@ class WeddingRoomList : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void OnInit() override;
   void OnDestroy() override;
   void OnOpen(Args pars) override;
-  void OnClose() override;
-  bool OnUpdate(float time) override;
-  void AttachUpdate(MethodCallback2 callback) override;
-  void DettachUpdate(MethodCallback2 callback) override;
 
   void setUI();
   void onCoupleChange(Args pars);
   void OnCloseClick();
   void OnElementClick(int slot);
 
-  Held<ChatInfo::UpdateHelp> updateHelp;
   std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
 };
 

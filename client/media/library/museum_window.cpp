@@ -8,7 +8,7 @@ using namespace Qm;
 using enum MEDIA_TYPE;
 using enum MEDIA_INFO_MODE;
 
-CLASS(MuseumWindow, UIWindow);
+CLASS(MuseumWindow, ListWindow);
 FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle,
        SearchButton, ManaButton, ManaOKButton, BackButtonp, UpdateTipLabel, PageCtrl, curselidx, managerflag,
        ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList, newsDanceList,
@@ -67,8 +67,7 @@ void MuseumWindow::OnOpen(Args pars) {
   SCRIPTED(MuseumWindow, OnOpen, pars);
   dataInit();
   if (curTabState == Search) searchList = lastFound;
-  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
-  UIWindow::OnOpen(pars);
+  ListWindow::OnOpen(pars);
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
 
   const std::pair<const char*, Ref<Toggle>*> tabs[] = {{"ToggleKtv", &SongToggle},
@@ -117,9 +116,8 @@ void MuseumWindow::OnClose() {
   SCRIPTED(MuseumWindow, OnClose);
   curPos = tableScrollView->GetProgress();
   lastFound = searchList;
-  updateHelp->Destroy();
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {false});
-  UIWindow::OnClose();
+  ListWindow::OnClose();
 }
 
 void MuseumWindow::OnDestroy() {
@@ -137,22 +135,6 @@ void MuseumWindow::OnBackClick() {
   curTabState = None;
   curPage = 0;
   UIManager::ReturnOpenWindow();
-}
-
-bool MuseumWindow::OnUpdate(float time) {
-  SCRIPTED(MuseumWindow, OnUpdate, time);
-  return updateHelp->OnUpdate(time);
-}
-
-void MuseumWindow::AttachUpdate(MethodCallback2 callback) {
-  SCRIPTED(MuseumWindow, AttachUpdate, callback);
-  updateHelp->AttachUpdate(callback);
-  StartUpdate();
-}
-
-void MuseumWindow::DettachUpdate(MethodCallback2 callback) {
-  SCRIPTED(MuseumWindow, DettachUpdate, callback);
-  updateHelp->DettachUpdate(callback);
 }
 
 void MuseumWindow::updatetick(Value seconds) {

@@ -3,7 +3,7 @@
 #include "client/media/library/museum_page_ctrl.hpp"
 #include "client/model/media/museum_mgr.hpp"
 #include "client/ui/lists/additive_media_bag.hpp"
-#include "client/ui/ui_window.hpp"
+#include "client/ui/lists/list_window.hpp"
 #include "engine/base/held.hpp"
 
 // How many recordings the player may share, and how many he does.
@@ -24,7 +24,7 @@ class MediaBag : public Object, public AdditiveMediaBag<std::shared_ptr<Entry>> 
 
 // The library: what players have shared, and the player's own recordings. Each pair of a tab and a page has a
 // list, whose number is 1000 x tab + page.
-class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
+class MuseumWindow : public ListWindow {
  public:
   enum TabState { KSong, Dance, News, Mine, Search, None };
   using Shared = MediaBag<Qm::MEDIA_INFO>;
@@ -36,9 +36,6 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   void OnDestroy() override;
   void OnOpen(Args pars) override;
   void OnClose() override;
-  bool OnUpdate(float time) override;
-  void AttachUpdate(MethodCallback2 callback) override;
-  void DettachUpdate(MethodCallback2 callback) override;
 
   // Tabs, pages and their lists
   void dataInit();
@@ -130,7 +127,6 @@ class MuseumWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
   Ref<Node> SearchButton, ManaButton, ManaOKButton, BackButtonp;
   Ref<Label> UpdateTipLabel;
   Held<MuseumPageCtrl> PageCtrl;
-  Held<ChatInfo::UpdateHelp> updateHelp;
   Held<TableView::TableScrollView<ElementMuseumBase>> tableScrollView;
   int curselidx = 0;
   bool managerflag = false;

@@ -46,7 +46,6 @@ class WatchGameReviewWindow : public TalkWindow {
   Held<CommentBoard> _commentBoard;
   int _curpageno = 1;
   Held<WatchVideoReviewWindow::skill> _reviewskill;
-  Ref<ChatUpdateHelper> updateHelp;
   Held<ChatInfo::ChatItemManagerHall> chatItemManager;
   Held<ChatInfo::ChatListUI> chatListUI;
   ChatMessages messages;  // the room's, the oldest first
@@ -61,7 +60,7 @@ CLASS(WatchGameReviewWindow, TalkWindow);
 FIELDS(WatchGameReviewWindow, _reviewButton, paopaobtn, sendmultiSendButton, sendmultiExpButton,
        sendmultiSoundButton, sendmultiTxtButton, _reviewgray, _reviewboard, superhornroot, _reviewprab,
        chat_s, chatborad, container, chatelement, sendmultiSoundRecord, scrollview, horntoggle, _commentBoard,
-       _curpageno, _reviewskill, updateHelp, chatItemManager, chatListUI, messages);
+       _curpageno, _reviewskill, chatItemManager, chatListUI, messages);
 
 void WatchGameReviewWindow::OnInit() {
   SCRIPTED(WatchGameReviewWindow, OnInit);
@@ -73,13 +72,12 @@ void WatchGameReviewWindow::OnInit() {
 
 void WatchGameReviewWindow::OnOpen(Args pars) {
   SCRIPTED(WatchGameReviewWindow, OnOpen, pars);
-  UIWindow::OnOpen(pars);
+  TalkWindow::OnOpen(pars);
   ChatManager::Instance().SetCurrentChannel({ChatChannel::World, ChatChannel::Room});
-  updateHelp = ChatUpdateHelper::GetInstance(Root.get());
   ShowComments();
   ShowChat();
   setRedIcon();
-  updateHelp->AttachUpdate({this, &WatchGameReviewWindow::commentBoardUpdate});
+  AttachUpdate({this, &WatchGameReviewWindow::commentBoardUpdate});
   setUIShow();
   const auto& room = Room::CurrentRoom();
   const bool isSinger = room && !room->Singers.empty() && room->Singers[0] == RoleManager::Instance().UID();
@@ -89,7 +87,7 @@ void WatchGameReviewWindow::OnOpen(Args pars) {
 void WatchGameReviewWindow::OnClose() {
   SCRIPTED(WatchGameReviewWindow, OnClose);
   ReleaseTalk();
-  UIWindow::OnClose();
+  TalkWindow::OnClose();
 }
 
 // Comments
@@ -104,7 +102,7 @@ void WatchGameReviewWindow::ShowComments() {
   _reviewprab->SetActive(false);
   _commentBoard = std::make_shared<CommentBoard>(_reviewboard.get(), _reviewprab.get());
   _curpageno = 1;
-  _reviewskill = std::make_shared<WatchVideoReviewWindow::skill>(updateHelp.get(), _reviewgray.get());
+  _reviewskill = std::make_shared<WatchVideoReviewWindow::skill>(this, _reviewgray.get());
   _reviewskill->cd = WatchVideoReviewWindow::skill::kOfComments;
 }
 
@@ -171,7 +169,7 @@ void WatchGameReviewWindow::ShowChat() {
 
   chatItemManager = std::make_shared<ChatInfo::ChatItemManagerHall>();
   chatItemManager->SetTemplet(chatelement.get(), &Child(kSystemLine));
-  chatListUI = std::make_shared<ChatInfo::ChatListUI>(chatItemManager, updateHelp.get());
+  chatListUI = std::make_shared<ChatInfo::ChatListUI>(chatItemManager, this);
   chatListUI->Init(chatborad.get());
   CopyData();
   chatListUI->SwitchChatChannel(messages);

@@ -9,10 +9,10 @@
 using namespace Qm;
 using enum EVALUATE_TYPE;
 
-CLASS(WatchVideoReviewWindow, UIWindow);
+CLASS(WatchVideoReviewWindow, ListWindow);
 FIELDS(WatchVideoReviewWindow, _tmSliderButton, _flowerButton, _eggButton, _reviewButton, _setButton,
        _flowerLabel, _eggLabel, _reviewLabel, _reviewgray, _reviewboard, _reviewprab, _commentBoard,
-       _praiseef, _dislikeef, _curpageno, _reviewskill, updateHelp);
+       _praiseef, _dislikeef, _curpageno, _reviewskill);
 RECORD(WatchVideoReviewWindow::skill);
 KNOWN_AS(WatchVideoReviewWindow::skill, "WatchVideoReviewWindow.skill");
 FIELDS(WatchVideoReviewWindow::skill, cd, _usetime, _gray);
@@ -38,7 +38,7 @@ void WatchVideoReviewWindow::OnInit() {
 
 void WatchVideoReviewWindow::OnOpen(Args pars) {
   SCRIPTED(WatchVideoReviewWindow, OnOpen, pars);
-  UIWindow::OnOpen(pars);
+  ListWindow::OnOpen(pars);
   _tmSliderButton = GetChildComponent<SliderButton>("bg/bl/sliderBtntm");
   _tmSliderButton->SetIssel(true);
   _tmSliderButton->SetClickBack({this, &WatchVideoReviewWindow::ontmButtonClick});
@@ -65,7 +65,6 @@ void WatchVideoReviewWindow::OnOpen(Args pars) {
   known.clear();
   _reviewskill = std::make_shared<skill>(this, _reviewgray.get());
   _reviewskill->cd = skill::kOfComments;
-  updateHelp = std::make_shared<ChatInfo::UpdateHelp>();
   sendmsg();
   LoadRec();
   StartUpdate();
@@ -77,27 +76,15 @@ void WatchVideoReviewWindow::OnOpen(Args pars) {
 
 void WatchVideoReviewWindow::OnClose() {
   SCRIPTED(WatchVideoReviewWindow, OnClose);
-  if (updateHelp) updateHelp->Destroy();
   UIManager::CloseWindow("InputVideoReviewWindow", true);
-  UIWindow::OnClose();
+  ListWindow::OnClose();
 }
 
 bool WatchVideoReviewWindow::OnUpdate(float seconds) {
   SCRIPTED(WatchVideoReviewWindow, OnUpdate, seconds);
   _commentBoard->update(seconds);
-  updateHelp->OnUpdate(seconds);
+  ListWindow::OnUpdate(seconds);
   return false;
-}
-
-void WatchVideoReviewWindow::AttachUpdate(MethodCallback2 callback) {
-  SCRIPTED(WatchVideoReviewWindow, AttachUpdate, callback);
-  updateHelp->AttachUpdate(std::move(callback));
-  StartUpdate();
-}
-
-void WatchVideoReviewWindow::DettachUpdate(MethodCallback2 callback) {
-  SCRIPTED(WatchVideoReviewWindow, DettachUpdate, callback);
-  updateHelp->DettachUpdate(std::move(callback));
 }
 
 void WatchVideoReviewWindow::getGameTime(Args pars) {

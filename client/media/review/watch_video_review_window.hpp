@@ -2,8 +2,7 @@
 #include <set>
 
 #include "client/media/review/comment_board.hpp"
-#include "client/ui/lists/chat_update_helper.hpp"
-#include "client/ui/ui_window.hpp"
+#include "client/ui/lists/list_window.hpp"
 #include "client/ui/widgets/buttons.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -15,7 +14,7 @@ class EffectTarget;
 
 // Lies over a recording while it is played: its comments fly by, and the viewer adds his own, a flower or an
 // egg. Its clock begins when it opens, so it opens with the song.
-class WatchVideoReviewWindow : public UIWindow, public ChatInfo::ChatWindowUpdate {
+class WatchVideoReviewWindow : public ListWindow {
  public:
   class skill;
 
@@ -23,8 +22,6 @@ class WatchVideoReviewWindow : public UIWindow, public ChatInfo::ChatWindowUpdat
   void OnOpen(Args pars) override;
   void OnClose() override;
   bool OnUpdate(float seconds) override;
-  void AttachUpdate(MethodCallback2 callback) override;
-  void DettachUpdate(MethodCallback2 callback) override;
 
   void sendmsg();
   void LoadRec();
@@ -51,7 +48,6 @@ class WatchVideoReviewWindow : public UIWindow, public ChatInfo::ChatWindowUpdat
   Ref<EffectTarget> _praiseef, _dislikeef;
   int _curpageno = 1;
   Held<skill> _reviewskill;
-  Held<ChatInfo::UpdateHelp> updateHelp;
 
  private:
   void Give(Qm::EVALUATE_TYPE what);
