@@ -1,4 +1,4 @@
--- Fills the piece UI/couples/facts, and adds the personal page's tab.
+-- Fills the piece UI/couples/tree/facts, and adds the personal page's tab.
 
 require 'Lua.social.page'
 
