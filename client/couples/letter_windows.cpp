@@ -1,6 +1,7 @@
 #include "client/couples/letter_windows.hpp"
 
 #include "client/core/helper.hpp"
+#include "client/core/spans.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -29,11 +30,10 @@ constexpr double kComesUp = 0.4;  // so long, a tap was meant for what lay there
 
 // The largest unit that the age fills; one that has begun counts.
 std::string Age(int seconds) {
-  constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kYear = 365 * kDay;
-  constexpr std::pair<int, int> kUnits[] = {{kYear, 9097}, {kDay, 2256}, {kHour, 2257}};
-  for (auto [unit, text] : kUnits)
-    if (seconds >= unit) return Format(Helper::GetLanguage(text), seconds / unit + 1);
-  return Format(Helper::GetLanguage(2258), seconds / kMinute + 1);
+  using namespace Spans;
+  const auto [age, text] =
+      InOneUnit(seconds, {{365 * kDay, 9097}, {kDay, 2256}, {kHour, 2257}, {kMinute, 2258}});
+  return Format(Helper::GetLanguage(text), age + 1);
 }
 
 }  // namespace

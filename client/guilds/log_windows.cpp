@@ -1,6 +1,7 @@
 // What has happened in the player's guild, and what each member has given.
 #include "client/config/data_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/child_window.hpp"
@@ -12,16 +13,15 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kMonth = 30 * kDay;
-constexpr int kMinutes = 2046, kHours = 2271, kDays = 4113, kManyDays = 247;
 constexpr const char* kList = "Mask/Board/log_list";
 
 std::pair<int, std::string> AgeOf(int seconds) {
-  const auto [unit, text] = seconds >= kMonth  ? std::pair(kDay, kManyDays)
-                            : seconds >= kDay  ? std::pair(kDay, kDays)
-                            : seconds >= kHour ? std::pair(kHour, kHours)
-                                               : std::pair(kMinute, kMinutes);
-  return {std::max(seconds / unit, 1), Helper::GetLanguage(text)};
+  using namespace Spans;
+  constexpr int kMinutes = 2046, kHours = 2271, kDays = 4113, kManyDays = 247;
+  const int days = seconds >= 30 * kDay ? kManyDays : kDays;
+  const auto [age, unit] =
+      InOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, kMinutes}});
+  return {age, Helper::GetLanguage(unit)};
 }
 
 // The two texts of an entry, for what has happened and for when.

@@ -1,5 +1,6 @@
 #include "client/core/debugger.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
 #include "client/protocol/messages/media.hpp"
@@ -162,12 +163,8 @@ void CommentAndHotLogWindow::FillHotLogInfo(Node* go, std::shared_ptr<MediaComme
 
 std::string CommentAndHotLogWindow::GetTimeText(int seconds) {
   SCRIPTED(CommentAndHotLogWindow, GetTimeText, seconds);
-  constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
-  constexpr int kMinutes = 2258, kHours = 2257, kDays = 2256;
-  const int days = seconds / kDay, hours = seconds / kHour - 24 * days;
-  if (days) return Format(Helper::GetLanguage(kDays), days, hours);
-  if (hours) return Format(Helper::GetLanguage(kHours), hours, seconds / kMinute - 60 * (seconds / kHour));
-  return Format(Helper::GetLanguage(kMinutes), seconds / kMinute - 60 * (seconds / kHour) + 1);
+  constexpr int kDays = 2256, kHours = 2257, kMinutes = 2258;
+  return Spans::InTwoUnits(seconds, kDays, kHours, kMinutes);
 }
 
 void CommentAndHotLogWindow::OnClickDelLog(Node* go) {

@@ -108,8 +108,7 @@ void Riches::OnRefreshPhysical(Args pars) {
 
 void Riches::showTimeLabel(float remainSec) {
   SCRIPTED(Riches, showTimeLabel, remainSec);
-  const int seconds = static_cast<int>(remainSec);
-  if (remainSec >= 0) nextTimeLabel->SetText(Format("{0:00}:{1:00}", seconds / 60, seconds % 60));
+  if (remainSec >= 0) nextTimeLabel->SetText(Helper::ConvertNumberToTime(static_cast<int>(remainSec), true));
 }
 
 void Riches::FixedUpdate() {

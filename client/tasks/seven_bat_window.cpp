@@ -25,7 +25,7 @@ METHODS(SevenBatWindow, FinalTask);
 using namespace Qm;
 
 namespace {
-constexpr int kHour = 60 * 60, kDay = 24 * kHour;
+constexpr int kDay = 24 * 60 * 60;
 constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
 
 void Show(Node* cell, const std::string& path, bool on) { cell->Need(path)->SetActive(on); }
@@ -122,10 +122,9 @@ bool SevenBatWindow::OnUpdate(float seconds) {
   const std::int64_t left = std::int64_t{_endtime} - Client::Instance().ServerTime();
   const int forRewards = SevenBatMgr::Instance().extday * kDay;
   _pretype = std::exchange(_curtype, left > forRewards ? kForTasks : kForRewards);
-  const int shown =
-      static_cast<int>(std::max<std::int64_t>(0, _curtype == kForTasks ? left - forRewards : left));
   _cdtipLabel->SetText(Helper::GetLanguage(2506));
-  _cdLabel->SetText(Format("{0:D2}:{1:D2}:{2:D2}", shown / kHour, shown / 60 % 60, shown % 60));
+  _cdLabel->SetText(Helper::CovertNumberToHHMMSS(
+      static_cast<float>(_curtype == kForTasks ? left - forRewards : left), true));
   if (left < 0) {
     onCloseClick();
     return true;

@@ -38,8 +38,8 @@ std::shared_ptr<BattleParts::Tick> BattleParts::CountDown(Label* label, int seco
   auto tick = std::make_shared<Tick>(1.f, nullptr, seconds);
   tick->fun = [label = Ref<Label>(label), seconds, text, counts = tick.get()] {
     const int left = std::max(seconds - 1 - counts->num(), 0);
-    label->SetText(Format("{3} {0:D2}:{1:D2}:{2:D2}", left / 3600, left % 3600 / 60, left % 60,
-                          Helper::GetLanguage(text)));
+    label->SetText(Helper::GetLanguage(text) + " " +
+                   Helper::CovertNumberToHHMMSS(static_cast<float>(left), true));
   };
   tick->fun();
   return tick;

@@ -1,6 +1,7 @@
 #include "client/items/presents/present_log_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 
@@ -11,22 +12,15 @@ FIELDS(PresentLogWindow, logs);
 
 namespace {
 
-// How many of which unit, and that unit's text.
-std::pair<int, int> Age(int seconds) {
-  constexpr int kMinute = 60, kHour = 3600, kDay = 86400, kMinutesText = 2046, kHoursText = 9130,
-                kDaysText = 4113;
-  if (seconds >= kDay) return {seconds / kDay, kDaysText};
-  if (seconds >= kHour) return {seconds / kHour, kHoursText};
-  return {std::max(1, seconds / kMinute), kMinutesText};
-}
-
 std::string Sentence(const ItemPresent& present) {
-  constexpr int kRowText = 9131;
+  using namespace Spans;
+  constexpr int kRowText = 9131, kDays = 4113, kHours = 9130, kMinutes = 2046;
   auto item = ItemDataManager::Instance().GetItem(present.itemcode);
-  auto [amount, unit] = Age(present.sendsec);
+  const auto [age, unit] =
+      InOneUnit(std::max(present.sendsec, kMinute), {{kDay, kDays}, {kHour, kHours}, {kMinute, kMinutes}});
   return Format(Helper::GetLanguage(kRowText), ItemDataManager::GetPlayerNameColorStr(),
                 Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality),
-                present.itemcnt, item->Name, std::int64_t{item->Value} * present.itemcnt, amount,
+                present.itemcnt, item->Name, std::int64_t{item->Value} * present.itemcnt, age,
                 Helper::GetLanguage(unit));
 }
 

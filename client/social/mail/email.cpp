@@ -2,6 +2,7 @@
 
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -13,7 +14,7 @@ FIELDS(Email, tabIdx, m_InBoxGoList, curTabGo);
 
 namespace {
 
-constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kReadLettersStay = 3 * kDay;
+constexpr int kReadLettersStay = 3 * Spans::kDay;
 constexpr const char* kView = "Container/Mask/EmailAera/Box/Player/DragablePanel";
 constexpr const char* kGrid = "Container/Mask/EmailAera/Box/Player/DragablePanel/Grid";
 constexpr const char* kNoMail = "Container/Mask/EmailAera/LabNoEmail";
@@ -199,13 +200,12 @@ void Email::DistoryCloneGo() {
 
 std::string Email::LeftDelTime(int sec) {
   SCRIPTED(Email, LeftDelTime, sec);
-  return std::to_string((std::int64_t{kReadLettersStay} - sec) / kDay + 1) + Helper::GetLanguage(9056);
+  return std::to_string((std::int64_t{kReadLettersStay} - sec) / Spans::kDay + 1) + Helper::GetLanguage(9056);
 }
 
 std::string Email::EmailSendTime(int sec) {
   SCRIPTED(Email, EmailSendTime, sec);
-  if (sec / kDay) return std::to_string(sec / kDay) + Helper::GetLanguage(9057);
-  if (sec / kHour) return std::to_string(sec / kHour) + Helper::GetLanguage(9058);
-  if (sec / kMinute) return std::to_string(sec / kMinute) + Helper::GetLanguage(9059);
-  return {};
+  using namespace Spans;
+  const auto [age, unit] = InOneUnit(sec, {{kDay, 9057}, {kHour, 9058}, {kMinute, 9059}});
+  return age ? std::to_string(age) + Helper::GetLanguage(unit) : "";
 }

@@ -1,5 +1,6 @@
 #include "client/social/page/board_windows.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -20,7 +21,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr std::uint32_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kAsGoodAsForEver = 1825 * kDay;
+constexpr std::uint32_t kAsGoodAsForEver = 1825 * Spans::kDay;
 constexpr float kRoomForRenewal = 10;
 
 void Raise(MsgAction action, int board) {
@@ -91,9 +92,7 @@ void PersonalBoardItemInfo::refreshUI() {
 
 std::string PersonalBoardItemInfo::GetTimeText(std::uint32_t seconds) {
   SCRIPTED_STATIC(PersonalBoardItemInfo, GetTimeText, seconds);
-  if (seconds >= kDay) return Format(Helper::GetLanguage(167), seconds / kDay, seconds % kDay / kHour);
-  if (seconds >= kHour) return Format(Helper::GetLanguage(168), seconds / kHour, seconds % kHour / kMinute);
-  return Format(Helper::GetLanguage(169), seconds / kMinute + 1);
+  return Spans::InTwoUnits(seconds, 167, 168, 169);
 }
 
 void PersonalBoardItemInfo::OnUserInfoUpdate(const Bytes& stream) {

@@ -2,7 +2,6 @@
 DanceGameArenaStageWindow = class(WindowScript)
 
 local BATTLE, REVIEW = 3, 4  -- steps; before them guilds sign up
-local HOUR, MINUTE = 60 * 60, 60
 
 function DanceGameArenaStageWindow:OnInit()
   self:On('TopLeft/Back', function()
@@ -31,8 +30,7 @@ function DanceGameArenaStageWindow:OnUpdate()
   if not self.plan or self.plan.stependtime <= now then self.plan = GuildBattleMgr.Instance:GetNextBattlePlan() end
   local left = math.max(self.plan.stependtime - now, 0)
   self:Part('Label', 'Battle/Step').text = Helper.GetLanguage('battle_step_' .. self.plan.step)
-  self:Part('Label', 'Battle/Time').text =
-    ('%02d:%02d:%02d'):format(left // HOUR, left % HOUR // MINUTE, left % MINUTE)
+  self:Part('Label', 'Battle/Time').text = Helper.CovertNumberToHHMMSS(left, true)
   return false
 end
 

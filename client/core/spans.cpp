@@ -1,0 +1,16 @@
+#include "client/core/spans.hpp"
+
+#include "client/core/helper.hpp"
+
+std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
+  auto unit = std::ranges::find_if(largestFirst, [=](auto& each) { return seconds >= each.seconds; });
+  if (unit == largestFirst.end()) --unit;
+  return {seconds / unit->seconds, unit->text};
+}
+
+std::string Spans::InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText) {
+  if (seconds >= kDay) return Format(Helper::GetLanguage(daysText), seconds / kDay, seconds % kDay / kHour);
+  if (seconds >= kHour)
+    return Format(Helper::GetLanguage(hoursText), seconds / kHour, seconds % kHour / kMinute);
+  return Format(Helper::GetLanguage(minutesText), seconds / kMinute + 1);
+}
