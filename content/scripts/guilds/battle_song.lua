@@ -1,8 +1,6 @@
 -- Who has danced a song of the guild battle, and what it has earned: [the song, the best runs, whether the own guild is red].
 GuildBattleSongDetailWindow = class(WindowScript)
 
-local MEDALS = 3
-
 function GuildBattleSongDetailWindow:OnInit()
   self:On('Mask/Board/Background/btn_close', function()
     Qm.UIManager.CloseWindow('GuildBattleSongDetailWindow', true)
@@ -18,8 +16,7 @@ function GuildBattleSongDetailWindow:OnOpen(pars)
     local run, place = runs[slot + 1], slot + 1
     local function label(path) return row:Find(path):GetComponent 'Label' end
     local isOwn = run.guildid == GuildManager.Instance.SelfGuildId
-    row:Find('Medal'):GetComponent('Sprite'):SetSprite(place <= MEDALS and 'rank_' .. place or '')
-    label('Place').text = place > MEDALS and tostring(place) or ''
+    Profile.ShowPlace(row:Find('Medal'):GetComponent 'Sprite', label 'Place', place)
     row:Find('Team'):GetComponent('Sprite'):SetSprite(isOwn == isRed and 'team_red' or 'team_blue')
     RoleData.GetHeadIcon(run.usersn, row:Find('Icon'):GetComponent 'Image', run.icon, run.head_url, run.head_md5)
     label('Name').text = run.nick

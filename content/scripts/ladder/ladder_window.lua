@@ -3,7 +3,7 @@
 LadderWindow = class(WindowScript)
 
 local HOUR, DAY = 60 * 60, 24 * 60 * 60
-local MEDALS, WINS_TO_CHEER = 3, 3
+local WINS_TO_CHEER = 3
 local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
 
 local function text(key, ...) return Helper.GetLanguage(key):format(...) end
@@ -68,9 +68,8 @@ end
 
 -- Without a place it is a fight, whose points are a change.
 local function fill(row, entry, usersn, place)
-  local hasMedal = place and place >= 1 and place <= MEDALS
-  row:Find('Medal'):GetComponent('Sprite'):SetSprite(hasMedal and 'rank_' .. place or '')
-  label(row, 'Place').text = place and not hasMedal and (place > 0 and tostring(place) or '-') or ''
+  Profile.ShowPlace(row:Find('Medal'):GetComponent 'Sprite', label(row, 'Place'), place or 0)
+  if not place then label(row, 'Place').text = '' end
   RoleData.GetHeadIcon(usersn, row:Find('Icon'):GetComponent 'Image', entry.icon, entry.head_url, entry.head_md5)
   label(row, 'Name').text, label(row, 'Note').text = entry.nick, text('ladder_level', entry.level)
   Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)

@@ -2,7 +2,7 @@
 
 require 'Lua.social.profile'
 
-local kMedals, kBeforeModeNames = 3, 380
+local kBeforeModeNames = 380
 local kTextLeft, kSecondLine = -198, -16
 local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
 local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
@@ -81,9 +81,7 @@ end
 
 -- `entry` is a shared record or the player's own.
 local function show(cell, slot, song, type, points)
-  local place = slot + 1
-  cell.rankbgSprite1:SetSprite(place <= kMedals and 'rank_' .. place or '')
-  cell.rankLabel.text = place <= kMedals and '' or tostring(place)
+  Profile.ShowPlace(cell.rankbgSprite1, cell.rankLabel, slot + 1)
   cell.titleLabel.text = song ~= '' and song or text 'library_unknown'
   cell.HotNumLabel.text = Profile.Grouped(points)
   local id = MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)

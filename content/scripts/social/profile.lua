@@ -6,7 +6,7 @@ local kFirstDayOfSign = { 20, 19, 21, 20, 21, 21, 23, 23, 23, 23, 22, 22 }  -- b
 local kSigns = { 'aquarius', 'pisces', 'aries', 'taurus', 'gemini', 'cancer', 'leo', 'virgo', 'libra', 'scorpio',
                  'sagittarius', 'capricorn' }
 local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLevelExpDatas', Riches = '_consumeLevelExpDatas' }
-local kUnknown = '-'
+local kUnknown, kMedals = '-', 3
 local kRoomForThrone = Vector3(0, -0.25, 2.2)
 
 -- A text with its {0}, {1} filled in.
@@ -27,6 +27,13 @@ function Profile.Grouped(number)
 end
 
 function Profile.IsOwn(usersn) return usersn == RoleManager.Instance:UID() end
+
+-- A medal for the first three, else the number. Whoever has no place has 0.
+function Profile.ShowPlace(medal, label, place)
+  local hasMedal = place >= 1 and place <= kMedals
+  medal:SetSprite(hasMedal and 'rank_' .. place or '')
+  label.text = hasMedal and '' or place > 0 and tostring(place) or kUnknown
+end
 
 -- All points of Charm, Popularity or Riches: a record tells the level, and the points within it.
 function Profile.Amount(kind, level, points)

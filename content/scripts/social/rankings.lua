@@ -5,7 +5,6 @@ require 'Lua.social.profile'
 RankingWindow = class(WindowScript)
 RankRewardsWindow = class(WindowScript)
 
-local kMedals = 3
 local types = Qm.RANK_TYPE
 
 -- `prize` begins the names of its columns in the table of rewards. A feature may add its own.
@@ -34,9 +33,8 @@ end
 
 function Profile.ShowStanding(row, line, value)
   local function part(kind, path) return row:Find(path):GetComponent(kind) end
-  local usersn, hasMedal = line.usersn, line.rank >= 1 and line.rank <= kMedals
-  part('Sprite', 'Medal'):SetSprite(hasMedal and 'rank_' .. line.rank or '')
-  part('Label', 'Place').text = hasMedal and '' or line.rank > 0 and tostring(line.rank) or '-'
+  local usersn = line.usersn
+  Profile.ShowPlace(part('Sprite', 'Medal'), part('Label', 'Place'), line.rank)
   RoleData.GetHeadIcon(usersn, part('Image', 'Icon'), line.icon, line.url, line.urlmd5)
   part('Label', 'Name').text, part('Label', 'Level').text = line.nick, Profile.Text('page_level', line.level)
   part('Label', 'Value').text = value
