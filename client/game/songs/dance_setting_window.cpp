@@ -4,6 +4,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/game/songs/star_gift.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -159,13 +160,7 @@ void DanceSettingWindow::ShowScene() {
 
 void DanceSettingWindow::ShowStars() {
   GetChild("Bottom/StarGift")->SetActive(!_randMode && teamMode == 0);
-  int rewardId = 0;
-  const int now = MusicManager::Instance().GetModeSongStars(_gameMode);
-  const int need = DataManager::Instance()._starRewardDatas->GetNextNeedStar(_gameMode, now, rewardId);
-  const bool isReady = rewardId != 0 && now >= need && !MusicManager::Instance().HasStarReward(rewardId);
-  GetChildComponent<Label>("Bottom/StarGift/LabelStarNum")->SetText(Format("{0}/{1}", now, need));
-  GetChild("Bottom/StarGift/SpriteGift")->SetActive(!isReady);
-  GetChild("Bottom/StarGift/SpriteGift_2")->SetActive(isReady);
+  ShowStarGift(*GetChild("Bottom/StarGift"), _gameMode);
 }
 
 void DanceSettingWindow::OnRoomStarGetRes(const Bytes& stream) {

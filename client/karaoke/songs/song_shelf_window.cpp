@@ -1,7 +1,7 @@
 #include "client/karaoke/songs/song_shelf_window.hpp"
 
-#include "client/config/data_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/game/songs/star_gift.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
@@ -96,7 +96,7 @@ void SongShelfWindow::Rebuild() {
 Routine SongShelfWindow::UpdateUI() {
   SCRIPTED_ROUTINE(SongShelfWindow, UpdateUI);
   const Ref<SongShelfWindow> self = this;
-  ShowStars();
+  ShowStarGift(*GetChild("StarGift"), kMode);
   for (auto& cell : _songItems) cell->Close();
   _selectSong = nullptr;
   auto songs = Songs();
@@ -168,20 +168,9 @@ void SongShelfWindow::OnClickClose() {
 
 // Stars
 
-void SongShelfWindow::ShowStars() {
-  auto& catalogue = MusicManager::Instance();
-  int reward = 0;
-  const int stars = catalogue.GetModeSongStars(kMode);
-  const int needed = DataManager::Instance()._starRewardDatas->GetNextNeedStar(kMode, stars, reward);
-  const bool waits = reward && stars >= needed && !catalogue.HasStarReward(reward);
-  GetChildComponent<Label>("StarGift/LabelStarNum")->SetText(Format("{0}/{1}", stars, needed));
-  GetChild("StarGift/SpriteGift")->SetActive(!waits);
-  GetChild("StarGift/SpriteGift_2")->SetActive(waits);
-}
-
 void SongShelfWindow::OnRoomStarGetRes(const Bytes& stream) {
   SCRIPTED(SongShelfWindow, OnRoomStarGetRes, stream);
-  ShowStars();
+  ShowStarGift(*GetChild("StarGift"), kMode);
 }
 
 void SongShelfWindow::OnClickStarReward() {

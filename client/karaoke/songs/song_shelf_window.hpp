@@ -35,6 +35,5 @@ class SongShelfWindow : public UIWindow {
   int Tab();
   std::vector<std::shared_ptr<SingSongData>> Songs();
   void Rebuild();
-  void ShowStars();
   RoutineHandle building;
 };
