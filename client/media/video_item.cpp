@@ -3,8 +3,8 @@
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/songs/song_cover.hpp"
 #include "client/protocol/messages/media.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
@@ -16,14 +16,6 @@ FIELDS(VideoItem, labName, labComment, labHot, modename, btnPlay, btnPraise, btn
        icon, modebg, myMediaInfo, isLocal, isMySelf);
 
 namespace {
-
-std::shared_ptr<Texture> CoverOf(MyMedia_Info& info) {
-  const std::string folder = "UI/LD/MusicCover/";
-  const int song = MusicManager::Instance().GetMusicIdByTypeAndSongName(info.type(), info.upname());
-  const std::string own = Format("{0}{1}.png", folder, song);
-  return Common::ResourceLoader::Load<Texture>(Common::ResourceLoader::Exists(own) ? own
-                                                                                   : folder + "cd_pic1.png");
-}
 
 void Tell(MsgAction action, Args pars) {
   ClientMsgDispatcher::Instance().Dispatch(MH_PersonVideo, action, std::move(pars));
@@ -50,7 +42,8 @@ void VideoItem::setObject(Node* root, std::shared_ptr<MyMedia_Info> info, bool i
   modename = GetChildComponent<Label>("video1/UpFlag/Label");
   uptype = GetChild("video1/UpType");
 
-  icon->SetTexture(CoverOf(*info));
+  icon->SetTexture(
+      SongCover::Of(MusicManager::Instance().GetMusicIdByTypeAndSongName(info->type(), info->upname())));
   icon->CropToFill();
   labName->SetText(info->upname());
   labComment->SetText(std::to_string(info->comments()));

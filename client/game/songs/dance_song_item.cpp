@@ -1,13 +1,12 @@
 #include "client/game/songs/dance_song_item.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/game/tester/notes_test.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
-#include "client/resources/resource_loader.hpp"
+#include "client/model/songs/song_cover.hpp"
 #include "engine/widgets/image.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/label.hpp"
@@ -24,14 +23,6 @@ constexpr int kHeaviestSort = 50000;  // the list is ordered by the names of its
 
 bool IsForceGuiding() { return GuideManager::Instance().IsForceGuiding(); }
 
-std::shared_ptr<Texture> Cover(const DanceSongData* song) {
-  auto pathOf = [](auto name) {
-    return PathManager::Instance().GetUIPrefabPath(Format("MusicCover/{0}.png", name));
-  };
-  bool hasOwn = song && Common::ResourceLoader::Exists(pathOf(song->ID()));
-  return Common::ResourceLoader::Load<Texture>(hasOwn ? pathOf(song->ID()) : pathOf("cd_pic1"));
-}
-
 }  // namespace
 
 DanceSongItem::DanceSongItem(Node* row) : ChildWindow(row), gameObject(row) {
@@ -45,7 +36,7 @@ void DanceSongItem::SetData(std::shared_ptr<DanceSongData> data, MethodCallback2
   m_Data = data;
   m_OnSelect = onSelect;
   m_Diff = diff;
-  GetChildComponent<Image>("Icon")->SetTexture(Cover(data.get()));
+  GetChildComponent<Image>("Icon")->SetTexture(SongCover::Of(data ? static_cast<int>(data->ID()) : 0));
   GetChild("RandTag")->SetActive(!data);
   if (data)
     ShowSong(mode, isRandMode);

@@ -3,15 +3,14 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
-#include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
+#include "client/model/songs/song_cover.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "client/resources/resource_loader.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -44,11 +43,6 @@ const std::string kTitle = "mask/cc/title/", kArena = "DanceGameArenaStageWindow
 int Self() { return RoleManager::Instance().UID(); }
 int OwnGuild() { return GuildManager::Instance().SelfGuildId; }
 int Number(const char* key) { return Helper::GetGlobalConfig(key); }
-
-std::shared_ptr<Texture> Cover(const std::string& name) {
-  const std::string path = PathManager::Instance().GetUIPrefabPath("MusicCover/" + name) + ".png";
-  return Common::ResourceLoader::Exists(path) ? Common::ResourceLoader::Load<Texture>(path) : nullptr;
-}
 
 }  // namespace
 
@@ -296,8 +290,7 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
                         : nullptr;  // a secret until somebody of the guild has danced it
   constexpr const char* kColours[] = {"landi", "hongdi", "lvdi", "huangdi"};
   row->Need("tt")->Need<Sprite>()->SetSprite(data && mode >= 1 && mode <= 4 ? kColours[mode - 1] : "landi");
-  const auto cover = data ? Cover(std::to_string(data->ID())) : nullptr;
-  row->Need("icon")->Need<Image>()->SetTexture(cover ? cover : Cover("cd_pic1"));
+  row->Need("icon")->Need<Image>()->SetTexture(SongCover::Of(data ? static_cast<int>(data->ID()) : 0));
   Write(row, "songname", data ? data->Name() : Helper::GetLanguage(kHiddenSong));
   Write(row, "mode", data ? Helper::GetLanguage(kModes + mode) : "??");
   Write(row, "lv",

@@ -84,10 +84,7 @@ local function show(cell, slot, song, type, points)
   Profile.ShowPlace(cell.rankbgSprite1, cell.rankLabel, slot + 1)
   cell.titleLabel.text = song ~= '' and song or text 'library_unknown'
   cell.HotNumLabel.text = Profile.Grouped(points)
-  local id = MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)
-  local cover = 'UI/LD/MusicCover/' .. id .. '.png'
-  if not Common.ResourceLoader.Exists(cover) then cover = 'UI/LD/MusicCover/cd_pic1.png' end
-  cell.cover:SetTexture(Common.ResourceLoader.Load(cover, 'Texture'))
+  cell.cover:SetTexture(SongCover.Of(MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)))
 end
 
 local function showOpinions(cell, info)
