@@ -44,6 +44,9 @@ const Handlers kChannels{
           auto channel = std::make_shared<PacketChannelInfo>();
           channel->channelno = number;
           channel->curuser = PlayersIn(player.server, player.gameServer, number);
+          if (number == player.channel)  // inhabitants are wherever a player looks
+            channel->curuser +=
+                static_cast<int>(std::ranges::count_if(player.server.Players(), &Session::isInhabitant));
           channel->maxuser = kMostPlayers;
           answer.channelinfo.push_back(channel);
         }

@@ -3,6 +3,7 @@
 // soon as it has drawn that window offscreen: for timing the start.
 // "--edition yyb" or "--edition 9game/ios" lets the desktop stand for that store's phone.
 #include <SDL.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -27,9 +28,17 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
   SDL_MessageBoxData box{0,       nullptr, title.c_str(), message.c_str(), cancel.empty() ? 1 : 2,
                          buttons, nullptr};
   int pressed = 1;
-  if (SDL_ShowMessageBox(&box, &pressed) != 0)  // a desktop without fonts shows none
+  if (SDL_ShowMessageBox(&box, &pressed) != 0) {  // a desktop without fonts shows none
     std::fprintf(stderr, "%s: %s [%s] (%s)\n", title.c_str(), message.c_str(), ok.c_str(), SDL_GetError());
-  return pressed == 1;
+    return true;
+  }
+  return pressed == 1 || cancel.empty();  // the game waits for the only answer, also when the box is closed
+}
+
+// A package that was built anew is an update from the store.
+int VersionOf(const std::string& package) {
+  struct stat file{};
+  return stat(package.c_str(), &file) == 0 ? static_cast<int>(file.st_mtime) : 0;
 }
 
 void StandFor(const std::string& edition, DesktopPhone& phone) {
@@ -65,6 +74,7 @@ int main(int count, char** words) {
       return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
   options.window = pictures.empty() && lastWindow.empty();
+  phone->packageVersion = VersionOf(options.package);
   phone->restart = [words] {
     Settings::Save();
     Debugger::Stop();

@@ -6,7 +6,7 @@ GlobalConfig.Add {
   EXPRESSING_COST = 100, SENIOR_EXPRESSING_COST = 10,  -- a love letter in gold, and a fine one in diamonds
   MARRIAGE_LVL = 3,                                    -- the closeness that a proposal needs
   SENIOR_MARRIAGE_COST = 20,                           -- a fine proposal, in diamonds
-  MARRIAGE_ROOM_COST_N = 2000, MARRIAGE_ROOM_COST_VIP = 60,  -- the wedding garden in gold, by night in diamonds
+  MARRIAGE_ROOM_COST_N = 1000, MARRIAGE_ROOM_COST_VIP = 60,  -- the wedding garden in gold, by night in diamonds
   MARRIAGE_ROOM_TIME_N = 24, MARRIAGE_ROOM_TIME_VIP = 48,    -- for how many hours
   MARRIAGE_ROOM_NUM_N = 10, MARRIAGE_ROOM_NUM_VIP = 16,      -- guests beside the couple
   RED_PACKET1 = 5, RED_PACKET2 = 10, RED_PACKET3 = 50,       -- a red packet for a guest, in diamonds

@@ -23,6 +23,17 @@ end
 
 function CoupleInfoWindow:onSingleDogClick() Qm.UIManager.OpenWindow('SeparateWindow', {}) end
 
+-- A letter begins on somebody's page. Who follows nobody yet finds those nearby.
+local kNearby, kTipSeconds = 3, 3
+for window, step in pairs { [CoupleRankWindow] = 'onConfessionClick', [PersonalCouple] = 'OnSelfClickGaoBai' } do
+  local openFriends = body(window, step)
+  window[step] = function(self)
+    if #SocialSystemMgr.Ins.friendList == 0 then SocialSystemMgr.Ins:SetPreOpenType(kNearby) end
+    openFriends(self)
+    TopUI.Instance:ShowTip(Helper.GetLanguage 'couple_choose', kTipSeconds, nil)
+  end
+end
+
 function LoversTreeWindow:OnInit()
   body(LoversTreeWindow, 'OnInit')(self)
   self:OnTap('Container/BottomLeft/ButtonRank', function() Qm.UIManager.OpenWindow('LoversTreeRank', {}) end)

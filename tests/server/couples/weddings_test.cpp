@@ -64,18 +64,19 @@ struct Weddings : Hall {
 };
 
 TEST_F(Weddings, TheGardenIsPaidOnceWhoeverOpensItAndHoweverOften) {
+  const int paid = 2 * kGold - server.catalogue.Value("MARRIAGE_ROOM_COST_N");
   EXPECT_EQ(Open(cleo), ERROR_START_WEDDING_NOT_STATUS);
   EXPECT_EQ(Open(ada), kYes);
   const int first = number;
   EXPECT_EQ(Open(ben, kByNight), kYes);  // they crossed
   EXPECT_EQ(number, first);
   EXPECT_EQ(SlotOf(ada) + SlotOf(ben), 1);
-  EXPECT_EQ(Gold(ada) + Gold(ben), 2 * kGold - 2000);
+  EXPECT_EQ(Gold(ada) + Gold(ben), paid);
   Leave(ada);
   Leave(ben);
   EXPECT_TRUE(Running().empty());
   EXPECT_EQ(Open(ben), kYes);
-  EXPECT_EQ(Gold(ada) + Gold(ben), 2 * kGold - 2000);
+  EXPECT_EQ(Gold(ada) + Gold(ben), paid);
   Time::Turn(kDay + 1);
   server.Do([] {});
   EXPECT_EQ(SlotOf(ben), -1);
