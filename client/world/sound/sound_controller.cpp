@@ -223,6 +223,7 @@ Routine SoundController::StartBgMusic(float delay) {
 void SoundController::PlayBgAudio() {
   SCRIPTED(SoundController, PlayBgAudio);
   StopSong();
+  mMAAudio->clip = mMOAudio->clip = nullptr;  // a decoded song takes some 15 MB
   mBGPause = false;
   if (!mBgAudio->IsPlaying()) mBgAudio->Play();
   if (MusicBox::Instance) MusicBox::Instance->SetMusicName(CurrBgMusicID());
@@ -290,7 +291,7 @@ Routine SoundController::PlayShort(std::string path, std::shared_ptr<SongData> s
   while (IsLoading(m_ShortClip)) co_await NextFrame();
   if (!m_ShortClip || !m_ShortClip->IsLoaded()) co_return;
   StopSong();
-  mMOAudio->clip = m_ShortClip;
+  mMOAudio->clip = std::exchange(m_ShortClip, nullptr);
   PauseBackground();
   m_IsPlayingShortClip = true;
   for (;;) {

@@ -129,7 +129,10 @@ TEST_F(GameSound, PreviewsASongAgainAndAgain) {
   for (int i = 0; i < 21; ++i) World::Frame(0.1);
   EXPECT_NEAR(sound->MusicAudioOrigin()->Time(), 31.1, 0.3);
   sound->StopRoutine("PlayDanceMusicSongShort");
-  sound->StopSong();
+  sound->mBgMusics = {101}, sound->mBgNames = {"first"};
+  sound->PlayBackground(0, true, 0);
+  Until([&] { return sound->BgAudio()->IsPlaying(); });
+  EXPECT_FALSE(sound->MusicAudioOrigin()->clip) << "it would keep the decoded song";
 }
 
 TEST_F(GameSound, VolumesAreKeptAndSongsSurroundThePlayer) {
