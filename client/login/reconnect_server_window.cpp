@@ -62,6 +62,8 @@ void ReconnectServerWindow::OnAnswer(Args answer) {
 void ReconnectServerWindow::Refused(const std::string& why) {
   refused = true;
   GetChild("Board/Now")->SetActive(false);
+  Node* signIn = GetChild("Board/SignIn");  // alone, so in the middle
+  signIn->SetLocalPosition({0, signIn->LocalPosition().y, 0});
   Tell(why);
 }
 

@@ -112,10 +112,13 @@ void CommentAndHotLogWindow::OnGotMediaLogRes(const Bytes& res) {
       !Helper::CheckServerErrorCode(answer->res))
     return;
   MediaCommentLst = answer->info;
-  if (answer->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT)
+  const bool isOfComments = answer->type == MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
+  if (isOfComments)
     UpdateComentLog();
   else
     UpdateHotLog();
+  GetChild("Mask/Board/NoComments")->SetActive(isOfComments && MediaCommentLst.empty());
+  GetChild("Mask/Board/NoGifts")->SetActive(!isOfComments && MediaCommentLst.empty());
 }
 
 void CommentAndHotLogWindow::Update(std::vector<Ref<Node>>& rows, Node* original, Grid* grid, Fill fill) {
