@@ -26,6 +26,13 @@ int PlayersIn(GameServer& server, int gameServer, int channel) {
   }));
 }
 
+// Those who are in no room are wherever a player looks.
+int PeopleOfTheTown(GameServer& server) {
+  auto players = server.Players();
+  return static_cast<int>(
+      std::ranges::count_if(players, [](Session* one) { return one->isInhabitant && !one->channel; }));
+}
+
 void LeaveChannel(Session& player) {
   if (!player.channel) return;
   Raise(player, LeavesChannel{});
@@ -44,9 +51,7 @@ const Handlers kChannels{
           auto channel = std::make_shared<PacketChannelInfo>();
           channel->channelno = number;
           channel->curuser = PlayersIn(player.server, player.gameServer, number);
-          if (number == player.channel)  // inhabitants are wherever a player looks
-            channel->curuser +=
-                static_cast<int>(std::ranges::count_if(player.server.Players(), &Session::isInhabitant));
+          if (number == player.channel) channel->curuser += PeopleOfTheTown(player.server);
           channel->maxuser = kMostPlayers;
           answer.channelinfo.push_back(channel);
         }

@@ -1,6 +1,7 @@
 // The game: game --package FILE --home FOLDER [--gateway URL] [--journey PICTURES] [--until WINDOW]. With a
 // journey it plays by itself, draws offscreen and keeps a picture of each screen. With "until" it ends as
-// soon as it has drawn that window offscreen: for timing the start.
+// soon as it has drawn that window offscreen: for timing the start. With "orders" it plays offscreen as the
+// program says that started it; its pictures go to that folder, if any.
 // "--edition yyb" or "--edition 9game/ios" lets the desktop stand for that store's phone.
 #include <SDL.h>
 #include <sys/stat.h>
@@ -16,6 +17,7 @@
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
 #include "tools/journey/journeys.hpp"
+#include "tools/journey/orders.hpp"
 
 namespace {
 
@@ -55,6 +57,7 @@ int main(int count, char** words) {
   Application::Options options{
       .package = "build/content/package.zip", .home = "build/home/player", .window = true};
   std::string pictures, lastWindow;
+  bool followsOrders = false;
   auto phone = std::make_unique<DesktopPhone>();
   for (int i = 1; i + 1 < count; i += 2) {
     std::string name = words[i], value = words[i + 1];
@@ -66,6 +69,8 @@ int main(int count, char** words) {
       ClientConfigs::chosenGateway = value;
     else if (name == "--journey")
       pictures = value;
+    else if (name == "--orders")
+      followsOrders = true, pictures = value;
     else if (name == "--edition")
       StandFor(value, *phone);
     else if (name == "--until")
@@ -73,7 +78,8 @@ int main(int count, char** words) {
     else
       return std::fprintf(stderr, "What is %s?\n", words[i]), 2;
   }
-  options.window = pictures.empty() && lastWindow.empty();
+  options.window = pictures.empty() && lastWindow.empty() && !followsOrders;
+  options.draws = !followsOrders || !pictures.empty();
   phone->packageVersion = VersionOf(options.package);
   phone->restart = [words] {
     Settings::Save();
@@ -93,7 +99,7 @@ int main(int count, char** words) {
     }
     if (!options.window) {
       Player player(pictures);
-      PlayTheGame(player);
+      followsOrders ? FollowOrders(player) : PlayTheGame(player);
       Application::Stop();
       return 0;
     }

@@ -15,6 +15,11 @@ local kAnswers = {
 }
 local kEvents = { MA_UserMenu = 'onUser', MA_SwitchPersonalBoard = 'OnSwitchPersonalBoard', MA_Refresh = 'onRefresh' }
 
+-- The one whose page is open has said yes, or has left: the page shows it.
+local function lookAgain(self)
+  if self:IsOpen() and self.m_Data and not Profile.IsOwn(self.m_Data.ID) then SocialSystemMgr.Ins:GoLookPlayer(self.m_Data.ID) end
+end
+
 function SocialSystemMenu:OnInit()
   self.m_PersonalInfo, self.m_Return, self.m_SelectBoard = self:GetChild 'Card', self:GetChild 'Return', self:GetChild 'Boards'
   self.m_BtnSelectBoard = self.m_SelectBoard:GetComponent 'Button'
@@ -34,6 +39,8 @@ function SocialSystemMenu:OnInit()
   for action, handler in pairs(kEvents) do
     self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
   end
+  self.ears:Listen('CS_PacketCoupleReplynRes', function(answer) if answer.accept then lookAgain(self) end end)
+  self.ears:Listen('CS_PacketCoupleBreakRes', function() lookAgain(self) end)
   self.ears:Listen('CS_PacketChangeNickRes', function(answer)
     local shown = self.m_Data
     if answer.res ~= 0 or not shown or not Profile.IsOwn(shown.ID) then return end

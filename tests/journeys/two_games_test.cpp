@@ -1,0 +1,59 @@
+// Two phones, two games, one evening: what one does, the other sees.
+#include "client/game/rhythm/dance_game.hpp"
+#include "client/model/friends/social_system_mgr.hpp"
+#include "client/world/avatar/role.hpp"
+#include "tests/client/rooms/in_room.hpp"
+#include "tools/journey/perfect_player.hpp"
+#include "tools/live/second_game.hpp"
+
+namespace {
+
+const std::string kButtons = "DanceWaitingWindow/Container/BottomRight/", kBoard = "SmallChatBoardRoom",
+                  kLine = kBoard + "/small_chat_window/BottomLeft/Chat_Input/txt/";
+
+struct TwoGames : InRoom {
+  SecondGame remi{*this, "Remi"};
+};
+
+TEST_F(TwoGames, TellTheSameStoryOfARound) {
+  Until("Remi on the square", [&] { return RoleManager::Instance().GetRole(remi.usersn) != nullptr; });
+
+  Create({.password = "sesame"});
+  Client::Send<Qm::CS_PacketInviteReq>([&](auto& request) { request.targetsn = {remi.usersn}; });
+  remi.Tap("RoomAcceptInviteWindow/Ensure");
+  remi.Tap(kButtons + "Ready");
+  remi.Type(kLine + "InputChat", "Your song, please");
+  remi.Tap(kLine + "ButtonSend");
+  Until("his line", [&] {
+    return std::ranges::any_of(WaitFor(kBoard)->AllInChildren<Label>(), [](Label* label) {
+      return label->Text().find("Your song, please") != std::string::npos;
+    });
+  });
+  Until("that he is ready", [&] { return room().PlayerReady(remi.usersn); });
+
+  PerfectPlayer hands;
+  remi.Dances(true);
+  Tap(kButtons + "Begin");
+  Until("the music", [] { return room().Game && room().Game->m_MusicTime > 5; }, 60);
+  const int score = room().Game->m_RoleScores[remi.usersn];
+  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });  // his line is lost, and comes back
+  const std::string own = Format("return Room.CurrentRoom().Game.m_RoleScores[{0}]", remi.usersn);
+  auto isTheSame = [&] {
+    const int now = room().Game->m_RoleScores[remi.usersn];
+    return now > score && remi.Lua(own) == std::to_string(now);
+  };
+  Until("his newest score", isTheSame, 60);
+}
+
+TEST_F(TwoGames, ALetterIsAnsweredOnTheOther) {
+  SocialSystemMgr::Ins().GoLookPlayer(remi.usersn);
+  Tap("SocialSystemMenu/Actions/kissit");
+  Tap("ConfessReCheckWindow/Mask/Background/OKOne");
+  remi.WaitFor("RecvConfessionWindow");
+  Seconds(1);  // he reads
+  remi.Tap("RecvConfessionWindow/Mask/ButtonAgree");
+  Until("Juno on his page", [&] { return Text("PersonalWindow/Mask/Page/Details/Partner/Value") == "Juno"; });
+  remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+#include "tools/journey/orders.hpp"
+
+#include <cstdio>
+#include <iostream>
+
+#include "client/model/voice/audio_transcode_thread.hpp"
+#include "engine/base/log_watch.hpp"
+#include "engine/base/text.hpp"
+#include "engine/base/time.hpp"
+#include "engine/net/settle.hpp"
+#include "engine/script/script.hpp"
+#include "tools/journey/guest.hpp"
+#include "tools/journey/perfect_player.hpp"
+
+namespace {
+
+struct TheEnd {};
+
+std::mutex mutex;  // any thread may log
+
+void Say(char kind, std::string text) {
+  std::ranges::replace(text, '\n', ' ');
+  std::scoped_lock lock(mutex);
+  std::cout << kind << text << std::endl;
+}
+
+// Tells how things stand, and waits for the next order or frame.
+std::string Ask(char kind, const std::string& text = {}) {
+  SettleSockets();  // what this frame has sent is there before the other game goes on
+  Say(kind, text);
+  std::string line;
+  if (!std::getline(std::cin, line)) throw TheEnd();
+  return line;
+}
+
+std::string Carry(Player& player, std::optional<PerfectPlayer>& hands, const std::string& order) {
+  const auto words = Split(order, '\t');
+  const std::string what(words.at(0)), path(words.at(1)), text(words.at(2));
+  auto run = [&](const std::string& source) { return Script::Run(source, "an order").Text(); };
+  if (what == "clock")
+    Time::SetUtc(std::stoll(path));
+  else if (what == "sign in")
+    SignInAsGuest(player);
+  else if (what == "tap")
+    player.Tap(path);
+  else if (what == "type")
+    player.Type(path, text);
+  else if (what == "wait")
+    player.WaitFor(path);
+  else if (what == "until")
+    player.Until(path, [&] { return run("return " + text) == "true"; });
+  else if (what == "shot")
+    player.Shot(path);
+  else if (what == "dance")
+    hands.emplace();
+  else if (what == "rest")
+    hands.reset();
+  else if (what == "lua")
+    return run(path);
+  else
+    throw std::runtime_error("nobody knows how to " + what);
+  return {};
+}
+
+}  // namespace
+
+void FollowOrders(Player& player) {
+  WatchLog([](LogLevel level, std::string_view line) {
+    if (level >= LogLevel::Error) Say('E', std::string(line));
+  });
+  bool mayGoOn = false;  // the frame has been granted already
+  player.eachFrame = [&](double seconds) {
+    if (!std::exchange(mayGoOn, false)) Ask('.');
+    Time::Turn(seconds);
+    SettleSockets();
+    AudioTranscodeThread::WaitForAll();
+  };
+  std::optional<PerfectPlayer> hands;
+  char kind = '=';
+  std::string answer;
+  try {
+    for (;;) {
+      const std::string order = Ask(std::exchange(kind, '='), std::exchange(answer, {}));
+      try {
+        if (order.empty()) {
+          mayGoOn = true;
+          player.Frames(1);
+        } else {
+          answer = Carry(player, hands, order);
+        }
+      } catch (const std::exception& error) {
+        kind = '!', answer = error.what();
+      }
+    }
+  } catch (const TheEnd&) {
+  }
+  WatchLog(nullptr);
+  player.eachFrame = nullptr;
+}
