@@ -101,7 +101,6 @@ class GuildWindow : public UIWindow {
   void SortBy(int first, const char* column);
   void ShowArrows(const char* column, bool isSecond);
   void AskToAppoint(int question, Qm::GUILDDUTY duty);
-  void ShowSignedIn();
 
   std::map<Node*, std::unique_ptr<GuildInfo>> allGuildList;  // those rows that exist
   std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;

@@ -38,7 +38,6 @@ void StickBase::Start() {
 
 void StickBase::SetTouched(bool touch) {
   SCRIPTED(StickBase, SetTouched, touch);
-  isTouched = touch;
   for (auto& part : touched)
     if (part) part->SetActive(touch);
   for (auto& part : untouched)

@@ -14,7 +14,6 @@ class StickBase : public LuaBehaviour, public TakesDrags {
 
   Vector2 GetTouchPos() const;
   void SetTouched(bool touch);
-  bool IsTouched() const { return isTouched; }
   void OnDrag(Vector2 delta) override;
   virtual void MoveSpot(Vector2 target) = 0;
   void Start() override;
@@ -26,7 +25,6 @@ class StickBase : public LuaBehaviour, public TakesDrags {
   bool IsWithinReach(Vector2 point) const;
   Vector2 center{0}, start{0};
   float reach = 0;
-  bool isTouched = false;
 };
 
 // Walks an avatar; without one it pans the camera.
