@@ -23,6 +23,7 @@ constexpr int kAsksAMinute = 5;
 void CheckLetter(Session& sender, int receiver, const Till::Bill& bill, const std::string& words,
                  ret_error_code unknown) {
   Require(Players::Exists(sender.server, receiver) && bill.goods.size() <= kPlacesInALetter &&
+              Till::FitsABag(sender.server, bill) &&
               (words.empty() || IsPlainText(words, Gifts::kLongestWords)),
           unknown);
   Require(!Relations::HasBlocked(sender.server, receiver, sender.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);

@@ -77,15 +77,20 @@ void Till::Pay(Session& payer, const Bill& bill, ret_error_code tooLittle) {
   Raise(payer, Paid{bill});
 }
 
+bool Till::FitsABag(GameServer& server, const Bill& bill) {
+  return std::ranges::none_of(bill.goods, [&](auto& line) {
+    return server.catalogue.Item(line.code)->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR);
+  });
+}
+
 bool Till::OwnsForGood(GameServer& server, int usersn, int code) {
   auto* owned = Bag::Find(server, usersn, code);
   return owned && owned->expireddate == UINT32_MAX;
 }
 
 void Till::Deliver(GameServer& server, int usersn, const Bill& bill) {
+  Require(FitsABag(server, bill), ERROR_SHOP_BUY_NO_ITEM);
   for (auto& line : bill.goods) {
-    Require(server.catalogue.Item(line.code)->type != static_cast<int>(BIGTYPE::BIGTYPE_BABY_AVATAR),
-            ERROR_SHOP_BUY_NO_ITEM);  // no bag holds it
     Require(!OwnsForGood(server, usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
     Bag::Give(server, usersn, line.code, line.count);
   }

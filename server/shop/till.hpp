@@ -29,6 +29,7 @@ Bill PriceFor(Session& buyer, const Qm::ShopBatch* batch, Qm::ret_error_code not
 // Takes the coupon out of the bag and its worth off the diamonds. 0 is none.
 void Redeem(Session& payer, Bill& bill, int coupon, Qm::ret_error_code doesNotApply);
 void Pay(Session& payer, const Bill& bill, Qm::ret_error_code tooLittle);  // diamonds count as spending
+bool FitsABag(GameServer& server, const Bill& bill);                       // babies' clothes hang elsewhere
 bool OwnsForGood(GameServer& server, int usersn, int code);
 void Deliver(GameServer& server, int usersn, const Bill& bill);  // refuses what they own for good, too
 // Uses up so many: those in the bag first, and the rest is bought on the spot.

@@ -16,7 +16,8 @@ using namespace Qm;
 using namespace Server;
 using enum ret_error_code;
 
-constexpr int kDay = 24 * 60 * 60, kHoodie = 20400, kHoodieForAWeek = kHoodie * 10 + 1, kRose = 25001;
+constexpr int kDay = 24 * 60 * 60, kHoodie = 20400, kHoodieForAWeek = kHoodie * 10 + 1, kRose = 25001,
+              kSailorForABaby = 9200141;
 constexpr ret_error_code kYes{};
 
 std::shared_ptr<ShopBatch> Basket(int shopID, int count) {
@@ -116,6 +117,7 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
       {987654, kHoodieForAWeek, 1, ERROR_SHOP_SEND_UNKNOWN},
       {cai.usersn, kHoodieForAWeek, 1, ERROR_SOCIAL_BLACKLIST_EXIST},
       {ben.usersn, 7, 1, ERROR_SHOP_SEND_NO_ITEM},
+      {ben.usersn, kSailorForABaby, 1, ERROR_SHOP_SEND_UNKNOWN},
       {ben.usersn, kHoodieForAWeek, 0, ERROR_SHOP_SEND_NO_ITEM},
       {ben.usersn, kHoodieForAWeek, -1, ERROR_SHOP_SEND_NO_ITEM},
       {ben.usersn, kHoodieForAWeek, INT32_MAX, ERROR_SHOP_SEND_NO_ITEM},
