@@ -4,6 +4,7 @@
 
 #include "client/protocol/messages/babies.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/shop/till.hpp"
 
@@ -75,7 +76,7 @@ std::string FirstName(GameServer& server, GENDER gender) {
   const std::string all =
       server.catalogue.Text(gender == GENDER_MALE ? "server_baby_boy" : "server_baby_girl");
   const auto names = Split(all, '|');
-  return std::string(names[static_cast<std::size_t>(Random(0, static_cast<int>(names.size())))]);
+  return std::string(AnyOf(names));
 }
 
 void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyAdoptRes& answer) {
@@ -95,8 +96,7 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
     Require(!isAnyGender && request.gender != babies[0]->gender, ERROR_BABY_ADOPT_SAMEGENDER);
   }
   if (!isAnyGender)  // to leave it to chance costs nothing
-    Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("ADOPT_MCASH")},
-              ERROR_BABY_ADOPT_NOMONEY);
+    Till::Pay(player, {.diamonds = server.catalogue.Value("ADOPT_MCASH")}, ERROR_BABY_ADOPT_NOMONEY);
 
   auto info = std::make_shared<BabyInfo>();
   info->id = ++server.store.Get<Kept::Babies>().last;
@@ -127,10 +127,8 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
   BabyInfo& baby = **found;
   const int forStage =
       baby.evol == 1 ? 0 : server.catalogue.Value(Format("BABY_GETBACK_COST_STAR{0}", baby.evol - 1));
-  Till::Pay(
-      player,
-      {.goods = {}, .diamonds = baby.level * server.catalogue.Value("BABY_GETBACK_COST_LEVEL") + forStage},
-      ERROR_BABY_CALLBACK_NOMONEY);
+  Till::Pay(player, {.diamonds = baby.level * server.catalogue.Value("BABY_GETBACK_COST_LEVEL") + forStage},
+            ERROR_BABY_CALLBACK_NOMONEY);
   baby.coupleid = number;
   nursery.babies.push_back(baby.id);
   for (int code : baby.avatarid) {  // it comes in its clothes
@@ -174,7 +172,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   Require(IsCallable(request.name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   if (baby.name == request.name) return;  // asked twice, and paid once
   if (!std::exchange(baby.firstname, false))
-    Till::Pay(player, {.goods = {}, .diamonds = player.server.catalogue.Value("BABY_RENAME_PRICE")},
+    Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_RENAME_PRICE")},
               ERROR_BABY_RENAME_NOMONEY);
   baby.name = request.name;
   if (baby.usersn) Babies::Show(player.server, baby.usersn);

@@ -1,6 +1,7 @@
 // Food, toys, levels and stages.
 #include "client/protocol/messages/babies.hpp"
 #include "server/babies/babies.hpp"
+#include "server/player/levels.hpp"
 
 namespace Server {
 
@@ -16,6 +17,16 @@ bool IsOf(const CatalogueItem* thing, SMALLTYPE kind) {
          thing->subType == static_cast<int>(kind);
 }
 
+// The baby that such a request is for, and what the answer repeats of it.
+template <class Request, class Reply>
+BabyInfo& Tend(Session& player, const Request& request, Reply& answer) {
+  answer.babyid = request.babyid;
+  answer.itemcode = request.itemcode;
+  answer.itemcnt = request.itemcnt;
+  answer.usersn = player.usersn;
+  return Babies::Own(player, request.babyid);
+}
+
 // What the thing adds to the value, which cannot be more than full.
 int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code full, ret_error_code tooFew) {
   Require(value < Babies::kFull, full);
@@ -25,11 +36,7 @@ int Use(Session& player, const CatalogueItem& thing, int& value, ret_error_code 
 }
 
 void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFeedRes& answer) {
-  answer.babyid = request.babyid;
-  answer.itemcode = request.itemcode;
-  answer.itemcnt = request.itemcnt;
-  answer.usersn = player.usersn;
-  auto& baby = Babies::Own(player, request.babyid);
+  auto& baby = Tend(player, request, answer);
   auto* food = player.server.catalogue.Item(request.itemcode);
   Require(IsOf(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1, ERROR_BABY_FEED_NOMONEYNOITEM);
   answer.addfeed = Use(player, *food, baby.feed, ERROR_BABY_FEED_FULL, ERROR_BABY_FEED_NOMONEYNOITEM);
@@ -38,11 +45,7 @@ void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFee
 }
 
 void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPlayRes& answer) {
-  answer.babyid = request.babyid;
-  answer.itemcode = request.itemcode;
-  answer.itemcnt = request.itemcnt;
-  answer.usersn = player.usersn;
-  auto& baby = Babies::Own(player, request.babyid);
+  auto& baby = Tend(player, request, answer);
   auto* toy = player.server.catalogue.Item(request.itemcode);
   const bool needsBoth = IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
   Require((needsBoth || IsOf(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
@@ -92,11 +95,8 @@ const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
 
 // At the highest level of its stage the bar fills, and no more.
 void Babies::Learn(GameServer& server, BabyInfo& baby, int points) {
-  const int highest = OfStage(server, baby.evol, "LEVELS");
-  auto need = [&] { return baby.level * server.catalogue.Value("BABY_LEVEL_EXP"); };
-  baby.exp += points;
-  for (; baby.level < highest && baby.exp >= need(); ++baby.level) baby.exp -= need();
-  baby.exp = std::min(baby.exp, need());
+  Climb(baby.level, baby.exp, points, OfStage(server, baby.evol, "LEVELS"),
+        [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });
 }
 
 }  // namespace Server

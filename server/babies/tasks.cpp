@@ -4,6 +4,7 @@
 #include "client/protocol/messages/couple_house.hpp"
 #include "engine/base/random.hpp"
 #include "server/babies/babies.hpp"
+#include "server/core/chance.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -35,11 +36,9 @@ void Renew(GameServer& server, Kept::Nursery& nursery) {
     if (std::ranges::none_of(tasks, [&](auto& task) { return task->taskid == kind; })) kinds.push_back(kind);
   std::erase_if(tasks, [](auto& task) { return !task->babyid; });
   while (tasks.size() < kOnTheBoard && !kinds.empty()) {
-    const auto drawn = kinds.begin() + Random(0, static_cast<int>(kinds.size()));
     auto& task = *tasks.emplace_back(std::make_shared<BabyTaskObj>());
-    task.taskid = *drawn;
+    task.taskid = TakeAny(kinds);
     task.star = DrawStars(server);
-    kinds.erase(drawn);
   }
 }
 
@@ -79,7 +78,7 @@ void RenewAtOnce(Session& player, const CS_PacketBabyTaskRefreshReq&, CS_PacketB
   auto& nursery = Board(player);
   Require(!nursery.babies.empty(), ERROR_OPERATE_FAILED);
   if (Now() - nursery.tasksPaid >= kSameWish) {  // both partners may ask, or one twice
-    Till::Pay(player, {.goods = {}, .diamonds = player.server.catalogue.Value("BABY_TASK_REFRESH_COST")},
+    Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_TASK_REFRESH_COST")},
               ERROR_BABY_TASK_REFRESH_NOMONEY);
     nursery.tasksPaid = Now();
     Renew(player.server, nursery);
@@ -114,7 +113,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = Find(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
-  Till::Pay(player, {.goods = {}, .diamonds = player.server.catalogue.Value("BABY_TASK_SPEEDUP")},
+  Till::Pay(player, {.diamonds = player.server.catalogue.Value("BABY_TASK_SPEEDUP")},
             ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();
   TellPartner(player);

@@ -72,12 +72,9 @@ void FlyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
   banner->res = ERROR_CHAT_NOTICE;
+  Portray(*banner, base);
   banner->sourcenick = base.nick;
   banner->content = request.content;
-  banner->viplevel = base.vip;
-  banner->icon = base.icon;
-  banner->url = base.headurl;
-  banner->urlmd5 = base.headmd5;
   banner->channelno = player.channel;
   for (Session* other : player.server.Players()) other->Send(*banner);
 }

@@ -3,6 +3,7 @@
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "server/chat/chat_kept.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -13,7 +14,7 @@ using enum PENBG_TYPE;
 
 namespace {
 
-constexpr int kDay = 86400, kForGood = 2 * 365 * kDay;  // as clients are told
+constexpr int kForGood = 2 * 365 * kDay;  // as clients are told
 
 const ChatSettingInfo* RowOf(GameServer& server, int code) {
   auto& rows = server.Rows<ChatSettingInfo>("chat");

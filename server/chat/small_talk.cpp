@@ -1,8 +1,8 @@
 // What inhabitants say: a greeting on the square, a word now and then, a few in rooms, and an answer to a
 // whisper. They never answer each other. Between their remarks the town has a piece of advice.
 #include "client/protocol/messages/chat.hpp"
-#include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/chance.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
@@ -48,16 +48,16 @@ void Say(Session& me, double seconds, const std::string& topic, int to = 0) {
   });
 }
 
-Session* AnyOf(const std::vector<Session*>& people, bool (*fits)(Session&)) {
+Session* Whoever(const std::vector<Session*>& people, bool (*fits)(Session&)) {
   std::vector<Session*> found;
   for (Session* each : people)
     if (each && each->isInhabitant && fits(*each)) found.push_back(each);
-  return found.empty() ? nullptr : found[static_cast<std::size_t>(Random(0, static_cast<int>(found.size())))];
+  return found.empty() ? nullptr : AnyOf(found);
 }
 
 Session* Resident(GameServer& server) {
-  return AnyOf(Inhabitants::All(server),
-               [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
+  return Whoever(Inhabitants::All(server),
+                 [](Session& each) { return Inhabitants::IsFree(each) && Square::Has(each); });
 }
 
 bool IsInhabitant(GameServer& server, int usersn) {
@@ -93,7 +93,7 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
 }
 
 void SayInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
-  if (!me) me = AnyOf(room.sessions, [](Session&) { return true; });
+  if (!me) me = Whoever(room.sessions, [](Session&) { return true; });
   if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom))
     Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
 }

@@ -2,6 +2,7 @@
 // What all channels of the chat share: who may talk, what a line may be, and how it is signed.
 #include "server/chat/pens.hpp"
 #include "server/player/players.hpp"
+#include "server/player/portrait.hpp"
 #include "server/tasks/deeds.hpp"
 
 namespace Server {
@@ -34,12 +35,7 @@ std::shared_ptr<Line> Signed(Session& player, const Request& request) {
   line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
   line->sourcesn = base.usersn;
   line->sourcenick = base.nick;
-  line->gender = base.gender;
-  line->level = base.level;
-  line->icon = base.icon;
-  line->url = base.headurl;
-  line->urlmd5 = base.headmd5;
-  line->viplevel = base.vip;
+  Portray(*line, base);
   line->pencode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
   line->bgcode = Pens::InUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);
   line->content = request.content;

@@ -6,6 +6,8 @@
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
 #include "server/claw/claw_kept.hpp"
+#include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/rankings.hpp"
@@ -35,11 +37,6 @@ struct TownsLuck {
 struct GrabOfThisLine {
   bool isOpen = false;
 };
-
-template <class T>
-const T& AnyOf(const std::vector<T>& all) {
-  return all.at(static_cast<std::size_t>(Random(0, static_cast<int>(all.size()))));
-}
 
 const std::vector<ClawInfo>& Kinds(GameServer& server) { return server.Rows<ClawInfo>("claw"); }
 
@@ -132,7 +129,7 @@ void CloseGrab(Session& player) {
 
 void LetTheTownPlay(GameServer& server) {
   auto& town = Inhabitants::All(server);
-  if (town.empty() || std::exchange(server.notes.Of<TownsLuck>().day, DayOf(Now())) == DayOf(Now())) return;
+  if (town.empty() || !TurnToToday(server.notes.Of<TownsLuck>().day)) return;
   for (int i = 0; i < kCatchesOfTheTown; ++i)
     CountCatch(server, AnyOf(town)->usersn, AnyOf(Kinds(server)).item_id);
 }

@@ -40,9 +40,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
           ERROR_COUPLE_NO_EXISTS);
   Require(IsPlainText(request.content, kLongest), ERROR_COUPLE_MODIFY_FAILED);
   Require(!HasJustWished(couple, player.usersn, request.content), ERROR_SOCIAL_OPERATE_REPEAT);
-  Till::Bill bill;
-  bill.gold = server.catalogue.Value("BLESS_PRICE");
-  Till::Pay(player, bill, ERROR_COUPLE_BLESS_NOMONEY);
+  Till::Pay(player, {.gold = server.catalogue.Value("BLESS_PRICE")}, ERROR_COUPLE_BLESS_NOMONEY);
   couple.blessed += server.catalogue.Value("BLESS_GOT");
   auto& blessing = *couple.blessings.emplace_back(std::make_shared<UserBlessInfo>());
   blessing.id = ++couple.lastBlessing;
@@ -81,7 +79,7 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
   }
   std::ranges::stable_sort(couples, std::greater(),
                            [&](int couple) { return Couples::Get(server, couple).blessed; });
-  const int from = std::clamp(request.page - 1, 0, static_cast<int>(couples.size())) * kPage;
+  const int from = (std::clamp(request.page, 1, static_cast<int>(couples.size()) + 1) - 1) * kPage;
   for (int couple : couples | std::views::drop(from) | std::views::take(kPage)) {
     auto& line = *answer.couplebless.emplace_back(std::make_shared<CoupleBlessInfo>());
     line.coupleid = couple;

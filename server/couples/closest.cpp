@@ -1,5 +1,6 @@
 // The ranking of couples.
 #include "client/protocol/messages/quests.hpp"
+#include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/social/rankings.hpp"
 
@@ -10,7 +11,6 @@ using namespace Qm;
 namespace {
 
 constexpr std::size_t kMostShown = 50;
-constexpr int kDay = 24 * 60 * 60;
 
 // Sorted when somebody asks after a change.
 struct Standing {

@@ -5,6 +5,7 @@
 #include "server/core/checks.hpp"
 #include "server/couples/house.hpp"
 #include "server/couples/weddings.hpp"
+#include "server/player/levels.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
@@ -211,12 +212,7 @@ void Couples::Part(GameServer& server, int number) {
 
 void Couples::Grow(GameServer& server, int number, int closeness) {
   auto& couple = Get(server, number);
-  auto& levels = server.Rows<int>("couplelevellist");
-  auto need = [&] { return levels.at(static_cast<std::size_t>(couple.level - 1)); };
-  couple.closeness += std::max(closeness, 0);
-  for (; couple.level < std::ssize(levels) && couple.closeness >= need(); ++couple.level)
-    couple.closeness -= need();
-  couple.closeness = std::min(couple.closeness, need());
+  Climb(couple.level, couple.closeness, closeness, server.Rows<int>("couplelevellist"));
   Publish(server, number);
 }
 

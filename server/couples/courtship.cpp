@@ -2,7 +2,9 @@
 // answer to what has been settled meanwhile is refused.
 #include "client/protocol/messages/couples.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/portrait.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/mailbox.hpp"
 #include "server/social/relations.hpp"
@@ -16,9 +18,9 @@ using Couples::kLongestLetter;
 
 namespace {
 
-constexpr int kSeparationCard = 100007, kLetterStays = 30 * 24 * 60 * 60;
+constexpr int kSeparationCard = 100007, kLetterStays = 30 * kDay;
 constexpr std::size_t kMostLetters = 100;
-constexpr int kAsksToPart = 3, kMinute = 60, kPartingStays = 60 * kMinute;
+constexpr int kAsksToPart = 3, kPartingStays = kHour;
 
 auto& LettersTo(GameServer& server, int usersn) {
   auto& letters = server.store.Get<Kept::Love>(usersn).letters;
@@ -33,14 +35,8 @@ bool TakeLetter(GameServer& server, int reader, int from) {
 void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
   for (auto& letter : LettersTo(player.server, player.usersn)) {
-    auto& base = Players::Base(player.server, letter->from);
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
-    info.usersn = letter->from;
-    info.nick = base.nick;
-    info.icon = base.icon;
-    info.level = base.level;
-    info.url = base.headurl;
-    info.md5 = base.headmd5;
+    Portray(info, Players::Base(player.server, letter->from));
     info.content = letter->text;
     info.type = letter->type;
     info.sec = Now() - letter->date;
@@ -124,9 +120,8 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(server.FindPlayer(partner), ERROR_COUPLE_MARRIAGE_COUPLE_OFFLINE);
   if (type && !couple.isSenior) {
-    Till::Bill bill;
-    bill.diamonds = server.catalogue.Value("SENIOR_MARRIAGE_COST");
-    Till::Pay(player, bill, ERROR_COUPLE_MARRIAGE_APPNOMONEY);
+    Till::Pay(player, {.diamonds = server.catalogue.Value("SENIOR_MARRIAGE_COST")},
+              ERROR_COUPLE_MARRIAGE_APPNOMONEY);
     couple.isSenior = true;
   }
   couple.proposer = player.usersn;

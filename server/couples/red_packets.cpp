@@ -7,6 +7,7 @@
 #include "server/chat/crier.hpp"
 #include "server/couples/red_packets_kept.hpp"
 #include "server/couples/weddings.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
 
 namespace Server {
@@ -37,14 +38,8 @@ int Left(const HongbaoInfo& packet) {
 // Whose packet or share it is.
 template <class Record>
 Record Signed(Session& player) {
-  auto& base = Players::Base(player.server, player.usersn);
   Record record;
-  record.usersn = player.usersn;
-  record.nick = base.nick;
-  record.level = base.level;
-  record.icon = base.icon;
-  record.head_url = base.headurl;
-  record.head_md5 = base.headmd5;
+  Portray(record, Players::Base(player.server, player.usersn));
   record.sec = Now();
   return record;
 }

@@ -1,5 +1,6 @@
 // Inhabitants in love: some are couples already, and each answers a letter and a proposal.
 #include "client/protocol/messages/couples.hpp"
+#include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -10,7 +11,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60, kFirstRing = 28001;
+constexpr int kFirstRing = 28001;
 constexpr double kReadsALetter = 6, kThinksOfAProposal = 5;
 
 struct Pair {

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/couples/couples.hpp"
 #include "server/player/channels.hpp"
@@ -22,7 +23,7 @@ using enum WEDDING_STAFF;
 
 namespace {
 
-constexpr int kHosts = 2, kHour = 60 * 60;
+constexpr int kHosts = 2;
 constexpr int kFirstGarden = 100, kLastGarden = 199;       // a scene's `jurisdiction`: by day, then by night
 constexpr int kForTheCouple = 27105, kForHelpers = 27106;  // boxes
 constexpr double kOthersFinish = 3, kLongestCeremony = 240;  // seconds

@@ -4,8 +4,10 @@
 #include "client/config/rows/draws.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
-#include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/draws/draws_kept.hpp"
+#include "server/player/portrait.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -24,8 +26,7 @@ constexpr std::size_t kWinnersKept = 10;
 
 Kept::FreeDraws& Today(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
-  if (free.day != DayOf(Now())) free = {};
-  free.day = DayOf(Now());
+  if (TurnToToday(free.day)) free.used.clear(), free.nextAt = 0;
   free.used.resize(kGames);
   return free;
 }
@@ -79,11 +80,8 @@ void PaySpins(Session& player, int game, int spins) {
 }
 
 void NoteWinner(Session& player, const DrawPrize& prize) {
-  auto& base = Players::Base(player.server, player.usersn);
   auto entry = std::make_shared<LotteryLog>();
-  entry->usersn = player.usersn;
-  entry->nick = base.nick;
-  entry->viplevel = base.vip;
+  Portray(*entry, Players::Base(player.server, player.usersn));
   entry->itemcode = prize.itemcode;
   entry->itemcnt = prize.itemcnt;
   entry->sec = Now();
@@ -99,11 +97,8 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
   const int draws = request.batch ? kBatch : 1;
   request.reels == kLottery ? PayLottery(player, request.batch) : PaySpins(player, request.reels, draws);
 
-  int odds = 0;
-  for (auto& prize : prizes) odds += prize.weight;
   for (int i = 0; i < draws; ++i) {
-    int drawn = Random(0, odds);
-    auto& prize = *std::ranges::find_if(prizes, [&](auto& each) { return (drawn -= each.weight) < 0; });
+    auto& prize = AnyByOdds(prizes, &DrawPrize::weight);
     if (!prize.itemcode) continue;
     Bag::Reward(server, player.usersn, prize.itemcode, prize.itemcnt);
     if (!Bag::Find(server, player.usersn, prize.itemcode)) answer.bagfull = true;

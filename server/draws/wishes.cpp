@@ -4,7 +4,9 @@
 #include "client/protocol/messages/mail.hpp"
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/draws/draws_kept.hpp"
+#include "server/player/portrait.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/social/relations.hpp"
 #include "server/tasks/deeds.hpp"
@@ -18,7 +20,7 @@ using enum ret_error_code;
 namespace {
 
 using Wish = std::shared_ptr<WishInfo>;
-constexpr int kDay = 24 * 60 * 60, kKeptFor = 7 * kDay;
+constexpr int kKeptFor = 7 * kDay;
 constexpr std::size_t kMostGoods = 5, kMostListed = 50, kMostOwn = 10;
 
 std::vector<Wish>& Pool(GameServer& server) { return server.store.Get<Kept::WishPool>(1).wishes; }
@@ -37,12 +39,7 @@ Wish Find(GameServer& server, int id) {
 // As clients read it: with the owner as he is now, and ages in place of moments.
 Wish Shown(GameServer& server, const WishInfo& kept) {
   auto wish = std::make_shared<WishInfo>(kept);
-  auto& owner = Players::Base(server, kept.usersn);
-  wish->nick = owner.nick;
-  wish->icon = owner.icon;
-  wish->level = owner.level;
-  wish->url = owner.headurl;
-  wish->md5 = owner.headmd5;
+  Portray(*wish, Players::Base(server, kept.usersn));
   wish->lastsec = Now() - kept.lastsec;
   const int left = Remaining(server, kept);
   wish->remainsec = left > 0 ? left : -1;
@@ -77,7 +74,7 @@ WishInfo& Post(GameServer& server, int usersn, const ShopBatch& goods, const std
 // The inhabitants
 
 void LetInhabitantsWish(GameServer& server) {
-  constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6, kHour = 60 * 60;
+  constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6;
   const std::string sentences = server.catalogue.Text("server_wishes");
   const auto titles = Split(sentences, '|');
   auto& people = Inhabitants::All(server);
@@ -104,8 +101,7 @@ void FindAPatron(Session& player, int id, const Till::Bill& bill) {
   people[id % people.size()]->After(kSecondsToNotice, [id, gold = bill.gold](Session& me) {
     const auto wish = Find(me.server, id);
     if (!wish || !IsOpen(me.server, *wish)) return;
-    const int today = DayOf(Now());
-    if (std::exchange(me.server.store.Get<Kept::Patronage>(wish->usersn).day, today) == today) return;
+    if (!TurnToToday(me.server.store.Get<Kept::Patronage>(wish->usersn).day)) return;
     Wallet::Give(me.server, me.usersn, MONEYTYPE::GCASH, gold);
     me.Ask<CS_PacketItemShopSendReq>(0, [&](auto& request) {
       request.targetsn = wish->usersn;
@@ -132,7 +128,7 @@ bool IsSpoken(const std::string& title) {
 void Make(Session& player, const CS_PacketItemWishReq& request, CS_PacketItemWishRes&) {
   auto& server = player.server;
   const auto bill = Till::Price(server, request.shopbatch.get(), ERROR_WISH_NO_ITEM);
-  Require(bill.goods.size() <= kMostGoods &&
+  Require(bill.goods.size() <= kMostGoods && Till::FitsABag(server, bill) &&
               std::set(request.shopbatch->shopid.begin(), request.shopbatch->shopid.end()).size() ==
                   request.shopbatch->shopid.size(),
           ERROR_WISH_NO_ITEM);

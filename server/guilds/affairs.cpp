@@ -2,7 +2,9 @@
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
@@ -169,11 +171,11 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
   auto& mine = player.My<Kept::Membership>();
   const auto& row = RowOf(player.server, "contributereturn", &ContributeReturn::id, request.contributeid,
                           ERROR_GUILD_CONTRIBUTE_FAILED);
-  if (std::exchange(mine.givenDay, DayOf(Now())) != DayOf(Now())) mine.givenTimes = 0;
+  if (TurnToToday(mine.givenDay)) mine.givenTimes = 0;
   Require(mine.givenTimes++ < player.server.catalogue.Value("GUILD_GIFTS_A_DAY"),
           ERROR_GUILD_CONTRIBUTE_NO_TIMES);
   const bool isGold = row.moneytype == MONEYTYPE::GCASH;
-  Till::Pay(player, {.goods = {}, .gold = isGold ? row.cash : 0, .diamonds = isGold ? 0 : row.cash},
+  Till::Pay(player, {.gold = isGold ? row.cash : 0, .diamonds = isGold ? 0 : row.cash},
             ERROR_GUILD_CONRIBUTE_NO_MONEY);
   Guilds::Earn(player.server, player.usersn, row.guildexp, row.playercontribute);
   GuildOperLog more;
@@ -196,18 +198,13 @@ const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
 std::vector<std::size_t> ThingsOf(const GuildGift& gift) {
   std::vector<std::size_t> certain, others;
   for (std::size_t i = 0; i < gift.dataid.size(); ++i) (gift.always.at(i) ? certain : others).push_back(i);
-  while (std::ssize(certain) < gift.choseNum && !others.empty()) {
-    const auto drawn = others.begin() + Random(0, static_cast<int>(others.size()));
-    certain.push_back(*drawn);
-    others.erase(drawn);
-  }
+  while (std::ssize(certain) < gift.choseNum && !others.empty()) certain.push_back(TakeAny(others));
   return certain;
 }
 
 void Sign(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& answer) {
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_SIGN_FAILED);
-  const int today = DayOf(Now());
-  Require(std::exchange(player.My<Kept::Membership>().signedDay, today) != today, ERROR_GUILD_SIGN_ALREADY);
+  Require(TurnToToday(player.My<Kept::Membership>().signedDay), ERROR_GUILD_SIGN_ALREADY);
   const int points = player.server.catalogue.Value("GUILD_SIGN_POINTS");
   Guilds::Earn(player.server, player.usersn, points, points);
   const auto& gift = GiftFor(player, place.guild);

@@ -2,6 +2,8 @@
 
 #include "client/protocol/messages/guilds.hpp"
 #include "server/chat/talk.hpp"
+#include "server/core/days.hpp"
+#include "server/player/levels.hpp"
 
 namespace Server {
 
@@ -125,21 +127,15 @@ void Guilds::Earn(GameServer& server, int usersn, int forGuild, int contribution
   auto& mine = Mine(server, usersn);
   auto& guild = *Find(server, mine.guild);
   guild.points += forGuild;
-  guild.exp += forGuild;
   auto& levels = server.Rows<GuildLevellist>("guildlevellist");
-  auto needs = [&] { return levels.at(static_cast<std::size_t>(guild.level - 1)).exp; };
-  for (; guild.level < std::ssize(levels) && guild.exp >= needs(); ++guild.level) guild.exp -= needs();
-  guild.exp = std::min(guild.exp, needs());
+  Climb(guild.level, guild.exp, forGuild, static_cast<int>(levels.size()),
+        [&](int level) { return levels.at(static_cast<std::size_t>(level - 1)).exp; });
 
   mine.points += contribution;
-  mine.exp += contribution;
-  auto& steps = server.Rows<int>("contributelevellist");
-  auto step = [&] { return steps.at(static_cast<std::size_t>(mine.level - 1)); };
-  for (; mine.level < std::ssize(steps) && mine.exp >= step(); ++mine.level) mine.exp -= step();
-  mine.exp = std::min(mine.exp, step());
+  Climb(mine.level, mine.exp, contribution, server.Rows<int>("contributelevellist"));
 
   auto& member = *Member(guild, usersn);
-  if (std::exchange(member.day, DayOf(Now())) != DayOf(Now())) member.givenToday = 0;
+  if (TurnToToday(member.day)) member.givenToday = 0;
   member.given += contribution;
   member.givenToday += contribution;
 }

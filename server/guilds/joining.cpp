@@ -1,8 +1,10 @@
 // Founding a guild, looking for one, and the ways in and out.
 #include "client/protocol/messages/guilds.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/portrait.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/relations.hpp"
 #include "server/tasks/deeds.hpp"
@@ -63,16 +65,9 @@ std::shared_ptr<GuildInfoDetail> Detail(GameServer& server, int number, const Ke
 }
 
 std::shared_ptr<GuildMemberInfo> Person(GameServer& server, int usersn) {
-  auto& base = Players::Base(server, usersn);
   auto& membership = server.store.Get<Kept::Membership>(usersn);
   auto person = std::make_shared<GuildMemberInfo>();
-  person->usersn = usersn;
-  person->nick = base.nick;
-  person->gender = base.gender;
-  person->icon = base.icon;
-  person->url = base.headurl;
-  person->urlmd5 = base.headmd5;
-  person->level = base.level;
+  Portray(*person, Players::Base(server, usersn));
   person->contribute_level = membership.level;
   person->contribute_point = membership.exp;
   person->isonline = server.FindPlayer(usersn) != nullptr;
@@ -148,8 +143,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(IsCallable(name, kLongestName) && IsPlainText(request.notice, kLongestNotice),
           ERROR_GUILD_MODIFY_INVALID_PARA);
   Require(!server.store.Named<Kept::Guild>(Lower(name)), ERROR_GUILD_CREATE_SAMENAME);
-  Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("CREATE_GUILD")},
-            ERROR_GUILD_CREATE_NO_MONEY);
+  Till::Pay(player, {.diamonds = server.catalogue.Value("CREATE_GUILD")}, ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
   answer.guildinfo = Guilds::Summary(server, player.usersn);
   Raise(player, GuildFounded{number});

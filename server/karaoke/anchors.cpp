@@ -5,6 +5,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/karaoke.hpp"
 #include "server/karaoke/anchors_kept.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/relations.hpp"
@@ -44,13 +45,10 @@ int PriceOf(GameServer& server, int usersn) {
 std::shared_ptr<AnchorInfo> Describe(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   auto info = std::make_shared<AnchorInfo>();
-  info->id = info->usersn = usersn;
-  info->icon = base.icon;
-  info->head_url = base.headurl;
-  info->head_md5 = base.headmd5;
+  Portray(*info, base);
+  info->id = usersn;
   info->poplevel = base.popularlevel;
   info->popexp = base.popularexp;
-  info->viplevel = base.vip;
   info->roomname = base.nick;
   info->level = LevelOf(server, usersn);
   info->mcash = PriceOf(server, usersn);

@@ -2,6 +2,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/talk.hpp"
+#include "server/core/chance.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/relations.hpp"
@@ -39,11 +40,10 @@ void SayHowItIs(Session& me, const CS_PacketGameInGameRes& push) {
     return;
   const std::string all = me.server.catalogue.Text("server_song_comments");
   const auto sentences = Split(all, '|');
-  const int which = Random(0, static_cast<int>(sentences.size()));
   me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
     request.content = Pens::Write(Pens::InUse(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),
-                                  std::string(sentences[which]));
+                                  std::string(AnyOf(sentences)));
   });
 }
 

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/rooms.hpp"
 
@@ -25,7 +26,7 @@ struct Evening {
 
 void Choose(Room& room, Session& me) {
   auto& songs = room.server.Rows<KSongInfo>("ksong");
-  const int song = songs.at(Random(0, static_cast<int>(songs.size()))).id;
+  const int song = AnyOf(songs).id;
   if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
@@ -64,9 +65,9 @@ void LookAround(Room& room) {
   if (singers.empty()) {  // the anchor is a person, or no inhabitant is here
     if (fans.empty() || !Queue(room).empty() || quiet < kWishes) return;
     quietSince = Time::Real();
-    return AskForASong(room, *fans[Random(0, static_cast<int>(fans.size()))]);
+    return AskForASong(room, *AnyOf(fans));
   }
-  Session& somebody = *singers[Random(0, static_cast<int>(singers.size()))];
+  Session& somebody = *AnyOf(singers);
   StepUp(room, somebody);
   if (Queue(room).empty()) {
     if (quiet < kLetsPeopleChoose) return;

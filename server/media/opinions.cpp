@@ -7,6 +7,7 @@
 #include "server/core/results.hpp"
 #include "server/karaoke/karaoke.hpp"
 #include "server/player/players.hpp"
+#include "server/player/portrait.hpp"
 #include "server/social/relations.hpp"
 
 namespace Server {
@@ -161,13 +162,8 @@ std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   const auto& base = Players::Base(reader.server, upload.owner);
   const auto& opinions = Of(reader.server, id);
   auto info = std::make_shared<MEDIA_INFO>();
-  info->usersn = upload.owner;
-  info->nick = base.nick;
-  info->gender = base.gender;
-  info->level = base.level;
+  Portray(*info, base);
   info->headicon = base.icon;
-  info->head_url = base.headurl;
-  info->head_md5 = base.headmd5;
   info->type = static_cast<MEDIA_TYPE>(upload.type);
   info->mediaid = id;
   info->md5 = upload.md5;

@@ -2,8 +2,10 @@
 // last.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "server/core/days.hpp"
 #include "server/draws/draws.hpp"
-#include "server/pay/vip.hpp"
+#include "server/pay/pay_kept.hpp"
+#include "server/player/players.hpp"
 
 namespace Server {
 
@@ -15,7 +17,7 @@ constexpr auto kTooFewDiamonds = static_cast<ret_error_code>(8303);
 
 Kept::DailyPurchases& OfToday(Session& player) {
   auto& bought = player.My<Kept::DailyPurchases>();
-  if (std::exchange(bought.day, Vip::Today()) != Vip::Today()) bought.gold = bought.hearts = 0;
+  if (TurnToToday(bought.day)) bought.gold = bought.hearts = 0;
   return bought;
 }
 

@@ -3,6 +3,9 @@
 #include "server/pay/vip.hpp"
 
 #include "client/protocol/messages/rewards.hpp"
+#include "client/protocol/midnight.hpp"
+#include "server/core/days.hpp"
+#include "server/social/mailbox.hpp"
 
 namespace Server {
 
@@ -23,15 +26,14 @@ bool IsSecondCard(const std::string& product) { return product.starts_with("mont
 // Also for the days on which the player was away.
 void SendCardDiamonds(Session& player) {
   for (auto& card : player.My<Kept::Payments>().cards) {
-    const int days = std::min(Vip::Today(), card->lastDay) - card->paidUpTo;
+    const int days = std::min(DayOf(Now()), card->lastDay) - card->paidUpTo;
     if (days <= 0) continue;
     card->paidUpTo += days;
     auto& catalogue = player.server.catalogue;
     PacketNoteInfoLite head;
-    head.pid = {kDiamonds};
-    head.pidcnt = {days * catalogue.Value(IsSecondCard(card->product) ? "MONTH2_PER_DAY_DIAMOND"
-                                                                      : "MONTH1_PER_DAY_DIAMOND")};
-    head.isitem = {true};
+    Mail::Attach(head, kDiamonds,
+                 days * catalogue.Value(IsSecondCard(card->product) ? "MONTH2_PER_DAY_DIAMOND"
+                                                                    : "MONTH1_PER_DAY_DIAMOND"));
     Mail::Send(player.server, player.usersn, head, catalogue.Text("server_month_card"));
   }
 }
@@ -42,7 +44,7 @@ void ProlongCard(Session& player, const std::string& product) {
   auto found = std::ranges::find(cards, product, [](auto& card) { return card->product; });
   auto& card = found != cards.end() ? **found : *cards.emplace_back(std::make_shared<Kept::MonthCard>());
   card.product = product;
-  if (card.lastDay < Vip::Today()) card.lastDay = card.paidUpTo = Vip::Today() - 1;
+  if (card.lastDay < DayOf(Now())) card.lastDay = card.paidUpTo = DayOf(Now()) - 1;
   card.lastDay += kDaysOfCard;
   SendCardDiamonds(player);
 }
@@ -53,10 +55,11 @@ void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRecharg
   answer.recharge = paid.total;
   answer.pid = paid.products;
   answer.gotvipreward = paid.gifts;
-  if (paid.dayOfPresent == Vip::Today()) answer.gotvipreward.push_back(kDailyPresent);
+  if (paid.dayOfPresent == DayOf(Now())) answer.gotvipreward.push_back(kDailyPresent);
   for (auto& card : paid.cards)  // seconds that are left
     (IsSecondCard(card->product) ? answer.monthcard2 : answer.monthcard) =
-        static_cast<int>(std::clamp<std::int64_t>((card->lastDay + 1LL) * Vip::kDay - Now(), 0, INT32_MAX));
+        static_cast<int>(std::clamp<std::int64_t>(
+            LocalMidnight(Now(), card->lastDay + 1 - DayOf(Now())) - Now(), 0, INT32_MAX));
 }
 
 void Unpack(Session& player, int code) {
@@ -72,7 +75,7 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
   auto& paid = player.My<Kept::Payments>();
   if (wanted == kDailyPresent) {
     Require(level > 0, kNotReached);
-    Require(std::exchange(paid.dayOfPresent, Vip::Today()) != Vip::Today(), kTaken);
+    Require(TurnToToday(paid.dayOfPresent), kTaken);
     return Unpack(player, ValueOf(player, "VIP_PRESENT_", level));
   }
   Require(wanted == kFirstPay ? paid.total > 0 : wanted > 0 && wanted <= level, kNotReached);

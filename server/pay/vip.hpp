@@ -4,9 +4,6 @@
 
 namespace Server::Vip {
 
-constexpr int kDay = 24 * 60 * 60;
-inline int Today() { return Now() / kDay; }
-
 // After a payment: its price counts towards the next level, and a month card runs on.
 void Count(Session& player, const std::string& product, int price);
 

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/pets.hpp"
 #include "server/core/checks.hpp"
 #include "server/pets/pets_kept.hpp"
+#include "server/player/levels.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 
@@ -63,11 +64,9 @@ void TellPets(Session& player) {
 
 // At the highest level of its stage the bar fills, and no more.
 void Learn(GameServer& server, PetInfo& pet, int points) {
-  auto& levels = server.Rows<int>("petlevellist");
-  auto need = [&] { return levels.at(static_cast<std::size_t>(pet.level - 1)); };
-  pet.exp += points;
-  for (; pet.level < HighestLevel(server, pet) && pet.exp >= need(); ++pet.level) pet.exp -= need();
-  pet.exp = std::min(pet.exp, need());
+  auto& sizes = server.Rows<int>("petlevellist");
+  Climb(pet.level, pet.exp, points, HighestLevel(server, pet),
+        [&](int level) { return sizes.at(static_cast<std::size_t>(level - 1)); });
 }
 
 void List(Session& player, const CS_PacketPetInfoReq&) { TellPets(player); }
@@ -106,7 +105,7 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
   for (auto [code, count] :
        {std::pair(cost->itemcode1, cost->itemcnt1), std::pair(cost->itemcode2, cost->itemcnt2)})
     if (code && count) Bag::Take(player, code, count, ERROR_PET_NOEVOL_ITEM);
-  Till::Pay(player, {.goods = {}, .gold = cost->gcash, .diamonds = cost->mcash}, ERROR_SHOP_BUY_NO_MONEY);
+  Till::Pay(player, {.gold = cost->gcash, .diamonds = cost->mcash}, ERROR_SHOP_BUY_NO_MONEY);
   answer.evol = ++pet.maxevol;
   Publish(player.server, player.usersn);
 }

@@ -1,8 +1,10 @@
 // What a player owns and wears.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/pets/pets.hpp"
 #include "server/player/players.hpp"
+#include "server/social/mailbox.hpp"
 
 namespace Server {
 
@@ -12,7 +14,6 @@ using enum BIGTYPE;
 
 namespace {
 
-constexpr std::int64_t kDay = 24 * 60 * 60;
 constexpr std::uint32_t kNever = UINT32_MAX;  // clients call all that lasts for years permanent
 constexpr int kPocket = 100008;               // makes room, and takes none
 
@@ -80,9 +81,10 @@ void Prolong(PacketItemInfo& item, int days) {
   const std::int64_t from = std::max<std::int64_t>(item.expireddate, Now());
   item.itemcnt = 1;
   item.in_intime = true;
-  item.expireddate = days == Bag::kForEver
-                         ? kNever
-                         : static_cast<std::uint32_t>(std::min<std::int64_t>(from + days * kDay, kNever));
+  item.expireddate =
+      days == Bag::kForEver
+          ? kNever
+          : static_cast<std::uint32_t>(std::min<std::int64_t>(from + std::int64_t{days} * kDay, kNever));
 }
 
 // False when the bag is full.
@@ -176,9 +178,7 @@ void Bag::Give(GameServer& server, int usersn, int code, int count, ret_error_co
 void Bag::Reward(GameServer& server, int usersn, int code, int count) {
   if (Put(server, usersn, code, count)) return;
   PacketNoteInfoLite head;
-  head.pid = {code};
-  head.pidcnt = {count};
-  head.isitem = {true};
+  Mail::Attach(head, code, count);
   Mail::Send(server, usersn, head, server.catalogue.Text("server_bag_was_full"));
 }
 

@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "client/config/rows/shops.hpp"
+#include "server/player/levels.hpp"
 #include "server/player/players.hpp"
 #include "server/social/rankings.hpp"
 #include "server/tasks/deeds.hpp"
@@ -12,18 +13,6 @@ using namespace Qm;
 
 namespace {
 
-// `sizes` are the points that fill each level from the first on; `points` lie within the level. The last
-// level fills and stays.
-void Climb(const std::vector<int>& sizes, int& level, int& points, int more) {
-  Require(more >= 0, ret_error_code::ERROR_OPERATE_FAILED);
-  auto size = [&] { return sizes.at(static_cast<std::size_t>(level - 1)); };
-  std::int64_t all = std::int64_t(points) + more;
-  for (level = std::clamp<int>(level, 1, std::ssize(sizes)); level < std::ssize(sizes) && all >= size();
-       ++level)
-    all -= size();
-  points = static_cast<int>(std::min<std::int64_t>(all, size()));
-}
-
 int AllPoints(const std::vector<int>& sizes, int level, int points) {
   return std::accumulate(sizes.begin(), sizes.begin() + level - 1, points);
 }
@@ -31,7 +20,7 @@ int AllPoints(const std::vector<int>& sizes, int level, int points) {
 int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* table,
                int PacketBaseInfo::* level, int PacketBaseInfo::* points, int more) {
   auto& base = Players::Base(server, usersn);
-  Climb(server.Rows<int>(table), base.*level, base.*points, more);
+  Climb(base.*level, base.*points, more, server.Rows<int>(table));
   Rankings::Report(server, ranking, usersn, AllPoints(server.Rows<int>(table), base.*level, base.*points));
   Players::TellValues(server, usersn);
   return base.*level;
@@ -45,7 +34,7 @@ int Experience::Give(GameServer& server, int usersn, int points) {
   std::vector<int> sizes;
   for (auto& level : levels) sizes.push_back(level.exp);
   const int before = base.level;
-  Climb(sizes, base.level, base.exp, points);
+  Climb(base.level, base.exp, points, sizes);
   Rankings::Report(server, RANK_TYPE::RANK_TYPE_LEVEL, usersn, AllPoints(sizes, base.level, base.exp));
   for (int filled = before, reached = base.level; filled < reached; ++filled) {
     auto& rewards = levels.at(static_cast<std::size_t>(filled - 1));

@@ -4,6 +4,7 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
 #include "server/player/players.hpp"
@@ -18,7 +19,6 @@ namespace {
 
 constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100;
 constexpr int kStarSigns = 12, kSkin = 330, kNameCard = 100030;
-constexpr int kDay = 24 * 60 * 60;
 
 // A friend's code is a letter and the friend's number.
 std::string CodeOf(int usersn) { return Format("T{0}", usersn); }

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -16,15 +17,10 @@ constexpr int kOpponentsSlot = 1;  // where clients show the room's `npc`
 
 bool IsChallenge(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_CHALLENGE; }
 
-std::shared_ptr<NpcInfo> Portray(const PacketSlotUserInfo& slot) {
-  const PacketBaseInfo& base = *slot.baseinfo;
+std::shared_ptr<NpcInfo> Opponent(const PacketSlotUserInfo& slot) {
   auto npc = std::make_shared<NpcInfo>();
-  npc->usersn = base.usersn;
-  npc->gender = base.gender;
-  npc->icon = base.icon;
-  npc->nick = base.nick;
-  npc->level = base.level;
-  npc->defaultavatar = base.defaultavatar;
+  Portray(*npc, *slot.baseinfo);
+  npc->defaultavatar = slot.baseinfo->defaultavatar;
   for (auto& worn : slot.iteminfo) npc->itemcode.push_back(worn->itemcode);
   return npc;
 }
@@ -40,7 +36,7 @@ void CallOpponent(Room& room, Session& player) {
   opponent.channel = room.place.channel;
   Rooms::Seat(room, opponent, kOpponentsSlot);
   room.slots[kOpponentsSlot]->ready = true;
-  room.info.npc = Portray(*room.slots[kOpponentsSlot]);
+  room.info.npc = Opponent(*room.slots[kOpponentsSlot]);
 }
 
 void SendOpponentHome(Room& room, int usersn) {

@@ -1,7 +1,7 @@
 #include "server/rooms/choices.hpp"
 
 #include "client/protocol/messages/lobby.hpp"
-#include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/rooms/choices_kept.hpp"
 
@@ -74,7 +74,7 @@ int Choices::DrawSong(GameServer& server, int mode) {
   std::vector<int> songs;
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
     if (song.isopen && !IsLesson(song) && HasChart(song, mode)) songs.push_back(song.id);
-  return songs.empty() ? 0 : songs[Random(0, static_cast<int>(songs.size()))];
+  return songs.empty() ? 0 : AnyOf(songs);
 }
 
 }  // namespace Server

@@ -3,6 +3,8 @@
 #include "client/config/rows/shops.hpp"
 #include "engine/base/random.hpp"
 #include "server/babies/babies.hpp"
+#include "server/core/chance.hpp"
+#include "server/core/days.hpp"
 #include "server/pets/pets.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rewards_kept.hpp"
@@ -39,24 +41,19 @@ bool UsesProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
 
 // By the table's odds; a gift with a limit comes no more often in a day.
 void DrawGift(GameServer& server, PacketRecord& record) {
-  constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
   auto gifts = server.Rows<HeartGift>("heartgift");
   std::erase_if(gifts,
                 [&](auto& gift) { return !server.catalogue.Item(gift.itemcode); });  // not yet on offer
-  int odds = 0;
-  for (auto& gift : gifts) odds += gift.probability;
-  if (!odds || Random(0, 100) >= kGiftChance) return;
-  int drawn = Random(0, odds);
-  auto gift = std::ranges::find_if(gifts, [&](auto& each) { return (drawn -= each.probability) < 0; });
+  if (gifts.empty() || Random(0, 100) >= kGiftChance) return;
+  auto& gift = AnyByOdds(gifts, &HeartGift::probability);
 
   auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);
-  if (int today = static_cast<int>(Time::Utc() / kDay); std::exchange(got.day, today) != today)
-    got.ids.clear();
-  record.miss_heartgift = gift->limit && std::ranges::count(got.ids, gift->id) >= gift->limit;
+  if (TurnToToday(got.day)) got.ids.clear();
+  record.miss_heartgift = gift.limit && std::ranges::count(got.ids, gift.id) >= gift.limit;
   if (record.miss_heartgift) return;
-  if (gift->limit) got.ids.push_back(gift->id);
-  Bag::Reward(server, record.usersn, gift->itemcode, gift->count);
-  record.giftid.push_back(gift->id);
+  if (gift.limit) got.ids.push_back(gift.id);
+  Bag::Reward(server, record.usersn, gift.itemcode, gift.count);
+  record.giftid.push_back(gift.id);
 }
 
 }  // namespace

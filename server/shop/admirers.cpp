@@ -2,6 +2,7 @@
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/rooms/rooms.hpp"
 
 namespace Server {
@@ -18,11 +19,6 @@ struct Admired {  // of a room
   bool hasBegun = false;
 };
 
-template <class T>
-T OneOf(const std::vector<T>& all) {
-  return all[Random(0, static_cast<int>(all.size()))];
-}
-
 void Admire(Room& room) {
   room.After(Random(kShortestPause, kLongestPause), Admire);
   std::vector<Session*> givers, players;
@@ -31,8 +27,8 @@ void Admire(Room& room) {
   auto presents = room.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_LIWU));
   std::erase_if(presents, [](auto* each) { return each->value > kMostPopularity; });
   if (!room.Waits() || givers.empty() || players.empty() || presents.empty()) return;
-  Session& giver = *OneOf(givers);
-  const int present = OneOf(presents)->id, target = OneOf(players)->usersn;
+  Session& giver = *AnyOf(givers);
+  const int present = AnyOf(presents)->id, target = AnyOf(players)->usersn;
   Bag::Reward(room.server, giver.usersn, present, 1);
   giver.Ask<CS_PacketItemSendPresentReq>(0, [&](auto& request) {
     request.itemcode = present;

@@ -1,6 +1,7 @@
 #include "server/shop/presents.hpp"
 
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/relations.hpp"
@@ -18,14 +19,8 @@ constexpr int kMostInARow = 5, kRowSeconds = 5;  // each plays its effect for al
 void Remember(GameServer& server, const PacketBaseInfo& giver, const CS_PacketItemSendPresentReq& request) {
   auto& got = server.store.Get<Kept::Presents>(request.targetsn);
   auto& present = *got.latest.emplace_back(std::make_shared<ItemPresent>());
-  present.usersn = giver.usersn;
-  present.nick = giver.nick;
-  present.gender = giver.gender;
-  present.icon = giver.icon;
-  present.level = giver.level;
+  Portray(present, giver);
   present.exp = giver.exp;
-  present.headurl = giver.headurl;
-  present.headmd5 = giver.headmd5;
   present.itemcode = request.itemcode;
   present.itemcnt = request.itemcnt;
   present.sendsec = Now();

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "client/protocol/messages/offers.hpp"
+#include "server/core/days.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/shop/special_kept.hpp"
 #include "server/social/mailbox.hpp"
@@ -15,7 +16,7 @@ using enum ZHEKOU_SHOPTYPE;
 
 namespace {
 
-constexpr int kHour = 60 * 60, kDay = 24 * kHour, kDiamonds = 700000, kGold = 700001, kOffersADay = 10;
+constexpr int kDiamonds = 700000, kGold = 700001, kOffersADay = 10;
 
 struct Terms {
   ZHEKOU_SHOPTYPE type;
@@ -28,7 +29,7 @@ constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1
 // The groups that did not fill by midnight get their money back.
 Kept::Sale& Today(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
-  if (std::exchange(sale.day, Now() / kDay) == Now() / kDay) return sale;
+  if (!TurnToToday(sale.day)) return sale;
   for (auto& purchase : std::exchange(sale.purchases, {})) {
     if (!purchase->owed) continue;
     PacketNoteInfoLite head;
@@ -65,8 +66,8 @@ std::vector<ZhekouShopItem> Offers(Session& player) {
     offer.moneytype = static_cast<MONEYTYPE>((*drawn)->costType);
     offer.orgcost = (*drawn)->cost;
     offer.moneycost = std::max(1, offer.orgcost * terms.percent / 100);
-    offer.startsec = sale.day * kDay + terms.fromHour * kHour;
-    offer.endsec = (sale.day + 1) * kDay;
+    offer.startsec = Midnight() + terms.fromHour * kHour;
+    offer.endsec = Midnight(1);
     for (auto& purchase : sale.purchases) {
       offer.nowcnt += purchase->offer == offer.id;
       offer.mycnt += purchase->offer == offer.id && purchase->buyer == player.usersn;

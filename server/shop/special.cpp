@@ -6,6 +6,7 @@
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/shop/special_kept.hpp"
 #include "server/shop/till.hpp"
 
@@ -16,7 +17,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60, kRedrawsADay = 5;
+constexpr int kRedrawsADay = 5;
 constexpr int kZodiacKind = 1, kLotteryKind = 2;  // of the rows of "exchangeshop"
 constexpr std::size_t kOnShow = 8;
 
@@ -39,9 +40,9 @@ void Draw(Session& player, Kept::Draw& draw, Weights left) {
 }
 
 Kept::Draw& TodaysDraw(Session& player, std::shared_ptr<Kept::Draw>& draw, const Weights& weights) {
-  if (draw && draw->day == Now() / kDay) return *draw;
+  if (draw && draw->day == DayOf(Now())) return *draw;
   draw = std::make_shared<Kept::Draw>();
-  draw->day = Now() / kDay;
+  draw->day = DayOf(Now());
   Draw(player, *draw, weights);
   return *draw;
 }
@@ -128,7 +129,7 @@ int ZodiacRedrawCost(Session& player) {  // each one today costs a step more
 
 void ListZodiac(Session& player, const CS_PacketExchangeShopInfoReq&, CS_PacketExchangeShopInfoRes& answer) {
   answer.type = answer.nexttype = kZodiacKind;
-  answer.remainsec = kDay - Now() % kDay;
+  answer.remainsec = Midnight(1) - Now();
   answer.rdshopid = Zodiac(player).offers;
   answer.resettimes = Zodiac(player).redraws;
   answer.mcash = ZodiacRedrawCost(player);

@@ -3,7 +3,7 @@
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
 
@@ -25,8 +25,7 @@ void Open(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& answe
   for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
     if (!Till::OwnsForGood(player.server, player.usersn, pack.subItems[i]))
       lines.push_back({pack.subItems[i], pack.subItemNums[i]});
-  while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value)
-    lines.erase(lines.begin() + Random(0, static_cast<int>(lines.size())));
+  while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
   for (auto& line : lines) {
     Bag::Reward(player.server, player.usersn, line.code, line.count);  // a full bag must not draw again

@@ -1,7 +1,9 @@
 // Friendship points: tasks of the day earn them, and rewards wait at certain amounts.
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/invitations.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
+#include "server/player/portrait.hpp"
 #include "server/social/rankings.hpp"
 #include "server/social/relations.hpp"
 #include "server/social/social_kept.hpp"
@@ -20,7 +22,7 @@ constexpr Deed kTasks[] = {Deed::DanceWithFriend, Deed::GiveFriendPresent, Deed:
 
 Kept::Friendship& Today(GameServer& server, int usersn) {
   auto& record = server.store.Get<Kept::Friendship>(usersn);
-  if (std::exchange(record.day, DayOf(Now())) != DayOf(Now())) record.steps.clear();
+  if (TurnToToday(record.day)) record.steps.clear();
   return record;
 }
 
@@ -37,16 +39,8 @@ void ShowWhetherARewardWaits(GameServer& server, int usersn) {
 }
 
 std::shared_ptr<FriendPointInfo> Line(GameServer& server, int usersn) {
-  auto& base = Players::Base(server, usersn);
   auto line = std::make_shared<FriendPointInfo>();
-  line->usersn = usersn;
-  line->nick = base.nick;
-  line->gender = base.gender;
-  line->level = base.level;
-  line->viplevel = base.vip;
-  line->icon = base.icon;
-  line->head_url = base.headurl;
-  line->head_md5 = base.headmd5;
+  Portray(*line, Players::Base(server, usersn));
   line->point = server.store.Get<Kept::Friendship>(usersn).points;
   return line;
 }

@@ -3,6 +3,7 @@
 #include "server/social/mailbox.hpp"
 
 #include "client/protocol/messages/mail.hpp"
+#include "server/core/days.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 
@@ -14,7 +15,7 @@ using enum NOTE_TYPE;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60, kReadStay = 3 * kDay, kUnreadStay = 30 * kDay;
+constexpr int kReadStay = 3 * kDay, kUnreadStay = 30 * kDay;
 constexpr int kRose = 25001, kWelcomeRoses = 3;
 // Letters with goods pile up without limit, but the list must fit into one message. The rest moves up in
 // time.

@@ -1,6 +1,7 @@
 // The inhabitants as people: each has a page worth a look, a place in town and friends, and follows back.
 #include "client/protocol/distance.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/shop/presents.hpp"
 #include "server/social/relations.hpp"
@@ -12,7 +13,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60, kYear = 365 * kDay + kDay / 4, kStarSigns = 12;
+constexpr int kYear = 365 * kDay + kDay / 4, kStarSigns = 12;
 constexpr int kFirstBirthday = 25 * kYear + 24 * kDay;  // five days into the first star sign
 constexpr int kFirstBoard = 180000, kBoards = 5, kFirstPresent = 25001, kPresents = 8;
 constexpr double kSecondsToFollowBack = 3;

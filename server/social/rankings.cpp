@@ -2,7 +2,10 @@
 
 #include "client/config/rows/rankings.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "server/core/days.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/social/mailbox.hpp"
 #include "server/social/social_kept.hpp"
 
 namespace Server {
@@ -13,7 +16,7 @@ using enum RANK_TYPE;
 namespace {
 
 constexpr std::size_t kMostKept = 1000, kMostShown = 50;
-constexpr int kHour = 60 * 60, kWeek = 7 * 24 * kHour, kFirstMonday = 4 * 24 * kHour;
+constexpr int kWeek = 7, kFirstMonday = 4;  // days
 
 // The columns of "rankreward" that belong to a ranking.
 struct Prize {
@@ -50,14 +53,7 @@ std::shared_ptr<PacketRankInfo> Line(GameServer& server, RANK_TYPE type, std::si
   auto& base = Players::Base(server, ranking.players[place]);
   auto line = std::make_shared<PacketRankInfo>();
   line->rank = static_cast<int>(place) + 1;
-  line->usersn = base.usersn;
-  line->nick = base.nick;
-  line->gender = base.gender;
-  line->icon = base.icon;
-  line->url = base.headurl;
-  line->urlmd5 = base.headmd5;
-  line->level = base.level;
-  line->viplevel = base.vip;
+  Portray(*line, base);
   line->charmlevel = base.charmlevel;
   line->charmexp = base.charmexp;
   line->popularlevel = base.popularlevel;
@@ -90,16 +86,15 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
   const bool isMale = Players::Base(server, usersn).gender == GENDER::GENDER_MALE;
   PacketNoteInfoLite head;
   head.titile = server.catalogue.Text(prize.name);
-  head.pid = {band.*(isMale ? prize.maleItem : prize.femaleItem)};
-  head.pidcnt = {band.*(isMale ? prize.maleCount : prize.femaleCount)};
-  head.isitem = {true};
+  Mail::Attach(head, band.*(isMale ? prize.maleItem : prize.femaleItem),
+               band.*(isMale ? prize.maleCount : prize.femaleCount));
   if (head.pid[0])
     Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
 }
 
 void WatchTheWeek(GameServer& server) {
   server.After(kHour, [&server] { WatchTheWeek(server); });
-  const int week = (Now() - kFirstMonday) / kWeek;
+  const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
   const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
   if (before == 0 || before >= week) return;
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();

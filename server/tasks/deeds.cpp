@@ -1,7 +1,6 @@
 #include "server/tasks/deeds.hpp"
 
-#include <ctime>
-
+#include "server/core/days.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
@@ -74,19 +73,10 @@ const RoomListener kRounds{{.roundEnds = CountRound}};
 
 DeedListener::DeedListener(Hook hook) { Hooks().push_back(hook); }
 
-int DayOf(int time) {
-  constexpr int kDay = 24 * 60 * 60;
-  const std::time_t moment = time;
-  std::tm local{};
-  localtime_r(&moment, &local);
-  return static_cast<int>((moment + local.tm_gmtoff) / kDay);
-}
-
 void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
   if (times <= 0 || !Players::Exists(server, usersn)) return;
   auto& deeds = server.store.Get<Kept::Deeds>(usersn);
-  const int today = DayOf(Now());
-  if (std::exchange(deeds.day, today) != today) deeds.today.clear();
+  if (TurnToToday(deeds.day)) deeds.today.clear();
   Add(deeds.total, deed, times);
   Add(deeds.today, deed, times);
   for (auto hook : Hooks()) hook(server, usersn, deed, times);

@@ -52,6 +52,4 @@ struct DeedListener {
   explicit DeedListener(Hook hook);
 };
 
-int DayOf(int time);  // days begin at midnight on the server's machine, as the clients' count-downs expect
-
 }  // namespace Server

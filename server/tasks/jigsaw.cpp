@@ -2,6 +2,7 @@
 // prize.
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/progress.hpp"
@@ -17,7 +18,7 @@ const std::vector<PicTaskInfo>& Tasks(GameServer& server) { return server.Rows<P
 
 Kept::Jigsaw& JigsawOf(GameServer& server, int usersn) {
   auto& jigsaw = server.store.Get<Kept::Jigsaw>(usersn);
-  if (std::exchange(jigsaw.day, DayOf(Now())) != DayOf(Now())) jigsaw.litToday = 0;
+  if (TurnToToday(jigsaw.day)) jigsaw.litToday = 0;
   return jigsaw;
 }
 

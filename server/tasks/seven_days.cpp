@@ -1,6 +1,7 @@
 // A character's first seven days. A task counts from its day until the last; one more day is for rewards.
 #include "client/config/seven_days.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/progress.hpp"

@@ -1,6 +1,7 @@
 // The daily sign-in: one reward a day, down a sheet that begins anew when it is full.
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/tasks_kept.hpp"

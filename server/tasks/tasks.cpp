@@ -2,7 +2,7 @@
 // stands in content/scripts/tasks/lists.lua.
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
-#include "client/protocol/midnight.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/tasks/tasks_kept.hpp"
@@ -89,7 +89,7 @@ Standing Prizes(GameServer& server, int usersn) {
 // Of today, with the part of this visit that lies behind midnight.
 int SecondsOnline(Session& player) {
   const int began = player.notes.Of<Visit>().began, now = Now();
-  const int visit = began ? now - std::max(began, static_cast<int>(LocalMidnight(now))) : 0;
+  const int visit = began ? now - std::max(began, Midnight()) : 0;
   return Today(player.server, player.usersn).secondsOnline + std::max(0, visit);
 }
 

@@ -1,6 +1,6 @@
 // The inhabitants' guilds. Their heads take everybody in, and who is free joins a new one.
 #include "client/protocol/messages/guilds.hpp"
-#include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -89,11 +89,8 @@ void JoinNew(Session& head, const GuildFounded& news) {
     if (!Guilds::Of(head.server, one->usersn) && one->My<Kept::Membership>().applied.empty())
       free.push_back(one);
   for (double seconds = kHearsOfIt; free.size() && seconds < kHearsOfIt + kApart * kJoinANewOne;
-       seconds += kApart) {
-    const auto one = free.begin() + Random(0, static_cast<int>(free.size()));
-    (*one)->Ask<CS_PacketGuildAppReq>(seconds, [&](auto& request) { request.guildid = news.guild; });
-    free.erase(one);
-  }
+       seconds += kApart)
+    TakeAny(free)->Ask<CS_PacketGuildAppReq>(seconds, [&](auto& request) { request.guildid = news.guild; });
 }
 
 const Handlers kGuildFolk{Starts(Begin), Hears(ReadNews), Hears(TakeIn), Hears(FollowInvitation),

@@ -2,6 +2,7 @@
 // tools/build/recordings.cpp.
 #include <fstream>
 
+#include "server/core/days.hpp"
 #include "server/karaoke/karaoke.hpp"
 #include "server/media/opinions.hpp"
 #include "server/player/players.hpp"
@@ -14,7 +15,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60, kPlainPen = 10001;
+constexpr int kPlainPen = 10001;
 constexpr std::size_t kVisitors = 3;  // of what a player shares
 
 struct Shared {

@@ -9,6 +9,7 @@
 #include "server/guilds/guilds.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/shop/presents.hpp"
 
@@ -169,11 +170,7 @@ void List(Session& player, const CS_PacketUserlistReq&) {
         continue;
       auto& base = Players::Base(player.server, other->usersn);
       auto& info = *answer.userinfo.emplace_back(std::make_shared<UserListInfo>());
-      info.usersn = base.usersn;
-      info.nick = base.nick;
-      info.level = base.level;
-      info.icon = base.icon;
-      info.viplevel = base.vip;
+      Portray(info, base);
       info.photos = base.photos;
       info.medias = base.medias;
       info.guildid = Guilds::Of(player.server, base.usersn);

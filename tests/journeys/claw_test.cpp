@@ -1,7 +1,7 @@
 #include "client/config/rows/rankings.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "server/claw/claw_kept.hpp"
-#include "server/tasks/deeds.hpp"
+#include "server/core/days.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/claw_player.hpp"
 

@@ -259,8 +259,12 @@ TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
   EXPECT_EQ(wear(23001, false), ret_error_code::ERROR_NONE);
   EXPECT_EQ(worn(), std::vector<int>());
 
+  server.Do([&] {
+    for (auto* each : server.Players()) Server::Players::Base(server, each->usersn).headurl = "picture";
+  });
   auto people = Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo;
   ASSERT_GE(people.size(), 12u);  // the town is never empty
+  EXPECT_EQ(people.back()->head_url, "picture");
   auto detail = Ask<CS_PacketUserinfoDetailRes, CS_PacketUserinfoDetailReq>(
       [&](auto& request) { request.targetsn = people.back()->usersn; });
   EXPECT_EQ(detail->baseinfo->nick, people.back()->nick);

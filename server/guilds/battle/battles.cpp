@@ -4,7 +4,9 @@
 
 #include "client/protocol/messages/guild_battles.hpp"
 #include "engine/base/random.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/social/mailbox.hpp"
 
 namespace Server {
 
@@ -81,9 +83,8 @@ void Reward(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGui
     if (run->iscomplete && run->guildid == guild.guild) dancers.insert(run->usersn);
   PacketNoteInfoLite head;
   head.titile = server.catalogue.Text("server_battle");
-  head.pid = {server.catalogue.Value(won ? "FAMILY_MATCH_SENIOR_GIFT" : "FAMILY_MATCH_ORDINARY_GIFT")};
-  head.pidcnt = {1};
-  head.isitem = {true};
+  Mail::Attach(head, server.catalogue.Value(won ? "FAMILY_MATCH_SENIOR_GIFT" : "FAMILY_MATCH_ORDINARY_GIFT"),
+               1);
   const std::string text = server.catalogue.Text(won ? "server_battle_won" : "server_battle_danced");
   for (int usersn : dancers) Mail::Send(server, usersn, head, text);
 }
@@ -136,14 +137,9 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
   for (auto& member : guild->members) {
     auto& base = Players::Base(server, member->usersn);
     auto& user = *answer.userinfo.emplace_back(std::make_shared<GuildBattleSignedUser>());
-    user.usersn = member->usersn;
-    user.nick = base.nick;
-    user.level = base.level;
-    user.score = points.contains(member->usersn) ? points.at(member->usersn) : 0;
-    user.icon = base.icon;
+    Portray(user, base);
     user.vip = base.vip;
-    user.head_url = base.headurl;
-    user.head_md5 = base.headmd5;
+    user.score = points.contains(member->usersn) ? points.at(member->usersn) : 0;
     user.issigned = Battles::IsChosen(server, battle, member->usersn);
   }
 }

@@ -3,6 +3,7 @@
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/battle/recordings.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/shop/till.hpp"
 
@@ -64,7 +65,7 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
           ERROR_OPERATE_FAILED);
   if (tries.IsLeft(server)) return;
   Require(tries.bought < server.catalogue.Value("FAMILY_MATCH_BUY_NUM"), ERROR_OPERATE_FAILED);
-  Till::Pay(player, {.goods = {}, .diamonds = server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY")},
+  Till::Pay(player, {.diamonds = server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY")},
             ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
   auto& retries = player.My<Kept::BattleRetries>();
   if (std::exchange(retries.signs, battle.signs) != battle.signs) retries.songs.clear();
@@ -117,16 +118,9 @@ const RoomListener kEndOfRun{{.roundEnds = EndRun}};
 }  // namespace
 
 int Battles::AddRun(GameServer& server, Kept::GuildBattle& battle, int usersn, int song) {
-  auto& base = Players::Base(server, usersn);
   auto& run = *battle.runs.emplace_back(std::make_shared<GuildBattleUserSongInfo>());
   run.guildid = Guilds::Of(server, usersn);
-  run.usersn = usersn;
-  run.nick = base.nick;
-  run.level = base.level;
-  run.icon = base.icon;
-  run.head_url = base.headurl;
-  run.head_md5 = base.headmd5;
-  run.viplevel = base.vip;
+  Portray(run, Players::Base(server, usersn));
   run.id = song;
   run.sec = std::max(Now() - battle.begins, 0);
   return static_cast<int>(battle.runs.size());

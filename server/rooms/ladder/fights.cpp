@@ -2,7 +2,8 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
-#include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "server/rooms/rounds.hpp"
@@ -35,7 +36,7 @@ Fight* FightIn(Room& room) {
 PacketRoomInfo DrawSettings(GameServer& server, int points) {
   constexpr int kLadderFamily = 3;
   auto& modes = server.notes.Of<Ladder::Modes>().drawnFrom;
-  const int mode = modes.at(Random(0, static_cast<int>(modes.size())));
+  const int mode = AnyOf(modes);
   const std::string diff = Ladder::Rung(server, points).diff;
   PacketRoomInfo settings;
   settings.roomkind = ROOMKIND::ROOMKIND_LADDER;
@@ -52,13 +53,7 @@ void Introduce(Room& room, Session& player, const PacketBaseInfo& rival) {
     push.ready = true;
     push.res = ret_error_code::ERROR_LADDER_PP_NOTICE;
     push.ismaster = room.info.mastersn == player.usersn;
-    push.usersn = rival.usersn;
-    push.nick = rival.nick;
-    push.icon = rival.icon;
-    push.head_url = rival.headurl;
-    push.head_md5 = rival.headmd5;
-    push.level = rival.level;
-    push.viplevel = rival.vip;
+    Portray(push, rival);
     push.ladderpoint = rival.ladderpoint;
     push.channelno = room.place.channel;
     push.roomno = room.Number();

@@ -1,6 +1,8 @@
 #include "server/rooms/ladder/standings.hpp"
 
 #include "client/protocol/messages/matches.hpp"
+#include "server/core/days.hpp"
+#include "server/player/portrait.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/town/inhabitants.hpp"
 
@@ -10,19 +12,12 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kDay = 24 * 60 * 60;
 constexpr std::size_t kListed = 50, kFightsKept = 20;
 
 template <class Entry>
 std::shared_ptr<Entry> EntryOf(GameServer& server, int usersn, int points) {
-  auto& player = Players::Base(server, usersn);
   auto entry = std::make_shared<Entry>();
-  entry->nick = player.nick;
-  entry->icon = player.icon;
-  entry->head_url = player.headurl;
-  entry->head_md5 = player.headmd5;
-  entry->level = player.level;
-  entry->viplevel = player.vip;
+  Portray(*entry, Players::Base(server, usersn));
   entry->point = points;
   return entry;
 }
@@ -30,8 +25,7 @@ std::shared_ptr<Entry> EntryOf(GameServer& server, int usersn, int points) {
 std::vector<std::shared_ptr<LadderInfo>> TheBest(GameServer& server, const Kept::Ladder& ladder) {
   std::vector<std::shared_ptr<LadderInfo>> best;
   for (auto& each : ladder.standings)
-    if (best.size() < kListed)
-      best.emplace_back(EntryOf<LadderInfo>(server, each->usersn, each->points))->usersn = each->usersn;
+    if (best.size() < kListed) best.push_back(EntryOf<LadderInfo>(server, each->usersn, each->points));
   return best;
 }
 
@@ -80,7 +74,7 @@ Kept::Ladder& Current(GameServer& server) {
   auto& ladder = server.store.Get<Kept::Ladder>();
   if (ladder.ends > Now()) return ladder;
   ladder.season++ ? EndSeason(server, ladder) : SeatInhabitants(server, ladder);
-  ladder.ends = (Now() / kDay + server.catalogue.Value("LADDER_SEASON_DAYS")) * kDay;
+  ladder.ends = Midnight(server.catalogue.Value("LADDER_SEASON_DAYS"));
   return ladder;
 }
 

@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/shop.hpp"
 #include "engine/base/random.hpp"
+#include "server/core/chance.hpp"
 #include "server/rooms/social/movement.hpp"
 
 namespace Server {
@@ -33,7 +34,7 @@ void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
 // Round the fountain, or over to somebody.
 void Stroll(Room& room, Session& me) {
   const auto company = room.Dancers();
-  const auto& other = *room.slots[company[Random(0, static_cast<int>(company.size()))]];
+  const auto& other = *room.slots[AnyOf(company)];
   const bool visits = other.pos == POS_NONE && other.posx != 0 && other.baseinfo->usersn != me.usersn;
   const float turn = Random(0.0f, glm::two_pi<float>());
   const Vector2 way(std::cos(turn), std::sin(turn));
@@ -63,7 +64,7 @@ void DoSomething(Room& room, Session& me) {
   } else if (OneIn(2)) {
     me.Ask<CS_PacketRoomSnsActionReq>(0, [](auto& request) { request.action = Random(1, kGestures + 1); });
   } else {
-    auto [pos, points] = kFavourites[Random(0, static_cast<int>(std::size(kFavourites)))];
+    auto [pos, points] = AnyOf(kFavourites);
     AskForSpot(me, pos, Random(0, points));
   }
 }

@@ -3,8 +3,8 @@
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/core/days.hpp"
 #include "server/player/players.hpp"
-#include "server/tasks/deeds.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;
@@ -12,7 +12,7 @@ using namespace Server;
 using enum ret_error_code;
 
 TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
-  constexpr int kDay = 24 * 60 * 60, kWait = 301;
+  constexpr int kWait = 301;
   for (const int today = DayOf(Now()); DayOf(Now()) == today;) Time::Turn(kWait);
   GameServer server;
   Guest ada(server, "Ada");

@@ -1,0 +1,18 @@
+#pragma once
+// Days begin at midnight on the server's machine, as the clients' count-downs expect.
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;  // seconds
+
+int DayOf(int time);              // since 1970
+int Midnight(int daysLater = 0);  // when today began, or a later day will
+
+// For what is counted by the day: true when `day` is another one, and from then on it is today.
+inline bool TurnToToday(int& day) {
+  const int today = DayOf(Now());
+  return std::exchange(day, today) != today;
+}
+
+}  // namespace Server

@@ -1,0 +1,24 @@
+#pragma once
+// How points fill one level after the other, whatever it is that grows.
+#include "server/player/players.hpp"
+
+namespace Server {
+
+// `sizeOf` tells the points that fill a level; `points` lie within the level. The highest one fills and
+// stays.
+template <class SizeOf>
+void Climb(int& level, int& points, int more, int highest, SizeOf sizeOf) {
+  Require(more >= 0, Qm::ret_error_code::ERROR_OPERATE_FAILED);
+  std::int64_t all = std::int64_t{points} + more;
+  for (level = std::clamp(level, 1, highest); level < highest && all >= sizeOf(level); ++level)
+    all -= sizeOf(level);
+  points = static_cast<int>(std::min<std::int64_t>(all, sizeOf(level)));
+}
+
+// By a table of sizes, from the first level on.
+inline void Climb(int& level, int& points, int more, const std::vector<int>& sizes) {
+  Climb(level, points, more, static_cast<int>(sizes.size()),
+        [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });
+}
+
+}  // namespace Server
