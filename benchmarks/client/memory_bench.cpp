@@ -1,0 +1,202 @@
+// A player goes through all features in turn, again and again for an hour of
+// the game's time.
+#include <malloc.h>
+#include <unistd.h>
+
+#include "benchmarks/bench.hpp"
+#include "client/core/helper.hpp"
+#include "client/karaoke/round/sing_controller.hpp"
+#include "client/model/room/room.hpp"
+#include "client/model/session/game_net_handler.hpp"
+#include "client/net/client.hpp"
+#include "client/protocol/messages/rooms.hpp"
+#include "client/resources/fetched_pictures.hpp"
+#include "client/ui/ui_manager.hpp"
+#include "client/world/sound/sound_controller.hpp"
+#include "engine/objects/world.hpp"
+#include "engine/sound/audio_clip.hpp"
+#include "engine/sound/microphone.hpp"
+#include "server/couples/couples.hpp"
+#include "server/player/players.hpp"
+#include "tools/journey/perfect_player.hpp"
+#include "tools/live/wedding_day.hpp"
+
+using namespace Qm;
+
+namespace {
+
+constexpr const char *kWindows = R"(
+  BagWindow MountWindow LooksWindow UsePropWindow PresentWindow PresentLogWindow PetWindow
+  BadgeMineWindow BadgeFactoryWindow BadgePreviewWindow BadgeTaskWindow
+  ShopWindow CartWindow ConstellationShopWindow MysteryShopWindow PartyDanceShopWindow GuildShopWindow
+  RechargeWindow Pay FirstPaySurprise
+  ChatWindow ChatSettingWindow ChatRecordWindow HornWindow InputExpression InviteChatWindow
+  SocialSystemWindow FriendShipWindow PersonalWindow HeadPortraitWindow SelectCityWindow RankingWindow
+  Email HongBaoListWindow HongBaoSendWindow
+  LoversTreeWindow LoversTreeRank LoveLetterWindow LoveTreeInfoWindow MarryHelpWindow WeddingHallWindow
+  WeddingRoomList BabyAdoptWindow BabyGrowthWindow BabyShopWindow BabyTaskWindow
+  GuildWindow GuildIconWindow GuildLogWindow GuildBattleStartWindow GuildBattleRankWindow
+  DanceHallWindow SingHallWindow CarnivalHallWindow LadderWindow SearchRoomWindow HallPlayersWindow
+  DanceMovieSelWindow SingSelectSongWindow MuseumWindow MuseumSearch
+  LotteryWindow LotteryShopWindow LuckyDrawWindow WaWaJiWindow WaWaExchangeWindow WaWaPreviewWindow
+  WishPoolWindow PinTuWindow
+  TaskWindow ActivityNewWindow WonderfulActivities SevenBatWindow DailySign DynamicActivityWindow
+  SysSet GMWindow)";
+
+struct Devices { // and the real ones for whoever measures next
+  Devices() {
+    constexpr int kRate = 44100;
+    auto hum = AudioClip::Create("hum", kRate, 1, kRate);
+    hum->Write(0, std::vector(kRate, 0.1f));
+    Microphone::StandIn(hum);
+  }
+  ~Devices() {
+    Microphone::StandIn(nullptr);
+    Time::Release();
+  }
+};
+
+struct Tour : Devices, LiveGame {
+  static constexpr int kSong = 20021;
+
+  explicit Tour(const std::string &home) : LiveGame({.home = home}) {
+    int partner = 0;
+    server.Do([&] { partner = Server::Players::Find(server, "Theo"); });
+    WeddingDay::Engage(*this, partner);
+  }
+
+  void Round() {
+    std::istringstream names(kWindows);
+    for (std::string name; names >> name; ReturnToSquare())
+      Open(name);
+    for (auto &mode : PerfectPlayer::Modes())
+      Dance(mode.number);
+    Sing();
+    Marry();
+    VisitHome();
+  }
+
+  // The live heap: the size of the process would also tell how the allocator
+  // keeps what it got back. Decoded music is left out, since it depends on the
+  // moment. The server lives here, too, so what it gains counts.
+  double Bytes() {
+    Seconds(5);
+    Until("the fetched pictures",
+          [] { return !FetchedPictures::AreOnTheirWay(); });
+    auto &sound = SoundController::Instance;
+    Until("the music", [&] {
+      return sound->BgAudio()->IsPlaying();
+    }); // no thread decodes it any more
+    sound->StopBackground();
+    Frames(2);
+    Lua("collectgarbage() collectgarbage()");
+    const auto heap = mallinfo2();
+    SoundController::PlayIfSilent();
+    return static_cast<double>(heap.uordblks + heap.hblkhd);
+  }
+
+private:
+  void ReturnToSquare() {
+    UIManager::OpenWindow("EmptyWindow");
+    UIManager::CloseAllHoverWindow();
+    UIManager::OpenWindow("CommunityWindow");
+    WaitFor("CommunityWindow/BottomRight/BagWindow");
+  }
+  void LeaveRoom() {
+    constexpr double kResults = 4;
+    Seconds(kResults);
+    bool isOut = false;
+    Room::LeaveRoomReq([&] { isOut = true; });
+    Until("the square", [&] { return isOut; });
+    ReturnToSquare();
+  }
+
+  void Dance(int mode) {
+    Client::Send<CS_PacketRoomCreateReq>([&](auto &request) {
+      request.roomname = "Tour";
+      request.gamemode = static_cast<GAMEMODE>(mode);
+      request.musicid = kSong;
+      request.musicdiff = 1;
+      request.randmusic = false;
+    });
+    WaitFor("DanceWaitingWindow");
+    Until("three who are ready",
+          [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); });
+    Room::StartGameReq(0);
+    PerfectPlayer hands;
+    Until(
+        "the round",
+        [] {
+          return Room::CurrentRoom()->Game &&
+                 Room::CurrentRoom()->Game->m_IsReady;
+        },
+        60);
+    while (Room::CurrentRoom()->Game)
+      Seconds(1);
+    WaitFor("DanceResultWindow");
+    LeaveRoom();
+  }
+
+  void Sing() {
+    Client::Send<CS_PacketRoomCreateReq>([](auto &request) {
+      request.roomname = "Tour";
+      request.roomkind = ROOMKIND::ROOMKIND_KTV;
+      request.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
+      request.stage = request.wutai = Helper::GetGlobalConfig("KARAOKE_STAGE");
+    });
+    WaitFor("SingWattingWindow");
+    Room::SelectSongReq(kSong);
+    Seconds(3);
+    Room::StartGameReq(0);
+    const Ref<SingController> song =
+        WaitFor("SingGameWindow/Container/LyricController", 60)
+            ->Get<SingController>();
+    Until("the song", [&] { return song->_isBegin; }, 60);
+    while (song && !song->_isfinish)
+      Seconds(1);
+    LeaveRoom();
+  }
+
+  void Marry() { // again and again
+    server.Do([&] {
+      auto &couple =
+          Server::Couples::Get(server, Server::Couples::Of(server, usersn));
+      couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
+    });
+    GameNetHandler::Instance().GetSelfUserInfoReq();
+    Seconds(1);
+    WeddingDay::OpenGarden(*this, ROOMKIND::ROOMKIND_VIP_WEDDING);
+    WeddingDay::Begin(*this);
+    while (Sees("WeddingMarchWindow"))
+      Seconds(1);
+    LeaveRoom();
+  }
+
+  void VisitHome() {
+    Lua("CoupleHouse.SendEnterCoupleHouse(true)");
+    WaitFor("CoupleHouseWindow");
+    Seconds(3);
+    Lua("CoupleHouse.SendEnterCoupleHouse(false)");
+    WaitFor("CommunityWindow");
+  }
+};
+
+} // namespace
+
+BENCH(memory_growth,
+      "%") { // from the end of the first round to that of the last
+  constexpr double kHour = 3600;
+  const auto home = std::filesystem::temp_directory_path() /
+                    Format("memory_bench_{0}", getpid());
+  std::vector<double> bytes; // after each round
+  {
+    Tour tour(home);
+    for (const double end = Time::Real() + kHour; Time::Real() < end;
+         bytes.push_back(tour.Bytes()))
+      tour.Round();
+  }
+  std::filesystem::remove_all(home);
+  for (double after : bytes)
+    LogInfo(Format("after a round: {0:0.0} MB", after / (1 << 20)));
+  return (bytes.back() / bytes.front() - 1) * 100;
+}
