@@ -16,7 +16,7 @@ Texts.Add('en', {
   packet_caught = 'You have caught',
   packet_give = 'Give one',
   packet_shares = '{0} of {1} caught',
-  packet_yours = '{0} are yours',
+  packet_yours = 'You caught {0}',
   packet_gone = 'All caught',
   packet_shares_title = 'Who caught what',
   packet_nobody = 'Nobody has caught a share yet.',
