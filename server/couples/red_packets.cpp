@@ -5,6 +5,7 @@
 #include "client/protocol/messages/blessings.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/every.hpp"
 #include "server/couples/red_packets_kept.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/player/portrait.hpp"
@@ -124,14 +125,13 @@ void GiveBack(GameServer& server, const HongbaoInfo& packet) {
              server.catalogue.Text("server_red_packet_back", left, packet.mcash));
 }
 
-void KeepGivingBack(GameServer& server) {
+void GiveBackOldOnes(GameServer& server) {
   for (int couple : server.store.Numbers<Kept::RedPackets>())
     std::erase_if(server.store.Get<Kept::RedPackets>(couple).packets, [&](auto& packet) {
       const bool isOver = packet->sec + kStays <= Now();
       if (isOver) GiveBack(server, *packet);
       return isOver;
     });
-  server.After(kLooksEvery, [&server] { KeepGivingBack(server); });
 }
 
 // By hand, to those of them who are still there.
@@ -161,7 +161,8 @@ void Present(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& reque
 }
 
 const Handlers kRedPackets{Answer(HandOut), Answer(Catch), Answer(List),
-                           InRoom<CS_PacketCoupleHongBaoRes>(Present), Starts(KeepGivingBack)};
+                           InRoom<CS_PacketCoupleHongBaoRes>(Present),
+                           Starts([](GameServer& server) { Every(server, kLooksEvery, GiveBackOldOnes); })};
 
 }  // namespace
 

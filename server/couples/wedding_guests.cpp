@@ -3,6 +3,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "server/core/every.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/social/relations.hpp"
@@ -136,13 +137,9 @@ void HoldWedding(GameServer& server) {
   groom.After(kPartyEnds, GoHome);
 }
 
-void KeepMarrying(GameServer& server) {
-  HoldWedding(server);
-  server.After(kEvery, [&server] { KeepMarrying(server); });
-}
-
-const Handlers kTownWeddings{
-    Starts([](GameServer& server) { server.After(kFirstAfter, [&server] { KeepMarrying(server); }); })};
+const Handlers kTownWeddings{Starts([](GameServer& server) {
+  server.After(kFirstAfter, [&server] { Every(server, kEvery, HoldWedding); });
+})};
 
 }  // namespace
 

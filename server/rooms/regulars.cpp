@@ -4,6 +4,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/core/every.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
@@ -231,11 +232,6 @@ void LookAround(GameServer& server) {
     for (auto& programme : kProgrammes) Host(server, place, programme);
 }
 
-void KeepLooking(GameServer& server) {
-  server.After(0, [&server] { LookAround(server); });
-  server.After(kLooksEvery, [&server] { KeepLooking(server); });
-}
-
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
 void MakeWay(Room& room, Session& player) {
   if (room.FreeSeat() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
@@ -262,7 +258,8 @@ void TakeTheHint(Session& me, const CS_PacketOperateSlotRes& push) {
     room->notes.Of<Mood>().kicked = Time::Real();
 }
 
-const Handlers kRegulars{Starts(KeepLooking), Hears(Accept), Hears(TakeTheHint)};
+const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kLooksEvery, LookAround); }),
+                         Hears(Accept), Hears(TakeTheHint)};
 const RoomListener kMakingWay{{.wantsSeat = MakeWay}};
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "client/config/rows/rankings.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/core/days.hpp"
+#include "server/core/every.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/social/mailbox.hpp"
@@ -92,8 +93,7 @@ void SendPrize(GameServer& server, const Prize& prize, const RankInfo& band, int
     Mail::Send(server, usersn, head, server.catalogue.Text("server_rank_prize", place, head.titile));
 }
 
-void WatchTheWeek(GameServer& server) {
-  server.After(kHour, [&server] { WatchTheWeek(server); });
+void EndTheWeek(GameServer& server) {
   const int week = (DayOf(Now()) - kFirstMonday) / kWeek;
   const int before = std::exchange(server.store.Get<Kept::RankingWeek>().week, week);
   if (before == 0 || before >= week) return;
@@ -113,7 +113,7 @@ void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
                      record->score);
 }
 
-const Handlers kRankings{Answer(List), Starts(WatchTheWeek)};
+const Handlers kRankings{Answer(List), Starts([](GameServer& server) { Every(server, kHour, EndTheWeek); })};
 const RoomListener kBestRounds{{.roundEnds = ReportRound}};
 
 }  // namespace

@@ -13,7 +13,9 @@
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "engine/objects/world.hpp"
+#include "server/core/every.hpp"
 #include "server/player/players.hpp"
+#include "tests/errors.hpp"
 
 namespace {
 
@@ -269,6 +271,22 @@ TEST_F(GameServerTest, ACharacterHasItsOwnNameAndWearsOnlyWhatItOwns) {
       [&](auto& request) { request.targetsn = people.back()->usersn; });
   EXPECT_EQ(detail->baseinfo->nick, people.back()->nick);
   EXPECT_FALSE(detail->baseinfo->defaultavatar.empty());
+}
+
+TEST_F(GameServerTest, WhatIsDoneEachMinuteOutlivesAFailure) {
+  ExpectErrors("only once");
+  GameServer server;
+  static int times;
+  times = 0;
+  server.Do([&] {
+    Server::Every(server, 60, [](GameServer&) {
+      if (++times == 1) throw std::runtime_error("only once");
+    });
+  });
+  Time::Turn(61);
+  server.Do([] {});
+  EXPECT_EQ(times, 2);
+  Time::Release();
 }
 
 }  // namespace
