@@ -25,7 +25,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr const char *kWindows = R"(
+constexpr const char* kWindows = R"(
   BagWindow MountWindow LooksWindow UsePropWindow PresentWindow PresentLogWindow PetWindow
   BadgeMineWindow BadgeFactoryWindow BadgePreviewWindow BadgeTaskWindow
   ShopWindow CartWindow ConstellationShopWindow MysteryShopWindow PartyDanceShopWindow GuildShopWindow
@@ -43,7 +43,7 @@ constexpr const char *kWindows = R"(
   TaskWindow ActivityNewWindow WonderfulActivities SevenBatWindow DailySign DynamicActivityWindow
   SysSet GMWindow)";
 
-struct Devices { // and the real ones for whoever measures next
+struct Devices {  // and the real ones for whoever measures next
   Devices() {
     constexpr int kRate = 44100;
     auto hum = AudioClip::Create("hum", kRate, 1, kRate);
@@ -59,7 +59,7 @@ struct Devices { // and the real ones for whoever measures next
 struct Tour : Devices, LiveGame {
   static constexpr int kSong = 20021;
 
-  explicit Tour(const std::string &home) : LiveGame({.home = home}) {
+  explicit Tour(const std::string& home) : LiveGame({.home = home}) {
     int partner = 0;
     server.Do([&] { partner = Server::Players::Find(server, "Theo"); });
     WeddingDay::Engage(*this, partner);
@@ -67,10 +67,8 @@ struct Tour : Devices, LiveGame {
 
   void Round() {
     std::istringstream names(kWindows);
-    for (std::string name; names >> name; ReturnToSquare())
-      Open(name);
-    for (auto &mode : PerfectPlayer::Modes())
-      Dance(mode.number);
+    for (std::string name; names >> name; ReturnToSquare()) Open(name);
+    for (auto& mode : PerfectPlayer::Modes()) Dance(mode.number);
     Sing();
     Marry();
     VisitHome();
@@ -81,12 +79,9 @@ struct Tour : Devices, LiveGame {
   // moment. The server lives here, too, so what it gains counts.
   double Bytes() {
     Seconds(5);
-    Until("the fetched pictures",
-          [] { return !FetchedPictures::AreOnTheirWay(); });
-    auto &sound = SoundController::Instance;
-    Until("the music", [&] {
-      return sound->BgAudio()->IsPlaying();
-    }); // no thread decodes it any more
+    Until("the fetched pictures", [] { return !FetchedPictures::AreOnTheirWay(); });
+    auto& sound = SoundController::Instance;
+    Until("the music", [&] { return sound->BgAudio()->IsPlaying(); });  // no thread decodes it any more
     sound->StopBackground();
     Frames(2);
     Lua("collectgarbage() collectgarbage()");
@@ -95,7 +90,7 @@ struct Tour : Devices, LiveGame {
     return static_cast<double>(heap.uordblks + heap.hblkhd);
   }
 
-private:
+ private:
   void ReturnToSquare() {
     UIManager::OpenWindow("EmptyWindow");
     UIManager::CloseAllHoverWindow();
@@ -112,7 +107,7 @@ private:
   }
 
   void Dance(int mode) {
-    Client::Send<CS_PacketRoomCreateReq>([&](auto &request) {
+    Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
       request.roomname = "Tour";
       request.gamemode = static_cast<GAMEMODE>(mode);
       request.musicid = kSong;
@@ -120,25 +115,17 @@ private:
       request.randmusic = false;
     });
     WaitFor("DanceWaitingWindow");
-    Until("three who are ready",
-          [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); });
+    Until("three who are ready", [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); });
     Room::StartGameReq(0);
     PerfectPlayer hands;
-    Until(
-        "the round",
-        [] {
-          return Room::CurrentRoom()->Game &&
-                 Room::CurrentRoom()->Game->m_IsReady;
-        },
-        60);
-    while (Room::CurrentRoom()->Game)
-      Seconds(1);
+    Until("the round", [] { return Room::CurrentRoom()->Game && Room::CurrentRoom()->Game->m_IsReady; }, 60);
+    while (Room::CurrentRoom()->Game) Seconds(1);
     WaitFor("DanceResultWindow");
     LeaveRoom();
   }
 
   void Sing() {
-    Client::Send<CS_PacketRoomCreateReq>([](auto &request) {
+    Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
       request.roomname = "Tour";
       request.roomkind = ROOMKIND::ROOMKIND_KTV;
       request.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
@@ -149,26 +136,22 @@ private:
     Seconds(3);
     Room::StartGameReq(0);
     const Ref<SingController> song =
-        WaitFor("SingGameWindow/Container/LyricController", 60)
-            ->Get<SingController>();
+        WaitFor("SingGameWindow/Container/LyricController", 60)->Get<SingController>();
     Until("the song", [&] { return song->_isBegin; }, 60);
-    while (song && !song->_isfinish)
-      Seconds(1);
+    while (song && !song->_isfinish) Seconds(1);
     LeaveRoom();
   }
 
-  void Marry() { // again and again
+  void Marry() {  // again and again
     server.Do([&] {
-      auto &couple =
-          Server::Couples::Get(server, Server::Couples::Of(server, usersn));
+      auto& couple = Server::Couples::Get(server, Server::Couples::Of(server, usersn));
       couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
     });
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Seconds(1);
     WeddingDay::OpenGarden(*this, ROOMKIND::ROOMKIND_VIP_WEDDING);
     WeddingDay::Begin(*this);
-    while (Sees("WeddingMarchWindow"))
-      Seconds(1);
+    while (Sees("WeddingMarchWindow")) Seconds(1);
     LeaveRoom();
   }
 
@@ -181,22 +164,19 @@ private:
   }
 };
 
-} // namespace
+}  // namespace
 
 BENCH(memory_growth,
-      "%") { // from the end of the first round to that of the last
+      "%") {  // from the end of the first round to that of the last
   constexpr double kHour = 3600;
-  const auto home = std::filesystem::temp_directory_path() /
-                    Format("memory_bench_{0}", getpid());
-  std::vector<double> bytes; // after each round
+  const auto home = std::filesystem::temp_directory_path() / Format("memory_bench_{0}", getpid());
+  std::vector<double> bytes;  // after each round
   {
     Tour tour(home);
-    for (const double end = Time::Real() + kHour; Time::Real() < end;
-         bytes.push_back(tour.Bytes()))
+    for (const double end = Time::Real() + kHour; Time::Real() < end; bytes.push_back(tour.Bytes()))
       tour.Round();
   }
   std::filesystem::remove_all(home);
-  for (double after : bytes)
-    LogInfo(Format("after a round: {0:0.0} MB", after / (1 << 20)));
+  for (double after : bytes) LogInfo(Format("after a round: {0:0.0} MB", after / (1 << 20)));
   return (bytes.back() / bytes.front() - 1) * 100;
 }

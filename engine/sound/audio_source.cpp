@@ -78,10 +78,12 @@ void AudioSource::OnEnable() {
 }
 
 void AudioSource::LateUpdate() {
-  if (current != clip)
+  if (current != clip) {
     Stop();
-  else if (voice.IsPlaying())
+    current = nullptr;  // it may be the last to hold a long sound
+  } else if (voice.IsPlaying()) {
     voice.Set(How());
+  }
 }
 
 void AudioSource::OnDisable() { Stop(); }
