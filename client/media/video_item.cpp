@@ -85,7 +85,7 @@ void VideoItem::OnPlayClick() {
     if (!yes) return;
     Room::LeaveRoomReq([info] {
       Helper::isTraceing = true;
-      UIManager::PopToOpenWindowStack("CommunityWindow");
+      Guarded("go back to the square", [] { UIManager::PopToOpenWindowStack("CommunityWindow"); });
       ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_Show, {1});
       Helper::isTraceing = false;
       MuseumMgr::Instance().PlayRecord(info);

@@ -155,6 +155,7 @@ void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) 
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
   if (room.IsForSinging()) return Karaoke::Report(room, player, *request.echo);
   Dancer& dancer = Dancing(room, player);
+  Battles::CountTry(room, player.usersn);  // also of one who has never said that he is ready
   auto& judgements = request.echo->panding;
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
   TellScore(room, player, dancer.tally, *request.echo);

@@ -20,8 +20,11 @@ end
 
 local function isCurrent(channel) return channel.number == RoleManager.Instance.Channel end
 
+local chosen
+
 local function choose(channel)
   if isCurrent(channel) then return Qm.UIManager.CloseWindow('SelectChannelWindow', true) end
+  chosen = channel.number
   GameNetHandler.Instance:ChangeChannelReq(channel.number, false)
 end
 
@@ -32,7 +35,10 @@ function SelectChannelWindow:OnInit()
   self:Listen('CS_PacketChannelenterRes', function(answer) self:onEnterChannelRes(answer) end)
 end
 
-function SelectChannelWindow:OnOpen() GameNetHandler.Instance:GetChannelListReq() end
+function SelectChannelWindow:OnOpen()
+  chosen = nil
+  GameNetHandler.Instance:GetChannelListReq()
+end
 
 -- A channel is called by its planet and its number there.
 function SelectChannelWindow:onChListRes(answer)
@@ -51,7 +57,7 @@ function SelectChannelWindow:onChListRes(answer)
   self.cards:Show(channels)
 end
 
--- The session's own handler tells of a refusal.
+-- The session's own handler tells of a refusal. A new line enters a channel by itself: the list, which follows, marks it.
 function SelectChannelWindow:onEnterChannelRes(answer)
-  if answer.res == Qm.ret_error_code.ERROR_NONE then leave(9152) end
+  if answer.res == Qm.ret_error_code.ERROR_NONE and answer.channelno == chosen then leave(9152) end
 end

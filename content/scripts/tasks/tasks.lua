@@ -88,8 +88,11 @@ end
 function Helper.OpenTraceWindowById(id, callback)
   if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Helper.GetLanguage 'task_not_from_room', 1, nil) end
   Helper.isTraceing = true
-  if Deeds[id] then Qm.UIManager.OpenWindow(Deeds[id][2], {}) else Qm.UIManager.OpenWindow('ShopWindow', { id }) end
-  Helper.isTraceing = false
+  local window, pars = 'ShopWindow', { id }
+  if Deeds[id] then window, pars = Deeds[id][2], {} end
+  local opens, failure = pcall(Qm.UIManager.OpenWindow, window, pars)
+  Helper.isTraceing = false  -- else the guide would never begin again
+  if not opens then error(failure, 0) end
   if callback then callback() end
 end
 

@@ -221,6 +221,7 @@ TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
   Until("the way back", [] { return !Room::CurrentRoom(); }, 40);
   Seconds(3);
   Shot("after_rehearsal");
+  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");  // drawn by chance
 
   Open("GuildBattleStartWindow");
   Tap("GuildBattleStartWindow/mask/ButtonOK (1)");

@@ -76,15 +76,18 @@ struct BattleWeek : BeginsOn, Hall {
             [&](auto& request) { request.guildbattle_songid = song; })
         ->res;
   }
+  void Hit(Guest& guest, int times) {
+    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+      request.echo = std::make_shared<PacketInGameEcho>();
+      request.echo->panding.assign(static_cast<std::size_t>(times), PANJUNG::PERFECT);
+    });
+  }
   // A few hits and the end.
   ret_error_code Dance(Guest& guest, int song, int hits = 20) {
     const auto begun = Begin(guest, song);
     if (begun != kFine) return begun;
     Say<CS_PacketGameSyncReq>(guest);
-    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
-      request.echo = std::make_shared<PacketInGameEcho>();
-      request.echo->panding.assign(static_cast<std::size_t>(hits), PANJUNG::PERFECT);
-    });
+    Hit(guest, hits);
     Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
     Leave(guest);
     return kFine;
@@ -178,6 +181,17 @@ TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
   for (auto& run : GuildBattles::BestRuns(runs, 1)) order.push_back(run->usersn);
   EXPECT_EQ(order, (std::vector{5, 2, 1, 3}));
   EXPECT_EQ(runs[0]->score, 0);
+}
+
+TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
+  EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
+  GoTo(30);
+  EXPECT_EQ(Begin(ben, 1), kFine);
+  Seconds(26);  // the round waits no longer for what loads
+  Hit(ben, 1);
+  Say<CS_PacketGameEndReq>(ben);  // he gives up
+  Leave(ben);
+  EXPECT_NE(Begin(ben, 1), kFine);
 }
 
 TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {

@@ -214,7 +214,13 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
   const int number = Create(ada, "", 3);
   OpenHall();
   Tap(kHall + "TopLeft/Channels");
+  WaitFor("SelectChannelWindow/Board/Channels/Channel3");
   Shot("channels");
+  const auto asked = server.Received<CS_PacketChannellistReq>().size();
+  server.CutLines();
+  Until("the new line", [&] { return server.Received<CS_PacketChannellistReq>().size() > asked; }, 40);
+  Seconds(1);
+  EXPECT_TRUE(Sees("SelectChannelWindow")) << "nobody has chosen yet";
   Tap("SelectChannelWindow/Board/Channels/Channel3");
   Until("the other channel",
         [&] { return !Sees("SelectChannelWindow") && !RoleManager::Instance().InNewerChannel(); });
