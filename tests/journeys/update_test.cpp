@@ -204,6 +204,24 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   }
 }
 
+// As after each build on a developer's machine.
+TEST_F(UpdateJourney, APackageThatWasBuiltAnewBringsItsFilesAlong) {
+  Start();
+  SignsIn();
+  Stop();
+  assets[kNews] = "built anew";
+  ChangeTheTables();
+  Release("18.1").WritePackage(package);
+  ++phone->packageVersion;
+  server.Forget();
+  ExpectErrors("Throne.bytes");
+  Start();
+  SignsIn();
+  EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0);
+  for (auto& transfer : server.Transfers())
+    EXPECT_TRUE(transfer.path.ends_with("newversion.txt")) << transfer.path << " was in the package";
+}
+
 TEST_F(UpdateJourney, TestersChooseTheGameServer) {
   assets["setting.txt"] = Rc4Text(R"({"SelectIp": true, "DownloadName": "game"})", Rc4::BuiltInKey());
   Release("18.1").WritePackage(package);
