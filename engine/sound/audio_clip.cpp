@@ -1,16 +1,24 @@
 #include "engine/sound/audio_clip.hpp"
 
 #include <algorithm>
+#include <atomic>
 
 #include "engine/base/background.hpp"
 #include "engine/base/log.hpp"
 #include "engine/http/http.hpp"
 #include "engine/sound/codecs.hpp"
+#include "engine/sound/settle.hpp"
 
 static const bool reader = Assets::AddReader<AudioClip>(
     [](const std::string& path, std::string bytes) { return AudioClip::FromBytes(path, std::move(bytes)); });
 
 static constexpr std::size_t kShort = 100'000;  // bytes of a file: a few milliseconds of work
+
+static std::atomic<int> decoding = 0;
+
+void SettleSounds() {
+  for (int now = decoding; now > 0; now = decoding) decoding.wait(now);
+}
 
 std::shared_ptr<AudioClip> AudioClip::Create(std::string name, int frames, int channels, int rate) {
   if (frames < 0 || channels < 1 || channels > 2 || rate < 1000)
@@ -65,6 +73,7 @@ void AudioClip::Open(const std::shared_ptr<AudioClip>& self, std::string bytes, 
     decode();
     return Finish(State::Loaded);
   }
+  ++decoding;
   RunInBackground([self, decode] {
     try {
       decode();
@@ -73,6 +82,8 @@ void AudioClip::Open(const std::shared_ptr<AudioClip>& self, std::string bytes, 
       LogError("Sound " + self->path + ": " + error.what());
       self->Finish(State::Failed);
     }
+    --decoding;
+    decoding.notify_all();
   });
 }
 

@@ -9,6 +9,7 @@
 #include "engine/device/device.hpp"
 #include "engine/net/settle.hpp"
 #include "engine/script/script.hpp"
+#include "engine/sound/settle.hpp"
 #include "server/http/feedback_service.hpp"
 #include "server/http/media_service.hpp"
 #include "server/http/update_service.hpp"
@@ -34,6 +35,7 @@ LiveGame::LiveGame(const Options& options)
     server.Do([] {});  // what is due there
     SettleSockets();
     AudioTranscodeThread::WaitForAll();
+    SettleSounds();
   };
 }
 
