@@ -173,11 +173,11 @@ TEST_F(Playing, AnInvitationReachesThePlayerAtTheGuildHouse) {
   WaitFor(rows + "member_3");
   EXPECT_EQ(Text(kMine + "Info/lab_my_guild_name"), "Night Bells");
 
-  server.Do([&] {  // he rises while his line is away
+  server.CutLines();
+  server.Do([&] {  // he rises while his line is away: an answer on the old one must not tell it
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Of(server, usersn));
     Server::Guilds::Member(guild, usersn)->duty = Server::Guilds::kDeputy;
   });
-  server.CutLines();
   auto& manager = GuildManager::Instance();
   Until("the news", [&] { return manager.Duty == Qm::GUILDDUTY::GUILD_DUTY_CP; }, 60);
   const std::string job = rows + "member_3/Content/lab_job";  // the first one below the deputies
