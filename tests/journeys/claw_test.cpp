@@ -2,6 +2,7 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "server/core/days.hpp"
+#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
 #include "tools/journey/claw_player.hpp"
 
@@ -20,7 +21,9 @@ int Bears(GameServer& server, int usersn) {
   return count;
 }
 
-struct ClawJourney : Playing {
+// It begins at noon: midnight brings a token.
+struct ClawJourney : BeginsOn, Playing {
+  ClawJourney() : BeginsOn({.year = 2026, .month = 6, .day = 3, .hour = 12}) {}
   Kept::ClawMachine& OnServer() { return server.store.Get<Kept::ClawMachine>(usersn); }
 };
 
