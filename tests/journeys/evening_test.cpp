@@ -4,6 +4,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/rooms/result/dance_result_window.hpp"
 #include "tests/client/rooms/in_room.hpp"
+#include "tests/client/rooms/what_was_won.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 using namespace Qm;
@@ -40,16 +41,7 @@ struct Evening : InRoom {
     Tap("DanceResultWindow/Buttons/OK");
     WaitForRoom();
     EXPECT_FALSE(room().PlayerReady(ada.usersn));
-    TakeWhatWasWon();
-  }
-  void TakeWhatWasWon() {
-    const std::string kOks[] = {"RoleLevelUpWindow/Board/Ok", "CommonRewardWindow/Board/Ok"};
-    Seconds(1);
-    Until("the room is clear", [&] {
-      for (auto& ok : kOks)
-        if (Reaches(ok)) Tap(ok), Seconds(1);
-      return Reaches(kRoom + "TopLeft/Return");
-    });
+    TakeWhatWasWon(*this, kRoom + "TopLeft/Return");
   }
 
   Guest ada{server, "Ada"};

@@ -8,6 +8,7 @@
 #include "server/guilds/guilds.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/client/rooms/what_was_won.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
@@ -71,9 +72,7 @@ TEST_F(GuildJourney, FromItsFoundingToThePodium) {
   Seconds(4);
   Shot("result");
   Tap("DanceResultWindow/Buttons/OK");
-  WaitFor(kBattle + "cc/Scroll View/Grid/song_0/rebat", 40);
-  Seconds(1);
-  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");  // drawn by chance
+  TakeWhatWasWon(*this, kBattle + "cc/Scroll View/Grid/song_0/rebat");
 
   Tap(kBattle + "rt/btnjapm");
   Tap(kPodium + "BottomRight/Ranking");

@@ -9,6 +9,7 @@
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/client/rooms/what_was_won.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
@@ -92,9 +93,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
     EXPECT_TRUE(Server::Battles::RecordingOf(server, static_cast<int>(now.runs.size())).file);
   });
   Tap("DanceResultWindow/Buttons/OK");
-  Until("the way back", [&] { return Sees(kSongs + "song_0/rebat"); }, 40);
-  Seconds(1);
-  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");  // drawn by chance
+  TakeWhatWasWon(*this, kSongs + "song_0/rebat");
   Seconds(0.7);
   Shot("after");
   Tap("GuildBattleBatDetailWindow/mask/TopLeft/ButtonBack");
@@ -236,8 +235,7 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   const auto saved =
       GameRecordManager::Instance().savePath + GameRecordManager::Instance().CurRecorder()->StandardName();
   Tap("DanceResultWindow/Buttons/OK");
-  Until("the way back", [&] { return Sees(kSongs + "song_1/rebat"); }, 40);
-  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");
+  TakeWhatWasWon(*this, kSongs + "song_1/rebat");
   server.Do([&] { EXPECT_EQ(Server::Players::Base(server, usersn).mcash, 80); });
 
   GameRecordManager::Instance().ReplayGame(saved);

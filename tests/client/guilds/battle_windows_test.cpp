@@ -13,6 +13,7 @@
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/client/rooms/what_was_won.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
@@ -218,10 +219,8 @@ TEST_F(GuildBattlePages, DevelopersTryItsPieces) {
   WaitFor("DanceResultWindow/Buttons/OK", 150);
   Shot("rehearsed");
   Tap("DanceResultWindow/Buttons/OK");
-  Until("the way back", [] { return !Room::CurrentRoom(); }, 40);
-  Seconds(3);
+  TakeWhatWasWon(*this, "GuildBattleBatDetailWindow/mask/cc/Scroll View/Grid/song_0/bat");
   Shot("after_rehearsal");
-  if (Sees("CommonRewardWindow/Board/Ok")) Tap("CommonRewardWindow/Board/Ok");  // drawn by chance
 
   Open("GuildBattleStartWindow");
   Tap("GuildBattleStartWindow/mask/ButtonOK (1)");
