@@ -17,7 +17,8 @@ using namespace Qm;
 using enum WEDDING_STAFF;
 
 const std::string kRoom = "WeddingWaitingWindow/Container/";
-constexpr double kCeremony = 120;  // seconds at most
+constexpr double kCeremony = 120;            // seconds at most
+constexpr const char* kPassword = "sesame";  // keeps the town out, which gives and catches red packets too
 
 struct WeddingRoom : Playing {
   void Engage(const char* partner = "Theo") {
@@ -37,6 +38,12 @@ struct WeddingRoom : Playing {
       request.passwd = password;
     });
     Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
+  }
+  static void Enter(Guest& guest) {
+    guest.Send<CS_PacketRoomEtnerReq>([](auto& request) {
+      request.roomno = Room::CurrentRoom()->RoomInfo->roomno;
+      request.passwd = kPassword;
+    });
   }
   bool IsTaken(WEDDING_STAFF staff) { return WeddingWaitingWindow::HolderOf(staff) != nullptr; }
   bool Has(Guest& guest, WEDDING_STAFF staff) {
@@ -188,12 +195,8 @@ TEST_F(WeddingRoom, TheCoupleGivesPartsAndSendsGuestsOut) {
   using Entries = std::vector<std::string>;
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   Engage("Ada");
-  OpenGarden("sesame");
-  for (Guest* each : {&ada, &ben, &cleo})
-    each->Send<CS_PacketRoomEtnerReq>([](auto& request) {
-      request.roomno = Room::CurrentRoom()->RoomInfo->roomno;
-      request.passwd = "sesame";
-    });
+  OpenGarden(kPassword);
+  for (Guest* each : {&ada, &ben, &cleo}) Enter(*each);
   Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(cleo.usersn) >= 0; });
   Tap(kList + "TogglePangGuan");
   EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Host", "Best man", "Bridesmaid", "Look"}));
@@ -306,10 +309,14 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
   auto packets = [] { return HongBaoMgr::Instance().getHongbaoSortInfo(); };
   const std::string list = "HongBaoListWindow/mask/", form = "HongBaoSendWindow/mask/";
   const std::string row = list + "Board/Scroll View/Container/Element(Clone)/Row/";
-  Engage();
-  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
-  OpenGarden();
-  Until("a guest who helps", [&] { return IsTaken(STAFF_BESTMAN) || IsTaken(STAFF_BRIDESMAID); });
+  Guest ada(server, "Ada"), ben(server, "Ben");
+  Engage("Ada");
+  server.Do([&] {
+    for (int each : {usersn, ben.usersn}) Server::Wallet::Give(server, each, MONEYTYPE::MCASH, 500);
+  });
+  OpenGarden(kPassword);
+  for (Guest* each : {&ada, &ben}) Enter(*each);
+  Until("a guest", [&] { return Room::CurrentRoom()->IDSlot(ben.usersn) >= 0; });
   const int before = diamonds();
   Tap(kRoom + "TopRight/ButtonHongbao");
   Shot("no_packets");
@@ -345,20 +352,17 @@ TEST_F(WeddingRoom, RedPacketsAreHandedOutCaughtAndGiven) {
 
   Seconds(1);
   Shot("guests");
-  Tap(kRoom + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_1_04/ButtonRedPackets");
+  Tap(kList + "TogglePangGuan");
+  Tap(kRows + "player_1_04/ButtonRedPackets");
   Seconds(1);
   Shot("for_one");
   Tap("SendRedPackets/Mask/ToggleAll");
   Tap("SendRedPackets/Mask/Toggle2");
   Shot("for_all");
   Tap("SendRedPackets/Mask/ButtonOK");
-  server.Do([&] {
-    auto* guest = server.FindPlayer(Room::CurrentRoom()->SlotID(4));
-    Server::Wallet::Give(server, guest->usersn, MONEYTYPE::MCASH, 5);
-    guest->Ask<CS_PacketCoupleHongBaoReq>(3, [&](auto& request) {
-      request.usersn = {usersn};
-      request.mcash = {5};
-    });
+  ben.Send<CS_PacketCoupleHongBaoReq>([&](auto& request) {
+    request.usersn = {usersn};
+    request.mcash = {5};
   });
   Tap(kRoom + "BottomRight/Grid/Received");
   Shot("received");
