@@ -23,17 +23,23 @@ FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
+std::string HostOf(const std::string& url) {
+  const auto start = url.find("//") + 2;
+  std::string host = url.substr(start, url.find_first_of("/?#", start) - start);
+  return host.starts_with('[') ? host : host.substr(0, host.find(':'));
+}
+
 // What these addresses give ends up as code, so it must come from whom it claims to. Plain HTTP is for
-// servers on the same machine and for those that the package names.
+// servers on the same machine, for those that the package names, and for the one that the player has named.
 bool IsTrusted(const std::string& url) {
   if (url.empty() || url.starts_with("https://")) return true;
-  constexpr std::string_view kPlain = "http://";
-  if (!url.starts_with(kPlain)) return false;
-  std::string host = url.substr(kPlain.size(), url.find_first_of("/?#", kPlain.size()) - kPlain.size());
+  if (!url.starts_with("http://")) return false;
+  const std::string host = HostOf(url);
   if (host.find('@') != std::string::npos) return false;
-  if (!host.starts_with('[')) host = host.substr(0, host.find(':'));
   auto& named = Game::BuildSettings.PlainHosts;
+  auto& chosen = ClientConfigs::chosenGateway;
   return host == "127.0.0.1" || host == "localhost" || host.starts_with("[::1]") ||
+         (!chosen.empty() && host == HostOf(chosen)) ||
          std::find(named.begin(), named.end(), host) != named.end();
 }
 

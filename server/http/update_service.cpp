@@ -4,11 +4,13 @@
 
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort) {
   server.Serve("/", folder);
-  std::string url = server.Url();
+  const std::string url = server.Url();  // "http://HOST:PORT/"
+  const auto host = url.find("//") + 2;
+  const std::string address = url.substr(host, url.rfind(':') - host);
   // What some editions turn on from afar: their music, and a second network to share with.
   server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
   server.Answers("/gateway.txt", [=](const HttpServer::Request&) {
-    std::string text = "server_ips = 127.0.0.1\nserver_ports = " + std::to_string(gamePort) + "\n";
+    std::string text = "server_ips = " + address + "\nserver_ports = " + std::to_string(gamePort) + "\n";
     for (auto& [name, value] : std::initializer_list<std::pair<std::string, std::string>>{
              {"resourceUrl", url},
              {"resourceUrl2", url},

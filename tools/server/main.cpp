@@ -15,7 +15,7 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
 
   --port 7700                       for the game; 0 takes a free one
   --http 7090                       for the gateway file and updates; 0 takes a free one
-  --address 127.0.0.1               another one lets other machines in
+  --address 127.0.0.1               another address of this machine lets those in that reach it
   --database build/home/server.db   where accounts and all that they own are kept
   --files build/content/server      what the content builder has made for the server
   --uploads build/home/uploads      where the files that players upload are kept
