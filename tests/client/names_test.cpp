@@ -172,3 +172,12 @@ TEST_F(Names, InTheTemplatesLeadSomewhere) {
   }
   Template::TakesTextsFrom(Helper::GetLanguage);
 }
+
+TEST(FirstPages, NameFilesThatAreThere) {
+  const Pattern path(R"(`((?:engine|client|server|content|tools|tests|benchmarks)/[\w./-]+)`)");
+  for (const char* page : {"README.md", "ARCHITECTURE.md", "content/scripts/README.md"}) {
+    const std::string text = *Files::Read(page);
+    for (auto& match : path.All(text))
+      EXPECT_TRUE(std::filesystem::exists(std::string(match[1]))) << page << ": " << match[1];
+  }
+}

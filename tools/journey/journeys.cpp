@@ -46,6 +46,7 @@ void PlayTheGame(Player& player) {
   MakeAnAvatar(player);
   if (hasStore) TopUp(player);
   WalkAboutTown(player);
-  OpenARoom(player);
-  DanceARound(player, 3);
+  EnterTheHall(player);
+  player.Seconds(1);
+  player.Shot("lobby");
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "tools/journey/player.hpp"
 
-// A first evening in the game, from the launch screen on. `./play` shows it where there is no display, and a
-// test plays it each time. Every room adds what a player would do there.
+// A first evening in the game, from the launch screen to the Dance Hall. `./play` begins with it where there
+// is no display; what follows is shown by tools/tour.
 void PlayTheGame(Player& player);
 
 // Its parts.

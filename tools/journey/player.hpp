@@ -34,8 +34,8 @@ class Player {
   static Vector2 PointOf(Node* node);  // its middle, in pixels
 
   std::function<void(double seconds)> eachFrame;
+  int shots = 0;  // the number of the latest picture
 
  private:
   std::string pictures;
-  int shots = 0;
 };

@@ -23,14 +23,6 @@ void ChooseMode(Player& player, int mode) {
                [&] { return static_cast<int>(Room::CurrentRoom()->RoomInfo->gamemode) == mode; });
 }
 
-// Music goes by the real clock. Where nobody turns that with the frames, the frames must wait for it.
-std::function<void(double)> InRealTime() {
-  return [next = Time::Real()](double seconds) mutable {
-    next += seconds;
-    std::this_thread::sleep_for(std::chrono::duration<double>(next - Time::Real()));
-  };
-}
-
 }  // namespace
 
 void EnterTheHall(Player& player) {
@@ -40,8 +32,6 @@ void EnterTheHall(Player& player) {
 
 void OpenARoom(Player& player) {
   EnterTheHall(player);
-  player.Seconds(1);
-  player.Shot("lobby");
   player.Tap("HallWindow/BottomRight/Create");
   player.Tap("CreateDanceRoomWindow/Ensure");
   player.WaitFor("DanceWaitingWindow");
@@ -49,8 +39,6 @@ void OpenARoom(Player& player) {
 
 void DanceARound(Player& player, int mode) {
   constexpr double kLongestSong = 120;
-  const auto before = player.eachFrame;
-  if (!before) player.eachFrame = InRealTime();
   ChooseMode(player, mode);
   const auto room = Room::CurrentRoom();
   player.Until("three who are ready", [&] { return room->AllPlayerExistAndReady(); });
@@ -71,5 +59,4 @@ void DanceARound(Player& player, int mode) {
                [&] { return player.Sees("DanceResultWindow") || player.Sees("DanceWaitingWindow"); });
   player.Seconds(4);
   player.Shot("after_the_round");
-  player.eachFrame = before;
 }

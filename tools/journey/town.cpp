@@ -63,11 +63,8 @@ void WalkAboutTown(Player& player) {
   player.Tap("DynamicActivityWindow/Board/Close");
   player.Until("the news closed", [&] { return !player.Sees("DynamicActivityWindow"); });
   TapPlace(player, "seat_bench_10");
-  player.Seconds(1);
-  player.Shot("walking");
   player.Until("sitting on the bench", [] { return Me().IsPlayingAnim(RoleMotion::SIT1); });
   player.Seconds(0.5);
-  player.Shot("bench");
 
   OpenBag(player);
   player.Shot("bag");
@@ -99,5 +96,4 @@ void WalkAboutTown(Player& player) {
   TapPlace(player, "positions_6");
   player.Until("the ride there",
                [start = Me().GetPosition()] { return glm::distance(Me().GetPosition(), start) > 2; });
-  player.Shot("riding");
 }

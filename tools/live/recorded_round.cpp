@@ -6,8 +6,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "tools/journey/perfect_player.hpp"
 
-std::shared_ptr<DanceRecorder> RecordedRound::Dance(LiveGame& game) const {
-  constexpr double kLongestRound = 180;
+void RecordedRound::Begin(LiveGame& game) const {
   Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
     request.roomname = "First steps";
     request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
@@ -20,6 +19,11 @@ std::shared_ptr<DanceRecorder> RecordedRound::Dance(LiveGame& game) const {
   game.WaitFor("DanceWaitingWindow");
   game.Until("three who are ready", [] { return Room::CurrentRoom()->AllPlayerExistAndReady(); }, 60);
   Room::StartGameReq(0);
+}
+
+std::shared_ptr<DanceRecorder> RecordedRound::Dance(LiveGame& game) const {
+  constexpr double kLongestRound = 180;
+  Begin(game);
   PerfectPlayer hands;
   game.WaitFor("DanceResultWindow", kLongestRound);
   return GameRecordManager::Instance().Dance();
