@@ -57,7 +57,9 @@ function SelectChannelWindow:onChListRes(answer)
   self.cards:Show(channels)
 end
 
--- The session's own handler tells of a refusal. A new line enters a channel by itself: the list, which follows, marks it.
+-- The session's own handler tells of a refusal; the channel may have filled up meanwhile. A new line enters a channel by
+-- itself: the list, which follows, marks it.
 function SelectChannelWindow:onEnterChannelRes(answer)
-  if answer.res == Qm.ret_error_code.ERROR_NONE and answer.channelno == chosen then leave(9152) end
+  if answer.res ~= Qm.ret_error_code.ERROR_NONE then return GameNetHandler.Instance:GetChannelListReq() end
+  if answer.channelno == chosen then leave(9152) end
 end

@@ -10,6 +10,7 @@
 #include "client/rooms/lobby/hall_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/settings.hpp"
+#include "server/core/results.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/rooms.hpp"
 #include "tests/client/playing.hpp"
@@ -221,6 +222,12 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
   Until("the new line", [&] { return server.Received<CS_PacketChannellistReq>().size() > asked; }, 40);
   Seconds(1);
   EXPECT_TRUE(Sees("SelectChannelWindow")) << "nobody has chosen yet";
+  server.Replace<CS_PacketChannelenterReq>([](Session& player, auto&) {
+    player.Send<CS_PacketChannelenterRes>([](auto& answer) { answer.res = Server::kChannelFull; });
+  });
+  Tap("SelectChannelWindow/Board/Channels/Channel3");
+  Until("the refusal", [this] { return Tips("This channel is full."); });
+  server.Restore<CS_PacketChannelenterReq>();
   Tap("SelectChannelWindow/Board/Channels/Channel3");
   Until("the other channel",
         [&] { return !Sees("SelectChannelWindow") && !RoleManager::Instance().InNewerChannel(); });
