@@ -115,11 +115,8 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   for (int i = 0; i < kTabs; ++i)
     GetChild(At(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
   // The page of the own guild lies at the left, the lists at the right.
-  constexpr float kAtLeft = -366, kAtRight = -26;
-  auto tabs = GetChild(At("TopGuildButtons"));
-  Vector3 place = tabs->LocalPosition();
-  place.x = chosen == kOwn ? kAtLeft : kAtRight;
-  tabs->SetLocalPosition(place);
+  Node* page = GetChild(At(chosen == kOwn ? "MyGuildActive/LeftPage" : "AllGuildActive/RightPage"));
+  GetChildComponent<Widget>(At("TopGuildButtons"))->SetAnchorTargets(page, nullptr, nullptr, nullptr);
   GetChild(At("AllGuildActive"))->SetActive(chosen != kOwn);
   GetChild(At("MyGuildActive"))->SetActive(chosen == kOwn);
   GetChild(At(kAllList))->SetActive(chosen == kAll);

@@ -26,6 +26,12 @@ void UIScrollViewLoop::Init(Node* item, Args datas, DelegateHandler onShow) {
   Validate();
 }
 
+void UIScrollViewLoop::Restart() {
+  if (!datasList.size()) return;
+  Init(original.get(), datasList, OnItemInit);
+  scrollView->ResetPosition();
+}
+
 void UIScrollViewLoop::Update() { Validate(); }
 
 void UIScrollViewLoop::Validate() {

@@ -28,6 +28,7 @@ class UIScrollViewLoop : public LuaBehaviour {
 
   void Init(Node* item, Args datas, DelegateHandler onShow);
   void Init(Node* item, Args datas, IItemObj* onShow);
+  void Restart();  // lays the same list out anew, from its start
   void Update() override;
 
  private:

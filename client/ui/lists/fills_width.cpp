@@ -1,0 +1,77 @@
+#include "client/ui/lists/scroll_view_loop.hpp"
+#include "engine/widgets/panel.hpp"
+
+namespace {
+
+// On the clipping panel of a list, so that it follows the screen: it becomes as wide as the widget above it,
+// which is tied to the sides of its page. Lines then take more cells; where a cell is a line, it becomes
+// longer.
+class FillsWidth : public Component {
+ public:
+  float cellWidth = 0;  // with the gap to the next one, as designed; that of a grid is known
+
+  void Wake() override {
+    loop = node->Get<UIScrollViewLoop>();
+    if (auto* grid = node->GetInChildren<Grid>()) cellWidth = grid->cellWidth;
+    loopWidth = cellWidth;
+    page = node->Parent()->Get<Widget>();
+    if (!page) return;
+    page->onSizeChanged.Add({this, &FillsWidth::Follow});
+    Follow();
+  }
+
+ private:
+  void Follow() {
+    auto* view = node->Need<Panel>();
+    Vector4 region = view->BaseClip();
+    const float more = static_cast<float>(page->Width()) - region.z;
+    if (more == 0) return;
+    region.z += more;
+    view->SetBaseClip(region);
+    for (Node* child : node->Children()) {
+      auto* grid = child->Get<Grid>();
+      if (!Lengthen(*child, more) && (!grid || Widen(*grid, more)))
+        child->SetLocalPosition(child->LocalPosition() - Vector3(more / 2, 0, 0));
+    }
+    if (!loop) return;
+    const float before = loopWidth;
+    Share(loop->maxPerLine, loopWidth, more);
+    loop->itemGap.x += loopWidth - before;
+    loop->Restart();
+  }
+
+  static bool Lengthen(const Node& row, float more) {
+    auto* widget = row.Get<Widget>();
+    if (widget) widget->SetWidth(widget->Width() + static_cast<int>(more));
+    return widget;
+  }
+
+  // True when its lines begin at the left.
+  bool Widen(Grid& grid, float more) const {
+    if (grid.maxPerLine == 1) {
+      for (Node* cell : grid.node->Children()) Lengthen(*cell, more);
+      return false;
+    }
+    if (grid.maxPerLine > 1) Share(grid.maxPerLine, grid.cellWidth, more);
+    grid.Reposition();
+    return grid.pivot == Pivot::TopLeft;
+  }
+
+  // As many cells as fit, and what is left between them.
+  void Share(int& cells, float& width, float more) const {
+    constexpr float kCloser = 0.05f;  // by so little nobody sees it
+    const float line = static_cast<float>(cells - 1) * width + more;
+    const int gaps = std::max(1, static_cast<int>(line / cellWidth + kCloser));
+    cells = gaps + 1;
+    width = line / static_cast<float>(gaps);
+  }
+
+  Ref<Widget> page;
+  Ref<UIScrollViewLoop> loop;
+  float loopWidth = 0;  // of its cells now
+};
+
+}  // namespace
+
+CLASS(FillsWidth, Component);
+FIELDS(FillsWidth, cellWidth);
