@@ -3,18 +3,18 @@
 
 namespace {
 
-// On the clipping panel of a list, so that it follows the screen: it becomes as wide as the widget above it,
-// which is tied to the sides of its page. Lines then take more cells; where a cell is a line, it becomes
-// longer.
+// On the clipping panel of a list, so that it follows the screen: it becomes as wide as a widget that is tied
+// to the sides of its page. Lines then take more cells; where a cell is a line, it becomes longer.
 class FillsWidth : public Component {
  public:
+  Ref<Widget> page;     // none: the one above
   float cellWidth = 0;  // with the gap to the next one, as designed; that of a grid is known
 
   void Wake() override {
     loop = node->Get<UIScrollViewLoop>();
     if (auto* grid = node->GetInChildren<Grid>()) cellWidth = grid->cellWidth;
     loopWidth = cellWidth;
-    page = node->Parent()->Get<Widget>();
+    if (!page) page = node->Parent()->Get<Widget>();
     if (!page) return;
     page->onSizeChanged.Add({this, &FillsWidth::Follow});
     Follow();
@@ -28,11 +28,16 @@ class FillsWidth : public Component {
     if (more == 0) return;
     region.z += more;
     view->SetBaseClip(region);
+    if (page->node != node->Parent()) {
+      const float middle = node->Parent()->ToLocal(page->WorldCenter()).x;
+      node->SetLocalPosition({middle, node->LocalPosition().y, 0});
+    }
     for (Node* child : node->Children()) {
       auto* grid = child->Get<Grid>();
       if (!Lengthen(*child, more) && (!grid || Widen(*grid, more)))
         child->SetLocalPosition(child->LocalPosition() - Vector3(more / 2, 0, 0));
     }
+    if (auto* scrolled = node->Get<ScrollView>()) scrolled->InvalidateBounds();
     if (!loop) return;
     const float before = loopWidth;
     Share(loop->maxPerLine, loopWidth, more);
@@ -66,7 +71,6 @@ class FillsWidth : public Component {
     width = line / static_cast<float>(gaps);
   }
 
-  Ref<Widget> page;
   Ref<UIScrollViewLoop> loop;
   float loopWidth = 0;  // of its cells now
 };
@@ -74,4 +78,5 @@ class FillsWidth : public Component {
 }  // namespace
 
 CLASS(FillsWidth, Component);
-FIELDS(FillsWidth, cellWidth);
+FIELDS(FillsWidth, page, cellWidth);
+MAY_BE_NONE(FillsWidth, page);

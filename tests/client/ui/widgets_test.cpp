@@ -65,6 +65,23 @@ TEST_F(Widgets, ScriptsMayGiveEachColourItsOwnLabel) {
   EXPECT_EQ(node->Child(2)->Get<UILabel>()->Text(), "[00]A[-a][00ff00]B[-]");
 }
 
+TEST_F(Widgets, AListFollowsThePageAroundItAndBack) {
+  Node* page = Place(R"(<Widget name="Page" width="400" height="300"><object name="View">
+    <Panel clipping="Hard" baseClip="0 0 400 300"/><ScrollView/><FillsWidth/>
+    <object name="Grid" at="-150 0"><Grid maxPerLine="4" cellWidth="100" cellHeight="100"/></object>
+    <object name="Rows"><Grid maxPerLine="1"/><Widget name="Row" width="380"/></object></object></Widget>)");
+  auto* grid = page->Find("View/Grid")->Get<Grid>();
+  auto state = [&] {
+    return std::tuple(page->Find("View")->Get<Panel>()->BaseClip().z, grid->maxPerLine, grid->cellWidth,
+                      grid->node->LocalPosition().x, page->Find("View/Rows/Row")->Get<Widget>()->Width());
+  };
+  const auto designed = state();
+  page->Get<Widget>()->SetWidth(650);
+  EXPECT_EQ(state(), std::tuple(650.0f, 6, 110.0f, -275.0f, 630)) << "what is left lies between the cells";
+  page->Get<Widget>()->SetWidth(400);
+  EXPECT_EQ(state(), designed);
+}
+
 TEST_F(Widgets, PicturesFollowEachOther) {
   auto* animation =
       Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
