@@ -204,33 +204,11 @@ void HallWindow::FillCellsInSight() {
 }
 
 Routine HallWindow::KeepFilling() {
-  for (const Ref<HallWindow> self = this; self; co_await NextFrame()) {
-    FillTheWidth();
-    FillCellsInSight();
-  }
-}
-
-// A wide screen takes more rooms in a line.
-void HallWindow::FillTheWidth() {
-  const float width = _grid->cellWidth;
-  auto* page = _scrollview->node->Parent()->Need<Widget>();
-  const int cells = std::max(1, static_cast<int>(static_cast<float>(page->Width()) / width));
-  if (cells == std::exchange(_grid->maxPerLine, cells)) return;
-  auto* view = _scrollview->node->Need<Panel>();
-  Vector4 region = view->BaseClip();
-  constexpr float kRim = 4;  // that of the cells is a little wider
-  region.z = static_cast<float>(cells) * width + kRim;
-  view->SetBaseClip(region);
-  Vector3 first = _grid->node->LocalPosition();
-  first.x = -width * static_cast<float>(cells - 1) / 2;
-  _grid->node->SetLocalPosition(first);
-  _grid->Reposition();
-  _scrollview->InvalidateBounds();
+  for (const Ref<HallWindow> self = this; self; co_await NextFrame()) FillCellsInSight();
 }
 
 void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
-  FillTheWidth();
   _grid->Reposition();
   const int before = std::exchange(shownCells, static_cast<int>(_grid->ChildList().size()));
   _scrollview->node->Parent()->Need("Empty")->SetActive(shownCells == 0);

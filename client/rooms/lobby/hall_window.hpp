@@ -69,7 +69,6 @@ class HallWindow : public UIWindow {
  private:
   RoomInfoItem& Cell(std::size_t index);
   void Arrange(std::size_t used);
-  void FillTheWidth();
   void RefreshSoon();
   void FillCellsInSight();
   Routine KeepFilling();
