@@ -226,6 +226,11 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   Until("the way back", [&] { return Sees(kSongs + "song_1/rebat"); }, 40);
   Shot("given_up");
   Tap(kSongs + "song_1/rebat");
+  Until("the price", [this] {  // the round may bring a gift
+    int diamonds = 0;
+    server.Do([&] { diamonds = Server::Players::Base(server, usersn).mcash; });
+    return diamonds == 80;
+  });
   PerfectPlayer hands;
   WaitFor("DanceResultWindow", 150);
   WaitFor("DanceResultWindow/Buttons/Save");
@@ -236,7 +241,6 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
       GameRecordManager::Instance().savePath + GameRecordManager::Instance().CurRecorder()->StandardName();
   Tap("DanceResultWindow/Buttons/OK");
   TakeWhatWasWon(*this, kSongs + "song_1/rebat");
-  server.Do([&] { EXPECT_EQ(Server::Players::Base(server, usersn).mcash, 80); });
 
   GameRecordManager::Instance().ReplayGame(saved);
   Seconds(45);
