@@ -3,11 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+constexpr double kSteady = 64;  // blocks over which early and late ones even out
+
+}  // namespace
+
 void HeardClock::Block(double now, double start, double length) {
-  double running = std::min(heard + now - anchor, made), behind = start - running;
-  heard = std::abs(behind) > 4 * length ? start : running + behind / 16;  // after a stutter it begins anew
+  const double running = heard + now - anchor, behind = start - running;
+  heard =
+      std::abs(behind) > 4 * length ? start : running + behind / kSteady;  // after a stutter it begins anew
   anchor = now;
-  made = start + length;
+  latest = start + 2 * length;  // the next block may be late
 }
 
-double HeardClock::At(double now) { return last = std::max(last, std::min(heard + now - anchor, made)); }
+double HeardClock::At(double now) { return last = std::max(last, std::min(heard + now - anchor, latest)); }

@@ -6,9 +6,9 @@ class HeardClock {
  public:
   // A card asks for a block that begins `start` seconds into the sound.
   void Block(double now, double start, double length);
-  // How much has been heard. It never goes back and never passes what was made.
+  // How much has been heard. It never goes back, and waits when no block comes.
   double At(double now);
 
  private:
-  double anchor = 0, heard = 0, made = 0, last = 0;
+  double anchor = 0, heard = 0, latest = 0, last = 0;
 };

@@ -222,7 +222,7 @@ const bool joined = [] {
   return true;
 }();
 
-// Seconds of sound that are made but not heard yet.
+// Seconds of sound that are made but not heard yet; below 0 while the card asks late.
 double Ahead(Library& lib) {
   return lib.HasCard() ? static_cast<double>(lib.made) / Sound::kRate - lib.heard.At(Now()) : 0;
 }
@@ -456,7 +456,8 @@ double Voice::Position() const {
   double played = static_cast<double>(state->played), frames = state->clip->Frames();
   if (state->isPlaying) played = std::max(0.0, played - Ahead(lib) * state->clip->Rate());
   double position = state->start + played;
-  return position <= frames || frames == 0 ? position : std::fmod(position, frames);  // 0: not known yet
+  if (position <= frames || frames == 0) return position;  // 0: not known yet
+  return state->how.loop ? std::fmod(position, frames) : frames;
 }
 
 bool Sound::Open() {
