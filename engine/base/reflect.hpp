@@ -15,7 +15,7 @@
 //
 // The engine's own classes are called by scripts but not replaced: METHODS(Label, SetText, Size) names such
 // methods, which have no overloads. When a script writes a field `text` and there is a method `SetText`, that
-// is called. The rules of calls from scripts stand in ARCHITECTURE.md.
+// is called. The rules of calls from scripts stand in content/scripts/README.md.
 #include <cstddef>
 #include <new>
 #include <span>

@@ -1,2 +1,2 @@
--- What is still being built says so.
+-- A button that names its window in the template.
 function OpenWindowButton:OnClick() Qm.UIManager.OpenWindow(GetGameEnumName('UINames', self.windowName), {}) end

@@ -1,4 +1,4 @@
--- The main window of the town square. What is still being built says so.
+-- The main window of the town square.
 
 CommunityWindow = class(WindowScript)
 
