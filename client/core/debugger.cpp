@@ -120,7 +120,6 @@ void Debugger::Write(LogLevel level, std::string_view text) {
 }
 
 void Debugger::Log(std::string text) { WriteLog(LogLevel::Log, text); }
-void Debugger::LogObject(Value object) { WriteLog(LogLevel::Log, object.Text()); }
 void Debugger::LogWarning(std::string text) { WriteLog(LogLevel::Warning, text); }
 void Debugger::LogError(std::string text) { WriteLog(LogLevel::Error, text); }
 void Debugger::LogException(const std::exception& exception) {

@@ -14,7 +14,6 @@ class Debugger : public Object {
   static void Stop();                                          // all lines are written when it returns
 
   static void Log(std::string text);
-  static void LogObject(Value object);
   static void LogWarning(std::string text);
   static void LogError(std::string text);
   static void LogException(const std::exception& exception);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr std::int64_t kMsToTicks = 10000;
-constexpr std::int64_t kYear1To1970 = 62135596800000, kYear1601To1970 = 11644473600000;  // milliseconds
+constexpr std::int64_t kYear1601To1970 = 11644473600000;  // milliseconds
 
 Date From(const std::tm& t) {
   return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_wday, t.tm_yday + 1};
@@ -75,10 +75,6 @@ std::string Date::Text(std::string_view pattern) const {
     i += length;
   }
   return text;
-}
-
-std::int64_t TicksSinceYear1(std::int64_t utc) {
-  return (Date::Local(utc).FromUtc() + utc % 1000 + kYear1To1970) * kMsToTicks;
 }
 
 std::int64_t TicksSinceYear1601(std::int64_t utc) { return (utc + kYear1601To1970) * kMsToTicks; }

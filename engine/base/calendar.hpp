@@ -22,5 +22,4 @@ struct Date {
 };
 
 // Clocks that the game's files and messages use: units of 100 ns.
-std::int64_t TicksSinceYear1(std::int64_t utc);     // of the local wall clock
 std::int64_t TicksSinceYear1601(std::int64_t utc);  // UTC

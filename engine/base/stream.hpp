@@ -51,7 +51,6 @@ class ByteReader {
       std::memcpy(static_cast<void*>(list.data()), Take(list.size() * sizeof(T)).data(),
                   list.size() * sizeof(T));
   }
-  bool AtEnd() const { return rest.empty(); }
 
  private:
   std::string_view Take(std::size_t size) {

@@ -49,4 +49,3 @@ void Device::OpenAddress(std::string address) {
 void Device::StartLocation(float, float) {
   location.status = location.enabled ? LocationStatus::Running : LocationStatus::Failed;
 }
-void Device::StopLocation() { location.status = LocationStatus::Stopped; }

@@ -33,5 +33,4 @@ struct Device {
   static std::string Id();                       // any stable text, made once and kept in the settings
   static void OpenAddress(std::string address);  // http and https only, in the system's browser
   static void StartLocation(float accuracy, float distance);
-  static void StopLocation();
 };

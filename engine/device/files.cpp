@@ -121,11 +121,6 @@ bool Files::MakeFolder(const std::string& path) {
   return fs::is_directory(path, error);
 }
 
-void Files::EmptyFolder(const std::string& path) {
-  std::error_code error;
-  for (auto& entry : fs::directory_iterator(path, error)) fs::remove_all(entry.path(), error);
-}
-
 std::vector<std::string> Files::List(const std::string& folder, std::string_view ending) {
   std::vector<std::string> names;
   std::error_code error;

@@ -21,7 +21,6 @@ class Files {
   static void Copy(const std::string& from, const std::string& to);  // throws
   static void Rename(const std::string& from, const std::string& to);  // throws; replaces the target
   static bool MakeFolder(const std::string& path);
-  static void EmptyFolder(const std::string& path);
   static std::vector<std::string> List(const std::string& folder,
                                        std::string_view ending = {});  // names of files
 

@@ -20,7 +20,6 @@ struct State {
   std::map<int, Vector2> keyPoints;
   Vector2 mouse{0};
   float wheel = 0;
-  std::string typed;
 };
 State& Now() {
   static State state;
@@ -63,6 +62,7 @@ void Take(const InputEvent& event) {
   auto& state = Now();
   switch (event.kind) {
     case InputEvent::Kind::Touch:
+    case InputEvent::Kind::Text:
       break;
     case InputEvent::Kind::Mouse:
       state.mouse = event.position;
@@ -81,9 +81,6 @@ void Take(const InputEvent& event) {
       else
         state.keys.erase(event.code);
       break;
-    case InputEvent::Kind::Text:
-      state.typed += event.text;
-      break;
   }
 }
 
@@ -92,7 +89,6 @@ void Step() {
   std::erase_if(state.touches, IsOver);
   for (auto& touch : state.touches) touch.phase = TouchPhase::Stationary, touch.delta = Vector2(0);
   state.events.clear();
-  state.typed.clear();
   state.wheel = 0;
   std::deque<InputEvent> later;
   std::set<int> held;   // fingers with an event that waits: the ones after it wait, too
@@ -245,7 +241,6 @@ Vector2 Input::MousePosition() { return Now().mouse; }
 float Input::Wheel() { return Now().wheel; }
 bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cast<int>(key), true); }
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
-std::string_view Input::Typed() { return Now().typed; }
 bool Input::AnyKeyDown() {
   return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Key && event.down && !event.repeats;
@@ -272,5 +267,4 @@ void Input::UnbindKey(Key key) {
   if (auto bound = Now().keyPoints.extract(static_cast<int>(key)))  // its finger must not stay down
     PostTouch(kKeyFinger + bound.key(), TouchPhase::Cancelled, bound.mapped());
 }
-void Input::UnbindKeys() { Now().keyPoints.clear(); }
 void Input::Reset() { Now() = State(); }

@@ -45,7 +45,6 @@ class Input {
   static bool KeyDown(Key key);  // in this frame; Escape also for a phone's back key
   static bool KeyHeld(Key key);
   static bool AnyKeyDown();
-  static std::string_view Typed();  // text of this frame
 
   static void Post(InputEvent event);  // takes part in the next frame
   // For tests: a finger at a point of the screen.
@@ -57,6 +56,5 @@ class Input {
   // fingers.
   static void BindKey(Key key, Vector2 point);
   static void UnbindKey(Key key);
-  static void UnbindKeys();
   static void Reset();  // nothing is pressed
 };

@@ -121,11 +121,6 @@ void Script::SetGlobal(std::string_view name, const Value& value) {
 void Script::Collect() {
   if (L) lua_gc(L, LUA_GCCOLLECT);
 }
-std::size_t Script::Memory() {
-  return L ? static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNT)) * 1024 +
-                 static_cast<std::size_t>(lua_gc(L, LUA_GCCOUNTB))
-           : 0;
-}
 
 namespace {
 

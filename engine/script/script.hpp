@@ -36,5 +36,4 @@ class Script {
   static Value Global(std::string_view name);                        // none when the scripts do not define it
   static void SetGlobal(std::string_view name, const Value& value);
   static void Collect();  // frees all that scripts no longer use
-  static std::size_t Memory();
 };

@@ -11,9 +11,8 @@ class Image : public Widget {
   void SetMask(std::shared_ptr<Texture> value);  // its alpha counts
   float FillAmount() const { return fillAmount; }
   void SetFillAmount(float value);
-  const Rect& UvRect() const { return uv; }  // the part that is shown, from the lower left corner
-  void SetUvRect(const Rect& value);
-  void CropToFill();  // the middle of the picture, in the widget's proportions
+  void SetUvRect(const Rect& value);  // the part that is shown, from the lower left corner
+  void CropToFill();                  // the middle of the picture, in the widget's proportions
   void MakePixelPerfect() override;
   void Wake() override;
   void OnFill(Geometry& geometry) override;

@@ -24,16 +24,12 @@ class Label : public Widget {
   void SetAlignment(Alignment value);
   Overflow GetOverflow() const { return overflow; }
   void SetOverflow(Overflow value);
-  int MaxLines() const { return maxLines; }  // 0: any number
-  void SetMaxLines(int value);
+  void SetMaxLines(int value);  // 0: any number
 
   TextEffect Effect() const { return effect; }
   void SetEffect(TextEffect value);
-  const Color& EffectColor() const { return effectColor; }
   void SetEffectColor(Color value);
-  float EffectDistance() const { return effectDistance; }
   void SetEffectDistance(float value);
-  bool ApplyGradient() const { return applyGradient; }
   void SetApplyGradient(bool value);
   void SetGradientTop(Color value);
   void SetGradientBottom(Color value);

@@ -32,7 +32,6 @@ class ScrollView : public Component {
   void SetMomentum(Vector2 value);
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
-  bool IsDragging() const { return dragging; }
   bool IsFast() const;  // too fast to hit a row
 
   // The touch box that a drag began on passes it here.

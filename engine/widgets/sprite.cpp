@@ -31,11 +31,6 @@ void Sprite::SetFlip(Flip value) {
   flip = value;
   MarkChanged();
 }
-void Sprite::SetBorderModes(BorderMode left, BorderMode top, BorderMode right, BorderMode bottom,
-                            BorderMode center) {
-  leftType = left, topType = top, rightType = right, bottomType = bottom, centerType = center;
-  MarkChanged();
-}
 
 const Atlas::Entry* Sprite::Entry() const {
   if (sprite.empty()) return nullptr;

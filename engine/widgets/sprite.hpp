@@ -20,11 +20,8 @@ class Sprite : public Widget {
   void SetFillAmount(float value);
   FillDirection fillDirection = FillDirection::Horizontal;
   bool fillFromEnd = false;
-  Flip GetFlip() const { return flip; }
   void SetFlip(Flip value);
   // How parts of a picture with borders are drawn.
-  void SetBorderModes(BorderMode left, BorderMode top, BorderMode right, BorderMode bottom,
-                      BorderMode center);
   void SetRightBorder(BorderMode mode) { rightType = mode, MarkChanged(); }
   bool pixelSnap = false;  // to whole pixels of the screen
   bool SnapsToPixels() const override { return pixelSnap; }

@@ -16,4 +16,3 @@ ENUM(IndependentPart, All = -1, Wing = 1, Head, HandTake, Shoulder, Waist, Leg, 
 constexpr int kPartPlaces = 61;
 constexpr int PlaceOf(RolePart part) { return static_cast<int>(part); }
 constexpr int PlaceOf(IndependentPart part) { return static_cast<int>(part) + 10; }
-std::string NameOfPlace(int place);  // "Hair", "Wing"; empty for the unused place 10 and all others

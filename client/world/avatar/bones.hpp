@@ -10,7 +10,6 @@ class Bones : public LuaBehaviour {
   Node* GetBone(std::string name);  // none when the skeleton lacks it
   // An object of that name below the figure, with the part's meshes, which follow its bones from now on.
   Node* Carry(std::string name, Node* part);
-  Node* Skeleton() const { return skeleton.get(); }
   void Wake() override;
 
  private:
