@@ -46,8 +46,14 @@ void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
   me.Ask<CS_PacketBabyInRoomReq>(0);
 }
 
+struct Noticed {  // of an inhabitant
+  int times = 0;
+};
+
+// Unless the other one has changed his mind by then.
 void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
+  const int latest = ++me.notes.Of<Noticed>().times;
   if (news.pos == POS_NONE) {
     me.Ask<CS_PacketHouseEnterPosReq>(kNotices);
     return WalkTo(me, kNotices + kGetsUp, kOnTheRug);
@@ -55,9 +61,9 @@ void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
   const int chair = news.point == 0 ? 1 : 0;
   const bool sits = news.pos == POS_HOUSE_CHAIR;
   WalkTo(me, kNotices, sits ? kBeforeChairs[chair] : kBeforeBed);
-  me.Ask<CS_PacketHouseEnterPosReq>(kNotices + kWalks, [&](auto& request) {
-    request.pos = news.pos;
-    request.point = sits ? chair : 0;
+  me.After(kNotices + kWalks, [latest, pos = news.pos, point = sits ? chair : 0](Session& me) {
+    if (me.notes.Of<Noticed>().times == latest)
+      me.Ask<CS_PacketHouseEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
   });
 }
 

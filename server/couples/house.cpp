@@ -140,11 +140,12 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
   const int point = request.pos == POS_NONE ? 0 : PointFor(player, request.pos, request.point);
   Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
+  const bool isNews = me->pos != request.pos || me->point != point;  // who stands up twice may be walking
   answer.pos = me->pos = request.pos;
   answer.point = me->point = point;
   answer.posx = me->posx, answer.posy = me->posy, answer.posz = me->posz;
   answer.dirx = me->dirx, answer.diry = me->diry, answer.dirz = me->dirz;
-  TellPartner(player, answer);
+  if (isNews) TellPartner(player, answer);
 }
 
 // What others tell

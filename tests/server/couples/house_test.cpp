@@ -111,6 +111,14 @@ TEST_F(AtHome, APartnerWhoLivesInTheTownComesToo) {
   ASSERT_FALSE(news.empty());
   EXPECT_EQ(news.back()->pos, POS_HOUSE_BED);
   EXPECT_EQ(news.back()->point, 1);
+  Take(cleo, POS_NONE);
+  Seconds(8);
+  cleo.Heard<CS_PacketHouseEnterPosRes>();
+  Take(cleo, POS_HOUSE_CHAIR);
+  Seconds(1);
+  Take(cleo, POS_NONE);
+  Seconds(8);
+  EXPECT_TRUE(cleo.Heard<CS_PacketHouseEnterPosRes>().empty()) << "he sits there alone";
   Go(cleo, false);
   Seconds(2);
   server.Do([&] { EXPECT_TRUE(!Server::House::Has(*theo) && Server::Inhabitants::IsFree(*theo)); });
