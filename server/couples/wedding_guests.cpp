@@ -98,7 +98,8 @@ const RoomListener kArrivals{{.entered = Arrive}};
 // The town's own wedding. The two never tire of it.
 
 constexpr const char *kGroom = "Bruno", *kBride = "Nadia";
-constexpr double kFirstAfter = 240, kEvery = 900, kGuestsGather = 120, kPartyEnds = 300;  // seconds
+constexpr double kFirstAfter = 240, kEvery = 900, kGuestsGather = 120, kCeremony = 77,
+                 kPartyEnds = 300;  // seconds
 constexpr int kGardenIsTheirs = 600, kRing = 28003;
 
 Kept::Couple& MakeEngaged(GameServer& server, int groom, int bride) {
@@ -134,6 +135,7 @@ void HoldWedding(GameServer& server) {
   groom.channel = (*person)->channel;
   groom.Ask<CS_PacketRoomCreateReq>(0, [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
   groom.Ask<CS_PacketCoupleStartWeddingReq>(kGuestsGather);
+  groom.Ask<CS_PacketRoomWeddingStaffRewardReq>(kGuestsGather + kCeremony);
   groom.After(kPartyEnds, GoHome);
 }
 

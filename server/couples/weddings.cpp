@@ -211,6 +211,16 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   TellAll(server);
 }
 
+// When what was paid is over, but not during the ceremony.
+void CloseInTime(Room& room) {
+  const auto& garden = room.notes.Of<Garden>();
+  const int until = std::max(Hosts(room).gardenUntil, garden.married + static_cast<int>(kLongestCeremony));
+  if (Now() < until)
+    room.After(until - Now(), CloseInTime);
+  else
+    Weddings::Close(room.server, garden.couple);
+}
+
 void KeepPlaces(Room& room, int) {
   if (Weddings::Is(room)) throw Refusal(ERROR_OPERATE_FAILED);
 }
@@ -269,7 +279,7 @@ Room& Weddings::OpenRoom(Session& player, const CS_PacketRoomCreateReq& request)
   CloseSpareSlots(room);
   Rooms::Lock(room, request.passwd);
   Rooms::Seat(room, player, *SlotFor(room, player.usersn));
-  room.After(SecondsLeft(room), [number](Room& room) { Close(room.server, number); });
+  CloseInTime(room);
   TellPartner(room, player);
   TellAll(server);
   return room;

@@ -111,6 +111,16 @@ function WeddingBeginAnim:OnClose()
   if room and not self._total._break then room.iswedding = false end
 end
 
+-- Who has helped, and dances elsewhere by now, is thanked after the round.
+function manager:onWeddingStaffRewardRes(stream)
+  local thanks = body(manager, 'onWeddingStaffRewardRes')
+  if self:UserIsFree() then return thanks(self, stream) end
+  Game.Instance:StartRoutine(function()
+    repeat wait(1) until self:UserIsFree()
+    thanks(self, stream)
+  end)
+end
+
 function WeddingGarden.ShowFireworks(shown)
   local scene = SceneManager.Instance:CurrentController()
   local sky = scene and scene.node:Find 'wutai_010/yanhuo'

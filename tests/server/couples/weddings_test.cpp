@@ -187,6 +187,34 @@ TEST_F(Weddings, TheTownMarriesAgainAndAgain) {
   }
 }
 
+TEST_F(Weddings, WhoHelpsTheTownIsThankedWhenTheCeremonyEnds) {
+  server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
+  for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
+  number = Running().at(0)->roomno;
+  EXPECT_EQ(Enter(cleo, ""), kYes);
+  EXPECT_EQ(Appoint(cleo, cleo, STAFF_MC), kYes);
+  for (int seconds = 0; Running().at(0)->startsec == 0 && seconds < 150; ++seconds) Seconds(1);
+  Seconds(70);
+  EXPECT_TRUE(cleo.Heard<CS_PacketRoomWeddingStaffRewardRes>().empty());
+  Seconds(15);
+  EXPECT_EQ(cleo.Heard<CS_PacketRoomWeddingStaffRewardRes>().size(), 1u);
+}
+
+TEST_F(Weddings, TheGardenStaysOpenUntilTheCeremonyIsOver) {
+  auto wait = [&](int seconds) {
+    Time::Turn(seconds);
+    server.Do([] {});
+  };
+  Open(ada);
+  Open(ben);
+  wait(kDay - 10);
+  EXPECT_EQ(Marry(ada), kYes);
+  wait(80);
+  EXPECT_NE(SlotOf(ben), -1);
+  wait(300);
+  EXPECT_EQ(SlotOf(ben), -1);
+}
+
 TEST_F(Weddings, APartingEndsTheParty) {
   Open(ada);
   Enter(cleo);
