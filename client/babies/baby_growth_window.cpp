@@ -342,7 +342,8 @@ void BabyGrowthWindow::OnBtnChangeName() {
 
 void BabyGrowthWindow::OnBtnEvolution() {
   SCRIPTED(BabyGrowthWindow, OnBtnEvolution);
-  if (Record()) Client::Send<CS_PacketBabyEvolReq>([&](auto& request) { request.babyid = m_babyId; });
+  if (Record() && growth.Begin())
+    Client::Send<CS_PacketBabyEvolReq>([&](auto& request) { request.babyid = m_babyId; });
 }
 
 void BabyGrowthWindow::OnBtnShop() {
@@ -364,6 +365,7 @@ void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
 
 void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {
   SCRIPTED(BabyGrowthWindow, OnBabyEvolUpRes, ms);
+  growth.End();
   const auto answer = Message::Read<CS_PacketBabyEvolRes>(ms);
   if (answer->res != ret_error_code::ERROR_NONE) return;
   const auto record = BabyManager::Instance().GetBaby(answer->babyid);

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/babies/baby_on_show.hpp"
+#include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 
 // How far a baby has grown, and its wardrobe: things are tried on here, and saved with the server.
@@ -66,5 +67,6 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   void OnGrown(Args stages);
   std::shared_ptr<void> rowTemplate;
   Ref<Node> row;
+  AwaitedAnswer growth;
   bool isGrowing = false;  // before the eyes of who has asked for it
 };

@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kYouBroke = 2419, kTheyBroke = 2420,
               kAskedToPart = 2421, kWantsToPart = 2422, kStays = 2423, kOpenedWedding = 2425, kSaysYes = 2428,
-              kSaysNotYet = 2429, kBlessed = 2434, kProposes = 3066;
+              kSaysNotYet = 2429, kBlessed = 2434, kWords = 3065, kProposes = 3066;
 
 void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 
@@ -98,13 +98,16 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
   SCRIPTED(LoversTreeMgr, ShowProposal, proposal);
   auto look = MethodCallback1([proposal] {
     if (!Ins().coupleInfo) return;  // the two have parted meanwhile
+    // The partner was quicker with his question.
+    for (auto* own : {"CoupleProposeWindow", "CoupleChangeRingWindow"}) UIManager::CloseWindow(own, true);
     if (proposal->type)
       UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});
     else
       Ins().FreeLookLoversReq();
   });
+  const std::string words = proposal->content.empty() ? Helper::GetLanguage(kWords) : proposal->content;
   UIManager::OpenWindow("MessageBoxWindow2",
-                        {Format(Helper::GetLanguage(kProposes), couplename()), proposal->content, look});
+                        {Format(Helper::GetLanguage(kProposes), couplename()), words, look});
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 
@@ -133,11 +136,13 @@ void LoversTreeMgr::onBreakRes(const Bytes& ms) {
 
 void LoversTreeMgr::AskWhetherToPart() {
   SCRIPTED(LoversTreeMgr, AskWhetherToPart);
-  UIManager::OpenWindow(
-      "MessageBoxWindow",
-      {AboutSomebody(couplename(), kWantsToPart), OnBoolChange([](bool yes) {
-         Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
-       })});
+  auto answer = OnBoolChange([](bool yes) {
+    constexpr auto kQuestion = NoticeClassName::CS_PacketCoupleSeprateRes;
+    auto& notices = NoticeMsgMgr::Ins();  // he may have asked again meanwhile
+    if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
+    Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
+  });
+  UIManager::OpenWindow("MessageBoxWindow", {AboutSomebody(couplename(), kWantsToPart), answer});
 }
 
 void LoversTreeMgr::onSeprateRes(const Bytes& ms) {

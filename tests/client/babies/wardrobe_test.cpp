@@ -243,9 +243,11 @@ TEST_F(Wardrobe, TwoBabiesShareTheirClothesAndOneGrowsUp) {
   Seconds(0.5);
   Shot("charm");
   Tap(Vector2(30, 600));
-  Tap(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
+  WaitFor(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
+  for (int tap = 0; tap < 2; ++tap) growth.OnBtnEvolution();
   Seconds(0.7);
   Shot("grows");
+  EXPECT_EQ(server.Received<CS_PacketBabyEvolReq>().size(), 1u);
   Tap("BabyEvolutionWindow/Mask/BoardLeft/BtnOk");
   WaitFor(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
   Until("the grown one", [&] {

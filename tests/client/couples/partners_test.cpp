@@ -1,5 +1,6 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/social_rooms.hpp"
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
 
@@ -165,6 +166,24 @@ TEST_F(Partners, AProposalOutlivesALostEvening) {
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
 }
 
+TEST_F(Partners, WhoWasAboutToProposeIsLedToTheQuickersQuestion) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] { Kept().rings = {kRibbon}; });
+  LoversTreeMgr::Ins().FreeOpenLoversTree();
+  Until("the server's record", [] { return !LoversTreeMgr::Ins().coupleInfo->ringid.empty(); });
+  Open("CoupleChangeRingWindow");
+  Open("CoupleProposeWindow", {kRibbon});
+  ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon; });
+  Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
+  Seconds(1);
+  Shot("quicker");
+  Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  Tap("LoversTreeWindow/Container/BottomRight/Panel/love(Clone)/br/recheck/ButtonYes");
+  Until("a yes",
+        [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+}
+
 TEST_F(Partners, APartingEndsTheWaitForAnAnswer) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");
@@ -211,6 +230,13 @@ TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
   Tap(no);
   Until("the answer", [&] { return !ada.Heard<CS_PacketCoupleSeprateReplyRes>().empty(); });
   EXPECT_TRUE(LoversTreeMgr::Ins().coupleInfo);
+
+  for (int times = 0; times < 2; ++times) ada.Send<CS_PacketCoupleSeprateReq>();
+  Until("one question", [&] { return IsOpen("MessageBoxWindow"); });
+  Seconds(1);
+  Tap(no);
+  Seconds(3);
+  EXPECT_FALSE(IsOpen("MessageBoxWindow")) << "that is answered";
 }
 
 TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
@@ -225,6 +251,17 @@ TEST_F(Partners, RedPacketsAreShownOneAfterTheOther) {
   EXPECT_EQ(Text("RecvRedPacketsTip/mask/LabelCoin"), "5");
   Tap("RecvRedPacketsTip/mask/ButtonOK");
   Until("its end", [&] { return !IsOpen("RecvRedPacketsTip"); });
+}
+
+TEST_F(Partners, ThanksForHelpAtAWeddingWaitForTheEndOfARound) {
+  Lua("function LoversTreeMgr:UserIsFree() return not dances end dances = true");
+  server.Do([&] {
+    Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
+  });
+  Seconds(2);
+  EXPECT_FALSE(IsOpen("CommonRewardWindow"));
+  Lua("dances = false");
+  Until("the thanks", [&] { return IsOpen("CommonRewardWindow"); });
 }
 
 }  // namespace
