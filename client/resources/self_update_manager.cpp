@@ -23,24 +23,23 @@ FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
+// Of a plain address; none when it carries a name or password, which can pass for a host.
 std::string HostOf(const std::string& url) {
-  const auto start = url.find("//") + 2;
-  std::string host = url.substr(start, url.find_first_of("/?#", start) - start);
-  return host.starts_with('[') ? host : host.substr(0, host.find(':'));
+  constexpr std::string_view kPlain = "http://";
+  if (!url.starts_with(kPlain)) return {};
+  const std::string place =
+      url.substr(kPlain.size(), url.find_first_of("/?#", kPlain.size()) - kPlain.size());
+  return place.find('@') == std::string::npos ? place.substr(0, place.find(':', place.find(']') + 1)) : "";
 }
 
 // What these addresses give ends up as code, so it must come from whom it claims to. Plain HTTP is for
 // servers on the same machine, for those that the package names, and for the one that the player has named.
 bool IsTrusted(const std::string& url) {
   if (url.empty() || url.starts_with("https://")) return true;
-  if (!url.starts_with("http://")) return false;
   const std::string host = HostOf(url);
-  if (host.find('@') != std::string::npos) return false;
   auto& named = Game::BuildSettings.PlainHosts;
-  auto& chosen = ClientConfigs::chosenGateway;
-  return host == "127.0.0.1" || host == "localhost" || host.starts_with("[::1]") ||
-         (!chosen.empty() && host == HostOf(chosen)) ||
-         std::find(named.begin(), named.end(), host) != named.end();
+  return !host.empty() && (host == "127.0.0.1" || host == "localhost" || host == "[::1]" ||
+                           host == HostOf(ClientConfigs::chosenGateway) || std::ranges::count(named, host));
 }
 
 bool AreTrusted(std::initializer_list<std::string> urls) {

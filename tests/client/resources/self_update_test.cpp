@@ -51,10 +51,11 @@ class SelfUpdate : public testing::Test {
   }
 
   // Until the states come to an end, or the first failure.
-  void Run() {
+  void Run() { Run(game.server.Url()); }
+  void Run(const std::string& server) {
     states.clear();
     failure = -1;
-    ClientConfigs::Instance().gateways = game.server.Url() + "gateway.txt";
+    ClientConfigs::Instance().gateways = server + "gateway.txt";
     SelfUpdateManager::Instance().Start([this](auto step) { Shown(step); }, nullptr,
                                         [this](int code) { failure = code; });
     EXPECT_TRUE(Wait());
@@ -287,7 +288,6 @@ TEST_F(SelfUpdate, AHostileListReachesNothing) {
 }
 
 TEST_F(SelfUpdate, ReadsTheVersionFile) {
-  ExpectErrors("https only");
   std::string crc = std::to_string(Crc32OfFile(ResourceManager::DataPath + "NewResourceList.ab").value());
   struct Case {
     std::string text;
@@ -308,10 +308,21 @@ TEST_F(SelfUpdate, ReadsTheVersionFile) {
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 17}));
   ClientConfigs::Instance().isShenHe = false;
+}
 
-  ClientConfigs::Instance().gateways = "http://example.org/gateway.txt";
-  SelfUpdateManager::Instance().ChangeCurrentUpdateState(DownloadGateway, true);
-  EXPECT_EQ(failure, 0) << "scripts come over https";
+TEST_F(SelfUpdate, TakesScriptsFromAnotherMachineOnlyWhenThePlayerHasNamedIt) {
+  ExpectErrors("https only");
+  HttpServer other(0, "127.0.0.2");
+  other.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
+  const std::string place = other.Url().substr(7);
+  for (auto& url : {"http://" + place, "http://127.0.0.1:80@" + place}) {
+    Run(url);
+    EXPECT_EQ(failure, 0) << url;
+  }
+  ClientConfigs::chosenGateway = other.Url() + "gateway.txt";
+  Run(other.Url());
+  EXPECT_EQ(failure, -1);
+  ClientConfigs::chosenGateway.clear();
 }
 
 TEST_F(SelfUpdate, GoesOnAfterTheNetworkWasLost) {
