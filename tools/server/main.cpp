@@ -1,4 +1,6 @@
 // The game server as a program of its own. It runs until it is stopped.
+#include <arpa/inet.h>
+
 #include <csignal>
 #include <cstdio>
 #include <span>
@@ -63,6 +65,9 @@ Choices Read(std::span<char*> words) {
 }
 
 void Serve(const Choices& choices) {
+  in_addr address{};  // clients get it as it stands
+  if (inet_pton(AF_INET, choices.server.address.c_str(), &address) != 1 || address.s_addr == INADDR_ANY)
+    throw std::runtime_error(choices.server.address + " is no address of one machine, like 192.168.1.5.");
   sigset_t ends;
   sigemptyset(&ends);
   for (int signal : {SIGINT, SIGTERM}) sigaddset(&ends, signal);
