@@ -15,6 +15,7 @@
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/resources/downloader.hpp"
 #include "client/shop/shelves/shop_item_info.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/shop/shelves/shop_window.hpp"
@@ -48,8 +49,10 @@ struct Tour : LiveGame {
     });
   }
   void Look(const std::string& picture) {
-    constexpr double kArrival = 2;  // of what moves in, and of the server's answers
-    Seconds(kArrival);
+    constexpr double kAnswer = 1, kMoveIn = 1;
+    Seconds(kAnswer);
+    Until("what is fetched", [] { return Downloader::downloadingCnt == 0; });
+    Seconds(kMoveIn);
     Shot(picture);
   }
   void Visit(const std::string& window, const std::string& picture, const std::string& button = "") {
