@@ -8,6 +8,11 @@ std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> la
   return {seconds / unit->seconds, unit->text};
 }
 
+std::string Spans::UnitOfDays(std::int64_t days) {
+  constexpr int kSeveral = 4113;
+  return days == 1 ? Helper::GetLanguage("one_day") : Helper::GetLanguage(kSeveral);
+}
+
 std::string Spans::InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText) {
   if (seconds >= kDay) return Format(Helper::GetLanguage(daysText), seconds / kDay, seconds % kDay / kHour);
   if (seconds >= kHour)

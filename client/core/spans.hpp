@@ -15,6 +15,9 @@ struct Unit {
 // How many whole ones of the first unit that fits, else of the last; and that unit's text.
 std::pair<int, int> InOneUnit(int seconds, std::initializer_list<Unit> largestFirst);
 
+// What stands behind so many days: "1 day", "30 days".
+std::string UnitOfDays(std::int64_t days);
+
 // Days and hours, hours and minutes, or the minute that has begun, each in its text.
 std::string InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText);
 

@@ -150,7 +150,8 @@ GuildSetMemberInfo::GuildSetMemberInfo(Node* root) : ChildWindow(root) {
 void GuildSetMemberInfo::SetData(GuildSetWindow::Person data) {
   SCRIPTED(GuildSetMemberInfo, SetData, data);
   Data = data;
-  GuildPeople::Show(*this, data->usersn, data->nick, data->level, data->icon, data->url, data->urlmd5);
+  PlayerRow::Show(GetChild("Content"), data->usersn, data->nick, data->level, data->icon, data->url,
+                  data->urlmd5);
   auto write = [&](const char* path, const std::string& text) {
     GetChildComponent<Label>(path)->SetText(text);
   };
@@ -284,7 +285,7 @@ void GuildInviteInfoNew::SetData(GuildSetWindow::Candidate data, OnInvite invite
   Data = data;
   onInvite = std::move(invited);
   const std::string name = data->isFriend ? Format(Helper::GetLanguage(kFriend), data->name) : data->name;
-  GuildPeople::Show(*this, data->sn, name, data->level, data->icon, data->url, data->urlmd5);
+  PlayerRow::Show(GetChild("Content"), data->sn, name, data->level, data->icon, data->url, data->urlmd5);
 }
 
 void GuildInviteInfoNew::onBtnAgreeClicked() {

@@ -21,7 +21,7 @@ std::pair<int, std::string> AgeOf(int seconds) {
   const int days = seconds >= 30 * kDay ? kManyDays : kDays;
   const auto [age, unit] =
       InOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, kMinutes}});
-  return {age, Helper::GetLanguage(unit)};
+  return {age, unit == kDays ? UnitOfDays(age) : Helper::GetLanguage(unit)};
 }
 
 // The two texts of an entry, for what has happened and for when.

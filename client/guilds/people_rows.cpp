@@ -12,13 +12,6 @@ MAY_BE_NONE(InvitationUserInfo, Data);
 
 using namespace Qm;
 
-void GuildPeople::Show(ChildWindow& row, int usersn, const std::string& nick, int level, int icon,
-                       const std::string& url, const std::string& md5) {
-  row.GetChildComponent<Label>("Content/lab_name")->SetText(nick);
-  row.GetChildComponent<Label>("Content/Level/lab_level")->SetText(Format("Lv.{0}", level));
-  RoleData::GetHeadIcon(usersn, row.GetChildComponent<Image>("Content/Portrait/tex_icon"), icon, url, md5);
-}
-
 std::vector<std::shared_ptr<FriendInfo>> GuildPeople::FreeFriends() {
   auto friends = SocialSystemMgr::Ins().FriendList();
   std::erase_if(friends, [lowest = Helper::GetGlobalConfig("JOIN_GUILD_LEVEL")](auto& each) {
@@ -63,7 +56,8 @@ InvitationUserInfo::InvitationUserInfo(Node* root) : ChildWindow(root) {
 void InvitationUserInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
   SCRIPTED(InvitationUserInfo, SetData, data);
   Data = data;
-  GuildPeople::Show(*this, data->usersn, data->nick, data->level, data->icon, data->url, data->urlmd5);
+  PlayerRow::Show(GetChild("Content"), data->usersn, data->nick, data->level, data->icon, data->url,
+                  data->urlmd5);
 }
 
 void InvitationUserInfo::onBtnAgreeClicked() {

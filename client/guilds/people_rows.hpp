@@ -1,6 +1,7 @@
 #pragma once
 // What the guild's lists of players share: their rows, whom to invite, and who has been invited.
 #include "client/core/prefab_manager.hpp"
+#include "client/model/player/player_row.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/guilds.hpp"
 #include "client/protocol/records/players.hpp"
@@ -10,9 +11,6 @@
 #include "engine/widgets/widgets.hpp"
 
 namespace GuildPeople {
-
-void Show(ChildWindow& row, int usersn, const std::string& nick, int level, int icon, const std::string& url,
-          const std::string& md5);
 
 // As many rows as there are people; those that are left over hide.
 template <class Row, class Person, class Fill>

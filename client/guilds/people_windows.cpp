@@ -61,11 +61,13 @@ class GuildInviteInfo : public ChildWindow {
     GetChildComponent<Toggle>("tog_select")->SetChange({this, &GuildInviteInfo::OnSwitchToggle});
   }
   void SetFriend(const FriendInfo& info, bool isChosen, OnSelectPlayer chosen) {
-    GuildPeople::Show(*this, info.usersn, info.name, info.level, info.headicon, info.headiconurl, info.md5);
+    PlayerRow::Show(GetChild("Content"), info.usersn, info.name, info.level, info.headicon, info.headiconurl,
+                    info.md5);
     Bind(info.usersn, isChosen, std::move(chosen));
   }
   void SetPlayer(const UserListInfo& info, bool isChosen, OnSelectPlayer chosen) {
-    GuildPeople::Show(*this, info.usersn, info.nick, info.level, info.icon, info.head_url, info.head_md5);
+    PlayerRow::Show(GetChild("Content"), info.usersn, info.nick, info.level, info.icon, info.head_url,
+                    info.head_md5);
     Bind(info.usersn, isChosen, std::move(chosen));
   }
   bool getSelectStatus() {
@@ -107,6 +109,7 @@ class GuildInviteWindow : public UIWindow {
     for (auto* tab : {"Friend_Tog", "Player_Tog"})
       GetChildComponent<Toggle>(std::string("Mask/Board/TopButtons/") + tab)
           ->SetChange({this, &GuildInviteWindow::onTogChanged});
+    ShowButton();
     GameNetHandler::Instance().GetUserListReq();
   }
   void onTogChanged() {
@@ -133,6 +136,7 @@ class GuildInviteWindow : public UIWindow {
     SCRIPTED(GuildInviteWindow, OnSelectPlayer, id, select);
     std::erase(selectedUsers, id);
     if (select) selectedUsers.push_back(id);
+    ShowButton();
   }
   void onBtnEnsureClicked() {
     SCRIPTED(GuildInviteWindow, onBtnEnsureClicked);
@@ -170,7 +174,14 @@ class GuildInviteWindow : public UIWindow {
                           {this, &GuildInviteWindow::OnSelectPlayer});
              });
     GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
-    GetChild("Mask/Board/Empty")->SetActive(people.empty());
+    GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends());
+    GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
+    ShowButton();
+  }
+  void ShowButton() {  // it asks those who are ticked in the open list
+    GetChildComponent<Button>("Mask/Board/Bottom/btn_ensure")
+        ->SetIsEnabled(std::ranges::any_of(itemInfoList, &GuildInviteInfo::getSelectStatus,
+                                           [](auto& row) -> GuildInviteInfo& { return *row; }));
   }
   std::vector<std::unique_ptr<GuildInviteInfo>> itemInfoList;
   std::vector<std::shared_ptr<FriendInfo>> friends;

@@ -91,8 +91,7 @@ void MoneyExchangeWindow::OnInit() {
     const std::string option = Format("Option{0}", m_ExchangeItems.size());
     m_ExchangeItems.push_back(GetChildComponent<Toggle>(option));
     GetChildComponent<Label>(option + "/lab_count")->SetText(std::to_string(entry->Times * size));
-    GetChildComponent<Label>(option + "/Price/lab_price")->SetText(std::to_string(entry->Cost * size));
-    Prices::ShowCoin(GetChild(option + "/Price"), entry->CostType);
+    PriceTag::Show(GetChild(option + "/Price"), entry->CostType, std::int64_t{entry->Cost} * size);
   }
 }
 

@@ -9,6 +9,7 @@
 
 CLASS(ItemBox, UIWindow);
 FIELDS(ItemBox, item, shopItem, currentNum);
+CLASS(PriceTag, Object);
 
 void ItemBox::OnInit() {
   SCRIPTED(ItemBox, OnInit);
@@ -38,8 +39,7 @@ void ItemBox::onBtnCloseClicked() {
 void ItemBox::refreshLabels() {
   SCRIPTED(ItemBox, refreshLabels);
   SetText("Number/lab_num", std::to_string(currentNum));
-  if (shopItem)
-    SetText("Price/lab_price", Price() ? std::to_string(Price()) : Helper::GetLanguage("item_free"));
+  if (shopItem) PriceTag::Show(GetChild(Info("Price")), shopItem->CostType, Price());
 }
 
 void ItemBox::SetText(const std::string& path, const std::string& text) {
@@ -52,7 +52,6 @@ void ItemBox::ShowItem(const char* sentence) {
   Helper::SetCommomItemQuality(GetChildComponent<Sprite>(Info("Item")), item->Quality);
   if (!item->Avatar.empty()) ItemPicture::Show(GetChildComponent<Image>(Info("Item/tex_icon")), item);
   GetChild(Info("Price"))->SetActive(shopItem != nullptr);
-  if (shopItem) Prices::ShowCoin(GetChild(Info("Price")), shopItem->CostType);
   refreshLabels();
 }
 
@@ -68,9 +67,12 @@ bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
   return !shortage;
 }
 
-void Prices::ShowCoin(Node* parent, CostType money) {
-  parent->Need("spr_diamond")->SetActive(money == CostType::Diamond);
-  parent->Need("spr_gold")->SetActive(money != CostType::Diamond);
+void PriceTag::Show(Node* tag, CostType money, std::int64_t amount) {
+  SCRIPTED_STATIC(PriceTag, Show, tag, money, amount);
+  tag->Need("spr_diamond")->SetActive(amount && money == CostType::Diamond);
+  tag->Need("spr_gold")->SetActive(amount && money != CostType::Diamond);
+  tag->Need("lab_price")->Need<Label>()->SetText(amount ? std::to_string(amount) : "");
+  tag->Need("Free")->SetActive(!amount);
 }
 
 void Purchase::Ask(int entry, int count) {

@@ -34,8 +34,13 @@ struct Shortage {
 constexpr Shortage kInShops{27, 28}, kInBoxes{9133, 9132};
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
-void ShowCoin(Node* parent, CostType money);                      // its "spr_gold" or its "spr_diamond"
 }  // namespace Prices
+
+// Fills the piece UI/items/price.
+class PriceTag : public Object {
+ public:
+  static void Show(Node* tag, CostType money, std::int64_t amount);
+};
 
 // A window's own purchase, among the answers to everybody's.
 class Purchase {

@@ -1,6 +1,7 @@
 #include "client/items/reward_windows.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
@@ -16,7 +17,7 @@ CLASS(FragmentItemTipWindow, UIWindow);
 namespace {
 constexpr const char *kBoard = "Mask/Sign/Right/Board", *kGrid = "Mask/Sign/Right/Board/DragablePanel/Grid",
                      *kCell = "Mask/Sign/Right/Board/DragablePanel/Grid/RewardItem";
-constexpr int kForEverText = 123, kDaysText = 4113;
+constexpr int kForEverText = 123;
 }  // namespace
 
 void ShowRewardWindow::OnOpen(Args pars) {
@@ -48,6 +49,9 @@ void ShowRewardWindow::FillReward() {
   for (auto& cell : RewardGoList) cell->SetActive(false);
   IsFive ? FillFive() : FillSignal();
   GetChildComponent<Grid>(kGrid)->Reposition();
+  constexpr std::size_t kInView = 10;  // they stand in the middle
+  if ((IsFive ? RewardIds.size() : RewardDic.size()) > kInView)
+    GetChildComponent<ScrollView>("Mask/Sign/Right/Board/DragablePanel")->ResetPosition();
 }
 
 Node* ShowRewardWindow::Cell(std::size_t index) {
@@ -83,7 +87,7 @@ std::string ShowRewardWindow::FillRewardNum(std::shared_ptr<Item> item, int num)
   const auto type = static_cast<BagType>(item->BagType);
   if (type == BagType::NUM) return Format("X{0}", num);
   if (type != BagType::TIME) return {};
-  return num == -1 ? Helper::GetLanguage(kForEverText) : std::to_string(num) + Helper::GetLanguage(kDaysText);
+  return num == -1 ? Helper::GetLanguage(kForEverText) : std::to_string(num) + Spans::UnitOfDays(num);
 }
 
 int ShowRewardWindow::GetNumByIndex(int index) {

@@ -1,4 +1,5 @@
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -61,12 +62,12 @@ void VipWelfare::FillItemTexture(Image* texture, std::shared_ptr<Item> item) {
 
 std::string VipWelfare::FillRewardNum(std::shared_ptr<Item> item, int num) {
   SCRIPTED(VipWelfare, FillRewardNum, item, num);
-  constexpr int kForEver = 123, kDays = 4113;
+  constexpr int kForEver = 123;
   switch (static_cast<BagType>(item->BagType)) {
     case BagType::NUM:
       return "X" + std::to_string(num);
     case BagType::TIME:
-      return num == -1 ? Helper::GetLanguage(kForEver) : std::to_string(num) + Helper::GetLanguage(kDays);
+      return num == -1 ? Helper::GetLanguage(kForEver) : std::to_string(num) + Spans::UnitOfDays(num);
   }
   return {};
 }

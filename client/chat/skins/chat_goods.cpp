@@ -1,5 +1,6 @@
 #include "client/chat/skins/chat_goods.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
@@ -40,7 +41,7 @@ void ChatGoods::ShowIcon(const Ref<Sprite>& sprite, const ChatSettingInfo& row) 
 bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
   if (NeedsVip(row)) return TopUI::Instance().ShowTip(2293), false;
   const auto duration =
-      row.day ? std::to_string(row.day) + Helper::GetLanguage(4113) : Helper::GetLanguage(123);
+      row.day ? std::to_string(row.day) + Spans::UnitOfDays(row.day) : Helper::GetLanguage(123);
   // The box's label has no pictures.
   const auto currency = row.moneytype == MONEYTYPE::GCASH ? Helper::GetLanguage("chat_skins_gold")
                                                           : Helper::GetLanguage("chat_skins_diamonds");

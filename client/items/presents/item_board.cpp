@@ -33,17 +33,15 @@ void ItemBoardCell::SetData(Args pars) {
   bagData = shopItem ? BagDataManager::Instance().GetBagItem(shopItem->ID) : pars.Get<BagData>(1);
   item = ItemDataManager::Instance().GetItem(shopItem ? shopItem->ID : bagData.ID);
 
-  const bool isBought = shopItem && bagData.Number < 1;
-  std::string price, count;
-  if (isBought)
-    price = shopItem->Cost ? std::to_string(shopItem->Cost) : Helper::GetLanguage("item_free");
-  else
-    count = shopItem ? Format(Helper::GetLanguage(kind.ownedText), bagData.Number)
-                     : std::to_string(bagData.Number);
-  GetChildComponent<Label>("lab_price")->SetText(price);
-  GetChildComponent<Label>("lab_count")->SetText(count);
-  GetChild("spr_diamond")->SetActive(isBought && shopItem->CostType == CostType::Diamond);
-  GetChild("spr_gold")->SetActive(isBought && shopItem->CostType != CostType::Diamond);
+  const bool isOffered = shopItem && bagData.Number < 1, hasPrice = isOffered && shopItem->Cost;
+  GetChildComponent<Label>("lab_price")->SetText(hasPrice ? std::to_string(shopItem->Cost) : "");
+  GetChildComponent<Label>("lab_count")
+      ->SetText(hasPrice    ? ""
+                : isOffered ? Helper::GetLanguage("item_free")
+                : shopItem  ? Format(Helper::GetLanguage(kind.ownedText), bagData.Number)
+                            : std::to_string(bagData.Number));
+  GetChild("spr_diamond")->SetActive(hasPrice && shopItem->CostType == CostType::Diamond);
+  GetChild("spr_gold")->SetActive(hasPrice && shopItem->CostType != CostType::Diamond);
   if (!item->Avatar.empty()) ItemPicture::Show(GetChildComponent<Image>("tex_icon"), item);
   Helper::SetCommomItemQuality(GetChildComponent<Sprite>("frame"), item->Quality);
 }

@@ -1,6 +1,7 @@
 #include "client/items/presents/present_choose_player_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
+#include "client/model/player/player_row.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 
@@ -38,10 +39,8 @@ void PresentChoosePlayerWindowPlayerInfo::SetData(std::shared_ptr<PacketSlotUser
   SCRIPTED(PresentChoosePlayerWindowPlayerInfo, SetData, data);
   Data = Message::Copy(*data);  // the slot may be somebody else's by the time it is tapped
   auto& player = *data->baseinfo;
-  GetChildComponent<Label>("Content/lab_name")->SetText(player.nick);
-  GetChildComponent<Label>("Content/Level/lab_level")->SetText(Format("Lv.{0}", player.level));
-  RoleData::GetHeadIcon(player.usersn, GetChildComponent<Image>("Content/Portrait/tex_icon"), player.icon,
-                        player.headurl, player.headmd5);
+  PlayerRow::Show(GetChild("Content"), player.usersn, player.nick, player.level, player.icon, player.headurl,
+                  player.headmd5);
 }
 
 void PresentChoosePlayerWindowPlayerInfo::onClick() {

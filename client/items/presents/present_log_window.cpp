@@ -21,7 +21,7 @@ std::string Sentence(const ItemPresent& present) {
   return Format(Helper::GetLanguage(kRowText), ItemDataManager::GetPlayerNameColorStr(),
                 Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality),
                 present.itemcnt, item->Name, std::int64_t{item->Value} * present.itemcnt, age,
-                Helper::GetLanguage(unit));
+                unit == kDays ? UnitOfDays(age) : Helper::GetLanguage(unit));
 }
 
 }  // namespace

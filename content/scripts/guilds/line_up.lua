@@ -23,12 +23,9 @@ end
 
 function GuildBattleSelectSoldiersWindow:setCell(cell)
   local member, row = self._list[cell.slot + 1], cell.root
-  local function write(path, text) row:Find(path):GetComponent('Label').text = text end
   row.name = 'member_' .. cell.slot
-  write('Who/lab_name', member.nick)
-  write('Who/Level/lab_level', 'Lv.' .. member.level)
-  write('score', tostring(member.score))
-  RoleData.GetHeadIcon(member.usersn, row:Find 'Who/Portrait/tex_icon':GetComponent 'Image', member.icon, member.head_url, member.head_md5)
+  row:Find 'score':GetComponent('Label').text = tostring(member.score)
+  PlayerRow.Show(row:Find 'Who', member.usersn, member.nick, member.level, member.icon, member.head_url, member.head_md5)
   row:Find 'Check/On':SetActive(member.issigned)
   Listener.Get(row):SetClick(function() choose(self, member, row) end)
 end

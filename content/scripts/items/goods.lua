@@ -37,10 +37,3 @@ end
 function Goods.InGold(entry)
   return entry.Cost * (entry.CostType == CostType.Diamond and GlobalConfig.values.GOLD_FOR_A_DIAMOND or 1)
 end
-
--- Fills the piece UI/items/price.
-function Goods.ShowPrice(node, entry, count)
-  node:Find('spr_diamond'):SetActive(entry.CostType == CostType.Diamond)
-  node:Find('spr_gold'):SetActive(entry.CostType ~= CostType.Diamond)
-  node:Find('lab_price'):GetComponent('Label').text = tostring(entry.Cost * count)
-end

@@ -11,7 +11,7 @@ function UsePropInfo:SetData(code)
   self:GetChild('Count/lab_count'):GetComponent('Label').text = Helper.GetLanguage(170):gsub('{0}', self.bagData.Number)
   ItemPicture.Show(self:GetChild('item/tex_icon'):GetComponent 'Image', item)
   Helper.SetCommomItemQuality(self:GetChild('item/frame'):GetComponent 'Sprite', item.Quality)
-  Goods.ShowPrice(self:GetChild 'BuyPrice', self.shopItem, 1)
+  PriceTag.Show(self:GetChild 'BuyPrice', self.shopItem.CostType, self.shopItem.Cost)
   self:changeBtnsByNum()
 end
 
@@ -31,7 +31,7 @@ function BuyPropWindow:OnOpen(pars)
     sizes[i] = Helper.GetGlobalConfig('BUY_PROP_COUNT' .. i)
     ItemPicture.Show(pack:Find('tex_icon'):GetComponent 'Image', self.item)
     pack:Find('lab_count'):GetComponent('Label').text = Helper.GetLanguage(170):gsub('{0}', sizes[i])
-    Goods.ShowPrice(pack:Find 'Price', self.shopItem, sizes[i])
+    PriceTag.Show(pack:Find 'Price', self.shopItem.CostType, self.shopItem.Cost * sizes[i])
     pack:GetComponent('Toggle'):SetChange(function() self:onTogChanged() end)
   end
   self.globalCfgs = sizes
@@ -46,7 +46,7 @@ function ItemPurchaseMessageBox:OnOpen(pars)
   local entry = ShopDataManager.Instance:GetItemByItemId(self.mItemID)
   ItemCell.Show(self:GetChild 'Board/Item', self.mItemID, 0)
   self:GetChild('Board/Price'):SetActive(entry.Sale)
-  Goods.ShowPrice(self:GetChild 'Board/Price', entry, 1)
+  PriceTag.Show(self:GetChild 'Board/Price', entry.CostType, entry.Cost)
 end
 
 function ItemPurchaseMessageBox:onEnsure(button)

@@ -17,7 +17,7 @@ Texts.Add('en', {
   [9132] = 'You do not have enough diamonds.',
   [9133] = 'You do not have enough gold.',
   [9135] = 'Your present is on its way.',
-  [1071] = 'You have no {0}. Buy one?',
+  [1071] = 'You have no {0}.\nBuy one?',
   item_buy = 'Buy',
   item_free = 'Free',
   item_shop = 'Shop',

@@ -46,7 +46,7 @@ Texts.Add('en', {
 
   -- VIP
   [2051] = 'Today\'s present for VIP {0}',
-  [4113] = ' days',
+  [4113] = ' days', one_day = ' day',
   [9181] = 'The gift is yours.',
   vip_level = 'VIP %d',
   vip_more = 'Top up [ffbf2f]%d[-] more diamonds to reach VIP %d',
