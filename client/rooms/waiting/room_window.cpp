@@ -128,7 +128,7 @@ void RoomWindow::UpdateUI() {
   SCRIPTED(RoomWindow, UpdateUI);
   Room& room = Here();
   GetChildComponent<Label>("Container/TopLeft/LabelRoomName")
-      ->SetText(Format("{0:000} {1}", room.RoomInfo->roomno, room.RoomInfo->roomname));
+      ->SetText(Format("[ffbf2f]{0:000}[-]\n{1}", room.RoomInfo->roomno, room.RoomInfo->roomname));
   _inSofa = room.PlayerInSofa(Self());
   GetChild("Container/BottomRight/Grid/Invite")->SetActive(_inSofa);
   GetChildComponent<Grid>("Container/BottomRight/Grid")->Reposition();

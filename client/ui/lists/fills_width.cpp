@@ -34,6 +34,7 @@ class FillsWidth : public Component {
     }
     for (Node* child : node->Children()) {
       auto* grid = child->Get<Grid>();
+      if (auto* shelves = child->Get<Table>()) Widen(*shelves, more);
       if (!Lengthen(*child, more) && (!grid || Widen(*grid, more)))
         child->SetLocalPosition(child->LocalPosition() - Vector3(more / 2, 0, 0));
     }
@@ -60,6 +61,15 @@ class FillsWidth : public Component {
     if (grid.maxPerLine > 1) Share(grid.maxPerLine, grid.cellWidth, more);
     grid.Reposition();
     return grid.pivot == Pivot::TopLeft;
+  }
+
+  // Shelves one below the other, each with a grid of its own.
+  void Widen(Table& shelves, float more) const {
+    for (Node* shelf : shelves.node->Children()) {
+      Lengthen(*shelf, more);
+      if (auto* grid = shelf->GetInChildren<Grid>()) Widen(*grid, more);
+    }
+    shelves.Reposition();
   }
 
   // As many cells as fit, and what is left between them.
