@@ -115,10 +115,7 @@ void SingWattingWindow::OnInit() {
   OnTap("Container/BottomRight/Interact", {static_cast<RoomWindow*>(this), &RoomWindow::OnInteract});
 }
 
-std::string SingWattingWindow::Title() {
-  const Held info = _room->RoomInfo;
-  return Format("{0:000} {1}", info->roomno, info->roomname);
-}
+std::string SingWattingWindow::Title() { return NumberAndName(*_room); }
 
 bool SingWattingWindow::MayStart() {
   return !_room->Singers.empty() && _room->Singers.front() == RoleManager::Instance().UID();

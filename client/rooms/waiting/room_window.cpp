@@ -124,11 +124,14 @@ void RoomWindow::UpdateRoomUI(Args pars) {
   if (!_isExit && Room::CurrentRoom()) UpdateUI();
 }
 
+std::string RoomWindow::NumberAndName(const Room& room) {
+  return Format("[ffbf2f]{0:000}[-]\n{1}", room.RoomInfo->roomno, room.RoomInfo->roomname);
+}
+
 void RoomWindow::UpdateUI() {
   SCRIPTED(RoomWindow, UpdateUI);
   Room& room = Here();
-  GetChildComponent<Label>("Container/TopLeft/LabelRoomName")
-      ->SetText(Format("[ffbf2f]{0:000}[-]\n{1}", room.RoomInfo->roomno, room.RoomInfo->roomname));
+  GetChildComponent<Label>("Container/TopLeft/LabelRoomName")->SetText(NumberAndName(room));
   _inSofa = room.PlayerInSofa(Self());
   GetChild("Container/BottomRight/Grid/Invite")->SetActive(_inSofa);
   GetChildComponent<Grid>("Container/BottomRight/Grid")->Reposition();

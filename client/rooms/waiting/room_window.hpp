@@ -16,6 +16,7 @@ class RoomWindow : public UIWindow {
 
   void UpdateRoomUI(Args pars);
   virtual void UpdateUI();
+  static std::string NumberAndName(const Room& room);  // a line each
   void UpdateMemberList();
   void CheckPropRedState();
 

@@ -5,6 +5,7 @@ BagWindow = class(WindowScript)
 local kPreviewLayer, kRide, kKinds = 9, 13, 6
 local kStands, kRides = Vector3(0, -0.86, 3.1), Vector3(0.2, -1.25, 6.4)  -- the double's place before its camera
 local kPicturesInView, kPicturesInAFrame = 24, 2
+local kPlaces, kLinesInView = 30, 3
 local kFaces, kRidesPast = 170, 145
 local kTurn, kTurnSeconds = 90, 0.3
 
@@ -167,11 +168,20 @@ function BagWindow:Refresh(fromTop)
   end
   local things = thingsOf(tabs[self.tab][self.kind])
   self.things:Show(things, not fromTop and #self.things.entries > 0)
+  self:ShowFree(#things)
   if not self:Paint(kPicturesInView) then self.window:StartUpdate() end
   self.window:GetChild('Right/Page/Empty'):SetActive(#things == 0)
   self:Part('Label', 'Left/Room/Label').text = BagDataManager.Instance:Size() .. ' / ' .. BagDataManager.Instance.BagLimit
   self:ShowChosen()
   self:Dress()
+end
+
+-- Places without a thing, down to the page's lower edge.
+function BagWindow:ShowFree(taken)
+  local inView = kLinesInView * self:Part('Grid', 'Right/Page/Things/View/Grid').maxPerLine
+  for i = 1, kPlaces do
+    self.window:GetChild('Right/Page/Things/View/Free/' .. i):SetActive(taken > 0 and i > taken and i <= inView)
+  end
 end
 
 -- Dyeing a picture takes its time: cells keep theirs, and those out of sight get them frame by frame. True when all have.
