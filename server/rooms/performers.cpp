@@ -26,7 +26,7 @@ class Performance {
  public:
   Performance(const Session& me, const ChartOutline& chart) : chart(chart) {
     // Always the same for one inhabitant, but for the form of the day; lower in harder charts.
-    constexpr int kWeakest = 58, kRange = 37, kForm = 5, kForEachDifficulty = 4;
+    constexpr int kWeakest = 45, kRange = 47, kForm = 5, kForEachDifficulty = 4;
     skill = kWeakest + me.usersn % kRange * 16 % kRange + Random(0, kForm) -
             kForEachDifficulty * (chart.diff - Choices::kEasy);
   }

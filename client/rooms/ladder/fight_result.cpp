@@ -13,6 +13,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/animator.hpp"
+#include "engine/base/time.hpp"
 
 using Qm::UIManager;
 
@@ -27,6 +28,7 @@ namespace {
 
 constexpr int kOpeningSound = 2040, kCountSound = 2041, kSecondsLeft = 2327;
 constexpr int kWalkSteps = 100;
+constexpr float kStepsPerSecond = 60;  // on a slow device the winner would be told after the window's end
 constexpr float kUntilTheShake = 0.6333333f;
 
 bool IsReplay() { return GameRecordManager::Instance().IsReplay(); }
@@ -163,11 +165,13 @@ void DanceGame1v1ResultWindow::CheckLvUp() {
 Routine DanceGame1v1ResultWindow::TopNumWalk(Ref<Label> lab, int from, int to) {
   SCRIPTED_ROUTINE(DanceGame1v1ResultWindow, TopNumWalk, lab, from, to);
   const std::int64_t step = std::max<std::int64_t>(std::abs(std::int64_t{to} - from) / kWalkSteps, 1);
-  for (std::int64_t shown = from; from != to; shown += std::clamp(to - shown, -step, step)) {
+  for (std::int64_t shown = from; from != to;) {
     lab->SetText(std::to_string(shown));
     SoundController::Instance->PlaySoundEffect(kCountSound);
     if (shown == to) break;
     co_await NextFrame();
+    const auto steps = std::max<std::int64_t>(std::lround(Time::Frame() * kStepsPerSecond), 1);
+    shown += std::clamp(to - shown, -step * steps, step * steps);
   }
   LabScrollEnd(lab.get());
 }

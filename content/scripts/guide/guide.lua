@@ -53,3 +53,11 @@ function GuideStartWindow:setContent()
   self.leftLab.text = self.guide.contentEx1
   self.rightLab.text = self.guide.contentEx2
 end
+
+-- Without a microphone the way to the first song would lead nowhere, so the question stays.
+local sing = body(GuideStartWindow, 'onBtnSingClicked')
+function GuideStartWindow:onBtnSingClicked()
+  RecordPermission.Instance:Auth(function()
+    if GuideManager.IsShown 'GuideStartWindow' then sing(self) end
+  end)
+end

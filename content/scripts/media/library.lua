@@ -110,6 +110,7 @@ local function showShared(window, cell, slot)
   for path, shown in pairs { Portrait = true, Numbers = true, Manage = false, Share = false, Progress = false } do
     cell.root:Find('Row/' .. path):SetActive(shown)
   end
+  cell.root:Find 'Row/Numbers':SetLocalPosition(Vector3(0, 0, 0))
 end
 
 function MuseumWindow:UpdateCell(cell, slot) self[tabs[self.curTabState]](self, cell, slot) end
