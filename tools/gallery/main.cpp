@@ -1,6 +1,6 @@
 // gallery [TEMPLATE or WINDOW] [STEP ...] [PICTURE.png] [WIDTHxHEIGHT]
 //
-// Shows a template of the built content as it is written (UI/LD/ShopWindow), or opens a window by its name in
+// Shows a template of the built content as it is written (UI/mail/Email), or opens a window by its name in
 // a signed-in game (BagWindow); without a name, all widgets in all states. With a picture's name it draws one
 // picture without a display and ends. Steps:
 //
