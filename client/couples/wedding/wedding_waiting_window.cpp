@@ -141,7 +141,7 @@ void WeddingWaitingWindow::RoomSceneInit() {
   couple.camrotation = camera->Rotation();
 
   auto& spots = Ref<SceneController>(SceneManager::Instance().CurrentController())->weddingPositions;
-  if (std::ssize(spots) < kFirstSpot + kParts) throw std::runtime_error("this place is no wedding garden");
+  if (spots.size() < kFirstSpot + kParts) throw std::runtime_error("this place is no wedding garden");
   _partyPos.assign(spots.begin() + kFirstSpot, spots.begin() + kFirstSpot + kParts);
   for (auto* nodes : {&_lightRing, &_lightRingClose}) nodes->assign(kParts, {});
   _Partymembers.assign(kParts, {});
