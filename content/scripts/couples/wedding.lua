@@ -72,6 +72,7 @@ local function begin(room, since)
 end
 
 function Room:OnStartWeddingRes(stream)
+  if self.iswedding then return end  -- both have pressed the button
   if not Helper.CheckServerErrorCode(Messages.Read('CS_PacketCoupleStartWeddingRes', stream).res) then return end
   manager.Instance:SendCoupleInfoReq()  -- the two are married from now on
   begin(self, 0)
