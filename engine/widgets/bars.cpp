@@ -35,6 +35,7 @@ float ProgressBar::GetAlpha() const {
   return foreground ? foreground->Alpha() : background ? background->Alpha() : 1;
 }
 void ProgressBar::SetAlpha(float alpha) {
+  if (!background) background = node->Get<Widget>();  // a list may hide its bar before that has started
   for (auto& widget : {background, foreground, thumb})
     if (widget) widget->SetAlpha(alpha);
 }

@@ -100,6 +100,7 @@ void InteractWindow::onAudience(Args pars) {
 
 void InteractWindow::onBtnChoosePlayerClicked() {
   SCRIPTED(InteractWindow, onBtnChoosePlayerClicked);
+  currentItemCode = kNoItem;  // he left the chooser of a send without a choice: this one only names a target
   UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers});
 }
 

@@ -112,6 +112,18 @@ TEST_F(Presents, AnInteractionIsRefusedBeforeItIsSent) {
   EXPECT_TRUE(ada.Heard<CS_PacketRoomActionRes>().empty());
 }
 
+TEST_F(Presents, AnInteractionThatWasGivenUpIsNotPaidLater) {
+  Tap(kMenu + "Interact");
+  Tap("InteractWindow/Mask/Board/item_list/item_3");
+  Tap("InteractSendWindow/Mask/Board/Information/btn_send");
+  Tap("PresentChoosePlayerWindow/Mask/Board/Background/btn_close");
+  Tap("InteractWindow/Mask/Board/Information/btn_choose");
+  Tap(kFirstPlayer);
+  Seconds(0.5);
+  EXPECT_EQ(Text("InteractWindow/Mask/Board/Information/Target/lab_name"), "Ada");
+  EXPECT_TRUE(ada.Heard<CS_PacketRoomActionRes>().empty());
+}
+
 TEST_F(Presents, WhoGoesToWatchIsNoLongerTheTarget) {
   Tap(kMenu + "Interact");
   Seconds(0.5);

@@ -103,6 +103,14 @@ TEST_F(ScrollTest, BarAndListFollowEachOther) {
   EXPECT_NEAR(Scrolled(), 700, 1);
 }
 
+TEST_F(ScrollTest, AShortListHidesItsBarAlsoBeforeThatHasStarted) {
+  auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300);
+  view->verticalBar = groove->node->Add<ScrollBar>();
+  for (auto* row : rows) row->node->SetActive(row == rows.front());
+  view->ResetPosition();
+  EXPECT_EQ(groove->Alpha(), 0);
+}
+
 TEST_F(ScrollTest, TheGridCentresACellAfterADrag) {
   DestroyNow(view->node);
   auto* list = new Node("pages", camera);
