@@ -1,7 +1,9 @@
 // Inhabitants in love: some are couples already, and each answers a letter and a proposal.
 #include "client/protocol/messages/couples.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -82,8 +84,18 @@ void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
     me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
 }
 
+// Dancing together brings two closer, so whoever is in love takes the other one along.
+void ComeAlong(Room& room, Session& player) {
+  const int partner = Couples::PartnerOf(room.server, player.usersn);
+  Session* me = room.server.FindPlayer(partner);
+  if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL)
+    return;
+  player.Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {partner}; });
+}
+
 const Handlers kSweethearts{Starts(PairOff), Starts(AnswerWhatWaits), Hears(ReadLetter), Hears(HearProposal),
                             Hears(LetGo)};
+const RoomListener kCompany{{.entered = ComeAlong}};
 
 }  // namespace
 

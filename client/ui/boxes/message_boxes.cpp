@@ -206,7 +206,8 @@ void QuitAppWindow::Ask() {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();
     };
-    Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage(kLeave), answer});
+    Qm::UIManager::OpenWindow("QuitAppWindow",
+                              {Helper::GetLanguage("quit_title"), Helper::GetLanguage(kLeave), answer});
   } else if (window->TryClose()) {
     window->CloseSelf();
   }

@@ -10,6 +10,9 @@ function CoupleInfoWindow:setUI()
   local couple = own()
   if not couple then return end
   ShowCouple(self:GetChild 'br', couple)
+  for side, of in pairs { gong = 'male', shou = 'female' } do
+    self:OnTap('br/SpriteGender' .. side .. '/Ring', function() SocialSystemMgr.Ins:GoLookPlayer(couple[of .. 'sn']) end)
+  end
   local notice = self:GetChild 'br/InputManifesto':GetComponent 'InputField'
   if not notice:HasFocus() then notice:SetValue(couple.notice) end
   self:GetChild 'br/ButtonReq':SetActive(couple.couplestatus ~= Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE)
@@ -19,6 +22,15 @@ function CoupleInfoWindow:setUI()
   if not self:isbusy() and CoupleAvatar.getSelectCoupleId() ~= couple.coupleid then
     CoupleAvatar.selectCoupleId(couple.coupleid)
   end
+end
+
+-- Presents count once they are given. The shop only sells them.
+function LoversTreeCloseLimitWindow:OnOpen(pars)
+  body(LoversTreeCloseLimitWindow, 'OnOpen')(self, pars)
+  self:OnTap('Mask/ButtonGive', function()
+    self:OnCloseClick()
+    Qm.UIManager.OpenWindow('PresentWindow', { LoversTreeMgr.Ins:couplesn(), LoversTreeMgr.Ins:couplename() })
+  end)
 end
 
 function CoupleInfoWindow:onSingleDogClick() Qm.UIManager.OpenWindow('SeparateWindow', {}) end

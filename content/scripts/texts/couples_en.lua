@@ -77,7 +77,7 @@ Texts.Add('en', {
   [4231] = '{0} is here.',
   [4232] = 'Your darling {0} is here.',
   [7010] = '1. Write a love letter: tap somebody, then "Confess".|2. Dance together and give presents until you are close ' ..
-    'enough.|3. Choose a ring and propose at the tree.|4. Say yes, and friends can bless you.',
+    'enough.|3. Choose a ring and propose at the tree.|4. Open the wedding garden, marry, and move into your house.',
 
   -- Rings and proposals
   [2316] = 'Blessings: {0}',
@@ -86,7 +86,7 @@ Texts.Add('en', {
   [3065] = 'Will you marry me?',
   [3066] = '{0} proposes',
   [3072] = '{0} blessings lie on this ring.',
-  [9191] = 'You can wear a ring once you are married.',
+  [9191] = 'Close the rings, then tap "Propose".',
   [9192] = 'Ring shop',
   [2426] = 'You are engaged!',
   [2427] = 'Not yet.',

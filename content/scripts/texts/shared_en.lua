@@ -36,6 +36,7 @@ Texts.Add('en', {
   [4011] = 'Whisper',
 
   [268] = 'Do you want to leave?',  -- a round, or the game
+  quit_title = 'Quit the game',
 
   back = 'Back',
   done = 'Done',
