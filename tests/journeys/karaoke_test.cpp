@@ -88,7 +88,7 @@ TEST_F(KaraokeJourney, SheSingsForASecondPlayerAndFindsHerVoiceInTheExportedSong
   const InLibrary library{*this};
   library.Enter();
   Shot("sung_recording");
-  library.Tap(0, "/Share");
+  library.Tap(0, "/Right/Share");
   Shot("exporting");
   WaitFor("SelectSharePlatform", 3000);
   Shot("exported");

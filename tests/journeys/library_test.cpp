@@ -20,7 +20,7 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
   Until("the media service", [] { return !WebFileOperate::Instance().addurl.empty(); });
   library.Enter();
   Tap(library.kCenter + "ButtonMana");
-  library.Tap(0, "/Manage/Up");
+  library.Tap(0, "/Right/Manage/Up");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
 
   Guest ada(server, "Ada");
@@ -42,7 +42,7 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
     request.time = 6;
   });
 
-  Until("the server's list", [&] { return library.Find(0, "/Manage/Down")->IsActive(); });
+  Until("the server's list", [&] { return library.Find(0, "/Right/Manage/Down")->IsActive(); });
   Tap(library.kCenter + "ButtonManaOK");
   library.Tap(0);
   const std::string review = "WatchVideoReviewWindow/bg/b/";
@@ -63,7 +63,7 @@ TEST_F(LibraryJourney, SheSharesARoundReadsWhatIsSaidOverItAnswersAndTakesItDown
 
   Until("the library", [&] { return Reaches(library.kBack); }, 60);
   Tap(library.kCenter + "ButtonMana");
-  library.Tap(0, "/Manage/Down");
+  library.Tap(0, "/Right/Manage/Down");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_TRUE(found().empty());
 }

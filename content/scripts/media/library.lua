@@ -3,7 +3,6 @@
 require 'Lua.social.profile'
 
 local kBeforeModeNames = 380
-local kTextLeft, kSecondLine = -198, -16
 local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
 local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
 local kMine, kSearch = 3, 4
@@ -60,15 +59,15 @@ function ElementMuseumBase:setObject(node)
   self.rankbgSprite1, self.rankLabel = part('Sprite', 'Medal'), part('Label', 'Place')
   self.headiconTexture, self.titleLabel = part('Image', 'Portrait/Icon'), part('Label', 'Song')
   self.nameLabel, self.statelongLabel = part('Label', 'Name'), part('Label', 'Date')
-  self.HotNumLabel, self.bar = part('Label', 'Numbers/Points'), part('ProgressBar', 'Progress')
-  self.cover, self.likes = part('Image', 'Cover'), part('Label', 'Numbers/Opinions/Likes')
-  self.comments = part('Label', 'Numbers/Opinions/Comments')
+  self.HotNumLabel, self.bar = part('Label', 'Right/Numbers/Points'), part('ProgressBar', 'Progress')
+  self.cover, self.likes = part('Image', 'Cover'), part('Label', 'Right/Numbers/Opinions/Likes')
+  self.comments = part('Label', 'Right/Numbers/Opinions/Comments')
   for field, button in pairs { playButton = 'Play', upButton = 'Manage/Up', downButton = 'Manage/Down',
                                delButton = 'Manage/Delete', shareButton = 'Share' } do
-    self[field] = part('Button', button)
+    self[field] = part('Button', 'Right/' .. button)
   end
   Listener.Get(node):SetClick(function(pressed) self:OnBgClick(pressed) end)
-  Listener.Get(node:Find 'Row/Numbers/Opinions'):SetClick(function(pressed)
+  Listener.Get(node:Find 'Row/Right/Numbers/Opinions'):SetClick(function(pressed)
     if not self.ownId then return self:OnBgClick(pressed) end
     Qm.UIManager.OpenWindow('CommentAndHotLogWindow', { self.ownId })
   end)
@@ -88,16 +87,14 @@ local function show(cell, slot, song, type, points)
 end
 
 local function showOpinions(cell, info)
-  cell.root:Find 'Row/Numbers/Opinions':SetActive(info ~= nil)
-  cell.root:Find 'Row/Numbers/Here':SetActive(info == nil)
+  cell.root:Find 'Row/Right/Numbers/Opinions':SetActive(info ~= nil)
+  cell.root:Find 'Row/Right/Numbers/Here':SetActive(info == nil)
   if not info then return end
   cell.likes.text, cell.comments.text = tostring(info.praise), tostring(info.comments)
 end
 
 local function showSecondLine(cell, name, rest)
   cell.nameLabel.text, cell.statelongLabel.text = name, rest
-  local left = name ~= '' and kTextLeft + cell.nameLabel:Width() + 12 or kTextLeft
-  cell.statelongLabel.node:SetLocalPosition(Vector3(left, kSecondLine, 0))
 end
 
 local function showShared(window, cell, slot)
@@ -107,10 +104,11 @@ local function showShared(window, cell, slot)
   cell.ownId = nil
   showSecondLine(cell, info.nick, dateOf(info.date))
   RoleData.GetHeadIcon(info.usersn, cell.headiconTexture, info.headicon, info.head_url, info.head_md5)
-  for path, shown in pairs { Portrait = true, Numbers = true, Manage = false, Share = false, Progress = false } do
+  for path, shown in pairs { Portrait = true, ['Right/Numbers'] = true, ['Right/Manage'] = false, ['Right/Share'] = false,
+                             Progress = false } do
     cell.root:Find('Row/' .. path):SetActive(shown)
   end
-  cell.root:Find 'Row/Numbers':SetLocalPosition(Vector3(0, 0, 0))
+  cell.root:Find 'Row/Right/Numbers':SetLocalPosition(Vector3(0, 0, 0))
 end
 
 function MuseumWindow:UpdateCell(cell, slot) self[tabs[self.curTabState]](self, cell, slot) end
@@ -128,12 +126,13 @@ function MuseumWindow:setMineCell(cell, slot)
   showOpinions(cell, entry.media_info)
   cell.ownId = entry.media_info and entry.media_info.mediaid
   showSecondLine(cell, text(isSong and 8050 or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
-  for path, shown in pairs { Portrait = false, Numbers = not manages, Manage = manages, ['Manage/Up'] = not isShared,
-                             ['Manage/Down'] = isShared, Share = isSong and not manages,
+  for path, shown in pairs { Portrait = false, ['Right/Numbers'] = not manages, ['Right/Manage'] = manages,
+                             ['Right/Manage/Up'] = not isShared, ['Right/Manage/Down'] = isShared,
+                             ['Right/Share'] = isSong and not manages,
                              Progress = MuseumMgr.Instance:GetUpMediaFileInfo(entry:md5()) ~= nil } do
     cell.root:Find('Row/' .. path):SetActive(shown)
   end
-  cell.root:Find 'Row/Numbers':SetLocalPosition(Vector3(isSong and -68 or 0, 0, 0))
+  cell.root:Find 'Row/Right/Numbers':SetLocalPosition(Vector3(isSong and -68 or 0, 0, 0))
 end
 
 -- Of another player's song, as music; a dance is a picture.

@@ -24,7 +24,7 @@ struct InLibrary {
         if (cell->slot == row) return cell->root->Need("Row" + part);
     return nullptr;
   }
-  void Tap(int row, const std::string& part = "/Play") const {
+  void Tap(int row, const std::string& part = "/Right/Play") const {
     game.Until(Format("row {0}", row), [&] { return Find(row, part) && game.Reaches(kBack); });
     game.Seconds(0.3);
     game.Tap(Player::PointOf(Find(row, part)));

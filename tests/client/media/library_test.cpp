@@ -132,17 +132,17 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   auto& service = WebFileOperate::Instance();
   const std::string address = service.addurl, deleting = service.delurl;
   service.addurl = service.delurl = updates.Url() + "media/nowhere";
-  library.Tap(0, "/Manage/Up");
+  library.Tap(0, "/Right/Manage/Up");
   Until("the failure", [&] { return !MuseumMgr::Instance().GetUpMediaFileInfo(Md5(*Files::Read(file))); });
   Shot("not_shared");
   EXPECT_TRUE(Found("Juno").empty());
   Seconds(2);
   service.addurl = address;
-  library.Tap(0, "/Manage/Up");
+  library.Tap(0, "/Right/Manage/Up");
   CloseBox();
   ASSERT_EQ(Found("Juno").size(), 1u);
   EXPECT_EQ(Found("Juno")[0]->md5, Md5(*Files::Read(file)));
-  Until("the server's list", [&] { return library.Find(0, "/Manage/Down")->IsActive(); });
+  Until("the server's list", [&] { return library.Find(0, "/Right/Manage/Down")->IsActive(); });
   Shot("shared");
 
   // What is said about it is read, and deleted, from its numbers.
@@ -153,7 +153,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
     request.content = "1#What a round";
   });
   Tap(library.kCenter + "ButtonManaOK");
-  library.Tap(0, "/Numbers/Opinions");
+  library.Tap(0, "/Right/Numbers/Opinions");
   const std::string log = "CommentAndHotLogWindow/Mask/", comments = log + "Board/Scroll View/CommentLogGrid";
   auto commentDeletion = [&]() -> Node* {
     for (auto* button : WaitFor(comments)->AllInChildren<Button>())
@@ -170,17 +170,17 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   Tap(log + "BtnOk");
   Tap(library.kCenter + "ButtonMana");
 
-  library.Tap(0, "/Manage/Delete");
+  library.Tap(0, "/Right/Manage/Delete");
   Seconds(1);
   Shot("not_deleted");
   service.delurl = deleting;
   EXPECT_TRUE(Files::Exists(file)) << "a failed delete keeps the file";
   EXPECT_EQ(library.Text(0), "Nine Bells Running");
   Seconds(2);
-  library.Tap(0, "/Manage/Down");
+  library.Tap(0, "/Right/Manage/Down");
   CloseBox();
   EXPECT_TRUE(Files::Exists(file) && Found("Juno").empty());
-  library.Tap(0, "/Manage/Delete");
+  library.Tap(0, "/Right/Manage/Delete");
   CloseBox();
   EXPECT_FALSE(Files::Exists(file) || library.Find(0));
 }
@@ -249,7 +249,7 @@ TEST_F(Library, SomeEditionsSharePictures) {
   sdkhelper::Instance()._sdk = "taiguo";
   Lua("function GlobalSwitchManager:ExecuteAction(editions, index, action) action() end");
   library.Enter();
-  library.Tap(0, "/Share");
+  library.Tap(0, "/Right/Share");
   Tap("LumoSelectSharePlatform/close");
   Tap("TakePhotoWindow/Mask/TopRight/ButtonClose");
   library.Choose("ToggleDance");
