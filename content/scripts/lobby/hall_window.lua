@@ -21,10 +21,15 @@ local function bindList(self, part)
   self._toggleAnchor = toggle('Left/Singing/Anchors', self.OnSelectAnchorToggle)
 end
 
-local function bindButtons(self)
+local function tellAboutSinging()
+  Qm.UIManager.OpenWindow('MessageBoxWindow', { text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS') })
+end
+
+local function bindButtons(self, dances)
   for path, step in pairs {
     ['TopLeft/Back'] = self.OnClickRetrun, ['TopRight/Menu'] = self.OnClickMenu,
-    ['TopRight/Lessons'] = self.OnClickDanceMovie, ['Left/Singing/MyRoom'] = self.OnClickMyRoom,
+    ['TopRight/Lessons'] = dances and self.OnClickDanceMovie or tellAboutSinging,
+    ['Left/Singing/MyRoom'] = self.OnClickMyRoom,
     ['Page/Corner/Top'] = self.OnRoomTopClicked, ['BottomLeft/Players'] = self.OnClickPlayers,
     ['BottomRight/Search'] = self.OnClickSearch, ['BottomRight/FastJoin'] = self.OnClickFastJoin,
     ['BottomRight/Create'] = self.OnClickCreate,
@@ -47,7 +52,7 @@ function HallWindow:OnOpen()
   local function part(kind, path) return self:GetChildComponentLua(kind, path) end
   local dances = self._roomkind == Qm.ROOMKIND.ROOMKIND_NORMAL
   bindList(self, part)
-  bindButtons(self)
+  bindButtons(self, dances)
   self:GetChild('Left/Dancing'):SetActive(dances)
   self:GetChild('Left/Singing'):SetActive(not dances)
   self._title, self._labChanel = part('Label', 'TopLeft/Title'), part('Label', 'TopLeft/Channel')

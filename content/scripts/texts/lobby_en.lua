@@ -3,6 +3,7 @@ Texts.Add('en', {
   lobby_title = 'Dance Hall',
   lobby_karaoke = 'Karaoke',
   lobby_anchors = 'Hosts',
+  lobby_singing_help = 'Open a room and pick a song. Sing louder to rise, softer to fall. With %d karaoke stars you get a room as a host, and others pay for your songs.',
   lobby_my_room = 'My room',
   lobby_all = 'All',
   lobby_falling = 'Falling',
