@@ -20,7 +20,10 @@ METHODS(Listener, SetClick, SetPress, SetDrag, AddClick, Get);
 namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
-std::map<int, InterfaceTouch> touches;
+struct Finger : InterfaceTouch {
+  Ref<Node> grip;  // a drag moves the lists that it stands in
+};
+std::map<int, Finger> touches;
 InterfaceTouch* currentTouch = nullptr;
 Ref<InterfaceCamera> currentCamera, lastCamera;
 Vector2 lastPosition{0};
@@ -89,6 +92,7 @@ std::vector<int> Standing(const Node* node, const Node* panel) {
 struct Hit {
   Ref<Node> node;
   InterfaceCamera* camera = nullptr;
+  Vector3 place{0};  // in the world
 };
 
 Hit HitAt(Vector2 point) {
@@ -97,7 +101,8 @@ Hit HitAt(Vector2 point) {
     if (!camera->takesTouches || !eye || !eye->IsActive() || !eye->PixelRect().Contains(point)) continue;
     Ray ray = eye->ScreenRay(point);
     Node* best = nullptr;
-    std::pair<DrawOrder, std::vector<int>> bestPlace;
+    std::pair<DrawOrder, std::vector<int>> bestStanding;
+    Vector3 bestPlace(0);
     for (auto* collider : Collider::All()) {
       Node* node = collider->node;
       if (!eye->Sees(node->layer) || !(camera->eventMask >> (node->layer & 31) & 1)) continue;
@@ -114,10 +119,10 @@ Hit HitAt(Vector2 point) {
       Vector3 world = node->ToWorld(at);
       if (!panel->IsInside(world)) continue;
       if (auto* mask = node->Get<HoleMask>(); mask && mask->LetsThrough(world)) continue;
-      std::pair place(panel->OrderOfContent(), Standing(node, panel->node));
-      if (!best || place > bestPlace) best = node, bestPlace = place;
+      std::pair standing(panel->OrderOfContent(), Standing(node, panel->node));
+      if (!best || standing > bestStanding) best = node, bestStanding = standing, bestPlace = world;
     }
-    if (best) return {best, camera};
+    if (best) return {best, camera, bestPlace};
   }
   return {};
 }
@@ -130,18 +135,34 @@ bool WantsDrags(const Node* node) {
   return false;
 }
 
+// What a finger holds of a list: the object that takes the touch, or the list itself where its rows take none
+// and something behind them does.
+Node* GripOf(const Hit& hit) {
+  Node* grip = hit.node.get();
+  if (!grip || grip->GetInParents<ScrollView>()) return grip;
+  DrawOrder front = Panel::Of(grip)->OrderOfContent();
+  for (auto* panel : Panel::All()) {
+    auto* view = panel->node->Get<ScrollView>();
+    if (!view || !view->IsActive() || !hit.camera->GetCamera()->Sees(panel->node->layer)) continue;
+    if (panel->OrderOfContent() > front && panel->IsInside(hit.place))
+      grip = panel->node, front = panel->OrderOfContent();
+  }
+  return grip;
+}
+
 template <class F>
 void EachScrollView(const Node* node, F visit) {
   for (; node; node = node->Parent())
     if (auto* view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
-void Begin(InterfaceTouch& touch) {
+void Begin(Finger& touch) {
   Hit hit = HitAt(touch.position);
   touch.isDown = true;
   touch.isDrag = false;
   touch.moved = Vector2(0);
   touch.pressed = touch.current = hit.node;
+  touch.grip = GripOf(hit);
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
   touch.stopsList = false;
@@ -149,14 +170,14 @@ void Begin(InterfaceTouch& touch) {
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
   if (!WantsDrags(hit.node.get()))
-    EachScrollView(hit.node.get(), [&](ScrollView* view) {
+    EachScrollView(touch.grip.get(), [&](ScrollView* view) {
       touch.stopsList |= view->IsFast();
       view->Press(true);
     });
   Send(hit.node.get(), LifeStep::OnPress, true);
 }
 
-void Move(InterfaceTouch& touch) {
+void Move(Finger& touch) {
   touch.moved += touch.delta;
   touch.current = HitAt(touch.position).node;
   Node* pressed = touch.pressed.get();
@@ -168,7 +189,7 @@ void Move(InterfaceTouch& touch) {
     ScrollView* nearest = nullptr;  // that moves the way the finger does, or the first one
     bool isAcross = std::abs(touch.moved.x) > std::abs(touch.moved.y);
     if (!wants)
-      EachScrollView(pressed, [&](ScrollView* view) {
+      EachScrollView(touch.grip.get(), [&](ScrollView* view) {
         bool fits = isAcross ? view->CanMoveHorizontally() : view->CanMoveVertically();
         if (!nearest || (fits && !(isAcross ? nearest->CanMoveHorizontally() : nearest->CanMoveVertically())))
           nearest = view;
@@ -183,13 +204,13 @@ void Move(InterfaceTouch& touch) {
   Send(pressed, LifeStep::OnDrag, delta);
 }
 
-void End(InterfaceTouch& touch, bool cancelled) {
+void End(Finger& touch, bool cancelled) {
   touch.isDown = false;
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
   Handling handling(touch.camera.get(), &touch);
   bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && touch.current == touch.pressed;
-  if (!WantsDrags(pressed)) EachScrollView(pressed, [](ScrollView* view) { view->Press(false); });
+  if (!WantsDrags(pressed)) EachScrollView(touch.grip.get(), [](ScrollView* view) { view->Press(false); });
   Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
@@ -212,7 +233,8 @@ void Hover() {
 void Step() {
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
   auto follow = [](int id, TouchPhase phase, Vector2 position) {
-    InterfaceTouch& touch = InterfaceCamera::GetTouch(id);
+    Finger& touch = touches[id];
+    touch.id = id;
     touch.delta = phase == TouchPhase::Began ? Vector2(0) : position - touch.position;
     touch.position = lastPosition = position;
     if (phase == TouchPhase::Began) return Begin(touch);
@@ -233,8 +255,8 @@ void Step() {
   }
   Hover();
   if (Input::Wheel() != 0)
-    if (Ref<Node> node = HitAt(Input::MousePosition()).node)
-      if (auto* view = node->GetInParents<ScrollView>()) view->Scroll(Input::Wheel());
+    if (Node* grip = GripOf(HitAt(Input::MousePosition())))
+      if (auto* view = grip->GetInParents<ScrollView>()) view->Scroll(Input::Wheel());
 }
 
 const bool joined = [] {

@@ -59,7 +59,8 @@ std::string Age(const UserBlessInfo& blessing) { return MediaLogWindow::GetTimeT
 
 std::string SelfBlessCell::gethotContent(Blessing info) {
   SCRIPTED_STATIC(SelfBlessCell, gethotContent, info);
-  return Format(Helper::GetLanguage(kSaid), ChatText::Nick(info->nick), ChatText::Line(info->content));
+  const std::string words = info->content.empty() ? Helper::GetLanguage("couple_wordless") : info->content;
+  return Format(Helper::GetLanguage(kSaid), ChatText::Nick(info->nick), ChatText::Line(words));
 }
 
 void SelfBlessCell::setObject(Node* o) {

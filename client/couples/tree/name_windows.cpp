@@ -98,11 +98,13 @@ void CoupleModiyNameWindow::OnOpen(Args pars) {
 void CoupleModiyNameWindow::OnOKClick() {
   SCRIPTED(CoupleModiyNameWindow, OnOKClick);
   std::string name = _couplenameInput->Value();
+  auto couple = LoversTreeMgr::Ins().coupleInfo;
+  if (couple && name == couple->name) return OnNOClick();  // also one with spaces
   if (ChatManager::Instance().ValidateText(name) != name) return TopUI::Instance().ShowTip(kForbiddenName);
   std::erase_if(
       name, [](char letter) { return std::string_view("\n\r\t ").find(letter) != std::string_view::npos; });
   if (name.empty()) return TopUI::Instance().ShowTip(kEmptyName);
-  if (auto couple = LoversTreeMgr::Ins().coupleInfo)
+  if (couple)
     Client::Send<CS_PacketCoupleModifyReq>([&](auto& request) {
       request.name = name;
       request.notice = couple->notice;

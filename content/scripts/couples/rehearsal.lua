@@ -15,6 +15,11 @@ function WeddingGarden.Rehearse()
   Qm.UIManager.OpenWindow('WeddingWindow', place == 0 and { own, partner } or { partner, own })
 end
 
+function WeddingWindow:OnOpen(pars)
+  body(WeddingWindow, 'OnOpen')(self, pars)
+  self.m_Controller:GetComponent 'Stick'.mRole = Room.CurrentRoom():GetMyRole()
+end
+
 function WeddingWindow:UpdateMemberList()
   local room, grid = Room.CurrentRoom(), self.mGrid
   for i = grid.node:ChildCount() - 1, 0, -1 do destroy(grid.node:Child(i)) end

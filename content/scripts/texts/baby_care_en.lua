@@ -14,7 +14,7 @@ Texts.Add('en', {
   [8433] = 'Your partner has to stand up first.',
   baby_food = 'What is for dinner?', baby_toys = 'What shall we play?',
   baby_feed = 'Feed', baby_play = 'Play',
-  baby_out = 'A walk', baby_out_question = 'Shall your baby come along with you?', baby_out_ok = 'Let us go',
+  baby_out = 'A walk', baby_out_question = 'Shall your baby come along?', baby_out_ok = 'Let\'s go!',
   baby_tasks = 'Baby tasks', baby_new_tasks = 'New tasks in',
   baby_no_tasks = 'All done!', baby_no_tasks_hint = 'More come soon, or for a few diamonds.',
   baby_start = 'Start', baby_finish = 'Hurry', baby_collect = 'Collect',

@@ -66,6 +66,27 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   EXPECT_EQ(clicks.size(), 1u);
 }
 
+TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
+  for (auto* row : rows) DestroyNow(row->node->Get<BoxCollider>());
+  auto* behind = new Node("behind", camera);
+  behind->Add<Panel>();
+  auto* board = Make<Widget>(behind, "board", {0, 0}, 500, 400, true);
+  int clicks = 0;
+  Listener::Get(board->node)->onClick.Add([&](Node*) { ++clicks; });
+  Swipe(-100, 100);
+  EXPECT_NEAR(Scrolled(), 200, 1);
+  Touch(TouchPhase::Ended, {0, 100});
+  Frame(200);
+  Tap({0, 0});
+  EXPECT_EQ(clicks, 1) << "a tap still goes to the board";
+  view->ResetPosition();
+  behind->Get<Panel>()->SetDepth(2);  // now it covers the list
+  Frame();
+  Swipe(-100, 100);
+  EXPECT_NEAR(Scrolled(), 0, 1);
+  Touch(TouchPhase::Ended, {0, 100});
+}
+
 TEST_F(ScrollTest, TheContentStaysWithinTheView) {
   Swipe(100, -100);  // beyond the start
   EXPECT_LT(Scrolled(), -50);
