@@ -113,8 +113,10 @@ function WeddingBeginAnim:OnClose()
 end
 
 -- Who has helped, and dances elsewhere by now, is thanked after the round.
+local kTipSeconds = 4
 function manager:onWeddingStaffRewardRes(stream)
-  local thanks = body(manager, 'onWeddingStaffRewardRes')
+  local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
+  if room and WeddingRoom.IsHost(room) then TopUI.Instance:ShowTip(Helper.GetLanguage 'wedding_house', kTipSeconds, nil) end
   if self:UserIsFree() then return thanks(self, stream) end
   Game.Instance:StartRoutine(function()
     repeat wait(1) until self:UserIsFree()

@@ -173,6 +173,7 @@ Texts.Add('en', {
   [9177] = 'No wedding just now.',
   [9195] = 'Wedding garden by night', [9196] = 'Wedding garden by day',
   wedding_received = 'Received',
+  wedding_house = 'Your new home is ready! The lovers\' tree leads there.',
 
   server_pair_0_name = 'Two Left Feet', server_pair_0_notice = 'Always one beat apart.',
   server_pair_1_name = 'Brass and Bells', server_pair_1_notice = 'We never sit one out.',
