@@ -4,6 +4,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -274,6 +275,19 @@ TEST(Sweethearts, AnswerAlsoWhenTheServerWentDownMeanwhile) {
     EXPECT_EQ(Couples::Get(server, Couples::Of(server, ada)).status, COUPLE_STATUS::COUPLE_STATUS_WEDDING);
     EXPECT_NE(Couples::Of(server, ben), 0);
   });
+}
+
+TEST_F(Lovers, AnInhabitantInLoveComesAlongToDance) {
+  int theo = 0;
+  server.Do([&] {
+    theo = Inhabitants::Named(server, "Theo").usersn;
+    Couples::Join(server, ada.usersn, theo, "Ours");
+  });
+  Create(ada);
+  Seconds(5);
+  const auto slots = Slots(ada);
+  ASSERT_TRUE(slots[1]->baseinfo);
+  EXPECT_EQ(slots[1]->baseinfo->usersn, theo);
 }
 
 }  // namespace
