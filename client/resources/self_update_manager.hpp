@@ -101,6 +101,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void FileDone(const std::shared_ptr<Qm::DownloadFile>& file);
   void FinishDownload();
   void TakeServerList();
+  void Replaces(const std::string& path);
   void DropUnlistedCopies();
   void SaveThreadEnds();
 

@@ -87,6 +87,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   } else {
     auto packaged = manager.StreamingResourceList ? manager.StreamingResourceList->Find(entry->key) : nullptr;
     if (packaged && packaged->crc == entry->crc && ResourceManager::HasStreamingFile(name)) {
+      if (Files::Exists(local)) Replaces(entry->path);
       Files::Delete(local);  // the package's own copy serves
       return;
     }
@@ -97,6 +98,15 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   std::lock_guard lock(_threadLock);
   _needUpdateResources.push_back(entry->key);
   total += std::max(0, entry->size);
+}
+
+// On any thread. Scripts run until the next start, and tables until they are read again.
+void SelfUpdateManager::Replaces(const std::string& path) {
+  if (path.find("Install/Unpackage/Lua.bin") != std::string::npos)
+    _needRestart = true;
+  else if (path.find("Install/Unpackage/Data/") != std::string::npos ||
+           path.find("Install/Unpackage/Data.bin") != std::string::npos)
+    _needReload = true;
 }
 
 void SelfUpdateManager::DropUnlistedCopies() {
@@ -122,7 +132,7 @@ void SelfUpdateManager::FinishCompare() {
         Args{static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)), Value()});
   }
   TakeServerList();
-  if (IsRepair())
+  if (_needRestart || IsRepair())
     ChangeCurrentUpdateState(UpdateState::RestartClient, false);
   else
     Finish();
@@ -178,11 +188,7 @@ void SelfUpdateManager::DownloadServerResource() {
         std::lock_guard lock(_threadLock);
         files->push_back(file);
         total += std::max(0, entry->size);
-        if (entry->path.find("Install/Unpackage/Lua.bin") != std::string::npos)
-          _needRestart = true;
-        else if (entry->path.find("Install/Unpackage/Data/") != std::string::npos ||
-                 entry->path.find("Install/Unpackage/Data.bin") != std::string::npos)
-          _needReload = true;
+        Replaces(entry->path);
       },
       [this, files] { StartDownload(std::move(*files)); });
 }

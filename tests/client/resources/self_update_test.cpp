@@ -115,6 +115,10 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   game.Release(assets);
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 16, 17}));
+  assets["Install/Unpackage/Data/D.bin"] = "d";
+  game.Release(assets);
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 16, 17})) << "back to the package's tables";
   assets["Install/Unpackage/Lua.bin"] = "new scripts";
   game.Release(assets);
   Run();
