@@ -24,12 +24,12 @@ function CoupleInfoWindow:setUI()
   end
 end
 
--- Presents count once they are given. The shop only sells them.
+-- Presents count once they are given, and that begins on the partner's page. The shop only sells them.
 function LoversTreeCloseLimitWindow:OnOpen(pars)
   body(LoversTreeCloseLimitWindow, 'OnOpen')(self, pars)
   self:OnTap('Mask/ButtonGive', function()
     self:OnCloseClick()
-    Qm.UIManager.OpenWindow('PresentWindow', { LoversTreeMgr.Ins:couplesn(), LoversTreeMgr.Ins:couplename() })
+    SocialSystemMgr.Ins:GoLookPlayer(LoversTreeMgr.Ins:couplesn())
   end)
 end
 
