@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/guide/guide_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -196,6 +197,7 @@ Routine DanceGame1v1ResultWindow::AutoCloseDlg() {
   for (int left = _autoclosesec; left >= 0; --left) {
     GetChildComponent<Label>("down/autoclosetime")->SetText(Format(Helper::GetLanguage(kSecondsLeft), left));
     co_await Seconds(1);
+    while (GuideManager::IsShown("InviteNaiveBoyWindow")) co_await NextFrame();
   }
   onOKClick();
 }

@@ -44,8 +44,6 @@ constexpr int kFallingNotes = 2;
 
 bool IsGuided() { return GuideManager::Instance().IsForceGuiding(); }
 
-bool IsShown(UIWindow* window) { return window && window->IsOpen(); }
-
 Routine Played(Ref<Animator> animator) {
   while (animator && animator->NormalizedTime() < 1) co_await NextFrame();
 }
@@ -227,7 +225,7 @@ Routine DanceResultWindow::tickdown(int sec) {
   for (; sec >= 0; --sec) {
     _tickDownLabel->SetText(Format(Helper::GetLanguage(2327), sec));
     co_await Seconds(1);
-    while (IsShown(UIManager::GetWindow("GameResultTakePhotoWindow"))) co_await NextFrame();
+    while (GuideManager::IsShown("GameResultTakePhotoWindow")) co_await NextFrame();
   }
   OnClickOK(nullptr);
 }
