@@ -18,7 +18,6 @@ namespace {
 
 constexpr std::size_t kMostBabies = 2, kMostToCallBack = 2, kLongestName = 12;
 constexpr int kGrown = 3, kAtFirst = 60;
-constexpr int kAwaited = 120;  // seconds for which a baby waits outside for who has lost the line
 
 bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
 
@@ -33,16 +32,9 @@ std::vector<std::shared_ptr<BabyInfo>> Waiting(GameServer& server, int couple) {
   return waiting;
 }
 
-struct Partings {  // by who has gone, with a baby along
-  std::map<int, int> at;
-};
+// It waits outside for who has lost the line.
 bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
-  if (!baby.usersn) return false;
-  return server.FindPlayer(baby.usersn) || Now() - server.notes.Of<Partings>().at[baby.usersn] < kAwaited;
-}
-void RememberParting(Session& player) {
-  if (Players::Exists(player.server, player.usersn) && Players::Base(player.server, player.usersn).babyinfo)
-    player.server.notes.Of<Partings>().at[player.usersn] = Now();
+  return baby.usersn && (server.FindPlayer(baby.usersn) || Players::HasJustLeft(server, baby.usersn));
 }
 
 void BringHome(GameServer& server, BabyInfo& baby) {
@@ -179,8 +171,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   Babies::TellPartner(player, answer);
 }
 
-const Handlers kBabies{Answer(Describe), Answer(Adopt),  Answer(CallBack),
-                       Answer(TakeOut),  Answer(Rename), Leaves(RememberParting)};
+const Handlers kBabies{Answer(Describe), Answer(Adopt), Answer(CallBack), Answer(TakeOut), Answer(Rename)};
 
 }  // namespace
 

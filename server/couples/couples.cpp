@@ -123,9 +123,10 @@ struct Greeted {  // of a session
   bool isDone = false;
 };
 
-// The partner hears of it once, not after each round.
+// The partner hears of it once, not after each round or each lost line.
 void TellPartner(Session& player, const Square::Arrived&) {
   if (std::exchange(player.notes.Of<Greeted>().isDone, true)) return;
+  if (Players::HasJustLeft(player.server, player.usersn)) return;
   if (const int partner = Couples::PartnerOf(player.server, player.usersn))
     Tell<CS_PacketCoupleOnlineReq>(player.server, partner);
 }

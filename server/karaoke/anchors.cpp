@@ -7,6 +7,7 @@
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/lobby.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "server/social/relations.hpp"
 
@@ -217,6 +218,7 @@ Room& Anchors::OpenRoom(Session& player) {
   Room& room = Rooms::Open(server, Place::Of(player), settings);
   room.notes.Of<Studio>().anchor = player.usersn;
   Rooms::Seat(room, player, 0);
+  Lobby::TellAnchors(server);
   return room;
 }
 

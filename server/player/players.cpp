@@ -17,7 +17,20 @@ constexpr int kStartGold = 2000, kStartDiamonds = 100;
 constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 21026, 20003};
 constexpr int kLentRide = 23001, kLentSeconds = 7 * 24 * 60 * 60;
 
+struct Partings {  // by who has gone
+  std::map<int, int> at;
+};
+void RememberParting(Session& player) { player.server.notes.Of<Partings>().at[player.usersn] = Now(); }
+
+const Handlers kPlayers{Leaves(RememberParting)};
+
 }  // namespace
+
+bool Players::HasJustLeft(GameServer& server, int usersn) {
+  constexpr int kAwaited = 120;  // seconds
+  auto& at = server.notes.Of<Partings>().at;
+  return at.contains(usersn) && Now() - at[usersn] < kAwaited;
+}
 
 PacketBaseInfo& Players::Make(Session& player, const std::string& nick) {
   auto& base = *(player.My<Kept::Character>().base = std::make_shared<PacketBaseInfo>());

@@ -24,7 +24,8 @@ int Find(GameServer& server, const std::string& nick);     // 0: nobody
 Qm::PacketBaseInfo& Base(GameServer& server, int usersn);  // refuses when there is no such player
 std::shared_ptr<Qm::PacketUserInfo> Info(GameServer& server, int usersn);  // as others see them, dressed
 void CountRound(GameServer& server, int usersn);
-void TellValues(GameServer& server, int usersn);  // after a change of another member of PacketUpdateInfo
+bool HasJustLeft(GameServer& server, int usersn);  // and may be back at once: the line was lost, perhaps
+void TellValues(GameServer& server, int usersn);   // after a change of another member of PacketUpdateInfo
 }  // namespace Players
 
 namespace Wallet {

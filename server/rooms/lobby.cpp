@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/couples/weddings.hpp"
 #include "server/guilds/guilds.hpp"
@@ -62,7 +63,12 @@ void Lobby::TellChanged(Room& room) {
                                         [&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
+void Lobby::TellAnchors(GameServer& server) {
+  for (Session* player : server.notes.Of<Onlookers>().all) player->Ask<CS_PacketAchorInfoReq>(0);
+}
+
 void Lobby::TellGone(Room& room) {
+  if (room.info.roomkind == ROOMKIND::ROOMKIND_ANCHOR) TellAnchors(room.server);
   TellOnlookers<CS_PacketDeleteRoomRes>(room.server, room.place,
                                         [&](auto& push) { push.roomno = room.Number(); });
 }

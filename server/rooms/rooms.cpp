@@ -4,6 +4,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/couples/weddings.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/square.hpp"
@@ -55,9 +56,9 @@ void Crown(Room& room, int slot) {
 }
 
 // A dancer whose line stands, else any dancer, else a watcher, who steps up for it. A wedding waits for its
-// couple instead.
+// couple instead, and an anchor's room closes.
 void FindMaster(Room& room) {
-  if (room.Dances(room.info.mastersn)) return;
+  if (room.Dances(room.info.mastersn) || Anchors::Of(room)) return;
   auto dancers = room.Dancers();
   std::ranges::stable_partition(dancers, [&](int slot) { return room.sessions[slot] != nullptr; });
   if (!dancers.empty()) return Rooms::MakeMaster(room, dancers.front());

@@ -5,6 +5,7 @@
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 #include "tools/live/second_game.hpp"
+#include "tools/live/wedding_day.hpp"
 
 namespace {
 
@@ -43,6 +44,20 @@ TEST_F(TwoGames, TellTheSameStoryOfARound) {
     return now > score && remi.Lua(own) == std::to_string(now);
   };
   Until("his newest score", isTheSame, 60);
+}
+
+TEST_F(TwoGames, MarryInOneGardenThoughALineIsLost) {
+  WeddingDay::Engage(*this, remi.usersn);
+  remi.Lua("GameNetHandler.Ins:GetSelfUserInfoReq()");
+  remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
+  WeddingDay::OpenGarden(*this);
+  remi.Tap("MessageBoxWindow/Mask/Background/OK");  // he is asked to come
+  remi.WaitFor("WeddingWaitingWindow");
+  WeddingDay::Begin(*this);
+  remi.WaitFor("WeddingMarchWindow");
+  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });
+  WaitFor("CommonRewardWindow/Board/Ok", 120);  // they are married
+  remi.Tap("CommonRewardWindow/Board/Ok");
 }
 
 TEST_F(TwoGames, ALetterIsAnsweredOnTheOther) {

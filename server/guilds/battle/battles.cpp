@@ -144,6 +144,14 @@ void TellSigned(Session& player, const CS_PacketBattleSignInfoReq&, CS_PacketBat
   }
 }
 
+// For those who look at it just now, as if they had asked again.
+template <class Request>
+void TellAnew(GameServer& server, int guild) {
+  for (Session* player : server.Players())
+    if (!player->isInhabitant && !player->room && Guilds::Of(server, player->usersn) == guild)
+      player->Ask<Request>(0);
+}
+
 void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignRes&) {
   auto& server = player.server;
   const int guild = Guilds::Of(server, player.usersn);
@@ -152,6 +160,7 @@ void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignR
   Require(!Battles::Find(battle, guild), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   Require(Battles::Plan(server).step == Step::Signup, ERROR_GUILD_BATTLE_SIGN_NOTTIME);
   Battles::SignUp(server, battle, guild);
+  TellAnew<CS_PacketBattleSignInfoReq>(server, guild);
 }
 
 void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& request,
@@ -287,6 +296,12 @@ bool Battles::IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn
 bool Battles::Needs(GameServer& server, int usersn) {
   auto& runs = server.store.Get<Kept::GuildBattle>(kCurrent).runs;
   return IsOn(server) && std::ranges::count(runs, usersn, &GuildBattleUserSongInfo::usersn);
+}
+
+void Battles::TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild) {
+  for (auto& entry : battle.guilds)
+    if (entry->guild == guild || entry->rival == guild)
+      TellAnew<CS_PacketBattleSongInfoReq>(server, entry->guild);
 }
 
 const GuildBattleSongInfo* Battles::SongOf(const Kept::GuildBattle& battle, int id) {

@@ -40,6 +40,7 @@ std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& s
 
 // Runs. They go by their numbers in the battle, from 1.
 int AddRun(GameServer& server, Kept::GuildBattle& battle, int usersn, int song);  // still incomplete
+void TellOfRun(GameServer& server, const Kept::GuildBattle& battle, int guild);  // both guilds see it at once
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
                                 const Qm::GuildBattleUserSongInfo& run,

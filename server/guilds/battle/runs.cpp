@@ -52,6 +52,7 @@ void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   run.score = records[0]->score;
   run.iscomplete = true;
   Battles::RecordingOf(room.server, here.number).result = std::make_shared<PacketRecord>(*records[0]);
+  Battles::TellOfRun(room.server, battle, run.guildid);
 }
 
 // A retry that waits is not paid again, whoever asks twice.

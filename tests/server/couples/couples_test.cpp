@@ -5,6 +5,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/town/square.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 namespace {
@@ -195,6 +196,18 @@ TEST_F(Lovers, LeavingAtOnceCostsACardOrItsPriceAndIsToldByMail) {
   EXPECT_EQ(Money(ada).second, 19);
   EXPECT_EQ(PartnerOf(ben), 0);
   server.Do([&] { EXPECT_FALSE(server.store.Get<Kept::Mailbox>(ben.usersn).letters.empty()); });
+}
+
+TEST_F(Lovers, OneHearsThatTheOtherComesButNotOfALostLine) {
+  MakeClose();
+  auto comeAfter = [&](double seconds) {
+    server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
+    Time::Turn(seconds);
+    server.Do([&] { Square::Arrive(server.Admit(ben.usersn)); });
+    return ada.Heard<CS_PacketCoupleOnlineReq>().size();
+  };
+  EXPECT_EQ(comeAfter(600), 1u);
+  EXPECT_EQ(comeAfter(5), 0u);
 }
 
 TEST_F(Lovers, ALetterWaitsForWhoIsAway) {

@@ -195,6 +195,7 @@ TEST_F(BattleWeek, ATryThatWasNeverAnnouncedCountsFromItsFirstHit) {
 }
 
 TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
+  EXPECT_EQ(ben.Heard<CS_PacketBattleSignInfoRes>().size(), 1u) << "he sees at once that they take part";
   EXPECT_EQ(Songs(ben)->res, ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
   EXPECT_EQ(Choose(ben, {ben.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
   EXPECT_EQ(Choose(ada, {ben.usersn, cleo.usersn}), kFine);
@@ -213,6 +214,7 @@ TEST_F(BattleWeek, AMemberDancesAndIsPaidOnce) {
   Say<CS_PacketGameEndReq>(ben);
   Leave(ben);
   EXPECT_EQ(Dance(ben, 1), kFine) << "a song that did not load has cost nothing";
+  EXPECT_EQ(ada.Heard<CS_PacketBattleSongInfoRes>().size(), 1u) << "she sees his points at once";
   EXPECT_NE(Dance(ben, 1), kFine) << "once each";
   EXPECT_EQ((ben.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), ERROR_GUILD_QUIT_BATTLE);
 

@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/server/rooms/hall.hpp"
 
@@ -113,6 +115,7 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
     Server::Anchors::Appoint(server, ada.usersn);
     Server::Players::Base(server, ben.usersn).mcash = 50;
   });
+  cleo.Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
   Open(ROOMKIND::ROOMKIND_ANCHOR);
   auto price = [](Guest& guest, int mcash) {
     return guest
@@ -143,6 +146,14 @@ TEST_F(KaraokeRules, ARequestIsPaidForAndComesBackUnlessItIsSung) {
   Seconds(1);
   EXPECT_EQ(Base(ben).mcash, 30);
   EXPECT_EQ(ben.Heard<CS_PacketRoomLeaveRes>().size(), 1u) << "the room closes with its anchor";
+  EXPECT_TRUE(ben.Heard<CS_PacketChangeMasterRes>().empty());
+
+  const auto lists = cleo.Heard<CS_PacketAchorInfoRes>();  // she looks at them in the hall
+  auto hasAda = [&](auto& list) {
+    return std::ranges::count(list->anchorinfo, ada.usersn, &AnchorInfo::usersn) == 1;
+  };
+  EXPECT_TRUE(std::ranges::any_of(lists, hasAda));
+  EXPECT_FALSE(hasAda(lists.back()));
 }
 
 TEST_F(KaraokeRules, InhabitantsPayAnAnchorWhomNobodyElseAsks) {
