@@ -134,6 +134,14 @@ void TellScore(Room& room, Session& player, const Tally& tally, PacketInGameEcho
   });
 }
 
+void TellOfHeart(Room& room, int one, int other, bool isThere) {
+  room.Tell<CS_PacketRoomNotesSameTriggerRes>([&](auto& push) {
+    push.preusersn = one;
+    push.backusersn = other;
+    push.panding = isThere ? PANJUNG::PERFECT : PANJUNG::DECISION_COUNT;
+  });
+}
+
 // A heart stands over a couple for as long as both hit their notes.
 void MindHeart(Room& room, int usersn) {
   Round& round = RoundOf(room);
@@ -142,12 +150,18 @@ void MindHeart(Room& room, int usersn) {
     if (partner == usersn || room.slots[room.SlotOf(partner)]->teamidx != team) continue;
     const bool together = dancer.inStep && round.dancers.at(usersn).inStep;
     if (together ? !round.hearts.insert(team).second : !round.hearts.erase(team)) return;
-    room.Tell<CS_PacketRoomNotesSameTriggerRes>([&](auto& push) {
-      push.preusersn = usersn;
-      push.backusersn = partner;
-      push.panding = together ? PANJUNG::PERFECT : PANJUNG::DECISION_COUNT;
-    });
+    TellOfHeart(room, usersn, partner, together);
   }
+}
+
+// Over whoever is left alone there is none.
+void TakeHeart(Room& room) {
+  Round& round = RoundOf(room);
+  std::map<TEAMIDX, std::vector<int>> couples;
+  for (auto& [usersn, dancer] : round.dancers)
+    couples[room.slots[room.SlotOf(usersn)]->teamidx].push_back(usersn);
+  for (auto& [team, dancers] : couples)
+    if (dancers.size() == 1 && round.hearts.erase(team)) TellOfHeart(room, dancers[0], dancers[0], false);
 }
 
 void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
@@ -275,7 +289,9 @@ void Rounds::EndNow(Room& room) {
 void Rounds::GoOnWithout(Room& room, int usersn) {
   room.notes.Of<Missed>().by.erase(usersn);
   RoundOf(room).loaded.erase(usersn);
-  if (RoundOf(room).dancers.erase(usersn)) GoOn(room);
+  if (!RoundOf(room).dancers.erase(usersn)) return;
+  TakeHeart(room);
+  GoOn(room);
 }
 
 void Rounds::CatchUp(Session& player) {

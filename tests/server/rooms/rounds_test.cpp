@@ -145,3 +145,23 @@ TEST(Tally, GradesAndStarsGoByTheWholeChart) {
   for (int i = 0; i < 10000; ++i) greedy.Count(PERFECT), greedy.CountShowTime(i % 5, true);
   EXPECT_LT(greedy.Score(), 210000);
 }
+
+TEST_F(Rounds, ACouplesHeartGoesWithOneOfThem) {
+  Guest dora(server, "Dora");
+  Guest* dancers[] = {&ada, &ben, &cleo, &dora};
+  server.Do([&] {
+    for (bool isGirl = true; Guest * dancer : dancers)
+      Server::Players::Base(server, dancer->usersn).gender =
+          std::exchange(isGirl, !isGirl) ? GENDER::GENDER_FEMALE : GENDER::GENDER_MALE;
+  });
+  Create(ada, kPassword, Server::kFalling, Server::kCouples);
+  for (Guest* dancer : {&ben, &cleo, &dora}) Enter(*dancer), GetReady(*dancer);
+  EXPECT_EQ(Start(ada), ERROR_NONE);
+  for (Guest* dancer : dancers) Load(*dancer);
+  for (Guest* dancer : dancers) Hit(*dancer, {PERFECT});
+  EXPECT_EQ(ada.Heard<CS_PacketRoomNotesSameTriggerRes>().size(), 2u);
+  Leave(ben);
+  const auto hearts = ada.Heard<CS_PacketRoomNotesSameTriggerRes>();
+  ASSERT_EQ(hearts.size(), 1u);
+  EXPECT_EQ(hearts[0]->panding, DECISION_COUNT);
+}
