@@ -19,6 +19,7 @@ const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWin
 // It is Saturday, when a battle is on, and the player has joined a guild of the town.
 struct GuildBattleDay : BeginsOn, Playing {
   GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
+    Seconds(1);  // whoever comes after the line-up may dance; a fast start would take no second
     server.Do([&] {
       Server::Guilds::Enroll(server, server.store.Named<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
