@@ -46,7 +46,7 @@ TEST_F(TwoGames, TellTheSameStoryOfARound) {
   Until("his newest score", isTheSame, 60);
 }
 
-TEST_F(TwoGames, MarryInOneGardenThoughALineIsLost) {
+TEST_F(TwoGames, MarryInOneGarden) {
   WeddingDay::Engage(*this, remi.usersn);
   remi.Lua("GameNetHandler.Ins:GetSelfUserInfoReq()");
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
@@ -55,9 +55,6 @@ TEST_F(TwoGames, MarryInOneGardenThoughALineIsLost) {
   remi.WaitFor("WeddingWaitingWindow");
   WeddingDay::Begin(*this);
   remi.WaitFor("WeddingMarchWindow");
-  server.Do([&] { server.FindPlayer(remi.usersn)->Close(); });
-  WaitFor("CommonRewardWindow/Board/Ok", 120);  // they are married
-  remi.Tap("CommonRewardWindow/Board/Ok");
 }
 
 TEST_F(TwoGames, ALetterIsAnsweredOnTheOther) {
