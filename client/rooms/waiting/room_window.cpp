@@ -125,7 +125,8 @@ void RoomWindow::UpdateRoomUI(Args pars) {
 }
 
 std::string RoomWindow::NumberAndName(const Room& room) {
-  return Format("[ffbf2f]{0:000}[-]\n{1}", room.RoomInfo->roomno, room.RoomInfo->roomname);
+  const Held info = room.RoomInfo;
+  return Format("[ffbf2f]{0:000}[-]\n{1}", info->roomno, info->roomname);
 }
 
 void RoomWindow::UpdateUI() {
