@@ -60,6 +60,21 @@ TEST_F(Presents, ALostAnswerBlocksOnlyForAWhile) {
   EXPECT_EQ(*counts, 13);
 }
 
+TEST_F(Presents, AHeldButtonCountsOn) {
+  UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
+  Seconds(0.5);
+  Tap(kBoard + "item_list/item_0");
+  const Vector2 plus = PointOf(WaitFor(kBox + "Number/btn_up"));
+  Seconds(0.5);
+  Drag(plus, plus, 2);
+  const std::string reached = Text(kBox + "Number/lab_num");
+  EXPECT_GT(std::stoi(reached), 10);
+  Seconds(0.5);
+  EXPECT_EQ(Text(kBox + "Number/lab_num"), reached);
+  Tap(kBox + "Number/btn_down");
+  EXPECT_EQ(std::stoi(Text(kBox + "Number/lab_num")), std::stoi(reached) - 1);
+}
+
 TEST_F(Presents, EachBoardSendsOnlyItsOwnThings) {
   Tap(kMenu + "Interact");
   Seconds(0.5);

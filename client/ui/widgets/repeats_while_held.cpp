@@ -1,0 +1,24 @@
+#include "client/core/lua_behaviour.hpp"
+#include "engine/widgets/interface.hpp"
+
+// On a button: clicks it again and again while a finger stays on it.
+class RepeatsWhileHeld : public LuaBehaviour {
+ public:
+  void OnPress(bool down) override {
+    StopRoutine("Repeat");
+    if (auto* touch = InterfaceCamera::CurrentTouch(); touch && down) Run(Repeat(touch->id), "Repeat");
+  }
+
+ private:
+  Routine Repeat(int finger) {
+    constexpr float kFirstSeconds = 0.4f, kNextSeconds = 0.08f;
+    co_await Seconds(kFirstSeconds);
+    while (InterfaceCamera::GetTouch(finger).current.get() == node) {
+      InterfaceCamera::GetTouch(finger).stopsList = true;  // its end is no click
+      InterfaceCamera::Click(node);
+      co_await Seconds(kNextSeconds);
+    }
+  }
+};
+
+CLASS(RepeatsWhileHeld, LuaBehaviour);
