@@ -42,9 +42,9 @@ void LotteryWindow::OnInit() {
   Listen(MH_LotteryRefresh, MA_LotteryRefresh, {this, &LotteryWindow::OnLotteryInfoRefresh});
   Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (!news.Get<bool>(1, false)) return;  // only back from a pause: answers still come
     RequestLotteryInfo();
-    if (!IsLotterying || !RewardIds.empty()) return;
+    const bool isLost = news.Get<bool>(1, false);  // else only back from a pause: answers still come
+    if (!isLost || !IsLotterying || !RewardIds.empty()) return;
     OnRePosEffect({});  // the answer went with the line
     PointToTheBag();
   });

@@ -6,6 +6,7 @@ function StartLuaGame()
   Payments.Begin()
   HearOfPurchases()
   HearOfPresents()
+  WatchForMidnight()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   Game.Instance:StartRoutine(function()
     wait() -- the window is seen before the music is read

@@ -54,8 +54,7 @@ function LuckyDrawWindow:OnInit()
   self.ears:Listen('CS_PacketLotteryInfoRes', function(info) onInfo(self, info) end)
   self.ears:Listen('CS_PacketLotteryRes', function(answer) onAnswer(self, answer) end)
   self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
-    if not news[2] then return end  -- only back from a pause: answers still come
-    if self.isAsking then
+    if news[2] and self.isAsking then  -- else only back from a pause: answers still come
       self.isAsking, self.m_bIsTurning = false, false
       TopUI.Instance:ShowTip(Helper.GetLanguage 'lottery_in_bag', 2, nil)
     end

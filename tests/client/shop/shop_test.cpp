@@ -152,6 +152,19 @@ TEST_F(Shopping, EachOfTheOtherShopsSellsSomething) {
   Until("fewer points", [&] { return Text("LotteryShopWindow/Page/Points") == "7"; });
 }
 
+TEST_F(Shopping, AnOpenShopHasNewOffersAtMidnight) {
+  constexpr std::int64_t kDay = 24 * 60 * 60, kMilliseconds = 1000;
+  constexpr double kLooksEvery = 20;
+  GoTo("MysteryShopWindow");
+  const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
+  Tap(page + "BtnRefresh");
+  Until("a new draw", [&] { return Text(page + "labRefreshCount") == "4"; });
+  Seconds(kLooksEvery);
+  Time::SetUtc((Server::Now() + kDay) * kMilliseconds);
+  Client::Instance().SetServerTime(static_cast<std::uint32_t>(Server::Now()));
+  Until("tomorrow's draws", [&] { return Text(page + "labRefreshCount") == "5"; }, 2 * kLooksEvery);
+}
+
 TEST_F(Shopping, ThingsTellOfThemselvesAndAFlashOfferIsGiven) {
   Tap(kShop + "Shelves/Tabs/Things");
   TryOn(0);

@@ -1,0 +1,21 @@
+-- Offers and free turns begin anew at midnight. Windows that are open then ask again, as after a pause.
+
+local kLooksEvery, kLate = 20, 5  -- seconds; late, so that the server's day has surely begun
+
+local function today()
+  return GameNetHandler.Instance.isInGame and os.date('%x', Client.Instance:ServerTime() - kLate) or nil
+end
+
+function WatchForMidnight()
+  Game.Instance:StartRoutine(function()
+    local day
+    while true do
+      local now = today()
+      if day and now and now ~= day then
+        ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, { 0.0 })
+      end
+      day = now
+      wait(kLooksEvery)
+    end
+  end)
+end
