@@ -4,6 +4,7 @@
 #include "server/chat/crier.hpp"
 #include "server/core/chance.hpp"
 #include "server/rooms/rooms.hpp"
+#include "server/social/rankings.hpp"
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 
@@ -111,7 +112,8 @@ void Entered(Room& room, Session& who) {
 
 void RoundEnds(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
   constexpr double kResultShows = 12;
-  if (HasPlayers(room)) SayInRoom(room, kResultShows, "server_talk_round", 0);
+  const char* topic = Rankings::IsSung(room) ? "server_talk_song" : "server_talk_round";
+  if (HasPlayers(room)) SayInRoom(room, kResultShows, topic, 0);
 }
 
 void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {

@@ -65,6 +65,7 @@ TEST_F(TwoGames, ALetterIsAnsweredOnTheOther) {
   Seconds(1);  // he reads
   remi.Tap("RecvConfessionWindow/Mask/ButtonAgree");
   Until("Juno on his page", [&] { return Text("PersonalWindow/Mask/Page/Details/Partner/Value") == "Juno"; });
+  EXPECT_FALSE(Sees("SocialSystemMenu/Actions/kissit"));
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
 }
 

@@ -25,6 +25,17 @@ function CoupleHouseWindow:UpdateBabyInfo()
   self.btnCancelOut:SetActive(isMine)
 end
 
+local askAboutWalk = body(CoupleHouseWindow, 'OnOutClicked')
+
+-- No question whose yes would be refused.
+function CoupleHouseWindow:OnOutClicked()
+  local baby = CoupleHouse.CurrentHouse and CoupleHouse.CurrentHouse:CurrentBabyData()
+  if baby and IsBabyOnTask(baby.id) then
+    return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_BABY_TASK_TAKE_BABY_NOTAVAIL)
+  end
+  askAboutWalk(self)
+end
+
 -- Of the room alone. The pump shows the picture, and then this window again.
 function CoupleHouseWindow:OnTakePhoto()
   self.Root:SetActive(false)

@@ -76,7 +76,8 @@ local function fill(row, entry, usersn, place)
   row:Find('Vip'):SetActive(entry.viplevel > 0)
   row:Find('Badge'):SetActive(place ~= nil)
   if place then row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(entry.point) end
-  label(row, 'Points').text = (not place and entry.point > 0 and '+' or '') .. entry.point
+  local sign = not place and (entry.point > 0 and '+' or entry.point == 0 and '±') or ''
+  label(row, 'Points').text = sign .. entry.point
 end
 
 function LadderWindow:ShowList(tab)

@@ -73,7 +73,11 @@ function SocialSystemMenu:ShowInfo(board, data, showReturn)
   self:GetChild 'Card/Plate/Line/Vip':SetActive(data.VIPLevel > 0)
   self:GetChildComponentLua('Table', 'Card/Plate/Line'):Reposition()
   if before ~= data then Profile.ShowFigure(self.m_PersonalInfo, before and data) end  -- the page has brought the first
-  self:onUser { SocialSystemMenu.personType, data.ID, data.Name, data.CoupleID }
+  local actions, couple = SocialSystemMenu.personType, data.CoupleID ~= 0 and data.couple
+  if couple and (Profile.IsOwn(couple.malesn) or Profile.IsOwn(couple.femalesn)) then
+    actions = actions & ~(1 << BtnSlot.kissit)  -- that has been said
+  end
+  self:onUser { actions, data.ID, data.Name, data.CoupleID }
 end
 
 function SocialSystemMenu:HideInfo() self.m_PersonalInfo:SetActive(false) end

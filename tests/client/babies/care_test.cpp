@@ -109,6 +109,11 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Seconds(0.5);
   Shot("hurry");
   Tap("MessageBoxWindow/Mask/Background/Cancel");
+  Tap("BabyTaskWindow/Mask/TopLeft/Return");
+  Tap(kHouse + "TopRight/BabyActivity/button");
+  Seconds(0.5);
+  Shot("no_walk");
+  EXPECT_FALSE(Sees("BabyOutConfirmWindow")) << "asks what would be refused";
 
   auto before = CoupleHouse::CurrentHouse;
   server.CutLines();  // nobody is there while it ends
