@@ -154,7 +154,7 @@ void LotteryWindow::ShowPrice(bool isFree) {
 void LotteryWindow::ShowFreeCount() {
   FreeCount->SetActive(true);
   TimeCount->SetActive(false);
-  labFreeCount->SetText(iFreeCount < 1 ? "[ffbf2f]0[-]/3" : Format("{0}/3", iFreeCount));
+  labFreeCount->SetText(iFreeCount < 1 ? "[EC3232FF]0[-]/3" : Format("{0}/3", iFreeCount));
   ShowPrice(iFreeCount > 0);
 }
 

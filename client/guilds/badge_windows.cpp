@@ -228,8 +228,8 @@ class GuildIconDetailWindow : public UIWindow {
   void ShowCondition(int progress) {
     Write(
         "Information/lab_condition",
-        Format(progress < nextGuildBadgeCfg->condition ? "[74425a]{0}\n({1}{2}/{3})[-]"
-                                                       : "[0d6f68]{0}\n({1}{2}/{3})[-]",
+        Format(progress < nextGuildBadgeCfg->condition ? "[7f7f7f]{0}\n({1}{2}/{3})[-]"
+                                                       : "[00ff00]{0}\n({1}{2}/{3})[-]",
                nextGuildBadgeCfg->info, Helper::GetLanguage(kSoFar), progress, nextGuildBadgeCfg->condition));
   }
 };

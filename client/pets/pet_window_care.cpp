@@ -147,7 +147,7 @@ void PetWindow::ShowCost(std::size_t slot) {
   SetText(label, cost.name);
   SetText(label + "_value", !CanEvolve()    ? "[FFFFFF]--[-]"
                             : isEnough(key) ? Format("[FFFFFF]{0}[-]", cost.count)
-                                            : Format("[ff7d55]{0}[-]", cost.count));
+                                            : Format("[FF0000]{0}[-]", cost.count));
 }
 
 bool PetWindow::isEnough(int itemCode) {

@@ -114,7 +114,7 @@ function ShopWindow:OnRefresh()
     local entry, _, count = CartChoice(ShopDataManager.Instance:GetItemShops(code))
     if entry.CostType == CostType.Diamond then diamonds = diamonds + entry.Cost * count else gold = gold + entry.Cost * count end
   end
-  self.buyNumLab.text = picked > 0 and tostring(picked) or Helper.GetLanguage 'cart_nothing'
+  self.buyNumLab.text = picked > 0 and tostring(picked) or Helper.GetLanguage 'cart_title'
   self:GetChild('Right/Cart/Total'):SetActive(picked > 0)
   CostDisplay.Show(self:GetChild 'Right/Cart/Total', gold, diamonds)
   self.saveNumLab.text = tostring(worn)

@@ -33,7 +33,7 @@ Texts.Add('en', {
   [2253] = 'Only clothes and rides go into a parcel.',
   [9072] = 'Bought and put on. It suits you!',
   cart_title = 'Cart', cart_give = 'Give', cart_ask = 'Ask', cart_wish = 'Wish', cart_coupon = 'Coupon',
-  cart_nothing = 'Nothing yet', cart_empty = 'Tap a price to put a thing into your cart.',
+  cart_empty = 'Tap a price to put a thing into your cart.',
   look_buy = 'Buy and wear',
   look_empty = 'Tap a thing to try it on. Here you buy it all at once.',
 
