@@ -27,7 +27,7 @@ namespace {
 bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 void ShowTouchEffects(bool shown) {
-  if (auto* effects = World::FindComponent<TopTouchEffect>()) effects->node->Parent()->SetActive(shown);
+  if (auto* effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(shown);
 }
 
 }  // namespace

@@ -20,6 +20,6 @@ Texts.Add('en', {
   baby_start = 'Start', baby_finish = 'Hurry', baby_collect = 'Collect',
   baby_minutes = '{0} min', baby_hours = '{0} h',
   baby_finish_now = 'Finish this at once for {0} diamonds?',
-  baby_reward = 'Look what it found!',
+  baby_reward = 'Well done!',
   baby_levels = 'Lv. {0} → {1}',
 })

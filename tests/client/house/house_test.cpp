@@ -6,6 +6,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/overlay/touch_effects.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -339,6 +340,8 @@ TEST_F(HouseForTwo, EachButtonAnswers) {
   Tap(kWindow + "BottomRight/Grid/TakePhoto");
   Seconds(2);
   Shot("photo");
+  EXPECT_TRUE(
+      TopTouchEffect::Instance()->IsActive());  // with the notices and the riches, which lie there too
 }
 
 }  // namespace
