@@ -42,9 +42,6 @@ ResourceManager::ResourceManager() {
   if (HasStreamingFile("info.dat")) packagedKey = ReadStreamingFile("info.dat").value_or("");
   if (std::ifstream file("GameResources/info.dat", std::ios::binary); file)  // the layout of a desktop
     packagedKey.assign(std::istreambuf_iterator<char>(file), {});
-  // What a template names comes from the same bundles as the template itself.
-  Assets::AddSource("bundles",
-                    [this](std::string_view path) { return ReadAsset(FetchedPictures::Choose(path)); });
   Assets::WhenLoaded([this](const std::shared_ptr<Asset>& asset) {
     if (std::string key = ResourceKey(asset->path); loaded.contains(key)) AddResourceReference(key, asset);
   });
@@ -132,6 +129,12 @@ void ResourceManager::LoadResourceList() {
       ResourceList = StreamingResourceList;  // the disk is full; the game starts all the same
   }
   if (!ResourceList) return LogError("ResourceList load fail!!!");
+  // What a template names comes from the same bundles as the template itself. After an update new windows get
+  // none of the old pieces that the launch screen still shows.
+  ClearLoadedAssetBundles();
+  Assets::RemoveSource("bundles");
+  Assets::AddSource("bundles",
+                    [this](std::string_view path) { return ReadAsset(FetchedPictures::Choose(path)); });
   LogInfo("Resource count : " + std::to_string(ResourceList->Count()));
   dependants.clear();
   for (auto& entry : ResourceList->GetUnits())

@@ -87,7 +87,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   } else {
     auto packaged = manager.StreamingResourceList ? manager.StreamingResourceList->Find(entry->key) : nullptr;
     if (packaged && packaged->crc == entry->crc && ResourceManager::HasStreamingFile(name)) {
-      if (Files::Exists(local)) Replaces(entry->path);
+      if (auto crc = Crc32OfFile(local); crc && *crc != entry->crc) Replaces(entry->path);
       Files::Delete(local);  // the package's own copy serves
       return;
     }

@@ -41,6 +41,7 @@ void Assets::AddSource(std::string name, Source source) {
 
 void Assets::RemoveSource(std::string_view name) {
   std::erase_if(sources, [&](const NamedSource& source) { return source.name == name; });
+  loaded.clear();  // who shows what it gave keeps that; nobody else gets it any more
 }
 
 Assets::Source Assets::Folder(std::string folder) {

@@ -63,7 +63,6 @@ void Atlas::Add(Entry entry) {
 }
 
 std::shared_ptr<Atlas> Atlas::Shared() {
-  static auto* atlas = new std::shared_ptr<Atlas>;  // stays: each window needs it again
-  if (!*atlas) *atlas = Assets::Find<Atlas>("UI/shared.atlas");
-  return *atlas;
+  static auto* latest = new std::shared_ptr<Atlas>;  // stays: each window needs it again
+  return *latest = Assets::Find<Atlas>("UI/shared.atlas");
 }

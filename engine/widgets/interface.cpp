@@ -21,7 +21,7 @@ namespace {
 
 std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
-  Ref<Node> grip;  // a drag moves the lists that it stands in
+  Ref<Node> list;  // a drag moves it, or one that it stands in
 };
 std::map<int, Finger> touches;
 InterfaceTouch* currentTouch = nullptr;
@@ -135,19 +135,19 @@ bool WantsDrags(const Node* node) {
   return false;
 }
 
-// What a finger holds of a list: the object that takes the touch, or the list itself where its rows take none
-// and something behind them does.
-Node* GripOf(const Hit& hit) {
-  Node* grip = hit.node.get();
-  if (!grip || grip->GetInParents<ScrollView>()) return grip;
-  DrawOrder front = Panel::Of(grip)->OrderOfContent();
+// The list below a finger: the one that holds what takes the touch, or one before it whose rows take none.
+Node* ListAt(const Hit& hit) {
+  if (!hit.node) return nullptr;
+  if (auto* view = hit.node->GetInParents<ScrollView>()) return view->node;
+  Node* list = nullptr;
+  DrawOrder front = Panel::Of(hit.node.get())->OrderOfContent();
   for (auto* panel : Panel::All()) {
     auto* view = panel->node->Get<ScrollView>();
     if (!view || !view->IsActive() || !hit.camera->GetCamera()->Sees(panel->node->layer)) continue;
     if (panel->OrderOfContent() > front && panel->IsInside(hit.place))
-      grip = panel->node, front = panel->OrderOfContent();
+      list = panel->node, front = panel->OrderOfContent();
   }
-  return grip;
+  return list;
 }
 
 template <class F>
@@ -162,18 +162,17 @@ void Begin(Finger& touch) {
   touch.isDrag = false;
   touch.moved = Vector2(0);
   touch.pressed = touch.current = hit.node;
-  touch.grip = GripOf(hit);
+  touch.list = hit.node && !WantsDrags(hit.node.get()) ? ListAt(hit) : nullptr;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
   touch.stopsList = false;
   if (hit.camera) lastCamera = hit.camera;
   if (!hit.node) return;
   Handling handling(hit.camera, &touch);
-  if (!WantsDrags(hit.node.get()))
-    EachScrollView(touch.grip.get(), [&](ScrollView* view) {
-      touch.stopsList |= view->IsFast();
-      view->Press(true);
-    });
+  EachScrollView(touch.list.get(), [&](ScrollView* view) {
+    touch.stopsList |= view->IsFast();
+    view->Press(true);
+  });
   Send(hit.node.get(), LifeStep::OnPress, true);
 }
 
@@ -189,7 +188,7 @@ void Move(Finger& touch) {
     ScrollView* nearest = nullptr;  // that moves the way the finger does, or the first one
     bool isAcross = std::abs(touch.moved.x) > std::abs(touch.moved.y);
     if (!wants)
-      EachScrollView(touch.grip.get(), [&](ScrollView* view) {
+      EachScrollView(touch.list.get(), [&](ScrollView* view) {
         bool fits = isAcross ? view->CanMoveHorizontally() : view->CanMoveVertically();
         if (!nearest || (fits && !(isAcross ? nearest->CanMoveHorizontally() : nearest->CanMoveVertically())))
           nearest = view;
@@ -206,11 +205,12 @@ void Move(Finger& touch) {
 
 void End(Finger& touch, bool cancelled) {
   touch.isDown = false;
+  Handling handling(touch.camera.get(), &touch);
+  // Also when what was pressed has gone: a list that is held neither springs back nor moves on.
+  EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
-  Handling handling(touch.camera.get(), &touch);
   bool clicks = !cancelled && !touch.isDrag && !touch.stopsList && touch.current == touch.pressed;
-  if (!WantsDrags(pressed)) EachScrollView(touch.grip.get(), [](ScrollView* view) { view->Press(false); });
   Send(pressed, LifeStep::OnPress, false);
   if (clicks) Send(touch.pressed.get(), LifeStep::OnClick);
   touch.pressed = nullptr;
@@ -255,8 +255,7 @@ void Step() {
   }
   Hover();
   if (Input::Wheel() != 0)
-    if (Node* grip = GripOf(HitAt(Input::MousePosition())))
-      if (auto* view = grip->GetInParents<ScrollView>()) view->Scroll(Input::Wheel());
+    if (Node* list = ListAt(HitAt(Input::MousePosition()))) list->Get<ScrollView>()->Scroll(Input::Wheel());
 }
 
 const bool joined = [] {

@@ -14,7 +14,7 @@ using enum ret_error_code;
 namespace {
 
 constexpr int kFirstRing = 28001;
-constexpr double kReadsALetter = 6, kThinksOfAProposal = 5;
+constexpr double kReadsALetter = 6, kThinksOfAProposal = 5, kAsksAgain = 5;
 
 struct Pair {
   const char *one, *other;
@@ -84,13 +84,19 @@ void LetGo(Session& me, const CS_PacketCoupleSeprateRes& wish) {
     me.Ask<CS_PacketCoupleSeprateReplyReq>(kThinksOfAProposal, [](auto& request) { request.accept = true; });
 }
 
-// Dancing together brings two closer, so whoever is in love takes the other one along.
+// Dancing together brings two closer, so whoever is in love takes the other one along, who comes as soon as
+// he is free. Whoever has been sent away is invited no longer.
 void ComeAlong(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
   if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL)
     return;
-  player.Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {partner}; });
+  if (room.Waits()) player.Ask<CS_PacketInviteReq>(0, [&](auto& request) { request.targetsn = {partner}; });
+  room.After(kAsksAgain, [usersn = player.usersn, partner](Room& room) {
+    const int slot = room.SlotOf(usersn);
+    if (slot >= 0 && room.sessions[slot] && room.SlotOf(partner) < 0 && room.invited.contains(partner))
+      ComeAlong(room, *room.sessions[slot]);
+  });
 }
 
 const Handlers kSweethearts{Starts(PairOff), Starts(AnswerWhatWaits), Hears(ReadLetter), Hears(HearProposal),

@@ -97,6 +97,7 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17})) << "nothing new";
 
+  const auto shown = Common::ResourceLoader::Load<TextAsset>("A.txt");  // by the launch screen, say
   auto assets = game.released;
   assets["A.txt"] = "changed";
   assets["New.txt"] = "new";
@@ -106,6 +107,7 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 17}));
   EXPECT_EQ(Text("A.txt") + Text("New.txt") + Text("B.txt"), "changednewnone");
+  EXPECT_EQ(shown->text, "a");
   EXPECT_EQ(game.server.Transfers().size(), 4u) << "version, list and two files";
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 17}));
@@ -140,6 +142,19 @@ TEST_F(SelfUpdate, TakesWhatHasChanged) {
   Settings::SetInt("RESOURCE_OPTIONAL_STATE", 0);
   ResourceManager::Instance().ClearLoadedAssetBundles();
   EXPECT_EQ(after("in place of the copy"), "in place of the copy");
+}
+
+TEST_F(SelfUpdate, WhatANewPackageBringsTooReplacesNothing) {
+  auto assets = game.released;
+  assets["Install/Unpackage/Data/D.bin"] = "new tables";
+  game.Release(assets);
+  Run();
+  game.Package();
+  ASSERT_TRUE(ResourceManager::Instance().Init());
+  assets["A.txt"] = "changed";
+  game.Release(assets);
+  Run();
+  EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 17})) << "the tables that are in use stay";
 }
 
 TEST_F(SelfUpdate, KeepsWhatHasArrivedWhenTheRestDoesNot) {

@@ -87,6 +87,14 @@ TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
   Touch(TouchPhase::Ended, {0, 100});
 }
 
+TEST_F(ScrollTest, AListComesBackAlsoWhenThePressedRowHasGone) {
+  Swipe(100, -100);  // beyond the start
+  DestroyNow(rows[0]->node);
+  Touch(TouchPhase::Ended, {0, -100});
+  Frame(100);
+  EXPECT_NEAR(view->GetPosition().y, 0, 0.01);
+}
+
 TEST_F(ScrollTest, TheContentStaysWithinTheView) {
   Swipe(100, -100);  // beyond the start
   EXPECT_LT(Scrolled(), -50);

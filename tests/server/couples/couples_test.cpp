@@ -296,11 +296,20 @@ TEST_F(Lovers, AnInhabitantInLoveComesAlongToDance) {
     theo = Inhabitants::Named(server, "Theo").usersn;
     Couples::Join(server, ada.usersn, theo, "Ours");
   });
+  const auto isAlong = [&] { return Slots(ada)[1]->baseinfo && Slots(ada)[1]->baseinfo->usersn == theo; };
   Create(ada);
   Seconds(5);
-  const auto slots = Slots(ada);
-  ASSERT_TRUE(slots[1]->baseinfo);
-  EXPECT_EQ(slots[1]->baseinfo->usersn, theo);
+  ASSERT_TRUE(isAlong());
+  Leave(ada);
+  Create(ada);  // while he still waits in the first room
+  Seconds(30);
+  ASSERT_TRUE(isAlong());
+  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) {
+    request.slot = 1;
+    request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
+  });
+  Seconds(15);
+  EXPECT_FALSE(isAlong()) << "whoever is sent away stays away";
 }
 
 }  // namespace
