@@ -1,3 +1,4 @@
+#include "client/model/media/down_head_icon_helper.hpp"
 #include "client/model/player/player_photos.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
@@ -13,11 +14,10 @@ TEST(WorldHeadIcons, APhotoIsShownOnlyWhenItIsTheOneAskedForAndStillWanted) {
   web.Answers("/photo", [&](auto&) { return HttpServer::Answer{photo}; });
   auto* image = (new Node("head"))->Add<Image>();
   auto isPhoto = [&] { return image->GetTexture()->Width() == 7; };
-  auto fetch = [&](const std::string& name) {  // behind whatever has been asked for before
+  auto fetch = [&](const std::string& name) {  // until what has been asked for before has come, too
     bool done = false;
     Routines::Start(image, PlayerPhotos::Fetch(web.Url() + "photo", name, [&](auto) { done = true; }));
-    while (!done) Town::Frames(1);
-    Town::Frames(20);
+    while (!done || DownHeadIconHelper::Ins->_worktag != DownHeadIconHelper::kIdle) Town::Frames(1);
   };
 
   RoleData::GetHeadIcon(1, image, 3, web.Url() + "photo", anothers);
