@@ -112,8 +112,10 @@ function WeddingBeginAnim:OnClose()
   if room and not self._total._break then room.iswedding = false end
 end
 
--- Who has helped, and dances elsewhere by now, is thanked after the round.
 local kTipSeconds = 4
+
+-- Thanks come when the wedding is over: the two hear of their house then. Who has helped, and dances elsewhere by
+-- now, is thanked after the round.
 function manager:onWeddingStaffRewardRes(stream)
   local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
   if room and WeddingRoom.IsHost(room) then TopUI.Instance:ShowTip(Helper.GetLanguage 'wedding_house', kTipSeconds, nil) end
