@@ -49,6 +49,7 @@ struct Voice::State {
   int start = 0;              // frame of the clip
   std::int64_t played = 0;    // frames since then that have left the library
   std::int64_t finished = 0;  // those of pieces that are through
+  double heard = 0;           // as far as a listener was told; it never goes back, not by a rounding either
 
   ALuint source = 0;
   int appliedChanges = 0;  // of the mixer's parameters
@@ -222,10 +223,12 @@ const bool joined = [] {
   return true;
 }();
 
-// Seconds of sound that are made but not heard yet; below 0 while the card asks late.
-double Ahead(Library& lib) {
-  return lib.HasCard() ? static_cast<double>(lib.made) / Sound::kRate - lib.heard.At(Now()) : 0;
+double HeardSeconds(Library& lib) {
+  return lib.HasCard() ? lib.heard.At(Now()) : static_cast<double>(lib.made) / Sound::kRate;
 }
+
+// Seconds of sound that are made but not heard yet; below 0 while the card asks late.
+double Ahead(Library& lib) { return static_cast<double>(lib.made) / Sound::kRate - HeardSeconds(lib); }
 
 }  // namespace
 
@@ -454,7 +457,8 @@ double Voice::Position() const {
   auto& lib = Lib();
   std::scoped_lock lock(lib.mutex);
   double played = static_cast<double>(state->played), frames = state->clip->Frames();
-  if (state->isPlaying) played = std::max(0.0, played - Ahead(lib) * state->clip->Rate());
+  if (state->isPlaying)
+    played = state->heard = std::max(state->heard, played - Ahead(lib) * state->clip->Rate());
   double position = state->start + played;
   if (position <= frames || frames == 0) return position;  // 0: not known yet
   return state->how.loop ? std::fmod(position, frames) : frames;
@@ -504,7 +508,7 @@ void Sound::Pause(bool on) {
 double Sound::Clock() {
   auto& lib = Lib();
   std::scoped_lock lock(lib.mutex);
-  return static_cast<double>(lib.made) / kRate - Ahead(lib);
+  return HeardSeconds(lib);
 }
 
 std::vector<float> Sound::Render(int frames) {

@@ -6,6 +6,7 @@
 #include <complex>
 #include <fstream>
 #include <numbers>
+#include <random>
 
 #include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
@@ -137,6 +138,26 @@ TEST_F(SoundTest, PlaysThroughASoundCard) {
   EXPECT_EQ(source->Time(), still);
   Sound::Pause(false);
   Sound::Close();
+}
+
+TEST_F(SoundTest, ASongNeverGoesBackWhenTheCardAsksLate) {
+  std::mt19937 chance(5);
+  std::uniform_real_distribution<double> pause(0, 0.03);
+  for (int rate : {kRate, 32'000}) {
+    StandInCard card;
+    source->clip = Tone(440, 20, rate);
+    source->Play();
+    for (double before = 0; before < 10;) {
+      card.now += pause(chance);
+      for (int i = 0; i < 2; ++i) {
+        double now = source->Time();
+        ASSERT_GE(now, before) << rate;
+        before = now;
+        card.Ask(512);
+      }
+    }
+    source->Stop();
+  }
 }
 
 TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
