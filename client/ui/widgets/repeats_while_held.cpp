@@ -12,9 +12,10 @@ class RepeatsWhileHeld : public LuaBehaviour {
  private:
   Routine Repeat(int finger) {
     constexpr float kFirstSeconds = 0.4f, kNextSeconds = 0.08f;
+    auto& touch = InterfaceCamera::GetTouch(finger);
     co_await Seconds(kFirstSeconds);
-    while (InterfaceCamera::GetTouch(finger).current.get() == node) {
-      InterfaceCamera::GetTouch(finger).stopsList = true;  // its end is no click
+    while (!touch.scrolls && InterfaceCamera::TopMost(touch.position).get() == node) {
+      touch.stopsList = true;  // its end is no click
       InterfaceCamera::Click(node);
       co_await Seconds(kNextSeconds);
     }

@@ -97,7 +97,7 @@ void CoupleHouse::OnLeaveScene() {
 // [seconds away, whether the line is new]. To the server whoever lost the line has left.
 void CoupleHouse::OnReconnect(Args pars) {
   SCRIPTED(CoupleHouse, OnReconnect, pars);
-  if (pars.Get<bool>(1, true)) SetCurrentHouse(nullptr);
+  if (pars.Get<bool>(1, false)) SetCurrentHouse(nullptr);
 }
 
 void CoupleHouse::AppReset(Args pars) {

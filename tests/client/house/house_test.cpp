@@ -137,6 +137,8 @@ TEST_F(HouseForTwo, ADroppedLineLeadsHomeAgain) {
   Come();
   CoupleHouse::iswaitingenterposres = true;  // the answer is lost, too
   auto before = CoupleHouse::CurrentHouse;
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // only back from a pause
+  EXPECT_EQ(CoupleHouse::CurrentHouse, before);
   server.CutLines();
   Until(
       "home again",

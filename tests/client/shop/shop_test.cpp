@@ -211,6 +211,11 @@ TEST_F(Shopping, AFullCartTakesNothingMoreAndFlightsLeaveNothingBehind) {
   Tap(kShop + "Cart");
   Seconds(0.5);
   Shot("full_cart");
+  const std::string days = Format("{0}Lines/View/Grid/{1}/Days/", kCart, cart.CartItems.front());
+  const Vector2 more = PointOf(WaitFor(days + "More"));
+  const std::string before = Text(days + "Label");
+  Drag(more, more + Vector2(0, 100), 2);
+  EXPECT_EQ(Text(days + "Label"), before) << "the list moves under the finger, and nothing counts on";
   Tap(kCart + "Pay");
   Until("fifty things", [] { return BagDataManager::Instance().Size() >= 50; });
 }
