@@ -42,11 +42,14 @@ void LotteryWindow::OnInit() {
   Listen(MH_LotteryRefresh, MA_LotteryRefresh, {this, &LotteryWindow::OnLotteryInfoRefresh});
   Listen(MH_LotteryTryOn, MA_TryOnLottery, {this, &LotteryWindow::OnTryOnSuit});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    RequestLotteryInfo();
     const bool isLost = news.Get<bool>(1, false);  // else only back from a pause: answers still come
-    if (!isLost || !IsLotterying || !RewardIds.empty()) return;
-    OnRePosEffect({});  // the answer went with the line
-    PointToTheBag();
+    if (IsLotterying && (!isLost || !RewardIds.empty()))
+      return;  // it asks at its end, or would tell the prize
+    if (IsLotterying) {
+      OnRePosEffect({});  // the answer went with the line
+      PointToTheBag();
+    }
+    RequestLotteryInfo();
   });
 }
 

@@ -36,8 +36,12 @@ TEST_F(Drawing, ADrawSurvivesTheShopAndADroppedLine) {
   Shot("winners");
   const int rich = Diamonds();
 
+  const auto winners = lights()->LotteryLogLst;
   Tap(kFive);
   Seconds(0.5);
+  ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from a pause
+  Seconds(0.5);
+  EXPECT_EQ(lights()->LotteryLogLst, winners) << "the lights tell the prize, nothing else before them";
   Tap(kLights + "Panel/BtnShop");
   Tap("LotteryShopWindow/TopLeft/Back");
   WaitFor(kFive);
