@@ -138,5 +138,7 @@ function GoToWishWindow:Answer(answer)
   Qm.UIManager.CloseWindow('GoToWishWindow', true)
   if old then return ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WishAgain, MsgAction.MA_WishAgain, { old.id }) end
   Qm.UIManager.CloseWindow('CartWindow', true)
+  RoleManager.Instance.Cart:ClearCart()
+  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Shop, MsgAction.MA_Shop, {})
   Qm.UIManager.OpenWindow('WishTipBox', {})
 end

@@ -1,6 +1,6 @@
 -- The cart and the saved look: their lines, the coupon, and paying.
 
-local kOfABaby, kLinesInView = 1, 3
+local kOfABaby, kLinesInView, kMostWished = 1, 3, 5
 local kBoard = 'Right/Board/'
 
 local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 0.5, nil) end
@@ -120,8 +120,11 @@ function CartWindow:OnAskFor()
   Qm.UIManager.CloseWindow('CartWindow', true)
 end
 
+-- Unlike a parcel, a wish may hold anything.
 function CartWindow:OnClickWish()
-  if self:CanBeSent() then Qm.UIManager.OpenWindow('GoToWishWindow', { self._AskSelectItems }) end
+  if isEmpty(self) then return tip(172) end
+  if #RoleManager.Instance.Cart.CartItems > kMostWished then return tip(2172) end
+  Qm.UIManager.OpenWindow('GoToWishWindow', { self._AskSelectItems })
 end
 
 -- The saved look, or with [1, baby, things] a baby's

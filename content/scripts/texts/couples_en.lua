@@ -135,7 +135,7 @@ Texts.Add('en', {
   -- Who helps at a wedding
   [30] = 'Rewards',
   [2412] = 'Host', [2413] = 'Best man', [2414] = 'Best man', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
-  [2431] = 'Thank you for the words', [2432] = 'Thank you, best man', [2433] = 'Thank you, bridesmaid',
+  [2431] = 'For the host', [2432] = 'For the best man', [2433] = 'For the bridesmaid',
 
   -- The ceremony
   [2464] = 'The wedding begins in {0}',

@@ -28,7 +28,7 @@ Texts.Add('en', {
 
   [172] = 'Pick something first.',
   [173] = 'Buy these things for a friend?',
-  [2172] = 'A parcel holds five things at most.',
+  [2172] = 'Pick five things at most.',
   [2250] = 'You can send gifts from level {0} on.',
   [2253] = 'Only clothes and rides go into a parcel.',
   [9072] = 'Bought and put on. It suits you!',

@@ -7,16 +7,17 @@
 TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   const std::string box = "WishPoolWindow/Container/Mask/Wish/Box/",
                     list = box + "WishPool/DragablePanel/Grid/", tab = "PersonalWindow/Mask/Page/Wishes/";
+  Tap(kShop + "Shelves/Tabs/Things");
+  Tap(kShop + "Shelves/Tabs/Words/item_02");  // presents
+  Seconds(1);
   Pick(0);
-  Open("CartWindow");
+  Tap(kShop + "Cart");
   Tap(kCart + "Wish");
-  WaitFor("GoToWishWindow");
-  Tap("GoToWishWindow/Board/Close");
-  Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [3] = '' } } })");  // roses: a modest wish
   Type("GoToWishWindow/Board/Words", "Roses, please");
   Shot("making");
   Tap("GoToWishWindow/Board/Send");
   Tap("WishTipBox/Mask/Background/Cancel");
+  EXPECT_TRUE(RoleManager::Instance().Cart->CartItems.empty());
   Tap(box + "Toggles/MyWish");
   WaitFor(list + "1/SprIsInpool");
   Tap(box + "Toggles/AllWish");

@@ -191,7 +191,9 @@ TEST_F(Weddings, WhoHelpsTheTownIsThankedWhenTheCeremonyEnds) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
   for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
   number = Running().at(0)->roomno;
+  Seconds(15);  // the bride has come, too
   EXPECT_EQ(Enter(cleo, ""), kYes);
+  server.Do([&] { EXPECT_TRUE(Rooms::Find(server, number)->sessions[1]) << "she made way for a guest"; });
   EXPECT_EQ(Appoint(cleo, cleo, STAFF_MC), kYes);
   for (int seconds = 0; Running().at(0)->startsec == 0 && seconds < 150; ++seconds) Seconds(1);
   Seconds(70);
