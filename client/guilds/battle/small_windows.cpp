@@ -57,9 +57,8 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnInit);
     Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleSelectSoldiersWindow::onGuildBattleSignInfoRes});
-    Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // the list may be lost
-      if (_list.empty()) GuildBattleMgr::Instance().SendSignInfoReq();
-    });
+    // The list may be lost, or the choice of another leader.
+    Listen(MH_Reconnect, MA_Refresh, [](Args) { GuildBattleMgr::Instance().SendSignInfoReq(); });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnOpen, pars);

@@ -1,9 +1,29 @@
 -- Who dances for the own guild. Its leaders choose; what they have chosen is sent when they close the window.
 
+local told = {}  -- the line-up as the server knows it
+
 local function mayChoose() return GuildManager.Instance.Duty >= Qm.GUILDDUTY.GUILD_DUTY_CP end
 
+local function chosen(self)
+  local count = 0
+  for _, member in ipairs(self._list) do count = count + (member.issigned and 1 or 0) end
+  return count
+end
+
+-- It comes again when another leader has chosen: the player's own taps stay, as far as there is room.
 function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
+  local tapped = {}
+  for _, member in ipairs(self._list) do
+    if member.issigned ~= told[member.usersn] then tapped[member.usersn] = member.issigned end
+  end
   self._list = Messages.Read('CS_PacketBattleSignInfoRes', stream).userinfo
+  for _, member in ipairs(self._list) do
+    told[member.usersn] = member.issigned
+    member.issigned = member.issigned and tapped[member.usersn] ~= false
+  end
+  for _, member in ipairs(self._list) do
+    if tapped[member.usersn] and chosen(self) < self._maxnum then member.issigned = true end
+  end
   self._table:setData(#self._list, { function(cell) self:setCell(cell) end })
   self:SetNum()
   self:GetChildComponentLua('Label', 'mask/Hint').text = Helper.GetLanguage(mayChoose() and 'battle_choose' or 'battle_chosen')
@@ -11,9 +31,7 @@ end
 
 local function choose(self, member, row)
   if not mayChoose() then return end
-  local chosen = 0
-  for _, each in ipairs(self._list) do chosen = chosen + (each.issigned and 1 or 0) end
-  if not member.issigned and chosen >= self._maxnum then
+  if not member.issigned and chosen(self) >= self._maxnum then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_BATTLE_MODIFY_MEMBER_TOOMANY)
   end
   member.issigned = not member.issigned

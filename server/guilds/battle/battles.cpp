@@ -179,6 +179,7 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
   }
   mine->dancers = chosen;
   mine->chosen = Now();
+  TellAnew<CS_PacketBattleSignInfoReq>(server, number);  // another leader may be choosing, too
 }
 
 void TellSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_PacketBattleSongInfoRes& answer) {

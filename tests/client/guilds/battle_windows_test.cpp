@@ -5,6 +5,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
+#include "client/protocol/messages/guild_battles.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "engine/device/files.hpp"
@@ -54,7 +55,11 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   GoTo(1, 12);  // Monday: the sign-up is open
   Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
   int guild = GuildManager::Instance().SelfGuildId;
+  Guest ada(server, "Ada");
   server.Do([&] {
+    Server::Guilds::Enroll(server, guild, ada.usersn);
+    Server::Guilds::Member(*Server::Guilds::Find(server, guild), ada.usersn)->duty =
+        Qm::GUILDDUTY::GUILD_DUTY_CP;
     std::erase_if(Server::Battles::Current(server).guilds, [&](auto& each) { return each->guild == guild; });
   });
   Open("DanceGameArenaStageWindow");
@@ -82,16 +87,27 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   const std::string rows = list + "Scroll View/Container/member_";
   WaitFor(rows + "0");
   Look("line_up");
-  const std::string before = Text(list + "num");
+  auto chosen = [&] { return ToNumber<int>(Text(list + "num").substr(0, Text(list + "num").find('/'))); };
+  const int before = chosen().value();
   Tap(rows + "1");
-  EXPECT_NE(Text(list + "num"), before);
+  EXPECT_EQ(chosen(), before - 1);
   Look("line_up_changed");
+  // Another leader does without somebody else meanwhile.
+  std::vector<int> dancers;
+  const auto info = ada.Ask<Qm::CS_PacketBattleSignInfoRes, Qm::CS_PacketBattleSignInfoReq>();
+  for (auto& member : info->userinfo)
+    if (member->issigned) dancers.push_back(member->usersn);
+  const int second = dancers.at(1), third = dancers.at(2);
+  std::erase(dancers, third);
+  ada.Ask<Qm::CS_PacketBattleModifyMemberRes, Qm::CS_PacketBattleModifyMemberReq>(
+      [&](auto& request) { request.usersn = dancers; });
+  Until("the choice of both", [&] { return chosen() == before - 2; });
   Tap(list + "ButtonClose");
+  std::erase(dancers, second);
   Until("the new line-up", [&] {
-    std::size_t dancers = 0;
-    server.Do(
-        [&] { dancers = Server::Battles::Find(Server::Battles::Current(server), guild)->dancers.size(); });
-    return Format("{0}/10", dancers) != before;
+    std::vector<int> kept;
+    server.Do([&] { kept = Server::Battles::Find(Server::Battles::Current(server), guild)->dancers; });
+    return kept == dancers;
   });
   Tap(kEntry + "lt/ButtonBack");
   WaitFor(kArena + "Go");
