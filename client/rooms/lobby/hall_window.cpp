@@ -95,7 +95,10 @@ void HallWindow::SetInLobbyReq(bool inLobby) {
 
 void HallWindow::OnReconnect(Args pars) {
   SCRIPTED(HallWindow, OnReconnect, pars);
-  GetRoomListReq(_roomkind);
+  if (_roomkind == ROOMKIND_ANCHOR)
+    GetAchorRoomListReq();
+  else
+    GetRoomListReq(_roomkind);
   SetInLobbyReq(true);
 }
 

@@ -58,6 +58,15 @@ TEST_F(AtKaraoke, ASongIsFetchedQueuedAndTakenBack) {
   WaitFor(kHall + "BottomRight/Create");
 }
 
+TEST_F(AtKaraoke, TheAnchorsRoomsAreListedAnewAfterALostLine) {
+  EnterTheHall();
+  auto asked = [&] { return server.Received<CS_PacketAchorInfoReq>().size(); };
+  Tap(kHall + "Left/Singing/Anchors");
+  Until("the list", [&] { return asked() == 1; });
+  server.CutLines();
+  Until("the new list", [&] { return asked() > 1; }, 40);
+}
+
 TEST_F(AtKaraoke, AnAnchorOpensHerRoomAndSetsHerPrice) {
   server.Do([&] {
     Server::Anchors::Appoint(server, usersn);
