@@ -166,6 +166,8 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   Close();
   state.width = width;
   state.height = height;
+  // A signal to end closes the window, as a click does. Where there is none, it ends the program itself.
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, kind == Kind::Window ? "0" : "1");
   if (kind == Kind::None) return;
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // widgets make one kind of touch of both
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
