@@ -4,6 +4,7 @@
 #include "server/core/days.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
+#include "server/social/mailbox.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -40,12 +41,13 @@ void Stand(GameServer& server, Kept::Ladder& ladder, int usersn, int points) {
   standing.points = points;
 }
 
-void Reward(GameServer& server, int usersn, const LadderRewardlist& reward) {
+// 0: the table names no known thing
+int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   const bool isMale = Players::Base(server, usersn).gender == GENDER::GENDER_MALE;
   const int code = isMale ? reward.malerewardid : reward.femalerewardid;
-  if (!server.catalogue.Item(code))
-    return LogError(Format("The ladder's reward {0} is no known thing", reward.id));
-  Bag::Reward(server, usersn, code, Bag::kForEver);
+  if (server.catalogue.Item(code)) return code;
+  LogError(Format("The ladder's reward {0} is no known thing", reward.id));
+  return 0;
 }
 
 // Many on the low rungs and few on the high ones, so that everybody finds a rival. Rooms take
@@ -61,11 +63,20 @@ void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   }
 }
 
+void SendSeasonPrize(GameServer& server, int usersn, const LadderRewardlist& reward) {
+  const int code = RewardFor(server, usersn, reward);
+  if (!code) return;
+  PacketNoteInfoLite head;
+  head.titile = server.catalogue.Text("server_season_prize_title");
+  Mail::Attach(head, code, Bag::kForEver);
+  Mail::Send(server, usersn, head, server.catalogue.Text("server_season_prize", reward.rank));
+}
+
 void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   ladder.lastSeason = TheBest(server, ladder);
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward"))
     if (reward.rank > 0 && reward.rank <= std::ssize(ladder.standings))
-      Reward(server, ladder.standings[reward.rank - 1]->usersn, reward);
+      SendSeasonPrize(server, ladder.standings[reward.rank - 1]->usersn, reward);
   for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
 }
 
@@ -84,7 +95,7 @@ void RewardRungs(GameServer& server, int usersn, int season, int points) {
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
     if (reward.rank || points < reward.needpoint || std::ranges::count(fighter.rewards, reward.id)) continue;
     fighter.rewards.push_back(reward.id);
-    Reward(server, usersn, reward);
+    if (const int code = RewardFor(server, usersn, reward)) Bag::Reward(server, usersn, code, Bag::kForEver);
   }
 }
 

@@ -1,3 +1,4 @@
+#include "client/protocol/messages/mail.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -143,5 +144,8 @@ TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
   auto second = Standings(ada);
   EXPECT_EQ(second->lastladderinfo.at(0)->point, 2400);
   EXPECT_EQ(second->mypoint, 1200);
+  auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  ada.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>(
+      [&](auto& request) { request.noteid = letters.at(0)->id; });
   EXPECT_EQ(Owns(ada, kThrone), hadThrones + 1);
 }
