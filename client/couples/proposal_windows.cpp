@@ -41,6 +41,7 @@ class ProposalBoard : public UIWindow {
  protected:
   void ShowRing(int ring);
   void ShowOwnNames();
+  virtual bool IsOver() { return !LoversTreeMgr::Ins().coupleInfo; }
 
  private:
   void OnCoupleChange(Args pars);
@@ -69,6 +70,9 @@ class CoupleProposeSelectWindow : public ProposalBoard {
   void onYesClick();
   void onNoClick();
   void onCoupleMarriageReplyRes(const Bytes& ms) override;
+
+ protected:
+  bool IsOver() override;  // also when the answer's result was lost with the line
 };
 CLASS(CoupleProposeSelectWindow, ProposalBoard);
 
@@ -87,10 +91,6 @@ enum Language { kHasProposed = 2435, kWords = 3065, kBlessings = 3072 };
 constexpr int kPlain = 0, kFine = 1, kCourtingPanel = 2;
 constexpr const char* kWordsOf = "Mask/Background/Board/Input";
 constexpr auto kNotice = ret_error_code::ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
-
-void Answer(bool accept) {
-  Client::Send<CS_PacketCoupleMarriageReplyReq>([&](auto& request) { request.accept = accept; });
-}
 
 }  // namespace
 
@@ -178,7 +178,7 @@ void ProposalBoard::OnInit() {
 }
 
 void ProposalBoard::OnCoupleChange(Args pars) {
-  if (pars.size() && pars.Get<UITag>(0) == UITag::ALL && !LoversTreeMgr::Ins().coupleInfo) onCloseClick();
+  if (pars.Get<UITag>(0, UITag::ALL) == UITag::ALL && IsOver()) onCloseClick();
 }
 
 void ProposalBoard::onCloseClick() {
@@ -262,14 +262,19 @@ void CoupleProposeSelectWindow::OnOpen(Args pars) {
   OnTap("Mask/Board/btn_no", {this, &CoupleProposeSelectWindow::onNoClick});
 }
 
+bool CoupleProposeSelectWindow::IsOver() {
+  auto& couples = LoversTreeMgr::Ins();
+  return !couples.coupleInfo || couples.coupleInfo->appmarriagesn != couples.couplesn();
+}
+
 void CoupleProposeSelectWindow::onYesClick() {
   SCRIPTED(CoupleProposeSelectWindow, onYesClick);
-  Answer(true);
+  LoversTreeMgr::Ins().AnswerProposal(true);
 }
 
 void CoupleProposeSelectWindow::onNoClick() {
   SCRIPTED(CoupleProposeSelectWindow, onNoClick);
-  Answer(false);
+  LoversTreeMgr::Ins().AnswerProposal(false);
 }
 
 // The couple manager tells why an answer was refused.

@@ -12,13 +12,12 @@ using enum SOCIAL_ROOM_POS;
 namespace {
 
 constexpr double kOnTheWay = 4, kAsksAgain = 5, kNotices = 1.5, kGetsUp = 0.5, kWalks = 4.5;  // seconds
-constexpr float kDoorX = -0.4f, kDoorZ = 1.2f;
 
 struct Spot {
   float x, z;
 };
 constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table, as it is for two
-    kBeforeBed = {1.2f, -0.9f}, kOnTheRug = {-0.3f, 0.7f};
+    kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // where the babies are seen before him
 
 // Whatever else he does comes to an end some time.
 void Fetch(Session& player) {
@@ -27,7 +26,7 @@ void Fetch(Session& player) {
   if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, Fetch);
   partner->Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
     request.inRoom = true;
-    request.posx = kDoorX, request.posz = kDoorZ;
+    request.posx = kBehindTheRug.x, request.posz = kBehindTheRug.z;
   });
 }
 
@@ -56,7 +55,7 @@ void DoLikewise(Session& me, const CS_PacketHouseEnterPosRes& news) {
   const int latest = ++me.notes.Of<Noticed>().times;
   if (news.pos == POS_NONE) {
     me.Ask<CS_PacketHouseEnterPosReq>(kNotices);
-    return WalkTo(me, kNotices + kGetsUp, kOnTheRug);
+    return WalkTo(me, kNotices + kGetsUp, kBehindTheRug);
   }
   const int chair = news.point == 0 ? 1 : 0;
   const bool sits = news.pos == POS_HOUSE_CHAIR;

@@ -99,8 +99,16 @@ void ComeAlong(Room& room, Session& player) {
   });
 }
 
-const Handlers kSweethearts{Starts(PairOff), Starts(AnswerWhatWaits), Hears(ReadLetter), Hears(HearProposal),
-                            Hears(LetGo)};
+// The room is full of people: he stays away, until somebody invites him anew.
+void GiveUp(Session& me, const CS_PacketRoomEnterRes& answer) {
+  Session* partner = me.server.FindPlayer(Couples::PartnerOf(me.server, me.usersn));
+  if (!partner || answer.res != ERROR_ROOMENTER_OVERFLOW) return;
+  if (Room* room = Rooms::Of(*partner)) room->invited.erase(me.usersn);
+}
+
+const Handlers kSweethearts{Starts(PairOff),   Starts(AnswerWhatWaits),
+                            Hears(ReadLetter), Hears(HearProposal),
+                            Hears(LetGo),      Hears(GiveUp)};
 const RoomListener kCompany{{.entered = ComeAlong}};
 
 }  // namespace

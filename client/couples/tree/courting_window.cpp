@@ -28,10 +28,6 @@ const char* StateOf(const CoupleInfo& couple, std::uint32_t secondsLeft) {
   return couple.appmarriagesn == RoleManager::Instance().UID() ? "wait" : "recheck";
 }
 
-void Answer(bool accept) {
-  Client::Send<CS_PacketCoupleMarriageReplyReq>([&](auto& request) { request.accept = accept; });
-}
-
 }  // namespace
 
 CourtingWindow::CourtingWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
@@ -170,10 +166,10 @@ void CourtingWindow::onEnterRoomClick() {
 
 void CourtingWindow::onOKClick() {
   SCRIPTED(CourtingWindow, onOKClick);
-  Answer(true);
+  LoversTreeMgr::Ins().AnswerProposal(true);
 }
 
 void CourtingWindow::onNOClick() {
   SCRIPTED(CourtingWindow, onNOClick);
-  Answer(false);
+  LoversTreeMgr::Ins().AnswerProposal(false);
 }

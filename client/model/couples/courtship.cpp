@@ -21,7 +21,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kYouBroke = 2419, kTheyBroke = 2420,
+constexpr int kYouSaidYes = 2417, kTheySaidYes = 2418, kSingleAgain = 2419, kTheyBroke = 2420,
               kAskedToPart = 2421, kWantsToPart = 2422, kStays = 2423, kOpenedWedding = 2425, kSaysYes = 2428,
               kSaysNotYet = 2429, kBlessed = 2434, kWords = 3065, kProposes = 3066;
 
@@ -39,6 +39,16 @@ std::string LoversTreeMgr::AboutSomebody(const std::string& nick, int text) {
 }
 
 void LoversTreeMgr::OnCoupleInfoRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, OnCoupleInfoRes, ms); }
+
+// After a lost line the record tells whether the partner still waits.
+void LoversTreeMgr::SayYesAgain(const Bytes& ms) {
+  SCRIPTED(LoversTreeMgr, SayYesAgain, ms);
+  if (yes != Yes::MayBeLost) return;
+  yes = Yes::NotSaid;
+  if (coupleInfo && coupleInfo->appmarriagesn && coupleInfo->appmarriagesn == couplesn())
+    AnswerProposal(true);
+}
+
 void LoversTreeMgr::onConfessionRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onConfessionRes, ms); }
 void LoversTreeMgr::onCoupleMarriageRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onCoupleMarriageRes, ms); }
 void LoversTreeMgr::onCoupleModifyRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, onCoupleModifyRes, ms); }
@@ -129,7 +139,7 @@ void LoversTreeMgr::onBreakRes(const Bytes& ms) {
     Say(kTheyBroke);
   } else if (Helper::CheckServerErrorCode(res)) {
     ToSingleDog();
-    Say(kYouBroke);
+    Say(kSingleAgain);
     AliCollection::Instance().Pop("qlfenshou");
   }
 }
@@ -162,10 +172,12 @@ void LoversTreeMgr::onSeprateReplyRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketCoupleSeprateReplyRes>(ms);
   const bool isNotice = answer->res == ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
   if (!isNotice && !Helper::CheckServerErrorCode(answer->res)) return;
-  if (answer->accept)
+  if (answer->accept) {
     ToSingleDog();
-  else if (isNotice)
+    Say(kSingleAgain);
+  } else if (isNotice) {
     Say(kStays);
+  }
 }
 
 // Others ask for players' states, too.
@@ -199,15 +211,19 @@ void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
   auto self = RoleManager::Instance().SelfData();
   if (!self) return;
-  if (!self->CoupleID && coupleInfo) return ToSingleDog();  // the partner has left while the line was down
+  if (!self->CoupleID && coupleInfo) {  // the partner has left while the line was down
+    ToSingleDog();
+    return Say(kSingleAgain);
+  }
   if (std::exchange(askedFor, self->CoupleID) != self->CoupleID) SendCoupleInfoReq();
 }
 
 // None when it was refused.
-std::shared_ptr<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int yes,
+std::shared_ptr<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const Bytes& ms, int saysYes,
                                                                            int notYet) {
   auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
   const bool isNotice = answer->res == ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
+  if (!isNotice) yes = Yes::NotSaid;
   if (!isNotice && !Helper::CheckServerErrorCode(answer->res)) return nullptr;
   if (coupleInfo) {
     coupleInfo->appmarriagesn = 0;
@@ -216,7 +232,7 @@ std::shared_ptr<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::HearAnswer(const
     else
       coupleInfo->ringcode = 0;
   }
-  if (isNotice) Say(answer->accept ? yes : notYet);
+  if (isNotice) Say(answer->accept ? saysYes : notYet);
   return answer;
 }
 

@@ -28,7 +28,7 @@ FIELDS(LoversTreeMgr, couplewinList, windowisOpen, coupleInfo, coupleRanking, we
        redPacketGains, currentConfess, weddingRoomFreshTime, weddingMarchTime, campos, camrotation);
 MAY_BE_NONE(LoversTreeMgr, coupleInfo);
 MAY_BE_NONE(LoversTreeMgr, currentConfess);
-METHODS(LoversTreeMgr, hasWeddingRoom, EnterWindow, LeaveWindow, GameEnterForward);
+METHODS(LoversTreeMgr, hasWeddingRoom, EnterWindow, LeaveWindow);
 RECORD(LoversTreeMgr::RedPacketGain);
 FIELDS(LoversTreeMgr::RedPacketGain, _name, _mcash);
 DISTINCT(UITag);
@@ -75,6 +75,7 @@ LoversTreeMgr::LoversTreeMgr()
       reset(MH_RESET, MA_RESET, {this, &LoversTreeMgr::AppReset}),
       rose(MH_Effect, MA_EffectTopRose, {this, &LoversTreeMgr::onTopRoseClicked}) {
   Hear<CS_PacketCoupleInfoRes>(&LoversTreeMgr::OnCoupleInfoRes);
+  Hear<CS_PacketCoupleInfoRes>(&LoversTreeMgr::SayYesAgain);
   Hear<CS_PacketCoupleConfessListRes>(&LoversTreeMgr::OnConfessListRes);
   Hear<CS_PacketCoupleConfessionRes>(&LoversTreeMgr::onConfessionRes);
   Hear<CS_PacketCoupleReplynRes>(&LoversTreeMgr::onReplyRes);
@@ -99,6 +100,7 @@ LoversTreeMgr::LoversTreeMgr()
 void LoversTreeMgr::AppReset(Args pars) {
   SCRIPTED(LoversTreeMgr, AppReset, pars);
   windowisOpen = hasLoaded = false;
+  yes = Yes::NotSaid;
   savedLetter.clear();
   coupleInfo = nullptr;
   currentConfess = nullptr;
@@ -228,6 +230,12 @@ void LoversTreeMgr::Init() {
   SendCoupleConfessListReq();
 }
 
+void LoversTreeMgr::GameEnterForward() {
+  SCRIPTED(LoversTreeMgr, GameEnterForward);
+  if (yes == Yes::Said) yes = Yes::MayBeLost;
+  Init();
+}
+
 void LoversTreeMgr::SendCoupleInfoReq() {
   SCRIPTED(LoversTreeMgr, SendCoupleInfoReq);
   if (Self() && Self()->CoupleID)
@@ -267,6 +275,12 @@ void LoversTreeMgr::SendCoupleRankListReq(bool force) {
     Client::Send<CS_PacketRankInfoReq>([](auto& request) { request.type = RANK_TYPE::RANK_TYPE_COUPLE; });
 }
 
+void LoversTreeMgr::AnswerProposal(bool accept) {
+  SCRIPTED(LoversTreeMgr, AnswerProposal, accept);
+  yes = accept ? Yes::Said : Yes::NotSaid;
+  Client::Send<CS_PacketCoupleMarriageReplyReq>([&](auto& request) { request.accept = accept; });
+}
+
 void LoversTreeMgr::SendWeddingRoomListReq() {
   SCRIPTED(LoversTreeMgr, SendWeddingRoomListReq);
   Client::Send<CS_PacketWeddingRoomlistReq>();
@@ -292,6 +306,7 @@ void LoversTreeMgr::ToSingleDog() {
   SCRIPTED(LoversTreeMgr, ToSingleDog);
   coupleInfo = nullptr;
   state = nullptr;
+  yes = Yes::NotSaid;
   if (Self()) Self()->CoupleID = 0;
   GameNetHandler::Instance().GetSelfUserInfoReq();
   DropNewsOfPartner();

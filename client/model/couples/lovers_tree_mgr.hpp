@@ -64,13 +64,14 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
 
   // Requests
   void Init();
-  void GameEnterForward() { Init(); }
+  void GameEnterForward();  // the line was lost, and is there again
   void SendCoupleInfoReq();
   void SendCoupleConfessListReq();
   void SendConfession(int usersn);  // opens the dialog in which the letter is written
   void SendConfessionReq(int usersn, int type, std::string content);
   void CheckCoupleState();
   void SendCoupleRankListReq(bool force);
+  void AnswerProposal(bool accept);
   void SendWeddingRoomListReq();
   void SendCoupleBless(int coupleid);
   void RecvRedPacket(std::string sourcename, int mcash);
@@ -115,6 +116,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
 
   // Answers
   void OnCoupleInfoRes(const Bytes& ms);
+  void SayYesAgain(const Bytes& ms);
   void OnConfessListRes(const Bytes& ms);
   void onConfessionRes(const Bytes& ms);
   void onReplyRes(const Bytes& ms);
@@ -157,7 +159,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   static std::string GetFilePath();
   static void Tell(UITag tag);
   void GoAndOpen(Args pars);
-  std::shared_ptr<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int yes, int notYet);
+  std::shared_ptr<Qm::CS_PacketCoupleMarriageReplyRes> HearAnswer(const Bytes& ms, int saysYes, int notYet);
   Person Staff(std::size_t place);
 
   std::vector<Qm::MsgListening> messages;
@@ -167,7 +169,8 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr> {
   std::shared_ptr<Qm::UserStatusInfo> state;
   std::string savedLetter;
   bool hasLoaded = false;
-  unsigned askedFor = 0;  // the couple whose record was asked for
+  unsigned askedFor = 0;                              // the couple whose record was asked for
+  enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server has heard it
   int toBless = 0;
   std::array<Person, 2> pair;
   std::array<Person, 5> staff;  // the pastor, two groomsmen, two bridesmaids

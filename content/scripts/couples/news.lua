@@ -20,8 +20,9 @@ function LoversTreeMgr:OnCoupleInfoRes(stream)
   if before and (before.couplestatus ~= couple.couplestatus or before.ringcode ~= couple.ringcode) then
     tellWindows(UITag.Modify)
   end
-  -- The question may have come before the player left, or before his line dropped.
-  local waits = not before and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
+  -- The question may have come before the player left, or while his line was down.
+  local isNews = not before or before.appmarriagesn ~= couple.appmarriagesn
+  local waits = isNews and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
   if waits and self:UserIsFree() and not self.windowisOpen then Qm.UIManager.OpenWindow('ProposedTipWindow', {}) end
 end
 

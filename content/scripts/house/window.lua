@@ -1,7 +1,17 @@
 -- What the house's window shows of the chosen baby.
 
 local kFull, kMostBabies = BabyManager.kFull or 100, 2
+local kPale = 0.35
 local kSigns = { [false] = 'sign_female', [true] = 'sign_male' }
+
+-- Whoever is not there, or not born yet, is pale.
+local function showWhoIsThere(button, gender)
+  local isThere = false
+  for _, info in ipairs(BabyManager.Instance:MyBabyInfo()) do
+    isThere = isThere or (info.gender == gender and CoupleHouse.CurrentHouse:GetBaby(info.id) ~= nil)
+  end
+  button:GetComponent 'Sprite':SetAlpha(isThere and 1 or kPale)
+end
 
 function CoupleHouseWindow:UpdateBabyInfo()
   local house = CoupleHouse.CurrentHouse
@@ -13,6 +23,8 @@ function CoupleHouseWindow:UpdateBabyInfo()
   if not baby then return end
   local isBoy = baby.gender == Qm.GENDER.GENDER_MALE
   self.babySelect:SetActive(true)
+  showWhoIsThere(self.btnMale, Qm.GENDER.GENDER_MALE)
+  showWhoIsThere(self.btnFemale, Qm.GENDER.GENDER_FEMALE)
   self.spriteMaleSelect:SetActive(isBoy)
   self.spriteFemaleSelect:SetActive(not isBoy)
   for name, value in pairs { Feed = baby.feed, Happy = baby.happy, Activity = baby.activity } do

@@ -216,6 +216,23 @@ TEST_F(Partners, WhatHappensWhileTheLineIsDownIsHeardLater) {
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
 }
 
+TEST_F(Partners, AYesThatWentWithTheLineIsSaidAgain) {
+  Guest ada(server, "Ada");
+  Join(1000, "Ada");
+  server.Do([&] { Kept().rings = {kRibbon}; });
+  ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRibbon, request.type = 1; });
+  Until("the question", [&] { return IsOpen("MessageBoxWindow2"); });
+  Tap("MessageBoxWindow2/Mask/Background/OKOne");
+  Until("the choice", [&] { return IsOpen("CoupleProposeSelectWindow"); });
+  Seconds(1);
+  server.CutLines();
+  Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok");
+  Until("a yes",
+        [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
+  EXPECT_FALSE(IsOpen("CoupleProposeSelectWindow"));
+  EXPECT_EQ(ada.Heard<CS_PacketCoupleMarriageReplyRes>().size(), 1u);
+}
+
 TEST_F(Partners, NoQuestionChangesUnderTheFinger) {
   Guest ada(server, "Ada");
   Join(1000, "Ada");

@@ -97,6 +97,7 @@ TEST_F(LoversTree, ThePartnerProposesAndAsksToPart) {
   Shot("asks_to_part");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("single", [] { return !LoversTreeMgr::Ins().coupleInfo; });
+  EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), "You are single again.");
 }
 
 TEST_F(LoversTree, ItTakesTwoToPartOrACard) {

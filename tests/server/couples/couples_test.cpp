@@ -312,4 +312,23 @@ TEST_F(Lovers, AnInhabitantInLoveComesAlongToDance) {
   EXPECT_FALSE(isAlong()) << "whoever is sent away stays away";
 }
 
+TEST_F(Lovers, AnInhabitantInLoveGivesUpBeforeAFullRoom) {
+  int theo = 0;
+  bool isAwaited = true;
+  server.Do([&] {
+    theo = Inhabitants::Named(server, "Theo").usersn;
+    Couples::Join(server, ada.usersn, theo, "Ours");
+  });
+  Create(ada);
+  const auto slots = static_cast<int>(Slots(ada).size());
+  for (int slot = 1; slot < slots; ++slot)
+    Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) {
+      request.slot = slot;
+      request.operate = static_cast<int>(OPERATION::OPERATION_CLOSE);
+    });
+  Seconds(15);
+  server.Do([&] { isAwaited = Rooms::Of(*server.FindPlayer(ada.usersn))->invited.contains(theo); });
+  EXPECT_FALSE(isAwaited);
+}
+
 }  // namespace
