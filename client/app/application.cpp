@@ -37,8 +37,9 @@ void ReadBuildSettings() {
           [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
 }
 
-// What lies outside the managers and may hold a function of the scripts.
-void ForgetCallbacks() {
+// What lies outside the managers: functions of the scripts, and the room of a playback that was under way.
+void ForgetTheRest() {
+  Room::Replay = nullptr;
   Room::TaskLeaveCallback = nullptr;
   DancingEditorController::onStart = DancingEditorController::onDestroy = nullptr;
 }
@@ -52,7 +53,7 @@ void LetGo() {
   World::Open("Restart", false);
   Singletons::Clear();
   StopAllRoutines();
-  ForgetCallbacks();
+  ForgetTheRest();
 }
 
 }  // namespace
@@ -99,7 +100,7 @@ void Application::Stop() {
   World::Clear();
   Singletons::Clear();
   StopAllRoutines();  // those of the managers, which end without a word to anybody
-  ForgetCallbacks();
+  ForgetTheRest();
   HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();
