@@ -15,6 +15,7 @@
 #include "engine/device/files.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/input/input.hpp"
+#include "engine/net/settle.hpp"
 #include "server/http/update_service.hpp"
 #include "server/player/players.hpp"
 #include "tools/journey/journeys.hpp"
@@ -47,7 +48,7 @@ struct PayJourney : testing::Test, Player {
     phone->sdk = edition, phone->platform = "android", phone->platformSource = "standard";
     phone->account = "sol", phone->password = "nobody may read this";
     Application::Start({.package = "build/content/package.zip", .home = home, .draws = !Pictures().empty()});
-    eachFrame = [this](double seconds) { Time::Turn(seconds), server.Do([] {}); };
+    eachFrame = [this](double seconds) { Time::Turn(seconds), server.Do([] {}), SettleSockets(); };
     WaitFor("FirstWindow", kLong);
   }
   void SignIn() {
