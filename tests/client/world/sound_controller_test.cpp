@@ -8,6 +8,7 @@
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/settings.hpp"
+#include "engine/sound/settle.hpp"
 #include "tests/client/world/town.hpp"
 #include "tests/errors.hpp"
 
@@ -29,6 +30,7 @@ class GameSound : public testing::Test {
   static void Until(const std::function<bool()>& done) {
     for (int i = 0; i < 5000 && !done(); ++i) {
       TimerManager::Instance().Update();
+      SettleSounds();
       World::Frame(0.02);
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
