@@ -110,8 +110,7 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
           ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
-  if (!Weddings::Is(room))  // there the seats are the couple's
-    RoomListener::Call(&RoomHooks::wantsSeat, room, player);
+  RoomListener::Call(&RoomHooks::wantsSeat, room, player);
   auto slot = Weddings::Is(room) ? Weddings::SlotFor(room, player.usersn)
               : room.FreeSeat()  ? room.FreeSeat()
                                  : room.FreeWatcherSlot();

@@ -5,6 +5,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
+#include "server/couples/weddings.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rounds.hpp"
@@ -233,8 +234,10 @@ void LookAround(GameServer& server) {
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
+// Bride and groom stay.
 void MakeWay(Room& room, Session& player) {
-  if (room.FreeSeat() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
+  if (Weddings::Is(room) || room.FreeSeat() || (player.isInhabitant && !room.invited.contains(player.usersn)))
+    return;
   auto guests = Company(room).guests;
   std::erase_if(guests, [&](int slot) {
     return slot >= room.Seats() || (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));

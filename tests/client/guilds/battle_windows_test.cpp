@@ -11,6 +11,7 @@
 #include "engine/device/files.hpp"
 #include "engine/graphics/camera.hpp"
 #include "engine/objects/world.hpp"
+#include "engine/widgets/widgets.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
@@ -92,6 +93,9 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   Tap(rows + "1");
   EXPECT_EQ(chosen(), before - 1);
   Look("line_up_changed");
+  auto& view = *WaitFor(list + "Scroll View")->Get<ScrollView>();
+  view.MoveBy({0, 50});
+  const Vector3 place = view.node->LocalPosition();
   // Another leader does without somebody else meanwhile.
   std::vector<int> dancers;
   const auto info = ada.Ask<Qm::CS_PacketBattleSignInfoRes, Qm::CS_PacketBattleSignInfoReq>();
@@ -102,6 +106,7 @@ TEST_F(GuildBattlePages, TheLeadersSignTheirGuildUpAndChooseItsDancers) {
   ada.Ask<Qm::CS_PacketBattleModifyMemberRes, Qm::CS_PacketBattleModifyMemberReq>(
       [&](auto& request) { request.usersn = dancers; });
   Until("the choice of both", [&] { return chosen() == before - 2; });
+  EXPECT_EQ(view.node->LocalPosition(), place) << "the rows jumped under the finger";
   Tap(list + "ButtonClose");
   std::erase(dancers, second);
   Until("the new line-up", [&] {

@@ -193,6 +193,7 @@ TEST_F(Weddings, WhoHelpsTheTownIsThankedWhenTheCeremonyEnds) {
   number = Running().at(0)->roomno;
   Seconds(15);  // the bride has come, too
   EXPECT_EQ(Enter(cleo, ""), kYes);
+  cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>();
   server.Do([&] { EXPECT_TRUE(Rooms::Find(server, number)->sessions[1]) << "she made way for a guest"; });
   EXPECT_EQ(Appoint(cleo, cleo, STAFF_MC), kYes);
   for (int seconds = 0; Running().at(0)->startsec == 0 && seconds < 150; ++seconds) Seconds(1);
