@@ -1,8 +1,20 @@
 -- Big horns on the screen, their shop, and the banner's form.
 
+local kBanner = 60  -- its height and a gap
+local place
+
 function SuperHorn:Start()
-  SuperHorn.ins = self
+  SuperHorn.ins, place = self, self._lamp.localPosition
   self:regionmsg()
+end
+
+-- A banner would cover the horn's line, which makes room for it.
+local showBanner = body(TrottingHorseLamp, 'SetVisible')
+function TrottingHorseLamp:SetVisible(visible)
+  showBanner(self, visible)
+  if SuperHorn.ins and place then
+    SuperHorn.ins._lamp:SetLocalPosition(Vector3(place.x, place.y - (visible and kBanner or 0), place.z))
+  end
 end
 
 -- One form at a time. The open chat window shows the line itself.

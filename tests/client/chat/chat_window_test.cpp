@@ -203,6 +203,7 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Tap(kYes);
   Until("the banner", [&] { return TrottingHorseLamp::Ins()->Visible() && !Sees("BannerWindow"); });
   EXPECT_EQ(TrottingHorseLamp::Ins()->mCurrentContent.find("[ff0000]"), std::string::npos);
+  const float belowTheBanner = SuperHorn::ins->_lamp->LocalPosition().y;
 
   const std::string layer = "ChatWindow/Container/AutoLaba/";
   Tap(kBottom + "btnAutoLaba");
@@ -227,6 +228,9 @@ TEST_F(InChatWindow, BannersAndHornsCrossTheScreen) {
   Tap(kTabs + "MoveUp/ToggleChannel/Button");
   Until("the lamp", [&] { return SuperHorn::ins->_lamp->Active(); }, 40);
   Shot("lamp");
+  Until(
+      "its place once the banner has passed",
+      [&] { return SuperHorn::ins->_lamp->LocalPosition().y > belowTheBanner; }, 40);
   Tap(kBottom + "btnAutoLaba");
   Tap(layer + "btnStop");
   EXPECT_FALSE(ChatManager::Instance().isAutoLaba);
