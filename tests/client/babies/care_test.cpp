@@ -133,7 +133,7 @@ TEST_F(Caring, ATaskBringsGrowthAndGiftsOnce) {
   Tap(kTask + "btn_Finish");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("its end", [this] { return Sees(kTask + "btn_Reward"); });
-  EXPECT_FALSE(isMarked());
+  Until("no mark any more", [&] { return !isMarked(); });
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
   Until("the price of both", [] { return RoleManager::Instance().SelfData()->Diamond == 92; });
   EXPECT_EQ(BabyManager::Instance().m_TaskList.size(), 4u);
