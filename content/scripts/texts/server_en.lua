@@ -4,7 +4,7 @@ Texts.Add('en', {
   server_bag_was_full = 'Your bag was full, so this has waited here for you.',
   server_welcome = 'Welcome to the festival!',
   server_season = 'Season {0}',
-  server_season_prize_title = 'Ladder prize',
+  server_season_prize_title = 'Your ladder reward for season {0}',
   server_season_prize = 'You ended the season in place {0}. This is for you!',
   server_channels_beginners = 'Beginners ',
   server_channels_market = 'Market ',

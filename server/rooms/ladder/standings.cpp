@@ -63,11 +63,11 @@ void SeatInhabitants(GameServer& server, Kept::Ladder& ladder) {
   }
 }
 
-void SendSeasonPrize(GameServer& server, int usersn, const LadderRewardlist& reward) {
+void SendSeasonPrize(GameServer& server, int season, int usersn, const LadderRewardlist& reward) {
   const int code = RewardFor(server, usersn, reward);
   if (!code) return;
   PacketNoteInfoLite head;
-  head.titile = server.catalogue.Text("server_season_prize_title");
+  head.titile = server.catalogue.Text("server_season_prize_title", season);
   Mail::Attach(head, code, Bag::kForEver);
   Mail::Send(server, usersn, head, server.catalogue.Text("server_season_prize", reward.rank));
 }
@@ -76,7 +76,7 @@ void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   ladder.lastSeason = TheBest(server, ladder);
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward"))
     if (reward.rank > 0 && reward.rank <= std::ssize(ladder.standings))
-      SendSeasonPrize(server, ladder.standings[reward.rank - 1]->usersn, reward);
+      SendSeasonPrize(server, ladder.season, ladder.standings[reward.rank - 1]->usersn, reward);
   for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
 }
 
@@ -84,7 +84,8 @@ void EndSeason(GameServer& server, Kept::Ladder& ladder) {
 Kept::Ladder& Current(GameServer& server) {
   auto& ladder = server.store.Get<Kept::Ladder>();
   if (ladder.ends > Now()) return ladder;
-  ladder.season++ ? EndSeason(server, ladder) : SeatInhabitants(server, ladder);
+  ladder.season ? EndSeason(server, ladder) : SeatInhabitants(server, ladder);
+  ++ladder.season;
   ladder.ends = Midnight(server.catalogue.Value("LADDER_SEASON_DAYS"));
   return ladder;
 }

@@ -145,6 +145,7 @@ TEST_F(LadderRules, RungsPayOnceASeasonAndPlacesAtItsEnd) {
   EXPECT_EQ(second->lastladderinfo.at(0)->point, 2400);
   EXPECT_EQ(second->mypoint, 1200);
   auto letters = ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist;
+  EXPECT_EQ(letters.at(0)->titile, "Your ladder reward for season 1");
   ada.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>(
       [&](auto& request) { request.noteid = letters.at(0)->id; });
   EXPECT_EQ(Owns(ada, kThrone), hadThrones + 1);
