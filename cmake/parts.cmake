@@ -51,9 +51,6 @@ program(content_builder FLOORS engine client features building SOURCES tools/bui
 program(view FLOORS engine SOURCES tools/view/main.cpp)
 program(gallery FLOORS engine client features serving journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
 program(tour FLOORS engine client features serving journey live SOURCES tools/tour/main.cpp)
-foreach(tool content_builder view gallery tour)
-  target_precompile_headers(${tool} REUSE_FROM engine)
-endforeach()
 
 # Tests, gallery and game read the built content; each build brings it up to date.
 get_filename_component(preset ${CMAKE_BINARY_DIR} NAME)
@@ -78,10 +75,6 @@ program(game FLOORS engine client features journey SOURCES tools/game/main.cpp)
 program(wardrobe FLOORS engine client features SOURCES tools/wardrobe/main.cpp)
 program(tutorials FLOORS engine client features serving journey live SOURCES tools/tutorials/main.cpp tools/build/build.cpp)
 program(recordings FLOORS engine client features serving journey live SOURCES tools/recordings/main.cpp tools/build/build.cpp)
-target_precompile_headers(game REUSE_FROM engine)
-target_precompile_headers(wardrobe REUSE_FROM engine)
-target_precompile_headers(tutorials REUSE_FROM engine)
-target_precompile_headers(recordings REUSE_FROM engine)
 program(game_server FLOORS engine client features serving SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 
@@ -90,11 +83,24 @@ floor(thread_test_sources FOLDERS engine/base engine/script engine/objects engin
   tests/threads)
 get_target_property(sources thread_test_sources SOURCES)
 list(FILTER sources EXCLUDE REGEX "/engine_calls\\.cpp$") # it offers the rest of the engine to scripts
+file(GLOB reading tests/threads/*.cpp)
+while(reading) # of the client they have what they include, and what that includes
+  list(POP_FRONT reading file)
+  file(STRINGS ${file} headers REGEX "^#include \"client/")
+  list(TRANSFORM headers REPLACE "#include \"(.*)\".*" "${CMAKE_SOURCE_DIR}/\\1")
+  foreach(header ${headers})
+    string(REGEX REPLACE "hpp$" "cpp" source ${header})
+    if(EXISTS ${header} AND NOT header IN_LIST seen)
+      list(APPEND reading ${header})
+      list(APPEND seen ${header})
+      if(EXISTS ${source})
+        list(APPEND sources ${source})
+      endif()
+    endif()
+  endforeach()
+endwhile()
 set_target_properties(thread_test_sources PROPERTIES SOURCES "${sources}")
-target_sources(thread_test_sources PRIVATE engine/graphics/picture.cpp client/core/singleton.cpp client/core/client_msg_dispatcher.cpp
-  client/core/timer_manager.cpp client/core/threads.cpp client/core/lua_behaviour.cpp client/karaoke/voice/delay_probe.cpp
-  client/model/voice/audio_tool.cpp client/model/voice/audio_transcode_thread.cpp client/model/voice/mic_record.cpp
-  client/karaoke/export/export_workers.cpp client/karaoke/export/mixdown.cpp)
+target_sources(thread_test_sources PRIVATE engine/graphics/picture.cpp)
 target_precompile_headers(thread_test_sources PRIVATE "<engine/common.hpp>")
 program(thread_tests FLOORS thread_test_sources LIBRARIES GTest::gtest GTest::gtest_main)
 set_target_properties(thread_test_sources thread_tests PROPERTIES EXCLUDE_FROM_ALL TRUE)

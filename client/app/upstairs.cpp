@@ -19,6 +19,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/voice/record_permission.hpp"
+#include "client/pay/riches.hpp"
 #include "client/platform/desktop_host.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
@@ -101,6 +102,7 @@ void Upstairs::WhenSwitchedOff(const std::string& editions, int index, MethodCal
 
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
 bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
+void Upstairs::OfferTopUp() { Riches::OfferTopUp(); }
 
 Routine Upstairs::WatchPosition() { return SocialSystemMgr::Ins().StartGPS(); }
 void Upstairs::FollowIntoRoom(int usersn) { QuicklyEnterRoom::EnterRoom(usersn); }

@@ -5,7 +5,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/model/badges/badge_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 #include "client/ui/overlay/top_ui.hpp"

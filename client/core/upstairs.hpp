@@ -31,6 +31,7 @@ void ChooseFont(const std::string& language);
 void SelfRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // a round, a wedding or a replay runs
 bool HasStarReward(int id);
+void OfferTopUp();  // of diamonds, to a player who has too few
 
 // Other players
 Routine WatchPosition();

@@ -1,7 +1,7 @@
 // A proposal: the words, the wait for an answer, and the partner's choice.
 #include "client/model/couples/lovers_tree_mgr.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/world/scene/effect_target.hpp"
 

@@ -1,8 +1,8 @@
 // The rings of a couple: one is bought, then it is proposed with or, after the wedding, worn.
 #include "client/model/couples/lovers_tree_mgr.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/ui/lists/table_view.hpp"
 

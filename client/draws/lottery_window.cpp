@@ -1,10 +1,10 @@
 #include "client/draws/lottery_window.hpp"
 
 #include "client/draws/lottery_marquee.hpp"
-#include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"

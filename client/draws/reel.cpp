@@ -1,7 +1,7 @@
 #include "client/draws/reel.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 
 CLASS(LotteryRollBorad, Object);
 FIELDS(LotteryRollBorad, OriGo, m_CenterGo, m_ShowGos, m_RollPos, m_RollSpeed, m_SlowDownSpeed, m_MiniSpeed,

@@ -1,7 +1,7 @@
 #pragma once
 // What the guild's lists of players share: their rows, whom to invite, and who has been invited.
 #include "client/core/prefab_manager.hpp"
-#include "client/model/player/player_row.hpp"
+#include "client/pieces/player_row.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/guilds.hpp"
 #include "client/protocol/records/players.hpp"

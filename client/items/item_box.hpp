@@ -25,30 +25,3 @@ class ItemBox : public UIWindow {
   void ShowItem(const char* sentence);  // the name of the label for it
   std::int64_t Price() const { return std::int64_t{shopItem->Cost} * currentNum; }
 };
-
-namespace Prices {
-// The texts that tell of too little gold and of too few diamonds.
-struct Shortage {
-  int gold, diamonds;
-};
-constexpr Shortage kInShops{27, 28}, kInBoxes{9133, 9132};
-
-bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
-}  // namespace Prices
-
-// Fills the piece UI/items/price.
-class PriceTag : public Object {
- public:
-  static void Show(Node* tag, CostType money, std::int64_t amount);
-};
-
-// A window's own purchase, among the answers to everybody's.
-class Purchase {
- public:
-  void Ask(int shopID, int count);  // nothing while the last one is unanswered
-  bool IsGranted(const Bytes& answer);
-
- private:
-  int shopID = 0;
-  double waitsUntil = 0;
-};

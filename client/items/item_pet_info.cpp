@@ -3,8 +3,8 @@
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/guilds.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 
 CLASS(ItemPetInfo, ChildWindow);
 FIELDS(ItemPetInfo, Data);

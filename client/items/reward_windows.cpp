@@ -2,9 +2,9 @@
 
 #include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
-#include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_cell.hpp"
+#include "client/pieces/item_picture.hpp"
 
 using Qm::UIManager;
 

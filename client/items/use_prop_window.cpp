@@ -1,9 +1,9 @@
 #include "client/items/use_prop_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/shop.hpp"
 

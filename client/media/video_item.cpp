@@ -3,7 +3,7 @@
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
-#include "client/model/songs/song_cover.hpp"
+#include "client/pieces/song_cover.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -1,8 +1,8 @@
 #include "client/pay/reward_entries.hpp"
 
-#include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_cell.hpp"
+#include "client/pieces/item_picture.hpp"
 
 CLASS(VipWindowDescInfo, ChildWindow);
 CONSTRUCTOR(VipWindowDescInfo, Node*);

@@ -1,10 +1,10 @@
 // What the buttons of the currency bar buy.
 #include "client/config/data_manager.hpp"
-#include "client/items/cost_boxes.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/pay/riches.hpp"
+#include "client/pieces/cost_boxes.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
 

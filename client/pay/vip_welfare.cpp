@@ -1,8 +1,8 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/enums.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 

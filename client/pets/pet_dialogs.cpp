@@ -2,7 +2,7 @@
 
 #include "client/config/rows/guilds.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/pets.hpp"
 #include "client/resources/optional_files.hpp"
 #include "client/world/avatar/pet.hpp"

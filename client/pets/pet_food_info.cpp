@@ -1,8 +1,8 @@
 #include "client/pets/pet_food_info.hpp"
 
 #include "client/model/items/bag_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 
 CLASS(PetFoodInfo, ChildWindow);
 FIELDS(PetFoodInfo, count);

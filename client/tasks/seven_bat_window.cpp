@@ -2,12 +2,12 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/config/seven_days.hpp"
-#include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/tasks/seven_bat_mgr.hpp"
+#include "client/pieces/item_cell.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/midnight.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 

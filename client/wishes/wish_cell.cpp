@@ -1,8 +1,8 @@
 #include "client/wishes/wish_cell.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/shop/cart/shop_selection.hpp"
 
 void WishCell::ShowOwner(Node& cell, const Qm::WishInfo& wish) {

@@ -6,6 +6,7 @@
 #include "engine/data/pattern.hpp"
 #include "engine/script/script.hpp"
 #include "engine/templates/template.hpp"
+#include "tests/client/tokens.hpp"
 #include "tests/client/ui/stage.hpp"
 
 namespace {
@@ -13,10 +14,10 @@ namespace {
 // A folder includes its own floor and those below; folders that are not named stand on the floor of the
 // features.
 int FloorOf(std::string_view folder) {
-  const std::map<std::string_view, int> floors{{"core", 0},   {"protocol", 1},  {"net", 2},
-                                               {"config", 2}, {"resources", 3}, {"ui", 4},
-                                               {"model", 5},  {"world", 6},     {"app", 8}};
-  return floors.contains(folder) ? floors.at(folder) : 7;
+  const std::map<std::string_view, int> floors{{"core", 0},      {"protocol", 1}, {"net", 2},   {"config", 2},
+                                               {"resources", 3}, {"ui", 4},       {"model", 5}, {"pieces", 6},
+                                               {"world", 7},     {"app", 9}};
+  return floors.contains(folder) ? floors.at(folder) : 8;
 }
 
 struct Rule {
@@ -66,10 +67,18 @@ bool Never(const std::string&, std::string_view) { return false; }
 }  // namespace
 
 TEST_F(Names, InTheCodeLeadSomewhere) {
+  std::set<std::pair<std::string, std::string>> ways;
   Check(
       "client",
       {{Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor",
         [](auto& name, auto folder) { return FloorOf(name) <= FloorOf(folder); }},
+       {Pattern(R"re(#include "client/(\w+)/)re"), "includes this folder too",
+        [&](auto& name, auto folder) {
+          ways.emplace(folder, name);
+          return name == folder || !ways.contains({name, std::string(folder)});
+        }},
+       {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"), "is nothing that managers know",
+        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // mark-up
        {Pattern(R"re((?|(?:GetLanguage|ShowTip)\((\d+)[,)]|GetLanguage\("(\w+)"\)))re"), "is no text",
         IsText},
        {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), "has no row", HasRow},
@@ -108,26 +117,14 @@ TEST_F(Names, OfWindowsStandInTheirTable) {
 
 // To the linker two global classes of one name are one, and an object gets the members of either.
 TEST_F(Names, OfClassesAreTheirsAlone) {
-  const Pattern lines(R"re((?m)^(?|namespace.*\{\n.*\n\}$(*SKIP)(*F)|(namespace) ?([\w:]*) ?\{$|)re"
-                      R"re((\}  // namespace)()|(?:class|struct) ()(\w+)(?: final)?(?: : [^;{]*)? \{))re");
   std::map<std::string, std::string> places;
   for (auto* folder : {"engine", "client", "server", "tests"})
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
-      if (!file.is_regular_file()) continue;
-      const std::string source = *Files::Read(file.path());
-      std::vector<std::string> spaces;
-      for (auto& line : lines.All(source)) {
-        if (line[1] == "namespace")
-          spaces.emplace_back(line[2]);
-        else if (!line[1].empty())
-          spaces.pop_back();
-        else if (std::ranges::count(spaces, "") == 0) {
-          std::string name;
-          for (auto& space : spaces) name += space + "::";
-          name += line[2];
-          auto [other, isNew] = places.try_emplace(name, file.path().string());
-          EXPECT_TRUE(isNew) << name << " is in " << other->second << " and in " << file.path();
-        }
+      const auto type = file.path().extension();
+      if (type != ".cpp" && type != ".hpp") continue;
+      for (auto& name : GlobalClasses(*Files::Read(file.path()))) {
+        auto [other, isNew] = places.try_emplace(name, file.path().string());
+        EXPECT_TRUE(isNew) << name << " is in " << other->second << " and in " << file.path();
       }
     }
 }

@@ -4,31 +4,11 @@
 
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
+#include "tests/client/tokens.hpp"
 
 namespace {
 
 using Members = std::map<std::string, std::set<std::string>>;  // by the class's own name
-
-bool IsWord(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }
-
-// Words and single signs, without comments, texts and preprocessor lines.
-std::vector<std::string_view> Tokens(std::string_view source) {
-  std::vector<std::string_view> tokens;
-  for (std::size_t at = 0, end; at < source.size(); at = end) {
-    end = at + 1;
-    if (source[at] == '#' || source.substr(at, 2) == "//") {
-      end = source.find('\n', at);
-    } else if (source[at] == '"' || source[at] == '\'') {
-      while (end < source.size() && source[end] != source[at] && source[end] != '\n')
-        end += source[end] == '\\' ? 2 : 1;
-      ++end;
-    } else if (!std::isspace(static_cast<unsigned char>(source[at]))) {
-      while (IsWord(source[at]) && end < source.size() && IsWord(source[end])) ++end;
-      tokens.push_back(source.substr(at, end - at));
-    }
-  }
-  return tokens;
-}
 
 // Data members are the words that stand directly in a class, outside of brackets, before one of `; , = { [`.
 void Collect(std::string_view source, Members& members) {
@@ -51,7 +31,7 @@ void Collect(std::string_view source, Members& members) {
       skipping = true;
     if (token == ";" || (token == "," && !angles)) skipping = false;
     if (token == ";") angles = 0;
-    if (!skipping && !angles && IsWord(token[0]) && std::string_view(";,={[").find(next) != next.npos)
+    if (!skipping && !angles && IsWord(token) && std::string_view(";,={[").find(next) != next.npos)
       members[std::string(open.back())].emplace(token);
   }
 }

@@ -3,7 +3,7 @@
 //
 //   build/play/wardrobe content/art/icons/ShopPreview
 //
-// A wearable is taken in the palette's first row; its dyes (client/model/items/item_picture.hpp) go to kDyes.
+// A wearable is taken in the palette's first row; its dyes (client/pieces/item_picture.hpp) go to kDyes.
 #include <cstdio>
 
 #include "client/core/lua_manager.hpp"

@@ -1,8 +1,8 @@
 #include "client/chat/boards/talk_window.hpp"
 
+#include "client/chat/list/user_name_label_click.hpp"
 #include "client/chat/voice/chat_record.hpp"
 #include "client/model/chat/chat_manager.hpp"
-#include "client/model/chat/user_name_label_click.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"

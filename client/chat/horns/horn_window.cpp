@@ -1,9 +1,9 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 

@@ -1,5 +1,5 @@
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 
 // Counts how often one item comes in a row, and fades when it stops coming. See ChatManager::NewShuaPing.
 class Shuabing : public UIWindow {

@@ -2,8 +2,8 @@
 
 #include "client/chat/list/chat_cell_bg.hpp"
 #include "client/chat/list/speech.hpp"
+#include "client/chat/list/user_name_label_click.hpp"
 #include "client/model/chat/chat_manager.hpp"
-#include "client/model/chat/user_name_label_click.hpp"
 #include "client/protocol/messages/chat.hpp"
 
 using namespace Qm;

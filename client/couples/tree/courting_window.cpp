@@ -2,7 +2,7 @@
 
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/tree_panels.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/ui_manager.hpp"

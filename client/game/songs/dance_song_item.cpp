@@ -6,7 +6,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
-#include "client/model/songs/song_cover.hpp"
+#include "client/pieces/song_cover.hpp"
 #include "engine/widgets/image.hpp"
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/label.hpp"

@@ -8,7 +8,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/music_manager.hpp"
-#include "client/model/songs/song_cover.hpp"
+#include "client/pieces/song_cover.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/ui/overlay/top_ui.hpp"

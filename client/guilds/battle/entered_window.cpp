@@ -5,7 +5,7 @@
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -2,6 +2,7 @@
 
 #include "client/items/presents/send_boxes.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "engine/animation/tween_components.hpp"
@@ -36,6 +37,7 @@ void InteractWindow::OnInit() {
   ItemBoard::OnInit();
   OnTap("Mask/Board/Information/btn_choose", {this, &InteractWindow::onBtnChoosePlayerClicked});
   OnTap("Mask/Board/btn_alone", {this, &InteractWindow::onBtnAloneClicked});
+  Listen(MH_Interact, MA_Show, [this](Args) { showWin(); });  // the room's button, while it hides
   Listen(MH_Interact, MA_InteractItem, {this, &InteractWindow::setSendItem});
   Listen(MH_Present, MA_PresentSetTarget, {this, &InteractWindow::setTargetPlayer});
   Listen(MH_Room, MA_Audience, {this, &InteractWindow::onAudience});

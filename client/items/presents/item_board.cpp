@@ -3,9 +3,9 @@
 #include "client/core/prefab_manager.hpp"
 #include "client/items/item_box.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "engine/animation/tween_components.hpp"
 

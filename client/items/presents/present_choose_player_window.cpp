@@ -1,9 +1,9 @@
 #include "client/items/presents/present_choose_player_window.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "client/model/player/player_row.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/pieces/player_row.hpp"
 
 using namespace Qm;
 

@@ -1,9 +1,9 @@
 #include "client/items/presents/present_window.hpp"
 
-#include "client/items/item_box.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/rooms/waiting/room_window.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -1,9 +1,9 @@
 // The mix of the recording that plays: changes are heard at once, and can be saved into its file.
-#include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/widgets/buttons.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "engine/base/held.hpp"
 #include "engine/device/files.hpp"
 

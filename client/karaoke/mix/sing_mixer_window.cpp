@@ -1,6 +1,6 @@
 // The singer's mix: every change is heard and kept at once, and goes to the listeners when the window closes.
-#include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/room/room.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "engine/device/settings.hpp"
 
 class SingMixerWindow : public UIWindow {

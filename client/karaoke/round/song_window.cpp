@@ -1,7 +1,6 @@
 #include "client/karaoke/round/song_window.hpp"
 
 #include "client/chat/voice/chat_record.hpp"
-#include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -16,6 +15,7 @@
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/animation/tween_components.hpp"
 

@@ -1,7 +1,7 @@
 #include "client/karaoke/voice/play_audio_data.hpp"
 
-#include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/voice/audio_tool.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/singing_mixers.hpp"
 #include "engine/base/time.hpp"
 

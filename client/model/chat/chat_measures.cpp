@@ -1,59 +1,11 @@
-// Lengths, names and counts as the chat shows them.
+// Names and counts as the chat shows them.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/session/game_net_handler.hpp"
 
-MAY_BE_NONE(ChatManager, CheckMessageLength, label);
-
 namespace {
-
-struct Start {
-  std::size_t characters = 0;
-  int length = 0;
-};
-
-// As much of a text as is `most` long to the eye, by the symbols of the label that was measured last.
-Start Visible(const std::u32string& text, int most) {
-  const auto& font = WidgetText::font;
-  const bool ofFont = font && WidgetText::useSymbols && !font->symbols.empty();
-  const Label* label = WidgetText::isMyUILabel.get();
-  Start start;
-  while (start.characters < text.size()) {
-    const std::size_t at = start.characters;
-    const auto face = ofFont ? font->MatchSymbol(text, at) : label ? label->MatchSymbol(text, at) : nullptr;
-    const int units = face ? 1 : text[at] < ' ' ? 0 : text[at] > 0xFFFF ? 2 : 1;
-    if (start.length > most - units) break;
-    start.length += units;
-    start.characters += face ? std::max<std::size_t>(1, Decode(face->sequence).size()) : 1;
-  }
-  return start;
-}
-
 int Times(int count, float factor) { return static_cast<int>(static_cast<float>(count) * factor); }
-
 }  // namespace
-
-int ChatManager::CalcLabelStringLen(std::string str) {
-  SCRIPTED(ChatManager, CalcLabelStringLen, str);
-  return Visible(Decode(str), INT32_MAX).length;
-}
-
-std::string ChatManager::CheckMessageLength(Label* label) {
-  SCRIPTED(ChatManager, CheckMessageLength, label);
-  return CheckMessageLength(label, Helper::GetGlobalConfig("CHAT_MAX_NUM"));
-}
-
-std::string ChatManager::CheckMessageLength(Label* label, int maxlen) {
-  SCRIPTED(ChatManager, CheckMessageLength, label, maxlen);
-  return label ? Shortened(label->Text(), label, maxlen) : "";
-}
-
-std::string ChatManager::Shortened(std::string text, Label* label, int maxlen) {
-  SCRIPTED_STATIC(ChatManager, Shortened, text, label, maxlen);
-  label->UpdateWidgetText();
-  const std::u32string all = Decode(text);
-  return Encode(all.substr(0, Visible(all, maxlen).characters));
-}
 
 std::string ChatManager::GetColorName(std::shared_ptr<UserSimpleInfo> info) {
   SCRIPTED(ChatManager, GetColorName, info);

@@ -13,7 +13,6 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
-#include "client/ui/widgets/colored_texts.hpp"
 #include "engine/base/time.hpp"
 
 using namespace Qm;
@@ -30,12 +29,7 @@ void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
 }  // namespace
 
 std::string LoversTreeMgr::AboutSomebody(const std::string& nick, int text) {
-  MultiColorLabelTool line;
-  line.Begin();
-  line.addStr(nick, "0b7066");
-  line.addStr(Helper::GetLanguage(text), "2b1322");
-  line.End();
-  return line.getshortcmd();
+  return Format("[0b7066]{0}[-][2b1322]{1}[-]", nick, Helper::GetLanguage(text));
 }
 
 void LoversTreeMgr::OnCoupleInfoRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, OnCoupleInfoRes, ms); }

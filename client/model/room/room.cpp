@@ -1,9 +1,6 @@
 #include "client/model/room/room.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/model/chat/chat_manager.hpp"
-#include "client/model/chat/chat_text.hpp"
-#include "client/model/chat/user_name_label_click.hpp"
 #include "client/model/player/role_manager.hpp"
 
 RECORD(Room);
@@ -44,12 +41,6 @@ void Room::AppReset(Args pars) {
 }
 
 void Room::Refresh() { ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refresh, {}); }
-
-std::string Room::ChatName(int usersn, std::string nick, bool colored) {
-  const std::string name = ChatText::Nick(nick);
-  return UserNameLabelClick::FixUserName(
-      usersn, colored ? Format("[{0}]{1}[-]", ChatManager::NICKCOLOR, name) : name);
-}
 
 // Numbers from the server
 

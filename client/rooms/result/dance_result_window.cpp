@@ -2,7 +2,6 @@
 
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
-#include "client/karaoke/mix/sing_mix.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/platform/sdkhelper.hpp"
@@ -15,6 +14,7 @@
 #include "client/rooms/result/shown_round.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
+#include "client/world/sound/sing_mix.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/base/held.hpp"
 

@@ -3,7 +3,6 @@
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
-#include "client/items/presents/interact_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -259,8 +258,8 @@ void RoomWindow::OnItem() {
 
 void RoomWindow::OnInteract(Node* button) {
   SCRIPTED(RoomWindow, OnInteract, button);
-  if (auto* board = UIManager::GetWindow<InteractWindow>())
-    board->showWin();
+  if (UIManager::GetWindow("InteractWindow"))
+    ClientMsgDispatcher::Instance().Dispatch(MH_Interact, MA_Show);
   else
     UIManager::OpenWindow("InteractWindow");
 }

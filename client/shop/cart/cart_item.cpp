@@ -1,6 +1,6 @@
 #include "client/shop/cart/cart_item.hpp"
 
-#include "client/model/items/item_cell.hpp"
+#include "client/pieces/item_cell.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
 
 CLASS(CartItem, LuaBehaviour);

@@ -2,25 +2,11 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/prices.hpp"
 #include "client/shop/cart/gift_windows.hpp"
 
-CLASS(CostDisplay, Object);
 CLASS(FriendChoiceWindow, UIWindow);
 FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
-
-void CostDisplay::Show(Node* parent, std::int64_t gold, std::int64_t diamonds) {
-  SCRIPTED_STATIC(CostDisplay, Show, parent, gold, diamonds);
-  auto write = [&](const char* path, std::int64_t amount) {
-    parent->Need(path)->Need<Label>()->SetText(std::to_string(amount));
-  };
-  Ref(parent)->Need("Cost")->SetActive(gold && diamonds);
-  write("Cost/juchi/gold/CutOffLab", gold);
-  write("Cost/juchi/gem/CutOffLab", diamonds);
-  parent->Need("OneCost")->SetActive(!gold || !diamonds);
-  parent->Need("OneCost/gold")->SetActive(gold != 0);
-  parent->Need("OneCost/gem")->SetActive(gold == 0);
-  write("OneCost/CutOffLab", gold ? gold : diamonds);
-}
 
 void FriendChoiceWindow::TakeSelection(const Value& value) {
   _SelectItems =

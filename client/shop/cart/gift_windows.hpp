@@ -7,12 +7,6 @@
 
 class TrottingHorseLamp;
 
-// Fills the pieces `one_cost` and `two_costs`, which lie side by side as "OneCost" and "Cost".
-class CostDisplay : public Object {
- public:
-  static void Show(Node* parent, std::int64_t gold, std::int64_t diamonds);
-};
-
 // What giving and asking share: a friend to choose, a few words, and what it costs.
 class FriendChoiceWindow : public UIWindow {
  public:

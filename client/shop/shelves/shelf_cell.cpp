@@ -1,8 +1,8 @@
 #include "client/shop/shelves/shelf_cell.hpp"
 
-#include "client/model/items/item_cell.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_cell.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/world/avatar/fitting_room.hpp"
 
 using enum Qm::BIGTYPE;

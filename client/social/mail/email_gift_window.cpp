@@ -1,4 +1,3 @@
-#include "client/items/cost_boxes.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -6,6 +5,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/cost_boxes.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/letter_windows.hpp"
 #include "client/ui/overlay/top_ui.hpp"

@@ -3,9 +3,9 @@
 #include "client/core/spans.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(PersonalBoardItemInfo, ChildWindow);

@@ -1,8 +1,8 @@
 #include "client/social/page/personal_gift.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ui_manager.hpp"
 

@@ -1,5 +1,5 @@
-#include "client/model/media/down_head_icon_helper.hpp"
 #include "client/model/player/player_photos.hpp"
+#include "client/pieces/down_head_icon_helper.hpp"
 #include "engine/data/checksum.hpp"
 #include "engine/device/device.hpp"
 #include "engine/graphics/picture.hpp"

@@ -1,9 +1,9 @@
-#include "client/model/items/item_cell.hpp"
+#include "client/pieces/item_cell.hpp"
 
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 
 CLASS(ItemCell, Object);
 

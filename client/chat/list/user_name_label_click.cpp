@@ -1,6 +1,9 @@
-#include "client/model/chat/user_name_label_click.hpp"
+#include "client/chat/list/user_name_label_click.hpp"
 
 #include "client/core/upstairs.hpp"
+#include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_text.hpp"
+#include "client/model/room/room.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/interface.hpp"
 
@@ -18,6 +21,12 @@ void UserNameLabelClick::AddListener(Node* go, Label* lab, OnIntChange fun) {
 std::string UserNameLabelClick::FixUserName(int id, std::string colorname) {
   SCRIPTED_STATIC(UserNameLabelClick, FixUserName, id, colorname);
   return Format("[url={0}]{1}[/url]", id, colorname);
+}
+
+std::string Room::ChatName(int usersn, std::string nick, bool colored) {
+  const std::string name = ChatText::Nick(nick);
+  return UserNameLabelClick::FixUserName(
+      usersn, colored ? Format("[{0}]{1}[-]", ChatManager::NICKCOLOR, name) : name);
 }
 
 void UserNameLabelClick::OpenChat(Args pars) {

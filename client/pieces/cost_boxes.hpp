@@ -1,7 +1,8 @@
 #pragma once
 // Boxes that ask before something is paid.
-#include "client/items/item_box.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
+#include "client/pieces/prices.hpp"
+#include "client/ui/ui_window.hpp"
 
 // Opened with [text, item code]: the item is missing, and may be bought.
 class ItemPurchaseMessageBox : public UIWindow {

@@ -1,4 +1,4 @@
-#include "client/model/songs/song_cover.hpp"
+#include "client/pieces/song_cover.hpp"
 
 #include "client/resources/resource_loader.hpp"
 #include "engine/widgets/widgets.hpp"

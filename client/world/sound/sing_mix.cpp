@@ -1,4 +1,4 @@
-#include "client/karaoke/mix/sing_mix.hpp"
+#include "client/world/sound/sing_mix.hpp"
 
 #include "client/config/data_manager.hpp"
 #include "client/model/records/recordings.hpp"

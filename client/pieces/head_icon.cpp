@@ -1,12 +1,12 @@
 // The pictures by which players are told apart in lists and windows.
 #include "client/protocol/head_icon.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/model/items/item_picture.hpp"
 #include "client/model/media/directory_size_mgr.hpp"
-#include "client/model/media/down_head_icon_helper.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/player_photos.hpp"
 #include "client/model/player/role_data.hpp"
+#include "client/pieces/down_head_icon_helper.hpp"
+#include "client/pieces/item_picture.hpp"
 #include "engine/device/files.hpp"
 #include "engine/widgets/image.hpp"
 

@@ -1,4 +1,4 @@
-#include "client/model/player/player_row.hpp"
+#include "client/pieces/player_row.hpp"
 
 #include "client/model/player/role_data.hpp"
 #include "engine/widgets/widgets.hpp"

@@ -1,4 +1,4 @@
-#include "client/model/media/down_head_icon_helper.hpp"
+#include "client/pieces/down_head_icon_helper.hpp"
 
 #include "client/core/debugger.hpp"
 #include "client/core/local_texture_cache.hpp"

@@ -1,8 +1,8 @@
-#include "client/items/cost_boxes.hpp"
+#include "client/pieces/cost_boxes.hpp"
 
 #include "client/core/debugger.hpp"
+#include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
-#include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
 
 using Qm::UIManager;
@@ -117,7 +117,7 @@ void MoneyExchangeWindow::OnExchange() {
   if (RoleManager::Instance().SelfData()->Diamond >= Gold()->Cost * size)
     return purchase.Ask(Gold()->ShopID, size);
   OnCancel();
-  Riches::OfferTopUp();
+  Upstairs::OfferTopUp();
 }
 
 void MoneyExchangeWindow::OnCancel() {

@@ -1,4 +1,4 @@
-#include "client/model/items/item_picture.hpp"
+#include "client/pieces/item_picture.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/head_icon.hpp"

@@ -1,0 +1,37 @@
+#pragma once
+// What things cost: shown, checked and paid in the same way by every window.
+#include "client/model/shop/shop_item.hpp"
+#include "engine/objects/node.hpp"
+
+namespace Prices {
+// The texts that tell of too little gold and of too few diamonds.
+struct Shortage {
+  int gold, diamonds;
+};
+constexpr Shortage kInShops{27, 28}, kInBoxes{9133, 9132};
+
+bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
+}  // namespace Prices
+
+// Fills the piece UI/items/price.
+class PriceTag : public Object {
+ public:
+  static void Show(Node* tag, CostType money, std::int64_t amount);
+};
+
+// Fills the pieces `one_cost` and `two_costs`, which lie side by side as "OneCost" and "Cost".
+class CostDisplay : public Object {
+ public:
+  static void Show(Node* parent, std::int64_t gold, std::int64_t diamonds);
+};
+
+// A window's own purchase, among the answers to everybody's.
+class Purchase {
+ public:
+  void Ask(int shopID, int count);  // nothing while the last one is unanswered
+  bool IsGranted(const Bytes& answer);
+
+ private:
+  int shopID = 0;
+  double waitsUntil = 0;
+};
