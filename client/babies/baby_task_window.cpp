@@ -1,9 +1,9 @@
 #include "client/babies/baby_task_window.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
@@ -19,8 +19,7 @@ namespace {
 enum Language { kTaskIsOver = 8278, kGoodLuck = 8313, kHelp = 8320 };
 constexpr int kLevelUpSound = 2077;
 constexpr double kBetweenRequests = 1;  // seconds, when the clocks differ
-constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kGrid = "Mask/BoardRight/bg/task_list/Grid",
-                     *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
+constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
 
 int SecondsUntil(int time) { return time - static_cast<int>(Client::Instance().ServerTime()); }
 std::string Clock(int seconds) { return Helper::CovertNumberToHHMMSS(static_cast<float>(seconds), true); }
@@ -199,14 +198,8 @@ void BabyTaskWindow::OnRewardClosed() {
 void BabyTaskWindow::RefreshBabyTask() {
   SCRIPTED(BabyTaskWindow, RefreshBabyTask);
   auto& tasks = BabyManager::Instance().m_TaskList;
-  while (m_taskList.size() < tasks.size())
-    m_taskList.push_back(std::make_unique<BabyTaskItemInfo>(
-        PrefabManager::Instantiate(GetChild("Mask/BoardRight/bg/task_list/Grid/TaskInfo"))));
-  for (std::size_t i = 0; i < m_taskList.size(); ++i) {
-    if (i < tasks.size()) m_taskList[i]->SetData({tasks[i], m_babyId});
-    m_taskList[i]->m_Root->SetActive(i < tasks.size());
-  }
-  GetChildComponent<Grid>(kGrid)->Reposition();
+  FillRows(GetChild("Mask/BoardRight/bg/task_list/Grid/TaskInfo"), m_taskList, tasks,
+           [this](BabyTaskItemInfo& row, auto& task) { row.SetData({task, m_babyId}); });
   GetChild("Mask/BoardRight/Empty")->SetActive(tasks.empty());
 }
 

@@ -4,6 +4,7 @@
 #include "client/core/debugger.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(BadgeFactoryWindow, UIWindow);
@@ -73,14 +74,10 @@ void BadgeFactoryWindow::onGetQuestInfoRes(const Bytes& stream) {
 
 void BadgeFactoryWindow::FillBadge() {
   SCRIPTED(BadgeFactoryWindow, FillBadge);
-  for (std::size_t i = 0; auto& badges : BadgeMgr::Ins().BadgePreviewDic()) {
-    if (i == badgePreviews.size()) badgePreviews.push_back(itemPfb->Copy(grid->node));
-    const Ref<Node> cell = badgePreviews[i++];
-    cell->SetActive(true);
+  FillRows(itemPfb.get(), badgePreviews, BadgeMgr::Ins().BadgePreviewDic(), [this](Node* cell, auto& badges) {
     cell->name = std::to_string(badges.front()->pos);
-    FillBadgeItemInfo(cell.get(), badges.front()->pos);
-  }
-  grid->Reposition();
+    FillBadgeItemInfo(cell, badges.front()->pos);
+  });
 }
 
 void BadgeFactoryWindow::FillBadgeItemInfo(Node* go, int pos) {

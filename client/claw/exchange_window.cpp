@@ -1,10 +1,11 @@
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/rankings.hpp"
-#include "client/core/prefab_manager.hpp"
+
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/ui/awaited_answer.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -73,14 +74,11 @@ void WaWaExchangeWindow::OnGotExchangeInfo(const Bytes& ms) {
 
 void WaWaExchangeWindow::FillContent() {
   SCRIPTED(WaWaExchangeWindow, FillContent);
-  for (std::size_t i = 0; auto [mark, reward] : DataManager::Instance()._wawaExchange->GetUnits()) {
-    if (i == itemGos.size()) itemGos.emplace_back(PrefabManager::Instantiate(itemPfb.get()));
-    const Ref<Node> row = itemGos[i++];
-    row->SetActive(true);
-    row->name = std::to_string(reward->wcash);
-    FillItemInfo(row.get(), reward);
-  }
-  grid->Reposition();
+  FillRows(itemPfb.get(), itemGos, DataManager::Instance()._wawaExchange->GetUnits(),
+           [this](Node* row, const auto& entry) {
+             row->name = std::to_string(entry.row->wcash);
+             FillItemInfo(row, entry.row);
+           });
 }
 
 void WaWaExchangeWindow::FillItemInfo(Node* item, std::shared_ptr<WawaRewardInfo> info) {

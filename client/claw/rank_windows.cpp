@@ -8,6 +8,7 @@
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -121,6 +122,9 @@ class WaWaPreviewWindow : public UIWindow {
   void FillWaWaPreview();
   void OnClickItem(Node* go);  // for the scripts: a cell that is named by a badge
   void OnCloseClick();
+
+ private:
+  std::vector<Ref<Node>> cells;
 };
 CLASS(WaWaPreviewWindow, UIWindow);
 
@@ -139,20 +143,14 @@ void WaWaPreviewWindow::InitElement() {
 
 void WaWaPreviewWindow::FillWaWaPreview() {
   SCRIPTED(WaWaPreviewWindow, FillWaWaPreview);
-  auto grid = GetChildComponent<Grid>("Mask/Container/Board/DragablePanel/Grid");
-  Node* original = grid->node->Need("Item");
-  for (Node* old : std::vector(grid->node->Children()))
-    if (old != original) DestroyNow(old);
-  for (auto row : DataManager::Instance()._clawListDatas->GetUnits()) {
-    if (!row->show) continue;
-    auto toy = ItemDataManager::Instance().GetItem(row->item_id);
-    Node* cell = PrefabManager::Instantiate(original);
-    cell->SetActive(true);
-    cell->Need("LabName")->Need<Label>()->SetText(toy->Name);
-    cell->Need("Label")->Need<Label>()->SetText(std::to_string(toy->Value));
-    ItemPicture::Show(Helper::GetElement<Image>(cell, "Icon"), toy);
-  }
-  grid->Reposition();
+  FillRows(GetChild("Mask/Container/Board/DragablePanel/Grid/Item"), cells,
+           DataManager::Instance()._clawListDatas->GetUnits(), [](Node* cell, const auto& row) {
+             if (!row->show) return cell->SetActive(false);
+             auto toy = ItemDataManager::Instance().GetItem(row->item_id);
+             cell->Need("LabName")->Need<Label>()->SetText(toy->Name);
+             cell->Need("Label")->Need<Label>()->SetText(std::to_string(toy->Value));
+             ItemPicture::Show(Helper::GetElement<Image>(cell, "Icon"), toy);
+           });
 }
 
 void WaWaPreviewWindow::OnClickItem(Node* go) {

@@ -215,10 +215,8 @@ void MyRecvLoveLetter::OnOpen(Args pars) {
   OnTap("Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick});
   OnTap("LoveLetterPreview/Mask/ButtonClose", {this, &MyRecvLoveLetter::OnCloseClick1});
   OnTap("LoveLetterPreview/Mask/ButtonDel", {this, &MyRecvLoveLetter::OnDelClick});
-  const std::string view = "Mask/Scroll View";
   list = std::make_unique<TableView::TableScrollView<ElementLoveLetter>>(
-      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
-      GetChildComponent<Widget>(view + "/Container/Element"), ChatUpdateHelper::GetInstance(Root.get()));
+      GetChild("Mask/Scroll View/Container/Element"));
   list->setProgressBar(GetChildComponent<ProgressBar>("Mask/Scroll Bar"));
   OnCloseClick1();
 }
@@ -230,10 +228,8 @@ void MyRecvLoveLetter::OnClose() {
 
 void MyRecvLoveLetter::Fill(bool keepsPlace) {
   if (!list) return;
-  const auto place = list->GetProgress();
-  list->setData(static_cast<int>(letters.size()),
-                {letters, ElementLoveLetter::Click(this, &MyRecvLoveLetter::OnConfessClick)});
-  if (keepsPlace) list->SetProgress(place);
+  list->Refill(static_cast<int>(letters.size()),
+               {letters, ElementLoveLetter::Click(this, &MyRecvLoveLetter::OnConfessClick)}, keepsPlace);
   GetChild("Mask/Empty")->SetActive(letters.empty());
 }
 

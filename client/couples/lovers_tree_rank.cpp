@@ -131,9 +131,8 @@ void LoversTreeRank::OnOpen(Args pars) {
   OnTap("Container/Left/ButtonGoLook", {this, &LoversTreeRank::onLookClick});
   OnTap("Container/TopLeft/TitleArea/ButtonClose", {this, &LoversTreeRank::onCloseClick});
   OnTap("Container/BottomRight/ButtonClose", {this, &LoversTreeRank::onCloseClick});
-  tableScrollView = std::make_unique<TableView::TableScrollView<Element>>(
-      GetChildComponent<ScrollView>(kView), GetChildComponent<Widget>(kView + "/Container"),
-      GetChildComponent<Widget>(kView + "/Container/Element"), ChatUpdateHelper::GetInstance(Root.get()));
+  tableScrollView =
+      std::make_unique<TableView::TableScrollView<Element>>(GetChild(kView + "/Container/Element"));
   tableScrollView->setProgressBar(GetChildComponent<ProgressBar>("Container/BottomRight/Scroll Bar"));
   SetUI();
 }

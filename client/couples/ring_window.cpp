@@ -142,9 +142,8 @@ void CoupleChangeRingWindow::OnOpen(Args pars) {
   _dlgtype = pars.Get<int>(0, _dlgtype);
   OnTap("Mask/BottomRight/ButtonClose", {this, &CoupleChangeRingWindow::OnClickClose});
   OnTap("Mask/TopLeft/TitleArea/ButtonClose", {this, &CoupleChangeRingWindow::OnClickClose});
-  tableScrollView = std::make_unique<TableView::TableScrollView<Element>>(
-      GetChildComponent<ScrollView>(kView), GetChildComponent<Widget>(kView + "/Container"),
-      GetChildComponent<Widget>(kView + "/Container/RingElement"), ChatUpdateHelper::GetInstance(Root.get()));
+  tableScrollView =
+      std::make_unique<TableView::TableScrollView<Element>>(GetChild(kView + "/Container/RingElement"));
   tableScrollView->setProgressBar(GetChildComponent<ProgressBar>("Mask/BottomRight/Scroll Bar"));
   UpdateUI();
 }
@@ -152,10 +151,8 @@ void CoupleChangeRingWindow::OnOpen(Args pars) {
 void CoupleChangeRingWindow::UpdateUI() {
   SCRIPTED(CoupleChangeRingWindow, UpdateUI);
   if (!tableScrollView) return;
-  const auto place = tableScrollView->GetProgress();
-  tableScrollView->setData(static_cast<int>(LoversTreeMgr::Ins().ringShopList().size()),
-                           {elementClick(this, &CoupleChangeRingWindow::OnRingClick), _dlgtype});
-  tableScrollView->SetProgress(place);
+  tableScrollView->Refill(static_cast<int>(LoversTreeMgr::Ins().ringShopList().size()),
+                          {elementClick(this, &CoupleChangeRingWindow::OnRingClick), _dlgtype});
 }
 
 // The couple takes off what it has tried on, if it still stands there.

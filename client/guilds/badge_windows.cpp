@@ -2,11 +2,11 @@
 // chooses the first one here.
 #include "client/config/data_manager.hpp"
 #include "client/core/debugger.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/scene/effect_target.hpp"
@@ -80,18 +80,14 @@ class GuildIconWindow : public UIWindow {
       if (GuildManager::getIconLevel(row->id) == 1)
         kinds.try_emplace(GuildManager::getIconType(row->id), row);
     auto original = GetChild("Mask/Board/icon_view/GuildIconInfo");
-    for (int i = 0; auto& [kind, row] : kinds) {
+    FillRows(original, iconInfoList, kinds | std::views::values, [&](GuildIconInfo& cell, auto& row, int i) {
       constexpr int kInARow = 4, kAcross = 180, kDown = 236;
-      Node* cell = PrefabManager::Instantiate(original, original->Parent());
-      cell->name = Format("icon_{0}", i);
-      cell->SetLocalPosition(original->LocalPosition() +
-                             Vector3(float(kAcross * (i % kInARow)), float(-kDown * (i / kInARow)), 0));
-      cell->SetActive(true);
-      auto& info = *iconInfoList.emplace_back(std::make_unique<GuildIconInfo>(cell));
-      info.SetData(row);
-      cell->Need<Button>()->onClick.Set([this, shown = &info] { onIconInfoClicked(shown); });
-      ++i;
-    }
+      cell.m_Root->name = Format("icon_{0}", i);
+      cell.m_Root->SetLocalPosition(original->LocalPosition() + Vector3(float(kAcross * (i % kInARow)),
+                                                                        float(-kDown * (i / kInARow)), 0));
+      cell.SetData(row);
+      cell.m_Root->Need<Button>()->onClick.Set([this, shown = &cell] { onIconInfoClicked(shown); });
+    });
     if (!IsFounding()) return;
     const int chosen = pars.Get<int>(1, 0) + 1;
     for (auto& cell : iconInfoList)

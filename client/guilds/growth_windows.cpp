@@ -3,6 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
 
@@ -155,16 +156,13 @@ class GuildGiftReviewWindow : public UIWindow {
   void OnOpen(Args pars) override {
     SCRIPTED(GuildGiftReviewWindow, OnOpen, pars);
     OnTap("Mask/Board/Background/btn_close", {this, &GuildGiftReviewWindow::onBtnCloseClicked});
-    auto grid = GetChild("Mask/Board/gift_list/Grid");
-    for (auto [level, row] : DataManager::Instance()._guildGiftOpenDatas->GetUnits()) {
-      Node* cell = PrefabManager::Instantiate(grid->Find("GiftInfo"), grid);
-      cell->name = Format("gift_{0}", row->gift_level);
-      cell->SetActive(true);
-      auto& info = *gifts.emplace_back(std::make_unique<GuildGiftReviewInfo>(cell));
-      info.setup(row);
-      cell->Need<Button>()->onClick.Set([this, shown = &info] { onGiftInfoClicked(shown); });
-    }
-    grid->Need<Grid>()->Reposition();
+    FillRows(GetChild("Mask/Board/gift_list/Grid/GiftInfo"), gifts,
+             DataManager::Instance()._guildGiftOpenDatas->GetUnits(),
+             [this](GuildGiftReviewInfo& cell, const auto& entry) {
+               cell.m_Root->name = Format("gift_{0}", entry.row->gift_level);
+               cell.setup(entry.row);
+               cell.m_Root->Need<Button>()->onClick.Set([this, shown = &cell] { onGiftInfoClicked(shown); });
+             });
     GetChildComponent<ScrollView>("Mask/Board/gift_list")->ResetPosition();
   }
   void onGiftInfoClicked(GuildGiftReviewInfo* cell) {

@@ -47,10 +47,8 @@ bool IsSelf(int usersn) { return usersn == static_cast<int>(RoleManager::Instanc
 
 void GuildSetWindow::BindPeople() {
   members = GuildManager::Instance().members;
-  tableview = std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
-      GetChildComponent<ScrollView>(kApplicationList), GetChildComponent<Widget>(kApplicationList + "/Grid"),
-      GetChildComponent<Widget>(kApplicationList + "/Grid/InvitationUserInfo"),
-      ChatUpdateHelper::GetInstance(Root.get()));
+  tableview =
+      std::make_shared<TableView::ScrollList>(GetChild(kApplicationList + "/Grid/InvitationUserInfo"));
   ShowRedDot();
 }
 
@@ -108,9 +106,10 @@ bool GuildSetWindow::memberSort(const Person& one, const Person& other) {
 void GuildSetWindow::showMembers() {
   SCRIPTED(GuildSetWindow, showMembers);
   std::ranges::sort(members, memberSort);
-  GuildPeople::FillRows(
-      *this, kMemberList, "MemberInfo", "member_", membersList, members,
-      [this](GuildSetMemberInfo& row, auto& member) {
+  FillRows(
+      GetChild(kMemberList + "/Grid/MemberInfo"), membersList, members,
+      [this](GuildSetMemberInfo& row, auto& member, int i) {
+        row.m_Root->name = Format("member_{0}", i);
         row.SetData(member);
         row.m_Root->Need<Button>()->onClick.Set([this, shown = &row] { OnBtnGuildMemberInfoClicked(shown); });
       });
@@ -254,9 +253,11 @@ void GuildSetWindow::onUserListRes(const Bytes& ms) {
 
 void GuildSetWindow::showCandidates() {
   SCRIPTED(GuildSetWindow, showCandidates);
-  GuildPeople::FillRows(
-      *this, kInviteList, "InviteInfo", "player_", inviteList, inviteUsers,
-      [this](GuildInviteInfoNew& row, auto& user) { row.SetData(user, {this, &GuildSetWindow::OnInvite}); });
+  FillRows(GetChild(kInviteList + "/Grid/InviteInfo"), inviteList, inviteUsers,
+           [this](GuildInviteInfoNew& row, auto& user, int i) {
+             row.m_Root->name = Format("player_{0}", i);
+             row.SetData(user, {this, &GuildSetWindow::OnInvite});
+           });
   GetChildComponent<ScrollView>(kInviteList)->ResetPosition();
   GetChild("Mask/Board/Invite/Empty")->SetActive(inviteUsers.empty());
 }

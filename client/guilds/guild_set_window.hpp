@@ -95,7 +95,7 @@ class GuildSetWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildSetMemberInfo>> membersList;
   std::vector<std::unique_ptr<GuildInviteInfoNew>> inviteList;
   std::map<Node*, std::unique_ptr<InvitationUserInfo>> applicationRows;
-  Held<TableView::TableScrollView<TableView::ElementBase>> tableview;
+  Held<TableView::ScrollList> tableview;
   std::vector<std::shared_ptr<Qm::FriendInfo>> friends;
   GuildPeople::Invitations invitations;
 };

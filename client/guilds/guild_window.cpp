@@ -1,10 +1,10 @@
 #include "client/guilds/guild_window.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -65,7 +65,7 @@ void GuildWindow::OnOpen(Args pars) {
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
   for (auto* tab : kTabNames)
     OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
-  guildscrollview = ListAt(kAllList, "GuildInfo");
+  guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kAllList + "/Grid/GuildInfo")));
   BindOwnGuild();
   checkPanel2Show();
   TopUI::Instance().HideAll();
@@ -189,12 +189,6 @@ int GuildWindow::guildSort(Guild one, Guild other) {
   return freePlaces(other) - freePlaces(one);
 }
 
-GuildWindow::LongList GuildWindow::ListAt(const std::string& path, const char* row) {
-  return std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
-      GetChildComponent<ScrollView>(At(path)), GetChildComponent<Widget>(At(path + "/Grid")),
-      GetChildComponent<Widget>(At(path + "/Grid/" + row)), ChatUpdateHelper::GetInstance(Root.get()));
-}
-
 void GuildWindow::showGuildList() {
   SCRIPTED(GuildWindow, showGuildList);
   if (!otherGuilds) return;
@@ -220,21 +214,17 @@ void GuildWindow::ChooseFirst() {
 
 void GuildWindow::showMyAppList() {
   SCRIPTED(GuildWindow, showMyAppList);
-  for (auto& row : std::exchange(myAppliedGuildList, {})) DestroyNow(row->m_Root.get());
-  auto grid = GetChild(At(kAppliedList + "/Grid"));
-  for (int rank = 1; auto& guild : otherAppliedGuilds) {
-    Node* root = PrefabManager::Instantiate(grid->Find("AppGuildInfo"), grid);
-    root->name = Format("app_guild_{0}", rank);
-    root->SetActive(true);
-    auto& row = *myAppliedGuildList.emplace_back(std::make_unique<GuildInfo>(root));
-    row.SetData(guild, rank++);
-    row.showApplyBtn(false);
-    root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
-  }
-  grid->Need<Grid>()->Reposition();
+  FillRows(GetChild(At(kAppliedList + "/Grid/AppGuildInfo")), myAppliedGuildList, otherAppliedGuilds,
+           [this](GuildInfo& row, auto& guild, int i) {
+             Node* root = row.m_Root.get();
+             root->name = Format("app_guild_{0}", i + 1);
+             row.SetData(guild, i + 1);
+             row.showApplyBtn(false);
+             root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
+           });
   GetChildComponent<ScrollView>(At(kAppliedList))->ResetPosition();
   GetChild(At("AllGuildActive/Right/Empty"))->SetActive(otherAppliedGuilds.empty());
-  if (!myAppliedGuildList.empty()) OnBtnGuildInfoClicked(myAppliedGuildList[0]->m_Root.get());
+  if (!otherAppliedGuilds.empty()) OnBtnGuildInfoClicked(myAppliedGuildList[0]->m_Root.get());
 }
 
 void GuildWindow::onGuildMyAppListRes(const Bytes& ms) {

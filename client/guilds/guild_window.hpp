@@ -90,11 +90,9 @@ class GuildWindow : public UIWindow {
   bool forceRefresh = false, needCheckPanel = false;
 
  private:
-  using LongList = Held<TableView::TableScrollView<TableView::ElementBase>>;
   static std::string At(const std::string& path) { return "Mask/Bottom/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void BindOwnGuild();
-  LongList ListAt(const std::string& path, const char* row);
   bool HasApplied(int guildId) const;
   void ChooseFirst();
   void HideSearch();
@@ -104,9 +102,9 @@ class GuildWindow : public UIWindow {
 
   std::map<Node*, std::unique_ptr<GuildInfo>> allGuildList;  // those rows that exist
   std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;
-  LongList guildscrollview;
+  Held<TableView::ScrollList> guildscrollview;
   int chosenGuild = 0;
   Held<Qm::GuildLiteInfo> sentApplied;  // whose answer is awaited
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
-  LongList memberscrollview;
+  Held<TableView::ScrollList> memberscrollview;
 };

@@ -1,10 +1,10 @@
 // What has happened in the player's guild, and what each member has given.
 #include "client/config/data_manager.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/child_window.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -64,16 +64,14 @@ std::string SubjectOf(const GuildOperLog& entry) {
   return "";
 }
 
-template <class Row, class Layout, class Entry>
+template <class Row, class Entry>
 void ShowLines(UIWindow& window, const std::vector<std::shared_ptr<Entry>>& entries) {
-  auto layout = window.GetChild(std::string(kList) + "/Grid");
-  for (int n = 1; auto& entry : entries) {
-    Node* row = PrefabManager::Instantiate(layout->Find("log"), layout);
-    row->name = Format("log_{0}", n++);
-    row->SetActive(true);
-    Row(row).SetData(entry);
-  }
-  layout->Need<Layout>()->Reposition();
+  std::vector<Ref<Node>> lines;  // each opening has its own
+  FillRows(window.GetChild(std::string(kList) + "/Grid/log"), lines, entries,
+           [](Node* line, auto& entry, int i) {
+             line->name = Format("log_{0}", i + 1);
+             Row(line).SetData(entry);
+           });
   window.GetChildComponent<ScrollView>(kList)->ResetPosition();
 }
 
@@ -127,7 +125,7 @@ class GuildLogWindow : public UIWindow {
   }
   virtual void showLogs() {
     SCRIPTED(GuildLogWindow, showLogs);
-    ShowLines<GuildLogInfo, Table>(*this, GuildManager::Instance().operLogs);
+    ShowLines<GuildLogInfo>(*this, GuildManager::Instance().operLogs);
   }
   void onBtnCloseClicked() {
     SCRIPTED(GuildLogWindow, onBtnCloseClicked);
@@ -140,7 +138,7 @@ class GuildContributionLogWindow : public GuildLogWindow {
  public:
   void showLogs() override {
     SCRIPTED(GuildContributionLogWindow, showLogs);
-    ShowLines<GuildContributionLogInfo, Grid>(*this, GuildManager::Instance().contributionLogs);
+    ShowLines<GuildContributionLogInfo>(*this, GuildManager::Instance().contributionLogs);
   }
 };
 CLASS(GuildContributionLogWindow, GuildLogWindow);

@@ -58,7 +58,7 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
   for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
-  memberscrollview = ListAt(kList, "GuildMemberInfo");
+  memberscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kList + "/Grid/GuildMemberInfo")));
   GetChild(At(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
 }

@@ -1,32 +1,16 @@
 #pragma once
-// What the guild's lists of players share: their rows, whom to invite, and who has been invited.
-#include "client/core/prefab_manager.hpp"
+// What the guild's lists of players share: who can be invited, who has been, and a row.
 #include "client/pieces/player_row.hpp"
 #include "client/protocol/records/friends.hpp"
 #include "client/protocol/records/guilds.hpp"
 #include "client/protocol/records/players.hpp"
 #include "client/ui/child_window.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
 namespace GuildPeople {
-
-// As many rows as there are people; those that are left over hide.
-template <class Row, class Person, class Fill>
-void FillRows(UIWindow& window, const std::string& list, const char* original, const char* name,
-              std::vector<std::unique_ptr<Row>>& rows, const std::vector<Person>& people, const Fill& fill) {
-  auto grid = window.GetChild(list + "/Grid");
-  while (rows.size() < people.size())
-    rows.push_back(std::make_unique<Row>(PrefabManager::Instantiate(grid->Find(original), grid)));
-  for (std::size_t i = 0; i < rows.size(); ++i) {
-    rows[i]->m_Root->SetActive(i < people.size());
-    if (i >= people.size()) continue;
-    rows[i]->m_Root->name = Format("{0}{1}", name, i);
-    fill(*rows[i], people[i]);
-  }
-  grid->Need<Grid>()->Reposition();
-}
 
 // Who is there, is in no guild, and has the level for one.
 std::vector<std::shared_ptr<Qm::FriendInfo>> FreeFriends();

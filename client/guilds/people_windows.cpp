@@ -6,7 +6,6 @@
 #include "client/protocol/messages/lobby.hpp"
 
 using namespace Qm;
-using GuildPeople::FillRows;
 
 namespace {
 enum Language { kNoRoom = 2346, kInvited = 3039 };
@@ -29,8 +28,11 @@ class GuildApplicationWindow : public UIWindow {
     SCRIPTED(GuildApplicationWindow, checkApplications);
     if (!IsOpen()) return;
     const auto& waiting = GuildManager::Instance().candidates;
-    FillRows(*this, "Mask/Board/application_list", "InvitationUserInfo", "app_", applicationList, waiting,
-             [](auto& row, auto& applicant) { row.SetData(applicant); });
+    FillRows(GetChild("Mask/Board/application_list/Grid/InvitationUserInfo"), applicationList, waiting,
+             [](InvitationUserInfo& row, auto& applicant, int i) {
+               row.m_Root->name = Format("app_{0}", i);
+               row.SetData(applicant);
+             });
     GetChildComponent<ScrollView>("Mask/Board/application_list")->ResetPosition();
     GetChild("Mask/Board/Empty")->SetActive(waiting.empty());
   }
@@ -167,9 +169,10 @@ class GuildInviteWindow : public UIWindow {
  private:
   bool ShowsFriends() { return GetChildComponent<Toggle>("Mask/Board/TopButtons/Friend_Tog")->Value(); }
   template <class Person, class Set>
-  void Fill(const char* name, const std::vector<std::shared_ptr<Person>>& people, Set set) {
-    FillRows(*this, "Mask/Board/candidate_list", "GuildInviteInfo", name, itemInfoList, people,
-             [&](GuildInviteInfo& row, auto& person) {
+  void Fill(const std::string& name, const std::vector<std::shared_ptr<Person>>& people, Set set) {
+    FillRows(GetChild("Mask/Board/candidate_list/Grid/GuildInviteInfo"), itemInfoList, people,
+             [&](GuildInviteInfo& row, auto& person, int i) {
+               row.m_Root->name = name + std::to_string(i);
                (row.*set)(*person, std::ranges::count(selectedUsers, person->usersn) > 0,
                           {this, &GuildInviteWindow::OnSelectPlayer});
              });

@@ -1,10 +1,10 @@
 #include "client/items/reward_windows.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 using Qm::UIManager;
 
@@ -15,8 +15,7 @@ FIELDS(FragmentSynthesisWindow, tip1Lab, itemTex, frame, item);
 CLASS(FragmentItemTipWindow, UIWindow);
 
 namespace {
-constexpr const char *kBoard = "Mask/Sign/Right/Board", *kGrid = "Mask/Sign/Right/Board/DragablePanel/Grid",
-                     *kCell = "Mask/Sign/Right/Board/DragablePanel/Grid/RewardItem";
+constexpr const char* kBoard = "Mask/Sign/Right/Board";
 constexpr int kForEverText = 123;
 }  // namespace
 
@@ -45,33 +44,31 @@ void ShowRewardWindow::InitUI() {
 
 void ShowRewardWindow::FillReward() {
   SCRIPTED(ShowRewardWindow, FillReward);
-  GetChild(kCell)->SetActive(false);
-  for (auto& cell : RewardGoList) cell->SetActive(false);
   IsFive ? FillFive() : FillSignal();
-  GetChildComponent<Grid>(kGrid)->Reposition();
   constexpr std::size_t kInView = 10;  // they stand in the middle
   if ((IsFive ? RewardIds.size() : RewardDic.size()) > kInView)
     GetChildComponent<ScrollView>("Mask/Sign/Right/Board/DragablePanel")->ResetPosition();
 }
 
-Node* ShowRewardWindow::Cell(std::size_t index) {
-  if (index == RewardGoList.size()) RewardGoList.emplace_back(PrefabManager::Instantiate(GetChild(kCell)));
-  Node* cell = RewardGoList[index].get();
-  cell->name = Format("Reward{0}", index);
-  cell->SetActive(true);
-  return cell;
+void ShowRewardWindow::Fill(const std::vector<std::pair<int, int>>& rewards) {
+  FillRows(GetChild("Mask/Sign/Right/Board/DragablePanel/Grid/RewardItem"), RewardGoList, rewards,
+           [this](Node* cell, auto& reward, int i) {
+             cell->name = Format("Reward{0}", i);
+             FillRewardInfo(cell, reward.first, reward.second);
+           });
 }
 
 void ShowRewardWindow::FillSignal() {
   SCRIPTED(ShowRewardWindow, FillSignal);
-  std::size_t index = 0;
-  for (auto [id, num] : RewardDic) FillRewardInfo(Cell(index++), id, num);
+  Fill({RewardDic.begin(), RewardDic.end()});
 }
 
 void ShowRewardWindow::FillFive() {
   SCRIPTED(ShowRewardWindow, FillFive);
+  std::vector<std::pair<int, int>> rewards;
   for (std::size_t i = 0; i < std::min(RewardIds.size(), RewardNums.size()); ++i)
-    FillRewardInfo(Cell(i), RewardIds[i], GetNumByIndex(static_cast<int>(i)));
+    rewards.emplace_back(RewardIds[i], GetNumByIndex(static_cast<int>(i)));
+  Fill(rewards);
 }
 
 void ShowRewardWindow::FillRewardInfo(Node* cell, int id, int num) {

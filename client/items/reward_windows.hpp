@@ -24,7 +24,7 @@ class ShowRewardWindow : public UIWindow {
   MethodCallback1 m_Callback;
 
  private:
-  Node* Cell(std::size_t index);
+  void Fill(const std::vector<std::pair<int, int>>& rewards);  // codes and counts
   std::vector<Ref<Node>> RewardGoList;
 };
 

@@ -1,11 +1,11 @@
 #include "client/items/use_prop_window.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
 
@@ -153,15 +153,12 @@ bool UsePropWindow::OnUpdate(float seconds) {
 
 void UsePropWindow::setItems() {
   SCRIPTED(UsePropWindow, setItems);
-  while (itemList.size() < props.size()) {
-    Node* cell = PrefabManager::Instantiate(GetChild("Mask/Board/item_list/Grid/PropInfo"));
-    cell->name = Format("item_{0}", itemList.size());
-    cell->Need<Button>()->SetClick({this, &UsePropWindow::onItemClicked});
-    itemList.push_back(std::make_unique<UsePropInfo>(cell));
-  }
-  for (std::size_t i = 0; i < itemList.size(); ++i) itemList[i]->m_Root->SetActive(i < props.size());
+  FillRows(GetChild("Mask/Board/item_list/Grid/PropInfo"), itemList, props,
+           [this](UsePropInfo& row, auto&, int i) {
+             row.m_Root->name = Format("item_{0}", i);
+             row.m_Root->Need<Button>()->SetClick({this, &UsePropWindow::onItemClicked});
+           });
   refreshItems();
-  GetChildComponent<Grid>("Mask/Board/item_list/Grid")->Reposition();
   GetChildComponent<ScrollView>("Mask/Board/item_list")->ResetPosition();
 }
 

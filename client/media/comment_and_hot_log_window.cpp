@@ -1,10 +1,10 @@
 #include "client/core/debugger.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/double_tap.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -36,10 +36,6 @@ class CommentAndHotLogWindow : public UIWindow {
   MEDIA_RECORD_TYPE CurMediaType = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
   std::vector<Ref<Node>> CommentLogGoLst, HotLogGoLst;  // rows, used again
   std::vector<std::shared_ptr<MediaComment>> MediaCommentLst;
-
- private:
-  using Fill = void (CommentAndHotLogWindow::*)(Node*, std::shared_ptr<MediaComment>);
-  void Update(std::vector<Ref<Node>>& rows, Node* original, Grid* grid, Fill fill);
 };
 
 CLASS(CommentAndHotLogWindow, UIWindow);
@@ -121,24 +117,16 @@ void CommentAndHotLogWindow::OnGotMediaLogRes(const Bytes& res) {
   GetChild("Mask/Board/NoGifts")->SetActive(!isOfComments && MediaCommentLst.empty());
 }
 
-void CommentAndHotLogWindow::Update(std::vector<Ref<Node>>& rows, Node* original, Grid* grid, Fill fill) {
-  while (rows.size() < MediaCommentLst.size())
-    rows.push_back(PrefabManager::Instantiate(original, grid->node));
-  for (std::size_t i = 0; i < rows.size(); ++i) {
-    rows[i]->SetActive(i < MediaCommentLst.size());
-    if (i < MediaCommentLst.size()) (this->*fill)(rows[i].get(), MediaCommentLst[i]);
-  }
-  grid->Reposition();
-}
-
 void CommentAndHotLogWindow::UpdateComentLog() {
   SCRIPTED(CommentAndHotLogWindow, UpdateComentLog);
-  Update(CommentLogGoLst, CommentPfb.get(), CommentGrid.get(), &CommentAndHotLogWindow::FillCommentLogInfo);
+  FillRows(CommentPfb.get(), CommentLogGoLst, MediaCommentLst,
+           [this](Node* row, auto& comment) { FillCommentLogInfo(row, comment); });
 }
 
 void CommentAndHotLogWindow::UpdateHotLog() {
   SCRIPTED(CommentAndHotLogWindow, UpdateHotLog);
-  Update(HotLogGoLst, HotPfb.get(), HotGrid.get(), &CommentAndHotLogWindow::FillHotLogInfo);
+  FillRows(HotPfb.get(), HotLogGoLst, MediaCommentLst,
+           [this](Node* row, auto& gift) { FillHotLogInfo(row, gift); });
 }
 
 void CommentAndHotLogWindow::FillCommentLogInfo(Node* go, std::shared_ptr<MediaComment> info) {

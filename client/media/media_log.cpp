@@ -176,9 +176,8 @@ MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA
       type(type),
       empty(window->GetChild(panel + "/Empty")) {
   const std::string view = panel + panel.substr(panel.rfind('/'));
-  auto* element = window->GetChildComponent<Widget>(view + "/board/element").get();
-  Init(window->GetChildComponent<ScrollView>(view), window->GetChildComponent<Widget>(view + "/board"),
-       element, window);
+  const auto element = window->GetChildComponent<Widget>(view + "/board/element");
+  InitOn(element->node, window);
   setCellType(TableView::CellType::DiffHeight, steps.height);
   setProgressBar(window->GetChildComponent<ProgressBar>(panel + "/Scroll Bar"));
   measure = std::make_unique<CalcHeight>(element);
@@ -206,10 +205,8 @@ bool MediaLogWindow::Log::Take(const CS_PacketMediaRecordRes& answer) {
 }
 
 void MediaLogWindow::Log::Show(Args cells, bool keepPosition) {
-  const auto before = GetProgress();
   empty->SetActive(pages.data().empty());
-  setData(static_cast<int>(pages.data().size()), cells);
-  if (keepPosition) SetProgress(before);
+  Refill(static_cast<int>(pages.data().size()), std::move(cells), keepPosition);
 }
 
 int MediaLogWindow::Log::HeightOf(int slot, const std::function<std::string(Record)>& words) {

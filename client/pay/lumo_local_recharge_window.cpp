@@ -1,6 +1,6 @@
 #include "client/config/rows/shops.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/pay/recharge_window.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 CLASS(LumoLocalRechargeWindow, UIWindow);
 FIELDS(LumoLocalRechargeWindow, selectLumoPlatform, isLumoLocalRecharged, rechargeItemList);
@@ -24,14 +24,11 @@ std::vector<RechargeWindowItemInfo::Product> LumoLocalRechargeWindow::GetPlatfor
 
 void LumoLocalRechargeWindow::ShowLumoRechargeItems(std::vector<RechargeWindowItemInfo::Product> products) {
   SCRIPTED(LumoLocalRechargeWindow, ShowLumoRechargeItems, products);
-  for (auto& card : std::exchange(rechargeItemList, {})) DestroyNow(card->m_Root.get());
-  for (auto& product : products) {
-    Node* copy = PrefabManager::Instantiate(GetChild("Mask/Board/RechargePanel/Grid/rechargeItem"));
-    auto& card = rechargeItemList.emplace_back(std::make_shared<RechargeWindowItemInfo>(copy));
-    card->btn->SetClick({this, &LumoLocalRechargeWindow::onRechargeItemClicked});
-    card->SetData(product, isLumoLocalRecharged, false);
-  }
-  GetChildComponent<Grid>("Mask/Board/RechargePanel/Grid")->Reposition();
+  FillRows(GetChild("Mask/Board/RechargePanel/Grid/rechargeItem"), rechargeItemList, products,
+           [this](RechargeWindowItemInfo& card, auto& product) {
+             card.btn->SetClick({this, &LumoLocalRechargeWindow::onRechargeItemClicked});
+             card.SetData(product, isLumoLocalRecharged, false);
+           });
 }
 
 void LumoLocalRechargeWindow::onRechargeItemClicked() {

@@ -1,9 +1,9 @@
-#include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/enums.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 // The present that a VIP may take once a day.
@@ -17,6 +17,9 @@ class VipWelfare : public UIWindow {
   void OnGotReward(Node* go);  // given by the scripts
 
   int vipLv = 0;
+
+ private:
+  std::vector<Ref<Node>> rewards;
 };
 CLASS(VipWelfare, UIWindow);
 FIELDS(VipWelfare, vipLv);
@@ -36,22 +39,23 @@ void VipWelfare::OnOpen(Args pars) {
 
 void VipWelfare::FillReward() {
   SCRIPTED(VipWelfare, FillReward);
-  auto grid = GetChildComponent<Grid>("Mask/Sprite/Board/DragablePanel/Grid");
   auto& catalogue = ItemDataManager::Instance();
-  auto add = [&](int code, int count) {
-    auto item = catalogue.GetItem(code);
-    Node* entry = PrefabManager::Instantiate(grid->node->Find("RewardItem1"));
-    entry->SetActive(true);
-    FillItemTexture(entry->Need("background/Icon")->Need<Image>(), item);
-    entry->Need("background/numLab")->Need<Label>()->SetText(item->Name + "\n" + FillRewardNum(item, count));
-  };
   int code = 0, count = 0;
   Helper::GetVipWelfareReward(vipLv, code, count);
-  if (auto box = catalogue.GetItem(code); box->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX))
-    for (std::size_t i = 0; i < box->SubItems.size(); ++i) add(box->SubItems[i], box->SubItemNums.at(i));
-  else
-    add(code, count);
-  grid->Reposition();
+  std::vector<std::pair<int, int>> things{{code, count}};
+  if (auto box = catalogue.GetItem(code); box->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX)) {
+    things.clear();
+    for (std::size_t i = 0; i < box->SubItems.size(); ++i)
+      things.emplace_back(box->SubItems[i], box->SubItemNums.at(i));
+  }
+  FillRows(GetChild("Mask/Sprite/Board/DragablePanel/Grid/RewardItem1"), rewards, things,
+           [&](Node* entry, auto& thing) {
+             auto item = catalogue.GetItem(thing.first);
+             FillItemTexture(entry->Need("background/Icon")->Need<Image>(), item);
+             entry->Need("background/numLab")
+                 ->Need<Label>()
+                 ->SetText(item->Name + "\n" + FillRewardNum(item, thing.second));
+           });
 }
 
 void VipWelfare::FillItemTexture(Image* texture, std::shared_ptr<Item> item) {

@@ -2,10 +2,10 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/guilds.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/pets/pet_avatar_board_window.hpp"
 #include "client/protocol/messages/pets.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/graphics/camera.hpp"
 
@@ -105,24 +105,18 @@ void PetWindow::showPets() {
   const auto& pets = manager.pets;
   GetChild(At("Empty"))->SetActive(pets.empty());
   for (const char* side : {"Left", "Right"}) GetChild(At(side))->SetActive(!pets.empty());
-  while (petList.size() < pets.size()) {
-    Node* cell = PrefabManager::Instantiate(GetChild(At("Left/pet_view/Grid/PetItem")));
-    cell->name = Format("pet_{0}", petList.size());
-    petList.emplace_back(std::make_unique<ItemPetInfo>(cell))
-        ->OnTap("frame", {this, &PetWindow::onPetClicked});
-  }
-  std::size_t chosen = 0;
-  for (std::size_t i = 0; i < petList.size(); ++i) {
-    petList[i]->m_Root->SetActive(i < pets.size());
-    if (i >= pets.size()) continue;
-    petList[i]->SetData(pets[i]);
-    if (pets[i] == manager.currentPet) chosen = i;
-  }
+  FillRows(GetChild(At("Left/pet_view/Grid/PetItem")), petList, pets,
+           [this](ItemPetInfo& cell, auto& pet, int i) {
+             cell.m_Root->name = Format("pet_{0}", i);
+             cell.OnTap("frame", {this, &PetWindow::onPetClicked});
+             cell.SetData(pet);
+           });
   currentPet = nullptr;
   if (pets.empty()) return;
-  GetChildComponent<Grid>(At("Left/pet_view/Grid"))->Reposition();
   GetChildComponent<ScrollView>(At("Left/pet_view"))->ResetPosition();
-  onPetClicked(petList[chosen]->GetChild("frame"));
+  const auto chosen = std::ranges::find(pets, manager.currentPet);
+  const auto place = chosen == pets.end() ? 0 : chosen - pets.begin();
+  onPetClicked(petList[static_cast<std::size_t>(place)]->GetChild("frame"));
 }
 
 void PetWindow::onCentered(Node* centered) {

@@ -1,13 +1,13 @@
 // The two tabs of the pets' window: feeding and evolving.
 #include "client/config/data_manager.hpp"
 #include "client/config/rows/guilds.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pets/pet_avatar_board_window.hpp"
 #include "client/pets/pet_window.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/pets.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
@@ -57,16 +57,11 @@ void PetWindow::showFoods() {
   auto foods = ItemDataManager::Instance().GetPetFoodItems();
   std::ranges::sort(foods, {}, &Item::ID);
   auto pattern = GetChild(At("Right/Feed/food_view/FoodItem"));
-  for (std::size_t i = 0; i < foods.size(); ++i) {
-    if (i == petFoodList.size()) {
-      Node* row = PrefabManager::Instantiate(pattern);
-      row->name = Format("food_{0}", i);
-      row->SetLocalPosition(pattern->LocalPosition() + Vector3(kFoodStep * static_cast<float>(i), 0, 0));
-      row->SetActive(true);
-      petFoodList.push_back(std::make_unique<PetFoodInfo>(row));
-    }
-    petFoodList[i]->SetData(foods[i], {this, &PetWindow::onFoodSelect});
-  }
+  FillRows(pattern, petFoodList, foods, [&](PetFoodInfo& row, auto& food, int i) {
+    row.m_Root->name = Format("food_{0}", i);
+    row.m_Root->SetLocalPosition(pattern->LocalPosition() + Vector3(kFoodStep * static_cast<float>(i), 0, 0));
+    row.SetData(food, {this, &PetWindow::onFoodSelect});
+  });
 }
 
 void PetWindow::onFoodSelect(Value row) {

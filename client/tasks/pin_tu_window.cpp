@@ -2,10 +2,10 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/midnight.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/widgets/image_animations.hpp"
 
@@ -98,15 +98,8 @@ void PinTuWindow::InitElement() {
 
 void PinTuWindow::FillDesc() {
   SCRIPTED(PinTuWindow, FillDesc);
-  for (auto& line : std::exchange(rules, {}))
-    if (line) ::Destroy(line);
-  for (auto& rule : Split(desc, '#')) {
-    Node* line = PrefabManager::Instantiate(labDescItem->node, grid->node);
-    line->SetActive(true);
-    line->Need<Label>()->SetText(std::string(rule));
-    rules.emplace_back(line);
-  }
-  grid->Reposition();
+  FillRows(labDescItem->node, rules, Split(desc, '#'),
+           [](Node* line, auto& rule) { line->Need<Label>()->SetText(std::string(rule)); });
 }
 
 void PinTuWindow::FillTargetIcon() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/rows/events.hpp"
 #include "client/ui/awaited_answer.hpp"
-#include "client/ui/lists/table_view.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 

@@ -2,7 +2,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/child_window.hpp"
-#include "client/ui/lists/table_view.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/wishes/wish_cell.hpp"
 #include "engine/base/held.hpp"
 

@@ -94,10 +94,7 @@ void WishPoolWindow::InitElement() {
   LabColdTime = GetChildComponent<Label>(kBox + "LabTime");
   mywishmanager = GetChild(kBox + "ButtonMgr");
   mywishunmanager = GetChild(kBox + "ButtonunMgr");
-  if (!WishGoLst)
-    WishGoLst = std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
-        GetChildComponent<ScrollView>(kView), GetChildComponent<Widget>(kView + "/Grid"),
-        GetChildComponent<Widget>(kView + "/Grid/WishItem"), ChatUpdateHelper::GetInstance(Root.get()));
+  if (!WishGoLst) WishGoLst = std::make_shared<TableView::ScrollList>(GetChild(kView + "/Grid/WishItem"));
   OnTap("Container/TopLeft/btnClose", Callback<void()>([] { UIManager::ReturnOpenWindow(); }));
   OnTap(kBox + "BtnWish", {this, &WishPoolWindow::OnWishExplain});
   for (auto* button : {"ButtonMgr", "ButtonunMgr"})

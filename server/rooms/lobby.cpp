@@ -4,8 +4,10 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "server/rooms/kinds.hpp"
+#include "server/couples/weddings.hpp"
+#include "server/guilds/guilds.hpp"
 #include "server/social/relations.hpp"
 
 namespace Server {
@@ -14,23 +16,22 @@ using namespace Qm;
 
 namespace {
 
-struct Looking {
+struct Onlookers {
   std::set<Session*> all;
 };
-auto& Onlookers(GameServer& server) { return server.notes.Of<Looking>().all; }
 
 template <class Push>
 void TellOnlookers(GameServer& server, Place place, std::function<void(Push&)> fill) {
-  for (Session* player : Onlookers(server))
+  for (Session* player : server.notes.Of<Onlookers>().all)
     if (Place::Of(*player) == place) player->Send<Push>(fill);
 }
 
-void LookAway(Session& player) { Onlookers(player.server).erase(&player); }
+void LookAway(Session& player) { player.server.notes.Of<Onlookers>().all.erase(&player); }
 
 void Look(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetInLobbyRes& answer) {
   answer.inLobby = request.inLobby;
   if (!request.inLobby) return LookAway(player);
-  Onlookers(player.server).insert(&player);
+  player.server.notes.Of<Onlookers>().all.insert(&player);
 }
 
 // A long list does not fit into one message: the rest follows room by room.
@@ -62,20 +63,20 @@ void Lobby::TellChanged(Room& room) {
                                         [&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
-void Lobby::AskAnew(GameServer& server, const Message& request) {
-  for (Session* player : Onlookers(server)) player->Ask(0, request);
+void Lobby::TellAnchors(GameServer& server) {
+  for (Session* player : server.notes.Of<Onlookers>().all) player->Ask<CS_PacketAchorInfoReq>(0);
 }
 
 void Lobby::TellGone(Room& room) {
+  if (room.info.roomkind == ROOMKIND::ROOMKIND_ANCHOR) TellAnchors(room.server);
   TellOnlookers<CS_PacketDeleteRoomRes>(room.server, room.place,
                                         [&](auto& push) { push.roomno = room.Number(); });
 }
 
 void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
   TellOnlookers<CS_PacketChangeLocationRes>(server, place, [&](auto& push) {
-    auto player = Players::Info(server, usersn);
-    push.baseinfo = player->baseinfo;
-    push.guildinfo = player->guildinfo;
+    push.baseinfo = Players::Info(server, usersn)->baseinfo;
+    push.guildinfo = Guilds::Summary(server, usersn);
     push.location = room ? LOCATION::ROOM : LOCATION::LOBBY;
     push.roomno = room;
   });
@@ -99,7 +100,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->roomkind = room->info.roomkind;
   status->roomname = room->info.roomname;
   status->roommusicid = room->info.musicid;
-  status->remainsec = RoomKind::Of(*room).secondsLeft(*room);
+  status->remainsec = Weddings::SecondsLeft(*room);
   return status;
 }
 

@@ -5,8 +5,9 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
+#include "server/couples/weddings.hpp"
+#include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
-#include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/social/relations.hpp"
 #include "server/town/inhabitants.hpp"
@@ -42,6 +43,7 @@ constexpr Programme kProgrammes[] = {
 constexpr double kLooksEvery = 1, kReadsResults = 8, kSulks = 20, kWaitsForReturn = 10,
                  kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5;
+constexpr int kSocialCompany = 4, kSingingCompany = 2;
 
 struct Errand {  // of an inhabitant who is taken from the pool
   const Programme* hosts = nullptr;
@@ -107,6 +109,7 @@ void Host(GameServer& server, Place place, const Programme& programme) {
     return (&me == Inhabitants::All(server).back()) == (programme.kind == ROOMKIND_ANCHOR);
   };
   for (Session* me : Inhabitants::Take(server, 1, fits)) {
+    if (programme.kind == ROOMKIND_ANCHOR) Anchors::Appoint(server, me->usersn);
     Send(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
       request.roomname = server.catalogue.Text(programme.name);
@@ -130,7 +133,8 @@ void CallOneMore(Room& room) {
 
 int WantedDancers(Room& room, const Company& company) {
   if (company.people.empty()) return company.programme->company;
-  if (const int wanted = RoomKind::Of(room).company) return static_cast<int>(company.people.size()) + wanted;
+  if (room.info.roomkind == ROOMKIND_SNS) return static_cast<int>(company.people.size()) + kSocialCompany;
+  if (room.IsForSinging()) return static_cast<int>(company.people.size()) + kSingingCompany;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
 
@@ -181,7 +185,9 @@ void Lead(Room& room, const Company& company, Mood& mood) {
 }
 
 void LookAt(Room& room, bool peopleAreNear) {
-  if (RoomKind::Of(room).isPrivate) return;
+  if (room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE ||
+      room.info.roomkind == ROOMKIND_GUILDBATTLE)
+    return;
   const Company company(room);
   Mood& mood = room.notes.Of<Mood>();
   if (!company.people.empty() || (company.programme && peopleAreNear)) {
@@ -198,7 +204,9 @@ void LookAt(Room& room, bool peopleAreNear) {
   }
   if (Since(mood.danced) < kReadsResults) return;
 
-  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
+  const bool isOpen =
+      room.password.empty() && Since(mood.kicked) >= kSulks &&
+      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS || room.IsForSinging());
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
     CallOneMore(room);
   EvenOutTeams(room, company);
@@ -226,10 +234,9 @@ void LookAround(GameServer& server) {
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
-// Where each has a place of his own, all stay.
+// Bride and groom stay.
 void MakeWay(Room& room, Session& player) {
-  if (RoomKind::Of(room).isArranged || room.FreeSeat() ||
-      (player.isInhabitant && !room.invited.contains(player.usersn)))
+  if (Weddings::Is(room) || room.FreeSeat() || (player.isInhabitant && !room.invited.contains(player.usersn)))
     return;
   auto guests = Company(room).guests;
   std::erase_if(guests, [&](int slot) {

@@ -1,12 +1,13 @@
 // What one room can say of itself.
-#include "server/rooms/kinds.hpp"
+#include "server/rooms/rooms.hpp"
 
 namespace Server {
 
 using namespace Qm;
 
 int Room::Seats() const {
-  return RoomKind::Of(*this).hasWatchers ? kDancerSlots : static_cast<int>(slots.size());
+  return info.roomkind == ROOMKIND::ROOMKIND_SNS || IsForSinging() ? static_cast<int>(slots.size())
+                                                                   : kDancerSlots;
 }
 
 int Room::PlayerIn(int slot) const {

@@ -71,11 +71,8 @@ void InviteChatWindow::OnOpen(Args pars) {
   methodCallback = pars.Get<MethodCallback2>(0, nullptr);
   m_ToggleFriend = GetChildComponent<Toggle>("Container/tab/ToggleFriend");
   m_ToggleRecent = GetChildComponent<Toggle>("Container/tab/ToggleRecent");
-  const std::string view = "Container/Scroll ViewUserList";
   tableScrollView = std::make_shared<TableView::TableScrollView<Element>>(
-      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
-      GetChildComponent<Widget>(view + "/Container/SocialSystemfriendItem"),
-      ChatUpdateHelper::GetInstance(Root.get()));
+      GetChild("Container/Scroll ViewUserList/Container/SocialSystemfriendItem"));
   tableScrollView->setProgressBar(GetChildComponent<ProgressBar>("Container/Scroll Bar"));
   for (auto& tab : {m_ToggleFriend, m_ToggleRecent})
     tab->onChange.Set({this, &InviteChatWindow::OnSwicthToggle});

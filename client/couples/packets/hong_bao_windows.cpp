@@ -6,6 +6,7 @@
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/couples/hong_bao_mgr.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/lists/table_view.hpp"
 
 using namespace Qm;
@@ -67,11 +68,7 @@ void HongBaoListWindow::OnOpen(Args pars) {
   _noneTipLabel = GetChildComponent<Label>(kBoard + "LabelTip");
   OnTap("mask/ButtonClose", {this, &HongBaoListWindow::onCloseClick});
   OnTap("mask/ButtonOK", {this, &HongBaoListWindow::onOKClick});
-  const std::string view = kBoard + "Scroll View";
-  _boardHongBao = std::make_shared<TableView::ScrollList>();
-  _boardHongBao->Init(GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
-                      GetChildComponent<Widget>(view + "/Container/Element"),
-                      ChatUpdateHelper::GetInstance(Root.get()));
+  _boardHongBao = std::make_shared<TableView::ScrollList>(GetChild(kBoard + "Scroll View/Container/Element"));
   setData(false);
   CalcMineGain();
 }
@@ -86,9 +83,8 @@ void HongBaoListWindow::OnClose() {
 void HongBaoListWindow::setData(bool savepos) {
   SCRIPTED(HongBaoListWindow, setData, savepos);
   const int rows = static_cast<int>(Packets().getHongbaoSortInfo().size());
-  const auto place = _boardHongBao->GetProgress();
-  _boardHongBao->setData(rows, {TableView::ElementBase::Action(this, &HongBaoListWindow::SetElement)});
-  if (savepos) _boardHongBao->SetProgress(place);
+  _boardHongBao->Refill(rows, {TableView::ElementBase::Action(this, &HongBaoListWindow::SetElement)},
+                        savepos);
   _noneTipLabel->node->SetActive(rows == 0);
 }
 
@@ -200,15 +196,8 @@ void HongBaoDetailWindow::OnOpen(Args pars) {
 }
 
 void HongBaoDetailWindow::ListShares(const std::string& view) {
-  struct Shares : TableView::ScrollList {
-    std::shared_ptr<TableView::ElementBase> NewElement() override {
-      return std::make_shared<HongBaoRecord>();
-    }
-  };
-  auto* element = GetChildComponent<Widget>(view + "/board/element").get();
-  _tableUI = std::make_shared<Shares>();
-  _tableUI->Init(GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/board"), element,
-                 ChatUpdateHelper::GetInstance(Root.get()));
+  const auto element = GetChildComponent<Widget>(view + "/board/element");
+  _tableUI = std::make_shared<TableView::TableScrollView<HongBaoRecord>>(element->node);
   _tableUI->setCellType(TableView::CellType::DiffHeight, {this, &HongBaoDetailWindow::GetCellHeight});
   _calcCellHeight = std::make_shared<MediaLogWindow::CalcHeight>(element);
 }
@@ -222,10 +211,8 @@ void HongBaoDetailWindow::OnClose() {
 
 void HongBaoDetailWindow::setData(bool savepos) {
   SCRIPTED(HongBaoDetailWindow, setData, savepos);
-  const auto place = _tableUI->GetProgress();
-  _tableUI->setData(static_cast<int>(_HongbaoInfo->recv.size()),
-                    {MediaLogWindow::PraiseRecord::Fill(this, &HongBaoDetailWindow::updateCell)});
-  if (savepos) _tableUI->SetProgress(place);
+  _tableUI->Refill(static_cast<int>(_HongbaoInfo->recv.size()),
+                   {MediaLogWindow::PraiseRecord::Fill(this, &HongBaoDetailWindow::updateCell)}, savepos);
 }
 
 void HongBaoDetailWindow::updateCell(int slot, MediaLogWindow::PraiseRecord* cell) {

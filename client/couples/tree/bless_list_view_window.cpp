@@ -110,9 +110,8 @@ void BlessListViewWindow::OnOpen(Args pars) {
   SCRIPTED(BlessListViewWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   OnTap("mask/ButtonOK", {this, &BlessListViewWindow::onOKClick});
-  _blesscells = std::make_unique<TableView::TableScrollView<SelfBlessCell>>(
-      GetChildComponent<ScrollView>(kList), GetChildComponent<Widget>(kList + "/board"),
-      GetChildComponent<Widget>(kList + "/board/element"), ChatUpdateHelper::GetInstance(Root.get()));
+  _blesscells =
+      std::make_unique<TableView::TableScrollView<SelfBlessCell>>(GetChild(kList + "/board/element"));
   _blesscells->setProgressBar(GetChildComponent<ProgressBar>("mask/Scroll Bar"));
   _blesscells->setCellType(TableView::CellType::DiffHeight,
                            {this, &BlessListViewWindow::GetreViewCellHeight});
@@ -148,11 +147,10 @@ int BlessListViewWindow::GetreViewCellHeight(int slot) {
 void BlessListViewWindow::setBlessUI(bool save) {
   SCRIPTED(BlessListViewWindow, setBlessUI, save);
   if (!_blesscells) return;
-  const auto place = _blesscells->GetProgress();
-  _blesscells->setData(static_cast<int>(_UserBlessInfos.size()),
-                       {Callback<Blessing(int)>(this, &BlessListViewWindow::updateBlessCell),
-                        OnIntChange(this, &BlessListViewWindow::BlessClick)});
-  if (save) _blesscells->SetProgress(place);
+  _blesscells->Refill(static_cast<int>(_UserBlessInfos.size()),
+                      {Callback<Blessing(int)>(this, &BlessListViewWindow::updateBlessCell),
+                       OnIntChange(this, &BlessListViewWindow::BlessClick)},
+                      save);
   GetChild("mask/no")->SetActive(_UserBlessInfos.empty());
 }
 

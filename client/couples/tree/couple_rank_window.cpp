@@ -19,12 +19,9 @@ constexpr int kSingle = 2482;
 constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
 
 template <class Cell>
-std::unique_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, const std::string& board,
-                                                         ChatInfo::ChatWindowUpdate* host) {
-  const std::string view = board + "/Scroll View";
+std::unique_ptr<TableView::TableScrollView<Cell>> ListOn(ChildWindow& panel, const std::string& board) {
   auto list = std::make_unique<TableView::TableScrollView<Cell>>(
-      panel.GetChildComponent<ScrollView>(view), panel.GetChildComponent<Widget>(view + "/Container"),
-      panel.GetChildComponent<Widget>(view + "/Container/element"), host);
+      panel.GetChild(board + "/Scroll View/Container/element"));
   list->setProgressBar(panel.GetChildComponent<ProgressBar>(board + "/Scroll Bar"));
   return list;
 }
@@ -50,9 +47,9 @@ CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
       _haoyouselect(GetChildComponent<Toggle>("br/top/Togglehaoyou")),
       _coupleBlessInfos({this, &CoupleRankWindow::SendBlessMsg}, nullptr, &NumberOf),
       _friendBlessInfos({this, &CoupleRankWindow::SendFriendMsg}, nullptr, &NumberOf),
-      _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed], update)),
-      _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends], update)),
-      _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings], update)) {
+      _blesscells(ListOn<BlessCell>(*this, kBoards[kBlessed])),
+      _friendcells(ListOn<FriendCell>(*this, kBoards[kFriends])),
+      _weddingRoomcells(ListOn<WeddingRoomCell>(*this, kBoards[kWeddings])) {
   _blesscells->enterbottomdownEvent = {this, &CoupleRankWindow::BlessBoardEnterBottom};
   _friendcells->enterbottomdownEvent = {this, &CoupleRankWindow::FriendBoardEnterBottom};
   _zhufuselect->SetChange({this, &CoupleRankWindow::onBlessSelect});

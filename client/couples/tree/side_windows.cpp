@@ -3,6 +3,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/social/page/personal_detail.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "engine/widgets/drop_down.hpp"
 
 using namespace Qm;
@@ -90,6 +91,9 @@ class MarryHelpWindow : public UIWindow {
   Ref<Grid> grid;
   Ref<Node> itemGo;
   std::vector<std::string> marryHelpInfos;
+
+ private:
+  std::vector<Ref<Node>> lines;
 };
 CLASS(MarryHelpWindow, UIWindow);
 FIELDS(MarryHelpWindow, grid, itemGo, marryHelpInfos);
@@ -115,13 +119,8 @@ void MarryHelpWindow::InitElement() {
 
 void MarryHelpWindow::UpdateUI() {
   SCRIPTED(MarryHelpWindow, UpdateUI);
-  itemGo->SetActive(false);
-  for (auto& line : marryHelpInfos) {
-    Node* item = PrefabManager::Instantiate(itemGo.get(), grid->node);
-    item->SetActive(true);
-    item->Need("Label_fen")->Need<Label>()->SetText(line);
-  }
-  grid->Reposition();
+  FillRows(itemGo.get(), lines, marryHelpInfos,
+           [](Node* line, auto& words) { line->Need("Label_fen")->Need<Label>()->SetText(words); });
 }
 
 void MarryHelpWindow::OnClickCloseUI() {

@@ -45,10 +45,8 @@ void WeddingRoomList::OnDestroy() {
 void WeddingRoomList::OnOpen(Args pars) {
   SCRIPTED(WeddingRoomList, OnOpen, pars);
   ListWindow::OnOpen(pars);
-  const std::string view = "Mask/Scroll View", board = view + "/Container";
   tableScrollView = std::make_unique<TableView::TableScrollView<Element>>(
-      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(board),
-      GetChildComponent<Widget>(board + "/Element"), this);
+      GetChild("Mask/Scroll View/Container/Element"), this);
   tableScrollView->setProgressBar(GetChildComponent<ScrollBar>("Mask/Scroll Bar"));
   OnTap("Mask/ButtonClose", {this, &WeddingRoomList::OnCloseClick});
   setUI();
@@ -56,10 +54,8 @@ void WeddingRoomList::OnOpen(Args pars) {
 
 void WeddingRoomList::setUI() {
   SCRIPTED(WeddingRoomList, setUI);
-  const auto place = tableScrollView->GetProgress();
-  tableScrollView->setData(static_cast<int>(Weddings().size()),
-                           {elementClick(this, &WeddingRoomList::OnElementClick)});
-  tableScrollView->SetProgress(place);
+  tableScrollView->Refill(static_cast<int>(Weddings().size()),
+                          {elementClick(this, &WeddingRoomList::OnElementClick)});
 }
 
 void WeddingRoomList::onCoupleChange(Args pars) {

@@ -1,7 +1,6 @@
 #include "client/couples/wedding/wedding_waiting_window.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/couples/wedding/wedding_light_ring_pos.hpp"
 #include "client/couples/wedding/wedding_scene_build.hpp"
 #include "client/model/couples/hong_bao_mgr.hpp"
@@ -15,6 +14,7 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/role.hpp"
@@ -234,27 +234,14 @@ std::vector<int> WeddingWaitingWindow::Order() {
 void WeddingWaitingWindow::UpdateMemberList() {
   SCRIPTED(WeddingWaitingWindow, UpdateMemberList);
   Room& room = Here();
-  const auto order = Order();
-  while (_MemberList.size() < order.size())
-    _MemberList.push_back(std::make_shared<WeddingRoomPlayerItem>(
-        PrefabManager::Instantiate(_memberItemPfb.get(), _grid->node)));
-  for (int place = 0; place < std::ssize(_MemberList); ++place) {
-    auto& item = *_MemberList[place];
-    const int slot = place < std::ssize(order) ? order[place] : -1;
-    if (room.SlotID(slot) == 0) {
-      item.Close();
-      continue;
-    }
+  FillRows(_memberItemPfb.get(), _MemberList, Order(), [&](WeddingRoomPlayerItem& item, int slot, int place) {
+    if (room.SlotID(slot) == 0) return item.Close();
     auto& player = room.Players[slot];
     item.m_Root->name = player->ismaster ? "player_0_00" : Format("player_1_{0:00}", place);  // their order
     item.SetInfo(player, slot);
     const bool isParty = place < kCouple || player->staff != STAFF_NONE;
-    if (isParty ? _danceSlot->Value() : _watchSlot->Value())
-      item.Open();
-    else
-      item.Close();
-  }
-  _grid->Reposition();
+    (isParty ? _danceSlot : _watchSlot)->Value() ? item.Open() : item.Close();
+  });
   if (std::exchange(_needRepos, false)) _scrollView->ResetPosition();
 }
 

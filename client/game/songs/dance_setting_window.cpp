@@ -3,12 +3,12 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/game/songs/star_gift.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/base/random.hpp"
@@ -27,8 +27,8 @@ constexpr int kAnyStage = 311, kAnyMode = 312, kBeforeModeNames = 380, kNoWeddin
 constexpr int kFree = 0, kVipTagOnly = 99, kForCouples = 100, kNotOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kCouples = 2, kModesInFamily = 100, kToggles = 3;
-constexpr const char *kList = "Bord/Scroll View", *kGrid = "Bord/Scroll View/Grid",
-                     *kRow = "Bord/Scroll View/Grid/DanceSongItem", *kPreview = "PlayDanceMusicSongShort";
+constexpr const char *kList = "Bord/Scroll View", *kRow = "Bord/Scroll View/Grid/DanceSongItem",
+                     *kPreview = "PlayDanceMusicSongShort";
 
 std::shared_ptr<Texture> LoadPicture(const std::string& name) {
   return Common::ResourceLoader::Load<Texture>(PathManager::Instance().GetUIPrefabPath(name + ".png"));
@@ -187,24 +187,14 @@ void DanceSettingWindow::UpdateSongList(MusicManager::DanceSongs list) {
 
 void DanceSettingWindow::ShowSongs(const MusicManager::DanceSongs& songs) {
   Select(nullptr);
-  while (m_SongList.size() < songs.size())
-    m_SongList.push_back(
-        std::make_shared<DanceSongItem>(PrefabManager::Instantiate(GetChild(kRow), GetChild(kGrid))));
   bool isEmpty = true;
-  for (std::size_t i = 0; i < m_SongList.size(); ++i) {
-    DanceSongItem& row = *m_SongList[i];
+  FillRows(GetChild(kRow), m_SongList, songs, [&](DanceSongItem& row, auto& song) {
     row.SetSelect(false);
-    if (i >= songs.size()) {
-      row.Close();
-      continue;
-    }
-    row.Open();
-    row.SetData(songs[i], {this, &DanceSettingWindow::OnSelectSong}, _gameMode, m_Diff, _randMode);
-    if (songs[i] ? !_randSong && std::cmp_equal(songs[i]->ID(), _songId) : _randSong) Select(&row);
+    row.SetData(song, {this, &DanceSettingWindow::OnSelectSong}, _gameMode, m_Diff, _randMode);
+    if (song ? !_randSong && std::cmp_equal(song->ID(), _songId) : _randSong) Select(&row);
     if (row.m_Root->Active()) isEmpty = false;
-  }
+  });
   GetChild("Bord/Empty")->SetActive(isEmpty);
-  GetChildComponent<Grid>(kGrid)->Reposition();
   auto list = GetChildComponent<ScrollView>(kList);
   list->InvalidateBounds();
   list->RestrictWithinBounds(true);

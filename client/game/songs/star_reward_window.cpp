@@ -1,7 +1,6 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -13,6 +12,7 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/child_window.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
@@ -53,7 +53,6 @@ FIELDS(StarRewardWindow, m_CurMode, m_RewardItems);
 
 namespace {
 constexpr int kNotNow = 414, kSourceOfGain = 9174;
-constexpr const char *kGrid = "Scroll View/Grid", *kCell = "Scroll View/Grid/StarRewardItem";
 }  // namespace
 
 StarRewardItem::StarRewardItem(Node* cell) : ChildWindow(cell) {
@@ -100,7 +99,6 @@ void StarRewardWindow::OnInit() {
   Listen<Qm::CS_PacketRoomStarGetRes>({this, &StarRewardWindow::OnRoomStarGetRes});
   OnTap("Mask", {this, &StarRewardWindow::OnClickClose});
   OnTap("Board/Close", {this, &StarRewardWindow::OnClickClose});
-  GetChild(kCell)->SetActive(false);
 }
 
 void StarRewardWindow::OnOpen(Args pars) {
@@ -111,20 +109,13 @@ void StarRewardWindow::OnOpen(Args pars) {
 
 void StarRewardWindow::UpdateUI() {
   SCRIPTED(StarRewardWindow, UpdateUI);
-  std::size_t shown = 0;
-  if (auto rewards = DataManager::Instance()._starRewardDatas->GetStarRewards(m_CurMode)) {
-    for (auto& [stars, reward] : *rewards) {
-      if (shown == m_RewardItems.size()) {
-        Node* cell = PrefabManager::Instantiate(GetChild(kCell), GetChild(kGrid));
-        cell->name = std::to_string(shown);
-        m_RewardItems.push_back(std::make_shared<StarRewardItem>(cell));
-      }
-      m_RewardItems[shown]->Init(m_CurMode, reward);
-      m_RewardItems[shown++]->Open();
-    }
-  }
-  for (; shown < m_RewardItems.size(); ++shown) m_RewardItems[shown]->Close();
-  GetChildComponent<Grid>(kGrid)->Reposition();
+  const auto rewards = DataManager::Instance()._starRewardDatas->GetStarRewards(m_CurMode);
+  FillRows(GetChild("Scroll View/Grid/StarRewardItem"), m_RewardItems,
+           rewards ? *rewards : DataStarRewardLoader::Rewards(),
+           [this](StarRewardItem& cell, auto& reward, int i) {
+             cell.m_Root->name = std::to_string(i);
+             cell.Init(m_CurMode, reward.second);
+           });
 }
 
 void StarRewardWindow::OnRoomStarGetRes(const Bytes& stream) {

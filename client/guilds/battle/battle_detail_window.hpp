@@ -2,6 +2,7 @@
 #include "client/guilds/battle/battle_parts.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "engine/base/held.hpp"
 

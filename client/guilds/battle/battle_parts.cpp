@@ -3,19 +3,6 @@
 #include "client/core/helper.hpp"
 #include "client/ui/ui_manager.hpp"
 
-BattleParts::Table BattleParts::TableAt(UIWindow& window, const std::string& view) {
-  return std::make_shared<TableView::TableScrollView<TableView::ElementBase>>(
-      window.GetChildComponent<ScrollView>(view), window.GetChildComponent<Widget>(view + "/Container"),
-      window.GetChildComponent<Widget>(view + "/Container/Item"),
-      ChatUpdateHelper::GetInstance(window.Root.get()));
-}
-
-void BattleParts::FillKeepingPlace(TableView::ScrollList& table, Args cells) {
-  const auto place = table.GetProgress();
-  table.setData(table.totalcellnum, std::move(cells));
-  table.SetProgress(place);
-}
-
 void BattleParts::ShowPlace(Node* row, int slot) {
   constexpr int kMedals = 3;
   row->name = Format("place_{0}", slot + 1);

@@ -1,5 +1,5 @@
 #pragma once
-// What the windows of the guild battle share: their long lists, the first three places, the way to the rules,
+// What the windows of the guild battle share: the first three places, the way to the rules,
 // and the time that is left of a step.
 #include "client/rooms/ladder/fight_parts.hpp"
 #include "client/ui/lists/table_view.hpp"
@@ -8,10 +8,7 @@
 namespace BattleParts {
 
 using Tick = DanceGame1v1Window::Tick;
-using Table = Held<TableView::TableScrollView<TableView::ElementBase>>;
 
-Table TableAt(UIWindow& window, const std::string& view);  // with its original row in "Container/Item"
-void FillKeepingPlace(TableView::ScrollList& table, Args cells);
 void ShowPlace(Node* row, int slot);  // a medal, or the number
 void Write(Node* row, const char* part, const std::string& text);
 void OpenRules();

@@ -36,7 +36,7 @@ class GuildBattleRankWindow : public UIWindow {
   Ref<Node> _hasguild, _noguild, _noboard;
   Ref<Label> _guildrank, _guildlv, _guildexp, _guildscore;
   Ref<ProgressBar> _guildpro;
-  BattleParts::Table _table;
+  Held<TableView::ScrollList> _table;
   Held<CS_PacketGuildListRes> _guildlist;
   std::vector<int> _myapps;
   std::vector<int> _applists;  // sent and not answered yet, the oldest first
@@ -90,7 +90,7 @@ void GuildBattleRankWindow::OnOpen(Args pars) {
   _guildexp = GetChildComponent<Label>("mask/hasguild/prg");
   _guildscore = GetChildComponent<Label>("mask/hasguild/score");
   _noboard = GetChild("mask/noboard");
-  _table = BattleParts::TableAt(*this, "mask/Board/Scroll View");
+  _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Board/Scroll View/Container/Item"));
   AskForRanking();
 }
 
@@ -166,7 +166,7 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
 }
 
 void GuildBattleRankWindow::Redraw() {
-  if (_rankinfo) BattleParts::FillKeepingPlace(*_table, Cells());
+  if (_rankinfo) _table->Refill(_table->totalcellnum, Cells());
 }
 
 void GuildBattleRankWindow::ShowOnPodium(const GuildBattleSignedGuild& guild, int slot) {

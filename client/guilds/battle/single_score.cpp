@@ -46,7 +46,7 @@ class GuildBattleSingleScore : public UIWindow {
 
   Ref<Label> _titlelab;
   Ref<Node> _minescorebtn, _otherscorebtn;
-  BattleParts::Table _table;
+  Held<TableView::ScrollList> _table;
   bool _ismine = true;       // the own guild is shown, and not its rival
   bool _curbatscroe = true;  // the battle that runs, and not a guild of the podium
   Held<CS_PacketBattleSongInfoRes> _songinfo;
@@ -112,7 +112,7 @@ void GuildBattleSingleScore::OnOpen(Args pars) {
   OnTap("mask/rt/btnbisgz", {this, &GuildBattleSingleScore::onbsgzClick});
   OnTap("mask/rt/btnjapm", {this, &GuildBattleSingleScore::onjzpmClick});
   if (!_table) {
-    _table = BattleParts::TableAt(*this, "mask/center/Scroll View");
+    _table = std::make_shared<TableView::ScrollList>(GetChild("mask/center/Scroll View/Container/Item"));
     _table->setProgressBar(GetChildComponent<ProgressBar>("mask/center/Scroll Bar"));
   }
   setUIState();
@@ -225,7 +225,7 @@ void GuildBattleSingleScore::onUserInfoRes(const Bytes& ms) {
     return;
   _roledata.push_back(player);
   CalcData();
-  for (auto* cell : _table->GetAllElement())
+  for (auto& cell : _table->GetAllElement())
     if (_userdatas1.at(static_cast<std::size_t>(cell->slot))->usersn == player->ID) cell->update();
 }
 

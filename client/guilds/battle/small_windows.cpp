@@ -25,7 +25,7 @@ class GuildBattleGamersListWindow : public UIWindow {
     SCRIPTED(GuildBattleGamersListWindow, OnOpen, pars);
     UIWindow::OnOpen(pars);
     OnTap("mask/ButtonClose", [this] { UIManager::CloseWindow(Name(), true); });
-    _table = BattleParts::TableAt(*this, "mask/Scroll View");
+    _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
     GuildBattleMgr::Instance().SendSignInfoReq();
   }
   void onGuildBattleSignInfoRes(const Bytes& ms) {
@@ -45,7 +45,7 @@ class GuildBattleGamersListWindow : public UIWindow {
     GuildEmblem::Show(row->Need("Sprite/icon")->Need<Image>(), guild.icon);
   }
 
-  BattleParts::Table _table;
+  Held<TableView::ScrollList> _table;
   std::vector<std::shared_ptr<GuildBattleSignedGuild>> _list;
 };
 CLASS(GuildBattleGamersListWindow, UIWindow);
@@ -64,7 +64,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnOpen, pars);
     UIWindow::OnOpen(pars);
     OnTap("mask/ButtonClose", {this, &GuildBattleSelectSoldiersWindow::onCloseClick});
-    _table = BattleParts::TableAt(*this, "mask/Scroll View");
+    _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
     _numlab = GetChildComponent<Label>("mask/num");
     GuildBattleMgr::Instance().SendSignInfoReq();
   }
@@ -84,7 +84,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
   }
 
   Ref<Label> _numlab;
-  BattleParts::Table _table;
+  Held<TableView::ScrollList> _table;
   std::vector<std::shared_ptr<GuildBattleSignedUser>> _list;
   int _maxnum = 10;
 };

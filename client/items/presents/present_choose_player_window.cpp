@@ -1,9 +1,9 @@
 #include "client/items/presents/present_choose_player_window.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/pieces/player_row.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
 
@@ -67,17 +67,12 @@ void PresentChoosePlayerWindow::OnOpen(Args pars) {
 void PresentChoosePlayerWindow::setPlayers() {
   SCRIPTED(PresentChoosePlayerWindow, setPlayers);
   const auto players = Candidates(sourceType);
-  while (itemList.size() < players.size()) {
-    Node* cell = PrefabManager::Instantiate(GetChild("Mask/Board/player_list/Grid/PresentTargetPlayerInfo"));
-    cell->name = Format("player_{0}", itemList.size());
-    itemList.push_back(std::make_unique<PresentChoosePlayerWindowPlayerInfo>(cell));
-  }
-  for (std::size_t i = 0; i < itemList.size(); ++i) {
-    itemList[i]->m_Root->SetActive(i < players.size());
-    if (i < players.size()) itemList[i]->SetData(players[i]);
-  }
+  FillRows(GetChild("Mask/Board/player_list/Grid/PresentTargetPlayerInfo"), itemList, players,
+           [](auto& row, auto& player, int i) {
+             row.m_Root->name = Format("player_{0}", i);
+             row.SetData(player);
+           });
   GetChild("Mask/Board/Empty")->SetActive(players.empty());
-  GetChildComponent<Grid>("Mask/Board/player_list/Grid")->Reposition();
   GetChildComponent<ScrollView>("Mask/Board/player_list")->ResetPosition();
 }
 

@@ -1,9 +1,9 @@
 #include "client/items/presents/present_log_window.hpp"
 
-#include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
 
@@ -37,19 +37,14 @@ void PresentLogWindow::OnOpen(Args pars) {
   Client::Send<CS_PacketItemPresentLogReq>();
 }
 
-// Others ask for the log too, so each answer replaces the rows.
 void PresentLogWindow::onItemPresentLogRes(const Bytes& ms) {
   SCRIPTED(PresentLogWindow, onItemPresentLogRes, ms);
   logs = Message::Read<CS_PacketItemPresentLogRes>(ms)->presentlog;
   std::ranges::stable_sort(logs, {}, [](auto& present) { return present->sendsec; });
-  for (auto& row : std::exchange(rows, {})) DestroyNow(row.get());
-  for (auto& present : logs) {
-    Node* row = rows.emplace_back(PrefabManager::Instantiate(GetChild("Mask/Board/log_list/Grid/log"))).get();
-    row->name = Format("log_{0}", rows.size());
-    row->SetActive(true);
+  FillRows(GetChild("Mask/Board/log_list/Grid/log"), rows, logs, [](Node* row, auto& present, int i) {
+    row->name = Format("log_{0}", i + 1);
     row->GetInChildren<Label>()->SetText(Sentence(*present));
-  }
+  });
   GetChild("Mask/Board/Empty")->SetActive(logs.empty());
-  GetChildComponent<Grid>("Mask/Board/log_list/Grid")->Reposition();
   GetChildComponent<ScrollView>("Mask/Board/log_list")->ResetPosition();
 }

@@ -18,7 +18,6 @@ class SingLists : public ChildWindow {
 
  private:
   void Fill();
-  Node* NewCell(const std::string& grid, const std::string& cell);
   void Show(const std::string& grid, const std::string& count);
 
   const bool canClick;

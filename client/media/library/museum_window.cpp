@@ -89,10 +89,8 @@ void MuseumWindow::OnOpen(Args pars) {
   BackButtonp = button("Container/TopLeft/TitleArea/ButtonClose", &MuseumWindow::OnBackClick);
   UpdateTipLabel = GetChildComponent<Label>(kCenter + "LabelTip");
 
-  const std::string view = kCenter + "Board/Scroll View";
   tableScrollView = std::make_shared<TableView::TableScrollView<ElementMuseumBase>>(
-      GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
-      GetChildComponent<Widget>(view + "/Container/Element"), this);
+      GetChild(kCenter + "Board/Scroll View/Container/Element"), this);
   tableScrollView->setProgressBar(GetChildComponent<ScrollBar>(kCenter + "Board/Scroll Bar"));
   PageCtrl = std::make_shared<MuseumPageCtrl>();
   PageCtrl->Init({GetChild(kCenter + "title/Toggle1"), GetChild(kCenter + "title/Toggle2"),

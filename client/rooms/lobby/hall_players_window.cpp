@@ -109,7 +109,8 @@ void HallPlayersWindow::OnOpen(Args pars) {
   OnTap(kBoard + "/Close", {this, &HallPlayersWindow::OnClickClose});
   GameNetHandler::Instance().GetUserListReq();
   SocialSystemMgr::Ins().SendFriendListReq();
-  tableScrollView = NewPlayerList<HallPlayerItem>(*this, kBoard);
+  tableScrollView = std::make_shared<TableView::TableScrollView<HallPlayerItem>>(
+      GetChild(std::string(kBoard) + "/Scroll View/Grid/PlayerItem"));
   restores = showonline || showfriend;
   if (restores) {
     _showPlayers = showonline;

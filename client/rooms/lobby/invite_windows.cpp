@@ -120,7 +120,8 @@ void RoomInviteWindow::OnOpen(Args pars) {
   OnTap("Cancel", {this, &RoomInviteWindow::OnClickCancel});
   GameNetHandler::Instance().GetUserListReq();
   SocialSystemMgr::Ins().SendRecentlyUserStatusReq();
-  tableScrollView = NewPlayerList<RoomInvitePlayerItem>(*this, "Board");
+  tableScrollView = std::make_shared<TableView::TableScrollView<RoomInvitePlayerItem>>(
+      GetChild("Board/Scroll View/Grid/PlayerItem"));
 }
 
 bool RoomInviteWindow::PlayerIsValible(int sn) {

@@ -28,13 +28,3 @@ class PlayerCell : public TableView::ElementBase {
   Held<Qm::FriendInfo> _friendInfo;
   bool _isFriend = false;
 };
-
-// The list "Scroll View/Grid/PlayerItem" on a window's board.
-template <class Cell, class Window>
-auto NewPlayerList(Window& window, const std::string& board) {
-  return std::make_shared<TableView::TableScrollView<Cell>>(
-      window.template GetChildComponent<ScrollView>(board + "/Scroll View"),
-      window.template GetChildComponent<Widget>(board + "/Scroll View/Grid"),
-      window.template GetChildComponent<Widget>(board + "/Scroll View/Grid/PlayerItem"),
-      ChatUpdateHelper::GetInstance(window.Root.get()));
-}

@@ -1,7 +1,6 @@
 #include "client/rooms/waiting/room_window.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
@@ -11,6 +10,7 @@
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -151,20 +151,13 @@ void RoomWindow::ShowFlying() {
 void RoomWindow::UpdateMemberList() {
   SCRIPTED(RoomWindow, UpdateMemberList);
   Room& room = Here();
-  auto grid = GetChildComponent<Grid>(kList + "/Grid");
-  while (_MemberList.size() < room.Players.size())
-    _MemberList.push_back(std::make_unique<RoomPlayerItem>(
-        PrefabManager::Instantiate(GetChild(kList + "/Grid/PlayerItem"), grid->node)));
-  for (int slot = 0; slot < std::ssize(_MemberList); ++slot) {
-    RoomPlayerItem& cell = *_MemberList[slot];
-    const bool isShown = room.SlotID(slot) != 0 && Lists(slot);
-    cell.m_Root->SetActive(isShown);
-    if (!isShown) continue;
-    cell.m_Root->name =
-        room.Players[slot]->ismaster ? "player_0_00" : Format("player_1_{0:00}", slot);  // their order
-    cell.SetInfo(room.Players[slot], slot, true);
-  }
-  grid->Reposition();
+  FillRows(GetChild(kList + "/Grid/PlayerItem"), _MemberList, room.Players,
+           [&](RoomPlayerItem& cell, auto& player, int slot) {
+             if (room.SlotID(slot) == 0 || !Lists(slot)) return cell.m_Root->SetActive(false);
+             cell.m_Root->name =
+                 player->ismaster ? "player_0_00" : Format("player_1_{0:00}", slot);  // their order
+             cell.SetInfo(player, slot, true);
+           });
   if (std::exchange(_needRepos, false)) GetChildComponent<ScrollView>(kList)->ResetPosition();
 }
 

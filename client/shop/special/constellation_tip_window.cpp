@@ -1,4 +1,4 @@
-#include "client/core/prefab_manager.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 // Numbered lines: the last of its one to three parameters, parted by "|". Their number chooses the form.
 class ConstellationTipWindow : public UIWindow {
@@ -12,6 +12,9 @@ class ConstellationTipWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void UpdateUI();
   void OnClickOk();
+
+ private:
+  std::vector<Ref<Node>> lines;
 };
 
 CLASS(ConstellationTipWindow, UIWindow);
@@ -39,18 +42,12 @@ void ConstellationTipWindow::UpdateUI() {
   labTipGo->SetActive(showTip);
   labTitle = GetChildComponent<Label>("Mask/Background/Others/LabelTitle");
   labTitle->SetText(_title);
-  auto grid = GetChildComponent<Grid>("Mask/Background/Board/Scroll View/Grid");
-  Node* pattern = grid->node->Need("labItem");
-  for (Node* old : std::vector(grid->node->Children()))
-    if (old != pattern) DestroyNow(old);
-  for (int number = 1; auto& text : msg) {
-    Node* line = PrefabManager::Instantiate(pattern);
-    line->SetActive(true);
-    line->name = std::to_string(number++);
-    line->Need("numSpr/Label")->Need<Label>()->SetText(line->name);
-    line->Need("Label")->Need<Label>()->SetText(text);
-  }
-  grid->Reposition();
+  FillRows(GetChild("Mask/Background/Board/Scroll View/Grid/labItem"), lines, msg,
+           [](Node* line, auto& text, int i) {
+             line->name = std::to_string(i + 1);
+             line->Need("numSpr/Label")->Need<Label>()->SetText(line->name);
+             line->Need("Label")->Need<Label>()->SetText(text);
+           });
 }
 
 void ConstellationTipWindow::OnClickOk() {

@@ -1,7 +1,7 @@
 #include "client/shop/special/mystery_shop_window.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/prefab_manager.hpp"
+
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -12,6 +12,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -105,15 +106,12 @@ std::shared_ptr<ShenmiShopDetail> DrawnShopWindow::GetItemDetailInfoById(int id)
 
 void DrawnShopWindow::UpdateUI() {
   SCRIPTED(DrawnShopWindow, UpdateUI);
-  while (itemGoLst.size() < ShopIds.size())
-    itemGoLst.emplace_back(PrefabManager::Instantiate(oriPfbGo.get()));
-  for (std::size_t i = 0; i < itemGoLst.size(); ++i) {
-    const auto row = i < ShopIds.size() ? GetItemDetailInfoById(ShopIds[i]) : nullptr;
-    itemGoLst[i]->SetActive(row != nullptr);
-    itemGoLst[i]->name = row ? std::to_string(row->pid) : std::string();
-    if (row) FillShopDetail(itemGoLst[i].get(), row);
-  }
-  oriPfbGo->Parent()->Need<Grid>()->Reposition();
+  FillRows(oriPfbGo.get(), itemGoLst, ShopIds, [this](Node* cell, int id) {
+    const auto row = GetItemDetailInfoById(id);
+    cell->SetActive(row != nullptr);
+    cell->name = row ? std::to_string(row->pid) : std::string();
+    if (row) FillShopDetail(cell, row);
+  });
 }
 
 void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetail> row) {

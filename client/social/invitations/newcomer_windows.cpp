@@ -58,11 +58,7 @@ void ListNaiveBoyWindow::OnOpen(Args pars) {
   OnTap("mask/ButtonDump", {this, &ListNaiveBoyWindow::onCopyClick});
   OnTap("mask/ButtonInvite", {this, &ListNaiveBoyWindow::onShareInviteClick});
   OnTap("mask/ButtonNaive", {this, &ListNaiveBoyWindow::onInviteResClick});
-  const std::string view = "mask/Board/Scroll View";
-  _table = std::make_unique<TableView::ScrollList>();
-  _table->Init(GetChildComponent<ScrollView>(view), GetChildComponent<Widget>(view + "/Container"),
-               GetChildComponent<Widget>(view + "/Container/Item"),
-               ChatUpdateHelper::GetInstance(Root.get()));
+  _table = std::make_unique<TableView::ScrollList>(GetChild("mask/Board/Scroll View/Container/Item"));
   setMsg();
 }
 
@@ -95,10 +91,8 @@ void ListNaiveBoyWindow::onInfoRes(const Bytes& stream) {
 void ListNaiveBoyWindow::setData(bool keepPosition) {
   SCRIPTED(ListNaiveBoyWindow, setData, keepPosition);
   if (!_table) return;
-  const auto before = _table->GetProgress();
-  _table->setData(static_cast<int>(_inviteTaskInfos.size()),
-                  {TableView::ElementBase::Action(this, &ListNaiveBoyWindow::setCell)});
-  if (keepPosition) _table->SetProgress(before);
+  _table->Refill(static_cast<int>(_inviteTaskInfos.size()),
+                 {TableView::ElementBase::Action(this, &ListNaiveBoyWindow::setCell)}, keepPosition);
   GetChild("mask/Empty")->SetActive(_inviteTaskInfos.empty());
 }
 

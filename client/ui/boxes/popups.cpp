@@ -1,7 +1,7 @@
 #include "client/ui/boxes/popups.hpp"
 
 #include "client/core/helper.hpp"
-#include "client/core/prefab_manager.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/physics/physics.hpp"
 
@@ -28,7 +28,6 @@ void PopupMenuWindow::OnInit() {
   _background = GetChildComponent<Sprite>("Container/BL/BG");
   _grid = GetChildComponent<Grid>("Container/BL/BG/Grid");
   _buttonPfb = GetChild("Container/BL/BG/Grid/Button");
-  _buttonPfb->SetActive(false);
   _bgHeight = _background->Height();
   OnTap("Container", {this, &PopupMenuWindow::OnBeside});
   ListenerOf("Container")->onPress.Set({this, &PopupMenuWindow::OnBesidePress});
@@ -42,19 +41,11 @@ void PopupMenuWindow::OnOpen(Args pars) {
   _btns = pars.Get<std::vector<MenuButton>>(1);
   _callBackParam = pars.size() > 2 ? pars[2] : Value();
   ++g_id;
-  while (_buttons.size() < _btns.size()) {
-    Node* button = PrefabManager::Instantiate(_buttonPfb.get(), _grid->node);
-    button->name = Format("btn_{0:00}", _buttons.size());
-    _buttons.push_back(button);
-  }
-  for (std::size_t i = 0; i < _buttons.size(); ++i) {
-    Node* button = _buttons[i].get();
-    button->SetActive(i < _btns.size());
-    if (i >= _btns.size()) continue;
+  FillRows(_buttonPfb.get(), _buttons, _btns, [this](Node* button, auto& entry, int i) {
+    button->name = Format("btn_{0:00}", i);
     Listener::Get(button)->onClick.Set({this, &PopupMenuWindow::OnButton});
-    button->GetInChildren<Label>()->SetText(_btns[i]._name);
-  }
-  _grid->Reposition();
+    button->GetInChildren<Label>()->SetText(entry._name);
+  });
   _background->SetHeight(_bgHeight +
                          static_cast<int>(_grid->cellHeight) * (static_cast<int>(_btns.size()) - 1));
   Place(pars.Get<Vector2>(0));

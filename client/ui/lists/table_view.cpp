@@ -1,7 +1,6 @@
 #include "client/ui/lists/table_view.hpp"
 
 #include "client/core/prefab_manager.hpp"
-#include "engine/widgets/grid.hpp"
 
 namespace TableView {
 
@@ -12,8 +11,9 @@ RECORD(Progress);
 FIELDS(Progress, scrollpos, paneloffset);
 CLASS(ScrollList, Object);
 PRIVATE_FIELDS(ScrollList, enterbottomdownEvent, totalcellnum, elementList);
-METHODS(ScrollList, GetAllElement, Destroy);
+METHODS(ScrollList, InitOn, Refill, GetAllElement, Destroy);
 MAY_BE_NONE(ScrollList, Init, ticking);
+MAY_BE_NONE(ScrollList, InitOn, 2);
 
 void ElementBase::setObject(Node* o) {
   SCRIPTED(ElementBase, setObject, o);
@@ -32,6 +32,13 @@ void ElementBase::update() {
 void ElementBase::setShow(bool on) {
   root->SetLocalScale(Vector3(on ? 1 : 0));
   if (!on) root->SetLocalPosition(Vector3(0));
+}
+
+void ScrollList::InitOn(Node* row, Object* ticking) {
+  const Ref<Node> place = Ref(row)->Parent();
+  const Ref<ScrollView> view = place->GetInParents<ScrollView>();
+  if (!ticking) ticking = ChatUpdateHelper::GetInstance(view->node);
+  Init(view.get(), place->Need<Widget>(), row->Need<Widget>(), ticking);
 }
 
 void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Object* ticking) {
@@ -104,6 +111,12 @@ void ScrollList::setData(int rows, Args params) {
   scrollview->InvalidateBounds();
   scrollview->ResetPosition();
   ShowBar();
+}
+
+void ScrollList::Refill(int rows, Args params, bool keepsPlace) {
+  const auto place = GetProgress();
+  setData(rows, std::move(params));
+  if (keepsPlace) SetProgress(place);
 }
 
 void ScrollList::Show(int row) {
@@ -237,45 +250,3 @@ void ScrollList::ShowBar() {
 }
 
 }  // namespace TableView
-
-CLASS(TableUISet, Object);
-
-void TableUISet::Init(Node* layout, SetCell fill) {
-  SCRIPTED(TableUISet, Init, layout, fill);
-  root = layout;
-  setcell = fill;
-  childs.clear();
-  original = root->Child(0);
-  original->SetActive(false);
-  for (int i = 1; i < root->ChildCount(); ++i) childs.push_back(root->Child(i));
-}
-
-void TableUISet::setData(int count) {
-  SCRIPTED(TableUISet, setData, count);
-  pending.push_back(count);
-  if (filling) return;  // the pass that runs takes it up
-  filling = true;
-  struct Done {
-    TableUISet& set;
-    ~Done() {
-      set.filling = false;
-      set.pending.clear();
-    }
-  } done{*this};
-  while (!pending.empty()) {
-    const int next = pending.front();
-    pending.pop_front();
-    Fill(next);
-  }
-}
-
-void TableUISet::Fill(int count) {
-  while (std::ssize(childs) < count) childs.push_back(PrefabManager::Instantiate(original.get(), root.get()));
-  for (int i = 0; i < std::ssize(childs); ++i) {
-    const Ref<Node> cell = childs[static_cast<std::size_t>(i)];
-    cell->SetActive(i < count);
-    if (i < count && setcell) setcell(i, cell.get());
-  }
-  if (auto* grid = root->Get<Grid>()) grid->Reposition();
-  if (auto* table = root->Get<Table>()) table->Reposition();
-}

@@ -3,10 +3,11 @@
 #include "engine/widgets/private_fields.hpp"
 #include "engine/widgets/scroll_view.hpp"
 
-// Long lists: only the rows near the view have objects, and these are used again and again.
+// Long lists: only the rows near the view have objects, and these are used again and again. For short ones
+// see short_list.hpp.
 //
 //   class RankCell : public TableView::ElementBase { ... update() fills it for row `slot` ... };
-//   list = std::make_unique<TableView::TableScrollView<RankCell>>(scroll, board, element, host);
+//   list = std::make_unique<TableView::TableScrollView<RankCell>>(GetChild("Ranks/View/Board/Row"));
 //   list->setData(rows, {...});
 namespace TableView {
 
@@ -38,8 +39,12 @@ class ScrollList : public Object {
   using CellType = TableView::CellType;
   using RowHeight = Callback<int(int)>;
 
-  // `board` is the container, a child of the scroll view, and `element` the template cell on it. The host, a
-  // ChatWindowUpdate, ticks the list while it moves; without one rows change only with the data.
+  ScrollList() = default;  // for scripts, which call InitOn
+  explicit ScrollList(Node* row, Object* host = nullptr) { InitOn(row, host); }
+  // The original row lies on its board, and that in the scroll view. The host, a ChatWindowUpdate, ticks the
+  // list while it moves; when none is given, the view has one.
+  void InitOn(Node* row, Object* host = nullptr);
+  // The same with its parts. Without a host rows change only with the data.
   void Init(ScrollView* scrollview, Widget* board, Widget* element, Object* host = nullptr);
   ~ScrollList() override { Destroy(); }
 
@@ -48,6 +53,7 @@ class ScrollList : public Object {
   void setProgressBar(ProgressBar* bar);
   void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // for the next setData
   void setData(int rows, Args params = {});                            // begins at the top
+  void Refill(int rows, Args params, bool keepsPlace = true);
   Progress GetProgress();
   void SetProgress(Progress progress);
   void reflash();
@@ -92,10 +98,7 @@ class ScrollList : public Object {
 template <class T>
 class TableScrollView : public ScrollList {
  public:
-  TableScrollView(ScrollView* scrollview, Widget* board, Widget* element,
-                  ChatInfo::ChatWindowUpdate* host = nullptr) {
-    Init(scrollview, board, element, dynamic_cast<Object*>(host));
-  }
+  using ScrollList::ScrollList;
   std::vector<T*> GetAllElement() const {  // those that show a row
     std::vector<T*> cells;
     for (auto& cell : elementList) cells.push_back(static_cast<T*>(cell.get()));
@@ -107,22 +110,3 @@ class TableScrollView : public ScrollList {
 };
 
 }  // namespace TableView
-
-// Short lists: shows as many copies of the first child of a grid or table as there are entries, and lets the
-// caller fill each. It may be asked for another number while it fills.
-class TableUISet : public Object {
- public:
-  using SetCell = Callback<void(int, Node*)>;
-  TableUISet() = default;  // for scripts, which call Init
-  explicit TableUISet(Node* root, SetCell setcell = nullptr) { Init(root, std::move(setcell)); }
-  void Init(Node* root, SetCell setcell);
-  void setData(int count);
-
- private:
-  void Fill(int count);
-  Ref<Node> root, original;
-  std::vector<Ref<Node>> childs;
-  SetCell setcell;
-  bool filling = false;
-  std::deque<int> pending;
-};

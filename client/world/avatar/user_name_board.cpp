@@ -4,10 +4,10 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/widgets/image_animations.hpp"
 #include "client/world/avatar/name_board_controller.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -99,23 +99,21 @@ void UserNameBoard::UpdateData() {
 void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
   SCRIPTED(UserNameBoard, UpdateBadge, badgeIds);
   std::sort(badgeIds.begin(), badgeIds.end());
-  for (std::size_t i = 0; i < badgeIds.size(); ++i) {
-    if (i == badges.size()) badges.push_back(PrefabManager::Instantiate(badgeGo.get(), badgeGrid->node));
-    Node* badge = badges[i].get();
-    badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
-    auto& rows = *DataManager::Instance()._BadgeDatas;
-    badge->SetActive(rows.ContainsKey(badgeIds[i]));  // records of others may name any
-    if (!badge->Active()) continue;
-    const std::string picture = rows.GetUnit(badgeIds[i])->pic;
-    auto* image = badge->Need<Image>();
-    image->SetTexture(PictureOf("Badge", picture));
-    badge->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(PictureOf("BadgeAlpha", picture));
-    image->SetSize(kBadgeSize, kBadgeSize);
-    ImageAnimation::rebuild(image, Format("Badge/{0}_", picture) + "{0:D3}.png",
-                            Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
-  }
-  for (std::size_t i = badgeIds.size(); i < badges.size(); ++i) badges[i]->SetActive(false);
-  if (badgeGrid) badgeGrid->Reposition();
+  FillRows(
+      badgeGo.get(), badges, badgeIds,
+      [](Node* badge, int id) {
+        auto& rows = *DataManager::Instance()._BadgeDatas;
+        if (!rows.ContainsKey(id)) return badge->SetActive(false);  // records of others may name any
+        badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
+        const std::string picture = rows.GetUnit(id)->pic;
+        auto* image = badge->Need<Image>();
+        image->SetTexture(PictureOf("Badge", picture));
+        badge->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(PictureOf("BadgeAlpha", picture));
+        image->SetSize(kBadgeSize, kBadgeSize);
+        ImageAnimation::rebuild(image, Format("Badge/{0}_", picture) + "{0:D3}.png",
+                                Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
+      },
+      badgeGrid->node);
 }
 
 void UserNameBoard::UpdateGuild() {

@@ -2,10 +2,10 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/path_manager.hpp"
-#include "client/core/prefab_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/fitting_room.hpp"
 #include "engine/objects/world.hpp"
@@ -55,21 +55,15 @@ void RoleDressingWindow::OnOpen(Args pars) {
 }
 
 void RoleDressingWindow::ShowGroup(int group) {
-  for (auto& cell : cells)
-    if (cell->m_Root) ::Destroy(cell->m_Root);
-  cells.clear();
   if (group < 1) return;
-  auto pattern = GetChild("Mask/Right/Item");
-  auto grid = GetChildComponent<Grid>("Mask/Right/Items/View/Grid");
-  for (auto& item : ItemDataManager::Instance().GetGroupItems(group)) {
-    Node* object = PrefabManager::Instantiate(pattern, grid->node);
-    object->name = "item_" + std::to_string(cells.size());
-    object->SetActive(true);
-    auto& cell = cells.emplace_back(std::make_unique<RoleDressingItem>(object));
-    cell->GetButton()->onClick.Add({this, &RoleDressingWindow::onGroupItemClicked});
-    cell->SetData(item);
-  }
-  grid->Reposition();
+  FillRows(
+      GetChild("Mask/Right/Item"), cells, ItemDataManager::Instance().GetGroupItems(group),
+      [this](RoleDressingItem& cell, auto& item, int i) {
+        cell.m_Root->name = Format("item_{0}", i);
+        cell.GetButton()->onClick.Set({this, &RoleDressingWindow::onGroupItemClicked});
+        cell.SetData(item);
+      },
+      GetChild("Mask/Right/Items/View/Grid"));
   MarkWorn();
 }
 

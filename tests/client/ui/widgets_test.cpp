@@ -1,4 +1,6 @@
 #include "client/core/helper.hpp"
+#include "client/ui/child_window.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/widgets/image_animations.hpp"
 #include "client/ui/widgets/ui_label.hpp"
@@ -103,6 +105,28 @@ TEST_F(Widgets, PicturesFollowEachOther) {
   EXPECT_EQ(seen, "000111111111111000111111");
 }
 
+TEST_F(Widgets, AShortListHasARowForEachEntry) {
+  Node* node =
+      Place(R"(<object name="Page"><object name="Grid"><Grid maxPerLine="1" cellHeight="10"/></object>
+    <object name="Row"/></object>)");
+  std::vector<std::unique_ptr<ChildWindow>> rows;
+  auto show = [&](std::vector<std::string> names) {
+    FillRows(
+        node->Find("Row"), rows, names,
+        [](ChildWindow& row, auto& name, int i) { row.m_Root->name = name + std::to_string(i); },
+        node->Find("Grid"));
+    std::string seen;
+    for (Node* row : node->Find("Grid")->Get<Grid>()->ChildList())
+      seen += Format("{0}:{1} ", row->name, row->LocalPosition().y);
+    return seen;
+  };
+  EXPECT_EQ(show({"a", "b"}), "a0:0 b1:-10 ");
+  EXPECT_EQ(show({"c"}), "c0:0 ");
+  EXPECT_EQ(show({"d", "e", "f"}), "d0:0 e1:-10 f2:-20 ");
+  EXPECT_EQ(rows.size(), 3u);
+  EXPECT_EQ(show({}), "");
+}
+
 TEST_F(Widgets, ListsMayChangeWhileTheyAreFilled) {
   Node* node =
       Place(R"(<object name="Set"><Grid cellWidth="10" cellHeight="10"/><object name="Cell"/></object>)");
@@ -124,9 +148,7 @@ struct Lists : Widgets {
       R"(<object name="List"><object name="View"><Panel clipping="Soft" baseClip="0 0 100 100"/><ScrollView/>
     <Widget name="board" at="0 50" pivot="Top" width="100" height="100"><Widget name="element" pivot="Top" width="100" height="20"/></Widget>
     </object></object>)");
-  TableView::TableScrollView<TableView::ElementBase> list{
-      node->Find("View")->Get<ScrollView>(), node->Find("View/board")->Get<Widget>(),
-      node->Find("View/board/element")->Get<Widget>(), ChatUpdateHelper::GetInstance(node)};
+  TableView::ScrollList list{node->Find("View/board/element")};
 };
 
 TEST_F(Lists, TellWhenTheLastRowIsInView) {
@@ -147,7 +169,7 @@ TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
   EXPECT_EQ(asked, 1000) << "once for each row";
   auto shown = [&] {
     std::map<int, float> rows;
-    for (auto* cell : list.GetAllElement()) rows[cell->slot] = cell->root->LocalPosition().y;
+    for (auto& cell : list.GetAllElement()) rows[cell->slot] = cell->root->LocalPosition().y;
     return rows;
   };
   EXPECT_LT(shown().size(), 8u);

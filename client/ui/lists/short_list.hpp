@@ -1,0 +1,67 @@
+#pragma once
+#include <ranges>
+
+#include "client/core/prefab_manager.hpp"
+#include "engine/base/callback.hpp"
+
+void ArrangeRows(Node* layout);  // by its grid or table, if it has one
+
+// Short lists, whose rows all exist. For long ones see table_view.hpp.
+//
+//   FillRows(GetChild("Board/Players/Grid/Player"), rows, players,
+//            [](PlayerCell& row, auto& player) { row.SetData(player); });
+//
+// Each entry has a copy of the original, which hides. Copies are kept for the next time; those that are left
+// over hide too. They lie beside the original, or in `layout`, whose grid or table arranges them. `rows` is a
+// vector of Ref<Node>, which `fill` gets as Node*, or of pointers to cells that are made from their node and
+// keep it as m_Root. `fill` may take the entry's number, too.
+template <class Row, class Entries, class Fill>
+void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const Fill& fill,
+              Node* layout = nullptr) {
+  constexpr bool areNodes = std::is_same_v<Row, Ref<Node>>;
+  auto make = [&] {
+    Node* copy = PrefabManager::Instantiate(original, layout);
+    if constexpr (areNodes)
+      return Row(copy);
+    else
+      return Row(new Row::element_type(copy));
+  };
+  auto show = [&](std::size_t i, bool on) -> decltype(auto) {
+    if constexpr (areNodes)
+      return rows[i]->SetActive(on), rows[i].get();
+    else
+      return rows[i]->m_Root->SetActive(on), *rows[i];
+  };
+
+  Ref(original)->SetActive(false);
+  std::size_t used = 0;
+  for (auto&& entry : entries) {
+    if (used == rows.size()) rows.push_back(make());
+    auto&& row = show(used, true);
+    if constexpr (std::is_invocable_v<const Fill&, decltype((row)), decltype((entry)), int>)
+      fill(row, entry, static_cast<int>(used));
+    else
+      fill(row, entry);
+    ++used;
+  }
+  for (std::size_t i = used; i < rows.size(); ++i) show(i, false);
+  ArrangeRows(layout ? layout : original->Parent());
+}
+
+// The same for a mere number of cells: copies of the first child of a grid or table. It may be asked for
+// another number while it fills. Scripts know it.
+class TableUISet : public Object {
+ public:
+  using SetCell = Callback<void(int, Node*)>;
+  TableUISet() = default;  // for scripts, which call Init
+  explicit TableUISet(Node* root, SetCell setcell = nullptr) { Init(root, std::move(setcell)); }
+  void Init(Node* root, SetCell setcell);
+  void setData(int count);
+
+ private:
+  Ref<Node> original;
+  std::vector<Ref<Node>> childs;
+  SetCell setcell;
+  bool filling = false;
+  std::deque<int> pending;
+};

@@ -1,0 +1,27 @@
+-- Lists in windows. Both kinds hide the original row and show copies of it.
+
+-- A short one: each entry has a copy, and those that are left over hide. They lie beside the original, or in `layout`, whose
+-- grid or table arranges them.
+--   FillRows(self.window:GetChild 'Page/Grid/Offer', offers, function(row, offer, i) ... end)
+function FillRows(original, entries, fill, layout)
+  layout = layout or original:Parent()
+  original:SetActive(false)
+  original.copies = original.copies or {}
+  local rows = original.copies
+  for i = 1, math.max(#entries, #rows) do
+    rows[i] = rows[i] or original:Copy(layout)
+    rows[i]:SetActive(i <= #entries)
+    if i <= #entries then fill(rows[i], entries[i], i) end
+  end
+  local arranging = layout:GetComponent 'Grid' or layout:GetComponent 'Table'
+  if arranging then arranging:Reposition() end
+end
+
+-- A long one, of which only the rows in view exist: self.list = LongList(row, bar), then self.list:setData(count, { fill }), and in
+-- OnDestroy destroy(self.list).
+function LongList(original, bar)
+  local list = TableView.ScrollList()
+  list:InitOn(original, nil)
+  if bar then list:setProgressBar(bar) end
+  return list
+end
