@@ -6,6 +6,7 @@
 #include "engine/base/random.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
+#include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -172,6 +173,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
 }
 
 const Handlers kBabies{Answer(Describe), Answer(Adopt), Answer(CallBack), Answer(TakeOut), Answer(Rename)};
+const RoomListener kDancing{{.earns = Babies::JoinRound}};
 
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/choices_kept.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
 
@@ -88,10 +89,16 @@ void TellPartner(Room& room, Session& opener) {
                                                      });
 }
 
+std::optional<int> SlotFor(Room& room, int usersn) {
+  auto& partners = Hosts(room).partners;
+  const auto place = std::ranges::find(partners, usersn) - partners.begin();
+  return place < kHosts ? static_cast<int>(place) : room.FreeWatcherSlot();
+}
+
 Room& Join(Room& room, Session& player) {
   if (room.place.channel != player.channel) Channels::Enter(player, room.place.channel);
   Require(room.place == Place::Of(player), ERROR_ROOMENTER_NOT_RIGHT_LOCATION);
-  if (room.SlotOf(player.usersn) < 0) Rooms::Seat(room, player, *Weddings::SlotFor(room, player.usersn));
+  if (room.SlotOf(player.usersn) < 0) Rooms::Seat(room, player, *SlotFor(room, player.usersn));
   return room;
 }
 
@@ -221,41 +228,8 @@ void CloseInTime(Room& room) {
     Weddings::Close(room.server, garden.couple);
 }
 
-void KeepPlaces(Room& room, int) {
-  if (Weddings::Is(room)) throw Refusal(ERROR_OPERATE_FAILED);
-}
-
-void HearOfEnd(Room& room, int) {
-  const bool isEmpty = std::ranges::none_of(room.slots, [](auto& slot) { return slot->baseinfo != nullptr; });
-  if (Weddings::Is(room) && isEmpty) TellAll(room.server);
-}
-
-const Handlers kWeddings{Answer(List), InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
-                         InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
-                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks), Starts(ThankForEarlier)};
-const RoomListener kGardens{{.moves = KeepPlaces, .left = HearOfEnd}};
-
-}  // namespace
-
-bool Weddings::IsKind(ROOMKIND kind) {
-  return kind == ROOMKIND::ROOMKIND_WEDDING || kind == ROOMKIND::ROOMKIND_VIP_WEDDING;
-}
-
-int Weddings::CoupleOf(Room& room) { return room.notes.Of<Garden>().couple; }
-
-bool Weddings::IsHost(Room& room, int usersn) {
-  return Is(room) && std::ranges::count(Hosts(room).partners, usersn);
-}
-
-int Weddings::SecondsLeft(Room& room) { return Is(room) ? std::max(Hosts(room).gardenUntil - Now(), 0) : 0; }
-
-std::optional<int> Weddings::SlotFor(Room& room, int usersn) {
-  auto& partners = Hosts(room).partners;
-  const auto place = std::ranges::find(partners, usersn) - partners.begin();
-  return place < kHosts ? static_cast<int>(place) : room.FreeWatcherSlot();
-}
-
-Room& Weddings::OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
+// For one of an engaged couple. Whoever comes second finds the room open.
+Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
   auto& couple = Couples::Own(player, ERROR_START_WEDDING_NOT_STATUS);
   const int number = Couples::Of(server, player.usersn);
@@ -283,6 +257,42 @@ Room& Weddings::OpenRoom(Session& player, const CS_PacketRoomCreateReq& request)
   TellPartner(room, player);
   TellAll(server);
   return room;
+}
+
+int SecondsLeft(Room& room) { return std::max(Hosts(room).gardenUntil - Now(), 0); }
+
+void KeepPlaces(Room& room, int) {
+  if (Weddings::Is(room)) throw Refusal(ERROR_OPERATE_FAILED);
+}
+
+void HearOfEnd(Room& room) {
+  if (Weddings::Is(room)) TellAll(room.server);
+}
+
+const Handlers kWeddings{Answer(List), InRoom<CS_PacketRoomWeddingStaffRes>(Appoint),
+                         InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
+                         On<CS_PacketRoomWeddingStaffRewardReq>(AskForThanks), Starts(ThankForEarlier)};
+const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_WEDDING},
+                            {.open = OpenRoom,
+                             .slots = kBigRoom,
+                             .slotFor = SlotFor,
+                             .hasRounds = false,
+                             .isArranged = true,
+                             .isHost = Weddings::IsHost,
+                             .secondsLeft = SecondsLeft}};
+const RoomListener kGardens{{.moves = KeepPlaces, .closes = HearOfEnd}};
+
+}  // namespace
+
+bool Weddings::Is(const Room& room) {
+  return room.info.roomkind == ROOMKIND::ROOMKIND_WEDDING ||
+         room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
+}
+
+int Weddings::CoupleOf(Room& room) { return room.notes.Of<Garden>().couple; }
+
+bool Weddings::IsHost(Room& room, int usersn) {
+  return Is(room) && std::ranges::count(Hosts(room).partners, usersn);
 }
 
 void Weddings::Close(GameServer& server, int couple) {

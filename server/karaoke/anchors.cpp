@@ -167,6 +167,11 @@ void CloseWithAnchor(Room& room, int usersn) {
   });
 }
 
+// The lobby has a list of their rooms, which is sent anew.
+void TellLobby(Room& room) {
+  if (Anchors::Of(room)) Lobby::AskAnew(room.server, *Message::New<CS_PacketAchorInfoReq>());
+}
+
 // The stars are counted by then.
 void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_KTV) return;
@@ -181,7 +186,7 @@ void PayBackOldRequests(GameServer& server) {
                  std::exchange(server.store.Get<Kept::PaidRequests>(usersn).diamonds, 0));
 }
 
-const RoomListener kStudios{{.left = CloseWithAnchor, .roundEnds = NoticeNewAnchor}};
+const RoomListener kStudios{{.left = CloseWithAnchor, .closes = TellLobby, .roundEnds = NoticeNewAnchor}};
 const Handlers kAnchors{Starts(PayBackOldRequests),
                         Answer(TellIfAnchor),
                         Answer(ListRooms),
@@ -218,7 +223,7 @@ Room& Anchors::OpenRoom(Session& player) {
   Room& room = Rooms::Open(server, Place::Of(player), settings);
   room.notes.Of<Studio>().anchor = player.usersn;
   Rooms::Seat(room, player, 0);
-  Lobby::TellAnchors(server);
+  TellLobby(room);
   return room;
 }
 

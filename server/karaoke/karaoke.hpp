@@ -5,6 +5,10 @@
 #include "client/protocol/records/singing.hpp"
 #include "server/rooms/rooms.hpp"
 
+namespace Qm {
+struct CS_PacketGameStartReq;
+}
+
 namespace Server::Karaoke {
 
 constexpr int kFreeSeat = 255, kClosedSeat = 254;  // in a room's `ktvpos`; a taken seat holds a slot
@@ -18,7 +22,7 @@ void TellQueue(Room& room);
 // One song: turn.cpp. The requests of a round come here in these rooms.
 int Singer(Room& room);  // 0 between songs
 int Serial(Room& room);  // tells one song of a room from the next; 0 between them
-void Start(Room& room, Session& player);
+void Start(Room& room, Session& player, const Qm::CS_PacketGameStartReq&);
 void Report(Room& room, Session& player, const Qm::PacketInGameEcho& echo);
 void Finish(Room& room, Session& player, bool isStopped);
 

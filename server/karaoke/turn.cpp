@@ -140,7 +140,7 @@ const Handlers kTurns{InRoom<CS_PacketRoomPraiseRes>(Like), InRoom<CS_PacketRoom
 int Karaoke::Singer(Room& room) { return TurnOf(room).singer; }
 int Karaoke::Serial(Room& room) { return TurnOf(room).serial; }
 
-void Karaoke::Start(Room& room, Session& player) {
+void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   auto& queue = Queue(room);
   Require(!queue.empty() && player.usersn == (Anchors::Of(room) ? Anchors::Of(room) : queue.front().usersn),
           ERROR_OPERATE_FAILED);

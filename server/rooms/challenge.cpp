@@ -4,7 +4,8 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/player/portrait.hpp"
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -29,8 +30,6 @@ void CallOpponent(Room& room, Session& player) {
   if (!IsChallenge(room) || room.info.mastersn != player.usersn) return;
   auto free = Inhabitants::Take(room.server, 1);
   if (free.empty()) return room.After(0, [](Room& room) { Rooms::PutOut(room, 0); });
-  for (int slot = kOpponentsSlot + 1; slot < std::ssize(room.slots); ++slot)
-    room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;
   Session& opponent = *free.front();
   opponent.gameServer = room.place.gameServer;
   opponent.channel = room.place.channel;
@@ -53,6 +52,8 @@ void OfferReturnMatch(Session& me, const CS_PacketGameEndRes&) {
     me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
 }
 
+const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE},
+                      {.choose = Choices::Dance, .isPrivate = true, .isDuel = true}};
 const RoomListener kOpponents{{.entered = CallOpponent, .left = SendOpponentHome}};
 const Handlers kChallenges{Hears(OfferReturnMatch)};
 

@@ -1,13 +1,16 @@
 #include "server/rooms/choices.hpp"
 
 #include "client/protocol/messages/lobby.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
 #include "server/rooms/choices_kept.hpp"
+#include "server/rooms/kinds.hpp"
 
 namespace Server {
 
 using namespace Qm;
+using enum ret_error_code;
 
 namespace {
 
@@ -32,6 +35,7 @@ void ListGardens(Session& player, const CS_PacketRoomKindInfoReq&, CS_PacketRoom
 }
 
 const Handlers kChoices{Answer(ListGardens)};
+const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Dance}};
 
 }  // namespace
 
@@ -75,6 +79,20 @@ int Choices::DrawSong(GameServer& server, int mode) {
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
     if (song.isopen && !IsLesson(song) && HasChart(song, mode)) songs.push_back(song.id);
   return songs.empty() ? 0 : AnyOf(songs);
+}
+
+void Choices::Dance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+  int mode = static_cast<int>(request.gamemode) % kModesInFamily;
+  Require(request.teammode >= kNoTeams && request.teammode <= kCouples, ERROR_OPERATE_FAILED);
+  settings.teammode = request.teammode;
+  settings.gamemode = static_cast<GAMEMODE>(request.teammode * kModesInFamily + mode);
+  Require(IsDanceMode(settings.gamemode), ERROR_OPERATE_FAILED);
+  settings.musicid =
+      Song(player.server, request.musicid, mode) ? request.musicid : DrawSong(player.server, mode);
+  settings.randmusic = request.randmusic;
+  settings.diff = std::clamp(request.musicdiff, kEasy, kHard);
+  settings.wutai = request.wutai ? request.wutai : settings.stageid;
+  Require(MayUseStage(player, request.roomkind, settings.wutai), ERROR_OPERATE_FAILED);
 }
 
 }  // namespace Server

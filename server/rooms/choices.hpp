@@ -3,6 +3,10 @@
 #include "client/config/rows/songs.hpp"
 #include "server/rooms/rooms.hpp"
 
+namespace Qm {
+struct CS_PacketRoomCreateReq;
+}
+
 namespace Server::Choices {
 
 constexpr int kEasy = 1, kHard = 3;
@@ -16,5 +20,7 @@ int SocialStage(GameServer& server);
 const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode
 bool IsLesson(const Qm::DanceSongInfo& song);
 int DrawSong(GameServer& server, int mode);  // 0: there is none
+// What a new room for dancing begins with.
+void Dance(Session& player, const Qm::CS_PacketRoomCreateReq& request, Qm::PacketRoomInfo& settings);
 
 }  // namespace Server::Choices

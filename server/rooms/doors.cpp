@@ -2,11 +2,9 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/results.hpp"
-#include "server/couples/weddings.hpp"
-#include "server/guilds/battle/battles.hpp"
-#include "server/karaoke/anchors.hpp"
 #include "server/player/channels.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/social/relations.hpp"
 
@@ -14,7 +12,6 @@ namespace Server {
 
 using namespace Qm;
 using enum ret_error_code;
-using enum ROOMKIND;
 
 namespace {
 
@@ -25,37 +22,12 @@ struct LostLines {
   std::map<int, int> count;  // by player: tells one absence from the next
 };
 
-bool IsPrivate(const Room& room) {
-  return room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE ||
-         room.info.roomkind == ROOMKIND_GUILDBATTLE;
-}
+bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
 
-void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
-  int mode = static_cast<int>(request.gamemode) % kModesInFamily;
-  Require(request.teammode >= kNoTeams && request.teammode <= kCouples, ERROR_OPERATE_FAILED);
-  settings.teammode = request.teammode;
-  settings.gamemode = static_cast<GAMEMODE>(request.teammode * kModesInFamily + mode);
-  Require(Choices::IsDanceMode(settings.gamemode), ERROR_OPERATE_FAILED);
-  settings.musicid = Choices::Song(player.server, request.musicid, mode)
-                         ? request.musicid
-                         : Choices::DrawSong(player.server, mode);
-  settings.randmusic = request.randmusic;
-  settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
-  settings.wutai = request.wutai ? request.wutai : settings.stageid;
-  Require(Choices::MayUseStage(player, request.roomkind, settings.wutai), ERROR_OPERATE_FAILED);
-}
-
-// The other kinds are opened by their features, for those who have the right.
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
   constexpr int kFirstStage = 1;
-  if (request.roomkind == ROOMKIND_ANCHOR) {
-    answer.roominfo = Rooms::Info(Anchors::OpenRoom(player));
-    return;
-  }
-  if (Weddings::IsKind(request.roomkind)) {
-    answer.roominfo = Rooms::Info(Weddings::OpenRoom(player, request));
-    return;
-  }
+  auto& rules = RoomKind::Of(request.roomkind);
+  if (rules.open) return void(answer.roominfo = Rooms::Info(rules.open(player, request)));
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
   Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
   PacketRoomInfo settings;
@@ -65,24 +37,8 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   settings.randstage = request.randstage;
   Require(Choices::MayUseStage(player, request.roomkind, settings.stageid), ERROR_OPERATE_FAILED);
   Require(isVip || !request.bigktv, ERROR_OPERATE_FAILED);
-  switch (request.roomkind) {
-    case ROOMKIND_NORMAL:
-    case ROOMKIND_CHALLENGE:
-      ChooseDance(player, request, settings);
-      break;
-    case ROOMKIND_GUILDBATTLE:
-      Battles::ChooseDance(player, request, settings);
-      break;
-    case ROOMKIND_KTV:
-      settings.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
-      settings.diff = Choices::kEasy;
-      break;
-    case ROOMKIND_SNS:
-      settings.stageid = Choices::SocialStage(player.server);
-      break;
-    default:
-      throw Refusal(ERROR_OPERATE_FAILED);
-  }
+  Require(rules.choose, ERROR_OPERATE_FAILED);
+  rules.choose(player, request, settings);
   Room& room = Rooms::Open(player.server, Place::Of(player), settings, request.bigktv);
   Rooms::Lock(room, request.passwd);
   Rooms::Seat(room, player, 0);
@@ -97,7 +53,7 @@ void ComeBack(Room& room, Session& player) {
 }
 
 void ComeIn(Room& room, Session& player, const std::string& password) {
-  const bool isHost = Weddings::IsHost(room, player.usersn);
+  const bool isHost = RoomKind::Of(room).isHost(room, player.usersn);
   const bool isInvited = isHost || room.invited.contains(player.usersn);
   // The stand-in says "I am expected". So nobody comes back to a strange room that has got the old number.
   const bool hasKey = password == room.password || (room.password.empty() && password != kLocked);
@@ -111,16 +67,15 @@ void ComeIn(Room& room, Session& player, const std::string& password) {
   Require(isInvited || hasKey, ERROR_ROOMENTER_PASSWORD_ERROR);
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
   RoomListener::Call(&RoomHooks::wantsSeat, room, player);
-  auto slot = Weddings::Is(room) ? Weddings::SlotFor(room, player.usersn)
-              : room.FreeSeat()  ? room.FreeSeat()
-                                 : room.FreeWatcherSlot();
+  auto slot = RoomKind::Of(room).slotFor(room, player.usersn);
   Require(slot.has_value(), ERROR_ROOMENTER_OVERFLOW);
   Rooms::Seat(room, player, *slot);
 }
 
 void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomEnterRes& answer) {
-  Room* room = request.roomno == Anchors::kOwnRoom ? &Anchors::OpenRoom(player)
-                                                   : Rooms::Find(player.server, request.roomno);
+  // An anchor's room has no number before he enters it, by which it opens.
+  Room* room = request.roomno ? Rooms::Find(player.server, request.roomno)
+                              : &RoomKind::Of(ROOMKIND::ROOMKIND_ANCHOR).open(player, {});
   Require(room && room->place.gameServer == player.gameServer, ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (room->SlotOf(player.usersn) >= 0)
     ComeBack(*room, player);
@@ -140,8 +95,7 @@ void LoseLine(Session& player) {
   if (!room) return;
   const int usersn = player.usersn, slot = room->SlotOf(usersn);
   if (!IsPrivate(*room)) room->invited.insert(usersn);  // to come back
-  // That of a guild battle is about to begin.
-  if (room->Waits() && room->info.roomkind != ROOMKIND_GUILDBATTLE) return Rooms::Unseat(*room, slot);
+  if (room->Waits() && !RoomKind::Of(*room).keepsSeats) return Rooms::Unseat(*room, slot);
   room->sessions[slot] = nullptr;
   player.room = 0;
   room->After(kSeatIsKept, [usersn, absence = ++room->notes.Of<LostLines>().count[usersn]](Room& room) {
@@ -168,7 +122,8 @@ void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_Packet
 void Invite(Session& player, const CS_PacketInviteReq& request) {
   Room* room = Rooms::Of(player);
   if (!room || IsPrivate(*room)) return;
-  const bool hasKey = room->info.mastersn == player.usersn || Weddings::IsHost(*room, player.usersn);
+  const bool hasKey =
+      room->info.mastersn == player.usersn || RoomKind::Of(*room).isHost(*room, player.usersn);
   if (!room->password.empty() && !hasKey) return;  // it opens the lock
   std::set<int> told;
   for (int usersn : request.targetsn) {

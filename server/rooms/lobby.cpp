@@ -4,10 +4,8 @@
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
-#include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "server/couples/weddings.hpp"
-#include "server/guilds/guilds.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/social/relations.hpp"
 
 namespace Server {
@@ -16,22 +14,23 @@ using namespace Qm;
 
 namespace {
 
-struct Onlookers {
+struct Looking {
   std::set<Session*> all;
 };
+auto& Onlookers(GameServer& server) { return server.notes.Of<Looking>().all; }
 
 template <class Push>
 void TellOnlookers(GameServer& server, Place place, std::function<void(Push&)> fill) {
-  for (Session* player : server.notes.Of<Onlookers>().all)
+  for (Session* player : Onlookers(server))
     if (Place::Of(*player) == place) player->Send<Push>(fill);
 }
 
-void LookAway(Session& player) { player.server.notes.Of<Onlookers>().all.erase(&player); }
+void LookAway(Session& player) { Onlookers(player.server).erase(&player); }
 
 void Look(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetInLobbyRes& answer) {
   answer.inLobby = request.inLobby;
   if (!request.inLobby) return LookAway(player);
-  player.server.notes.Of<Onlookers>().all.insert(&player);
+  Onlookers(player.server).insert(&player);
 }
 
 // A long list does not fit into one message: the rest follows room by room.
@@ -63,20 +62,20 @@ void Lobby::TellChanged(Room& room) {
                                         [&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
-void Lobby::TellAnchors(GameServer& server) {
-  for (Session* player : server.notes.Of<Onlookers>().all) player->Ask<CS_PacketAchorInfoReq>(0);
+void Lobby::AskAnew(GameServer& server, const Message& request) {
+  for (Session* player : Onlookers(server)) player->Ask(0, request);
 }
 
 void Lobby::TellGone(Room& room) {
-  if (room.info.roomkind == ROOMKIND::ROOMKIND_ANCHOR) TellAnchors(room.server);
   TellOnlookers<CS_PacketDeleteRoomRes>(room.server, room.place,
                                         [&](auto& push) { push.roomno = room.Number(); });
 }
 
 void Lobby::TellWhere(GameServer& server, Place place, int usersn, int room) {
   TellOnlookers<CS_PacketChangeLocationRes>(server, place, [&](auto& push) {
-    push.baseinfo = Players::Info(server, usersn)->baseinfo;
-    push.guildinfo = Guilds::Summary(server, usersn);
+    auto player = Players::Info(server, usersn);
+    push.baseinfo = player->baseinfo;
+    push.guildinfo = player->guildinfo;
     push.location = room ? LOCATION::ROOM : LOCATION::LOBBY;
     push.roomno = room;
   });
@@ -100,7 +99,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->roomkind = room->info.roomkind;
   status->roomname = room->info.roomname;
   status->roommusicid = room->info.musicid;
-  status->remainsec = Weddings::SecondsLeft(*room);
+  status->remainsec = RoomKind::Of(*room).secondsLeft(*room);
   return status;
 }
 

@@ -6,7 +6,8 @@ namespace Server::Lobby {
 
 void TellChanged(Room& room);
 void TellGone(Room& room);
-void TellAnchors(GameServer& server);  // their rooms have a list of their own, which is sent anew
+void AskAnew(GameServer& server,
+             const Message& request);  // as if all who look had sent it, for a list of another kind
 void TellWhere(GameServer& server, Place place, int usersn, int room);  // 0: in none
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
 

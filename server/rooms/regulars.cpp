@@ -5,9 +5,8 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
-#include "server/couples/weddings.hpp"
-#include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/social/relations.hpp"
 #include "server/town/inhabitants.hpp"
@@ -43,7 +42,6 @@ constexpr Programme kProgrammes[] = {
 constexpr double kLooksEvery = 1, kReadsResults = 8, kSulks = 20, kWaitsForReturn = 10,
                  kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5;
-constexpr int kSocialCompany = 4, kSingingCompany = 2;
 
 struct Errand {  // of an inhabitant who is taken from the pool
   const Programme* hosts = nullptr;
@@ -109,7 +107,6 @@ void Host(GameServer& server, Place place, const Programme& programme) {
     return (&me == Inhabitants::All(server).back()) == (programme.kind == ROOMKIND_ANCHOR);
   };
   for (Session* me : Inhabitants::Take(server, 1, fits)) {
-    if (programme.kind == ROOMKIND_ANCHOR) Anchors::Appoint(server, me->usersn);
     Send(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
       request.roomname = server.catalogue.Text(programme.name);
@@ -133,8 +130,7 @@ void CallOneMore(Room& room) {
 
 int WantedDancers(Room& room, const Company& company) {
   if (company.people.empty()) return company.programme->company;
-  if (room.info.roomkind == ROOMKIND_SNS) return static_cast<int>(company.people.size()) + kSocialCompany;
-  if (room.IsForSinging()) return static_cast<int>(company.people.size()) + kSingingCompany;
+  if (const int wanted = RoomKind::Of(room).company) return static_cast<int>(company.people.size()) + wanted;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
 
@@ -185,9 +181,7 @@ void Lead(Room& room, const Company& company, Mood& mood) {
 }
 
 void LookAt(Room& room, bool peopleAreNear) {
-  if (room.info.roomkind == ROOMKIND_LADDER || room.info.roomkind == ROOMKIND_CHALLENGE ||
-      room.info.roomkind == ROOMKIND_GUILDBATTLE)
-    return;
+  if (RoomKind::Of(room).isPrivate) return;
   const Company company(room);
   Mood& mood = room.notes.Of<Mood>();
   if (!company.people.empty() || (company.programme && peopleAreNear)) {
@@ -204,9 +198,7 @@ void LookAt(Room& room, bool peopleAreNear) {
   }
   if (Since(mood.danced) < kReadsResults) return;
 
-  const bool isOpen =
-      room.password.empty() && Since(mood.kicked) >= kSulks &&
-      (room.info.roomkind == ROOMKIND_NORMAL || room.info.roomkind == ROOMKIND_SNS || room.IsForSinging());
+  const bool isOpen = room.password.empty() && Since(mood.kicked) >= kSulks && !RoomKind::Of(room).isArranged;
   if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company))
     CallOneMore(room);
   EvenOutTeams(room, company);
@@ -234,9 +226,10 @@ void LookAround(GameServer& server) {
 }
 
 // For a person, or for one whom a person has invited. In a room of couples, one of the same gender goes.
-// Bride and groom stay.
+// Where each has a place of his own, all stay.
 void MakeWay(Room& room, Session& player) {
-  if (Weddings::Is(room) || room.FreeSeat() || (player.isInhabitant && !room.invited.contains(player.usersn)))
+  if (RoomKind::Of(room).isArranged || room.FreeSeat() ||
+      (player.isInhabitant && !room.invited.contains(player.usersn)))
     return;
   auto guests = Company(room).guests;
   std::erase_if(guests, [&](int slot) {

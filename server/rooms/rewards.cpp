@@ -2,10 +2,8 @@
 
 #include "client/config/rows/shops.hpp"
 #include "engine/base/random.hpp"
-#include "server/babies/babies.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/days.hpp"
-#include "server/pets/pets.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/rewards_kept.hpp"
 
@@ -73,8 +71,7 @@ void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& re
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_EXP_ID)) record->base_exp *= 2;
     if (UsesProp(room, *record, ITEMCODE_DOUBLE_GCASH_ID)) record->base_gcash *= 2;
     try {
-      Pets::JoinRound(room.server, *record);
-      Babies::JoinRound(room.server, *record);
+      RoomListener::Call(&RoomHooks::earns, room.server, *record);
       Players::CountRound(room.server, record->usersn);
       Experience::Give(room.server, record->usersn, record->base_exp);
       Wallet::Give(room.server, record->usersn, MONEYTYPE::GCASH, record->base_gcash);

@@ -1,13 +1,12 @@
 // What one room can say of itself.
-#include "server/rooms/rooms.hpp"
+#include "server/rooms/kinds.hpp"
 
 namespace Server {
 
 using namespace Qm;
 
 int Room::Seats() const {
-  return info.roomkind == ROOMKIND::ROOMKIND_SNS || IsForSinging() ? static_cast<int>(slots.size())
-                                                                   : kDancerSlots;
+  return RoomKind::Of(*this).hasWatchers ? kDancerSlots : static_cast<int>(slots.size());
 }
 
 int Room::PlayerIn(int slot) const {

@@ -3,8 +3,7 @@
 
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
-#include "server/couples/weddings.hpp"
-#include "server/karaoke/anchors.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/square.hpp"
@@ -12,30 +11,24 @@
 namespace Server {
 
 using namespace Qm;
-using enum ROOMKIND;
 
 namespace {
 
 constexpr int kLastNumber = 999;  // the lobby shows three digits
-constexpr int kSmallRoom = 10, kBigRoom = 20, kLadderFighters = 2;
-constexpr int kKaraokeSeats = 4, kFreeKaraokeSeat = 255;
+constexpr int kFighters = 2;      // of a duel
+constexpr int kFreeSingersSeat = 255;
 
 struct Registry {
   std::map<int, std::shared_ptr<Room>> rooms;
 };
 auto& ByNumber(GameServer& server) { return server.notes.Of<Registry>().rooms; }
 
-int SlotsOf(ROOMKIND kind, bool big) {
-  bool small = kind == ROOMKIND_NORMAL || kind == ROOMKIND_KTV || kind == ROOMKIND_CHALLENGE ||
-               kind == ROOMKIND_LADDER || kind == ROOMKIND_GUILDBATTLE;
-  return small && !big ? kSmallRoom : kBigRoom;
-}
-
 // The lobby counts the dancers of a dance room, and everybody in the others.
 void Count(Room& room) {
   auto& info = room.info;
   info.maxuser = info.curmaleuser = info.curfemaleuser = 0;
-  int counted = info.roomkind == ROOMKIND_NORMAL ? kDancerSlots : static_cast<int>(room.slots.size());
+  int counted =
+      info.roomkind == ROOMKIND::ROOMKIND_NORMAL ? kDancerSlots : static_cast<int>(room.slots.size());
   for (int slot = 0; slot < counted; ++slot) {
     if (room.slots[slot]->slotstate != SLOT_STATE::STATE_CLOSE) ++info.maxuser;
     if (!room.PlayerIn(slot)) continue;
@@ -51,18 +44,17 @@ void Crown(Room& room, int slot) {
   room.info.mastersn = room.PlayerIn(slot);
   room.info.masternick = room.slots[slot]->baseinfo->nick;
   if (room.info.ktvpos.empty()) return;
-  std::ranges::replace(room.info.ktvpos, slot, kFreeKaraokeSeat);
+  std::ranges::replace(room.info.ktvpos, slot, kFreeSingersSeat);
   room.info.ktvpos[0] = slot;
 }
 
-// A dancer whose line stands, else any dancer, else a watcher, who steps up for it. A wedding waits for its
-// couple instead, and an anchor's room closes.
+// A dancer whose line stands, else any dancer, else a watcher, who steps up for it.
 void FindMaster(Room& room) {
-  if (room.Dances(room.info.mastersn) || Anchors::Of(room)) return;
+  if (room.Dances(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
   auto dancers = room.Dancers();
   std::ranges::stable_partition(dancers, [&](int slot) { return room.sessions[slot] != nullptr; });
   if (!dancers.empty()) return Rooms::MakeMaster(room, dancers.front());
-  if (Weddings::Is(room)) return;
+  if (RoomKind::Of(room).isArranged) return;
   int watcher = 0;
   while (!room.PlayerIn(watcher)) ++watcher;
   Rooms::Move(room, watcher, *room.FreeSeat());
@@ -109,15 +101,13 @@ Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& setting
   Room& room = *(ByNumber(server)[number] = std::make_shared<Room>(server, place));
   room.info = settings;
   room.info.roomno = number;
-  room.sessions.resize(SlotsOf(settings.roomkind, big));
+  auto& rules = RoomKind::Of(room);
+  room.sessions.resize(big ? kBigRoom : rules.slots);
   for (int slot = 0; slot < std::ssize(room.sessions); ++slot) {
     room.slots.push_back(std::make_shared<PacketSlotUserInfo>());
-    if (settings.roomkind == ROOMKIND_LADDER && slot >= kLadderFighters)
-      room.slots.back()->slotstate = SLOT_STATE::STATE_CLOSE;
+    if (rules.isDuel && slot >= kFighters) room.slots.back()->slotstate = SLOT_STATE::STATE_CLOSE;
   }
-  if (settings.roomkind == ROOMKIND_KTV || settings.roomkind == ROOMKIND_ANCHOR ||
-      settings.roomkind == ROOMKIND_ANCHOR_SENIOR)
-    room.info.ktvpos.assign(kKaraokeSeats, kFreeKaraokeSeat);
+  room.info.ktvpos.assign(rules.singersSeats, kFreeSingersSeat);
   return room;
 }
 
@@ -154,7 +144,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   }
   auto record = std::exchange(room.slots[slot], std::make_shared<PacketSlotUserInfo>());
   if (Session* player = std::exchange(room.sessions[slot], nullptr)) player->room = 0;
-  std::ranges::replace(room.info.ktvpos, slot, kFreeKaraokeSeat);
+  std::ranges::replace(room.info.ktvpos, slot, kFreeSingersSeat);
   if (parting == Parting::Leaves)
     room.Tell<CS_PacketRoomLeaveNoticeRes>([&](auto& push) {
       push.slot = slot;
@@ -164,6 +154,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   RoomListener::Call(&RoomHooks::left, room, usersn);
 
   if (std::ranges::none_of(room.slots, [](auto& each) { return each->baseinfo != nullptr; })) {
+    RoomListener::Call(&RoomHooks::closes, room);
     Lobby::TellGone(room);
     ByNumber(room.server).erase(int{room.Number()});
     return;

@@ -72,8 +72,11 @@ struct Room {
 struct RoomHooks {
   void (*wantsSeat)(Room&, Session&) = nullptr;  // before a free one is looked for
   void (*entered)(Room&, Session&) = nullptr;
-  void (*moves)(Room&, int usersn) = nullptr;  // between dancers and watchers
-  void (*left)(Room&, int usersn) = nullptr;   // the slot is empty by now
+  void (*moves)(Room&, int usersn) = nullptr;                      // between dancers and watchers
+  void (*left)(Room&, int usersn) = nullptr;                       // the slot is empty by now
+  void (*closes)(Room&) = nullptr;                                 // the last one has left
+  void (*danceBegins)(Room&, int usersn) = nullptr;                // for one of them; perhaps told again
+  void (*earns)(GameServer&, Qm::PacketRecord& record) = nullptr;  // before it is paid; may be changed
   // Before the results go out, best first; they may be changed.
   void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
 };

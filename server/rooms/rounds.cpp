@@ -4,10 +4,8 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
-#include "server/couples/weddings.hpp"
-#include "server/guilds/battle/battles.hpp"
-#include "server/karaoke/karaoke.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/rooms/rewards.hpp"
 #include "server/rooms/tally.hpp"
 
@@ -78,7 +76,7 @@ void End(Room& room) {
 }
 
 void LetDance(Room& room, int usersn) {
-  Battles::CountTry(room, usersn);
+  RoomListener::Call(&RoomHooks::danceBegins, room, usersn);
   SendSurely(room, usersn, Message::New<CS_PacketGameSyncRes>());
 }
 
@@ -107,14 +105,10 @@ Dancer& Dancing(Room& room, Session& player) {
 
 void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& request) {
   Require(room.Waits(), ERROR_ROOMENTER_NOT_STATE);
-  if (room.IsForSinging()) return Karaoke::Start(room, player);
-  Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
-          ERROR_OPERATE_FAILED);
-  Require(room.info.roomkind != ROOMKIND::ROOMKIND_LADDER && room.info.roomkind != ROOMKIND::ROOMKIND_SNS &&
-              !Weddings::Is(room),
-          ERROR_OPERATE_FAILED);
-  if (room.info.roomkind == ROOMKIND::ROOMKIND_GUILDBATTLE)
-    Battles::BeginRun(room, player, request.guildbattle_songid);
+  auto& rules = RoomKind::Of(room);
+  if (rules.start) return rules.start(room, player, request);
+  Require(rules.isRuled && rules.hasRounds, ERROR_OPERATE_FAILED);
+  Rounds::RequireReady(room, player);
   Rounds::Start(room);
 }
 
@@ -167,9 +161,10 @@ void TakeHeart(Room& room) {
 void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
   constexpr std::size_t kMostAtOnce = 2000;
   if (!request.echo || request.echo->panding.size() > kMostAtOnce) return;
-  if (room.IsForSinging()) return Karaoke::Report(room, player, *request.echo);
+  if (auto report = RoomKind::Of(room).report) return report(room, player, *request.echo);
   Dancer& dancer = Dancing(room, player);
-  Battles::CountTry(room, player.usersn);  // also of one who has never said that he is ready
+  RoomListener::Call(&RoomHooks::danceBegins, room,
+                     player.usersn);  // also of one who has never said that he is ready
   auto& judgements = request.echo->panding;
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
   TellScore(room, player, dancer.tally, *request.echo);
@@ -218,7 +213,7 @@ bool AnotherPersonDances(Room& room, int usersn) {
 // A score of 0 gives up. Before the music it says that he cannot dance this song: inhabitants then do not
 // keep him waiting for its length.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
-  if (room.IsForSinging()) return Karaoke::Finish(room, player, request.score == 0);
+  if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
   const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
   const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
@@ -237,6 +232,11 @@ const Handlers kRounds{
 };
 
 }  // namespace
+
+void Rounds::RequireReady(Room& room, Session& player) {
+  Require(room.info.mastersn == player.usersn && room.AllAreReady() && room.TeamsAreFair(),
+          ERROR_OPERATE_FAILED);
+}
 
 void Rounds::Start(Room& room) {
   auto* song = Choices::Song(room.server, room.info.musicid, room.Mode());

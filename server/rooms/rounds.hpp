@@ -5,6 +5,7 @@
 
 namespace Server::Rounds {
 
+void RequireReady(Room& room, Session& player);  // that he is the master, and nobody need be waited for
 void Start(Room& room);  // with its song and mode, whoever is ready; refuses when they have no chart
 bool Runs(Room& room);
 int Serial(Room& room);                     // tells one round of a server from the next; 0 between them

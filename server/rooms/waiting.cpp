@@ -1,8 +1,8 @@
 // A room between its rounds: what the master chooses, and who dances, watches and is ready.
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
-#include "server/couples/weddings.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 
 namespace Server {
 
@@ -14,14 +14,13 @@ namespace {
 constexpr int kSlowest = 1, kFastest = 10;
 
 void RequireMaster(Room& room, Session& player, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
-  const bool isHisToRule = room.info.roomkind != ROOMKIND::ROOMKIND_LADDER;
-  const bool rules = room.info.mastersn == player.usersn || Weddings::IsHost(room, player.usersn);
-  Require(rules && room.Waits() && isHisToRule, otherwise);
+  auto& rules = RoomKind::Of(room);
+  const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
+  Require(isHis && room.Waits() && rules.isRuled, otherwise);
 }
 
-// A challenge is one against one.
 void RequireOpenCompany(Room& room, ret_error_code otherwise = ERROR_OPERATE_FAILED) {
-  Require(room.info.roomkind != ROOMKIND::ROOMKIND_CHALLENGE, otherwise);
+  Require(!RoomKind::Of(room).isDuel, otherwise);
 }
 
 void TellSong(Room& room) {
@@ -48,8 +47,7 @@ void ChooseSong(Room& room, Session& player, const CS_PacketChangeMusicReq& requ
 void ChooseStage(Room& room, Session& player, const CS_PacketChangeStageReq& request) {
   RequireMaster(room, player);
   const bool may = Choices::MayUseStage(player, room.info.roomkind, request.stageid);
-  Require((may || request.isrand) && room.info.roomkind != ROOMKIND::ROOMKIND_SNS && !Weddings::Is(room),
-          ERROR_OPERATE_FAILED);
+  Require((may || request.isrand) && RoomKind::Of(room).hasRounds, ERROR_OPERATE_FAILED);
   if (may) room.info.stageid = request.stageid;
   room.info.randstage = request.isrand;
   room.Tell<CS_PacketChangeStageRes>([&](auto& push) {
@@ -65,8 +63,7 @@ void DealTeams(Room& room) {
 
 void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& request) {
   RequireMaster(room, player);
-  Require(Choices::IsDanceMode(room.info.gamemode) && Choices::IsDanceMode(request.gamemode) &&
-              room.info.roomkind != ROOMKIND::ROOMKIND_SNS,
+  Require(Choices::IsDanceMode(room.info.gamemode) && Choices::IsDanceMode(request.gamemode),
           ERROR_OPERATE_FAILED);
   if (static_cast<int>(request.gamemode) / kModesInFamily != kNoTeams) RequireOpenCompany(room);
   room.info.gamemode = request.gamemode;
@@ -106,11 +103,13 @@ void Operate(Room& room, Session& player, const CS_PacketOperateSlotReq& request
   const auto operation = static_cast<OPERATION>(request.operate);
   const int usersn = room.PlayerIn(request.slot);
   if (operation == OPERATION_KICK_USER) {
-    Require(usersn && usersn != player.usersn && !Weddings::IsHost(room, usersn), ERROR_OPERATE_FAILED);
+    Require(usersn && usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn),
+            ERROR_OPERATE_FAILED);
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
-  Require(request.slot >= 0 && request.slot < std::ssize(room.slots) && !usersn && !Weddings::Is(room),
-          ERROR_OPERATE_FAILED);
+  Require(
+      request.slot >= 0 && request.slot < std::ssize(room.slots) && !usersn && !RoomKind::Of(room).isArranged,
+      ERROR_OPERATE_FAILED);
   Require(operation == OPERATION_OPEN || operation == OPERATION_CLOSE, ERROR_OPERATE_FAILED);
   room.slots[request.slot]->slotstate =
       operation == OPERATION_OPEN ? SLOT_STATE::STATE_EMPTY : SLOT_STATE::STATE_CLOSE;
@@ -125,7 +124,7 @@ void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& reque
   RequireMaster(room, player, ERROR_CHANGE_MASTER_FAILED);
   RequireOpenCompany(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = room.PlayerIn(request.slot);
-  Require(room.Dances(usersn) && usersn != player.usersn && room.info.roomkind != ROOMKIND::ROOMKIND_ANCHOR,
+  Require(room.Dances(usersn) && usersn != player.usersn && RoomKind::Of(room).outlivesMaster(room),
           ERROR_CHANGE_MASTER_FAILED);
   Rooms::MakeMaster(room, request.slot);
   Rooms::Announce(room);

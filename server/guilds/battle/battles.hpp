@@ -1,7 +1,6 @@
 #pragma once
 // The weekly battle of the guilds: its calendar, who has signed up, who meets whom, and what a run earns.
 #include "client/protocol/guild_battles.hpp"
-#include "client/protocol/messages/rooms.hpp"
 #include "server/guilds/battle/battle_kept.hpp"
 #include "server/guilds/battle/recordings.hpp"
 #include "server/guilds/guilds.hpp"
@@ -45,11 +44,6 @@ Kept::BattleRecording& RecordingOf(GameServer& server, int run);
 BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
                                 const Qm::GuildBattleUserSongInfo& run,
                                 std::shared_ptr<Qm::PacketRecord> result);
-// The settings of a room for one of the songs, or for a rehearsal of any other.
-void ChooseDance(Session& player, const Qm::CS_PacketRoomCreateReq& request, Qm::PacketRoomInfo& settings);
-// Refuses who may not, or has used up his tries. Song 0 is a rehearsal, which counts for nothing.
-void BeginRun(Room& room, Session& player, int song);
-void CountTry(Room& room, int usersn);  // the music begins for him: a song that fails to load costs none
 
 // The inhabitants' part
 void SignTheTownUp(GameServer& server, Kept::GuildBattle& battle);

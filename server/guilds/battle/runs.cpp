@@ -1,10 +1,14 @@
 // A run of the guild battle, from its room to its recording, and what others get to dance against.
 #include "client/protocol/messages/guild_battles.hpp"
+#include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/battle/recordings.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
+#include "server/rooms/rounds.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -41,6 +45,58 @@ Tries TriesOf(Session& player, const Kept::GuildBattle& battle, int song) {
   auto& retries = player.My<Kept::BattleRetries>();
   if (retries.signs == battle.signs) tries.bought = static_cast<int>(std::ranges::count(retries.songs, song));
   return tries;
+}
+
+// One of the songs, or a rehearsal of any other.
+void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+  auto& server = player.server;
+  const int mode = static_cast<int>(request.gamemode) - Battles::kFamily * kModesInFamily;
+  Require(mode >= kClassic && mode <= kBubble, ERROR_OPERATE_FAILED);
+  settings.gamemode = request.gamemode;
+  settings.teammode = Battles::kFamily;
+  settings.musicid = request.musicid;
+  settings.diff = request.musicdiff;
+  const bool isOfBattle = std::ranges::any_of(Battles::Current(server).songs, [&](auto& each) {
+    return each->musicid == request.musicid && each->gamemode == request.gamemode &&
+           each->diff == request.musicdiff;
+  });
+  if (isOfBattle) return Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  // To rehearse
+  if (!Choices::Song(server, request.musicid, mode)) settings.musicid = Choices::DrawSong(server, mode);
+  settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
+}
+
+// Refuses who may not, or has used up his tries.
+void BeginRun(Room& room, Session& player, int song) {
+  auto& server = player.server;
+  auto& battle = Battles::Current(server);
+  if (song == kRehearsal) return void(room.notes.Of<RunHere>() = {});
+  auto* dance = Battles::SongOf(battle, song);
+  Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
+              dance->diff == room.info.diff,
+          ERROR_OPERATE_FAILED);
+  Require(Battles::IsChosen(server, battle, player.usersn) && TriesOf(player, battle, song).IsLeft(server),
+          ERROR_OPERATE_FAILED);
+  auto& dancers = Battles::Find(battle, Guilds::Of(server, player.usersn))->dancers;
+  if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
+  // Should the round be refused after all, the next one writes over this note.
+  room.notes.Of<RunHere>() = {battle.signs, song};
+}
+
+// A song that fails to load costs none.
+void CountTry(Room& room, int usersn) {
+  if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
+  auto& battle = Battles::Current(room.server);
+  auto& here = room.notes.Of<RunHere>();
+  if (!here.number && here.signs == battle.signs)
+    here.number = Battles::AddRun(room.server, battle, usersn, here.song);
+}
+
+void Start(Room& room, Session& player, const CS_PacketGameStartReq& request) {
+  Rounds::RequireReady(room, player);
+  BeginRun(room, player, request.guildbattle_songid);
+  Rounds::Start(room);
 }
 
 void EndRun(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
@@ -114,7 +170,12 @@ void GiveRecording(Session& player, const CS_PacketBattleReplayReq& request,
 }
 
 const Handlers kRuns{Answer(BuyRetry), Answer(TakeRecording), Answer(GiveRecording)};
-const RoomListener kEndOfRun{{.roundEnds = EndRun}};
+const RoomKind kRooms{{ROOMKIND::ROOMKIND_GUILDBATTLE},
+                      {.choose = ChooseDance,
+                       .isPrivate = true,
+                       .keepsSeats = true /* a run is about to begin */,
+                       .start = Start}};
+const RoomListener kCounting{{.danceBegins = CountTry, .roundEnds = EndRun}};
 
 }  // namespace
 
@@ -145,49 +206,6 @@ BattleRecordings::Frame Battles::FrameOf(GameServer& server, const Kept::GuildBa
   frame.room->stageid = kFirstStage;
   Rooms::Describe(server, run.usersn, *frame.dancer);
   return frame;
-}
-
-void Battles::ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
-  auto& server = player.server;
-  const int mode = static_cast<int>(request.gamemode) - kFamily * kModesInFamily;
-  Require(mode >= kClassic && mode <= kBubble, ERROR_OPERATE_FAILED);
-  settings.gamemode = request.gamemode;
-  settings.teammode = kFamily;
-  settings.musicid = request.musicid;
-  settings.diff = request.musicdiff;
-  const bool isOfBattle = std::ranges::any_of(Current(server).songs, [&](auto& each) {
-    return each->musicid == request.musicid && each->gamemode == request.gamemode &&
-           each->diff == request.musicdiff;
-  });
-  if (isOfBattle) return Require(IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
-  // To rehearse
-  if (!Choices::Song(server, request.musicid, mode)) settings.musicid = Choices::DrawSong(server, mode);
-  settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
-}
-
-void Battles::BeginRun(Room& room, Session& player, int song) {
-  auto& server = player.server;
-  auto& battle = Current(server);
-  if (song == kRehearsal) return void(room.notes.Of<RunHere>() = {});
-  auto* dance = SongOf(battle, song);
-  Require(IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
-  Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
-              dance->diff == room.info.diff,
-          ERROR_OPERATE_FAILED);
-  Require(IsChosen(server, battle, player.usersn) && TriesOf(player, battle, song).IsLeft(server),
-          ERROR_OPERATE_FAILED);
-  auto& dancers = Find(battle, Guilds::Of(server, player.usersn))->dancers;
-  if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
-  // Should the round be refused after all, the next one writes over this note.
-  room.notes.Of<RunHere>() = {battle.signs, song};
-}
-
-void Battles::CountTry(Room& room, int usersn) {
-  if (room.info.roomkind != ROOMKIND::ROOMKIND_GUILDBATTLE) return;
-  auto& battle = Current(room.server);
-  auto& here = room.notes.Of<RunHere>();
-  if (!here.number && here.signs == battle.signs)
-    here.number = AddRun(room.server, battle, usersn, here.song);
 }
 
 }  // namespace Server

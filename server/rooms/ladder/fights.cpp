@@ -5,6 +5,7 @@
 #include "server/core/chance.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/town/inhabitants.hpp"
@@ -113,6 +114,7 @@ void CountPoints(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
   room.After(fight->isWalkOver ? 0 : kReadsTheResult, SendInhabitantsHome);
 }
 
+const RoomKind kLadder{{ROOMKIND::ROOMKIND_LADDER}, {.isPrivate = true, .isDuel = true, .isRuled = false}};
 const RoomListener kFights{{.left = OneHasLeft, .roundEnds = CountPoints}};
 
 }  // namespace

@@ -5,6 +5,8 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 #include "server/shop/till.hpp"
 
 namespace Server {
@@ -162,6 +164,13 @@ const Handlers kMovement{
     InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds), InRoom<CS_PacketRoomPushSwingRes>(PushSwing),
     InRoom<CS_PacketRoomFlyStateRes>(Fly),        InRoom<CS_PacketRoomPushWaterRes>(PlayAtSpot),
     InRoom<CS_PacketRoomActionRes>(Interact),     When(ShowNewLooks)};
+void ChooseParty(Session& player, const CS_PacketRoomCreateReq&, PacketRoomInfo& settings) {
+  settings.stageid = Choices::SocialStage(player.server);
+}
+
+const RoomKind kParties{
+    {ROOMKIND::ROOMKIND_SNS},
+    {.choose = ChooseParty, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
 const RoomListener kStays{{.entered = BeginRewards,
                            .left = [](Room& room, int) { TurnCarouselForRiders(room); },
                            .roundEnds = BackOntoThePads}};

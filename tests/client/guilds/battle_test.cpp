@@ -5,6 +5,7 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/protocol/messages/rooms.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
 #include "tests/begins_on.hpp"

@@ -1,0 +1,22 @@
+#include "server/rooms/kinds.hpp"
+
+namespace Server {
+
+namespace {
+std::map<Qm::ROOMKIND, KindRules>& All() {
+  static std::map<Qm::ROOMKIND, KindRules> all;
+  return all;
+}
+}  // namespace
+
+RoomKind::RoomKind(std::initializer_list<Qm::ROOMKIND> kinds, KindRules rules) {
+  for (auto kind : kinds) All()[kind] = rules;
+}
+
+const KindRules& RoomKind::Of(Qm::ROOMKIND kind) {
+  static const KindRules dancing;
+  auto found = All().find(kind);
+  return found == All().end() ? dancing : found->second;
+}
+
+}  // namespace Server
