@@ -3,7 +3,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "server/badges/badges_kept.hpp"
 #include "server/player/players.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 

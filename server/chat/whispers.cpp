@@ -2,7 +2,7 @@
 #include "server/chat/chat_kept.hpp"
 #include "server/chat/horns.hpp"
 #include "server/chat/talk.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
 
 namespace Server {
 

@@ -7,8 +7,8 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/checks.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

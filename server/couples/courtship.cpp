@@ -5,9 +5,9 @@
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/mailbox.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

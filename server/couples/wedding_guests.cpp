@@ -6,7 +6,7 @@
 #include "server/core/every.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/weddings.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -7,8 +7,8 @@
 #include "server/core/days.hpp"
 #include "server/draws/draws_kept.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/shop/gifts.hpp"
-#include "server/social/relations.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
 

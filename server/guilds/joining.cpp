@@ -5,8 +5,8 @@
 #include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
-#include "server/social/relations.hpp"
 #include "server/tasks/deeds.hpp"
 
 namespace Server {

@@ -6,10 +6,10 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "server/karaoke/anchors_kept.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/stars_kept.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

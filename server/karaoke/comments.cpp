@@ -4,8 +4,8 @@
 #include "server/chat/talk.hpp"
 #include "server/core/chance.hpp"
 #include "server/karaoke/anchors.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/rooms.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

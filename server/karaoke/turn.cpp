@@ -3,10 +3,10 @@
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "server/karaoke/anchors.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/rewards.hpp"
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/tally.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

@@ -8,7 +8,7 @@
 #include "server/karaoke/karaoke.hpp"
 #include "server/player/players.hpp"
 #include "server/player/portrait.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
 
 namespace Server {
 

@@ -4,7 +4,7 @@
 #include "server/core/results.hpp"
 #include "server/media/opinions.hpp"
 #include "server/player/players.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
 
 namespace Server {
 

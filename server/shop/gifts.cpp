@@ -6,8 +6,8 @@
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
 #include "server/draws/wishes.hpp"
+#include "server/player/relations.hpp"
 #include "server/social/mailbox.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

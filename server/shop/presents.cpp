@@ -2,9 +2,9 @@
 
 #include "client/protocol/messages/shop.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

@@ -4,8 +4,8 @@
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "server/player/portrait.hpp"
+#include "server/player/relations.hpp"
 #include "server/social/rankings.hpp"
-#include "server/social/relations.hpp"
 #include "server/social/social_kept.hpp"
 #include "server/tasks/deeds.hpp"
 

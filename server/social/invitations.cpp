@@ -3,7 +3,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "server/player/players.hpp"
-#include "server/social/relations.hpp"
+#include "server/social/friend_lists.hpp"
 #include "server/social/social_kept.hpp"
 #include "server/town/square.hpp"
 
@@ -61,7 +61,7 @@ void Claim(Session& player, const CS_PacketInviteMaskTaskGetReq& request,
 void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
                    CS_PacketInviteMaskListRes& answer) {
   answer.page = request.page;
-  answer.userinfo = Relations::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
+  answer.userinfo = FriendLists::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
 }
 
 // His newcomers may have reached a level meanwhile.

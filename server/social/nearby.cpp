@@ -3,7 +3,8 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "server/player/players.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
+#include "server/social/friend_lists.hpp"
 
 namespace Server {
 
@@ -31,7 +32,7 @@ void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_Packe
   std::vector<int> nearest;
   for (auto [metres, usersn] : byDistance) nearest.push_back(usersn);
   answer.pageNo = request.pageNo;
-  answer.info = Relations::Page(player, nearest, request.pageNo);
+  answer.info = FriendLists::Page(player, nearest, request.pageNo);
 }
 
 const Handlers kNearby{On<CS_PacketSetPosReq>(TakePosition), Answer(ListNearby)};

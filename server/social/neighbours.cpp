@@ -3,8 +3,9 @@
 #include "client/protocol/messages/friends.hpp"
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
+#include "server/player/relations.hpp"
 #include "server/shop/presents.hpp"
-#include "server/social/relations.hpp"
+#include "server/social/friend_lists.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -1,11 +1,11 @@
 #include "server/tasks/deeds.hpp"
 
 #include "server/core/days.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
 #include "server/shop/till.hpp"
 #include "server/social/rankings.hpp"
-#include "server/social/relations.hpp"
 #include "server/tasks/deeds_kept.hpp"
 
 namespace Server {

@@ -4,8 +4,8 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
+#include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
-#include "server/social/relations.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/playing.hpp"
 

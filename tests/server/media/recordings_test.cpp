@@ -4,7 +4,7 @@
 #include "server/http/http_server.hpp"
 #include "server/http/media_service.hpp"
 #include "server/media/uploads.hpp"
-#include "server/social/relations.hpp"
+#include "server/player/relations.hpp"
 #include "tests/server/guest.hpp"
 
 using namespace Qm;

@@ -7,9 +7,9 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "server/player/relations.hpp"
 #include "server/social/invitations.hpp"
 #include "server/social/rankings.hpp"
-#include "server/social/relations.hpp"
 #include "tests/server/guest.hpp"
 
 namespace {

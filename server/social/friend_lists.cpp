@@ -1,11 +1,12 @@
-#include "server/social/relations.hpp"
+#include "server/social/friend_lists.hpp"
 
 #include <ranges>
 
 #include "client/protocol/messages/friends.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/player/relations.hpp"
+#include "server/player/relations_kept.hpp"
 #include "server/rooms/lobby.hpp"
-#include "server/social/friends_kept.hpp"
 
 namespace Server {
 
@@ -17,36 +18,20 @@ namespace {
 constexpr std::size_t kMostFriends = 200, kMostBlocked = 100, kPage = 50;
 constexpr int kNoticesPerMinute = 10;
 
-Kept::Friends& Of(GameServer& server, int usersn) { return server.store.Get<Kept::Friends>(usersn); }
-
 void RequireAnother(Session& player, int usersn) {
   Require(usersn != player.usersn && Players::Exists(player.server, usersn), ERROR_SOCIAL_USER_NOEXIST);
 }
 
-void Count(GameServer& server, int usersn) {
-  auto& base = Players::Base(server, usersn);
-  base.myfan_cnt = static_cast<int>(Of(server, usersn).fans.size());
-  base.ifan_cnt = static_cast<int>(Of(server, usersn).follows.size());
-}
-
-bool StopFollowing(GameServer& server, int fan, int usersn) {
-  if (!std::erase(Of(server, fan).follows, usersn)) return false;
-  std::erase(Of(server, usersn).fans, fan);
-  Count(server, fan);
-  Count(server, usersn);
-  return true;
-}
-
 void List(Session& player, const CS_PacketFriendListReq&, CS_PacketFriendListRes& answer) {
   auto& mine = player.My<Kept::Friends>();
-  for (int usersn : mine.follows) answer.info.push_back(Relations::Entry(player, usersn));
+  for (int usersn : mine.follows) answer.info.push_back(FriendLists::Entry(player, usersn));
   answer.myfan_cnt = static_cast<int>(mine.fans.size());
   answer.ifan_cnt = static_cast<int>(mine.follows.size());
 }
 
 void ListFans(Session& player, const CS_PacketFanInfoReq& request, CS_PacketFanInfoRes& answer) {
   answer.pageNo = request.pageNo;
-  answer.info = Relations::Page(player, player.My<Kept::Friends>().fans, request.pageNo);
+  answer.info = FriendLists::Page(player, player.My<Kept::Friends>().fans, request.pageNo);
 }
 
 void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFriendAddRes& answer) {
@@ -59,7 +44,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   Require(!Relations::HasBlocked(server, usersn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Require(follows.size() < kMostFriends, ERROR_SOCIAL_FRIEND_LIMIT);
   Relations::Link(server, player.usersn, usersn);
-  answer.info = Relations::Entry(player, usersn);
+  answer.info = FriendLists::Entry(player, usersn);
   Raise(player, BeganToFollow{usersn});
   if (!player.Allows("new fan", kNoticesPerMinute, 60)) return;
   Tell<CS_PacketFriendAddNoticeRes>(server, usersn, [&](auto& push) {
@@ -70,12 +55,12 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
 
 void Unfollow(Session& player, const CS_PacketFriendDelReq& request, CS_PacketFriendDelRes& answer) {
   answer.usersn = request.usersn;
-  Require(StopFollowing(player.server, player.usersn, request.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
+  Require(Relations::Part(player.server, player.usersn, request.usersn), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
 void ListBlocked(Session& player, const CS_PacketBlackListReq&, CS_PacketBlackListRes& answer) {
   for (int usersn : player.My<Kept::Friends>().blocked)
-    answer.info.push_back(Relations::Entry(player, usersn));
+    answer.info.push_back(FriendLists::Entry(player, usersn));
 }
 
 // Neither follows the other any longer.
@@ -86,9 +71,9 @@ void Block(Session& player, const CS_PacketBlackListAddReq& request, CS_PacketBl
   Require(!std::ranges::count(blocked, usersn), ERROR_SOCIAL_BLACKLIST_ALREADY);
   Require(blocked.size() < kMostBlocked, ERROR_SOCIAL_FAILED);
   blocked.push_back(usersn);
-  StopFollowing(player.server, player.usersn, usersn);
-  const bool wasFan = StopFollowing(player.server, usersn, player.usersn);
-  answer.info = Relations::Entry(player, usersn);
+  Relations::Part(player.server, player.usersn, usersn);
+  const bool wasFan = Relations::Part(player.server, usersn, player.usersn);
+  answer.info = FriendLists::Entry(player, usersn);
   if (Session* other = player.server.FindPlayer(usersn); other && wasFan)
     other->Ask<CS_PacketFriendListReq>(0);
 }
@@ -100,7 +85,7 @@ void Unblock(Session& player, const CS_PacketBlackListDelReq& request, CS_Packet
 
 void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSearchUserRes& answer) {
   Require(Players::Exists(player.server, request.usersn), ERROR_SOCIAL_USER_NOEXIST);
-  answer.info = Relations::Entry(player, request.usersn);
+  answer.info = FriendLists::Entry(player, request.usersn);
 }
 
 const Handlers kRelations{Answer(List),        Answer(ListFans), Answer(Follow),  Answer(Unfollow),
@@ -108,31 +93,7 @@ const Handlers kRelations{Answer(List),        Answer(ListFans), Answer(Follow),
 
 }  // namespace
 
-void Relations::Link(GameServer& server, int fan, int usersn) {
-  Of(server, fan).follows.push_back(usersn);
-  auto& fans = Of(server, usersn).fans;
-  fans.insert(fans.begin(), fan);
-  Count(server, fan);
-  Count(server, usersn);
-}
-
-const std::vector<int>& Relations::Followed(GameServer& server, int usersn) {
-  return Of(server, usersn).follows;
-}
-
-bool Relations::Follows(GameServer& server, int usersn, int other) {
-  return std::ranges::count(Followed(server, usersn), other);
-}
-
-bool Relations::AreFriends(GameServer& server, int one, int other) {
-  return Follows(server, one, other) && Follows(server, other, one);
-}
-
-bool Relations::HasBlocked(GameServer& server, int usersn, int other) {
-  return std::ranges::count(Of(server, usersn).blocked, other);
-}
-
-std::shared_ptr<FriendInfo> Relations::Entry(Session& asker, int usersn) {
+std::shared_ptr<FriendInfo> FriendLists::Entry(Session& asker, int usersn) {
   auto& base = Players::Base(asker.server, usersn);
   auto status = Lobby::StatusOf(asker, usersn);
   auto entry = std::make_shared<FriendInfo>();
@@ -151,15 +112,15 @@ std::shared_ptr<FriendInfo> Relations::Entry(Session& asker, int usersn) {
   entry->status = status->status;
   entry->channelid = status->channelno;
   entry->roomid = status->roomno;
-  entry->isfriend = Follows(asker.server, usersn, asker.usersn);
+  entry->isfriend = Relations::Follows(asker.server, usersn, asker.usersn);
   if (entry->status == USER_STATUS::USER_STATUS_OFFLINE) return entry;
   if (auto place = asker.server.FindPlayer(usersn)->notes.Of<Whereabouts>().place)
     entry->xpos = place->x, entry->ypos = place->y;
   return entry;
 }
 
-std::vector<std::shared_ptr<FriendInfo>> Relations::Page(Session& asker, const std::vector<int>& players,
-                                                         int page) {
+std::vector<std::shared_ptr<FriendInfo>> FriendLists::Page(Session& asker, const std::vector<int>& players,
+                                                           int page) {
   std::vector<std::shared_ptr<FriendInfo>> entries;
   if (page < 0) return entries;
   for (int usersn : players | std::views::drop(page * kPage) | std::views::take(kPage))

@@ -1,0 +1,52 @@
+#include "server/player/relations.hpp"
+
+#include "server/player/players.hpp"
+#include "server/player/relations_kept.hpp"
+
+namespace Server {
+
+namespace {
+
+Kept::Friends& Of(GameServer& server, int usersn) { return server.store.Get<Kept::Friends>(usersn); }
+
+void Count(GameServer& server, int usersn) {
+  auto& base = Players::Base(server, usersn);
+  base.myfan_cnt = static_cast<int>(Of(server, usersn).fans.size());
+  base.ifan_cnt = static_cast<int>(Of(server, usersn).follows.size());
+}
+
+}  // namespace
+
+bool Relations::Follows(GameServer& server, int usersn, int other) {
+  return std::ranges::count(Followed(server, usersn), other);
+}
+
+bool Relations::AreFriends(GameServer& server, int one, int other) {
+  return Follows(server, one, other) && Follows(server, other, one);
+}
+
+bool Relations::HasBlocked(GameServer& server, int usersn, int other) {
+  return std::ranges::count(Of(server, usersn).blocked, other);
+}
+
+const std::vector<int>& Relations::Followed(GameServer& server, int usersn) {
+  return Of(server, usersn).follows;
+}
+
+void Relations::Link(GameServer& server, int fan, int usersn) {
+  Of(server, fan).follows.push_back(usersn);
+  auto& fans = Of(server, usersn).fans;
+  fans.insert(fans.begin(), fan);
+  Count(server, fan);
+  Count(server, usersn);
+}
+
+bool Relations::Part(GameServer& server, int fan, int usersn) {
+  if (!std::erase(Of(server, fan).follows, usersn)) return false;
+  std::erase(Of(server, usersn).fans, fan);
+  Count(server, fan);
+  Count(server, usersn);
+  return true;
+}
+
+}  // namespace Server

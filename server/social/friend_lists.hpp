@@ -1,0 +1,19 @@
+#pragma once
+// Players as the lists show them: who they are, where they can be found, and how they stand to the asker.
+#include "client/protocol/records/friends.hpp"
+#include "engine/base/math.hpp"
+#include "server/core/game_server.hpp"
+
+namespace Server {
+
+struct Whereabouts {  // a note of a session
+  std::optional<Vector2> place;
+};
+
+namespace FriendLists {
+std::shared_ptr<Qm::FriendInfo> Entry(Session& asker, int usersn);
+// One page of many players; the first is 0.
+std::vector<std::shared_ptr<Qm::FriendInfo>> Page(Session& asker, const std::vector<int>& players, int page);
+}  // namespace FriendLists
+
+}  // namespace Server
