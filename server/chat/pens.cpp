@@ -4,6 +4,7 @@
 #include "client/protocol/messages/chat_skins.hpp"
 #include "server/chat/chat_kept.hpp"
 #include "server/core/days.hpp"
+#include "server/player/listener.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -60,6 +61,22 @@ void ChooseBubble(Session& player, const CS_PacketSetPaoPaoReq& request, CS_Pack
   player.My<Kept::Pens>().bubble = answer.paopaocode = Checked(player, request.paopaocode, TYPE_QIPAO);
 }
 
+void ShowOwned(GameServer& server, int usersn, PacketUserInfo& shown) {
+  const auto& pens = server.store.Get<Kept::Pens>(usersn);
+  for (auto& row : server.Rows<ChatSettingInfo>("chat")) {
+    const bool isChosen = row.id == pens.pen || row.id == pens.bubble;
+    if (!isChosen && !std::ranges::count(pens.bought, row.id, &Kept::BoughtPen::code)) continue;
+    const int left = SecondsLeft(server, usersn, row);
+    if (!left) continue;
+    auto& info = *shown.peninfo.emplace_back(std::make_shared<PenInfo>());
+    info.itemcode = row.id;
+    info.type = PENBG_TYPE(row.type);
+    info.inuse = isChosen;
+    info.remainsec = left;
+  }
+}
+
+const PlayerListener kWriters{{.isShown = ShowOwned}};
 const Handlers kPens{Answer(Buy), Answer(ChoosePen), Answer(ChooseBubble)};
 
 }  // namespace
@@ -84,22 +101,5 @@ Pens::Written Pens::Read(Session& player, const std::string& content) {
 }
 
 std::string Pens::Write(int pen, const std::string& words) { return Format("{0}#{1}", pen, words); }
-
-std::vector<std::shared_ptr<PenInfo>> Pens::Owned(GameServer& server, int usersn) {
-  const auto& pens = server.store.Get<Kept::Pens>(usersn);
-  std::vector<std::shared_ptr<PenInfo>> owned;
-  for (auto& row : server.Rows<ChatSettingInfo>("chat")) {
-    const bool isChosen = row.id == pens.pen || row.id == pens.bubble;
-    if (!isChosen && !std::ranges::count(pens.bought, row.id, &Kept::BoughtPen::code)) continue;
-    const int left = SecondsLeft(server, usersn, row);
-    if (!left) continue;
-    auto& info = *owned.emplace_back(std::make_shared<PenInfo>());
-    info.itemcode = row.id;
-    info.type = PENBG_TYPE(row.type);
-    info.inuse = isChosen;
-    info.remainsec = left;
-  }
-  return owned;
-}
 
 }  // namespace Server

@@ -6,7 +6,6 @@
 namespace Server::Pens {
 
 int InUse(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default when it has run out
-std::vector<std::shared_ptr<Qm::PenInfo>> Owned(GameServer& server, int usersn);
 
 // A comment on a song or a recording begins with the number of its pen and "#".
 struct Written {

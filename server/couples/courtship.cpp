@@ -4,10 +4,10 @@
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
+#include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/till.hpp"
-#include "server/social/mailbox.hpp"
 
 namespace Server {
 

@@ -4,6 +4,7 @@
 #include "server/chat/talk.hpp"
 #include "server/core/days.hpp"
 #include "server/player/levels.hpp"
+#include "server/player/listener.hpp"
 
 namespace Server {
 
@@ -42,6 +43,11 @@ const DeedListener kTogether{[](GameServer& server, int usersn, Deed deed, int t
     (deed == Deed::Dance ? guild->dances : guild->songs) += times;
 }};
 
+void Show(GameServer& server, int usersn, PacketUserInfo& info) {
+  info.guildinfo = Guilds::Summary(server, usersn);
+}
+
+const PlayerListener kMembers{{.isShown = Show}};
 const Handlers kGuilds{When(Listen), Leaves(Leave)};
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include "client/protocol/messages/rewards.hpp"
 #include "client/protocol/midnight.hpp"
 #include "server/core/days.hpp"
-#include "server/social/mailbox.hpp"
+#include "server/player/mail.hpp"
 
 namespace Server {
 

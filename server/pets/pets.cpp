@@ -6,6 +6,7 @@
 #include "server/core/checks.hpp"
 #include "server/pets/pets_kept.hpp"
 #include "server/player/levels.hpp"
+#include "server/player/listener.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/till.hpp"
 #include "server/tasks/deeds.hpp"
@@ -131,6 +132,7 @@ void Rename(Session& player, const CS_PacketPetRenameReq& request, CS_PacketPetR
 
 const Handlers kPets{On<CS_PacketPetInfoReq>(List), Answer(Feed),  Answer(Equip), Answer(Evolve),
                      Answer(ChangeLooks),           Answer(Rename)};
+const PlayerListener kNewPets{{.getsPet = Pets::Give}};
 const RoomListener kDancing{{.earns = Pets::JoinRound}};
 
 }  // namespace

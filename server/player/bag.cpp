@@ -2,9 +2,9 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
-#include "server/pets/pets.hpp"
+#include "server/player/listener.hpp"
+#include "server/player/mail.hpp"
 #include "server/player/players.hpp"
-#include "server/social/mailbox.hpp"
 
 namespace Server {
 
@@ -51,7 +51,7 @@ bool GiveAsValue(GameServer& server, int usersn, const CatalogueItem& thing, int
       Experience::GivePopularity(server, usersn, count);
       break;
     case BIGTYPE_AVPET:
-      Pets::Give(server, usersn, thing.id, count);
+      PlayerListener::Call(&PlayerHooks::getsPet, server, usersn, thing.id, count);
       break;
     default:
       return false;

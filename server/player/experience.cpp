@@ -3,9 +3,8 @@
 
 #include "client/config/rows/shops.hpp"
 #include "server/player/levels.hpp"
+#include "server/player/listener.hpp"
 #include "server/player/players.hpp"
-#include "server/social/rankings.hpp"
-#include "server/tasks/deeds.hpp"
 
 namespace Server {
 
@@ -21,7 +20,8 @@ int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* ta
                int PacketBaseInfo::* level, int PacketBaseInfo::* points, int more) {
   auto& base = Players::Base(server, usersn);
   Climb(base.*level, base.*points, more, server.Rows<int>(table));
-  Rankings::Report(server, ranking, usersn, AllPoints(server.Rows<int>(table), base.*level, base.*points));
+  PlayerListener::Call(&PlayerHooks::gathers, server, ranking, usersn,
+                       AllPoints(server.Rows<int>(table), base.*level, base.*points));
   Players::TellValues(server, usersn);
   return base.*level;
 }
@@ -35,7 +35,8 @@ int Experience::Give(GameServer& server, int usersn, int points) {
   for (auto& level : levels) sizes.push_back(level.exp);
   const int before = base.level;
   Climb(base.level, base.exp, points, sizes);
-  Rankings::Report(server, RANK_TYPE::RANK_TYPE_LEVEL, usersn, AllPoints(sizes, base.level, base.exp));
+  PlayerListener::Call(&PlayerHooks::gathers, server, RANK_TYPE::RANK_TYPE_LEVEL, usersn,
+                       AllPoints(sizes, base.level, base.exp));
   for (int filled = before, reached = base.level; filled < reached; ++filled) {
     auto& rewards = levels.at(static_cast<std::size_t>(filled - 1));
     Hearts::Give(server, usersn, rewards.heart);
@@ -43,7 +44,7 @@ int Experience::Give(GameServer& server, int usersn, int points) {
     if (rewards.itemcode) Bag::Reward(server, usersn, rewards.itemcode, rewards.itemcnt);
   }
   Players::TellValues(server, usersn);
-  Deeds::Count(server, usersn, Deed::Level, base.level - before);
+  PlayerListener::Call(&PlayerHooks::rises, server, usersn, base.level - before);
   return base.level;
 }
 

@@ -2,8 +2,7 @@
 #include "server/player/players.hpp"
 
 #include "client/protocol/messages/account.hpp"
-#include "server/chat/pens.hpp"
-#include "server/guilds/guilds.hpp"
+#include "server/player/listener.hpp"
 
 namespace Server {
 
@@ -72,8 +71,7 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketUserInfo>();
   info->baseinfo = Message::Copy(Base(server, usersn));
   for (auto& item : Bag::Worn(server, usersn)) info->iteminfo.push_back(Message::Copy(*item));
-  info->peninfo = Pens::Owned(server, usersn);
-  info->guildinfo = Guilds::Summary(server, usersn);
+  PlayerListener::Call(&PlayerHooks::isShown, server, usersn, *info);
   return info;
 }
 

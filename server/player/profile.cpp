@@ -7,8 +7,8 @@
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "server/player/expiry.hpp"
+#include "server/player/listener.hpp"
 #include "server/player/players.hpp"
-#include "server/social/invitations.hpp"
 
 namespace Server {
 
@@ -71,7 +71,7 @@ void Create(Session& player, const CS_PacketCreateCharReq& request, CS_PacketCre
   Describe(player.server.catalogue, base, request);
   if (Trim(request.invitemask).empty()) return;
   const int inviter = player.My<Kept::Character>().invitedBy = Inviter(player, request.invitemask);
-  Invitations::Welcome(player.server, inviter, player.usersn);
+  PlayerListener::Call(&PlayerHooks::brings, player.server, inviter, player.usersn);
 }
 
 // The old nick is free from then on.

@@ -1,6 +1,6 @@
 // What a player spends: four kinds of money, and hearts.
+#include "server/player/listener.hpp"
 #include "server/player/players.hpp"
-#include "server/tasks/deeds.hpp"
 
 namespace Server {
 
@@ -47,8 +47,7 @@ void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t 
 void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
   Players::TellValues(player.server, player.usersn);
-  if (money == MONEYTYPE::MCASH)
-    Deeds::Count(player.server, player.usersn, Deed::SpendDiamond, static_cast<int>(amount));
+  PlayerListener::Call(&PlayerHooks::spends, player.server, player.usersn, money, static_cast<int>(amount));
 }
 
 int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }

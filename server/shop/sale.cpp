@@ -3,9 +3,9 @@
 
 #include "client/protocol/messages/offers.hpp"
 #include "server/core/days.hpp"
+#include "server/player/mail.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/shop/special_kept.hpp"
-#include "server/social/mailbox.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -2,6 +2,7 @@
 
 #include "client/config/rows/guilds.hpp"
 #include "client/protocol/messages/invitations.hpp"
+#include "server/player/listener.hpp"
 #include "server/player/players.hpp"
 #include "server/social/friend_lists.hpp"
 #include "server/social/social_kept.hpp"
@@ -70,6 +71,7 @@ void LookAtNewcomers(Session& player, const Square::Arrived&) {
 }
 
 const Handlers kInvitations{Answer(ListTasks), Answer(Claim), Answer(ListNewcomers), When(LookAtNewcomers)};
+const PlayerListener kNewcomers{{.brings = Invitations::Welcome}};
 
 }  // namespace
 

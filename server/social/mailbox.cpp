@@ -100,25 +100,6 @@ const Handlers kMailbox{Answer(List), Answer(Read), Answer(Fetch), Answer(Delete
 
 }  // namespace
 
-PacketNoteInfoLite Mail::From(GameServer& server, int usersn, NOTE_TYPE type) {
-  auto& base = Players::Base(server, usersn);
-  PacketNoteInfoLite head;
-  head.type = type;
-  head.sendersn = usersn;
-  head.sendernick = base.nick;
-  head.senderlevel = base.level;
-  head.sendericon = base.icon;
-  head.senderurl = base.headurl;
-  head.senderurlmd5 = base.headmd5;
-  return head;
-}
-
-void Mail::Attach(PacketNoteInfoLite& head, int code, int count) {
-  head.pid.push_back(code);
-  head.pidcnt.push_back(count);
-  head.isitem.push_back(true);
-}
-
 std::shared_ptr<Kept::Letter> Mail::TakeOut(Session& player, int id) {
   auto letter = Find(player, id);
   std::erase(Letters(player), letter);

@@ -4,9 +4,10 @@
 #include "client/protocol/messages/quests.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
+#include "server/player/listener.hpp"
+#include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/rooms.hpp"
-#include "server/social/mailbox.hpp"
 #include "server/social/social_kept.hpp"
 
 namespace Server {
@@ -114,6 +115,7 @@ void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
 }
 
 const Handlers kRankings{Answer(List), Starts([](GameServer& server) { Every(server, kHour, EndTheWeek); })};
+const PlayerListener kPoints{{.gathers = Rankings::Report}};
 const RoomListener kBestRounds{{.roundEnds = ReportRound}};
 
 }  // namespace

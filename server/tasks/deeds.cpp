@@ -1,6 +1,7 @@
 #include "server/tasks/deeds.hpp"
 
 #include "server/core/days.hpp"
+#include "server/player/listener.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/shop/presents.hpp"
@@ -66,7 +67,16 @@ void CountPurchase(Session& player, const Till::Paid&) {
   Deeds::Count(player.server, player.usersn, Deed::Buy);
 }
 
+void CountLevels(GameServer& server, int usersn, int levels) {
+  Deeds::Count(server, usersn, Deed::Level, levels);
+}
+
+void CountDiamonds(GameServer& server, int usersn, MONEYTYPE money, int amount) {
+  if (money == MONEYTYPE::MCASH) Deeds::Count(server, usersn, Deed::SpendDiamond, amount);
+}
+
 const Handlers kDeeds{When(CountFollow), When(CountPresent), When(CountPurchase)};
+const PlayerListener kGrowth{{.rises = CountLevels, .spends = CountDiamonds}};
 const RoomListener kRounds{{.roundEnds = CountRound}};
 
 }  // namespace

@@ -2,16 +2,9 @@
 
 #include <cmath>
 
-#include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
-#include "client/protocol/messages/social_rooms.hpp"
-#include "server/couples/house.hpp"
-#include "server/guilds/guilds.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
-#include "server/player/portrait.hpp"
-#include "server/rooms/social/movement.hpp"
-#include "server/shop/presents.hpp"
 
 namespace Server {
 
@@ -42,15 +35,10 @@ struct Visit {
 
 Visit& VisitOf(Session& player) { return player.notes.Of<Visit>(); }
 
-bool ShareAChannel(Session& one, Session& other) {
-  return VisitOf(one).inEveryChannel || VisitOf(other).inEveryChannel ||
-         (one.gameServer == other.gameServer && one.channel == other.channel);
-}
-
 std::vector<Session*> Neighbours(Session& player) {
   auto others = player.server.Players();
   std::erase_if(others, [&](Session* other) {
-    return other == &player || !VisitOf(*other).isOn || !ShareAChannel(player, *other);
+    return other == &player || !VisitOf(*other).isOn || !Square::ShareAChannel(player, *other);
   });
   return others;
 }
@@ -81,28 +69,37 @@ Spot FreeSpot(const std::vector<Session*>& others) {
   return spotOf(static_cast<int>(others.size()) % kSpots);
 }
 
-void Tell(Session& listener, Session& about, Visit::News news) {
+template <class Push>
+void TellAll(const std::vector<Session*>& listeners, std::function<void(Push&)> fill) {
+  auto push = Message::New<Push>();
+  fill(*push);
+  for (Session* listener : listeners) listener->Send(*push);
+}
+
+void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News news) {
+  if (listeners.empty()) return;
   auto& visit = VisitOf(about);
   if (news.looks)  // "arrives" once more, and clients ask for the details
-    listener.Send<CS_PacketEnterUserRes>([&](auto& push) {
-      push.baseinfo = about.My<Kept::Character>().base;
-      push.guildinfo = Guilds::Summary(about.server, about.usersn);
+    TellAll<CS_PacketEnterUserRes>(listeners, [&](auto& push) {
+      auto info = Players::Info(about.server, about.usersn);
+      push.baseinfo = info->baseinfo;
+      push.guildinfo = info->guildinfo;
     });
   if (news.place && visit.seat == SOCIAL_ROOM_POS::POS_NONE)
-    listener.Send<CS_PacketRoomWalkRes>([&](auto& push) {
+    TellAll<CS_PacketRoomWalkRes>(listeners, [&](auto& push) {
       push.usersn = about.usersn;
       push.posx = visit.spot.x;
       push.posz = visit.spot.z;
       push.finalstep = true;
     });
   else if (news.place)
-    listener.Send<CS_PacketRoomEnterPosRes>([&](auto& push) {
+    TellAll<CS_PacketRoomEnterPosRes>(listeners, [&](auto& push) {
       push.usersn = about.usersn;
       push.pos = visit.seat;
       push.point = visit.point;
     });
   if (news.action)
-    listener.Send<CS_PacketRoomSnsActionRes>([&](auto& push) {
+    TellAll<CS_PacketRoomSnsActionRes>(listeners, [&](auto& push) {
       push.usersn = about.usersn;
       push.action = visit.action;
     });
@@ -116,7 +113,7 @@ void Spread(Session& player, bool Visit::News::* what) {
   player.Pace("square", std::max(kShortestPause, crowd / kNewsPerSecond), [](Session& player) {
     VisitOf(player).isKnown = VisitOf(player).isOn;
     const auto news = std::exchange(VisitOf(player).untold, {});
-    for (Session* other : Neighbours(player)) Tell(*other, player, news);
+    Tell(Neighbours(player), player, news);
   });
 }
 
@@ -129,100 +126,22 @@ void MoveTo(Session& player, SOCIAL_ROOM_POS seat, int point) {
   Spread(player, &Visit::News::place);
 }
 
-void Walk(Session& player, const CS_PacketRoomWalkReq& request) {
-  if (Room* room = Rooms::Of(player)) return InRooms::Walk(*room, player, request);
-  if (!(std::abs(request.posx) < kFarthest && std::abs(request.posz) < kFarthest)) return;
-  VisitOf(player).spot = {request.posx, request.posz};
-  MoveTo(player, SOCIAL_ROOM_POS::POS_NONE, 0);
-}
-
-void Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
-  if (Room* room = Rooms::Of(player)) return InRooms::TakeSpot(*room, player, request);
-  auto refuse = [&](ret_error_code why) {
-    player.Send<CS_PacketRoomEnterPosRes>([&](auto& answer) { answer.res = why; });
-  };
-  if (request.pos < SOCIAL_ROOM_POS::POS_NONE || request.pos > SOCIAL_ROOM_POS::POS_CLAWTOY ||
-      request.point < 0 || request.point > kLastSeat)
-    return refuse(ret_error_code::ERROR_OPERATE_FAILED);
-  auto hasIt = [&](Session* other) {  // or is on the way there
-    return VisitOf(*other).seat == request.pos && VisitOf(*other).point == request.point;
-  };
-  if (request.pos != SOCIAL_ROOM_POS::POS_NONE && std::ranges::any_of(Neighbours(player), hasIt))
-    return refuse(ret_error_code::ERROR_HOUSE_POS_FULL);
-  MoveTo(player, request.pos, request.point);
-}
-
-void Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
-  if (Room* room = Rooms::Of(player)) return InRooms::Act(*room, player, request);
-  if (request.action < 0 || request.action > kLastAction) return;
-  VisitOf(player).action = request.action;
-  Spread(player, &Visit::News::action);
-}
-
 void ShowNewLooks(Session& player, const LooksChanged&) { Spread(player, &Visit::News::looks); }
-
-// All of the channel, wherever they are. One who comes to the square is then told where to stand.
-void List(Session& player, const CS_PacketUserlistReq&) {
-  player.Send<CS_PacketUserlistRes>([&](auto& answer) {
-    for (Session* other : player.server.Players()) {
-      if (other == &player || !ShareAChannel(player, *other) ||
-          !Players::Exists(player.server, other->usersn))
-        continue;
-      auto& base = Players::Base(player.server, other->usersn);
-      auto& info = *answer.userinfo.emplace_back(std::make_shared<UserListInfo>());
-      Portray(info, base);
-      info.photos = base.photos;
-      info.medias = base.medias;
-      info.guildid = Guilds::Of(player.server, base.usersn);
-      info.location = other->room               ? LOCATION::ROOM
-                      : VisitOf(*other).isKnown ? LOCATION::LOBBY
-                                                : LOCATION::NO_WHERE;
-      info.roomno = other->room;
-    }
-  });
-  const bool isElsewhere = player.room || House::Has(player);
-  if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
-  Square::Arrive(player);
-  Tell(player, player, {.place = true});
-}
-
-// Anybody's card, without one for a number that is nobody's. Of a neighbour, what they are doing follows.
-void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
-  Session* other = player.server.FindPlayer(request.targetsn);
-  player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
-    if (!Players::Exists(player.server, request.targetsn)) return;
-    auto info = Players::Info(player.server, request.targetsn);
-    answer.baseinfo = info->baseinfo;
-    answer.iteminfo = info->iteminfo;
-    answer.guildinfo = info->guildinfo;
-    answer.itemcode = player.server.store.Get<Kept::Presents>(request.targetsn).codes;
-    answer.itemcnt = player.server.store.Get<Kept::Presents>(request.targetsn).counts;
-    answer.isonline = other != nullptr;
-    answer.channelno = other ? other->channel : 0;
-    answer.roomno = other ? other->room : 0;
-  });
-  if (!other || other == &player || !Square::Has(player) || !Square::Has(*other) ||
-      !ShareAChannel(player, *other))
-    return;
-  Tell(player, *other, {.place = true, .action = VisitOf(*other).action != 0});
-}
 
 void LeaveWithChannel(Session& player, const LeavesChannel&) { Square::Leave(player); }
 
-const Handlers kSquare{
-    On<CS_PacketUserlistReq>(List),
-    On<CS_PacketUserinfoDetailReq>(Describe),
-    On<CS_PacketRoomWalkReq>(Walk),
-    On<CS_PacketRoomEnterPosReq>(Sit),
-    On<CS_PacketRoomSnsActionReq>(Act),
-    When(ShowNewLooks),
-    When(LeaveWithChannel),
-    Leaves(Square::Leave),
-};
+const Handlers kSquare{When(ShowNewLooks), When(LeaveWithChannel), Leaves(Square::Leave)};
 
 }  // namespace
 
 bool Square::Has(Session& player) { return VisitOf(player).isOn; }
+
+bool Square::IsSeen(Session& player) { return VisitOf(player).isKnown; }
+
+bool Square::ShareAChannel(Session& one, Session& other) {
+  return VisitOf(one).inEveryChannel || VisitOf(other).inEveryChannel ||
+         (one.gameServer == other.gameServer && one.channel == other.channel);
+}
 
 bool Square::IsTaken(Session& player, float x, float z) { return StandsAt(Neighbours(player), {x, z}); }
 
@@ -242,6 +161,38 @@ void Square::Leave(Session& player) {
         push.nick = Players::Base(player.server, player.usersn).nick;
       });
   VisitOf(player) = {};
+}
+
+void Square::Show(Session& to, Session& visitor) {
+  if (Has(to) && Has(visitor) && ShareAChannel(to, visitor))
+    Tell({&to}, visitor, {.place = true, .action = VisitOf(visitor).action != 0});
+}
+
+void Square::Walk(Session& player, const CS_PacketRoomWalkReq& request) {
+  if (!(std::abs(request.posx) < kFarthest && std::abs(request.posz) < kFarthest)) return;
+  VisitOf(player).spot = {request.posx, request.posz};
+  MoveTo(player, SOCIAL_ROOM_POS::POS_NONE, 0);
+}
+
+void Square::Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
+  auto refuse = [&](ret_error_code why) {
+    player.Send<CS_PacketRoomEnterPosRes>([&](auto& answer) { answer.res = why; });
+  };
+  if (request.pos < SOCIAL_ROOM_POS::POS_NONE || request.pos > SOCIAL_ROOM_POS::POS_CLAWTOY ||
+      request.point < 0 || request.point > kLastSeat)
+    return refuse(ret_error_code::ERROR_OPERATE_FAILED);
+  auto hasIt = [&](Session* other) {  // or is on the way there
+    return VisitOf(*other).seat == request.pos && VisitOf(*other).point == request.point;
+  };
+  if (request.pos != SOCIAL_ROOM_POS::POS_NONE && std::ranges::any_of(Neighbours(player), hasIt))
+    return refuse(ret_error_code::ERROR_HOUSE_POS_FULL);
+  MoveTo(player, request.pos, request.point);
+}
+
+void Square::Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
+  if (request.action < 0 || request.action > kLastAction) return;
+  VisitOf(player).action = request.action;
+  Spread(player, &Visit::News::action);
 }
 
 }  // namespace Server

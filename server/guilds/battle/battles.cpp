@@ -4,9 +4,9 @@
 
 #include "client/protocol/messages/guild_battles.hpp"
 #include "engine/base/random.hpp"
+#include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/choices.hpp"
-#include "server/social/mailbox.hpp"
 
 namespace Server {
 

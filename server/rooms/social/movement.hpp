@@ -1,5 +1,5 @@
 #pragma once
-// Walking, sitting down and gestures within a room. The square takes the same requests, and hands these over.
+// Walking, sitting down and gestures within a room; see steps.cpp.
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/rooms/rooms.hpp"
 

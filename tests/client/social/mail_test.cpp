@@ -3,7 +3,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/email.hpp"
-#include "server/social/mailbox.hpp"
+#include "server/player/mail.hpp"
 #include "tests/client/playing.hpp"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
-#include "server/social/mailbox.hpp"
+#include "server/player/mail.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/server/guest.hpp"
 

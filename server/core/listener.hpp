@@ -1,0 +1,26 @@
+#pragma once
+// What a floor tells those above it, as a structure of functions. A feature fills in what it wants to hear,
+// at the top level of its source.
+#include <vector>
+
+namespace Server {
+
+template <class Hooks>
+class Listener {
+ public:
+  explicit Listener(Hooks hooks) { All().push_back(hooks); }
+
+  template <class... Parameters, class... Arguments>
+  static void Call(void (*Hooks::*hook)(Parameters...), Arguments&&... arguments) {
+    for (auto& hooks : All())
+      if (hooks.*hook) (hooks.*hook)(arguments...);
+  }
+
+ private:
+  static std::vector<Hooks>& All() {
+    static std::vector<Hooks> all;
+    return all;
+  }
+};
+
+}  // namespace Server

@@ -1,0 +1,28 @@
+#pragma once
+// What features hear of players, and add to them:
+//
+//   const PlayerListener kPets{{.getsPet = Pets::Give}};
+//
+// The player may be away. Of one who is there, When tells (server/core/handlers.hpp).
+#include "client/protocol/enums.hpp"
+#include "server/core/listener.hpp"
+
+namespace Qm {
+struct PacketUserInfo;
+}
+
+namespace Server {
+
+class GameServer;
+
+struct PlayerHooks {
+  void (*isShown)(GameServer&, int usersn, Qm::PacketUserInfo&) = nullptr;  // to others: fill in your part
+  void (*getsPet)(GameServer&, int usersn, int code, int count) = nullptr;
+  void (*rises)(GameServer&, int usersn, int levels) = nullptr;
+  void (*gathers)(GameServer&, Qm::RANK_TYPE what, int usersn, int points) = nullptr;  // so many in all
+  void (*spends)(GameServer&, int usersn, Qm::MONEYTYPE money, int amount) = nullptr;
+  void (*brings)(GameServer&, int usersn, int newcomer) = nullptr;  // who has made a character with his code
+};
+using PlayerListener = Listener<PlayerHooks>;
+
+}  // namespace Server

@@ -1,0 +1,63 @@
+// Who is in the channel, and anybody's card.
+#include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/lobby.hpp"
+#include "server/couples/house.hpp"
+#include "server/guilds/guilds.hpp"
+#include "server/player/portrait.hpp"
+#include "server/shop/presents.hpp"
+#include "server/town/square.hpp"
+
+namespace Server {
+
+using namespace Qm;
+
+namespace {
+
+// All of the channel, wherever they are. One who comes to the square is then told where to stand.
+void List(Session& player, const CS_PacketUserlistReq&) {
+  player.Send<CS_PacketUserlistRes>([&](auto& answer) {
+    for (Session* other : player.server.Players()) {
+      if (other == &player || !Square::ShareAChannel(player, *other) ||
+          !Players::Exists(player.server, other->usersn))
+        continue;
+      auto& base = Players::Base(player.server, other->usersn);
+      auto& info = *answer.userinfo.emplace_back(std::make_shared<UserListInfo>());
+      Portray(info, base);
+      info.photos = base.photos;
+      info.medias = base.medias;
+      info.guildid = Guilds::Of(player.server, base.usersn);
+      info.location = other->room              ? LOCATION::ROOM
+                      : Square::IsSeen(*other) ? LOCATION::LOBBY
+                                               : LOCATION::NO_WHERE;
+      info.roomno = other->room;
+    }
+  });
+  const bool isElsewhere = player.room || House::Has(player);
+  if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
+  Square::Arrive(player);
+  Square::Show(player, player);
+}
+
+// Without one for a number that is nobody's. Of a neighbour, what they are doing follows.
+void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
+  Session* other = player.server.FindPlayer(request.targetsn);
+  player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
+    if (!Players::Exists(player.server, request.targetsn)) return;
+    auto info = Players::Info(player.server, request.targetsn);
+    answer.baseinfo = info->baseinfo;
+    answer.iteminfo = info->iteminfo;
+    answer.guildinfo = info->guildinfo;
+    answer.itemcode = player.server.store.Get<Kept::Presents>(request.targetsn).codes;
+    answer.itemcnt = player.server.store.Get<Kept::Presents>(request.targetsn).counts;
+    answer.isonline = other != nullptr;
+    answer.channelno = other ? other->channel : 0;
+    answer.roomno = other ? other->room : 0;
+  });
+  if (other && other != &player) Square::Show(player, *other);
+}
+
+const Handlers kPassersBy{On<CS_PacketUserlistReq>(List), On<CS_PacketUserinfoDetailReq>(Describe)};
+
+}  // namespace
+
+}  // namespace Server
