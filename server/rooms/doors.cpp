@@ -3,10 +3,10 @@
 #include "client/protocol/messages/voice.hpp"
 #include "server/core/results.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

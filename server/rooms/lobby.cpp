@@ -5,8 +5,8 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/kinds.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

@@ -5,10 +5,10 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "server/core/every.hpp"
+#include "server/player/relations.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/rounds.hpp"
-#include "server/social/relations.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -2,9 +2,9 @@
 
 #include "client/protocol/messages/matches.hpp"
 #include "server/core/days.hpp"
+#include "server/player/mail.hpp"
 #include "server/player/portrait.hpp"
 #include "server/rooms/ladder/ladder_kept.hpp"
-#include "server/social/mailbox.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {

@@ -1,7 +1,7 @@
 // Riding along: a player whose mount has seats takes others with him, by his invitation or at their wish.
+#include "server/player/relations.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/rooms/social/rides_kept.hpp"
-#include "server/social/relations.hpp"
 #include "server/town/square.hpp"
 
 namespace Server {
