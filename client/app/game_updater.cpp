@@ -1,13 +1,13 @@
 #include "client/app/game_updater.hpp"
 
 #include "client/config/client_configs.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/net/client.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
@@ -52,10 +52,7 @@ void GameUpdater::Update() {
 void GameUpdater::AskToQuit() {
   SCRIPTED(GameUpdater, AskToQuit);
   constexpr int kLeaveTheGame = 361;
-  OnBoolChange answer = [](bool yes) {
-    if (yes) NativeFunctions::QuiteGame();
-  };
-  Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kLeaveTheGame), answer});
+  Box::Ask(kLeaveTheGame, [] { NativeFunctions::QuiteGame(); });
 }
 
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {
@@ -88,7 +85,7 @@ Routine GameUpdater::DonloadChargeAd() {
   if (address.empty()) co_return;
   auto list = HttpCall::Start(HttpRequest::Get(address));
   co_await list->Wait();
-  auto failed = [](const std::string& error) { Debugger::LogError("GetChargeIcon fail! " + error); };
+  auto failed = [](const std::string& error) { LogError("GetChargeIcon fail! " + error); };
   if (!list->Error().empty()) {
     failed(list->Error());
     co_return;

@@ -1,7 +1,6 @@
 #include "client/app/lua_call_host_functions.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/net/client.hpp"
 #include "engine/assets/assets.hpp"
@@ -46,7 +45,7 @@ Value LuaCallHostFunctions::LoadClientConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadClientConfigFile, path);
   const std::string asset = "Install/Data/" + path;
   Value rows = path.find("..") == std::string::npos ? RowsOf(Assets::Bytes(asset)) : Value();
-  if (rows.IsNone()) Debugger::LogError("open " + asset + "failed!");
+  if (rows.IsNone()) LogError("open " + asset + "failed!");
   return rows;
 }
 void LuaCallHostFunctions::RegisterMessage(int id1, int id2, Callback<void(Value)> handler) {

@@ -5,10 +5,11 @@
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
-#include "client/ui/ui_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 
 namespace {
 
+constexpr int kAllAreReady = 8036;
 constexpr const char* kRoutine = "WaitRoomMasterStart";
 
 void Announce(MsgAction what, Args pars = {}) {
@@ -49,9 +50,7 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   co_await Seconds(second);
   if (!GoesOn()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn == RoleManager::Instance().UID())
-    Qm::UIManager::OpenWindow(
-        "MessageBoxCountDownWindow",
-        {Helper::GetLanguage(8036), Helper::GetGlobalConfig("ROOM_START_TIME_4"), OnBoolChange(Answered)});
+    Box::Ask(kAllAreReady, Helper::GetGlobalConfig("ROOM_START_TIME_4"), Answered);
   else
     Announce(MA_WaitRoomMasterStart);
 }

@@ -3,6 +3,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/babies/baby_manager.hpp"
+#include "client/model/babies/baby_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_effect.hpp"
@@ -13,7 +14,6 @@ FIELDS(BabyBagItem, icon, name, leftTime, EquipedLabel, starlabel, hasEquip, sel
 MAY_BE_NONE(BabyBagItem, _BabyAvatarData);
 
 namespace {
-constexpr int kWornByTheOther = 8421, kWrongGender = 8420, kTooYoung = 8419;
 constexpr int kDaysText = 167, kHoursText = 168, kMinutesText = 169;
 
 bool IsGarment(const Item& item) { return item.Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR); }
@@ -46,12 +46,12 @@ void BabyBagItem::OnClick() {
   for (auto& garment : BabyManager::Instance().babyAvatars) {
     if (garment->itemcode != _ItemData->ID) continue;
     if (garment->babyid && garment->babyid != m_babyid) {
-      refusal = kWornByTheOther;
+      refusal = Texts::kOtherBabyWearsIt;
     } else if (_ItemData->Gender != Gender::Both &&
                static_cast<int>(_ItemData->Gender) != static_cast<int>(baby->gender)) {
-      refusal = kWrongGender;
+      refusal = Texts::kDoesNotSuit;
     } else if (baby->evol < _ItemData->Value) {
-      refusal = kTooYoung;
+      refusal = Texts::kTooYoung;
     } else {
       if (_OnSelect) _OnSelect(std::shared_ptr<Item>(_ItemData));
       ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BagItemEquip, {});

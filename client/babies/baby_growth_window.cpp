@@ -4,10 +4,12 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/babies/baby_texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/animation/tween.hpp"
 #include "engine/templates/template.hpp"
@@ -21,7 +23,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language { kShopIsClosed = 8301, kHelp = 8320, kAskToSave = 8422, kSaved = 8423 };
+enum Language { kAskToSave = 8422, kSaved = 8423 };
 constexpr int kTabs = 10, kUsesUntilCleaned = 10, kItemsPage = 1;
 const std::string kRight = "Mask/BoardRight/", kLeft = "Mask/BoardLeft/", kGrowth = kRight + "layerGrowth/",
                   kItems = kRight + "layerItems/", kTabStrip = kItems + "SecondClassification/Scroll View";
@@ -105,7 +107,7 @@ void BabyGrowthWindow::OnShowTips3() { SCRIPTED(BabyGrowthWindow, OnShowTips3); 
 
 void BabyGrowthWindow::AskToSave(OnBoolChange answer) {
   if (m_SaveRedDot->Active())
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kAskToSave), answer});
+    Box::Ask(kAskToSave, answer);
   else
     answer(false);
 }
@@ -332,7 +334,7 @@ void BabyGrowthWindow::DoReturn(bool save) {
 
 void BabyGrowthWindow::OnBtnHelp() {
   SCRIPTED(BabyGrowthWindow, OnBtnHelp);
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kHelp)});
+  Box::Tell(Texts::kAboutTasks);
 }
 
 void BabyGrowthWindow::OnBtnChangeName() {
@@ -348,7 +350,7 @@ void BabyGrowthWindow::OnBtnEvolution() {
 
 void BabyGrowthWindow::OnBtnShop() {
   SCRIPTED(BabyGrowthWindow, OnBtnShop);
-  if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(kShopIsClosed);
+  if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(Texts::kShopOpensSoon);
   m_SaveRedDot->SetActive(false);
   param = {m_babyId, kItemsPage};  // who comes back finds the same baby
   UIManager::OpenWindow("BabyShopWindow", {m_babyId});

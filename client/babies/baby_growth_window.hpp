@@ -1,5 +1,6 @@
 #pragma once
 #include "client/babies/baby_on_show.hpp"
+#include "client/model/shop/shelf_texts.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 
@@ -10,7 +11,8 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   Ref<Node> m_SaveRedDot;  // shown while the look is not saved
   int _SelectSecond = 0, times = 0;
   std::vector<Ref<Toggle>> secondClassification;
-  std::vector<int> _SecondClassificationNum{3}, _SecondClassificationName{257, 4353, 101};
+  std::vector<int> _SecondClassificationNum{3},
+      _SecondClassificationName{Texts::kLooks, Texts::kWings, Texts::kCharms};
   std::vector<BagData> m_loopSrollViewItems;
 
   BabyGrowthWindow() : BabyOnShow(static_cast<UIWindow&>(*this)) {}

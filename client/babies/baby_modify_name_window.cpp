@@ -1,4 +1,5 @@
 #include "client/core/helper.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
@@ -37,13 +38,12 @@ void BabyModifyNameWindow::OnOpen(Args pars) { SCRIPTED(BabyModifyNameWindow, On
 
 void BabyModifyNameWindow::onBtnOkClicked() {
   SCRIPTED(BabyModifyNameWindow, onBtnOkClicked);
-  constexpr int kEmptyText = 9193, kRefusedText = 2445;
   const auto baby = BabyManager::Instance().GetBaby(babyid);
   sentName = babyNameInput->Value();
-  if (sentName.empty()) return TopUI::Instance().ShowTip(kEmptyText);
+  if (sentName.empty()) return TopUI::Instance().ShowTip(Texts::kTypeNameFirst);
   if (Helper::ValidateText(sentName, false) != sentName ||
       sentName.find_first_of("\n\r\t") != std::string::npos || sentName.ends_with(' '))
-    return TopUI::Instance().ShowTip(kRefusedText);
+    return TopUI::Instance().ShowTip(Texts::kForbiddenName);
   if (!baby || sentName == baby->name) return onBtnCancelClicked();
   Client::Send<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
     request.babyid = babyid;

@@ -1,5 +1,6 @@
 #include "client/babies/baby_shop_window.hpp"
 
+#include "client/model/babies/baby_texts.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -7,6 +8,7 @@
 #include "client/protocol/messages/babies.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/shop/cart/cart_windows.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/animation/tween_components.hpp"
 
@@ -17,15 +19,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language {
-  kLeaveTheCart = 179,
-  kLeaveTheOutfit = 460,
-  kLeaveBoth = 461,
-  kCartIsEmpty = 2092,
-  kTooYoung = 8419,
-  kDoesNotSuit = 8420,
-  kTheOtherWearsIt = 8421
-};
+enum Language { kLeaveTheCart = 179, kLeaveTheOutfit = 460, kLeaveBoth = 461, kCartIsEmpty = 2092 };
 constexpr int kUsesUntilCleaned = 10;
 const std::string kBottom = "Mask/LeftBottom/", kSelect = "Mask/BoardLeft/select/";
 
@@ -111,9 +105,9 @@ void BabyShopWindow::OnSelectItem(Value par) {
   if (!m_Baby) return;
   if (IsGarment(*item)) {
     auto& overlay = TopUI::Instance();
-    if (!Suits(*item, record->gender)) return overlay.ShowTip(kDoesNotSuit);
-    if (record->evol < item->Value) return overlay.ShowTip(kTooYoung);
-    if (IsWornByTheOther(item->ID)) return overlay.ShowTip(kTheOtherWearsIt);
+    if (!Suits(*item, record->gender)) return overlay.ShowTip(Texts::kDoesNotSuit);
+    if (record->evol < item->Value) return overlay.ShowTip(Texts::kTooYoung);
+    if (IsWornByTheOther(item->ID)) return overlay.ShowTip(Texts::kOtherBabyWearsIt);
   }
   if (const int place = BabyData::GetBabyPart(item->SubType); place >= 0) {
     const auto at = static_cast<std::size_t>(place);
@@ -223,8 +217,7 @@ void BabyShopWindow::OnReturn() {
              hasOutfit = BabyManager::Instance().GetSavedItemCount(m_babyId) > 0;
   if (GuideManager::Instance().IsForceGuiding() || (!hasCart && !hasOutfit)) return ReturnCallBack(true);
   const int question = hasCart && hasOutfit ? kLeaveBoth : hasCart ? kLeaveTheCart : kLeaveTheOutfit;
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {Helper::GetLanguage(question), OnBoolChange(this, &BabyShopWindow::ReturnCallBack)});
+  Box::Ask(question, {this, &BabyShopWindow::ReturnCallBack});
 }
 
 void BabyShopWindow::ReturnCallBack(bool yes) {

@@ -1,8 +1,10 @@
 #include "client/babies/baby_task_window.hpp"
 
+#include "client/model/babies/baby_texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -16,7 +18,7 @@ using namespace Qm;
 
 namespace {
 
-enum Language { kTaskIsOver = 8278, kGoodLuck = 8313, kHelp = 8320 };
+enum Language { kTaskIsOver = 8278, kGoodLuck = 8313 };
 constexpr int kLevelUpSound = 2077;
 constexpr double kBetweenRequests = 1;  // seconds, when the clocks differ
 constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
@@ -131,7 +133,7 @@ void BabyTaskWindow::onBtnReturnClicked() {
 
 void BabyTaskWindow::onBtnHelpClicked() {
   SCRIPTED(BabyTaskWindow, onBtnHelpClicked);
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kHelp)});
+  Box::Tell(Texts::kAboutTasks);
 }
 
 // The baby

@@ -1,7 +1,7 @@
 #include "client/badges/badge_hall.hpp"
 
 #include "client/badges/badge_shelves.hpp"
-#include "client/core/debugger.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -17,7 +17,6 @@ using namespace Qm;
 namespace {
 constexpr int kFriends = 4;      // a category
 constexpr int kAtTheBadges = 3;  // how the personal page opens
-constexpr int kClaimed = 9181;
 }  // namespace
 
 void BadgeFactoryWindow::OnInit() {
@@ -62,7 +61,7 @@ void BadgeFactoryWindow::OnBadgeInfoRes(const Bytes& stream) {
 
 void BadgeFactoryWindow::RequestQuestInfoList() {
   SCRIPTED(BadgeFactoryWindow, RequestQuestInfoList);
-  Debugger::Log("BadgeFactoryWindow::RequestQuestInfoList");
+  LogInfo("BadgeFactoryWindow::RequestQuestInfoList");
   Client::Send<CS_PacketAchInfoReq>();
 }
 
@@ -139,7 +138,7 @@ void BadgeTaskWindow::OnClickGotoTargetWin(Node* go) { SCRIPTED(BadgeTaskWindow,
 
 void BadgeTaskWindow::RequestQuestInfoList() {
   SCRIPTED(BadgeTaskWindow, RequestQuestInfoList);
-  Debugger::Log("BadgeTaskWindow::RequestQuestInfoList");
+  LogInfo("BadgeTaskWindow::RequestQuestInfoList");
   Client::Send<CS_PacketAchInfoReq>();
 }
 
@@ -165,7 +164,7 @@ void BadgeTaskWindow::OnGetQuesetRewardRes(const Bytes& stream) {
   SCRIPTED(BadgeTaskWindow, OnGetQuesetRewardRes, stream);
   claim.End();
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketAchGetRes>(stream)->res)) return;
-  TopUI::Instance().ShowTip(kClaimed);
+  TopUI::Instance().ShowTip(Texts::kGiftIsYours);
   RequestQuestInfoList();
 }
 

@@ -1,5 +1,6 @@
 #include "client/badges/badge_lists.hpp"
 
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -85,9 +86,9 @@ void BadgeMineWindow::FillBageMine() {
 
 void BadgeMineWindow::OnClickItem(Node* go) {
   SCRIPTED(BadgeMineWindow, OnClickItem, go);
-  constexpr int kLook = 2144, kTakeOff = 118, kPutOn = 2288;
+  constexpr int kLook = 2144, kPutOn = 2288;
   BadgeShelves::OpenMenu(go, {kLook, {this, &BadgeMineWindow::OnClickMenuBtnLook}},
-                         {kTakeOff, {this, &BadgeMineWindow::OnClickTakeOff}},
+                         {Texts::kTakeOff, {this, &BadgeMineWindow::OnClickTakeOff}},
                          {kPutOn, {this, &BadgeMineWindow::OnClickPutOn}});
 }
 

@@ -1,5 +1,7 @@
 #include "client/badges/personal_badge.hpp"
 
+#include "client/model/friends/friend_texts.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
 
@@ -84,10 +86,10 @@ void PersonalBadge::FillBadgeItemInfo(Node* go, BadgeMgr::Badge info) {
 
 void PersonalBadge::OnClickItem(Node* go) {
   SCRIPTED(PersonalBadge, OnClickItem, go);
-  constexpr int kLook = 1153, kTakeOff = 118, kPutOn = 9121;
+  constexpr int kPutOn = 9121;
   if (!isMine) return;
-  BadgeShelves::OpenMenu(go, {kLook, {this, &PersonalBadge::OnClickMenuBtnLook}},
-                         {kTakeOff, {this, &PersonalBadge::OnClickTakeOff}},
+  BadgeShelves::OpenMenu(go, {Texts::kLook, {this, &PersonalBadge::OnClickMenuBtnLook}},
+                         {Texts::kTakeOff, {this, &PersonalBadge::OnClickTakeOff}},
                          {kPutOn, {this, &PersonalBadge::OnClickPutOn}});
 }
 

@@ -2,6 +2,7 @@
 #include "client/config/rows/rankings.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/ui/awaited_answer.hpp"
@@ -108,11 +109,10 @@ void WaWaExchangeWindow::OnGetRewardExchange(Node* go) {
 
 void WaWaExchangeWindow::OnGotRewardRes(const Bytes& ms) {
   SCRIPTED(WaWaExchangeWindow, OnGotRewardRes, ms);
-  constexpr int kTaken = 2210;
   claim.End();
   auto answer = Message::Read<CS_PacketWawaRewardGetRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(kTaken);
+  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
   GotLst.push_back(answer->getid);
   FillContent();
 }

@@ -1,6 +1,5 @@
 #include "client/config/data_manager.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/assets/assets.hpp"
 #include "engine/device/device.hpp"
@@ -40,7 +39,7 @@ bool LoadAlone(QmUtils::ConfigLoaderBase& table, F load) {
     reason = error.what();
   }
   table.Clear();
-  Debugger::LogError(Format("The table {0} stays empty: {1}", table.getTypeName(), reason));
+  LogError(Format("The table {0} stays empty: {1}", table.getTypeName(), reason));
   return false;
 }
 
@@ -134,11 +133,11 @@ void DataManager::AddServerDataLoader(std::string uc, Loader loader) {
 
 bool DataManager::Load() {
   SCRIPTED(DataManager, Load);
-  Debugger::Log(Format("Start load config : {0}", static_cast<float>(Time::Real())));
+  LogInfo(Format("Start load config : {0}", static_cast<float>(Time::Real())));
   bool all = true;
   for (auto& table : _dataLoaders)
     if (!LoadAlone(*table, [&] { return table->Load(); })) all = false;
-  Debugger::Log(Format("Finish load config : {0}", static_cast<float>(Time::Real())));
+  LogInfo(Format("Finish load config : {0}", static_cast<float>(Time::Real())));
   return all;
 }
 

@@ -2,7 +2,6 @@
 
 #include <istream>
 
-#include "client/core/debugger.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/protocol/members.hpp"
 #include "engine/device/files.hpp"
@@ -105,7 +104,7 @@ bool ConfigLoaderBase::LoadList(const std::vector<Value>& rows) {
   try {
     return Take(rows);
   } catch (const std::exception& error) {
-    Debugger::Log(getTypeName() + ": " + error.what());
+    LogInfo(getTypeName() + ": " + error.what());
     return false;
   }
 }
@@ -115,7 +114,7 @@ bool ConfigLoaderBase::Decode(std::string_view file) {
     if (file.size() < kHead) throw DamagedMessage("the file is shorter than its head");
     return Take(RowsOf(file.substr(kHead), rowType));
   } catch (const std::exception& error) {
-    Debugger::Log(getTypeName() + ": " + error.what());
+    LogInfo(getTypeName() + ": " + error.what());
     return false;
   }
 }
@@ -175,7 +174,7 @@ void HashTable::Clear() {
 bool HashTable::OnGetUnit(Value row) {
   SCRIPTED(HashTable, OnGetUnit, row);
   Value key = KeyOf(row, _mainKey);
-  if (!units->Add(key, row)) Debugger::LogError(getTypeName() + " has key:" + TextOf(key));
+  if (!units->Add(key, row)) LogError(getTypeName() + " has key:" + TextOf(key));
   return true;
 }
 
@@ -260,7 +259,7 @@ bool DekeyTable::OnGetUnit(Value row) {
 std::shared_ptr<Units> DekeyTable::GetDictionary(Value key1) {
   SCRIPTED(DekeyTable, GetDictionary, key1);
   if (auto* inner = units->Find(units->Narrowed(key1))) return inner->To<std::shared_ptr<Units>>();
-  Debugger::LogError(getTypeName() + " has no key : " + TextOf(key1));
+  LogError(getTypeName() + " has no key : " + TextOf(key1));
   return nullptr;
 }
 

@@ -118,10 +118,3 @@ void Debugger::Write(LogLevel level, std::string_view text) {
   if (normal) normal->Add(line);
   if (errors && isError) errors->Add(line);
 }
-
-void Debugger::Log(std::string text) { WriteLog(LogLevel::Log, text); }
-void Debugger::LogWarning(std::string text) { WriteLog(LogLevel::Warning, text); }
-void Debugger::LogError(std::string text) { WriteLog(LogLevel::Error, text); }
-void Debugger::LogException(const std::exception& exception) {
-  WriteLog(LogLevel::Exception, exception.what());
-}

@@ -1,7 +1,6 @@
 #include "client/core/game.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/native.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/base/time.hpp"

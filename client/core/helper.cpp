@@ -1,6 +1,5 @@
 #include "client/core/helper.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/data/base64.hpp"
 #include "engine/data/checksum.hpp"
@@ -195,7 +194,7 @@ bool Helper::CheckLocalFileExists(std::vector<std::string> files) {
 std::string Helper::GetFileMd5(std::string path) {
   SCRIPTED_STATIC(Helper, GetFileMd5, path);
   if (!Files::Exists(path)) {
-    Debugger::LogError("The file : " + path + " don't exist!");
+    LogError("The file : " + path + " don't exist!");
     return {};
   }
   return FileHelper::GetFileMd5(path);
@@ -208,7 +207,7 @@ bool Helper::AdjustImageMaxSize(int maxSize, std::string path) {
     if (std::max(picture.width, picture.height) > maxSize) Files::Write(path, picture.Scaled(maxSize).Jpeg());
     return true;
   } catch (const std::exception&) {
-    Debugger::LogError(Format("Load Image Fail:{0}", path));
+    LogError(Format("Load Image Fail:{0}", path));
     return false;
   }
 }
@@ -217,14 +216,14 @@ std::uint32_t FileHelper::GetFileCrc(std::string path) {
   SCRIPTED_STATIC(FileHelper, GetFileCrc, path);
   if (!Files::Exists(path)) return 0;
   auto crc = Crc32OfFile(path);
-  if (!crc) Debugger::LogError("cannot read " + path);
+  if (!crc) LogError("cannot read " + path);
   return crc.value_or(0);
 }
 std::string FileHelper::GetFileMd5(std::string path) {
   SCRIPTED_STATIC(FileHelper, GetFileMd5, path);
   if (!Files::Exists(path)) return {};
   auto md5 = Md5OfFile(path);
-  if (!md5) Debugger::LogError("cannot read " + path);
+  if (!md5) LogError("cannot read " + path);
   return md5.value_or("");
 }
 std::string FileHelper::GetStringMd5(std::string text) {
@@ -238,7 +237,7 @@ void FileHelper::CopyFile(std::string source, std::string target) {
 }
 void FileHelper::DeleteFile(std::string path) {
   SCRIPTED_STATIC(FileHelper, DeleteFile, path);
-  if (!Files::Delete(path)) Debugger::LogError("cannot delete " + path);
+  if (!Files::Delete(path)) LogError("cannot delete " + path);
 }
 
 std::string Common::Base64Helper::EncodeBase64(Bytes bytes) {

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "client/core/debugger.hpp"
 #include "engine/base/text.hpp"
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
@@ -26,7 +25,7 @@ void ReadLocalCsv(const std::string& filename, std::size_t fields,
       skipped += !Trim(lines[i]).empty();
     }
   }
-  Debugger::Log("{0}: {1} rows, {2} lines skipped", filename, rows, skipped);
+  LogInfo(Format("{0}: {1} rows, {2} lines skipped", filename, rows, skipped));
 }
 
 float CsvNumber(std::string_view field) {

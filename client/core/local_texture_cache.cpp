@@ -1,6 +1,5 @@
 #include "client/core/local_texture_cache.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/device/files.hpp"
@@ -15,7 +14,7 @@ std::shared_ptr<Texture> LocalTextureCache::LoadLocalImage(std::string filepath,
     if (!bytes) throw std::runtime_error("no such file");
     return textures[md5] = Texture::FromBytes(std::move(*bytes));
   } catch (const std::exception&) {
-    Debugger::Log("Load Head Icon Fail:{0}", filepath);
+    LogInfo(Format("Load Head Icon Fail:{0}", filepath));
     return nullptr;
   }
 }

@@ -1,6 +1,5 @@
 #include "client/core/lua_manager.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/rc4.hpp"
 #include "client/core/upstairs.hpp"
 #include "engine/assets/assets.hpp"
@@ -58,7 +57,7 @@ bool LuaManager::Init(std::string mainScript) {
     HostCallLuaFunctions::Init();
     return true;
   } catch (const std::exception& error) {
-    Debugger::LogError("The scripts cannot start: " + std::string(error.what()));
+    LogError("The scripts cannot start: " + std::string(error.what()));
     return false;
   }
 }
@@ -78,7 +77,7 @@ void LuaManager::Start() {
     if (!start) throw std::runtime_error("the scripts have no StartLuaGame");
     (*start)();
   } catch (const std::exception& error) {
-    Debugger::LogError("The scripts failed while the game started: " + std::string(error.what()));
+    LogError("The scripts failed while the game started: " + std::string(error.what()));
     failed();
   }
 }
@@ -104,7 +103,7 @@ std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
   std::string entry = "Data/" + filename + ".bytes";
   if (!tables && !LoadConfigBinFile()) return std::nullopt;
   if (auto bytes = tables->Read(Lower(entry))) return Bytes(std::move(*bytes));
-  Debugger::LogError(Format("file: {0} not find!", entry));
+  LogError(Format("file: {0} not find!", entry));
   return std::nullopt;
 }
 

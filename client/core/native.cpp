@@ -1,6 +1,5 @@
 #include "client/core/native.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/os_operate_cmd.hpp"
 #include "client/core/singleton.hpp"
 #include "client/core/upstairs.hpp"
@@ -61,7 +60,7 @@ void ExcuNativeInterface::Excu(std::string str) {
   for (auto& [key, value] : parsed.AllMembers()) reply[key] = value.Text();
   if (!reply.count("opid")) return;
   auto operation = ToNumber<int>(reply["opid"]);
-  if (!operation) return Debugger::LogError("a reply of the phone has no number: " + reply["opid"]);
+  if (!operation) return LogError("a reply of the phone has no number: " + reply["opid"]);
   auto found = waiting.find(*operation);
   if (found == waiting.end()) return;
   auto callback = found->second.callback;
@@ -85,21 +84,21 @@ void MobileMessageAcceptor::Wake() { World::Keep(node); }
 
 void MobileMessageAcceptor::JavaInterface(std::string param) {
   SCRIPTED(MobileMessageAcceptor, JavaInterface, param);
-  Debugger::Log(WithoutSecrets(param));
+  LogInfo(WithoutSecrets(param));
   ExcuNativeInterface::Excu(param);
 }
 void MobileMessageAcceptor::IOSInterface(std::string param) {
   SCRIPTED(MobileMessageAcceptor, IOSInterface, param);
-  Debugger::Log(WithoutSecrets(param));
+  LogInfo(WithoutSecrets(param));
   ExcuNativeInterface::Excu(param);
 }
 void MobileMessageAcceptor::log(std::string message) {
   SCRIPTED(MobileMessageAcceptor, log, message);
-  Debugger::LogError(message);
+  LogError(message);
 }
 void MobileMessageAcceptor::getPhoto(std::string param) {
   SCRIPTED(MobileMessageAcceptor, getPhoto, param);
-  Debugger::LogError(param);
+  LogError(param);
   TellOpenWindow("HeadPortraitWindow", "getPhoto", param);
 }
 void MobileMessageAcceptor::GetPhotoPath(std::string param) {
@@ -113,7 +112,7 @@ void NativeFunctions::ShowNativeDialog(std::string title, std::string message, s
   isShowingDialog = true;
   int id = ++lastDialog;
   dialogs[id] = callback;
-  Debugger::Log("ShowNativeDialog : " + std::to_string(id) + "    " + message);
+  LogInfo("ShowNativeDialog : " + std::to_string(id) + "    " + message);
   ExcuNativeInterface::ExcuNative(OSOperateCmd::ShowDialogCmd(id, title, message, ok, cancel),
                                   OnNativeDialogCallback);
 }
@@ -128,13 +127,12 @@ void NativeFunctions::OnNativeDialogCallback(ExcuNativeInterface::Reply cmd) {
   SCRIPTED_STATIC(NativeFunctions, OnNativeDialogCallback, cmd);
   isShowingDialog = false;
   auto id = ToNumber<int>(cmd.count("id") ? cmd["id"] : "");
-  if (!id) return Debugger::Log("OnNativeDialogCallback : id is null");
+  if (!id) return LogInfo("OnNativeDialogCallback : id is null");
   auto found = dialogs.find(*id);
   if (found == dialogs.end())
-    return Debugger::Log("OnNativeDialogCallback : can't find the " + std::to_string(*id) +
-                         " in sCallbackDic");
+    return LogInfo("OnNativeDialogCallback : can't find the " + std::to_string(*id) + " in sCallbackDic");
   bool confirmed = cmd.count("res") && cmd["res"] == "0";
-  Debugger::Log("OnNativeDialogCallback : " + std::to_string(*id) + "    " + (confirmed ? "True" : "False"));
+  LogInfo("OnNativeDialogCallback : " + std::to_string(*id) + "    " + (confirmed ? "True" : "False"));
   auto callback = found->second;
   dialogs.erase(found);
   callback(confirmed);
@@ -142,7 +140,7 @@ void NativeFunctions::OnNativeDialogCallback(ExcuNativeInterface::Reply cmd) {
 
 void NativeFunctions::QuiteGame() {
   SCRIPTED_STATIC(NativeFunctions, QuiteGame);
-  Debugger::Log("QuiteGame!");
+  LogInfo("QuiteGame!");
   ExcuNativeInterface::ExcuNative(OSOperateCmd::CloseAppCmd());
   Device::quit = true;
 }

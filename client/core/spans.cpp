@@ -1,6 +1,7 @@
 #include "client/core/spans.hpp"
 
 #include "client/core/helper.hpp"
+#include "client/core/texts.hpp"
 
 std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
   auto unit = std::ranges::find_if(largestFirst, [=](auto& each) { return seconds >= each.seconds; });
@@ -9,8 +10,7 @@ std::pair<int, int> Spans::InOneUnit(int seconds, std::initializer_list<Unit> la
 }
 
 std::string Spans::UnitOfDays(std::int64_t days) {
-  constexpr int kSeveral = 4113;
-  return days == 1 ? Helper::GetLanguage("one_day") : Helper::GetLanguage(kSeveral);
+  return days == 1 ? Helper::GetLanguage("one_day") : Helper::GetLanguage(Texts::kDays);
 }
 
 std::string Spans::InTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText) {

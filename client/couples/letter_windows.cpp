@@ -2,6 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
@@ -24,6 +25,7 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kFrom = 9096, kYearsAgo = 9097;
 constexpr int kPlain = 0, kFine = 1;
 constexpr float kNewsStays = 3;   // seconds
 constexpr double kComesUp = 0.4;  // so long, a tap was meant for what lay there before
@@ -31,8 +33,10 @@ constexpr double kComesUp = 0.4;  // so long, a tap was meant for what lay there
 // The largest unit that the age fills; one that has begun counts.
 std::string Age(int seconds) {
   using namespace Spans;
-  const auto [age, text] =
-      InOneUnit(seconds, {{365 * kDay, 9097}, {kDay, 2256}, {kHour, 2257}, {kMinute, 2258}});
+  const auto [age, text] = InOneUnit(seconds, {{365 * kDay, kYearsAgo},
+                                               {kDay, Texts::kDaysAgo},
+                                               {kHour, Texts::kHoursAgo},
+                                               {kMinute, Texts::kMinutesAgo}});
   return Format(Helper::GetLanguage(text), age + 1);
 }
 
@@ -188,7 +192,7 @@ void MyRecvLoveLetter::ElementLoveLetter::update() {
   RoleData::GetHeadIcon(letter.usersn, root->Need("TextureIcon")->Need<Image>(), letter.icon, letter.url,
                         letter.md5);
   write("LabelLevel", Format("Lv.{0}", letter.level));
-  write("LabelTitle", Format(Helper::GetLanguage(9096), letter.nick));
+  write("LabelTitle", Format(Helper::GetLanguage(kFrom), letter.nick));
   write("LabelContent", letter.content);
   write("LabelTime", Age(letter.sec));
 }

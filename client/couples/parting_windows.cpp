@@ -4,6 +4,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/ui/boxes/box.hpp"
 
 using namespace Qm;
 
@@ -58,7 +59,7 @@ void SeparateWindow::OnCoerceSeparate() {
   SCRIPTED(SeparateWindow, OnCoerceSeparate);
   if (!BagDataManager::Instance().CheckHasItem(kCard) &&
       RoleManager::Instance().SelfData()->Diamond < PriceOfACard())
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kTooPoor)});
+    Box::Tell(kTooPoor);
   else
     UIManager::OpenWindow("SeparateLetter", {true});
 }

@@ -1,9 +1,11 @@
 // The rings of a couple: one is bought, then it is proposed with or, after the wedding, worn.
+#include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/couples.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/table_view.hpp"
 
 using namespace Qm;
@@ -68,7 +70,7 @@ FIELDS(RingItem, m_Root, m_CoinIcon, m_GemIcon, m_BtnBuy, m_Icon, m_LabelName, m
 namespace {
 
 enum Language { kBlessings = 2316, kBuyIt = 2317, kBought = 2318, kOnlyMarried = 9191, kRingShop = 9192 };
-constexpr int kToPropose = 0, kGold = 31, kDiamonds = 32;
+constexpr int kToPropose = 0;
 constexpr const char* kReport = "buycouplering";
 const std::string kView = "Mask/BottomRight/Scroll View";
 
@@ -203,12 +205,11 @@ void CoupleChangeRingWindow::Buy(int ring) {
   auto item = ItemDataManager::Instance().GetItem(ring);
   auto entry = ShopDataManager::Instance().GetItemByItemId(ring);
   const std::string name = Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
-  const std::string money = Helper::GetLanguage(entry->CostType == CostType::Gold ? kGold : kDiamonds);
-  UIManager::OpenWindow(
-      "MessageBoxWindow",
-      {Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), OnBoolChange([ring](bool yes) {
-         if (yes) Client::Send<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
-       })});
+  const std::string money =
+      Helper::GetLanguage(entry->CostType == CostType::Gold ? Texts::kGold : Texts::kDiamonds);
+  Box::Ask(Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), [ring] {
+    Client::Send<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
+  });
   AliCollection::Instance().Push(kReport, [shop = entry->ShopID] {
     AliCollection::consumeForItems(Helper::GetLanguage(kRingShop), shop, 1);
   });

@@ -1,3 +1,4 @@
+#include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/blessings.hpp"
@@ -18,7 +19,7 @@ FIELDS(SendCoupleBlessWindow, _coupleid, _cost);
 
 void SendCoupleBlessWindow::OnOpen(Args pars) {
   SCRIPTED(SendCoupleBlessWindow, OnOpen, pars);
-  constexpr int kBlessings = 2291, kGold = 31;
+  constexpr int kBlessings = 2291;
   UIWindow::OnOpen(pars);
   _coupleid = pars.Get<int>(0, _coupleid);
   _cost = pars.Get<int>(1, _cost);
@@ -29,7 +30,7 @@ void SendCoupleBlessWindow::OnOpen(Args pars) {
   OnTap("mask/ButtonOK", {this, &SendCoupleBlessWindow::onOKClick});
   OnTap("mask/ButtonClose", {this, &SendCoupleBlessWindow::onNOClick});
   AliCollection::Instance().Push("bless", [cost = _cost] {
-    AliCollection::consumeCoins(Helper::GetLanguage(kBlessings), Helper::GetLanguage(kGold), cost);
+    AliCollection::consumeCoins(Helper::GetLanguage(kBlessings), Helper::GetLanguage(Texts::kGold), cost);
   });
 }
 

@@ -1,5 +1,6 @@
 #include "client/draws/lottery_window.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/draws/lottery_marquee.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
@@ -26,7 +27,7 @@ FIELDS(LotteryWindow, iFreeCount, iNextFreeCDTime, iRangeCount, iOneCost, iFiveC
 namespace {
 const std::string kBoard = "Mask/LuckyItemContainer", kOne = kBoard + "/Button/BtnOne",
                   kFive = kBoard + "/Button/BtnFive", kWinners = "Mask/Board/DragabelPanel/Grid";
-constexpr int kTooFewDiamonds = 28, kFree = 2220, kDrawSound = 2018;
+constexpr int kFree = 2220, kDrawSound = 2018;
 
 RoleData& Me() { return *RoleManager::Instance().SelfData(); }
 void PointToTheBag() { TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2); }
@@ -219,7 +220,7 @@ void LotteryWindow::OnClickOne() {
   SCRIPTED(LotteryWindow, OnClickOne);
   if (IsLotterying) return;
   if (Me().Diamond < iOneCost && !LabFreeCost->node->Active())
-    return TopUI::Instance().ShowTip(kTooFewDiamonds);
+    return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_LOTTERY);
   ClearEffectStatus();
   RequestLottery(IsFive = false);
@@ -229,7 +230,7 @@ void LotteryWindow::OnClickOne() {
 void LotteryWindow::OnClickFive() {
   SCRIPTED(LotteryWindow, OnClickFive);
   if (IsLotterying) return;
-  if (Me().Diamond < iFiveCost) return TopUI::Instance().ShowTip(kTooFewDiamonds);
+  if (Me().Diamond < iFiveCost) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   ClearEffectStatus();
   RequestLottery(IsFive = true);
   SoundController::Instance->PlaySoundEffect(kWinSound);

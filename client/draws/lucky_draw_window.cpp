@@ -1,7 +1,9 @@
 #include "client/core/game.hpp"
+#include "client/core/texts.hpp"
 #include "client/draws/reel.hpp"
 #include "client/model/pay/vip_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/base/held.hpp"
@@ -47,7 +49,6 @@ class LuckyDrawWindow : public UIWindow {
   static constexpr int kGoldTab = 1, kDiamondTab = 2, kManySpins = 5;
   void Paint(LotteryRollBorad& reel, int id, const Args& stop);
   void Spin(int spins);
-  static void Say(int text) { UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(text)}); }
 };
 CLASS(LuckyDrawWindow, UIWindow);
 FIELDS(LuckyDrawWindow, One, Two, Three, GoldLucky, GemLucky, TabType, CostOnce, CostMore, LotCount,
@@ -115,12 +116,11 @@ void LuckyDrawWindow::RequestSpin(int spins) { SCRIPTED(LuckyDrawWindow, Request
 
 bool LuckyDrawWindow::CanPay(int spins) {
   SCRIPTED(LuckyDrawWindow, CanPay, spins);
-  constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
   const auto me = RoleManager::Instance().SelfData();
   const bool inGold = TabType == kGoldTab;
   const int free = inGold ? VipManager::Ins().GoldTurns : VipManager::Ins().GemTurns;
   if (free >= spins || (inGold ? me->Gold : me->Diamond) >= CostOnce * (spins - free)) return true;
-  Say(inGold ? kTooLittleGold : kTooFewDiamonds);
+  Box::Tell(inGold ? Texts::kTooLittleGold : Texts::kTooFewDiamonds);
   return false;
 }
 
@@ -168,7 +168,7 @@ void LuckyDrawWindow::ShowReward(Args pars) {
   if (!IsOpen()) return;
   if (LotCount == 1 ? RewardDic.empty() : RewardIdArr.empty()) {
     m_bIsTurning = false;
-    return Say(kNothingWon);
+    return Box::Tell(kNothingWon);
   }
   const MethodCallback1 seen{this, &LuckyDrawWindow::RewardCallback};
   UIManager::OpenWindow("ShowRewardWindow",
@@ -181,7 +181,7 @@ void LuckyDrawWindow::RewardCallback() {
   SCRIPTED(LuckyDrawWindow, RewardCallback);
   constexpr int kBagIsFull = 2070;
   m_bIsTurning = false;
-  if (IsBagFull) Say(kBagIsFull);
+  if (IsBagFull) Box::Tell(kBagIsFull);
 }
 
 void LuckyDrawWindow::OnClickClose() {

@@ -1,7 +1,6 @@
 // The guild's badges: one of each kind, which is unlocked and improved, and one that is worn. A founder
 // chooses the first one here.
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
@@ -151,7 +150,7 @@ class GuildIconDetailWindow : public UIWindow {
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildIconDetailWindow, OnOpen, pars);
-    if (pars.size() != 1) return Debugger::LogError("Error params");
+    if (pars.size() != 1) return LogError("Error params");
     iconId = pars.Get<int>(0);
     guildBadgeCfg = RowOf(iconId);
     const bool isOwned = IsOwned(iconId);

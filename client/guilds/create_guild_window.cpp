@@ -1,5 +1,6 @@
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -36,13 +37,7 @@ CLASS(CreateGuildWindow, UIWindow);
 FIELDS(CreateGuildWindow, iconIndex);
 
 namespace {
-enum Language {
-  kFounding = 158,
-  kFirstNotice = 1104,
-  kNoName = 1119,
-  kNameToWrite = 5002,
-  kNotAllowed = 9194
-};
+enum Language { kFounding = 158, kNoName = 1119, kNameToWrite = 5002, kNotAllowed = 9194 };
 constexpr int kFirstBadge = 1001, kDiamonds = 1;
 constexpr const char* kReport = "createguild";
 }  // namespace
@@ -92,7 +87,7 @@ void CreateGuildWindow::onBtnEnsureClicked() {
   Client::Send<CS_PacketGuildCreateReq>([&](auto& request) {
     request.name = name;
     request.icon = iconIndex;
-    request.notice = notice.empty() ? Format(Helper::GetLanguage(kFirstNotice), name) : notice;
+    request.notice = notice.empty() ? Format(Helper::GetLanguage(Texts::kWelcomeTo), name) : notice;
     request.needacp = true;
   });
 }

@@ -1,12 +1,14 @@
 #include "client/guilds/duties.hpp"
 
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 
 using namespace Qm;
 
 namespace {
-constexpr int kSureToExpel = 2374, kNotAllowed = 3041;
+constexpr int kSureToExpel = 2374;
 
 GUILDDUTY Highest() { return static_cast<GUILDDUTY>(GuildManager::Instance().MemberMaxNormalLevel()); }
 GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_cast<int>(duty) + step); }
@@ -17,14 +19,8 @@ GUILDDUTY Duties::Below(GUILDDUTY duty) { return duty == kDeputy ? Highest() : N
 
 bool Duties::May(bool GuildRight::* right) {
   const bool may = (*GuildManager::RightsOf(GuildManager::Instance().Duty)).*right;
-  if (!may) TopUI::Instance().ShowTip(kNotAllowed);
+  if (!may) TopUI::Instance().ShowTip(Texts::kNotAllowed);
   return may;
-}
-
-void Duties::Ask(const std::string& question, Callback<void()> yes) {
-  UIManager::OpenWindow("MessageBoxWindow", {question, OnBoolChange([yes](bool agrees) {
-                                               if (agrees) yes();
-                                             })});
 }
 
 void Duties::SendAppointment(int usersn, GUILDDUTY duty) {
@@ -35,6 +31,7 @@ void Duties::SendAppointment(int usersn, GUILDDUTY duty) {
 }
 
 void Duties::AskToExpel(int usersn, const std::string& nick) {
-  Ask(Format(Helper::GetLanguage(kSureToExpel), nick),
-      [usersn] { Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; }); });
+  Box::Ask(Format(Helper::GetLanguage(kSureToExpel), nick), [usersn] {
+    Client::Send<CS_PacketGuildKickReq>([&](auto& request) { request.targetsn = usersn; });
+  });
 }

@@ -13,7 +13,6 @@ Qm::GUILDDUTY Above(Qm::GUILDDUTY duty);  // the deputy comes after the highest 
 Qm::GUILDDUTY Below(Qm::GUILDDUTY duty);
 
 bool May(bool Qm::GuildRight::* right);  // tells the player when not
-void Ask(const std::string& question, Callback<void()> yes);
 void SendAppointment(int usersn, Qm::GUILDDUTY duty);
 void AskToExpel(int usersn, const std::string& nick);
 

@@ -1,14 +1,16 @@
 // What members give to their guild, and what it gets for that: room for more of them, and better gifts.
 #include "client/badges/badge_shelves.hpp"
 #include "client/config/data_manager.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
 
 namespace {
-enum Language { kNoGold = 27, kNoDiamonds = 28, kHolds = 2341, kGift = 2342, kOfGuild = 3002 };
+enum Language { kHolds = 2341, kGift = 2342, kOfGuild = 3002 };
 }  // namespace
 
 // One way to give: a price in gold (0) or diamonds (1), and what it is worth. The scripts use it.
@@ -32,10 +34,10 @@ void GuildContributionInfo::setup(int playerValue, int guildValue, int tokenType
 bool GuildContributionInfo::OnClick() {
   SCRIPTED(GuildContributionInfo, OnClick);
   const auto me = RoleManager::Instance().SelfData();
-  const int lack = tokenType == 0 && me->Gold < tokenValue      ? kNoGold
-                   : tokenType == 1 && me->Diamond < tokenValue ? kNoDiamonds
+  const int lack = tokenType == 0 && me->Gold < tokenValue      ? Texts::kTooLittleGold
+                   : tokenType == 1 && me->Diamond < tokenValue ? Texts::kTooFewDiamonds
                                                                 : 0;
-  if (lack) UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(lack)});
+  if (lack) Box::Tell(lack);
   return !lack;
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/badges/badge_shelves.hpp"
 #include "client/config/data_manager.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_data.hpp"
 #include "client/protocol/messages/guilds.hpp"
@@ -17,7 +18,7 @@ FIELDS(GuildMemberInfo, Data);
 MAY_BE_NONE(GuildMemberInfo, Data);
 
 namespace {
-constexpr int kApply = 150, kJoin = 5000, kNow = 1105, kDays = 2256, kHours = 2257;
+constexpr int kApply = 150, kJoin = 5000, kNow = 1105;
 constexpr int kHour = 60 * 60, kDay = 24 * kHour;
 }  // namespace
 
@@ -82,10 +83,10 @@ void GuildMemberInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
   write("lab_job", GuildManager::RightsOf(data->duty)->name);
   write("lab_contribution", std::to_string(data->contribute_here));
   const int away = data->offlinesec;
-  write("lab_online_state", data->isonline ? Helper::GetLanguage(kNow)
-                            : away > kDay
-                                ? Format(Helper::GetLanguage(kDays), away / kDay)
-                                : Format(Helper::GetLanguage(kHours), away > kHour ? away / kHour : 1));
+  write("lab_online_state",
+        data->isonline ? Helper::GetLanguage(kNow)
+        : away > kDay  ? Format(Helper::GetLanguage(Texts::kDaysAgo), away / kDay)
+                       : Format(Helper::GetLanguage(Texts::kHoursAgo), away > kHour ? away / kHour : 1));
   RoleData::GetHeadIcon(data->usersn, GetChildComponent<Image>("Content/Board/tex_icon"), data->icon,
                         data->url, data->urlmd5);
   setActiveGO(data->isonline);

@@ -2,10 +2,13 @@
 #include "client/guilds/duties.hpp"
 #include "client/guilds/guild_set_window.hpp"
 #include "client/guilds/guild_window.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 
 RECORD(GuildSetWindow::InviteUser);
@@ -26,16 +29,12 @@ using namespace Duties;
 namespace {
 
 enum Language {
-  kLook = 1153,
   kHandOver = 2328,
-  kInvited = 2370,
   kDown = 2371,
   kUp = 2372,
   kOut = 2373,
   kFriend = 2476,
   kSureToHandOver = 3045,
-  kAddFriend = 4010,
-  kWhisper = 4011,
 };
 const std::string kMemberList = "Mask/Board/Member/member_list",
                   kApplicationList = "Mask/Board/Application/application_list",
@@ -57,10 +56,12 @@ void GuildSetWindow::BindPeople() {
 void GuildSetWindow::OpenMenu(Node* row, int usersn) {
   Vector2 finger;
   if (IsSelf(usersn) || !Helper::TryGetClickButtonPosition(row, finger)) return;
-  std::vector<MenuButton> menu{{Helper::GetLanguage(kLook), {this, &GuildSetWindow::OnClickMenuBtnLook}},
-                               {Helper::GetLanguage(kWhisper), {this, &GuildSetWindow::OnClickMenuBtnChat}}};
+  std::vector<MenuButton> menu{
+      {Helper::GetLanguage(Texts::kLook), {this, &GuildSetWindow::OnClickMenuBtnLook}},
+      {Helper::GetLanguage(Texts::kWhisper), {this, &GuildSetWindow::OnClickMenuBtnChat}}};
   if (!SocialSystemMgr::Ins().IsFriend(usersn) && !SocialSystemMgr::Ins().IsBlack(usersn))
-    menu.push_back({Helper::GetLanguage(kAddFriend), {this, &GuildSetWindow::OnClickMenuBtnAddFriend}});
+    menu.push_back(
+        {Helper::GetLanguage(Texts::kAddFriend), {this, &GuildSetWindow::OnClickMenuBtnAddFriend}});
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu, usersn});
 }
 
@@ -169,7 +170,7 @@ void GuildSetMemberInfo::onBtn1Clicked() {
   if (Data->duty == kHead) return;
   const auto rise = [usersn = Data->usersn, duty = Above(Data->duty)] { SendAppointment(usersn, duty); };
   if (Data->duty == kDeputy)
-    Ask(Helper::GetLanguage(kSureToHandOver), rise);
+    Box::Ask(kSureToHandOver, rise);
   else
     rise();
 }
@@ -271,7 +272,7 @@ void GuildSetWindow::onGuildInviteRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildInviteRes, ms);
   const int usersn = invitations.Accepted(ms);
   if (!usersn) return;
-  TopUI::Instance().ShowTip(kInvited);
+  TopUI::Instance().ShowTip(Texts::kInvitationIsOnItsWay);
   std::erase_if(inviteUsers, [&](auto& user) { return user->sn == usersn; });
   std::erase_if(friends, [&](auto& each) { return each->usersn == usersn; });
   showCandidates();

@@ -4,10 +4,12 @@
 #include "client/guilds/duties.hpp"
 #include "client/guilds/guild_window.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(GuildSetWindow, UIWindow);
@@ -19,9 +21,7 @@ using namespace Qm;
 namespace {
 
 enum Language {
-  kFirstNotice = 1104,
   kSureToEnlarge = 2369,
-  kNotAllowed = 3041,
   kNeedsLevel = 5001,
 };
 constexpr const char *kTabNames[] = {"modify", "member", "application", "invite"},
@@ -133,8 +133,8 @@ void GuildSetWindow::saveModify() {
       Client::Send<CS_PacketGuildModifyNeedAcpReq>([&](auto& request) { request.needacp = !isOpen; });
     }
     const std::string words = guildInfoInput->Value(),
-                      notice =
-                          words.empty() ? Format(Helper::GetLanguage(kFirstNotice), Guild().name) : words;
+                      notice = words.empty() ? Format(Helper::GetLanguage(Texts::kWelcomeTo), Guild().name)
+                                             : words;
     if (guildRightCfg->notice && notice != Guild().notice) {
       receiveOks[kNotice] = false;
       Client::Send<CS_PacketGuildSettingReq>([&](auto& request) { request.notice = notice; });
@@ -209,7 +209,7 @@ void GuildSetWindow::onInputChange() {
 
 void GuildSetWindow::onBtnMaskClicked() {
   SCRIPTED(GuildSetWindow, onBtnMaskClicked);
-  TopUI::Instance().ShowTip(kNotAllowed);
+  TopUI::Instance().ShowTip(Texts::kNotAllowed);
 }
 
 void GuildSetWindow::onBtnModifyNameClicked() {
@@ -231,9 +231,7 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
   const int more = Helper::GetGlobalConfig("FAMILY_EXPAND_NUM");
   if (Guild().maxuser + more > roomAt(Guild().level)) {
     const int next = manager.getNextMemberLimitLevel();
-    if (next)
-      UIManager::OpenWindow("MessageBoxWindow",
-                            {Format(Helper::GetLanguage(kNeedsLevel), next, roomAt(next))});
+    if (next) Box::Tell(Format(Helper::GetLanguage(kNeedsLevel), next, roomAt(next)));
     return;
   }
   enlargeCost = manager.EnlargePrice();
@@ -241,8 +239,8 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
     AliCollection::consumeCoins(Helper::GetLanguage("guild_more_room"), Helper::GetLanguage("guild_points"),
                                 price);
   });
-  Duties::Ask(Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
-              [] { Client::Send<CS_PacketGuildEnlargeReq>(); });
+  Box::Ask(Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
+           [] { Client::Send<CS_PacketGuildEnlargeReq>(); });
 }
 
 void GuildSetWindow::onGuildEnlargeRes(const Bytes& ms) {

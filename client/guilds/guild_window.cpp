@@ -2,6 +2,7 @@
 
 #include "client/core/timer_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -19,7 +20,6 @@ using namespace Qm;
 namespace {
 
 enum Language {
-  kNoGuild = 2338,
   kInOneAlready = 2379,
   kNoNumber = 2383,
   kHasApplied = 2384,
@@ -109,7 +109,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   const auto chosen = std::ranges::find(kTabNames, tab->name) - std::begin(kTabNames);
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
   if (chosen == kOwn && !isMember) {
-    TopUI::Instance().ShowTip(kNoGuild);
+    TopUI::Instance().ShowTip(Texts::kNoGuild);
     return CallBack111({int(kAll)});
   }
   for (int i = 0; i < kTabs; ++i)

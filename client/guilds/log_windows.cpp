@@ -1,6 +1,7 @@
 // What has happened in the player's guild, and what each member has given.
 #include "client/config/data_manager.hpp"
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/child_window.hpp"
@@ -13,41 +14,43 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kJoined = 2347, kLeft = 2349, kRemoved = 2351, kGaveGold = 2353, kGaveDiamonds = 2355,
+              kBadgeChosen = 2357, kBadgeUnlocked = 2359, kPromoted = 2361, kDemoted = 2363, kFounded = 2365;
 constexpr const char* kList = "Mask/Board/log_list";
 
 std::pair<int, std::string> AgeOf(int seconds) {
   using namespace Spans;
-  constexpr int kMinutes = 2046, kHours = 2271, kDays = 4113, kManyDays = 247;
-  const int days = seconds >= 30 * kDay ? kManyDays : kDays;
+  constexpr int kHours = 2271, kManyDays = 247;
+  const int days = seconds >= 30 * kDay ? kManyDays : Texts::kDays;
   const auto [age, unit] =
-      InOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, kMinutes}});
-  return {age, unit == kDays ? UnitOfDays(age) : Helper::GetLanguage(unit)};
+      InOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
+  return {age, unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit)};
 }
 
-// The two texts of an entry, for what has happened and for when.
-std::pair<int, int> TextsOf(GUILD_OPER what) {
+// The text of what has happened; the next one says when.
+int TextOf(GUILD_OPER what) {
   using enum GUILD_OPER;
   switch (what) {
     case GUILD_OPER_CREATE:
-      return {2365, 2366};
+      return kFounded;
     case GUILD_OPER_ENTER:
-      return {2347, 2348};
+      return kJoined;
     case GUILD_OPER_LEAVE:
-      return {2349, 2350};
+      return kLeft;
     case GUILD_OPER_KICK:
-      return {2351, 2352};
+      return kRemoved;
     case GUILD_OPER_CHANGE_ICON:
-      return {2357, 2358};
+      return kBadgeChosen;
     case GUILD_OPER_UPDATE_ICON:
-      return {2359, 2360};
+      return kBadgeUnlocked;
     case GUILD_OPER_APPOINTMENT_UP:
-      return {2361, 2362};
+      return kPromoted;
     case GUILD_OPER_APPOINTMENT_DOWN:
-      return {2363, 2364};
+      return kDemoted;
     case GUILD_OPER_CONTRIBUTE_GCASH:
-      return {2353, 2354};
+      return kGaveGold;
     case GUILD_OPER_CONTRIBUTE_MCASH:
-      return {2355, 2356};
+      return kGaveDiamonds;
   }
   return {};
 }
@@ -82,11 +85,11 @@ class GuildLogInfo : public ChildWindow {
   explicit GuildLogInfo(Node* root) : ChildWindow(root) {}
   void SetData(std::shared_ptr<GuildOperLog> entry) {
     SCRIPTED(GuildLogInfo, SetData, entry);
-    const auto [what, when] = TextsOf(entry->oper);
+    const int what = TextOf(entry->oper);
     if (!what) return;
     const auto [age, unit] = AgeOf(entry->date);
     const std::string subject = SubjectOf(*entry);
-    for (auto [label, text] : {std::pair("lab_log", what), std::pair("lab_name", when)}) {
+    for (auto [label, text] : {std::pair("lab_log", what), std::pair("lab_name", what + 1)}) {
       const std::string words = Helper::GetLanguage(text);
       GetChildComponent<Label>(label)->SetText(subject.empty()
                                                    ? Format(words, entry->nick, age, unit)

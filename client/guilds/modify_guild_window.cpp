@@ -1,8 +1,10 @@
 #include "client/guilds/duties.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
@@ -50,7 +52,6 @@ namespace {
 enum Language {
   kTooLong = 1070,
   kNoCharter = 1071,
-  kFirstNotice = 1104,
   kPaysForName = 2488,
   kUsesCharter = 2489,
 };
@@ -64,12 +65,12 @@ GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
 void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   SCRIPTED_STATIC(ModifyGuildWindow, AskToRename, name, yes);
   const int charters = BagDataManager::Instance().GetItemNum(GuildManager::CHANGE_NAME_CARD_ID);
-  Duties::Ask(charters < 1 ? Format(Helper::GetLanguage(kPaysForName), GuildManager::CHANGE_NAME_CARD_PRICE)
-                           : Format(Helper::GetLanguage(kUsesCharter), charters),
-              [name, yes] {
-                GuildManager::Instance().RenameReq(name);
-                if (yes) yes();
-              });
+  Box::Ask(charters < 1 ? Format(Helper::GetLanguage(kPaysForName), GuildManager::CHANGE_NAME_CARD_PRICE)
+                        : Format(Helper::GetLanguage(kUsesCharter), charters),
+           [name, yes] {
+             GuildManager::Instance().RenameReq(name);
+             if (yes) yes();
+           });
 }
 
 void ModifyGuildWindow::OnInit() {
@@ -111,7 +112,7 @@ void ModifyGuildWindow::onInputChange() {
 
 std::string ModifyGuildWindow::Notice() {
   const std::string words = Input(kNotice).Value();
-  return words.empty() ? Format(Helper::GetLanguage(kFirstNotice), Input(kName).Value()) : words;
+  return words.empty() ? Format(Helper::GetLanguage(Texts::kWelcomeTo), Input(kName).Value()) : words;
 }
 
 bool ModifyGuildWindow::NeedsAcp() {

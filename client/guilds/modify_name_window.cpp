@@ -1,3 +1,4 @@
+#include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 
@@ -42,12 +43,11 @@ void ModifyNameWindow::OnOpen(Args pars) {
 
 void ModifyNameWindow::onBtnOkClicked() {
   SCRIPTED(ModifyNameWindow, onBtnOkClicked);
-  constexpr int kEmptyText = 9193, kRefusedText = 2445;
   const std::string name = GetChildComponent<InputField>("Mask/Board/input_name")->Value();
-  if (name.empty()) return TopUI::Instance().ShowTip(kEmptyText);
+  if (name.empty()) return TopUI::Instance().ShowTip(Texts::kTypeNameFirst);
   if (Helper::ValidateText(name, false) != name || name.find_first_of("\n\r\t") != std::string::npos ||
       name.ends_with(' '))
-    return TopUI::Instance().ShowTip(kRefusedText);
+    return TopUI::Instance().ShowTip(Texts::kForbiddenName);
   Answer({true, name});
 }
 

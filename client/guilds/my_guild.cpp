@@ -2,12 +2,16 @@
 #include "client/config/data_manager.hpp"
 #include "client/guilds/duties.hpp"
 #include "client/guilds/guild_window.hpp"
+#include "client/model/chat/chat_texts.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -21,9 +25,6 @@ namespace {
 enum Language {
   kExpel = 1055,
   kAddFriend = 1151,
-  kWhisper = 1152,
-  kLook = 1153,
-  kNoGuild = 2338,
   kHeadStays = 2380,
   kLastLeaves = 2381,
   kSureToLeave = 2382,
@@ -184,11 +185,11 @@ void GuildWindow::OnBtnGuildMemberInfoClicked(::GuildMemberInfo* row) {
   holdviewpos = true;
   memberviewpos = memberscrollview->GetProgress();
   if (IsSelf(usersn)) return;
-  add(true, kLook, &GuildWindow::onBtnMemberDetailClicked);
+  add(true, Texts::kLook, &GuildWindow::onBtnMemberDetailClicked);
   add(rights->Promotion && duty < mine, kPromote, &GuildWindow::onBtnPromotionClicked);
   add(rights->Demotion && duty < mine && duty != kPlain, kDemote, &GuildWindow::onBtnDemotionClicked);
   add(rights->Expel, kExpel, &GuildWindow::onBtnKickOutClicked);
-  add(rights->PrivateChat, kWhisper, &GuildWindow::onBtnChatClicked);
+  add(rights->PrivateChat, Texts::kPrivate, &GuildWindow::onBtnChatClicked);
   add(rights->MakeFriends && !SocialSystemMgr::Ins().IsFriend(usersn) &&
           !SocialSystemMgr::Ins().IsBlack(usersn),
       kAddFriend, &GuildWindow::onBtnAddFriendClicked);
@@ -201,8 +202,8 @@ void GuildWindow::onBtnMemberDetailClicked(Value who) {
 }
 
 void GuildWindow::AskToAppoint(int question, GUILDDUTY duty) {
-  Ask(Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
-      [usersn = currentMember->usersn, duty] { SendAppointment(usersn, duty); });
+  Box::Ask(Format(Helper::GetLanguage(question), currentMember->nick, GuildManager::RightsOf(duty)->name),
+           [usersn = currentMember->usersn, duty] { SendAppointment(usersn, duty); });
 }
 
 void GuildWindow::onBtnPromotionClicked(Value who) {
@@ -251,7 +252,7 @@ void GuildWindow::onBtnInviteClicked() {
 
 void GuildWindow::onBtnCheckinClicked() {
   SCRIPTED(GuildWindow, onBtnCheckinClicked);
-  if (!GuildManager::Instance().SelfGuildId) return TopUI::Instance().ShowTip(kNoGuild);
+  if (!GuildManager::Instance().SelfGuildId) return TopUI::Instance().ShowTip(Texts::kNoGuild);
   Client::Send<CS_PacketGuildSignReq>();
 }
 
@@ -260,8 +261,7 @@ void GuildWindow::onBtnQuitClicked() {
   const auto& manager = GuildManager::Instance();
   const bool isHead = manager.Duty == kHead;
   if (isHead && manager.MyGuild().curuser > 1) return TopUI::Instance().ShowTip(kHeadStays);
-  Ask(Helper::GetLanguage(isHead ? kLastLeaves : kSureToLeave),
-      [] { Client::Send<CS_PacketGuildQuitReq>(); });
+  Box::Ask(isHead ? kLastLeaves : kSureToLeave, [] { Client::Send<CS_PacketGuildQuitReq>(); });
 }
 
 void GuildWindow::onBtnLogClicked() {

@@ -2,6 +2,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -57,11 +58,10 @@ class PersonalFamily : public ChildWindow {
   }
   void OnGuildAppRes(const Bytes& ms) {
     SCRIPTED(PersonalFamily, OnGuildAppRes, ms);
-    constexpr int kHasApplied = 4056;
     const auto answer = Message::Read<CS_PacketGuildAppRes>(ms);
     if (answer->guildinfo) return;  // it has taken him in, and welcomes him
     if (answer->res == ret_error_code{} || answer->res == ret_error_code::ERROR_GUILD_APP_APPING)
-      TopUI::Instance().ShowTip(kHasApplied);
+      TopUI::Instance().ShowTip(Texts::kHasApplied);
   }
   void ClickAddAFamily() {
     SCRIPTED(PersonalFamily, ClickAddAFamily);

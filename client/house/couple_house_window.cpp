@@ -2,8 +2,10 @@
 
 #include "client/babies/care_windows.hpp"
 #include "client/model/babies/baby_manager.hpp"
+#include "client/model/babies/baby_texts.hpp"
 #include "client/model/house/couple_house.hpp"
 #include "client/protocol/messages/babies.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/baby.hpp"
@@ -32,8 +34,8 @@ using enum SOCIAL_ROOM_POS;
 
 namespace {
 
-constexpr int kAdoptLevel = 8253, kTooYoung = 8288, kShopIsClosed = 8301, kNoSuchBaby = 8319,
-              kAboutFood = 8321, kAboutJoy = 8322, kAboutActivity = 8323, kRides = 8414;
+constexpr int kAdoptLevel = 8253, kTooYoung = 8288, kNoSuchBaby = 8319, kAboutFood = 8321, kAboutJoy = 8322,
+              kAboutActivity = 8323, kRides = 8414;
 constexpr int kGrownUp = 3;  // stage
 constexpr int kOpen = 1, kClosed = -1, kOpening = 2, kClosing = -2;
 constexpr float kBarStep = 10, kCellWidth = 85, kGridOpen = -160, kGridClosed = -75;
@@ -43,7 +45,6 @@ CoupleHouse* House() { return CoupleHouse::CurrentHouse.get(); }
 Role* Me() { return House() ? House()->GetRole(Self()) : nullptr; }
 int CurrentBaby() { return House() ? House()->m_CurrentBabyId : 0; }
 void ShowChat() { TopUI::Instance().Show({TopName::ChatCoupleHouse}); }
-void Explain(int text) { UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(text)}); }
 
 // A touch box of the furniture lies below its object.
 bool Holds(const Ref<Node>& furniture, const Node* hit) {
@@ -235,7 +236,7 @@ void CoupleHouseWindow::OnBtnGrowthClicked() {
 }
 void CoupleHouseWindow::OnBtnShopClicked() {
   SCRIPTED(CoupleHouseWindow, OnBtnShopClicked);
-  if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(kShopIsClosed);
+  if (!Helper::GetGlobalConfig("BABY_SHOP_OPEN")) return TopUI::Instance().ShowTip(Texts::kShopOpensSoon);
   UIManager::OpenWindow("BabyShopWindow", {CurrentBaby()});
 }
 
@@ -243,15 +244,15 @@ void CoupleHouseWindow::OnTakePhoto() { SCRIPTED(CoupleHouseWindow, OnTakePhoto)
 
 void CoupleHouseWindow::OnFeedHelpClicked() {
   SCRIPTED(CoupleHouseWindow, OnFeedHelpClicked);
-  Explain(kAboutFood);
+  Box::Tell(kAboutFood);
 }
 void CoupleHouseWindow::OnHappyHelpClicked() {
   SCRIPTED(CoupleHouseWindow, OnHappyHelpClicked);
-  Explain(kAboutJoy);
+  Box::Tell(kAboutJoy);
 }
 void CoupleHouseWindow::OnActivityHelpClicked() {
   SCRIPTED(CoupleHouseWindow, OnActivityHelpClicked);
-  Explain(kAboutActivity);
+  Box::Tell(kAboutActivity);
 }
 
 void CoupleHouseWindow::Choose(GENDER gender) {
@@ -264,7 +265,7 @@ void CoupleHouseWindow::Choose(GENDER gender) {
     OnFeedClicked();
   }
   auto baby = House()->CurrentBabyData();
-  if (!baby || baby->gender != gender) Explain(kNoSuchBaby);
+  if (!baby || baby->gender != gender) Box::Tell(kNoSuchBaby);
 }
 void CoupleHouseWindow::OnBabySelectMale() {
   SCRIPTED(CoupleHouseWindow, OnBabySelectMale);

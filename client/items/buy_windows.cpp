@@ -1,7 +1,7 @@
 #include "client/items/buy_windows.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -14,10 +14,6 @@ CLASS(ItemTip2, ItemBox);
 FIELDS(ItemTip2, _callback);
 CLASS(BuyPropWindow, UIWindow);
 FIELDS(BuyPropWindow, itemCode, currentIndex, globalCfgs, shopItem, item);
-
-namespace {
-constexpr int kBoughtText = 1146, kInTheBagText = 9073, kPresentSentText = 9135;
-}
 
 void ItemBuyWindow::OnInit() {
   SCRIPTED(ItemBuyWindow, OnInit);
@@ -44,8 +40,8 @@ void ItemBuyWindow::onBtnBuyClicked() {
 void ItemBuyWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(ItemBuyWindow, onItemSendRes, ms);
   const auto result = Message::Read<CS_PacketItemSendPresentRes>(ms)->res;
-  if (result != ret_error_code::ERROR_NONE) return Debugger::Log(NameOf(result));
-  TopUI::Instance().ShowTip(kPresentSentText);
+  if (result != ret_error_code::ERROR_NONE) return LogInfo(NameOf(result));
+  TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
   onBtnCloseClicked();
 }
 
@@ -66,7 +62,7 @@ void ItemTip2::OnOpen(Args pars) {
   place.x = pars.Get<float>(2, place.x);
   board->SetLocalPosition(place);
   auto list = ShopDataManager::Instance().GetItemShops(item->ID);
-  if (list.empty()) Debugger::LogError("list is 0");
+  if (list.empty()) LogError("list is 0");
   shopItem = list.empty() ? nullptr : list.front();
   currentNum = 1;
   isBought = false;
@@ -90,7 +86,7 @@ void ItemTip2::onSelfInfoRes(const Bytes& ms) {
   if (!std::exchange(isBought, false)) return;
   const std::string name = Name();
   if (auto done = std::exchange(_callback, nullptr)) done();
-  TopUI::Instance().ShowTip(kInTheBagText);
+  TopUI::Instance().ShowTip(Texts::kInYourBag);
   UIManager::CloseWindow(name, true);
 }
 
@@ -121,6 +117,6 @@ void BuyPropWindow::onBtnCloseClicked() {
 void BuyPropWindow::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(BuyPropWindow, onShopBuyRes, ms);
   if (!purchase.IsGranted(ms)) return;
-  TopUI::Instance().ShowTip(kBoughtText);
+  TopUI::Instance().ShowTip(Texts::kItIsYours);
   onBtnCloseClicked();
 }

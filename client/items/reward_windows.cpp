@@ -1,6 +1,7 @@
 #include "client/items/reward_windows.hpp"
 
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -16,7 +17,6 @@ CLASS(FragmentItemTipWindow, UIWindow);
 
 namespace {
 constexpr const char* kBoard = "Mask/Sign/Right/Board";
-constexpr int kForEverText = 123;
 }  // namespace
 
 void ShowRewardWindow::OnOpen(Args pars) {
@@ -84,7 +84,7 @@ std::string ShowRewardWindow::FillRewardNum(std::shared_ptr<Item> item, int num)
   const auto type = static_cast<BagType>(item->BagType);
   if (type == BagType::NUM) return Format("X{0}", num);
   if (type != BagType::TIME) return {};
-  return num == -1 ? Helper::GetLanguage(kForEverText) : std::to_string(num) + Spans::UnitOfDays(num);
+  return num == -1 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(num) + Spans::UnitOfDays(num);
 }
 
 int ShowRewardWindow::GetNumByIndex(int index) {

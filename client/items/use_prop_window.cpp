@@ -5,6 +5,7 @@
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/item_use.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
@@ -94,8 +95,7 @@ void UsePropInfo::OnBtnUseClicked() {
       request.inuse = !isUsed;
     });
   } else if (ItemId == kGreaterTop && SecondsOnTop(kLesserTop)) {
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kReplacesText),
-                                               OnBoolChange(this, &UsePropInfo::SendItemUseReq)});
+    Box::Ask(kReplacesText, {this, &UsePropInfo::SendItemUseReq});
   } else {
     SendItemUseReq(true);
   }

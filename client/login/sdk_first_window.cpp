@@ -10,6 +10,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
@@ -116,7 +117,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
   }
   TellChooserOfFailure();
   if (answer.size() < 2) {
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kNoAnswer)});
+    Box::Tell(kNoAnswer);
     return;
   }
   auto reply = answer.Get<std::shared_ptr<CS_PacketLoginLoginRes>>(1);
@@ -125,7 +126,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
     return;
   }
   auto [title, text] = BanMessage(*reply);
-  UIManager::OpenWindow("MessageBoxWindow2", {title, text, MethodCallback1(this, &SdkFirstWindow::SignIn)});
+  Box::TellOnTop(title, text, {this, &SdkFirstWindow::SignIn});
 }
 
 void SdkFirstWindow::OnSignOut() {
@@ -145,7 +146,7 @@ void SdkFirstWindow::LoginOutRes(ExcuNativeInterface::Reply cmd) {
     UIManager::OpenWindow("LaunchWindow");
     return;
   }
-  if (cmd["res"] == "121") UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kStillPaying)});
+  if (cmd["res"] == "121") Box::Tell(kStillPaying);
   TellChooserOfFailure();
 }
 

@@ -6,6 +6,7 @@
 #include "client/login/relogin_window.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
@@ -115,7 +116,7 @@ void LoginWindow::LoginLoginRes(const Bytes& stream) {
       UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
   } else if (reply->res == ret_error_code::ERROR_LOGIN_BANID) {
     auto [title, text] = BanMessage(*reply);
-    UIManager::OpenWindow("MessageBoxWindow", {title, text});
+    Box::Tell(title, text);
   } else {
     Helper::CheckServerErrorCode(reply->res);
   }

@@ -1,7 +1,8 @@
-#include "client/core/debugger.hpp"
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -154,23 +155,21 @@ void CommentAndHotLogWindow::FillHotLogInfo(Node* go, std::shared_ptr<MediaComme
 
 std::string CommentAndHotLogWindow::GetTimeText(int seconds) {
   SCRIPTED(CommentAndHotLogWindow, GetTimeText, seconds);
-  constexpr int kDays = 2256, kHours = 2257, kMinutes = 2258;
-  return Spans::InTwoUnits(seconds, kDays, kHours, kMinutes);
+  return Spans::InTwoUnits(seconds, Texts::kDaysAgo, Texts::kHoursAgo, Texts::kMinutesAgo);
 }
 
 void CommentAndHotLogWindow::OnClickDelLog(Node* go) {
   SCRIPTED(CommentAndHotLogWindow, OnClickDelLog, go);
   const auto id = ToNumber<std::int64_t>(go->Parent()->name);
   if (!id || DoubleTap::IsSecond()) return;
-  Debugger::Log("del logid=={0}", *id);
+  LogInfo(Format("del logid=={0}", *id));
   Client::Send<CS_PacketMediaRecordDelReq>([&](auto& request) { request.id = *id; });
 }
 
 void CommentAndHotLogWindow::OnGotDelCommentRes(const Bytes& ms) {
   SCRIPTED(CommentAndHotLogWindow, OnGotDelCommentRes, ms);
-  constexpr int kDeleted = 2308;
   auto answer = Message::Read<CS_PacketMediaRecordDelRes>(ms);
   if (!IsOpen() || !Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(kDeleted);
+  TopUI::Instance().ShowTip(Texts::kCommentIsGone);
   RequestMediaLog();
 }

@@ -1,5 +1,6 @@
 #include "client/media/media_log.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -226,10 +227,9 @@ void CommentAndPraiseLogWindow::OnClickDelLog(Node* go) {
 
 void CommentAndPraiseLogWindow::OnGotDelCommentRes(const Bytes& ms) {
   SCRIPTED(CommentAndPraiseLogWindow, OnGotDelCommentRes, ms);
-  constexpr int kDeleted = 2308;
   auto answer = Message::Read<CS_PacketMediaRecordDelRes>(ms);
   if (!reViewScrollView || !Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(kDeleted);
+  TopUI::Instance().ShowTip(Texts::kCommentIsGone);
   reViewScrollView->pages.DelDataByCondition(nullptr,
                                              [&](auto&, auto& one) { return one->id == answer->id; });
   setreViewScrollView(true);

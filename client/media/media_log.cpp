@@ -1,5 +1,6 @@
 #include "client/media/media_log.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
@@ -41,10 +42,10 @@ std::string Unseen(const std::string& name) { return Format("[00]{0}[-a]", name)
 std::string MediaLogWindow::GetTimeText(int seconds) {
   SCRIPTED_STATIC(MediaLogWindow, GetTimeText, seconds);
   constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kMonth = 31 * kDay;
-  constexpr int kMinutesAgo = 2258, kHoursAgo = 2257, kDaysAgo = 2312, kMonthsAgo = 2313;
+  constexpr int kDaysAgo = 2312, kMonthsAgo = 2313;
   const auto age = static_cast<int>(std::clamp<std::int64_t>(Time::Utc() / 1000 - seconds, kMinute, INT_MAX));
-  if (age <= kHour) return Format(Helper::GetLanguage(kMinutesAgo), age / kMinute);
-  if (age <= kDay) return Format(Helper::GetLanguage(kHoursAgo), age / kHour);
+  if (age <= kHour) return Format(Helper::GetLanguage(Texts::kMinutesAgo), age / kMinute);
+  if (age <= kDay) return Format(Helper::GetLanguage(Texts::kHoursAgo), age / kHour);
   if (age <= kMonth) return Format(Helper::GetLanguage(kDaysAgo), age / kDay);
   return Format(Helper::GetLanguage(kMonthsAgo), age / kMonth);
 }

@@ -2,6 +2,7 @@
 
 #include "client/media/photo_view_window.hpp"
 #include "client/model/media/media_delete.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -21,7 +22,7 @@ MAY_BE_NONE(PersonalPhoto, SetData, data);
 
 namespace {
 
-constexpr int kManage = 9115, kManaged = 9116, kDeleted = 9117, kNotDeleted = 9118;
+constexpr int kDeleted = 9117, kNotDeleted = 9118;
 
 void Tell(Args pars) { ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, std::move(pars)); }
 
@@ -224,7 +225,7 @@ void PersonalPhoto::OnClickMgrPhoto() {
   SCRIPTED(PersonalPhoto, OnClickMgrPhoto);
   mIsMgrPhoto = !mIsMgrPhoto;
   for (auto& item : photoItemList) item->delButton->SetActive(mIsMgrPhoto && item->mediaInfo);
-  mLabMgr->SetText(Helper::GetLanguage(mIsMgrPhoto ? kManaged : kManage));
+  mLabMgr->SetText(Helper::GetLanguage(mIsMgrPhoto ? Texts::kSorted : Texts::kSortOut));
 }
 
 void PersonalPhoto::OnMediaEvaluateRes(const Bytes& stream) {

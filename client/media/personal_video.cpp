@@ -1,5 +1,6 @@
 #include "client/core/dir_container.hpp"
 #include "client/media/video_item.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -127,10 +128,9 @@ void PersonalVideo::SendMediaInfoReq() {
 
 void PersonalVideo::OnClickMgrVideo() {
   SCRIPTED(PersonalVideo, OnClickMgrVideo);
-  constexpr int kManage = 9115, kManaged = 9116;
   mIsMgrVideo = !mIsMgrVideo;
   UpdateList();
-  mLabMgr->SetText(Helper::GetLanguage(mIsMgrVideo ? kManaged : kManage));
+  mLabMgr->SetText(Helper::GetLanguage(mIsMgrVideo ? Texts::kSorted : Texts::kSortOut));
 }
 
 // The list

@@ -2,10 +2,12 @@
 
 #include "client/media/personal_photo.hpp"
 #include "client/media/picture_upload.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/media/photo_operate_cmd.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/files.hpp"
@@ -19,7 +21,7 @@ FIELDS(PhotoViewWindow, mPhoto, mPraiseNumLabel, CommentNumLab, mediaInfo, mText
 namespace {
 constexpr int kHeadSide = 128, kMargin = 70;
 constexpr int kAskDelete = 262, kClosed = 9126, kOwnPraise = 9127, kHeadChanged = 9128,
-              kCommentsChanged = 9129, kNotSent = 9009;
+              kCommentsChanged = 9129;
 const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 }  // namespace
 
@@ -140,8 +142,7 @@ void PhotoViewWindow::OnDelClick() {
 
 void PhotoViewWindow::delPic() {
   SCRIPTED(PhotoViewWindow, delPic);
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kAskDelete),
-                                             OnBoolChange(this, &PhotoViewWindow::DelPhotoCallback)});
+  Box::Ask(kAskDelete, {this, &PhotoViewWindow::DelPhotoCallback});
 }
 
 void PhotoViewWindow::DelPhotoCallback(bool yes) {
@@ -179,7 +180,7 @@ void PhotoViewWindow::getPhoto(std::string path) {
 // Also after the window has closed.
 void PhotoViewWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PhotoViewWindow, MineFileUpFinish, job, ok, info, extra);
-  if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNotSent), info));
+  if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));
   PictureUpload::WearAsHead(PictureUpload::Keep(job), extra);
   TopUI::Instance().ShowTip(kHeadChanged);
 }

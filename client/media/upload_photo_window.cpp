@@ -1,5 +1,6 @@
 #include "client/media/personal_photo.hpp"
 #include "client/media/picture_upload.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/media/photo_operate_cmd.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
@@ -20,7 +21,7 @@ class UploadPhotoWindow : public UIWindow {
 CLASS(UploadPhotoWindow, UIWindow);
 
 namespace {
-constexpr int kAspectX = 221, kAspectY = 172, kLargestSide = 512, kNotSent = 9009;
+constexpr int kAspectX = 221, kAspectY = 172, kLargestSide = 512;
 }
 
 void UploadPhotoWindow::OnOpen(Args pars) {
@@ -67,7 +68,7 @@ void UploadPhotoWindow::GetPhotoPath(std::string path) {
 // Also after the window has closed.
 void UploadPhotoWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(UploadPhotoWindow, MineFileUpFinish, job, ok, info, extra);
-  if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNotSent), info));
+  if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));
   const std::string md5 = PictureUpload::Keep(job);
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, {PersonalPhoto::ResAdd, true, md5});
   Qm::UIManager::CloseWindow(Name());

@@ -5,6 +5,7 @@
 #include "client/model/songs/music_manager.hpp"
 #include "client/pieces/song_cover.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
@@ -81,8 +82,7 @@ void VideoItem::OnPlayClick() {
   SCRIPTED(VideoItem, OnPlayClick);
   constexpr int kLeaveFirst = 453;
   if (!Room::CurrentRoom()) return Play();
-  const OnBoolChange answer = [info = myMediaInfo](bool yes) {
-    if (!yes) return;
+  Box::Ask(kLeaveFirst, [info = myMediaInfo] {
     Room::LeaveRoomReq([info] {
       Helper::isTraceing = true;
       Guarded("go back to the square", [] { UIManager::PopToOpenWindowStack("CommunityWindow"); });
@@ -90,8 +90,7 @@ void VideoItem::OnPlayClick() {
       Helper::isTraceing = false;
       MuseumMgr::Instance().PlayRecord(info);
     });
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kLeaveFirst), answer});
+  });
 }
 
 void VideoItem::Play() { MuseumMgr::Instance().PlayRecord(myMediaInfo); }

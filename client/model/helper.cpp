@@ -4,6 +4,7 @@
 #include "client/config/client_configs.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -32,10 +33,9 @@ std::string Helper::GetItemNumStr(std::shared_ptr<Item> item, int num) {
 
 void Helper::CreateDanceRoomByType(int mode) {
   SCRIPTED_STATIC(Helper, CreateDanceRoomByType, mode);
-  constexpr int kRoomName = 9049;
   Qm::UIManager::OpenWindow("EmptyWindow");
   Client::Send<Qm::CS_PacketRoomCreateReq>([&](auto& request) {
-    request.roomname = GetLanguage(kRoomName);
+    request.roomname = GetLanguage(Texts::kComeAndDance);
     request.gamemode = static_cast<Qm::GAMEMODE>(mode);
     request.randstage = request.randmusic = true;
     request.musicdiff = 1;

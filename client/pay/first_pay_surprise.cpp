@@ -1,3 +1,4 @@
+#include "client/model/items/item_texts.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/protocol/messages/rewards.hpp"
@@ -67,10 +68,9 @@ void FirstPaySurprise::onRechargeInfoRes(const Bytes& ms) {
 
 void FirstPaySurprise::onGetRewardRes(const Bytes& ms) {
   SCRIPTED(FirstPaySurprise, onGetRewardRes, ms);
-  constexpr int kTaken = 9181;
   auto answer = Message::Read<CS_PacketVipOnceRewardGetRes>(ms);
   if (answer->viplevel != kGiftLevel || !Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(kTaken);
+  TopUI::Instance().ShowTip(Texts::kGiftIsYours);
   sendRechargeInfoReq();
   PetManager::Instance().openPetResolve(itemCodes, itemCount);
   UIManager::CloseWindow(Name());

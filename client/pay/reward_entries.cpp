@@ -1,5 +1,6 @@
 #include "client/pay/reward_entries.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -30,11 +31,10 @@ void VipWindowItemInfo::SetData(BagData bagData) {
 }
 
 void VipWindowItemInfo::Show(BagData thing, const char* frame, float scale) {
-  constexpr int kForEver = 123, kForDays = 171;
   Data = ItemDataManager::Instance().GetItem(thing.ID);
   const bool isTimed = Data->BagType == static_cast<unsigned>(BagType::TIME);
   const std::string time =
-      Format(Helper::GetLanguage(thing.Number == -1 ? kForEver : kForDays), thing.Number);
+      Format(Helper::GetLanguage(thing.Number == -1 ? Texts::kForEver : Texts::kForDays), thing.Number);
   GetChildComponent<Label>("lab_count")->SetText(isTimed ? "" : std::to_string(thing.Number));
   GetChildComponent<Label>("lab_time")->SetText(isTimed ? time : "");
   auto icon = GetChildComponent<Image>("Background/tex_item");

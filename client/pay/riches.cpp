@@ -1,7 +1,9 @@
 #include "client/pay/riches.hpp"
 
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
 
@@ -12,16 +14,19 @@ FIELDS(Riches, nextTimeLabel, discountLab, wawajiLab, goldButton, diamondButton,
 
 namespace {
 
+constexpr int kAboutGold = 2265, kAboutDiamonds = 2266, kAboutHearts = 2267, kAboutDiscounts = 9301,
+              kAboutTokens = 9358;
+
 void ShowGroup(const Ref<Label>& counter, bool shown) { counter->node->Parent()->SetActive(shown); }
 
 std::string Short(int amount) {
-  constexpr int kLongest = 999'999, kUnit = 10'000, kInTenThousands = 2283;
+  constexpr int kLongest = 999'999, kUnit = 10'000;
   return amount <= kLongest ? std::to_string(amount)
-                            : Format(Helper::GetLanguage(kInTenThousands), amount / kUnit);
+                            : Format(Helper::GetLanguage(Texts::kTensOfThousands), amount / kUnit);
 }
 
-void Explain(const Ref<Button>& button, const char* window, int text) {
-  button->SetClick([=] { Qm::UIManager::OpenWindow(window, {Helper::GetLanguage(text)}); });
+void Explain(const Ref<Button>& button, int text) {
+  button->SetClick([=] { Box::Tell(text); });
 }
 
 }  // namespace
@@ -31,11 +36,12 @@ Riches* Riches::Instance() { return Helper::GetElement<Riches>(TopUI::Instance()
 void Riches::Wake() {
   LuaBehaviour::Wake();
   BindPurchases();
-  Explain(goldiconButton, "MessageBoxWindow", 2265);
-  Explain(diamondiconButton, "MessageBoxWindow", 2266);
-  Explain(physicaliconButton, "MessageBoxWindow", 2267);
-  Explain(wawajiiconButton, "MessageBoxWindow", 9358);
-  Explain(discountBtn, "ConstellationTipWindow", 9301);
+  Explain(goldiconButton, kAboutGold);
+  Explain(diamondiconButton, kAboutDiamonds);
+  Explain(physicaliconButton, kAboutHearts);
+  Explain(wawajiiconButton, kAboutTokens);
+  discountBtn->SetClick(
+      [] { Qm::UIManager::OpenWindow("ConstellationTipWindow", {Helper::GetLanguage(kAboutDiscounts)}); });
   auto listen = [this](MsgHandle handle, MsgAction action, ClinetMessage handler) {
     events.emplace_back(handle, action, handler);
   };

@@ -1,5 +1,6 @@
 // What the buttons of the currency bar buy.
 #include "client/config/data_manager.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/recharge_window.hpp"
@@ -7,6 +8,7 @@
 #include "client/pieces/cost_boxes.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/ui/boxes/box.hpp"
 
 using namespace Qm;
 
@@ -91,29 +93,26 @@ void Riches::TopUp() {
 
 void Riches::OfferTopUp() {
   SCRIPTED_STATIC(Riches, OfferTopUp);
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage("riches_top_up"), OnBoolChange([](bool yes) {
-                                               if (yes) TopUp();
-                                             })});
+  Box::Ask(Helper::GetLanguage("riches_top_up"), [] { TopUp(); });
 }
 
 void Riches::OnBuyWaWaIconClick() {
   SCRIPTED(Riches, OnBuyWaWaIconClick);
-  constexpr int kOffer = 9351, kTooFewDiamonds = 28, kTooLittleGold = 2397;
+  constexpr int kOffer = 9351, kTooLittleGold = 2397;
   auto offers = DataManager::Instance()._clawBuyCoinDatas->GetUnits();
   BuyWaWaCount = std::min(BuyWaWaCount, static_cast<int>(offers.size()) - 1);
   auto offer = offers[BuyWaWaCount];
-  OnBoolChange buy = [offer](bool yes) {
+  const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
+                               AliCollection::moneytype(offer->moneytype));
+  Box::Ask(question, [offer](bool yes) {
     auto self = RoleManager::Instance().SelfData();
     if (!yes || !self) return;
     if (offer->moneytype == MONEYTYPE::MCASH && self->Diamond < offer->price)
-      return TopUI::Instance().ShowTip(kTooFewDiamonds);
+      return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
     if (offer->moneytype == MONEYTYPE::GCASH && self->Gold < offer->price)
       return MoneyExchangeWindow::Offer(kTooLittleGold, nullptr);
     Client::Send<CS_PacketClawToyTokenBuyReq>();
-  };
-  const auto question = Format(Helper::GetLanguage(kOffer), offer->coin, offer->price,
-                               AliCollection::moneytype(offer->moneytype));
-  UIManager::OpenWindow("MessageBoxWindow", {question, buy});
+  });
 }
 
 void Riches::onBuyTokenRes(const Bytes& ms) {

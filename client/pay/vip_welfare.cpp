@@ -1,4 +1,5 @@
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -66,12 +67,11 @@ void VipWelfare::FillItemTexture(Image* texture, std::shared_ptr<Item> item) {
 
 std::string VipWelfare::FillRewardNum(std::shared_ptr<Item> item, int num) {
   SCRIPTED(VipWelfare, FillRewardNum, item, num);
-  constexpr int kForEver = 123;
   switch (static_cast<BagType>(item->BagType)) {
     case BagType::NUM:
       return "X" + std::to_string(num);
     case BagType::TIME:
-      return num == -1 ? Helper::GetLanguage(kForEver) : std::to_string(num) + Spans::UnitOfDays(num);
+      return num == -1 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(num) + Spans::UnitOfDays(num);
   }
   return {};
 }

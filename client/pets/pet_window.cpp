@@ -4,6 +4,7 @@
 #include "client/config/rows/guilds.hpp"
 #include "client/pets/pet_avatar_board_window.hpp"
 #include "client/protocol/messages/pets.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -84,7 +85,7 @@ void PetWindow::onBtnCloseClicked() {
 
 void PetWindow::onBtnHelpClicked() {
   SCRIPTED(PetWindow, onBtnHelpClicked);
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kHelpTitle), Helper::GetLanguage(kHelp)});
+  Box::Tell(kHelpTitle, kHelp);
   if (auto* box = UIManager::GetWindow<MessageBoxWindow>()) box->setShowTextAlign(Alignment::Left);
 }
 

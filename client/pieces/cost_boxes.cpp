@@ -1,6 +1,5 @@
 #include "client/pieces/cost_boxes.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -97,7 +96,7 @@ void MoneyExchangeWindow::OnInit() {
 
 void MoneyExchangeWindow::OnOpen(Args pars) {
   SCRIPTED(MoneyExchangeWindow, OnOpen, pars);
-  if (!pars.size()) Debugger::LogError("MoneyExchangeWindow don't set call back!");
+  if (!pars.size()) LogError("MoneyExchangeWindow don't set call back!");
   m_OnMoneyChange = pars.Get<MethodCallback1>(0, nullptr);
   GetChild("Today")->SetActive(pars.size() == 3);
   if (pars.size() != 3) return;

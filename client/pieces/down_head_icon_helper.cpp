@@ -1,6 +1,5 @@
 #include "client/pieces/down_head_icon_helper.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/local_texture_cache.hpp"
 #include "client/model/player/player_photos.hpp"
 
@@ -72,7 +71,7 @@ void DownHeadIconHelper::DownFinish(bool ok, std::shared_ptr<UrlStruct> url, std
     for (auto& waiting : served)
       if (waiting._obj) Guarded("a head icon's arrival", [&] { waiting._callback(true, tex); });
   } else {
-    Debugger::Log("{0}: {1}", url->_url, tip);
+    LogInfo(Format("{0}: {1}", url->_url, tip));
   }
   onNewTask();
 }

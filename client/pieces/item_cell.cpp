@@ -1,5 +1,6 @@
 #include "client/pieces/item_cell.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -8,7 +9,6 @@
 CLASS(ItemCell, Object);
 
 namespace {
-constexpr int kForEverText = 123;
 constexpr std::int64_t kFiveYears = 157'680'000;
 
 bool IsTimed(const Item& item) { return item.BagType == static_cast<unsigned>(BagType::TIME); }
@@ -16,7 +16,7 @@ bool IsTimed(const Item& item) { return item.BagType == static_cast<unsigned>(Ba
 std::string Amount(const Item& item, std::int64_t count) {
   if (!count) return {};
   if (!IsTimed(item)) return std::to_string(std::max<std::int64_t>(count, 1));
-  return count < 0 ? Helper::GetLanguage(kForEverText) : Format(Helper::GetLanguage("item_days"), count);
+  return count < 0 ? Helper::GetLanguage(Texts::kForEver) : Format(Helper::GetLanguage("item_days"), count);
 }
 }  // namespace
 

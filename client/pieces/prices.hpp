@@ -1,5 +1,7 @@
 #pragma once
 // What things cost: shown, checked and paid in the same way by every window.
+#include "client/core/texts.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/shop/shop_item.hpp"
 #include "engine/objects/node.hpp"
 
@@ -8,7 +10,8 @@ namespace Prices {
 struct Shortage {
   int gold, diamonds;
 };
-constexpr Shortage kInShops{27, 28}, kInBoxes{9133, 9132};
+constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
+    kInBoxes{Texts::kNotEnoughGold, Texts::kNotEnoughDiamonds};
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // tells the player when not
 }  // namespace Prices

@@ -5,6 +5,7 @@
 #include "client/core/helper.hpp"
 #include "client/core/lua_manager.hpp"
 #include "client/core/native.hpp"
+#include "client/core/texts.hpp"
 #include "client/core/threads.hpp"
 #include "client/net/network_helper.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -22,6 +23,8 @@ CLASS(SelfUpdateManager, LuaObjectBase);
 FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
+
+constexpr int kOk = 1, kStartsAgain = 504, kRepairDidNotHelp = 508;
 
 // Of a plain address; none when it carries a name or password, which can pass for a host.
 std::string HostOf(const std::string& url) {
@@ -282,8 +285,9 @@ void SelfUpdateManager::RestartClient() {
     if (times >= 3) {  // repairing does not help
       Settings::SetInt("FIX_GAME_CLIENT_TIMES", 0);
       ClearFixGameClientRecord();
-      NativeFunctions::ShowNativeDialog(Helper::GetLanguage(16), Helper::GetLanguage(508),
-                                        Helper::GetLanguage(1), [](bool ok) {
+      NativeFunctions::ShowNativeDialog(Helper::GetLanguage(Texts::kOneMoment),
+                                        Helper::GetLanguage(kRepairDidNotHelp), Helper::GetLanguage(kOk),
+                                        [](bool ok) {
                                           if (ok) NativeFunctions::QuiteGame();
                                         });
       return;
@@ -291,8 +295,8 @@ void SelfUpdateManager::RestartClient() {
     Settings::SetInt("FIX_GAME_CLIENT_TIMES", times);
   }
   ClearFixGameClientRecord();
-  NativeFunctions::ShowNativeDialog(Helper::GetLanguage(16), Helper::GetLanguage(504), Helper::GetLanguage(1),
-                                    [](bool ok) {
+  NativeFunctions::ShowNativeDialog(Helper::GetLanguage(Texts::kOneMoment), Helper::GetLanguage(kStartsAgain),
+                                    Helper::GetLanguage(kOk), [](bool ok) {
                                       if (ok) Game::RestartGame();
                                     });
 }

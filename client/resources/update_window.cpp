@@ -6,6 +6,8 @@ CLASS(UpdateWindow, LuaBehaviour);
 FIELDS(UpdateWindow, Instance, m_IsDecompress, m_Background, m_LabelTitle, m_LabelTip, m_ButtonOK,
        m_ProgressBar, m_LabelProgress);
 
+constexpr int kUnpacking = 9175, kOnlyOnce = 9176;
+
 void UpdateWindow::Wake() {
   LuaBehaviour::Wake();
   Instance = this;
@@ -16,8 +18,8 @@ void UpdateWindow::ShowDecompress(float progress) {
   if (!m_IsDecompress) {
     m_Background->SetActive(true);
     m_ButtonOK->node->SetActive(false);
-    m_LabelTitle->SetText(Helper::GetLanguage(9175));
-    m_LabelTip->SetText(Helper::GetLanguage(9176));
+    m_LabelTitle->SetText(Helper::GetLanguage(kUnpacking));
+    m_LabelTip->SetText(Helper::GetLanguage(kOnlyOnce));
     m_ProgressBar->node->SetActive(true);
     m_LabelProgress->node->SetActive(true);
   }

@@ -17,6 +17,7 @@ FIELDS(PinTuWindow, rewardId, curLightCnt, lightLimitedCnt, desc, grid, labDescI
 using namespace Qm;
 
 namespace {
+constexpr int kRules = 9643, kNoMoreToday = 9644;
 constexpr int kPieces = 12, kSlots = 4;
 const Color kGreen{0.32f, 0.83f, 0.32f, 1}, kRed{1, 0.49f, 0.33f, 1};  // as they read on a dark plate
 
@@ -60,7 +61,7 @@ bool PinTuWindow::OnUpdate(float seconds) {
 
 void PinTuWindow::InitElement() {
   SCRIPTED(PinTuWindow, InitElement);
-  desc = Helper::GetLanguage(9643);
+  desc = Helper::GetLanguage(kRules);
   rewardId = Helper::GetGlobalConfig("PICTASK_GIFTID");
   lightLimitedCnt = Helper::GetGlobalConfig("PIC_DAILY_CNT");
   grid = GetChildComponent<Grid>("Mask/Board/labContainer/labGrid");
@@ -164,7 +165,7 @@ void PinTuWindow::OnClickLight() {
   SCRIPTED(PinTuWindow, OnClickLight);
   Button* button = Button::Current();
   if (!button || !button->IsEnabled()) return;
-  if (curLightCnt >= lightLimitedCnt) return TopUI::Instance().ShowTip(9644);
+  if (curLightCnt >= lightLimitedCnt) return TopUI::Instance().ShowTip(kNoMoreToday);
   if (lighting.Begin()) RequestGetReward(ToNumber<int>(button->node->name).value_or(0));
 }
 

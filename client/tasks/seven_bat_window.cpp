@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/config/seven_days.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -25,6 +26,7 @@ METHODS(SevenBatWindow, FinalTask);
 using namespace Qm;
 
 namespace {
+constexpr int kEndsIn = 2506, kDayNumber = 9166;
 constexpr int kDay = 24 * 60 * 60;
 constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
 
@@ -122,7 +124,7 @@ bool SevenBatWindow::OnUpdate(float seconds) {
   const std::int64_t left = std::int64_t{_endtime} - Client::Instance().ServerTime();
   const int forRewards = SevenBatMgr::Instance().extday * kDay;
   _pretype = std::exchange(_curtype, left > forRewards ? kForTasks : kForRewards);
-  _cdtipLabel->SetText(Helper::GetLanguage(2506));
+  _cdtipLabel->SetText(Helper::GetLanguage(kEndsIn));
   _cdLabel->SetText(Helper::CovertNumberToHHMMSS(
       static_cast<float>(_curtype == kForTasks ? left - forRewards : left), true));
   if (left < 0) {
@@ -173,7 +175,7 @@ void SevenBatWindow::reFlash(bool save) {
 
 std::string SevenBatWindow::IntToDay(int day) {
   SCRIPTED(SevenBatWindow, IntToDay, day);
-  return day < 0 ? Helper::GetLanguage(123) : std::to_string(day);
+  return day < 0 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(day);
 }
 
 std::vector<SevenBat::Reward> SevenBatWindow::getRewardNum(Task day) {
@@ -191,7 +193,9 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
   const auto number =
       day < std::ssize(_CHchar) ? _CHchar[static_cast<std::size_t>(day)] : std::to_string(day);
   for (std::string look : {"normal", "select", "disable"})
-    root->Need(look + "/Label_dengji")->Need<Label>()->SetText(Format(Helper::GetLanguage(9166), number));
+    root->Need(look + "/Label_dengji")
+        ->Need<Label>()
+        ->SetText(Format(Helper::GetLanguage(kDayNumber), number));
   WhenTapped(root->Need("btn"), [this, day] {
     _dayselect = day;
     reFlash(false);

@@ -1,6 +1,5 @@
 #include "client/ui/old_ui_manager.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/game.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/singleton.hpp"
@@ -73,7 +72,7 @@ void UIManager::Show(UINames group, Value data) {
         }
     }
   } catch (const std::exception& error) {
-    Debugger::LogError(error.what());
+    LogError(error.what());
     node = Load(PathManager::Instance().GetUIPath(previous), normal.get());
     current = previous;
     previous = group;

@@ -1,11 +1,14 @@
+#include "client/core/texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/awaited_answer.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/wishes/wish_cell.hpp"
 #include "engine/base/held.hpp"
@@ -90,10 +93,12 @@ void WishListWindow::UpdateUI() {
 
 std::string WishListWindow::GetShowText(std::shared_ptr<ShopItem> si) {
   SCRIPTED(WishListWindow, GetShowText, si);
-  constexpr int kPieces = 170, kForEver = 123, kDays = 171;
   const bool isCounted =
       ItemDataManager::Instance().GetItem(si->ID)->BagType == static_cast<unsigned>(BagType::NUM);
-  return Format(Helper::GetLanguage(isCounted ? kPieces : si->Times == -1 ? kForEver : kDays), si->Times);
+  return Format(Helper::GetLanguage(isCounted         ? Texts::kPieces
+                                    : si->Times == -1 ? Texts::kForEver
+                                                      : Texts::kForDays),
+                si->Times);
 }
 
 void WishListWindow::OnShowTips(Node* go) {
@@ -108,8 +113,7 @@ void WishListWindow::OnPay() {
   if (RoleManager::Instance().SelfData()->Level < level)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLevelTooLow), level));
   if (!WishDetail->payersn) return RequestPay();
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kAlreadyFulfilled),
-                                             OnBoolChange(this, &WishListWindow::OnPayOK)});
+  Box::Ask(kAlreadyFulfilled, {this, &WishListWindow::OnPayOK});
 }
 
 void WishListWindow::OnPayOK(bool b) {
@@ -119,10 +123,9 @@ void WishListWindow::OnPayOK(bool b) {
 
 void WishListWindow::RequestPay() {
   SCRIPTED(WishListWindow, RequestPay);
-  constexpr int kTooLittleGold = 27, kTooFewDiamonds = 28;
   const auto me = RoleManager::Instance().SelfData();
-  if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(kTooFewDiamonds);
-  if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(kTooLittleGold);
+  if (me->Diamond < needGermNum) return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
+  if (me->Gold < needGoldNum) return TopUI::Instance().ShowTip(Texts::kTooLittleGold);
   if (!payment.Begin()) return;
   Client::Send<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = WishDetail->usersn;

@@ -1,4 +1,5 @@
 #include "client/chat/voice/chat_sound_record.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
@@ -59,6 +60,7 @@ FIELDS(WishPoolWindow, TogAllWish, TogGuyWish, TogMyWish, LabColdTime, mywishman
        CurWishType, PreWishType, MyWishLst, GuyWishLst, AllWishLst, CDTIME, manager);
 
 namespace {
+constexpr int kHours = 2175, kMinutes = 2176;
 const std::string kBox = "Container/Mask/Wish/Box/", kView = kBox + "WishPool/DragablePanel";
 constexpr int kMayWish = 2186, kMayWishIn = 2187, kOneAtATime = 2196, kTimeLeft = 2170,
               kFirstStockWish = 2190;
@@ -134,7 +136,8 @@ void WishPoolWindow::UpateCDTime() {
 
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
-  for (auto [unit, text] : {std::pair(86400u, 171), std::pair(3600u, 2175), std::pair(60u, 2176)})
+  for (auto [unit, text] :
+       {std::pair(86400u, Texts::kForDays), std::pair(3600u, kHours), std::pair(60u, kMinutes)})
     if (seconds >= unit) return Format(Helper::GetLanguage(text), seconds / unit);
   return {};
 }

@@ -64,6 +64,19 @@ Pattern Phrases(const std::string& phrase) {
 }
 bool Never(const std::string&, std::string_view) { return false; }
 
+// By their names: "kOne = 1", and of scripts "kOne, kTwo = 1, 2".
+std::map<std::string, std::string> NumbersIn(const std::string& source) {
+  static const Pattern several(R"(((?:[\w.]+, )+[\w.]+) = (\d+(?:, \d+)*)\b)"), one(R"(\b(k\w+) = (\d+)\b)");
+  std::map<std::string, std::string> numbers;
+  for (auto& line : several.All(source)) {
+    const auto names = Split(line[1], ','), values = Split(line[2], ',');
+    if (names.size() != values.size()) continue;
+    for (std::size_t i = 0; i < names.size(); ++i) numbers.emplace(Trim(names[i]), Trim(values[i]));
+  }
+  for (auto& found : one.All(source)) numbers.emplace(found[1], found[2]);
+  return numbers;
+}
+
 }  // namespace
 
 TEST_F(Names, InTheCodeLeadSomewhere) {
@@ -79,8 +92,8 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         }},
        {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"), "is nothing that managers know",
         [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // mark-up
-       {Pattern(R"re((?|(?:GetLanguage|ShowTip)\((\d+)[,)]|GetLanguage\("(\w+)"\)))re"), "is no text",
-        IsText},
+       {Pattern(R"re(GetLanguage\("(\w+)"\))re"), "is no text", IsText},
+       {Pattern(R"re((?:GetLanguage|ShowTip|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"), "needs a name", Never},
        {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), "has no row", HasRow},
        {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), "belongs into the texts", HasNoWords},
        {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), "belongs into the texts", Never},
@@ -91,6 +104,22 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
         [](auto& name, auto folder) { return folder == "config" || name.find("*>") != name.npos; }},
        {Pattern(R"re((Listener::Get\(GetChild))re"), "crashes on a wrong name: use OnTap or ListenerOf",
         Never}});
+}
+
+// In the source that shows them, or among those that several show.
+TEST_F(Names, OfTextsLeadToOne) {
+  const Pattern name(R"(\bk[A-Z]\w*)"), shown(R"((?:GetLanguage|ShowTip|Box(?:::|\.)\w+)\(([^(),+]*)[,)])");
+  for (auto* folder : {"client", "content/scripts"})
+    for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+      if (!file.is_regular_file()) continue;
+      const std::string path = file.path().string(), source = *Files::Read(path);
+      std::set<std::string> texts;
+      for (auto& use : shown.All(source))
+        for (auto& found : name.All(std::string(use[1]))) texts.emplace(found[0]);
+      for (auto& [text, number] : NumbersIn(source))
+        if (texts.contains(text) || text.starts_with("Texts.") || path.ends_with("texts.hpp"))
+          EXPECT_TRUE(IsText(number, "")) << path << ": " << text << " is no text";
+    }
 }
 
 // A row names its template, and a class of the client or of the scripts; a class with heirs may be without a
@@ -139,7 +168,8 @@ TEST_F(Names, InTheServerLeadSomewhere) {
 TEST_F(Names, InTheScriptsLeadSomewhere) {
   Check(
       "content/scripts",
-      {{Pattern(R"re(GetLanguage(?|\((\d+)\)|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
+      {{Pattern(R"re(GetLanguage(?|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
+       {Pattern(R"re((?:GetLanguage|ShowTip|Profile\.Text)\((\d+)\b)re"), "needs a name", Never},
        {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "has no row", HasRow},
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",

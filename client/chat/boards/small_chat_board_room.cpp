@@ -10,6 +10,7 @@ FIELDS(SmallChatBoardRoom, chatListUIRoom, chat_r, _chatuitype, moveupheight1, m
 
 namespace {
 
+constexpr int kOpensAfterTheSong = 9169;
 constexpr float kLeastHeight = 2;  // of a widget
 constexpr float kMiniDrop = 24;    // of the buttons, when no plate lies below them
 
@@ -72,7 +73,7 @@ int SmallChatBoardRoom::CalcCurChatMaxIdx2() {
 
 void SmallChatBoardRoom::OnEnlargeClick() {
   SCRIPTED(SmallChatBoardRoom, OnEnlargeClick);
-  if (ChatInfo::IsSongSung()) return TopUI::Instance().ShowTip(9169);
+  if (ChatInfo::IsSongSung()) return TopUI::Instance().ShowTip(kOpensAfterTheSong);
   ChatBoard::OnEnlargeClick();
 }
 

@@ -3,6 +3,7 @@
 #include "client/chat/list/user_name_label_click.hpp"
 #include "client/chat/voice/chat_record.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_texts.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -19,7 +20,7 @@ namespace {
 
 bool RefusesVoice() {
   const bool refuses = ChatRecord::Instance().IsRefuseWork();
-  if (refuses) TopUI::Instance().ShowTip(9167);
+  if (refuses) TopUI::Instance().ShowTip(Texts::kNoTalkDuringSongs);
   return refuses;
 }
 

@@ -6,6 +6,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
 
@@ -59,6 +60,8 @@ CLASS(BrocastBannerWindow, UIWindow);
 FIELDS(BrocastBannerWindow, m_uItemId, m_msgBox, m_strMsg, m_CallbackHandler);
 
 namespace {
+constexpr int kBanner = 2204, kSendOneFor = 2207, kWriteFirst = 2208, kInLine = 2209, kSilencedUntil = 2289,
+              kDateAndTime = 2290, kOnItsWay = 9185;
 constexpr int kProps = 1, kBanners = 302;
 constexpr const char* kReport = "sendhf";
 }  // namespace
@@ -124,21 +127,21 @@ void BannerWindow::OnInputMsg() { SCRIPTED(BannerWindow, OnInputMsg); }
 
 void BannerWindow::OnSendMsg() {
   SCRIPTED(BannerWindow, OnSendMsg);
-  if (Trim(MsgInput->Value()).empty()) return TopUI::Instance().ShowTip(2208);
+  if (Trim(MsgInput->Value()).empty()) return TopUI::Instance().ShowTip(kWriteFirst);
   const auto item = ItemDataManager::Instance().GetItem(iUseId);
   const auto offer = ShopDataManager::Instance().GetItemByItemId(iUseId);
   const auto name = item ? item->Name : "";
   // Of an empty entry the server would take the price; what is not for sale it refuses.
   if (BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer) {
     AliCollection::Instance().Push(kReport,
-                                   [=] { AliCollection::useItems(Helper::GetLanguage(2204), name, 1); });
+                                   [=] { AliCollection::useItems(Helper::GetLanguage(kBanner), name, 1); });
     return RequestSendBannerMsg();
   }
   const int cost = offer->Cost;
-  UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(2207), name, cost),
-                                             OnBoolChange(this, &BannerWindow::ReturnCallBack)});
+  Box::Ask(Format(Helper::GetLanguage(kSendOneFor), name, cost), {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [=] {
-    AliCollection::consumeCoins(Helper::GetLanguage(2204), AliCollection::moneytype(MONEYTYPE::MCASH), cost);
+    AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),
+                                cost);
   });
 }
 
@@ -162,18 +165,18 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
   if (answer->res == ret_error_code::ERROR_CHAT_NOTICE) return;
   BtnSend->SetIsEnabled(true);
   if (answer->res == ret_error_code::ERROR_CHAT_BANTALK) {
-    const auto until =
-        Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000).Text(Helper::GetLanguage(2290));
-    return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(2289), until));
+    const auto until = Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000)
+                           .Text(Helper::GetLanguage(kDateAndTime));
+    return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kSilencedUntil), until));
   }
   if (answer->sourcesn != RoleManager::Instance().SelfData()->ID ||
       !Helper::CheckServerErrorCode(answer->res))
     return;
   TopUI::BannerCount = answer->listcnt;
   if (answer->listcnt)
-    UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(2209), answer->listcnt)});
+    Box::Tell(Format(Helper::GetLanguage(kInLine), answer->listcnt));
   else
-    TopUI::Instance().ShowTip(9185);
+    TopUI::Instance().ShowTip(kOnItsWay);
   if (BagDataManager::Instance().GetItemNum(answer->itemcode) > 0) UseCallback();
   OnCloseUI();
   AliCollection::Instance().Pop(kReport);
@@ -212,7 +215,7 @@ void BrocastBannerWindow::OnClickInMsg() {
 
 void BrocastBannerWindow::OnButtonEnsure(Node* go) {
   SCRIPTED(BrocastBannerWindow, OnButtonEnsure, go);
-  if (m_strMsg.empty()) return TopUI::Instance().ShowTip(2208);
+  if (m_strMsg.empty()) return TopUI::Instance().ShowTip(kWriteFirst);
   UIManager::CloseWindow(Name());
 }
 

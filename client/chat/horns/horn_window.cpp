@@ -5,6 +5,7 @@
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -33,6 +34,9 @@ CLASS(HornWindow, UIWindow);
 FIELDS(HornWindow, itemcode, buycnt);
 
 namespace {
+constexpr int kHornsBought = 4061, kNoBigHorn = 4107, kNoSmallHorn = 4108, kAboutBigHorns = 4109,
+              kAboutSmallHorns = 4110, kAskToTopUp = 4111;
+
 struct Pack {
   const char* size;
   void (HornWindow::*buy)();
@@ -58,7 +62,8 @@ void HornWindow::OnOpen(Args pars) {
   SCRIPTED(HornWindow, OnOpen, pars);
   itemcode = pars.Get<int>(0, ChatManager::kBigHorn);
   const bool isBig = itemcode == ChatManager::kBigHorn;
-  const int tip = pars.Get<bool>(1, false) ? (isBig ? 4107 : 4108) : (isBig ? 4109 : 4110);
+  const int tip = pars.Get<bool>(1, false) ? (isBig ? kNoBigHorn : kNoSmallHorn)
+                                           : (isBig ? kAboutBigHorns : kAboutSmallHorns);
   GetChildComponent<Label>("Container/LabelTip")->SetText(Helper::GetLanguage(tip));
   const auto offer = Offer();
   for (int number = 1; auto [size, buy] : kPacks) {
@@ -104,12 +109,11 @@ void HornWindow::onItemShopBuyRes(const Bytes& ms) {
   const auto result = Message::Read<CS_PacketItemShopBuyRes>(ms)->res;
   if (buycnt && result == ret_error_code::ERROR_NONE) {
     GameNetHandler::Instance().GetSelfUserInfoReq();
-    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(4061), buycnt));
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kHornsBought), buycnt));
     AliCollection::Instance().Pop(kReport);
   } else if (buycnt && result == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
     TopUI::Instance().HideTip();  // the catalogue's, which says the same
-    UIManager::OpenWindow("MessageBoxWindow",
-                          {Helper::GetLanguage(4111), OnBoolChange(&HornWindow::OnCharge)});
+    Box::Ask(kAskToTopUp, &HornWindow::OnCharge);
   }
   OnCloseClick();
 }

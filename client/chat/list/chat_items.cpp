@@ -7,6 +7,7 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -27,6 +28,8 @@ CLASS(ChatItemSys, ChatItemOther);
 
 namespace {
 
+constexpr int kYouSayTo = 2507, kPlayerSays = 2508, kWhisper = 4119, kGoToTheirRoom = 4226,
+              kAfterTheSong = 9168;
 const char* ColorOf(ChatChannel channel) {
   switch (channel) {
     case ChatChannel::World:
@@ -72,7 +75,7 @@ bool ChatInfo::IsSongSung() {
 
 bool ChatItemNamed::JudgeTipRight(OnIntChange fun, int sn) {
   SCRIPTED(ChatItemNamed, JudgeTipRight, fun, sn);
-  if (IsSongSung()) return TopUI::Instance().ShowTip(9168), false;
+  if (IsSongSung()) return TopUI::Instance().ShowTip(kAfterTheSong), false;
   fun(sn);
   return true;
 }
@@ -90,10 +93,11 @@ void ChatItemNamed::OpenMenu(Node* touched, int sn) {
                     }});
   };
   auto& social = SocialSystemMgr::Ins();
-  if (!social.IsFriend(sn) && !social.IsBlack(sn)) add(4118, &ChatItemNamed::OnAddFriendClick, false);
-  add(4119, &ChatItemNamed::OnPrivateClick, true);
-  add(4120, &ChatItemNamed::OnGoLookClick, true);
-  if (chatInfo->sendusersn > ChatMessage::MAX) add(4226, &ChatItemNamed::OnFollowClick, false);
+  if (!social.IsFriend(sn) && !social.IsBlack(sn))
+    add(Texts::kFollow, &ChatItemNamed::OnAddFriendClick, false);
+  add(kWhisper, &ChatItemNamed::OnPrivateClick, true);
+  add(Texts::kProfile, &ChatItemNamed::OnGoLookClick, true);
+  if (chatInfo->sendusersn > ChatMessage::MAX) add(kGoToTheirRoom, &ChatItemNamed::OnFollowClick, false);
   Qm::UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
 }
 
@@ -143,7 +147,7 @@ std::string ChatItemHall::GetName() {
   const std::string name = UserNameLabelClick::FixUserName(sn, chat.GetColorName(chat.SummaryOf(sn)));
   if (chatInfo->channel != ChatChannel::Private)
     return Format("{2}[{1}]{0}:[-]", name, ChatManager::NICKCOLOR, tag);
-  return tag + Format(Helper::GetLanguage(sn == chatInfo->sendusersn ? 2508 : 2507), name, "",
+  return tag + Format(Helper::GetLanguage(sn == chatInfo->sendusersn ? kPlayerSays : kYouSayTo), name, "",
                       ChatManager::ColorOf(ChatManager::KnownSkin(chatInfo->bgcode)), ChatManager::NICKCOLOR,
                       "F19B14");
 }

@@ -1,26 +1,30 @@
 #include "client/chat/skins/chat_goods.hpp"
 
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
 
 namespace {
+constexpr int kAskToBuy = 2294, kDefault = 2394;
 constexpr int kDay = 86400;
-}
+}  // namespace
 
 std::optional<std::string> ChatGoods::Holding(const ChatSettingInfo& row) {
-  if (row.def) return Helper::GetLanguage(2394);
+  if (row.def) return Helper::GetLanguage(kDefault);
   for (auto& owned : RoleManager::Instance().SelfData()->GetPenInfo()) {
     if (owned->itemcode != row.id) continue;
-    if (owned->remainsec > ChatManager::maxLimitTimeItem) return Helper::GetLanguage(123);
-    return Format(Helper::GetLanguage(171), (owned->remainsec + kDay - 1) / kDay);
+    if (owned->remainsec > ChatManager::maxLimitTimeItem) return Helper::GetLanguage(Texts::kForEver);
+    return Format(Helper::GetLanguage(Texts::kForDays), (owned->remainsec + kDay - 1) / kDay);
   }
   if (NeedsVip(row) || row.price > 0) return {};
-  return Helper::GetLanguage(123);
+  return Helper::GetLanguage(Texts::kForEver);
 }
 
 bool ChatGoods::NeedsVip(const ChatSettingInfo& row) {
@@ -39,15 +43,13 @@ void ChatGoods::ShowIcon(const Ref<Sprite>& sprite, const ChatSettingInfo& row) 
 }
 
 bool ChatGoods::Offer(const ChatSettingInfo& row, OnBoolChange answer) {
-  if (NeedsVip(row)) return TopUI::Instance().ShowTip(2293), false;
+  if (NeedsVip(row)) return TopUI::Instance().ShowTip(Texts::kNeedsVip), false;
   const auto duration =
-      row.day ? std::to_string(row.day) + Spans::UnitOfDays(row.day) : Helper::GetLanguage(123);
+      row.day ? std::to_string(row.day) + Spans::UnitOfDays(row.day) : Helper::GetLanguage(Texts::kForEver);
   // The box's label has no pictures.
   const auto currency = row.moneytype == MONEYTYPE::GCASH ? Helper::GetLanguage("chat_skins_gold")
                                                           : Helper::GetLanguage("chat_skins_diamonds");
-  return UIManager::OpenWindow(
-      "MessageBoxWindow",
-      {Format(Helper::GetLanguage(2294), row.price, currency, row.name, duration), answer});
+  return Box::Ask(Format(Helper::GetLanguage(kAskToBuy), row.price, currency, row.name, duration), answer);
 }
 
 void ChatGoods::Buy(int id) {

@@ -13,7 +13,7 @@ bool NeedsVip(const Qm::ChatSettingInfo& row);  // more than he has
 std::string CurrencySign(const Qm::ChatSettingInfo& row);
 void ShowIcon(const Ref<Sprite>& sprite, const Qm::ChatSettingInfo& row);
 
-bool Offer(const Qm::ChatSettingInfo& row, OnBoolChange answer);  // false when he has only been told why not
+bool Offer(const Qm::ChatSettingInfo& row, OnBoolChange answer);  // false when he is not asked
 void Buy(int id);
 void NoteBought(const Qm::ChatSettingInfo& row);  // in the player's record
 

@@ -31,6 +31,7 @@ CLASS(ChatSettingWindow, UIWindow);
 FIELDS(ChatSettingWindow, skinID, tipLabel, skinList);
 
 namespace {
+constexpr int kChat = 4, kYourBubble = 2295;
 constexpr int kBubble = static_cast<int>(PENBG_TYPE::TYPE_QIPAO), kFirstVipBadge = 150;
 constexpr const char* kReport = "shopchatskin";
 const std::string kView = "Mask/Background/Container/Scroll View";
@@ -101,7 +102,7 @@ void ChatSettingWindow::OnSkinClick(int id) {
   };
   if (!ChatGoods::Offer(*row, answer)) return;
   AliCollection::Instance().Push(kReport, [row] {
-    AliCollection::consumeForItems(Helper::GetLanguage(4), AliCollection::moneytype(row->moneytype),
+    AliCollection::consumeForItems(Helper::GetLanguage(kChat), AliCollection::moneytype(row->moneytype),
                                    row->price, row->name, 1);
   });
 }
@@ -112,7 +113,7 @@ void ChatSettingWindow::SelectSkin(int id) {
   if (!row || !ChatManager::Instance().checkChatItemHold(id)) return;
   skinID = id;
   for (auto& [each, element] : skinList) element->Need("Spritesel")->SetActive(each == id);
-  tipLabel->SetText(Format(Helper::GetLanguage(2295), row->name));
+  tipLabel->SetText(Format(Helper::GetLanguage(kYourBubble), row->name));
 }
 
 void ChatSettingWindow::SendSetPenReq() {

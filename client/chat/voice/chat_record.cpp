@@ -2,6 +2,7 @@
 
 #include "client/chat/chat_sender.hpp"
 #include "client/core/dir_container.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/media/media_upload.hpp"
 #include "client/model/voice/record_permission.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -19,6 +20,8 @@ METHODS(ChatRecord, maxtime, lastrecordfilepath, lastrecordtime, workid, IsPlayi
 FIELDS(ChatRecord::RecDataInfo, _channel, _sn, _filepath, _url, _md5);
 
 namespace {
+
+constexpr int kNotKept = 9010;
 
 // Tenths of a microsecond since 1601, and never the same twice.
 std::int64_t FileTime() {
@@ -43,7 +46,7 @@ std::string KeepUnderMd5(const std::string& file) {
 }
 
 void TellFailure(const std::string& why) {
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(9009), why));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), why));
 }
 
 }  // namespace
@@ -159,7 +162,7 @@ void ChatRecord::FileUpFinish(Value upload, bool ok, std::string info, Keys keys
   auto sent = upload.To<std::shared_ptr<UpMediaFileInfo>>();
   if (ok && !keys["url"].empty())
     return Tell(ChatSoundEventType::File2WWW, {true, sent->ext, keys["url"], KeepUnderMd5(sent->filepath)});
-  TellFailure(ok || info.empty() ? Helper::GetLanguage(9010) : info);
+  TellFailure(ok || info.empty() ? Helper::GetLanguage(kNotKept) : info);
   Tell(ChatSoundEventType::File2WWW, {false});
 }
 

@@ -4,6 +4,8 @@
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/physics/physics.hpp"
 
+constexpr int kTooShort = 2292;
+
 // Records for as long as somebody holds a record button, then offers the message to hear, drop or send.
 // Opened with [channel, partner], or with a callback that takes the voice content in place of the chat.
 //
@@ -125,7 +127,7 @@ void ChatRecordWindow::onSoundNotice(Args pars) {
     _bgwall->SetEnabled(true);
     EndRecording();
     if (ChatRecord::Instance().lastrecordtime() >= 1) return;
-    TopUI::Instance().ShowTip(2292);
+    TopUI::Instance().ShowTip(kTooShort);
     CloseSelf();
   } else if (event == Record2File && !_nowrecording) {
     TakeFile();

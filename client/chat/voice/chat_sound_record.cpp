@@ -1,5 +1,6 @@
 #include "client/chat/voice/chat_sound_record.hpp"
 
+#include "client/model/chat/chat_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(SoundElement, LuaBehaviour);
@@ -47,7 +48,7 @@ void ChatSoundRecord::resetUI() {
 
 void ChatSoundRecord::onPlayClick() {
   SCRIPTED(ChatSoundRecord, onPlayClick);
-  if (ChatRecord::Instance().IsRefuseWork()) return TopUI::Instance().ShowTip(2297);
+  if (ChatRecord::Instance().IsRefuseWork()) return TopUI::Instance().ShowTip(Texts::kNoVoiceDuringSongs);
   if (_chatinfo) ChatRecord::Instance().playrec(_chatinfo);
 }
 
@@ -78,7 +79,7 @@ void SingleSoundRecord::resetUI() {
 void SingleSoundRecord::onPlayClick() {
   SCRIPTED(SingleSoundRecord, onPlayClick);
   auto& voices = ChatRecord::Instance();
-  if (voices.IsRefuseWork()) return TopUI::Instance().ShowTip(9167);
+  if (voices.IsRefuseWork()) return TopUI::Instance().ShowTip(Texts::kNoTalkDuringSongs);
   _url.empty() ? voices.playrec(_md5) : voices.playrec(_url, _md5);
 }
 

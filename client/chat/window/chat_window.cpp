@@ -25,6 +25,7 @@ FIELDS(ChatWindow, instance, chatItemManager, chatListUI, messages, channelToggl
 
 namespace {
 
+constexpr int kMembersHere = 4123, kPlayersInTown = 9188;
 constexpr int kNoLimit = -1;
 
 struct TabRow {
@@ -255,9 +256,9 @@ void ChatWindow::SetChatBoardExtUI() {
   GetChild(kStrip + "HaveFamily")->SetActive(onGuild && hasGuild);
   GetChild(kStrip + "SuperHorn")->SetActive(!onGuild);
   GetChildComponent<Label>(kStrip + "HaveFamily/LabelUserNum")
-      ->SetText(Format(Helper::GetLanguage(4123), myfamilyinlineuser, myfamilytotaluser));
+      ->SetText(Format(Helper::GetLanguage(kMembersHere), myfamilyinlineuser, myfamilytotaluser));
   superHornExtLabel->SetText(
-      Format(Helper::GetLanguage(9188), ChatManager::Instance().getStrangeChannelUserNum()));
+      Format(Helper::GetLanguage(kPlayersInTown), ChatManager::Instance().getStrangeChannelUserNum()));
 }
 
 void ChatWindow::OnBackButtonClick() {

@@ -4,6 +4,7 @@
 #include "client/chat/voice/chat_record.hpp"
 #include "client/chat/window/chat_window.hpp"
 #include "client/model/chat/chat_manager.hpp"
+#include "client/model/chat/chat_texts.hpp"
 #include "client/model/items/item.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -130,7 +131,8 @@ void ChatWindow::InsertExpression(Value sequence) {
 }
 
 bool ChatWindow::MaySpeak() {
-  if (ChatRecord::Instance().IsRefuseWork()) return TopUI::Instance().ShowTip(2297), false;
+  if (ChatRecord::Instance().IsRefuseWork())
+    return TopUI::Instance().ShowTip(Texts::kNoVoiceDuringSongs), false;
   const auto channel = ReConvertTochannel(selectchatchannel);
   const auto why = ChatSender::WhyNot(channel, privateChatSelectUserId);
   TopUI::Instance().ShowTip(why);

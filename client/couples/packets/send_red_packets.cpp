@@ -1,4 +1,5 @@
 // Red packets that go from hand to hand at a wedding.
+#include "client/core/texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/protocol/messages/blessings.hpp"
 
@@ -88,7 +89,7 @@ void SendRedPackets::setTip() {
 
 void SendRedPackets::OnOkClick() {
   SCRIPTED(SendRedPackets, OnOkClick);
-  constexpr int kRedPacket = 9154, kDiamonds = 32;
+  constexpr int kRedPacket = 9154;
   _value1 = _allSend->Value();
   _slot1 = Size();
   const int amount = Price(_slot1);
@@ -100,7 +101,8 @@ void SendRedPackets::OnOkClick() {
   });
   OnCloseClick();
   for (std::size_t i = 0; i < receivers.size(); ++i)
-    AliCollection::consumeCoins(Helper::GetLanguage(kRedPacket), Helper::GetLanguage(kDiamonds), amount);
+    AliCollection::consumeCoins(Helper::GetLanguage(kRedPacket), Helper::GetLanguage(Texts::kDiamonds),
+                                amount);
 }
 
 void SendRedPackets::OnCloseClick() {

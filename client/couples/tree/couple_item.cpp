@@ -1,5 +1,7 @@
 #include "client/couples/tree/couple_item.hpp"
 
+#include "client/core/texts.hpp"
+
 CLASS(CoupleItem, ChildWindow);
 CONSTRUCTOR(CoupleItem, Node*, Vector3);
 FIELDS(CoupleItem, m_CouleData, m_OnSelectItem, m_Male, m_Female, m_RolePos);
@@ -13,7 +15,7 @@ CoupleItem::CoupleItem(Node* go, Vector3 pos) : ChildWindow(go), m_RolePos(pos) 
 
 void CoupleItem::SetData(std::shared_ptr<CoupleData> data, OnIntChange selectItem) {
   SCRIPTED(CoupleItem, SetData, data, selectItem);
-  constexpr int kForDays = 171, kIcon = 2;
+  constexpr int kIcon = 2;
   m_CouleData = data;
   m_OnSelectItem = selectItem;
   m_Male = RoleManager::Instance().GetRoleData(static_cast<int>(data->m_Male));
@@ -27,7 +29,7 @@ void CoupleItem::SetData(std::shared_ptr<CoupleData> data, OnIntChange selectIte
   };
   show("Background/MaleIcon", "MaleName", m_Male);
   show("Background/FemaleIcon", "FemaleName", m_Female);
-  write("CoupleTime", Format(Helper::GetLanguage(kForDays), data->GetMarryDay()));
+  write("CoupleTime", Format(Helper::GetLanguage(Texts::kForDays), data->GetMarryDay()));
   write("CoupleIntimacy", std::to_string(data->m_Intinacy));
   m_Root->SetActive(true);
 }

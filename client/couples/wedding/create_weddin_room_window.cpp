@@ -4,6 +4,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/path_manager.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -21,6 +22,7 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kNightCosts = 2321, kDayCosts = 2322, kGardenByNight = 9195, kGardenByDay = 9196;
 constexpr int kFirstGarden = 100, kLastGarden = 199;  // a scene's jurisdiction
 constexpr const char* kReport = "createweddingroom";
 
@@ -98,10 +100,10 @@ void CreateWeddinRoomWindow::OnClickOK(Node* go) {
   const int cost = Helper::GetGlobalConfig(isVip ? "MARRIAGE_ROOM_COST_VIP" : "MARRIAGE_ROOM_COST_N");
   auto self = RoleManager::Instance().SelfData();
   if ((isVip ? self->Diamond : self->Gold) < cost)
-    return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(isVip ? 2321 : 2322), cost));
+    return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(isVip ? kNightCosts : kDayCosts), cost));
   AliCollection::Instance().Push(kReport, [=] {
-    AliCollection::consumeCoins(Helper::GetLanguage(isVip ? 9195 : 9196),
-                                Helper::GetLanguage(isVip ? 32 : 31), cost);
+    AliCollection::consumeCoins(Helper::GetLanguage(isVip ? kGardenByNight : kGardenByDay),
+                                Helper::GetLanguage(isVip ? Texts::kDiamonds : Texts::kGold), cost);
   });
   CreateRoomWindow::OnClickOK(go);
 }

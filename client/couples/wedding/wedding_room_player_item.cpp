@@ -2,11 +2,14 @@
 
 #include "client/core/helper.hpp"
 #include "client/couples/wedding/wedding_waiting_window.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/boxes/popups.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
@@ -89,7 +92,7 @@ void WeddingRoomPlayerItem::AddPart(std::vector<MenuButton>& menu, std::vector<W
 }
 
 std::vector<MenuButton> WeddingRoomPlayerItem::Menu() {
-  constexpr int kHost = 2458, kBestMan = 2460, kBridesmaid = 2462, kLook = 4009, kFollow = 4010, kChat = 4011;
+  constexpr int kHost = 2458, kBestMan = 2460, kBridesmaid = 2462, kLook = 4009;
   std::vector<MenuButton> menu;
   const bool amSeated = IsSeated(Self()), isMe = _usersn == Self();
   if (amSeated && !IsSeated(_usersn)) {
@@ -102,8 +105,8 @@ std::vector<MenuButton> WeddingRoomPlayerItem::Menu() {
   if (amSeated) return menu;
   auto& people = SocialSystemMgr::Ins();
   if (!people.IsFriend(_usersn) && !people.IsBlack(_usersn))
-    menu.push_back({Helper::GetLanguage(kFollow), {this, &WeddingRoomPlayerItem::AddFriend}});
-  menu.push_back({Helper::GetLanguage(kChat), {this, &WeddingRoomPlayerItem::ToChat}});
+    menu.push_back({Helper::GetLanguage(Texts::kAddFriend), {this, &WeddingRoomPlayerItem::AddFriend}});
+  menu.push_back({Helper::GetLanguage(Texts::kWhisper), {this, &WeddingRoomPlayerItem::ToChat}});
   return menu;
 }
 
@@ -157,10 +160,9 @@ void WeddingRoomPlayerItem::ToChat(Value param) {
 
 void WeddingRoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(WeddingRoomPlayerItem, OnClickKick, object);
-  OnBoolChange answer = [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
+  Box::Ask(Texts::kAskToSendOut, [row = Ref<WeddingRoomPlayerItem>(this), asked = _usersn](bool yes) {
     if (yes && row && row->_usersn == asked) row->OnKickCallBack(yes);  // it may show somebody else by now
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(325), answer});
+  });
 }
 
 void WeddingRoomPlayerItem::OnKickCallBack(bool yes) {

@@ -7,6 +7,7 @@
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/blessings.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -14,6 +15,7 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -314,10 +316,7 @@ void WeddingWaitingWindow::OnBegin(Node* button) {
   if (!couple) return overlay.ShowTip(kSingle);
   if (couple->couplestatus == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE) return overlay.ShowTip(kMarried);
   if (Here().SlotID(0) == 0 || Here().SlotID(1) == 0) return overlay.ShowTip(kMissing);
-  OnBoolChange answer = [](bool yes) {
-    if (yes) Client::Send<CS_PacketCoupleStartWeddingReq>();
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kSure), answer});
+  Box::Ask(kSure, [] { Client::Send<CS_PacketCoupleStartWeddingReq>(); });
 }
 
 void WeddingWaitingWindow::OnReturn(Node* button) {
@@ -325,9 +324,7 @@ void WeddingWaitingWindow::OnReturn(Node* button) {
   constexpr int kPartnerIsComing = 2453;
   const bool isWaiting = Here().SlotID(0) == 0 || Here().SlotID(1) == 0;
   if (!isWaiting || !Here().PlayerInSofa(Self())) return LeaveCallBack(true);
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {Helper::GetLanguage(kPartnerIsComing),
-                         OnBoolChange(static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack)});
+  Box::Ask(kPartnerIsComing, {static_cast<RoomWindow*>(this), &RoomWindow::LeaveCallBack});
 }
 
 void WeddingWaitingWindow::OnInvite(Node* button) {
@@ -336,7 +333,7 @@ void WeddingWaitingWindow::OnInvite(Node* button) {
   if (slot >= 0 && slot < kCouple)
     UIManager::OpenWindow("RoomInviteWindow");
   else
-    TopUI::Instance().ShowTip(362);
+    TopUI::Instance().ShowTip(Texts::kOnlyHostInvites);
 }
 
 void WeddingWaitingWindow::OnGift(Node* button) {

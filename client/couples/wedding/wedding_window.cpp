@@ -2,6 +2,7 @@
 
 #include "client/core/path_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
@@ -85,8 +86,7 @@ void WeddingWindow::OnMemberSwitch(Node* button) {
 
 void WeddingWindow::OnReturn(Node* button) {
   SCRIPTED(WeddingWindow, OnReturn, button);
-  Qm::UIManager::OpenWindow("MessageBoxWindow",
-                            {Helper::GetLanguage(kLeave), OnBoolChange(this, &WeddingWindow::LeaveCallBack)});
+  Box::Ask(kLeave, {this, &WeddingWindow::LeaveCallBack});
 }
 
 void WeddingWindow::LeaveCallBack(bool yes) { SCRIPTED(WeddingWindow, LeaveCallBack, yes); }

@@ -24,6 +24,8 @@ using enum NOTESTATE;
 
 namespace {
 
+constexpr int kHits = 378, kNoHits = 412;
+
 struct NoteKind {
   int number;
   unsigned sound;
@@ -176,7 +178,7 @@ void TaiguDanceController::BeginRoll(LongNote& note) {
   m_MadlyHitProgress = 0;
   DanceController::UpdateScoreComboUI(DS_TaiguHit);  // word and combo make room for the panel
   m_MadlyHits->SetActive(true);
-  m_MadlyHitComb->SetText(Helper::GetLanguage(412));
+  m_MadlyHitComb->SetText(Helper::GetLanguage(kNoHits));
   m_MadlyHitAnim->Play("ScoreBeat");
   m_MadlyHitBGEffect->ShowEffect(0);
   m_MadlyHitBar->node->SetActive(true);
@@ -185,7 +187,7 @@ void TaiguDanceController::BeginRoll(LongNote& note) {
 
 void TaiguDanceController::ShowRollHit() {
   constexpr float kFlySeconds = 0.3f, kNearlyFull = 0.9999f;  // sevenths add up to a little less than one
-  m_MadlyHitComb->SetText(Format(Helper::GetLanguage(378), ++m_ComboMadly));
+  m_MadlyHitComb->SetText(Format(Helper::GetLanguage(kHits), ++m_ComboMadly));
   m_MadlyHitAnim->Play("ScoreBeat");
   m_MadlyHitEffect->ShowEffect(kHitSeconds);
   m_MadlyHitProgress += m_IncreaseProgress;

@@ -1,6 +1,5 @@
 // From a recording's file to its room on the stage. The match then runs as any other, but reads the recorder.
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
@@ -68,7 +67,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
   };
   forget();
   auto recorder = ReadRecording(fileName);
-  if (!recorder) return Debugger::LogError("TODO:");
+  if (!recorder) return LogError(fileName + " has an unknown mode");
 
   const Qm::RoomInfoRecord& info = *recorder->roomInfo;
   auto room = std::make_shared<Room>(info.roominfo, info.players);

@@ -3,6 +3,8 @@
 #include "engine/device/device.hpp"
 #include "engine/widgets/widgets.hpp"
 
+constexpr int kSpace = 814001;
+
 // On a desktop, keys stand in for a finger on its object for as long as that is shown.
 class KeyFinger : public Component {
  public:
@@ -33,7 +35,7 @@ class KeyFinger : public Component {
   std::string Caption() const {
     static const std::map<Key, std::string> arrows{
         {Key::Left, "←"}, {Key::Up, "↑"}, {Key::Right, "→"}, {Key::Down, "↓"}};
-    if (codes.at(0) == Key::Space) return Helper::GetLanguage(814001);
+    if (codes.at(0) == Key::Space) return Helper::GetLanguage(kSpace);
     return arrows.contains(codes[0]) ? arrows.at(codes[0]) : keys[0];
   }
   std::vector<Key> codes;

@@ -1,6 +1,7 @@
 // The pads of the match's screen, who comes and goes, and the ways out of a match.
 #include "client/chat/horns/super_horn.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/texts.hpp"
 #include "client/game/rhythm/dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/guide/guide_manager.hpp"
@@ -9,6 +10,7 @@
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/dance_animator.hpp"
@@ -161,8 +163,7 @@ void DanceGame::OnBack() {
   SCRIPTED(DanceGame, OnBack);
   if (!Enabled()) return;  // he is on his way already
   if (IsLive()) {
-    UIManager::OpenWindow("MessageBoxWindow",
-                          {Helper::GetLanguage(268), OnBoolChange{this, &DanceGame::LeaveCallBack}});
+    Box::Ask(Texts::kWantToLeave, {this, &DanceGame::LeaveCallBack});
     return;
   }
   StopMatch();

@@ -12,6 +12,7 @@
 
 namespace {
 
+constexpr int kWaitingForOthers = 8053;
 constexpr int kSpotlight = 137;
 constexpr float kTeamSeconds = 3;  // of each team in the light
 constexpr unsigned kSilent = 0, kCountSound = 2026, kReadySound = 2027, kReadyOnBeat = 2050, kGoSound = 2052;
@@ -120,7 +121,7 @@ Routine DanceGame::finishcountdown() {
   m_FinishCountDownLable->node->SetActive(true);
   m_FinishCountDownLable->node->SetLocalPosition({0, IsAlone() ? -60 : -90, 0});
   for (int count = kSeconds; count >= 1; --count) {
-    m_FinishCountDownLable->SetText(Format(Helper::GetLanguage(8053), count));
+    m_FinishCountDownLable->SetText(Format(Helper::GetLanguage(kWaitingForOthers), count));
     co_await Seconds(1);
   }
 }

@@ -6,6 +6,7 @@
 #include "client/game/songs/star_gift.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/resources/resource_loader.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -21,8 +22,8 @@ FIELDS(DanceSettingWindow, _gameMode, m_Scene, _songId, m_Diff, m_Speed, _randMo
 namespace {
 
 // Texts
-constexpr int kAnyStage = 311, kAnyMode = 312, kBeforeModeNames = 380, kNoWedding = 415,
-              kNoGrandWedding = 416, kNeedsVipLevel = 417, kNeedsVip = 418, kLockedForNewcomers = 458;
+constexpr int kAnyMode = 312, kBeforeModeNames = 380, kNeedsVipLevel = 417, kNeedsVip = 418,
+              kLockedForNewcomers = 458;
 // A scene's jurisdiction: below these it is a VIP level.
 constexpr int kFree = 0, kVipTagOnly = 99, kForCouples = 100, kNotOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
@@ -151,7 +152,7 @@ void DanceSettingWindow::ShowScene() {
   GetChildComponent<Image>("Left/SelectScene/Texture")
       ->SetTexture(picture.empty() ? nullptr : LoadPicture("ScenePreview/" + picture));
   GetChildComponent<Label>("Left/SelectScene/LabelSceneName")
-      ->SetText(_randScene ? Helper::GetLanguage(kAnyStage) : scene.name);
+      ->SetText(_randScene ? Helper::GetLanguage(Texts::kAnyStage) : scene.name);
   GetChild("Left/SelectScene/RandTag")->SetActive(_randScene);
   GetChild("Left/SelectScene/VipTag")
       ->SetActive(scene.jurisdiction > kFree && scene.jurisdiction < kForCouples);
@@ -347,8 +348,8 @@ bool DanceSettingWindow::MayUseScene() {
   TopUI& top = TopUI::Instance();
   if (jurisdiction >= kForCouples) {
     if (me->CanUseWeddingScene(m_Scene)) return true;
-    if (m_Scene == kWeddingScene) top.ShowTip(kNoWedding);
-    if (m_Scene == kGrandWeddingScene) top.ShowTip(kNoGrandWedding);
+    if (m_Scene == kWeddingScene) top.ShowTip(Texts::kNoWeddingStage);
+    if (m_Scene == kGrandWeddingScene) top.ShowTip(Texts::kNoGrandWeddingStage);
     return false;
   }
   if (jurisdiction == kVipTagOnly || std::cmp_greater_equal(me->VIPLevel, jurisdiction)) return true;

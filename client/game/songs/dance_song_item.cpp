@@ -5,6 +5,7 @@
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/pieces/song_cover.hpp"
 #include "engine/widgets/image.hpp"
@@ -18,7 +19,7 @@ METHODS(DanceSongItem, Data);
 
 namespace {
 
-constexpr int kAnySong = 310, kStars = 3;
+constexpr int kStars = 3;
 constexpr int kHeaviestSort = 50000;  // the list is ordered by the names of its rows
 
 bool IsForceGuiding() { return GuideManager::Instance().IsForceGuiding(); }
@@ -46,7 +47,7 @@ void DanceSongItem::SetData(std::shared_ptr<DanceSongData> data, MethodCallback2
 
 void DanceSongItem::ShowChance() {
   m_Root->name = "00_00000";
-  Write("Clip/Name", Helper::GetLanguage(kAnySong));
+  Write("Clip/Name", Helper::GetLanguage(Texts::kAnySong));
   Write("Bpm", "BPM ??");
   Write("Level", "LV ??");
   GetChild("Tag")->SetActive(false);

@@ -1,7 +1,9 @@
 // The two windows that start a tutorial.
 #include "client/core/helper.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/ui/ui_window.hpp"
@@ -9,6 +11,8 @@
 
 using GameType = DanceMovieMgr::GameType;
 using Qm::UIManager;
+
+constexpr int kAboutArrows = 2323, kAboutFallingNotes = 2324, kAboutDrums = 2325, kAboutBubbles = 2326;
 
 // The choice of a mode. Opened with any parameter, it leads back to the settings.
 class DanceMovieSelWindow : public UIWindow {
@@ -53,12 +57,10 @@ void DanceMovieSelWindow::onCloseClick(Node* go) {
 void DanceMovieSelWindow::onEnterClick(Node* go) {
   SCRIPTED(DanceMovieSelWindow, onEnterClick, go);
   if (!Room::CurrentRoom()) return EnterDanceMovie();
-  const OnBoolChange answered([type = Chosen()](bool yes) {
-    if (!yes) return;
+  Box::Ask(Texts::kLeaveToWatch, [type = Chosen()] {
     UIManager::CloseWindow("DanceMovieSelWindow");
     DanceMovieMgr::Instance().Start(type, false);
   });
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(2490), answered});
 }
 
 GameType DanceMovieSelWindow::Chosen() {
@@ -81,8 +83,10 @@ void DanceMoviePrefixWindow::OnOpen(Args pars) {
   OnTap("bg/tl/TitleArea/ButtonClose", {this, &DanceMoviePrefixWindow::onCloseClick});
   OnTap("bg/ButtonOK", {this, &DanceMoviePrefixWindow::onOKClick});
   TopUI::Instance().HideAll();
-  const std::map<GameType, int> texts{
-      {GameType::dance, 2323}, {GameType::music, 2324}, {GameType::taigu, 2325}, {GameType::paopao, 2326}};
+  const std::map<GameType, int> texts{{GameType::dance, kAboutArrows},
+                                      {GameType::music, kAboutFallingNotes},
+                                      {GameType::taigu, kAboutDrums},
+                                      {GameType::paopao, kAboutBubbles}};
   if (auto text = texts.find(DanceMovieMgr::Instance().gamemovietype); text != texts.end())
     GetChildComponent<Label>("bg/talk/content")->SetText(Helper::GetLanguage(text->second));
 }

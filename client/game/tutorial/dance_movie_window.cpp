@@ -2,7 +2,6 @@
 
 #include "client/config/local_config_files.hpp"
 #include "client/config/rows/guides.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
@@ -74,8 +73,7 @@ void DanceMovieWindow::loadconfig() {
     try {
       _cfgcells.push_back(DanceMovieConfigCell::Read(*row, _gametype, Conver()));
     } catch (const std::exception& error) {
-      Debugger::LogError(
-          Format("cue {0} at {1} of {2}: {3}", row->uiname, row->time, row->mode, error.what()));
+      LogError(Format("cue {0} at {1} of {2}: {3}", row->uiname, row->time, row->mode, error.what()));
     }
   }
   std::ranges::stable_sort(_cfgcells, {}, &DanceMovieConfigCell::time);

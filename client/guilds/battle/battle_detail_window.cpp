@@ -1,7 +1,6 @@
 #include "client/guilds/battle/battle_detail_window.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
@@ -139,7 +138,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
   _guildbattleticks.clear();
   _GuildBattlePlan = GuildBattleMgr::Instance().GetNextBattlePlan();
   const auto step = _GuildBattlePlan->step;
-  Debugger::Log(Format("battle step {0}", static_cast<int>(step)));
+  LogInfo(Format("battle step {0}", static_cast<int>(step)));
   const bool isOn = step == Battle || step == BattleReview;
   const int left =
       isOn ? static_cast<int>(_GuildBattlePlan->stependtime - GuildBattleMgr::Instance().GetCurDateTime()) + 1
@@ -150,7 +149,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
   _guildbattleticks.push_back(std::make_shared<Tick>(
       static_cast<float>(left),
       [step] {
-        Debugger::Log(step == BattleReview ? "Prepare End" : "Battle End");
+        LogInfo(step == BattleReview ? "Prepare End" : "Battle End");
         UIManager::OpenWindow(kArena);
       },
       1));

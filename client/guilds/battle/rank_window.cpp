@@ -4,6 +4,7 @@
 #include "client/guilds/battle/sofa_window.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -56,7 +57,7 @@ MAY_BE_NONE(GuildBattleRankWindow, _guildlist);
 MAY_BE_NONE(GuildBattleRankWindow, _rankinfo);
 
 namespace {
-enum Language { kHasApplied = 4056, kNoPlace = 4277 };
+enum Language { kNoPlace = 4277 };
 int OwnGuild() { return GuildManager::Instance().SelfGuildId; }
 }  // namespace
 
@@ -229,7 +230,7 @@ void GuildBattleRankWindow::OnGuildAppRes(const Bytes& ms) {
   SCRIPTED(GuildBattleRankWindow, OnGuildAppRes, ms);
   const auto result = Message::Read<CS_PacketGuildAppRes>(ms)->res;
   if (result == ret_error_code{} || result == ret_error_code::ERROR_GUILD_APP_APPING)
-    TopUI::Instance().ShowTip(kHasApplied);
+    TopUI::Instance().ShowTip(Texts::kHasApplied);
 }
 
 void GuildBattleRankWindow::onGuildCancelAppRes(const Bytes& ms) {

@@ -3,12 +3,12 @@
 #include <ranges>
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/guilds/battle/battle_detail_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/rooms.hpp"
@@ -22,7 +22,7 @@ using namespace Qm;
 namespace {
 constexpr std::size_t kOpponents = 3;
 constexpr float kPatience = 15;  // seconds for the runs of others, and as many for the room
-constexpr int kBattleTeams = 4, kRoomName = 9049;
+constexpr int kBattleTeams = 4;
 const std::string kMask = "GuildBattleMaskWindow";
 }  // namespace
 
@@ -95,8 +95,8 @@ void GuildBattleBatDetailWindow::onBattleFileDownRes(const Bytes& ms) {
   if (Helper::CheckServerErrorCode(answer->res)) {
     isLoaded = Files::Exists(path) && battle.LoadRec(path);
     if (!isLoaded) {
-      Debugger::LogError(path + "_file save fail!");
-      Debugger::LogError(std::string(Files::Exists(path) ? "True" : "False") + "_file!");
+      LogError(path + "_file save fail!");
+      LogError(std::string(Files::Exists(path) ? "True" : "False") + "_file!");
     }
   }
   const std::size_t loaded = battle._gameRecorders.size();
@@ -124,7 +124,7 @@ void GuildBattleBatDetailWindow::BeginGuildBattle() {
   if (!IsOpen()) return StopStart();  // the battle has ended, or something else has called him away
   const auto song = std::ranges::find(_songInfo->songinfo, _batsongid, &GuildBattleSongInfo::id);
   if (song == _songInfo->songinfo.end()) {
-    Debugger::LogError(Format("err songid:{0}", _batsongid));
+    LogError(Format("err songid:{0}", _batsongid));
     return StopStart();
   }
   waitsForRoom = CreateRoom(**song);
@@ -137,12 +137,12 @@ bool GuildBattleBatDetailWindow::CreateRoom(const GuildBattleSongInfo& song) {
   for (auto [id, stage] : DataManager::Instance()._sceneDatas->GetUnits())
     if (stage->jurisdiction == 0) stages.push_back(stage->id);
   if (stages.empty()) {
-    Debugger::LogError("no stage is open to everybody");
+    LogError("no stage is open to everybody");
     return false;
   }
   const int last = std::max(static_cast<int>(stages.size()) - 1, 1);  // the last one is for singing
   return Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
-    request.roomname = Helper::GetLanguage(kRoomName);
+    request.roomname = Helper::GetLanguage(Texts::kComeAndDance);
     request.roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
     request.gamemode = song.gamemode;
     request.passwd = Settings::GetText("GuildBattlePassword");

@@ -1,4 +1,3 @@
-#include "client/core/debugger.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 
@@ -9,7 +8,7 @@ void GuildBattleMgr::GetHisUserScore(DanceGame* game) {
   for (std::size_t run = 0; run < _gameRecorders.size(); ++run) {
     auto& steps = _gameRecorders[run]->baseInfo->playerScores;
     if (_notesslot >= std::ssize(steps)) {
-      Debugger::LogError(Format("noteslot too big:{0}", _notesslot));
+      LogError(Format("noteslot too big:{0}", _notesslot));
       continue;
     }
     for (auto& score : steps[static_cast<std::size_t>(_notesslot)]->scores)

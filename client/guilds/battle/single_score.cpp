@@ -2,6 +2,7 @@
 // guild on the podium.
 #include "client/core/helper.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
@@ -75,7 +76,7 @@ FIELDS(GuildBattleSingleScore::UserData, nick, level, usersn, icon, head_url, he
 
 namespace {
 
-enum Language { kFollow = 4118, kLook = 4120, kOwnDancers = 4303, kRivals = 4304, kDancers = 4312 };
+enum Language { kOwnDancers = 4303, kRivals = 4304, kDancers = 4312 };
 
 UserData* Find(const GuildBattleSingleScore::Rows& rows, int usersn) {
   const auto found = std::ranges::find(rows, usersn, &UserData::usersn);
@@ -239,8 +240,8 @@ void GuildBattleSingleScore::ShowMenu(Node* row, int usersn) {
   auto& people = SocialSystemMgr::Ins();
   std::vector<MenuButton> menu;
   if (!people.IsFriend(usersn) && !people.IsBlack(usersn))
-    menu.push_back({Helper::GetLanguage(kFollow), {this, &GuildBattleSingleScore::OnAddFriendClick}});
-  menu.push_back({Helper::GetLanguage(kLook), {this, &GuildBattleSingleScore::OnGoLookClick}});
+    menu.push_back({Helper::GetLanguage(Texts::kFollow), {this, &GuildBattleSingleScore::OnAddFriendClick}});
+  menu.push_back({Helper::GetLanguage(Texts::kProfile), {this, &GuildBattleSingleScore::OnGoLookClick}});
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu, usersn});
 }
 

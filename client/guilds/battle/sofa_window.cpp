@@ -1,7 +1,6 @@
 #include "client/guilds/battle/sofa_window.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/guilds/battle/battle_parts.hpp"
@@ -100,7 +99,7 @@ void GuildBattleSofaWindow::onBattleRankPlayerRes(const Bytes& ms) {
   for (int usersn : _player)
     Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = usersn; });
   GetChild("mask/Empty")->SetActive(_player.empty());
-  if (_player.empty()) Debugger::LogError(Format("guild rank player:{0}", _guildid));
+  if (_player.empty()) LogError(Format("guild rank player:{0}", _guildid));
 }
 
 // They come in the order of the podium. All others are answers to somebody else.

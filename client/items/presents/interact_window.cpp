@@ -1,6 +1,7 @@
 #include "client/items/presents/interact_window.hpp"
 
 #include "client/items/presents/send_boxes.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -13,7 +14,7 @@ CLASS(InteractWindowItemInfo, ItemBoardCell);
 CLASS(InteractWindow, ItemBoard);
 
 namespace {
-constexpr int kOwnedText = 2399, kTenThousandsText = 2283, kGoneText = 2298;
+constexpr int kOwnedText = 2399, kGoneText = 2298;
 constexpr int kShownPlayers = 2;  // a source of the chooser
 constexpr Vector3 kLowerRest(0, -360, 0);
 }  // namespace
@@ -30,7 +31,7 @@ void InteractWindowItemInfo::SetData(Args pars) {
   vip->SetText(Format("VIP{0}", level));
 }
 
-InteractWindow::InteractWindow() : ItemBoard(kTenThousandsText) {}
+InteractWindow::InteractWindow() : ItemBoard(Texts::kTensOfThousands) {}
 
 void InteractWindow::OnInit() {
   SCRIPTED(InteractWindow, OnInit);

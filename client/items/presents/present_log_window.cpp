@@ -1,6 +1,7 @@
 #include "client/items/presents/present_log_window.hpp"
 
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/lists/short_list.hpp"
@@ -14,14 +15,14 @@ namespace {
 
 std::string Sentence(const ItemPresent& present) {
   using namespace Spans;
-  constexpr int kRowText = 9131, kDays = 4113, kHours = 9130, kMinutes = 2046;
+  constexpr int kRowText = 9131, kHours = 9130;
   auto item = ItemDataManager::Instance().GetItem(present.itemcode);
-  const auto [age, unit] =
-      InOneUnit(std::max(present.sendsec, kMinute), {{kDay, kDays}, {kHour, kHours}, {kMinute, kMinutes}});
+  const auto [age, unit] = InOneUnit(std::max(present.sendsec, kMinute),
+                                     {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
   return Format(Helper::GetLanguage(kRowText), ItemDataManager::GetPlayerNameColorStr(),
                 Replace(present.nick, "[", "("), ItemDataManager::GetQualityColorStr(item->Quality),
                 present.itemcnt, item->Name, std::int64_t{item->Value} * present.itemcnt, age,
-                unit == kDays ? UnitOfDays(age) : Helper::GetLanguage(unit));
+                unit == Texts::kDays ? UnitOfDays(age) : Helper::GetLanguage(unit));
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "client/items/presents/send_boxes.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/pieces/prices.hpp"
@@ -18,7 +18,7 @@ CLASS(PresentSendWindow, SendBox);
 CLASS(InteractSendWindow, SendBox);
 
 namespace {
-constexpr int kSentText = 9135, kNoSeatText = 2395, kNoVipText = 2293, kGoneText = 2398, kRidesText = 8415;
+constexpr int kNoSeatText = 2395, kGoneText = 2398, kRidesText = 8415;
 constexpr int kShownPlayers = 2;  // a source of the chooser
 }  // namespace
 
@@ -31,7 +31,7 @@ void SendBox::setPars(Args pars) {
     targetSn = pars.Get<int>(2);
     currentNum = 1;
   } else {
-    Debugger::LogError("PresentSendWindow params error");
+    LogError("PresentSendWindow params error");
   }
   setData();
 }
@@ -73,8 +73,8 @@ void PresentSendWindow::refreshLabels() {
 void PresentSendWindow::onItemSendRes(const Bytes& ms) {
   SCRIPTED(PresentSendWindow, onItemSendRes, ms);
   const auto result = Message::Read<CS_PacketItemSendPresentRes>(ms)->res;
-  if (result != ret_error_code::ERROR_NONE) return Debugger::Log(NameOf(result));
-  TopUI::Instance().ShowTip(kSentText);
+  if (result != ret_error_code::ERROR_NONE) return LogInfo(NameOf(result));
+  TopUI::Instance().ShowTip(Texts::kPresentIsOnItsWay);
   onBtnCloseClicked();
 }
 
@@ -96,7 +96,7 @@ void InteractSendWindow::onBtnSendClicked() {
   auto room = Room::CurrentRoom();
   auto me = RoleManager::Instance().SelfData();
   if (!room || !room->PlayerInSofa(me->ID)) return TopUI::Instance().ShowTip(kNoSeatText);
-  if (shopItem && me->VIPLevel < shopItem->NeedVipLv) return TopUI::Instance().ShowTip(kNoVipText);
+  if (shopItem && me->VIPLevel < shopItem->NeedVipLv) return TopUI::Instance().ShowTip(Texts::kNeedsVip);
   if (!targetSn) {
     UIManager::OpenWindow("PresentChoosePlayerWindow", {kShownPlayers, true, 1});
     Announce();
@@ -127,7 +127,7 @@ void InteractSendWindow::onInteractSendRes(const Bytes& ms) {
   SCRIPTED(InteractSendWindow, onInteractSendRes, ms);
   auto answer = Message::Read<CS_PacketRoomActionRes>(ms);
   if (answer->res != ret_error_code::ERROR_NONE)
-    Debugger::Log(NameOf(answer->res));
+    LogInfo(NameOf(answer->res));
   else if (answer->sourcesn == RoleManager::Instance().UID())
     onBtnCloseClicked();
 }

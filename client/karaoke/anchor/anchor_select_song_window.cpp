@@ -1,3 +1,4 @@
+#include "client/core/texts.hpp"
 #include "client/karaoke/songs/song_shelf_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -59,9 +60,8 @@ void AnchorSelectSongWindow::OnClickSelectSong() {
 
 void AnchorSelectSongWindow::OnClickOtherSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickOtherSelectSong);
-  constexpr int kTooFewDiamonds = 28;
   if (!HasChoice()) return;
   if (RoleManager::Instance().SelfData()->Diamond < anchor->mcash)
-    return TopUI::Instance().ShowTip(kTooFewDiamonds);
+    return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   Request();
 }

@@ -1,4 +1,3 @@
-#include "client/core/debugger.hpp"
 #include "client/karaoke/room/sing_room_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
@@ -67,7 +66,7 @@ void AnchorWaittingWindow::UpdateUI() {
 
 void AnchorWaittingWindow::OnClickStart() {
   SCRIPTED(AnchorWaittingWindow, OnClickStart);
-  if (_room->anchorSongList.empty()) return Debugger::LogError("has no song!");
+  if (_room->anchorSongList.empty()) return LogError("has no song!");
   StartWith(_room->anchorSongList.front()->musicid);
 }
 

@@ -5,6 +5,7 @@
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/downloader.hpp"
@@ -21,7 +22,6 @@ namespace {
 
 // Percent that the stages lead up to.
 constexpr int kHasFile = 1, kHasFetched = 3, kDecodes = 5, kHasMusic = 25, kHasMp3 = 95, kAll = 100;
-constexpr int kUnknownSong = 9093, kDownloadFailed = 9173;
 
 bool Uploads() {
   return !Helper::IsSdkForeignSdk() && sdkhelper::Instance().sdk() != "kelsdkMycard" &&
@@ -118,7 +118,7 @@ bool AudioShareTool::Begin(Qm::MEDIA_TYPE type, const std::string& song) {
 
 void AudioShareTool::DownVideoFile(bool needdown) {
   SCRIPTED(AudioShareTool, DownVideoFile, needdown);
-  if (!_workdata->songid) return Later([this] { WorkFail(Helper::GetLanguage(kUnknownSong)); });
+  if (!_workdata->songid) return Later([this] { WorkFail(Helper::GetLanguage(Texts::kUnknownSong)); });
   Qm::UIManager::OpenWindow("WeiboProgressUI");
   auto goOn = [self = Ref<AudioShareTool>(this)](int stage) {
     if (!self) return;
@@ -171,7 +171,7 @@ Routine AudioShareTool::TokenBgMusic() {
     }
     LogError("down url fail:" + url);
   }
-  WorkFail(Helper::GetLanguage(kDownloadFailed));
+  WorkFail(Helper::GetLanguage(Texts::kDownloadFailed));
 }
 
 Routine AudioShareTool::CheckMp3Complete() {

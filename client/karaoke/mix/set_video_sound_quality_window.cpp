@@ -1,4 +1,5 @@
 // The mix of the recording that plays: changes are heard at once, and can be saved into its file.
+#include "client/core/texts.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -149,7 +150,7 @@ void Window::onSaveClick() {
   record.embellish = _symhSliderButton->issel;
   record.reverb = std::max(Chosen(_effectToggles), 0);
   record.voiceChange = std::max(Chosen(_soundToggles), 0);
-  TopUI::Instance().ShowTip(recorder.Save() ? Helper::GetLanguage(411)
+  TopUI::Instance().ShowTip(recorder.Save() ? Helper::GetLanguage(Texts::kSaved)
                                             : Helper::GetLanguage("sing_not_saved"));
 }
 

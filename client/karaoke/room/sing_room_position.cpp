@@ -1,4 +1,5 @@
 #include "client/core/client_msg_dispatcher.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
@@ -36,11 +37,11 @@ void SingRoomPosition::SetState(int state) {
 
 void SingRoomPosition::_OnClick() {
   SCRIPTED(SingRoomPosition, _OnClick);
-  constexpr int kOthers = 1, kUnseen = 7, kNotSoFast = 367;
+  constexpr int kOthers = 1, kUnseen = 7;
   constexpr float kBetweenTouches = 1;
   if (_curState == kOthers || _curState == kUnseen) return;
   const auto now = static_cast<float>(Time::Real());
-  if (now - _clickTime <= kBetweenTouches) return TopUI::Instance().ShowTip(kNotSoFast);
+  if (now - _clickTime <= kBetweenTouches) return TopUI::Instance().ShowTip(Texts::kNotSoFast);
   _clickTime = now;
   ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_RoomPos, {_pos});
 }

@@ -12,6 +12,8 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/physics/physics.hpp"
 
+constexpr int kWaitToVote = 355, kCheered = 358, kThumbsDown = 359, kYou = 360, kWithSongsVoice = 462;
+
 class SingGameWindow : public SongWindow {
  public:
   void OnInit() override;
@@ -91,7 +93,7 @@ void SingGameWindow::OnSelectSong() {
 void SingGameWindow::OnSwitchToggle() {
   SCRIPTED(SingGameWindow, OnSwitchToggle);
   SongWindow::OnSwitchToggle();
-  if (!IsOn("Modes")) TopUI::Instance().ShowTip(462);
+  if (!IsOn("Modes")) TopUI::Instance().ShowTip(kWithSongsVoice);
 }
 
 void SingGameWindow::onItemSendRes(const Bytes& stream) {
@@ -114,7 +116,7 @@ void SingGameWindow::OnClickDanmu() {
 // Likes
 
 bool SingGameWindow::MayVote() {
-  if (std::exchange(_isCD, true)) return TopUI::Instance().ShowTip(355), false;
+  if (std::exchange(_isCD, true)) return TopUI::Instance().ShowTip(kWaitToVote), false;
   cdTime = Helper::GetGlobalConfig("COMMENT_CD");
   TimerManager::Instance().AddTimer(static_cast<float>(cdTime), {this, &SingGameWindow::FinishCD});
   auto label = GetChildComponent<Label>("Container/LifeBg/CountDown1");
@@ -136,14 +138,14 @@ void SingGameWindow::OnClickDislike() {
 void SingGameWindow::LikeRes(const Bytes& stream) {
   SCRIPTED(SingGameWindow, LikeRes, stream);
   auto like = Message::Read<Qm::CS_PacketRoomPraiseRes>(stream);
-  if (Helper::CheckServerErrorCode(like->res)) ShowVote({"Top/Like", 2017, 358}, ++_likeNum, like->slot);
+  if (Helper::CheckServerErrorCode(like->res)) ShowVote({"Top/Like", 2017, kCheered}, ++_likeNum, like->slot);
 }
 
 void SingGameWindow::DislikeRes(const Bytes& stream) {
   SCRIPTED(SingGameWindow, DislikeRes, stream);
   auto dislike = Message::Read<Qm::CS_PacketRoomNegativeRes>(stream);
   if (Helper::CheckServerErrorCode(dislike->res))
-    ShowVote({"Top/DisLike", 2016, 359}, ++_diskLikeNum, dislike->slot);
+    ShowVote({"Top/DisLike", 2016, kThumbsDown}, ++_diskLikeNum, dislike->slot);
 }
 
 void SingGameWindow::ShowVote(const Vote& vote, int count, int slot) {
@@ -156,7 +158,7 @@ void SingGameWindow::ShowVote(const Vote& vote, int count, int slot) {
   auto voter = _room->GetRoleData(_room->SlotID(slot)), singer = _room->GetRoleData(_controller->SingerId());
   if (!voter || !singer) return;
   const std::string color = ItemDataManager::GetPlayerNameColorStr();
-  const std::string whose = _isSinger ? Room::ChatName(0, Helper::GetLanguage(360), false)
+  const std::string whose = _isSinger ? Room::ChatName(0, Helper::GetLanguage(kYou), false)
                                       : Room::ChatName(singer->usersn, singer->nick, false);
   ClientMsgDispatcher::Instance().Dispatch(
       MH_Chat, MA_RoomTip,

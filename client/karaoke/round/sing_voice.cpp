@@ -2,6 +2,7 @@
 // the ear and the lane.
 #include "client/karaoke/round/sing_controller.hpp"
 #include "client/karaoke/voice/receive_audio_buffer.hpp"
+#include "client/model/chat/chat_texts.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/voice/audio_tool.hpp"
@@ -45,7 +46,7 @@ Routine SingController::WatchMicrophone() {
 void SingController::NoMicrophone() {
   constexpr float kTipSeconds = 3;
   Halt();
-  TopUI::Instance().ShowTip(4132, kTipSeconds);  // a box would go with the change of scene
+  TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);  // a box would go with the change of scene
   Room::GameEndReq(0);
 }
 

@@ -1,9 +1,12 @@
 // What the player does on the screen of a song.
+#include "client/core/texts.hpp"
 #include "client/karaoke/round/song_window.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/rooms/result/shown_round.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/camera_control.hpp"
@@ -12,12 +15,13 @@
 
 using Qm::UIManager;
 
+constexpr int kStopYourSong = 368;
+
 // The round may end while the question stands.
 void SongWindow::Confirm(int question, std::function<void(SongWindow&)> yes) {
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {Helper::GetLanguage(question), OnBoolChange([self = Ref(this), yes](bool isYes) {
-                           if (isYes && self && self->IsOpen() && !self->_showResult) yes(*self);
-                         })});
+  Box::Ask(question, [self = Ref(this), yes] {
+    if (self && self->IsOpen() && !self->_showResult) yes(*self);
+  });
 }
 
 void SongWindow::OnClickUI() {
@@ -36,7 +40,7 @@ void SongWindow::OnClickReturn() {
     UIManager::OpenWindow("EmptyWindow");
     return ShownRound::EndPlayback([] { UIManager::ReturnOpenWindow(); });
   }
-  Confirm(268, [=](SongWindow& window) {
+  Confirm(Texts::kWantToLeave, [=](SongWindow& window) {
     fallSilent(window);
     Room::LeaveRoomReq();
     GameNetHandler::Instance().GetSelfUserInfoReq();
@@ -46,7 +50,7 @@ void SongWindow::OnClickReturn() {
 void SongWindow::OnStopSong() {
   SCRIPTED(SongWindow, OnStopSong);
   if (_isReplay || !_isSinger) return;
-  Confirm(368, [](SongWindow& window) {
+  Confirm(kStopYourSong, [](SongWindow& window) {
     window._controller->Halt();
     Room::GameEndReq(0);
   });
@@ -71,7 +75,8 @@ void SongWindow::OnClickGift() {
 
 void SongWindow::OnClickInvite() {
   SCRIPTED(SongWindow, OnClickInvite);
-  if (Held(_room->RoomInfo)->mastersn != RoleManager::Instance().UID()) return TopUI::Instance().ShowTip(362);
+  if (Held(_room->RoomInfo)->mastersn != RoleManager::Instance().UID())
+    return TopUI::Instance().ShowTip(Texts::kOnlyHostInvites);
   UIManager::OpenWindow("RoomInviteWindow");
 }
 

@@ -1,6 +1,7 @@
 #include "client/karaoke/songs/sing_song_item.hpp"
 
 #include "client/core/helper.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -13,7 +14,7 @@ FIELDS(SingSongItem, m_SongName, m_Bpm, m_SingTimes, m_TagRoot, m_Select, m_Star
 METHODS(SingSongItem, Data, HasDownload);
 
 namespace {
-constexpr int kStars = 3, kLastInOrder = 30000, kTimesSung = 480, kDownloadFailed = 9173;
+constexpr int kStars = 3, kLastInOrder = 30000, kTimesSung = 480;
 }
 
 SingSongItem::SingSongItem(Node* root) : ChildWindow(root) {
@@ -112,5 +113,5 @@ void SingSongItem::OnDownloadFinish(Args parameters) {
   SCRIPTED(SingSongItem, OnDownloadFinish, parameters);
   if (parameters.Get<int>(0) != Song()) return;
   ShowFiles();
-  if (!HasDownload()) TopUI::Instance().ShowTip(kDownloadFailed);
+  if (!HasDownload()) TopUI::Instance().ShowTip(Texts::kDownloadFailed);
 }

@@ -1,5 +1,6 @@
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/songs/sing_song_data.hpp"
 #include "client/resources/downloader.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -47,7 +48,7 @@ FIELDS(SongDownTip, _retrynum, _progress, _progressLabel, _curf, _realf, _songid
        _needdestroy, _downfinish, _totalsize);
 
 namespace {
-constexpr int kMostRetries = 11, kDownloadFailed = 9173;
+constexpr int kMostRetries = 11;
 constexpr float kStep = 0.05f, kNearly = 0.001f;
 }  // namespace
 
@@ -186,7 +187,7 @@ void SongDownTip::ReTry() {
   SCRIPTED(SongDownTip, ReTry);
   _curf = _realf = 0;
   ShowProgress();
-  _progressLabel->SetText(Helper::GetLanguage(kDownloadFailed));
+  _progressLabel->SetText(Helper::GetLanguage(Texts::kDownloadFailed));
   triesAgain = _retrynum < kMostRetries;
   if (triesAgain) LogInfo(Format("songdown retry:{0}", _retrynum + 1));
 }

@@ -17,14 +17,19 @@ FIELDS(MuseumWindow, curTabState, curPage, SongToggle, DanceToggle, NewsToggle, 
 METHODS(MuseumWindow, RefreshInPlace, ForgetOwn);
 namespace {
 
+constexpr int kFriends = 18, kAll = 103, kKaraoke = 8050, kDance = 8095, kJustShared = 9094,
+              kBestFirst = 9095;
 const std::string kCenter = "Container/Center/";
 
 struct TabLook {
   std::vector<int> pages;  // texts
   int tip = 0;
 };
-const TabLook kTabs[] = {
-    {{103, 18}, 9095}, {{103, 18}, 9095}, {{8050, 8095, 18}, 9094}, {{103, 8050, 8095}}, {}};
+const TabLook kTabs[] = {{{kAll, kFriends}, kBestFirst},
+                         {{kAll, kFriends}, kBestFirst},
+                         {{kKaraoke, kDance, kFriends}, kJustShared},
+                         {{kAll, kKaraoke, kDance}},
+                         {}};
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 // What the library's rows do: other players' recordings are watched and searched, and lead to who made them.
 #include "client/media/library/museum_window.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -12,7 +13,7 @@ using enum MEDIA_TYPE;
 using enum MEDIA_INFO_MODE;
 
 namespace {
-constexpr int kNothingFound = 4085, kFollow = 4118, kProfile = 4120, kShare = 324;
+constexpr int kNothingFound = 4085, kShare = 324;
 }
 
 void MuseumWindow::UpdateCell(ElementMuseumBase* cell, int slot) {
@@ -51,8 +52,9 @@ void MuseumWindow::OnBgClick(ElementMuseumBase* cell, int slot) {
                     })});
   };
   auto& people = SocialSystemMgr::Ins();
-  if (!people.IsFriend(usersn) && !people.IsBlack(usersn)) add(kFollow, &MuseumWindow::OnAddFriendClick);
-  add(kProfile, &MuseumWindow::OnGoLookClick);
+  if (!people.IsFriend(usersn) && !people.IsBlack(usersn))
+    add(Texts::kFollow, &MuseumWindow::OnAddFriendClick);
+  add(Texts::kProfile, &MuseumWindow::OnGoLookClick);
   GlobalSwitchManager::Instance().ExecuteAction(
       "taiguo,english", 0, [&] { add(kShare, &MuseumWindow::OnSharekClick); }, true);
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu});

@@ -3,6 +3,7 @@
 #include "client/karaoke/export/audio_share_tool.hpp"
 #include "client/media/library/museum_window.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/device/files.hpp"
 
@@ -34,9 +35,8 @@ void TellTip(int text, const auto&... arguments) {
 }
 
 void TellRoom(int text, const Uplimit& limit) {
-  UIManager::OpenWindow(
-      "MessageBoxWindow",
-      {Format(Helper::GetLanguage(text), limit.maxksong - limit.curksong, limit.maxdance - limit.curdance)});
+  Box::Tell(
+      Format(Helper::GetLanguage(text), limit.maxksong - limit.curksong, limit.maxdance - limit.curdance));
 }
 
 int Number(const std::string& date) { return ToNumber<int>(date).value_or(0); }
@@ -159,7 +159,7 @@ void MuseumWindow::CheckDownTip() {
       news += job->upok ? Format(Helper::GetLanguage(kWasShared), job->upname)
                         : Format(Helper::GetLanguage(kWasNotShared), job->upname, job->serverres);
   MuseumMgr::Instance().ClearMineWebData();
-  if (!news.empty()) UIManager::OpenWindow("MessageBoxWindow", {std::string(Trim(news))});
+  if (!news.empty()) Box::Tell(std::string(Trim(news)));
 }
 
 // Buttons

@@ -1,7 +1,6 @@
 #include "client/chat/skins/chat_goods.hpp"
 #include "client/chat/skins/pen_cell.hpp"
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/pen_text.hpp"
 #include "client/model/media/museum_mgr.hpp"
@@ -164,12 +163,12 @@ void InputVideoReviewWindow::onBuyPenRes(const Bytes& _ms) {
 
 void InputVideoReviewWindow::OnChargeM(bool _b) {
   SCRIPTED(InputVideoReviewWindow, OnChargeM, _b);
-  Debugger::Log(Format("recharge:{0}", _b));
+  LogInfo(Format("recharge:{0}", _b));
   if (_b) UIManager::OpenWindow("RechargeWindow", {1});
 }
 
 void InputVideoReviewWindow::OnChargeG(bool _b) {
   SCRIPTED(InputVideoReviewWindow, OnChargeG, _b);
-  Debugger::Log(Format("recharge:{0}", _b));
+  LogInfo(Format("recharge:{0}", _b));
   if (_b) Client::Send<CS_PacketBuyMoneyReq>();
 }

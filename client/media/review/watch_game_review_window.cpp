@@ -11,6 +11,8 @@
 
 using namespace Qm;
 
+constexpr int kWhisperWaits = 4316;
+
 // Lies over a song that is sung in a karaoke room: the comments of all who are there fly by and go into the
 // recording, and the room's chat goes on.
 class WatchGameReviewWindow : public TalkWindow {
@@ -202,7 +204,7 @@ void WatchGameReviewWindow::setRedIcon() {
 
 void WatchGameReviewWindow::onPaoPaoClick() {
   SCRIPTED(WatchGameReviewWindow, onPaoPaoClick);
-  TopUI::Instance().ShowTip(4316);
+  TopUI::Instance().ShowTip(kWhisperWaits);
 }
 
 // The place of the big horns is there to be tapped, not to be seen.

@@ -1,6 +1,5 @@
 #include "client/media/review/watch_video_review_window.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/media.hpp"
@@ -97,7 +96,7 @@ void WatchVideoReviewWindow::getGameTime(Args pars) {
 void WatchVideoReviewWindow::LoadRec() {
   SCRIPTED(WatchVideoReviewWindow, LoadRec);
   const auto& recorder = GameRecordManager::Instance().CurRecorder();
-  if (!recorder) return Debugger::LogError("WatchVideoReviewWindow: no recording is played");
+  if (!recorder) return LogError("WatchVideoReviewWindow: no recording is played");
   auto kept = recorder->GetMediaComment();
   for (auto& comment : kept)
     if (comment && comment->usersn == 0) comment->usersn = 1;  // 0 would be the viewer

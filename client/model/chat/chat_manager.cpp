@@ -3,6 +3,7 @@
 #include <set>
 
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/chat_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/records/friends.hpp"
@@ -19,6 +20,7 @@ METHODS(ChatManager, SummaryOf, TitleOf, KnownSkin, ColorOf, FlushLog);
 
 namespace {
 
+constexpr int kGuild = 13, kRoom = 351, kHorn = 9002, kLobby = 9003;
 constexpr ChatChannel kChannels[] = {ChatChannel::World, ChatChannel::Private, ChatChannel::Guild,
                                      ChatChannel::Room,  ChatChannel::Area,    ChatChannel::Other,
                                      ChatChannel::Sys,   ChatChannel::Channel};
@@ -40,12 +42,12 @@ bool HasUnread(const ChatMessages& lines) { return !std::ranges::all_of(lines, &
 }  // namespace
 
 ChatManager::ChatManager()
-    : labatitle(Helper::GetLanguage(9002)),
-      dangqiantitle(Helper::GetLanguage(9003)),
-      siliaotitle(Helper::GetLanguage(1152)),
-      fangjiantitle(Helper::GetLanguage(351)),
-      jiazutitle(Helper::GetLanguage(13)),
-      xitongtitle(Helper::GetLanguage(2022)) {
+    : labatitle(Helper::GetLanguage(kHorn)),
+      dangqiantitle(Helper::GetLanguage(kLobby)),
+      siliaotitle(Helper::GetLanguage(Texts::kPrivate)),
+      fangjiantitle(Helper::GetLanguage(kRoom)),
+      jiazutitle(Helper::GetLanguage(kGuild)),
+      xitongtitle(Helper::GetLanguage(Texts::kSystem)) {
   Reset();
   HearServer();
   HearRoom();

@@ -1,11 +1,15 @@
 // What happens in a room becomes a line of its chat. Names come as Room::ChatName makes them.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
+#include "client/model/chat/chat_texts.hpp"
 #include "client/model/room/room.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 namespace {
 
+constexpr int kShownTheDoor = 449, kStruckSong = 450, kSkippedSong = 451, kMadeHost = 454, kIsHostNow = 455,
+              kSongIsSkipped = 459, kHasComeIn = 4116, kHasLeft = 4117, kHostIsAsked = 8033,
+              kWaitingForHost = 8035, kHostWaits = 8037, kTeamsNotEven = 8039;
 constexpr const char* kNewsMark = "[:(104)]";
 
 std::string TextOf(const Value& value) { return value.Is<std::string>() ? value.To<std::string>() : ""; }
@@ -53,40 +57,41 @@ void ChatManager::Notice(std::string content) {
 
 void ChatManager::PlayerEnterRoom(Args pars) {
   SCRIPTED(ChatManager, PlayerEnterRoom, pars);
-  if (pars.size()) Notice(Passing(pars[0], 4116));
+  if (pars.size()) Notice(Passing(pars[0], kHasComeIn));
 }
 
 void ChatManager::PlayerLeaveRoom(Args pars) {
   SCRIPTED(ChatManager, PlayerLeaveRoom, pars);
-  if (pars.size()) Notice(Passing(pars[0], 4117));
+  if (pars.size()) Notice(Passing(pars[0], kHasLeft));
 }
 
 void ChatManager::MasterDeleteSong(Args pars) {
   SCRIPTED(ChatManager, MasterDeleteSong, pars);
   if (!pars.size()) return;
   const auto master = NameOfMaster(), owner = NameInRoom(pars.Get<int>(0));
-  if (master && owner) Notice(Colored(Helper::GetLanguage(450), *master, *owner));
+  if (master && owner) Notice(Colored(Helper::GetLanguage(kStruckSong), *master, *owner));
 }
 
 void ChatManager::PlayerSkipSong(Args pars) {
   SCRIPTED(ChatManager, PlayerSkipSong, pars);
   if (!pars.size()) return;
-  Notice(Colored(Helper::GetLanguage(451), TextOf(pars[0])));
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(459), TextOf(pars[0])));
+  Notice(Colored(Helper::GetLanguage(kSkippedSong), TextOf(pars[0])));
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kSongIsSkipped), TextOf(pars[0])));
 }
 
 void ChatManager::MasterKickPlayer(Args pars) {
   SCRIPTED(ChatManager, MasterKickPlayer, pars);
   if (pars.size() < 2) return;
-  const auto kicker = pars.Get<bool>(0) ? Helper::GetLanguage(2022) : NameOfMaster();
+  const auto kicker = pars.Get<bool>(0) ? Helper::GetLanguage(Texts::kSystem) : NameOfMaster();
   if (kicker)
-    Notice(Colored(Helper::GetLanguage(449), *kicker, ChatText::Nick(TextOf(pars[1]))));  // a bare nick
+    Notice(Colored(Helper::GetLanguage(kShownTheDoor), *kicker,
+                   ChatText::Nick(TextOf(pars[1]))));  // a bare nick
 }
 
 void ChatManager::ChangeMaser(Args pars) {
   SCRIPTED(ChatManager, ChangeMaser, pars);
-  if (pars.size() == 1) Notice(Colored(Helper::GetLanguage(455), TextOf(pars[0])));
-  if (pars.size() > 1) Notice(Colored(Helper::GetLanguage(454), TextOf(pars[0]), TextOf(pars[1])));
+  if (pars.size() == 1) Notice(Colored(Helper::GetLanguage(kIsHostNow), TextOf(pars[0])));
+  if (pars.size() > 1) Notice(Colored(Helper::GetLanguage(kMadeHost), TextOf(pars[0]), TextOf(pars[1])));
 }
 
 void ChatManager::RoomTip(Args pars) {
@@ -96,25 +101,25 @@ void ChatManager::RoomTip(Args pars) {
 
 void ChatManager::WaitRoomMasterStart20s(Args pars) {
   SCRIPTED(ChatManager, WaitRoomMasterStart20s, pars);
-  if (pars.size()) Notice(Format(Helper::GetLanguage(8033), pars.Get<int>(0)));
+  if (pars.size()) Notice(Format(Helper::GetLanguage(kHostIsAsked), pars.Get<int>(0)));
 }
 
 void ChatManager::WaitRoomMasterStart10s(Args pars) {
   SCRIPTED(ChatManager, WaitRoomMasterStart10s, pars);
-  if (pars.size()) Notice(Format(Helper::GetLanguage(8033), pars.Get<int>(0)));
+  if (pars.size()) Notice(Format(Helper::GetLanguage(kHostIsAsked), pars.Get<int>(0)));
 }
 
 void ChatManager::WaitRoomMasterStart(Args pars) {
   SCRIPTED(ChatManager, WaitRoomMasterStart, pars);
-  Notice(Helper::GetLanguage(8035));
+  Notice(Helper::GetLanguage(kWaitingForHost));
 }
 
 void ChatManager::RoomMasterNotStart(Args pars) {
   SCRIPTED(ChatManager, RoomMasterNotStart, pars);
-  Notice(Helper::GetLanguage(8037));
+  Notice(Helper::GetLanguage(kHostWaits));
 }
 
 void ChatManager::TeamNotOk(Args pars) {
   SCRIPTED(ChatManager, TeamNotOk, pars);
-  Notice(Helper::GetLanguage(8039));
+  Notice(Helper::GetLanguage(kTeamsNotEven));
 }

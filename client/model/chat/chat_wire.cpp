@@ -17,9 +17,12 @@ using enum ret_error_code;
 
 namespace {
 
+constexpr int kTownNeedsLevel = 4197, kSilencedUntil = 9005, kDateAndTime = 9006, kWelcome = 9008;
+
 void TellOfBan(int seconds) {
   const Date end = Date::Local(Time::Utc() + std::int64_t{seconds} * 1000);
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(9005), end.Text(Helper::GetLanguage(9006))));
+  TopUI::Instance().ShowTip(
+      Format(Helper::GetLanguage(kSilencedUntil), end.Text(Helper::GetLanguage(kDateAndTime))));
 }
 
 }  // namespace
@@ -188,7 +191,7 @@ void ChatManager::onLoggyRes(const Bytes& ms) {
   SCRIPTED(ChatManager, onLoggyRes, ms);
   auto answer = Message::Read<CS_PacketChatLobbyRes>(ms);
   if (answer->res == ERROR_CHAT_NOLEVEL)
-    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(4197), answer->needlevel));
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kTownNeedsLevel), answer->needlevel));
   HearLine(answer);
 }
 
@@ -244,6 +247,6 @@ void ChatManager::onSysPubRes(const Bytes& ms) {
 void ChatManager::test() {
   SCRIPTED(ChatManager, test);
   auto announcement = Message::New<CS_PacketSystemGonggaoRes>();
-  announcement->str = Helper::GetLanguage(9008);
+  announcement->str = Helper::GetLanguage(kWelcome);
   Announce(ChatMessage::CreateByMsg(announcement));
 }

@@ -11,6 +11,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
@@ -110,8 +111,7 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
       Ins().FreeLookLoversReq();
   });
   const std::string words = proposal->content.empty() ? Helper::GetLanguage(kWords) : proposal->content;
-  UIManager::OpenWindow("MessageBoxWindow2",
-                        {Format(Helper::GetLanguage(kProposes), couplename()), words, look});
+  Box::TellOnTop(Format(Helper::GetLanguage(kProposes), couplename()), words, look);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
 
@@ -119,10 +119,7 @@ void LoversTreeMgr::InviteToWedding() {
   SCRIPTED(LoversTreeMgr, InviteToWedding);
   if (!coupleInfo) return;
   UIManager::CloseWindow("CreateWeddinRoomWindow", true);
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {AboutSomebody(couplename(), kOpenedWedding), OnBoolChange([](bool yes) {
-                           if (yes) Ins().EnterRoom(Ins().couplesn());
-                         })});
+  Box::Ask(AboutSomebody(couplename(), kOpenedWedding), [] { Ins().EnterRoom(Ins().couplesn()); });
 }
 
 void LoversTreeMgr::onBreakRes(const Bytes& ms) {
@@ -146,7 +143,7 @@ void LoversTreeMgr::AskWhetherToPart() {
     if (std::ranges::count(notices.NoticeMsgDic(), kQuestion)) notices.RemoveMsgByKey(kQuestion);
     Client::Send<CS_PacketCoupleSeprateReplyReq>([&](auto& request) { request.accept = yes; });
   });
-  UIManager::OpenWindow("MessageBoxWindow", {AboutSomebody(couplename(), kWantsToPart), answer});
+  Box::Ask(AboutSomebody(couplename(), kWantsToPart), answer);
 }
 
 void LoversTreeMgr::onSeprateRes(const Bytes& ms) {

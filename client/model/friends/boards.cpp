@@ -1,5 +1,6 @@
 #include "client/model/friends/boards.hpp"
 
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/shop.hpp"
@@ -38,7 +39,7 @@ void Boards::Wear(int board) {
 }
 
 void Boards::Bought(int board) {
-  if (!needsave) return TopUI::Instance().ShowTip(1146, 0.5f);
+  if (!needsave) return TopUI::Instance().ShowTip(Texts::kItIsYours, 0.5f);
   Wear(board);
   UIManager::CloseWindow("PersonalBoardSelect");
 }

@@ -1,9 +1,11 @@
 // The lists and counts, with the requests and answers that change them.
 #include "client/model/friends/social_system_mgr.hpp"
 
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(SocialSystemMgr, LuaObjectBase);
@@ -18,6 +20,8 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kResting = 4017, kDancing = 4018, kOffline = 4026, kOnline = 4027, kFollowsYou = 6014,
+              kAskToBlock = 9178;
 constexpr float kTipSeconds = 0.5f;
 
 template <class Reply>
@@ -128,13 +132,13 @@ std::string SocialSystemMgr::getStateDscByType(USER_STATUS status) {
   SCRIPTED(SocialSystemMgr, getStateDscByType, status);
   switch (status) {
     case USER_STATUS::USER_STATUS_REST:
-      return Helper::GetLanguage(4017);
+      return Helper::GetLanguage(kResting);
     case USER_STATUS::USER_STATUS_GAME:
-      return Helper::GetLanguage(4018);
+      return Helper::GetLanguage(kDancing);
     case USER_STATUS::USER_STATUS_OFFLINE:
-      return Helper::GetLanguage(4026);
+      return Helper::GetLanguage(kOffline);
     case USER_STATUS::USER_STATUS_ONLINE:
-      return Helper::GetLanguage(4027);
+      return Helper::GetLanguage(kOnline);
     default:
       return {};
   }
@@ -190,10 +194,7 @@ void SocialSystemMgr::SendDelFriendtReq(int usersn) {
 
 void SocialSystemMgr::SendAddBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddBlackListtReq, usersn);
-  OnBoolChange answered = [usersn](bool yes) {
-    if (yes) SendAbout<CS_PacketBlackListAddReq>(usersn);
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(9178), answered});
+  Box::Ask(kAskToBlock, [usersn] { SendAbout<CS_PacketBlackListAddReq>(usersn); });
 }
 
 void SocialSystemMgr::SendDelBlackListtReq(int usersn) {
@@ -249,7 +250,7 @@ void SocialSystemMgr::onAddFriendRes(const Bytes& stream) {
   if (Succeeded(answer->res) && answer->info) {
     if (!IsFriend(answer->usersn)) friendList.push_back(answer->info);
     if (pipelineAddFriendUserSn == answer->info->usersn) {
-      TopUI::Instance().ShowTip(4020, kTipSeconds);
+      TopUI::Instance().ShowTip(Texts::kYouFollow, kTipSeconds);
       pipelineAddFriendUserSn = 0;
     }
     SetmyGod(myGod() + 1);
@@ -311,5 +312,5 @@ void SocialSystemMgr::OnUserListRes(const Bytes& stream) {
 void SocialSystemMgr::onAddFriendNotice(const Bytes& stream) {
   SCRIPTED(SocialSystemMgr, onAddFriendNotice, stream);
   auto notice = Message::Read<CS_PacketFriendAddNoticeRes>(stream);
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(6014), notice->nick), kTipSeconds);
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kFollowsYou), notice->nick), kTipSeconds);
 }

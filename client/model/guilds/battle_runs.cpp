@@ -1,7 +1,6 @@
 // The runs of a guild battle: those of others come as files and dance along, the player's own is sent.
 #include <limits>
 
-#include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/timer_manager.hpp"
@@ -12,6 +11,7 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/resources/seven_zip_helper.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/data/lzma.hpp"
 #include "engine/device/files.hpp"
@@ -80,7 +80,7 @@ void GuildBattleMgr::onBattleFileDownRes(const Bytes& ms) {
   try {
     Files::Write(path, Lzma::Unpack(answer->replay.value_or(Bytes()), kLongestRun));
   } catch (const std::exception& error) {
-    Debugger::LogError(Format("The run of player {0} is damaged: {1}", answer->playersn, error.what()));
+    LogError(Format("The run of player {0} is damaged: {1}", answer->playersn, error.what()));
   }
 }
 
@@ -103,7 +103,7 @@ bool GuildBattleMgr::LoadRec(std::string file) {
     const auto recorder = make == GameRecordManager::Modes().end()
                               ? nullptr
                               : std::dynamic_pointer_cast<DanceRecorder>(make->second());
-    if (!recorder) return Debugger::LogError("TODO:"), false;
+    if (!recorder) return LogError(Format("The run {0} has an unknown mode: {1}", file, mode)), false;
     recorder->Load(bytes);
     if (head->players.empty() || !head->players[0]->baseinfo) throw DamagedRecording("it has no player");
     const int usersn = head->players[0]->baseinfo->usersn;
@@ -118,7 +118,7 @@ bool GuildBattleMgr::LoadRec(std::string file) {
     results.front()->slot = static_cast<int>(_gameRecorders.size());
     return true;
   } catch (const std::exception& error) {
-    Debugger::LogError(Format("The run {0} cannot be danced against: {1}", file, error.what()));
+    LogError(Format("The run {0} cannot be danced against: {1}", file, error.what()));
     return false;
   }
 }
@@ -262,7 +262,7 @@ void GuildBattleMgr::onBattleUpLoadFileRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketBattleUploadFileRes>(ms);
   UpRecordFinish = answer->res == ret_error_code::ERROR_NONE;
   if (UpRecordFinish) return;
-  Debugger::LogError(Format("The server refuses the run: {0}", static_cast<int>(answer->res)));
+  LogError(Format("The server refuses the run: {0}", static_cast<int>(answer->res)));
   _upfileres = kRefused;
 }
 
@@ -294,9 +294,7 @@ void GuildBattleMgr::OnNoAnswer(Args) {
 
 // Whoever stays sees his results all the same: the server has counted the score itself.
 void GuildBattleMgr::OfferToLeave(const std::string& why) {
-  UIManager::OpenWindow(
-      "MessageBoxWindow",
-      {why, OnBoolChange([this](bool leaves) { leaves ? ForceLeaveRoom() : ShowResult(); })});
+  Box::Ask(why, [this](bool leaves) { leaves ? ForceLeaveRoom() : ShowResult(); });
 }
 
 void GuildBattleMgr::ShowResult() {

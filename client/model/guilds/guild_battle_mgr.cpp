@@ -1,6 +1,5 @@
 #include "client/model/guilds/guild_battle_mgr.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
@@ -30,7 +29,7 @@ GuildBattleMgr::GuildBattleMgr() {
 std::int64_t GuildBattleMgr::GetCurDateTime() {
   SCRIPTED(GuildBattleMgr, GetCurDateTime);
   const std::int64_t now = Client::Instance().ServerTime();
-  Debugger::Log(Date::Local(now * 1000).Text("yyyy-MM-dd HH:mm:ss"));
+  LogInfo(Date::Local(now * 1000).Text("yyyy-MM-dd HH:mm:ss"));
   return now;
 }
 

@@ -1,14 +1,16 @@
 #include "client/model/guilds/guild_manager.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/guilds/guild_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/model/session/notice_msg_mgr.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(GuildManager, LuaObjectBase);
@@ -19,8 +21,7 @@ MAY_BE_NONE(GuildManager, SelfGuildInfoDetail);
 using namespace Qm;
 
 namespace {
-constexpr int kGold = 31, kDiamonds = 32, kLevelTooLow = 1103, kInvited = 2370, kInvitation = 3040,
-              kExpelled = 5005, kWelcome = 9042;
+constexpr int kLevelTooLow = 1103, kInvitation = 3040, kExpelled = 5005, kWelcome = 9042;
 constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
@@ -159,7 +160,9 @@ std::shared_ptr<GuildRight> GuildManager::RightsOf(GUILDDUTY duty) {
 
 std::string GuildManager::getTokenName(int tokenType) {
   SCRIPTED_STATIC(GuildManager, getTokenName, tokenType);
-  return tokenType == 0 ? Helper::GetLanguage(kGold) : tokenType == 1 ? Helper::GetLanguage(kDiamonds) : "";
+  return tokenType == 0   ? Helper::GetLanguage(Texts::kGold)
+         : tokenType == 1 ? Helper::GetLanguage(Texts::kDiamonds)
+                          : "";
 }
 
 // Answers and news
@@ -190,10 +193,11 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildInviteRes, ms);
   auto message = Message::Read<CS_PacketGuildInviteRes>(ms);
   if (message->res != ret_error_code::ERROR_GUILD_INVITE_NOTICE) {
-    Debugger::Log("guild invitation: " + NameOf(message->res));
+    LogInfo("guild invitation: " + NameOf(message->res));
     // The guild's windows tell of theirs; others come from a menu.
     const bool isTold = UIManager::GetWindow("GuildSetWindow") || UIManager::GetWindow("GuildInviteWindow");
-    if (!isTold && Helper::CheckServerErrorCode(message->res)) TopUI::Instance().ShowTip(kInvited);
+    if (!isTold && Helper::CheckServerErrorCode(message->res))
+      TopUI::Instance().ShowTip(Texts::kInvitationIsOnItsWay);
   } else if (LoversTreeMgr::Ins().CanBeAsked()) {
     AskAboutInvitation(message);
   } else {
@@ -204,15 +208,13 @@ void GuildManager::onGuildInviteRes(const Bytes& ms) {
 void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> invitation) {
   SCRIPTED(GuildManager, AskAboutInvitation, invitation);
   if (SelfGuildId) return;  // it has waited, and he has joined one meanwhile
-  UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(kInvitation), invitation->sourcenick,
-                                                    invitation->guildname),
-                                             OnBoolChange([guild = invitation->guildid](bool yes) {
-                                               if (!yes) return;
-                                               Client::Send<CS_PacketGuildAppReq>([&](auto& request) {
-                                                 request.guildid = guild;
-                                                 request.invited = true;
-                                               });
-                                             })});
+  Box::Ask(Format(Helper::GetLanguage(kInvitation), invitation->sourcenick, invitation->guildname),
+           [guild = invitation->guildid] {
+             Client::Send<CS_PacketGuildAppReq>([&](auto& request) {
+               request.guildid = guild;
+               request.invited = true;
+             });
+           });
 }
 
 void GuildManager::onGuildNotice(const Bytes& ms) {

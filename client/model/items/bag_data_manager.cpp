@@ -15,6 +15,8 @@ METHODS(BagDataManager, Size, FragmentSize);
 
 namespace {
 
+constexpr int kBagIsFull = 9001;
+
 using Qm::BIGTYPE;
 constexpr int kFirstMoneyCode = 700000, kLastMoneyCode = 799999;
 constexpr int kFirstIgnoredCode = 70000, kLastIgnoredCode = 70004;
@@ -67,7 +69,7 @@ bool BagDataManager::UpdateBagItem(BagData data) {
     return false;
   }
   if (Size() >= BagLimit) {
-    LogInfo(Helper::GetLanguage(9001));
+    LogInfo(Helper::GetLanguage(kBagIsFull));
     return false;
   }
   bag.Set(data);

@@ -12,6 +12,8 @@ METHODS(EmailManager, PacketNoteList, SysNoteList, PlayerNoteList);
 
 namespace {
 
+constexpr int kPleaseBuyThese = 2081, kPaidForFriend = 9048;
+
 EmailManager::Note First(const EmailManager::Notes& notes, int id) {
   auto found = std::ranges::find(notes, id, &PacketNoteInfoLite::id);
   return found == notes.end() ? nullptr : *found;
@@ -120,8 +122,8 @@ void EmailManager::RequestAcceptPayEmail(Note noteInfo) {
     request.title = GetTitleByTypeAndSenderNickName(NOTE_TYPE_SEND, noteInfo->sendernick);
     request.content = GetContentByType(NOTE_TYPE_SEND);
   });
-  AliCollection::Instance().Push("emailtuhao",
-                                 [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9048), batch); });
+  AliCollection::Instance().Push(
+      "emailtuhao", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(kPaidForFriend), batch); });
 }
 
 // Words
@@ -137,7 +139,7 @@ std::string EmailManager::GetContentByNoteInfo(std::shared_ptr<CS_PacketNoteRead
     case NOTE_TYPE_TAKE: {
       const std::string form = Replace(Replace(GetContentByType(type), "\\n", "\n"), "|", "   ");
       if (!content.empty()) return Format(form, nick, level, content);
-      return Replace(Format(form, nick, level, Helper::GetLanguage(2081)), "\\n", "\n     ");
+      return Replace(Format(form, nick, level, Helper::GetLanguage(kPleaseBuyThese)), "\\n", "\n     ");
     }
     case NOTE_TYPE_SEND:
     case NOTE_TYPE_WISHSEND:

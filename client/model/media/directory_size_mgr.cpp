@@ -1,6 +1,5 @@
 #include "client/model/media/directory_size_mgr.hpp"
 
-#include "client/core/debugger.hpp"
 #include "engine/device/files.hpp"
 
 RECORD(DirectorySizeMgr);
@@ -25,7 +24,7 @@ void DirectorySizeMgr::FileStateUpdate(std::string path, bool read) {
     if (total <= maxsize) return;
     total -= Files::Length(file);
     if (!Files::Delete(file))
-      return Debugger::LogError(Format("No room is made for {0}: {1} cannot be deleted", path, file));
+      return LogError(Format("No room is made for {0}: {1} cannot be deleted", path, file));
   }
 }
 

@@ -1,6 +1,5 @@
 #include "client/model/media/media_post.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/model/media/httpconfuse.hpp"
 #include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
@@ -55,7 +54,7 @@ Routine MediaPost::Post(std::string url, std::shared_ptr<WWWForm> form, Finished
     reply.info = Helper::GetLanguage(form ? "media_no_service" : "media_no_file");
     co_await NextFrame();  // as after any other failure, the caller has its object first
   } else {
-    Debugger::Log("A post to {0}", url.substr(0, url.rfind('/')));  // the rest is the player's ticket
+    LogInfo(Format("A post to {0}", url.substr(0, url.rfind('/'))));  // the rest is the player's ticket
     auto request = HttpRequest::Post(url, form->fields);
     request.file = form->file;
     www = HttpCall::Start(std::move(request));

@@ -1,15 +1,17 @@
 #include "client/model/media/museum_mgr.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/media/media_texts.hpp"
 #include "client/model/media/web_file_operate.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/calendar.hpp"
 #include "engine/device/files.hpp"
@@ -25,7 +27,7 @@ METHODS(MuseumMgr, upfile);
 namespace {
 
 constexpr float kTipSeconds = 0.5f;
-constexpr int kLeaveFirst = 2490, kUnknownSong = 9093, kNothingToPlay = 4073;
+constexpr int kNothingToPlay = 4073;
 constexpr std::int64_t kLargestRecording = 16 << 20;  // as the media service takes them
 constexpr std::int64_t kRoomForCopies = 200 << 20;
 constexpr double kLongestDownload = 120;
@@ -50,15 +52,13 @@ void MuseumMgr::Clear() { SCRIPTED(MuseumMgr, Clear); }
 template <class Entry>
 bool MuseumMgr::AsksToLeaveRoom(std::shared_ptr<Entry> info) {
   if (!Room::CurrentRoom()) return false;
-  const OnBoolChange answer = [this, info](bool yes) {
-    if (!yes) return;
+  Box::Ask(Texts::kLeaveToWatch, [this, info] {
     Room::LeaveRoomReq([this, info] {
       ClearWaitRoomStack();
       Room::LeaveRoomeSceneFinish();
       TimerManager::Instance().AddFarmeTimer(1, [this, info](Args) { PlayRecord(info); });
     });
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kLeaveFirst), answer});
+  });
   return true;
 }
 
@@ -87,7 +87,7 @@ void MuseumMgr::PlayRecord(std::shared_ptr<MEDIA_INFO> info) {
   if (playRecordMediaType != MEDIA_TYPE::MEDIA_KTV)
     return void(UIManager::OpenWindow("SongDownTip", {file, play}));
   const int song = MusicManager::Instance().GetMusicIdByTypeAndSongName(MEDIA_TYPE::MEDIA_KTV, info->name);
-  if (!song) return TopUI::Instance().ShowTip(Helper::GetLanguage(kUnknownSong), kTipSeconds);
+  if (!song) return TopUI::Instance().ShowTip(Helper::GetLanguage(Texts::kUnknownSong), kTipSeconds);
   UIManager::OpenWindow("SongDownTip", {song, file, play});
 }
 
@@ -98,7 +98,7 @@ void MuseumMgr::PlayRecord(std::shared_ptr<MyMedia_Info> info) {
   if (info->localRecord && Files::Exists(info->localRecord->filepath))
     return Replay(info->localRecord->filepath);
   if (info->media_info) return PlayRecord(info->media_info);
-  Debugger::LogError(Helper::GetLanguage(kNothingToPlay));
+  LogError(Helper::GetLanguage(kNothingToPlay));
 }
 
 void MuseumMgr::DelayPlayRecord(std::string path) {

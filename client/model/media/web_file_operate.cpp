@@ -13,6 +13,8 @@ RECORD(WebFileOperateHandle);
 FIELDS(WebFileOperateHandle, _handle);
 
 namespace {
+constexpr int kAddress = 4338, kAddressAtHome = 8306;
+
 std::size_t PathAt(const std::string& url) {
   constexpr std::string_view kBeforeHost = "://";
   const auto scheme = url.find(kBeforeHost);
@@ -35,7 +37,8 @@ void WebFileOperate::onphpRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketGetPhpSvrInfoRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || answer->ip.empty())
     return;  // a server without the service
-  const auto form = answer->ip.starts_with("192.168") ? Helper::GetLanguage(8306) : Helper::GetLanguage(4338);
+  const auto form =
+      answer->ip.starts_with("192.168") ? Helper::GetLanguage(kAddressAtHome) : Helper::GetLanguage(kAddress);
   const auto address = Format(form, answer->ip, answer->port, answer->phpname);
   if (answer->mode == MEDIA_MODE::MEDIA_DEL) delurl = address;
   if (answer->mode == MEDIA_MODE::MEDIA_UPLOAD) addurl = address;

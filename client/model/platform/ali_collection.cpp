@@ -1,6 +1,7 @@
 #include "client/model/platform/ali_collection.hpp"
 
 #include "client/core/os_operate_cmd.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/platform/report_data.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -67,8 +68,7 @@ Members AliCollection::addBaseInfo(Members cmd) {
 
 std::string AliCollection::moneytype(Qm::MONEYTYPE type) {
   SCRIPTED_STATIC(AliCollection, moneytype, type);
-  constexpr int kGold = 31, kDiamonds = 32;
-  return Helper::GetLanguage(type == Qm::MONEYTYPE::MCASH ? kDiamonds : kGold);
+  return Helper::GetLanguage(type == Qm::MONEYTYPE::MCASH ? Texts::kDiamonds : Texts::kGold);
 }
 
 void AliCollection::appStartup() {

@@ -1,6 +1,5 @@
 #include "client/model/records/game_recorder.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "engine/base/calendar.hpp"
@@ -53,10 +52,10 @@ bool GameRecorder::Save(std::string targetpath) {
       Files::Rename(beside, path);
       return true;
     }
-    Debugger::LogError("analy soon create replay file err:" + path);
+    LogError("analy soon create replay file err:" + path);
   } catch (const std::exception& error) {
-    Debugger::LogError("record file path:" + path);
-    Debugger::LogError(error.what());
+    LogError("record file path:" + path);
+    LogError(error.what());
   }
   Files::Delete(beside);
   return false;

@@ -1,6 +1,7 @@
 // What a room hears of weddings, presents and lucky catches.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -14,6 +15,8 @@
 using namespace Qm;
 
 namespace {
+constexpr int kGivesRedPacket = 4124, kCaughtPrize = 4225, kWeddingPacket = 9061;
+
 void Announce(std::string text) { ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_RoomTip, {text}); }
 }  // namespace
 
@@ -51,20 +54,21 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
       Announce(Format(Helper::GetLanguage(kGroomToOne + slot), nameOf(gift->usersn[0]), gift->mcash[0]));
   } else {
     for (std::size_t i = 0; i < receivers; ++i)
-      Announce(
-          Format(Helper::GetLanguage(4124), nameOf(gift->sourcesn), nameOf(gift->usersn[i]), gift->mcash[i]));
+      Announce(Format(Helper::GetLanguage(kGivesRedPacket), nameOf(gift->sourcesn), nameOf(gift->usersn[i]),
+                      gift->mcash[i]));
   }
 
   for (std::size_t i = 0; i < receivers; ++i) {
     if (gift->usersn[i] != RoleManager::Instance().UID()) continue;
     LoversTreeMgr::Ins().RecvRedPacket(nickOf(gift->sourcesn), static_cast<int>(gift->mcash[i]));
-    AliCollection::gainCoins(Helper::GetLanguage(9061), Helper::GetLanguage(32), gift->mcash[i]);
+    AliCollection::gainCoins(Helper::GetLanguage(kWeddingPacket), Helper::GetLanguage(Texts::kDiamonds),
+                             gift->mcash[i]);
   }
 }
 
 void Room::onClaWtoyBroadcast(const Bytes& ms) {
   SCRIPTED(Room, onClaWtoyBroadcast, ms);
   auto notice = Message::Read<CS_PacketClawToyBroadcastRes>(ms);
-  Announce(Format(Helper::GetLanguage(4225), ChatName(notice->usersn, notice->nick, true),
+  Announce(Format(Helper::GetLanguage(kCaughtPrize), ChatName(notice->usersn, notice->nick, true),
                   ItemDataManager::Instance().GetItem(notice->itemid)->Name));
 }

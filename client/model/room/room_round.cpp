@@ -17,6 +17,8 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kNotAllReady = 260, kNeedsTwoCouples = 8062, kNeedsEvenTeams = 8098;
+
 int InputMode(const PacketRoomInfo& room) { return static_cast<int>(room.gamemode) % 100; }
 
 void SendEcho(std::vector<PANJUNG> rates, bool miss, bool showTime, bool isOriginal) {
@@ -151,13 +153,13 @@ bool Room::MayStart() {
   SCRIPTED(Room, MayStart);
   constexpr int kCouples = 2;
   if (!AllPlayerReady())
-    TopUI::Instance().ShowTip(260);
+    TopUI::Instance().ShowTip(kNotAllReady);
   else if (PlayerTeamOk())
     return true;
   else if (RoomInfo->teammode == kCouples)
-    TopUI::Instance().ShowTip(8062);
+    TopUI::Instance().ShowTip(kNeedsTwoCouples);
   else
-    TopUI::Instance().ShowTip(8098);
+    TopUI::Instance().ShowTip(kNeedsEvenTeams);
   return false;
 }
 
@@ -186,7 +188,7 @@ void Room::SelectDanceGameMode() {
   constexpr const char* kWindows[] = {"ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow",
                                       "BubbleDanceWindow"};
   const int mode = RoomInfo ? InputMode(*RoomInfo) : 0;
-  if (mode < 1 || mode > std::ssize(kWindows)) return LogError("TODO:");
+  if (mode < 1 || mode > std::ssize(kWindows)) return LogError(Format("No window plays the mode {0}", mode));
   UIManager::OpenWindow(kWindows[mode - 1]);
 }
 

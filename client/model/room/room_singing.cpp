@@ -9,6 +9,8 @@
 
 using namespace Qm;
 
+constexpr int kStageIsFull = 483;
+
 // Seats
 
 void Room::OperateDisplayReq(int slot, bool open) {
@@ -182,7 +184,7 @@ void Room::AnchorInviteShow(int id) {
   for (int seat : {1, 2})
     if (seat < std::ssize(RoomInfo->ktvpos) && RoomInfo->ktvpos[seat] == KTV_POS_EMPTY)
       return AnchorSetShowReq(slot, seat);
-  TopUI::Instance().ShowTip(483);
+  TopUI::Instance().ShowTip(kStageIsFull);
 }
 
 void Room::AnchorClickShow(int index) {

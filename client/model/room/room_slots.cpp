@@ -6,6 +6,7 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
@@ -14,12 +15,14 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kYouAreHost = 277, kSentOut = 320, kWeddingIsOver = 4139;
+
 bool IsSelf(int usersn) { return usersn != 0 && usersn == RoleManager::Instance().UID(); }
 
 // A question that is still open makes room for it.
 void TellInABox(int text) {
   UIManager::CloseWindow("MessageBoxWindow");
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(text)});
+  Box::Tell(text);
 }
 
 }  // namespace
@@ -94,7 +97,7 @@ void Room::OperateSlotRes(const Bytes& ms) {
   if (operation == OPERATION::OPERATION_KICK_USER && IsSelf(usersn)) {
     sLastRoomKind = RoomInfo->roomkind;
     ReturnToSquare([] { LeaveRoomeSceneFinish(); });  // the end of this room
-    return TellInABox(320);
+    return TellInABox(kSentOut);
   }
   Players[answer->slot]->slotstate =
       operation == OPERATION::OPERATION_CLOSE ? SLOT_STATE::STATE_CLOSE : SLOT_STATE::STATE_EMPTY;
@@ -115,7 +118,7 @@ void Room::KickOutRoomRes(const Bytes& ms) {
   if (IsSelf(SlotID(notice->slot))) {
     isPutOut = true;
     if ((Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING)) && notice->bySystem)
-      TopUI::Instance().ShowTip(4139);
+      TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)
       TellInABox(kAnchorHasLeft);
     else
@@ -148,7 +151,7 @@ void Room::ChangeMasterRes(const Bytes& ms) {
   RoomInfo->masternick = master->baseinfo->nick;
   master->ismaster = true;
   master->ready = false;
-  if (IsSelf(RoomInfo->mastersn) && !Is(ROOMKIND::ROOMKIND_LADDER)) TopUI::Instance().ShowTip(277);
+  if (IsSelf(RoomInfo->mastersn) && !Is(ROOMKIND::ROOMKIND_LADDER)) TopUI::Instance().ShowTip(kYouAreHost);
   if (Is(ROOMKIND::ROOMKIND_KTV)) {
     std::ranges::replace(RoomInfo->ktvpos, answer->slot, KTV_POS_EMPTY);
     Seat(answer->slot, EPOS::E_MASTER);

@@ -1,6 +1,5 @@
 #include "client/model/service/gm_data.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/protocol/feedback_form.hpp"
 #include "engine/data/json.hpp"
 
@@ -92,7 +91,7 @@ void GMDataBase::Read(const std::string& text, const char* className) {
   if (!json.Is(Kind::Object)) {
     status = kNoJson;
     msg = Helper::GetLanguage("service_parse_error");
-    return Debugger::LogError(Format("{0} Parse fail!", className));
+    return LogError(Format("{0} Parse fail!", className));
   }
   status = json["status"].Text();
   msg = json["msg"].Text();

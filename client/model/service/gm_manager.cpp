@@ -1,7 +1,6 @@
 #include "client/model/service/gm_manager.hpp"
 
 #include "client/config/client_configs.hpp"
-#include "client/core/debugger.hpp"
 #include "client/model/media/media_post.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -20,16 +19,51 @@ std::string GMManager::instance = FeedbackForm::kProduct, GMManager::key;
 
 namespace {
 
+constexpr int kUnknownGame = 9007, kDone = 9011, kIncomplete = 9012, kWrongSignature = 9013,
+              kUnknownPlayer = 9014, kWentWrong = 9015, kIsBusy = 9016, kEmptyQuestion = 9017,
+              kLongQuestion = 9018, kNoSuchKind = 9019, kCheckNameAndNumber = 9020, kLastIsOpen = 9021,
+              kEnoughForToday = 9022, kQuestionNotKept = 9023, kIncompleteRequest = 9024,
+              kNothingFound = 9025, kUnreadablePicture = 9026, kNoRoomForPicture = 9027,
+              kNoSuchQuestion = 9028, kNotYourQuestion = 9029, kNoSuchPage = 9030,
+              kUnreadableQuestions = 9031, kUnreadableAnswers = 9032, kNotMarkedAsRead = 9033,
+              kNoSuchAnswer = 9034, kNeedsStars = 9035, kRatedAlready = 9036, kRatingNotKept = 9037,
+              kTooLateToRate = 9038, kCannotBeRated = 9039, kUnreadableReply = 9040;
 constexpr const char *kLastRead = "LastReadGMTime", *kHasAsked = "AskedGM";
 constexpr int kNoReply = 9041;
-constexpr std::pair<const char*, int> kTips[] = {
-    {"000000", 9011}, {"000001", 9012}, {"000002", 9007}, {"000003", 9013},           {"000004", 9014},
-    {"000005", 9015}, {"000011", 9016}, {"002001", 9017}, {"002002", 9018},           {"002003", 9019},
-    {"002004", 9020}, {"002011", 9021}, {"002012", 9022}, {"002013", 9023},           {"003001", 9024},
-    {"003002", 9025}, {"023001", 9024}, {"023002", 9026}, {"023003", 9027},           {"024001", 9028},
-    {"024002", 9029}, {"024003", 9025}, {"004002", 9030}, {"004011", 9031},           {"004012", 9032},
-    {"004013", 9033}, {"004014", 9025}, {"007001", 9034}, {"007002", 9035},           {"007003", 9036},
-    {"007011", 9037}, {"007012", 9038}, {"007013", 9039}, {GMDataBase::kNoJson, 9040}};
+constexpr std::pair<const char*, int> kTips[] = {{"000000", kDone},
+                                                 {"000001", kIncomplete},
+                                                 {"000002", kUnknownGame},
+                                                 {"000003", kWrongSignature},
+                                                 {"000004", kUnknownPlayer},
+                                                 {"000005", kWentWrong},
+                                                 {"000011", kIsBusy},
+                                                 {"002001", kEmptyQuestion},
+                                                 {"002002", kLongQuestion},
+                                                 {"002003", kNoSuchKind},
+                                                 {"002004", kCheckNameAndNumber},
+                                                 {"002011", kLastIsOpen},
+                                                 {"002012", kEnoughForToday},
+                                                 {"002013", kQuestionNotKept},
+                                                 {"003001", kIncompleteRequest},
+                                                 {"003002", kNothingFound},
+                                                 {"023001", kIncompleteRequest},
+                                                 {"023002", kUnreadablePicture},
+                                                 {"023003", kNoRoomForPicture},
+                                                 {"024001", kNoSuchQuestion},
+                                                 {"024002", kNotYourQuestion},
+                                                 {"024003", kNothingFound},
+                                                 {"004002", kNoSuchPage},
+                                                 {"004011", kUnreadableQuestions},
+                                                 {"004012", kUnreadableAnswers},
+                                                 {"004013", kNotMarkedAsRead},
+                                                 {"004014", kNothingFound},
+                                                 {"007001", kNoSuchAnswer},
+                                                 {"007002", kNeedsStars},
+                                                 {"007003", kRatedAlready},
+                                                 {"007011", kRatingNotKept},
+                                                 {"007012", kTooLateToRate},
+                                                 {"007013", kCannotBeRated},
+                                                 {GMDataBase::kNoJson, kUnreadableReply}};
 
 std::string Address() {
   const std::string& gateway = ClientConfigs::Instance().gateways;
@@ -83,7 +117,7 @@ void GMManager::Post(Component* host, OnGMCallBack callBack, const char* request
   OnStringChange read = [this, callBack, request](std::string text) {
     auto reply = std::make_shared<Reply>(text);
     // Not the text itself: it holds questions and telephone numbers.
-    Debugger::Log("GMManager: {0} gave {1} in {2} bytes", request, reply->status, text.size());
+    LogInfo(Format("GMManager: {0} gave {1} in {2} bytes", request, reply->status, text.size()));
     if (!CheckError(reply)) return;
     if constexpr (std::is_same_v<Reply, GMGetUnreadStatus>) lastTime = reply->isUnRead ? reply->lastTime : "";
     if (callBack) callBack(reply);
@@ -101,14 +135,13 @@ Routine GMManager::WWWPostAndGet(std::string url, std::shared_ptr<WWWForm> form,
   if (call->Error().empty())
     callBack(call->Text());
   else
-    Debugger::LogError("GMManager:" + call->Error());
+    LogError("GMManager:" + call->Error());
 }
 
 bool GMManager::CheckError(std::shared_ptr<GMDataBase> data) {
   SCRIPTED(GMManager, CheckError, data);
   if (data && data->status == FeedbackForm::kSuccess) return true;
-  Debugger::LogError(data ? "GMManager error : " + data->status + " msg : " + data->msg
-                          : "GMManager pares json fail!");
+  LogError(data ? "GMManager error : " + data->status + " msg : " + data->msg : "GMManager pares json fail!");
   const bool isKnown = data && status.contains(data->status);
   TopUI::Instance().ShowTip(isKnown ? status[data->status] : Helper::GetLanguage(kNoReply));
   return false;
@@ -143,7 +176,7 @@ void GMManager::ReplyQuality(Component* host, OnGMCallBack callBack, int reply_i
 void GMManager::SubmitImage(Component* host, OnGMCallBack callBack, std::string imgPath) {
   SCRIPTED(GMManager, SubmitImage, host, callBack, imgPath);
   auto bytes = Files::Read(imgPath);
-  if (!bytes) return Debugger::LogError("GMManager: cannot read " + imgPath);
+  if (!bytes) return LogError("GMManager: cannot read " + imgPath);
   Post<GMSubmitImage>(host, callBack, "submit_image", "",
                       {{"ssBase64Content", Common::Base64Helper::EncodeBase64(Bytes(*bytes))}});
 }

@@ -20,6 +20,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -31,6 +32,8 @@ using namespace Qm;
 CLASS(GameNetHandler, LuaObjectBase);
 FIELDS(GameNetHandler, createRole, ignoreGoldChange, totalchanneluser, isEntering, isInGame, username, passwd,
        json, tableNames);
+
+constexpr int kSignedInElsewhere = 464;
 
 GameNetHandler::GameNetHandler() {
   auto& replies = Client::Dispatcher();
@@ -238,8 +241,7 @@ void GameNetHandler::NoVersions(Args) {
 
 void GameNetHandler::TablesFailed() {
   ForgetSession();  // nothing may sign in again by itself
-  UIManager::OpenWindow("MessageBoxWindow2", {Helper::GetLanguage("tables_failed"),
-                                              MethodCallback1(this, &GameNetHandler::ReturnLoginUI)});
+  Box::TellOnTop(Helper::GetLanguage("tables_failed"), {this, &GameNetHandler::ReturnLoginUI});
 }
 
 // The end of a session
@@ -247,8 +249,7 @@ void GameNetHandler::TablesFailed() {
 void GameNetHandler::LoginKickRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginKickRes, stream);
   ForgetSession();
-  UIManager::OpenWindow("MessageBoxWindow2",
-                        {Helper::GetLanguage(464), MethodCallback1(this, &GameNetHandler::Kicked)});
+  Box::TellOnTop(kSignedInElsewhere, {this, &GameNetHandler::Kicked});
 }
 
 void GameNetHandler::Kicked() {
@@ -327,8 +328,7 @@ void GameNetHandler::BeginFCM() {
   limits.lastWarning = rule._fcmwarnclosetime;
   limits.end = rule._fcmclosetime;
   auto tell = [](const char* text, int played, MethodCallback1 then) {
-    UIManager::OpenWindow("MessageBoxWindow2",
-                          {Format(Helper::GetLanguage(text), played / 3600, played / 60 % 60), then});
+    Box::TellOnTop(Format(Helper::GetLanguage(text), played / 3600, played / 60 % 60), then);
   };
   playTime.Start(
       playedBefore, signedInAt, limits, [tell](int played) { tell("play_time_warning", played, nullptr); },

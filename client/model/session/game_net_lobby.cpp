@@ -30,6 +30,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/voice.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -38,6 +39,8 @@
 using namespace Qm;
 
 namespace {
+
+constexpr int kNews = 366, kPhoneBound = 488, kPhoneNotBound = 489;
 
 bool Passes(ret_error_code result) { return Helper::CheckServerErrorCode(result); }
 
@@ -150,8 +153,7 @@ void GameNetHandler::GetSystemNoticeRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, GetSystemNoticeRes, stream);
   if (IsOpen({"GuideStartWindow", "GuideWindow", "Guide2Window"})) return;
   auto answer = Message::Read<CS_PacketSystemNoticeRes>(stream);
-  if (!answer->notice.empty())
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(366), answer->notice});
+  if (!answer->notice.empty()) Box::Tell(kNews, answer->notice);
 }
 
 void GameNetHandler::GetWeddingRooms() {
@@ -251,13 +253,13 @@ void GameNetHandler::BindPhoneNumber() {
 void GameNetHandler::BindPhoneNumberRes(ExcuNativeInterface::Reply reply) {
   SCRIPTED(GameNetHandler, BindPhoneNumberRes, reply);
   if (reply["res"] == "0") Client::Send<CS_PacketBindMobileReq>();
-  if (reply["res"] == "1") TopUI::Instance().ShowTip(489);
+  if (reply["res"] == "1") TopUI::Instance().ShowTip(kPhoneNotBound);
 }
 
 void GameNetHandler::OnBindPhoneRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, OnBindPhoneRes, stream);
   RoleManager::Instance().isBindPhoneNumber = true;
-  TopUI::Instance().ShowTip(488);
+  TopUI::Instance().ShowTip(kPhoneBound);
   ClientMsgDispatcher::Instance().Dispatch(MH_BindPhone, MA_Hide);
 }
 

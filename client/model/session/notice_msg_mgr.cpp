@@ -1,6 +1,5 @@
 #include "client/model/session/notice_msg_mgr.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -64,5 +63,5 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
 
 void NoticeMsgMgr::RemoveMsgByKey(NoticeClassName key) {
   SCRIPTED(NoticeMsgMgr, RemoveMsgByKey, key);
-  if (!noticeMsgDic.erase(key)) Debugger::LogError("This notice Msg has already been removed");
+  if (!noticeMsgDic.erase(key)) LogError("This notice Msg has already been removed");
 }

@@ -1,7 +1,5 @@
 #include "client/model/songs/bms_data.hpp"
 
-#include "client/core/debugger.hpp"
-
 RECORD(BmsData);
 FIELDS(BmsData, mBpm, mBeatsCount, mNotes, mBpms, mBeatDuration, mShotDuration);
 METHODS(BmsData, Notes, Bpms, Bpm, BeatDuration, ShotDuration, BeatsCount);
@@ -138,7 +136,7 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
     chart->mNotes.push_back(
         {.level = lane, .num = last.num, .end = end, .line = start.line, .duration = end - start.line});
   });
-  Debugger::Log("Notes in BMS : {0}", chart->mNotes.size());
+  LogInfo(Format("Notes in BMS : {0}", chart->mNotes.size()));
   return chart;
 }
 
@@ -179,7 +177,7 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
   std::ranges::sort(chart->mNotes, {}, &BmsNote::time);
   if (auto twin = std::ranges::adjacent_find(chart->mNotes, {}, &BmsNote::time); twin != chart->mNotes.end())
     throw DamagedChart(Format("Two notes of the chart begin at {0} s", twin->time));
-  Debugger::Log("Notes in BMS : {0}", chart->mNotes.size());
+  LogInfo(Format("Notes in BMS : {0}", chart->mNotes.size()));
   return chart;
 }
 

@@ -1,7 +1,6 @@
 #include "client/model/songs/music_manager.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/song_lists.hpp"
@@ -138,7 +137,7 @@ int MusicManager::RandDanceSong(Qm::GAMEMODE mode, int diff) {
            !(isNewcomer && song.GetSongLevel(mode, diff) > kHardestForNewcomers);
   });
   if (songs.empty()) {
-    Debugger::LogError("Rand song fail!");
+    LogError("Rand song fail!");
     return 0;
   }
   return static_cast<int>(songs[static_cast<std::size_t>(Random(0, static_cast<int>(songs.size())))]->ID());
@@ -185,7 +184,7 @@ void MusicManager::LoadHasSingSongs() {
   try {
     mHasSingSongs = ReadNumbers(std::string_view(*file).substr(kChecksum));
   } catch (const DamagedMessage& fault) {  // a lost history must not keep the player from the songs
-    Debugger::LogWarning("The list of sung songs is damaged: {0}", fault.what());
+    LogWarning(Format("The list of sung songs is damaged: {0}", fault.what()));
   }
 }
 

@@ -1,5 +1,6 @@
 // The catalogue's stars: what the server has counted for each song, and the rewards collected for them.
 #include "client/core/helper.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/net/client.hpp"
@@ -7,8 +8,6 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 namespace {
-
-constexpr int kRewardCollected = 2210;
 
 std::string KeyOf(int musicid, int diff) { return Format("{0}_{1}", musicid, diff); }
 
@@ -62,7 +61,7 @@ void MusicManager::OnRoomStarGetRes(const Bytes& stream) {
   SCRIPTED(MusicManager, OnRoomStarGetRes, stream);
   auto answer = Message::Read<Qm::CS_PacketRoomStarGetRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
-  TopUI::Instance().ShowTip(kRewardCollected);
+  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
   mGotStarRewards.push_back(answer->id);
   AliCollection::Instance().Pop("ROOM_STAR_GET");
 }

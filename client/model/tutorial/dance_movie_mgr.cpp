@@ -1,7 +1,6 @@
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -107,7 +106,7 @@ void DanceMovieMgr::PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinf
   const auto recorder = make == GameRecordManager::Modes().end()
                             ? nullptr
                             : std::dynamic_pointer_cast<DanceRecorder>(make->second());
-  if (!recorder) return Debugger::LogError("TODO:");
+  if (!recorder) return LogError(ShippedFile(gamemovietype) + " has an unknown mode");
   recorder->Load(shipped->bytes);
 
   const RoleData& self = *RoleManager::Instance().SelfData();

@@ -3,7 +3,8 @@
 #include "client/core/game.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/upstairs.hpp"
-#include "client/ui/ui_manager.hpp"
+#include "client/model/chat/chat_texts.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "engine/base/time.hpp"
 #include "engine/sound/microphone.hpp"
 
@@ -22,9 +23,7 @@ void RecordPermission::AppFocus(Args args) {
   focus = args.Get<bool>(0);
 }
 
-void RecordPermission::TellRefused() {
-  Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(4132)});
-}
+void RecordPermission::TellRefused() { Box::Tell(Texts::kCannotHearYou); }
 
 void RecordPermission::Auth(MethodCallback1 meth) {
   SCRIPTED(RecordPermission, Auth, meth);

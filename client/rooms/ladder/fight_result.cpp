@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/rooms/ladder/fight_parts.hpp"
 #include "client/rooms/ladder/game_badge_cell.hpp"
 #include "client/rooms/result/shown_round.hpp"
@@ -27,7 +28,7 @@ FIELDS(DanceGame1v1FightRankReward, _rewardLab, _tableview, _topcell, _elementce
 
 namespace {
 
-constexpr int kOpeningSound = 2040, kCountSound = 2041, kSecondsLeft = 2327;
+constexpr int kOpeningSound = 2040, kCountSound = 2041;
 constexpr int kWalkSteps = 100;
 constexpr float kStepsPerSecond = 60;  // on a slow device the winner would be told after the window's end
 constexpr float kUntilTheShake = 0.6333333f;
@@ -195,7 +196,8 @@ void DanceGame1v1ResultWindow::Shake(Args) {
 Routine DanceGame1v1ResultWindow::AutoCloseDlg() {
   SCRIPTED_ROUTINE(DanceGame1v1ResultWindow, AutoCloseDlg);
   for (int left = _autoclosesec; left >= 0; --left) {
-    GetChildComponent<Label>("down/autoclosetime")->SetText(Format(Helper::GetLanguage(kSecondsLeft), left));
+    GetChildComponent<Label>("down/autoclosetime")
+        ->SetText(Format(Helper::GetLanguage(Texts::kSecondsLeft), left));
     co_await Seconds(1);
     while (GuideManager::IsShown("InviteNaiveBoyWindow")) co_await NextFrame();
   }

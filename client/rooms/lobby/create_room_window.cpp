@@ -5,8 +5,10 @@
 #include "client/core/path_manager.hpp"
 #include "client/model/guide/guide_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/rooms/lobby/team_mode_choice.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/assets/assets.hpp"
@@ -26,6 +28,9 @@ using enum ROOMKIND;
 
 namespace {
 
+constexpr int kComeAndDance = 217, kOpensAtVip = 371, kComeAndSing = 1161, kForbiddenName = 2386,
+              kStayAWhile = 8041;
+
 // A scene's jurisdiction: 0 for everybody, then VIP levels, then these.
 constexpr int kLastCheckedVip = 98, kForWeddings = 100, kNeverOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
@@ -44,9 +49,9 @@ void CreateRoomWindow::OnOpen(Args pars) {
   _roomkind = pars.Get<ROOMKIND>(0);
   _teamMode = 0;
   _roomName = GetChildComponent<InputField>("Roomname");
-  _roomName->SetValue(_roomkind == ROOMKIND_KTV   ? Helper::GetLanguage(1161)
-                      : _roomkind == ROOMKIND_SNS ? Helper::GetLanguage(8041)
-                                                  : Helper::GetLanguage(217));
+  _roomName->SetValue(_roomkind == ROOMKIND_KTV   ? Helper::GetLanguage(kComeAndSing)
+                      : _roomkind == ROOMKIND_SNS ? Helper::GetLanguage(kStayAWhile)
+                                                  : Helper::GetLanguage(kComeAndDance));
   _roomPwd = GetChildComponent<InputField>("Password");
   if (_roomkind == ROOMKIND_NORMAL || _roomkind == ROOMKIND_KTV) {
     _sceneIcon = GetChildComponent<Image>("SelectScene/SceneIcon");
@@ -71,7 +76,7 @@ void CreateRoomWindow::OnClickOK(Node* go) {
   if (Trim(name).empty() && !hasProposal)
     return TopUI::Instance().ShowTip(Helper::GetLanguage("lobby_needs_name"));
   if (Helper::ValidateText(name, false) != name || name.find_first_of("[]") != name.npos)
-    return TopUI::Instance().ShowTip(2386);
+    return TopUI::Instance().ShowTip(kForbiddenName);
   if (askedAt && Time::Real() - *askedAt < kAnswerTakes) return;
   askedAt = Time::Real();
   auto request = Message::New<CS_PacketRoomCreateReq>();
@@ -140,17 +145,15 @@ void CreateRoomWindow::ShowScene(std::string name, std::string thumbnail, int ju
 bool CreateRoomWindow::MayUseScene(int jurisdiction, bool needsVip) {
   auto me = RoleManager::Instance().SelfData();
   if (needsVip && jurisdiction <= kLastCheckedVip && me->VIPLevel < jurisdiction) {
-    OnBoolChange recharge = [window = Name()](bool yes) {
-      if (!yes) return;
+    Box::Ask(Format(Helper::GetLanguage(kOpensAtVip), jurisdiction), [window = Name()] {
       UIManager::CloseWindow(window);
       UIManager::OpenWindow("RechargeWindow", {kVipPage});
-    };
-    UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(371), jurisdiction), recharge});
+    });
     return false;
   }
   if (jurisdiction < kForWeddings || me->CanUseWeddingScene(_sceneId)) return true;
-  if (_sceneId == kWeddingScene) TopUI::Instance().ShowTip(415);
-  if (_sceneId == kGrandWeddingScene) TopUI::Instance().ShowTip(416);
+  if (_sceneId == kWeddingScene) TopUI::Instance().ShowTip(Texts::kNoWeddingStage);
+  if (_sceneId == kGrandWeddingScene) TopUI::Instance().ShowTip(Texts::kNoGrandWeddingStage);
   return false;
 }
 

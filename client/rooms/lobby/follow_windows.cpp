@@ -8,6 +8,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/objects/world.hpp"
@@ -24,6 +25,8 @@ using namespace Qm;
 using enum USER_STATUS;
 
 namespace {
+
+constexpr int kIsInNoRoom = 363, kNoRoomAsHost = 473, kIsAway = 4115, kYouAreThere = 4227, kIsDancing = 4300;
 
 void AskWhere(int usersn) {
   Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {usersn}; });
@@ -95,7 +98,7 @@ void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
   const bool isAway = !found || found->status == USER_STATUS_OFFLINE;
   if (!_usersn.empty() && (isAway || !found->roomno)) return AskNext();
   if (isAway || !found->roomno || (_usersn.empty() && found->status == USER_STATUS_GAME)) {
-    TopUI::Instance().ShowTip(isAway ? 4115 : !found->roomno ? 363 : 4300);
+    TopUI::Instance().ShowTip(isAway ? kIsAway : !found->roomno ? kIsInNoRoom : kIsDancing);
     return Leave();
   }
   _roleInfo = found;
@@ -120,7 +123,7 @@ void GoToFriendRoomWindow::OnEnterChannelFinish() {
   if (_haspwd) {
     AskForPassword();
   } else if (Room::CurrentRoom() && Room::CurrentRoom()->RoomInfo->roomno == _roleInfo->roomno) {
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(4227)});
+    Box::Tell(kYouAreThere);
   } else {
     entering = true;
     return GameNetHandler::EnterRoomReq(_roleInfo->roomno, "", static_cast<int>(_roleInfo->roomkind),
@@ -150,7 +153,7 @@ void EnterAnchorRoomWindow::OnOpen(Args pars) {
                     ? pars.Get<std::shared_ptr<AnchorInfo>>(0)
                     : nullptr;
   if (_anchorInfo) return GoToChannel(_anchorInfo->channelno);
-  TopUI::Instance().ShowTip(473);
+  TopUI::Instance().ShowTip(kNoRoomAsHost);
   Leave();
 }
 

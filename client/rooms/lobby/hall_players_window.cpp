@@ -3,6 +3,7 @@
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/local_texture_cache.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -22,6 +23,7 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kGoToTheirRoom = 4012;
 const std::string kBoard = "Container/BL/BG";
 
 void CloseAndForget() {
@@ -39,19 +41,20 @@ bool MayInviteIntoGuild() {
 std::vector<MenuButton> MenuFor(int usersn, bool isFriend, bool hasGuild) {
   std::vector<MenuButton> menu;
   auto add = [&](std::string text, auto action) { menu.push_back({text, [=](Value) { action(); }}); };
-  add(Helper::GetLanguage(1153), [=] {
+  add(Helper::GetLanguage(Texts::kLook), [=] {
     SocialSystemMgr::Ins().GoLookPlayer(usersn);
     UIManager::CloseWindow("HallPlayersWindow");
   });
-  add(Helper::GetLanguage(4011), [=] {
+  add(Helper::GetLanguage(Texts::kWhisper), [=] {
     SocialSystemMgr::Ins().PrivateChatPlayer(usersn);
     UIManager::CloseWindow("HallPlayersWindow");
     HallWindow::playerlistopen = false;
   });
-  if (!isFriend) add(Helper::GetLanguage(4010), [=] { SocialSystemMgr::Ins().AddFriend(usersn); });
+  if (!isFriend)
+    add(Helper::GetLanguage(Texts::kAddFriend), [=] { SocialSystemMgr::Ins().AddFriend(usersn); });
   if (!hasGuild && MayInviteIntoGuild())
-    add(Helper::GetLanguage(1048), [=] { GuildManager::Instance().inviteUserReq(usersn); });
-  add(Helper::GetLanguage(4012), [=] {
+    add(Helper::GetLanguage(Texts::kInviteToGuild), [=] { GuildManager::Instance().inviteUserReq(usersn); });
+  add(Helper::GetLanguage(kGoToTheirRoom), [=] {
     GameNetHandler::Instance().GoToPlayerRoom({usersn});
     CloseAndForget();
   });

@@ -8,6 +8,7 @@
 #include "client/protocol/messages/karaoke.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/animation/tween.hpp"
@@ -27,6 +28,7 @@ using enum ROOMKIND;
 
 namespace {
 
+constexpr int kNoSuchRoom = 292, kTheyAreDancing = 293, kNoRoomIsFree = 303;
 constexpr float kBetweenRefreshes = 0.5f;
 constexpr int kModesInFamily = 100;
 constexpr int kTopItem = 100063, kGreatTopItem = 100064;  // lift a room in the list
@@ -233,10 +235,10 @@ void HallWindow::FinishRefresh() {
 void HallWindow::OnSearchRoom(Args pars) {
   SCRIPTED(HallWindow, OnSearchRoom, pars);
   auto found = std::ranges::find(_roomInfoDatas, pars.Get<int>(0), &PacketRoomInfo::roomno);
-  if (found == _roomInfoDatas.end()) return TopUI::Instance().ShowTip(292);
+  if (found == _roomInfoDatas.end()) return TopUI::Instance().ShowTip(kNoSuchRoom);
   auto room = *found;
   if (_roomkind == ROOMKIND_NORMAL && !Waits(*room)) {
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(293)});
+    Box::Tell(kTheyAreDancing);
     return;
   }
   UIManager::CloseWindow("SearchRoomWindow");
@@ -251,7 +253,7 @@ void HallWindow::OnClickFastJoin() {
   }
   for (auto room : _roomInfoDatas)
     if (IsOpenToAll(*room)) return RoomInfoItem::Enter(*room);
-  TopUI::Instance().ShowTip(303);
+  TopUI::Instance().ShowTip(kNoRoomIsFree);
 }
 
 void HallWindow::OnFastJoinEnter(Args pars) {

@@ -6,6 +6,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
@@ -25,6 +26,8 @@ using enum USER_STATUS;
 
 namespace {
 
+constexpr int kToSteps = 6002, kToFallingNotes = 6003, kToDrums = 6004, kToSing = 6005, kToWedding = 6009,
+              kToYourWedding = 6010, kToAnyMode = 6011;
 constexpr float kTimeToAnswer = 30;
 constexpr const char* kRefuses = "RefuseInvite";
 
@@ -35,20 +38,20 @@ int InvitationText(const PacketRoomInfo& room) {
   using enum ROOMKIND;
   using enum GAMEMODE;
   if (room.roomkind == ROOMKIND_WEDDING || room.roomkind == ROOMKIND_VIP_WEDDING)
-    return room.mastersn == LoversTreeMgr::Ins().couplesn() ? 6010 : 6009;
-  if (room.roomkind == ROOMKIND_NORMAL && room.randmode) return 6011;
-  if (room.roomkind == ROOMKIND_SNS) return 319;
+    return room.mastersn == LoversTreeMgr::Ins().couplesn() ? kToYourWedding : kToWedding;
+  if (room.roomkind == ROOMKIND_NORMAL && room.randmode) return kToAnyMode;
+  if (room.roomkind == ROOMKIND_SNS) return Texts::kInvitesToRoom;
   switch (room.gamemode) {
     case SINGLE_GAMEMODE_CLASSIC:
-      return 6002;
+      return kToSteps;
     case SINGLE_GAMEMODE_VOS:
-      return 6003;
+      return kToFallingNotes;
     case SINGLE_GAMEMODE_TAIKO:
-      return 6004;
+      return kToDrums;
     case SINGLE_GAMEMODE_KSONG:
-      return 6005;
+      return kToSing;
     default:
-      return 319;
+      return Texts::kInvitesToRoom;
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 // Both ends of an invitation into a room.
+#include "client/model/room/room_texts.hpp"
 #include "client/protocol/records/rooms.hpp"
 #include "client/rooms/lobby/follow_windows.hpp"
 #include "client/rooms/lobby/player_cell.hpp"
@@ -66,7 +67,7 @@ class RoomAcceptInviteWindow : public ChannelCrossingWindow {
 
   Ref<Label> _tip;
   Ref<Node> _on, _off;
-  int _channelno = 0, _languageid = 319;
+  int _channelno = 0, _languageid = Texts::kInvitesToRoom;
   Held<Qm::PacketRoomInfo> _roominfo;
   float _leftTime = 0;
 

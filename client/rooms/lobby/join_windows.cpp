@@ -3,6 +3,7 @@
 #include "client/core/helper.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -15,6 +16,8 @@ FIELDS(FastJoinWindow, mSelectRoot, mModlePfb, mWaiteRoot, mGrid, mToggleModles,
        _spriteTeamMode, _teamMode, mCurrentType, mLeftTime, m_ModePics);
 
 using Qm::UIManager;
+
+constexpr int kTypeNumber = 294, kNoRoomWasFree = 376, kTypePassword = 1129;
 
 void PasswordWindow::OnInit() {
   SCRIPTED(PasswordWindow, OnInit);
@@ -33,7 +36,7 @@ void PasswordWindow::OnOpen(Args pars) {
 void PasswordWindow::OnClickOK(Node* go) {
   SCRIPTED(PasswordWindow, OnClickOK, go);
   if (_password->Value().empty())
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(1129)});
+    Box::Tell(kTypePassword);
   else
     GameNetHandler::EnterRoomReq(_roomno, _password->Value());
 }
@@ -59,7 +62,7 @@ void SearchRoomWindow::OnOpen(Args pars) {
 
 void SearchRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(SearchRoomWindow, OnClickOK, go);
-  if (_roomNo->Value().empty()) return TopUI::Instance().ShowTip(294);
+  if (_roomNo->Value().empty()) return TopUI::Instance().ShowTip(kTypeNumber);
   if (auto number = ToNumber<int>(_roomNo->Value()))
     ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_SearchRoom, {*number});
 }
@@ -103,7 +106,7 @@ Routine FastJoinWindow::CountDown() {
     ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_FastJoin, {mCurrentType});
     if (!searches()) co_return;
   }
-  TopUI::Instance().ShowTip(376);
+  TopUI::Instance().ShowTip(kNoRoomWasFree);
   UIManager::CloseWindow(Name());
 }
 

@@ -6,13 +6,15 @@ CLASS(TeamModeChoice, Object);
 
 namespace {
 
+constexpr int kNoTeams = 8120, kRedAndBlue = 8121, kCouples = 8122;
+
 struct TeamMode {
   int text;
   const char *sign, *opens;
 };
-constexpr TeamMode kModes[] = {{8120, "pic_xindong_moshi_putong", nullptr},
-                               {8121, "pic_xindong_moshi_zudui", "TEAM_MODE_OPEN"},
-                               {8122, "pic_xindong_moshi_xindong", "CARDIAC_MODE_OPEN"}};
+constexpr TeamMode kModes[] = {{kNoTeams, "pic_xindong_moshi_putong", nullptr},
+                               {kRedAndBlue, "pic_xindong_moshi_zudui", "TEAM_MODE_OPEN"},
+                               {kCouples, "pic_xindong_moshi_xindong", "CARDIAC_MODE_OPEN"}};
 
 }  // namespace
 

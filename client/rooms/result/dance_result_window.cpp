@@ -9,6 +9,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/rounds.hpp"
 #include "client/rooms/result/shown_round.hpp"
@@ -130,7 +131,7 @@ void DanceResultWindow::OnClose() {
   } else if (Upstairs::PetLevelUp()) {
     UIManager::OpenWindow("PetLevelUpWindow");
   } else if (Upstairs::TakePetReminder()) {
-    TopUI::Instance().ShowTip(Helper::GetLanguage(7022), 0.5f);
+    TopUI::Instance().ShowTip(Helper::GetLanguage(Texts::kPetIsHungry), 0.5f);
   }
   UIManager::CloseWindow("DanceMovieWindow");
 }
@@ -223,7 +224,7 @@ Routine DanceResultWindow::tickdown(int sec) {
   SCRIPTED_ROUTINE(DanceResultWindow, tickdown, sec);
   _tickDownLabel->node->SetActive(true);
   for (; sec >= 0; --sec) {
-    _tickDownLabel->SetText(Format(Helper::GetLanguage(2327), sec));
+    _tickDownLabel->SetText(Format(Helper::GetLanguage(Texts::kSecondsLeft), sec));
     co_await Seconds(1);
     while (GuideManager::IsShown("GameResultTakePhotoWindow")) co_await NextFrame();
   }

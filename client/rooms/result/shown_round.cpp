@@ -5,10 +5,12 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
-#include "client/ui/ui_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/world/scene/scene_manager.hpp"
 
 CLASS(ShownRound, Object);
+
+constexpr int kRoundIsSaved = 212;
 
 std::shared_ptr<Room> ShownRound::GetRoom() {
   SCRIPTED_STATIC(ShownRound, GetRoom);
@@ -32,4 +34,4 @@ void ShownRound::EndPlayback(MethodCallback1 arrived) {
 
 void ShownRound::EndLesson() { DanceMovieMgr::Instance().Stop(); }
 
-void ShownRound::TellSaved() { Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(212)}); }
+void ShownRound::TellSaved() { Box::Tell(kRoundIsSaved); }

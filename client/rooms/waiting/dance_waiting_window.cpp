@@ -5,6 +5,7 @@
 #include "client/core/timer_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/model/tutorial/dance_movie_mgr.hpp"
 #include "client/net/client.hpp"
@@ -25,6 +26,8 @@ FIELDS(DanceWaitingWindow, mSongData, _isStart, _lastClickTime);
 using enum Qm::TEAMIDX;
 
 namespace {
+constexpr int kWatching = 215, kSomebodyHasToDance = 258, kHostChooses = 259, kTakePlaceFirst = 261,
+              kAnyMode = 312, kWatchingAlready = 313, kWatch = 1015;
 const std::string kDancersTab = "Container/TopRight/PlayersContainer/BG/ToggleWuChi",
                   kWatchersTab = "Container/TopRight/PlayersContainer/BG/TogglePangGuan";
 
@@ -101,10 +104,11 @@ void DanceWaitingWindow::ShowNextRound() {
   auto show = [this](const char* label, const std::string& text) {
     GetChildComponent<Label>(std::string("Container/Top/") + label)->SetText(text);
   };
-  show("Clip/LabelSongName", knowsSong ? mSongData->Name() : Helper::GetLanguage(310));
+  show("Clip/LabelSongName", knowsSong ? mSongData->Name() : Helper::GetLanguage(Texts::kAnySong));
   show("LabelModeName",
-       Helper::GetLanguage(info.randmode ? 312 : kModeNames + static_cast<int>(info.gamemode) % 100));
-  show("LabelSceneName", knowsStage ? stages->GetUnit(info.stageid)->name : Helper::GetLanguage(311));
+       Helper::GetLanguage(info.randmode ? kAnyMode : kModeNames + static_cast<int>(info.gamemode) % 100));
+  show("LabelSceneName",
+       knowsStage ? stages->GetUnit(info.stageid)->name : Helper::GetLanguage(Texts::kAnyStage));
   show("LabelBpm", knowsSong ? Format("Bpm {0}", mSongData->BPM()) : "Bpm ??");
   show("LabelDiff", Helper::GetLanguage(kDifficultyNames + info.diff));
 }
@@ -121,7 +125,7 @@ void DanceWaitingWindow::ShowButtons() {
   GetChild("Container/BottomRight/Enter")->SetActive(!isMaster && !_inSofa);
   GetChild("Container/BottomRight/Watch")
       ->GetInChildren<Label>()
-      ->SetText(isMaster || _inSofa ? Helper::GetLanguage(1015) : Helper::GetLanguage(215));
+      ->SetText(isMaster || _inSofa ? Helper::GetLanguage(kWatch) : Helper::GetLanguage(kWatching));
 }
 
 void DanceWaitingWindow::ShowTeams() {
@@ -164,9 +168,9 @@ void DanceWaitingWindow::StartGameRes(const Bytes& stream) {
 void DanceWaitingWindow::OnReady() {
   SCRIPTED(DanceWaitingWindow, OnReady);
   constexpr float kPauseSeconds = 1;
-  if (!_inSofa) return TopUI::Instance().ShowTip(261);
+  if (!_inSofa) return TopUI::Instance().ShowTip(kTakePlaceFirst);
   const auto now = static_cast<float>(Time::Real());
-  if (now - _lastClickTime <= kPauseSeconds) return TopUI::Instance().ShowTip(367);
+  if (now - _lastClickTime <= kPauseSeconds) return TopUI::Instance().ShowTip(Texts::kNotSoFast);
   _lastClickTime = now;
   Room::ReadyGameReq(true);
 }
@@ -179,11 +183,11 @@ void DanceWaitingWindow::OnCancel() {
 void DanceWaitingWindow::OnWatch() {
   SCRIPTED(DanceWaitingWindow, OnWatch);
   if (Here().GetDancePlayerNum() == 1 && IsMaster())
-    TopUI::Instance().ShowTip(258);
+    TopUI::Instance().ShowTip(kSomebodyHasToDance);
   else if (_inSofa)
     Client::Send<Qm::CS_PacketEnterAudienceSlotReq>();
   else
-    TopUI::Instance().ShowTip(313);
+    TopUI::Instance().ShowTip(kWatchingAlready);
 }
 
 void DanceWaitingWindow::OnEnter() {
@@ -213,7 +217,7 @@ void DanceWaitingWindow::OnHostSetting() {
   if (IsMaster())
     Qm::UIManager::OpenWindow("DanceSettingWindow");
   else
-    TopUI::Instance().ShowTip(259);
+    TopUI::Instance().ShowTip(kHostChooses);
 }
 
 // The guide shows a newcomer its film of a round.

@@ -2,11 +2,14 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/mount.hpp"
@@ -21,6 +24,9 @@ using enum Qm::ROOMKIND;
 
 namespace {
 
+constexpr int kAskOnStage = 482, kHandOver = 2328, kWhisperLater = 2329, kRideAlong = 8400, kOfferRide = 8402,
+              kLetOff = 8403;
+
 int Self() { return RoleManager::Instance().UID(); }
 int Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
 
@@ -32,7 +38,7 @@ MenuButton Entry(int text, std::function<void(Room&)> act) {
 }
 
 MenuButton GetOff() {
-  return Entry(8401, [](Room& room) { room.PassengerOff(); });
+  return Entry(Texts::kGetOff, [](Room& room) { room.PassengerOff(); });
 }
 
 void AddRiding(std::vector<MenuButton>& menu, Room& room, const Room::Slot& other) {
@@ -42,12 +48,12 @@ void AddRiding(std::vector<MenuButton>& menu, Room& room, const Room::Slot& othe
   const auto& passengers = room.GetMyPlayer()->passengersn;
   if (me->Data()->mDriver != 0) return menu.push_back(GetOff());
   if (Seats(room.GetRole(usersn)) > 0 && passengers.empty())
-    menu.push_back(Entry(8400, [=](Room& room) { room.RequestPassenger(usersn); }));
+    menu.push_back(Entry(kRideAlong, [=](Room& room) { room.RequestPassenger(usersn); }));
   if (std::ssize(passengers) < Seats(me)) {
     if (other.passengersn.empty())
-      menu.push_back(Entry(8402, [=](Room& room) { room.InvitePassenger(usersn); }));
+      menu.push_back(Entry(kOfferRide, [=](Room& room) { room.InvitePassenger(usersn); }));
   } else if (me->mMount && std::ranges::count(passengers, usersn)) {
-    menu.push_back(Entry(8403, [=](Room& room) { room.KickPassenger(usersn); }));
+    menu.push_back(Entry(kLetOff, [=](Room& room) { room.KickPassenger(usersn); }));
   }
 }
 
@@ -120,23 +126,25 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   std::vector<MenuButton> menu;
   if (room->RoomInfo->mastersn == Self() &&
       (kind == ROOMKIND_KTV || (kind == ROOMKIND_NORMAL && room->PlayerInSofa(usersn))))
-    menu.push_back(Entry(2328, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
+    menu.push_back(Entry(kHandOver, [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
   if (_canClick) {
-    menu.push_back(Entry(1153, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
-    menu.push_back(Entry(4011, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
+    menu.push_back(Entry(Texts::kLook, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
+    menu.push_back(Entry(Texts::kWhisper, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
   } else {
-    menu.push_back(Entry(1153, [=](Room&) { Qm::UIManager::OpenWindow("PersonalBriefWindow", {usersn}); }));
-    menu.push_back(Entry(4011, [](Room&) { TopUI::Instance().ShowTip(2329); }));
+    menu.push_back(
+        Entry(Texts::kLook, [=](Room&) { Qm::UIManager::OpenWindow("PersonalBriefWindow", {usersn}); }));
+    menu.push_back(Entry(Texts::kWhisper, [](Room&) { TopUI::Instance().ShowTip(kWhisperLater); }));
   }
   if (!SocialSystemMgr::Ins().IsFriend(usersn))
-    menu.push_back(Entry(4010, [=](Room&) { SocialSystemMgr::Ins().AddFriend(usersn); }));
+    menu.push_back(Entry(Texts::kAddFriend, [=](Room&) { SocialSystemMgr::Ins().AddFriend(usersn); }));
   if (kind == ROOMKIND_NORMAL || kind == ROOMKIND_SNS)
     AddRiding(menu, *room, *room->Players[room->IDSlot(usersn)]);
   if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))
-    menu.push_back(Entry(1048, [=](Room&) { GuildManager::Instance().inviteUserReq(usersn); }));
+    menu.push_back(
+        Entry(Texts::kInviteToGuild, [=](Room&) { GuildManager::Instance().inviteUserReq(usersn); }));
   if ((kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR) &&
       room->GetKtvIndex(room->IDSlot(usersn)) < 0 && room->anchorInfo && room->anchorInfo->usersn == Self())
-    menu.push_back(Entry(482, [=](Room& room) { room.AnchorInviteShow(usersn); }));
+    menu.push_back(Entry(kAskOnStage, [=](Room& room) { room.AnchorInviteShow(usersn); }));
   return menu;
 }
 
@@ -150,9 +158,8 @@ void RoomPlayerItem::OnClickItem(Node* object) {
 // By the time of the answer somebody else may have his slot.
 void RoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(RoomPlayerItem, OnClickKick, object);
-  OnBoolChange answer = [usersn = _baseInfo->usersn](bool yes) {
+  Box::Ask(Texts::kAskToSendOut, [usersn = _baseInfo->usersn](bool yes) {
     const int slot = Room::CurrentRoom() ? Room::CurrentRoom()->IDSlot(usersn) : -1;
     if (yes && slot >= 0) Room::OperateSlotReq(slot, static_cast<int>(Qm::OPERATION::OPERATION_KICK_USER));
-  };
-  Qm::UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(325), answer});
+  });
 }

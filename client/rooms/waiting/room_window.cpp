@@ -7,9 +7,11 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/pay/riches.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -28,6 +30,7 @@ using Qm::UIManager;
 
 namespace {
 
+constexpr int kRide = 8057, kAskToGetOff = 8425;
 const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeople + "/BG/Scroll View";
 
 int Self() { return RoleManager::Instance().UID(); }
@@ -145,7 +148,7 @@ void RoomWindow::ShowFlying() {
   GetChild("Container/TopRight/ButtonFly")->SetActive(room.RoleHasWing(Self()));
   GetChild("Container/TopRight/ButtonFly/spr_not_fly")->SetActive(!room.IsPlayerFly(Self()));
   GetChildComponent<Label>("Container/TopRight/ButtonMount/Label_zi")
-      ->SetText(RidesAlong(room) ? Helper::GetLanguage(8401) : Helper::GetLanguage(8057));
+      ->SetText(RidesAlong(room) ? Helper::GetLanguage(Texts::kGetOff) : Helper::GetLanguage(kRide));
 }
 
 void RoomWindow::UpdateMemberList() {
@@ -211,10 +214,9 @@ void RoomWindow::OnSwitchRoleList() {
 void RoomWindow::onBtnMountClicked() {
   SCRIPTED(RoomWindow, onBtnMountClicked);
   if (RidesAlong(Here())) {
-    OnBoolChange answer = [](bool yes) {
-      if (yes && Room::CurrentRoom()) Room::CurrentRoom()->PassengerOff();
-    };
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(8425), answer});
+    Box::Ask(kAskToGetOff, [] {
+      if (Room::CurrentRoom()) Room::CurrentRoom()->PassengerOff();
+    });
   } else if (auto* rides = UIManager::GetWindow<MountWindow>(); rides && rides->IsOpen()) {
     rides->showWin();
   } else {
@@ -236,7 +238,7 @@ void RoomWindow::OnInvite() {
   if (IsMaster())
     UIManager::OpenWindow("RoomInviteWindow");
   else
-    TopUI::Instance().ShowTip(362);
+    TopUI::Instance().ShowTip(Texts::kOnlyHostInvites);
 }
 
 void RoomWindow::OnGift() {

@@ -11,6 +11,7 @@ FIELDS(CartItem, _ItemId, _SelectIndex, _ShopList, _CurData, _Num, cutOffGrade, 
        _OnDelete, itemdata, IsInDiscount);
 
 namespace {
+constexpr int kForEver = 6000, kDaysLeft = 6001;
 constexpr int kMostPieces = 999, kDay = 24 * 60 * 60;
 constexpr int kDearestLine = INT32_MAX / 64;  // so that a full cart's total stays a number
 constexpr float kCharmOfLentThings = 0.2f;
@@ -96,7 +97,8 @@ std::string CartItem::GetShowText(ShopDataManager::Entry si) {
 
 std::string CartItem::getLeftTimeStr(std::int64_t number) {
   SCRIPTED(CartItem, getLeftTimeStr, number);
-  if (ItemCell::LastsForEver(number)) return Helper::GetLanguage(6000);
+  if (ItemCell::LastsForEver(number)) return Helper::GetLanguage(kForEver);
   const std::int64_t left = number - Client::Instance().ServerTime();
-  return left > 0 ? Format(Helper::GetLanguage(6001), std::max<std::int64_t>(left / kDay, 1)) : std::string();
+  return left > 0 ? Format(Helper::GetLanguage(kDaysLeft), std::max<std::int64_t>(left / kDay, 1))
+                  : std::string();
 }

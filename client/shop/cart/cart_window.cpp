@@ -1,11 +1,13 @@
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/shop/cart/cart_windows.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/fitting_room.hpp"
 
@@ -18,6 +20,8 @@ FIELDS(CartSaveWindow, _saveItems, babyid, savelist);
 
 namespace {
 
+constexpr int kPickFirst = 172, kBuyForFriend = 173, kFiveAtMost = 2172, kGiftsNeedLevel = 2250,
+              kNotForParcels = 2253;
 constexpr std::size_t kMostGifts = 5;  // a letter has no more places
 constexpr int kGiftOfTheCart = 0;
 constexpr int kPutOn = 9072;  // text
@@ -66,13 +70,13 @@ bool CartWindow::CanBeSent() {
   SCRIPTED(CartWindow, CanBeSent);
   auto& overlay = TopUI::Instance();
   if (RoleManager::Instance().SelfData()->Level < sendNeedLevel)
-    overlay.ShowTip(Format(Helper::GetLanguage(2250), sendNeedLevel));
+    overlay.ShowTip(Format(Helper::GetLanguage(kGiftsNeedLevel), sendNeedLevel));
   else if (CheckHasItem())
-    overlay.ShowTip(2253);
+    overlay.ShowTip(kNotForParcels);
   else if (Cart().CartItems.empty())
-    overlay.ShowTip(172);
+    overlay.ShowTip(kPickFirst);
   else if (Cart().CartItems.size() > kMostGifts)
-    overlay.ShowTip(2172);
+    overlay.ShowTip(kFiveAtMost);
   else
     return true;
   return false;
@@ -80,9 +84,7 @@ bool CartWindow::CanBeSent() {
 
 void CartWindow::OnSendOut() {
   SCRIPTED(CartWindow, OnSendOut);
-  if (CanBeSent())
-    UIManager::OpenWindow("MessageBoxWindow",
-                          {Helper::GetLanguage(173), OnBoolChange(this, &CartWindow::ReturnCallBack)});
+  if (CanBeSent()) Box::Ask(kBuyForFriend, {this, &CartWindow::ReturnCallBack});
 }
 
 void CartWindow::ReturnCallBack(bool b) {
@@ -98,13 +100,13 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
   for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
   PetManager::Instance().openPetResolve(ids, counts);
   AliCollection::Instance().Pop("shop");
-  constexpr int kInTheBag = 9073, kAmongThePets = 864000;
+  constexpr int kAmongThePets = 864000;
   const bool bringsAPet = std::ranges::any_of(ids, [](int id) {
     return ItemDataManager::Instance().GetItem(id)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
            !PetManager::Instance().petExist(id);
   });
   EmptyCart();
-  Leave(Helper::GetLanguage(bringsAPet ? kAmongThePets : kInTheBag), MA_CartBuy);
+  Leave(Helper::GetLanguage(bringsAPet ? kAmongThePets : Texts::kInYourBag), MA_CartBuy);
 }
 
 void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {

@@ -1,5 +1,6 @@
 #include "client/shop/cart/gift_windows.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -8,6 +9,7 @@
 #include "client/pieces/prices.hpp"
 #include "client/protocol/messages/offers.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 
@@ -20,12 +22,13 @@ FIELDS(AskForGift, m_iChooseFriendID, trottingHorseLamp);
 
 namespace {
 
-void Notice(const std::string& text) { UIManager::OpenWindow("MessageBoxWindow", {text}); }
+constexpr int kChooseWhomToAsk = 2137, kChooseReceiver = 2198, kGiftIsOnItsWay = 2215, kWouldNotFit = 2241,
+              kLetterIsOnItsWay = 9062, kGiftForFriend = 9080;
 
 bool Suits(int itemId, const FriendInfo& receiver) {  // else a box says so
   const Gender gender = ItemDataManager::CheckGender(itemId);
   if (gender == Gender::Both || static_cast<int>(gender) == static_cast<int>(receiver.gender)) return true;
-  Notice(ItemDataManager::Instance().GetItem(itemId)->Name + Helper::GetLanguage(2241));
+  Box::Tell(ItemDataManager::Instance().GetItem(itemId)->Name + Helper::GetLanguage(kWouldNotFit));
   return false;
 }
 
@@ -75,10 +78,10 @@ void GiftGiving::UpdateCart(bool repos) {
 void GiftGiving::OnClickGiftGiving() {
   SCRIPTED(GiftGiving, OnClickGiftGiving);
   const auto receiver = SocialSystemMgr::Ins().FindUserInfo(m_iChooseFriendId);
-  if (!receiver) return TopUI::Instance().ShowTip(2198);
+  if (!receiver) return TopUI::Instance().ShowTip(kChooseReceiver);
   const auto self = RoleManager::Instance().SelfData();
-  if (_CostDiamond && std::cmp_less(self->Diamond, _CostDiamond)) return Notice(Helper::GetLanguage(28));
-  if (_CostGold && std::cmp_less(self->Gold, _CostGold)) return Notice(Helper::GetLanguage(27));
+  if (_CostDiamond && std::cmp_less(self->Diamond, _CostDiamond)) return Box::Tell(Texts::kTooFewDiamonds);
+  if (_CostGold && std::cmp_less(self->Gold, _CostGold)) return Box::Tell(Texts::kTooLittleGold);
   if (gifttype == kCart) SendCart(*receiver);
   if (gifttype == kOffer) SendOffer(*receiver);
 }
@@ -93,8 +96,8 @@ void GiftGiving::SendCart(const FriendInfo& receiver) {
     request.shopbatch = batch;
     request.content = message;
   });
-  AliCollection::Instance().Push("sendfriend",
-                                 [batch] { AliCollection::consumeCoins(Helper::GetLanguage(9080), batch); });
+  AliCollection::Instance().Push(
+      "sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(kGiftForFriend), batch); });
 }
 
 void GiftGiving::SendOffer(const FriendInfo& receiver) {
@@ -112,7 +115,7 @@ void GiftGiving::OnSendRes(const Bytes& ms) {
   SCRIPTED(GiftGiving, OnSendRes, ms);
   if (!payment.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopSendRes>(ms)->res))
     return;
-  TopUI::Instance().ShowTip(2215);
+  TopUI::Instance().ShowTip(kGiftIsOnItsWay);
   Finish();
   AliCollection::Instance().Pop("sendfriend");
 }
@@ -154,7 +157,7 @@ void AskForGift::InitUI() {
 
 void AskForGift::OnClickAskForGift() {
   SCRIPTED(AskForGift, OnClickAskForGift);
-  if (m_iChooseFriendID == kNobody) return TopUI::Instance().ShowTip(2137);
+  if (m_iChooseFriendID == kNobody) return TopUI::Instance().ShowTip(kChooseWhomToAsk);
   if (!awaited.Begin()) return;
   Client::Send<CS_PacketItemShopTakeReq>([&](auto& request) {
     request.targetsn = m_iChooseFriendID;
@@ -167,7 +170,7 @@ void AskForGift::onAskForGiftRes(const Bytes& ms) {
   SCRIPTED(AskForGift, onAskForGiftRes, ms);
   if (!awaited.End() || !Helper::CheckServerErrorCode(Message::Read<CS_PacketItemShopTakeRes>(ms)->res))
     return;
-  Notice(Helper::GetLanguage(9062));
+  Box::Tell(kLetterIsOnItsWay);
   Finish();
 }
 

@@ -1,8 +1,10 @@
 #include "client/shop/shelves/shelf_cell.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/fitting_room.hpp"
 
 using enum Qm::BIGTYPE;
@@ -12,6 +14,7 @@ FIELDS(ShelfCell, itemName, MeiliLab, qualitySpr, preview, effect, select, Meili
 
 namespace {
 
+constexpr int kOwnedForGood = 176;
 constexpr int kFineQuality = 3, kWithoutTip = 919, kSkin = 330;
 constexpr unsigned kClothSound = 2023, kThingSound = 2022;
 
@@ -94,11 +97,12 @@ void ShelfCell::OnRefreshSelect(Args obj) {
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText) {
   if (item.BagType == static_cast<unsigned>(BagType::NUM))
     return Format(Helper::GetLanguage(piecesText), std::max<std::int64_t>(amount, 1));
-  return amount == -1 ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), amount);
+  return amount == -1 ? Helper::GetLanguage(Texts::kForEver)
+                      : Format(Helper::GetLanguage(Texts::kForDays), amount);
 }
 
 bool SaysOwnedForGood(const Item& item) {
   if (!ItemCell::IsOwnedForGood(item.ID)) return false;
-  Qm::UIManager::OpenWindow("MessageBoxWindow", {Format(Helper::GetLanguage(176), item.Name)});
+  Box::Tell(Format(Helper::GetLanguage(kOwnedForGood), item.Name));
   return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/items/item.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/base/held.hpp"
@@ -29,5 +30,5 @@ class ShelfCell : public LuaBehaviour {
 };
 
 // "x3", "For 7 days", "Forever". The pieces take the text that is named.
-std::string AmountText(const Item& item, std::int64_t amount, int piecesText = 170);
+std::string AmountText(const Item& item, std::int64_t amount, int piecesText = Texts::kPieces);
 bool SaysOwnedForGood(const Item& item);  // when it is so, a box tells it

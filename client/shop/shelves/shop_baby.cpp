@@ -1,3 +1,4 @@
+#include "client/model/shop/shelf_texts.hpp"
 #include "client/shop/shelves/shop_item_info.hpp"
 #include "client/shop/shelves/shop_normal.hpp"
 #include "client/shop/shelves/shop_window.hpp"
@@ -11,7 +12,7 @@ void ShopBaby::Wake() {
   LuaBehaviour::Wake();
   _SecondClassificationNum = {3, 1, 0, 0};
   _SecondClassificationIndex = {SC_BabyHair, SC_BabyBody, SC_BabyFace, SC_BabyWing, SC_BabyWing, SC_BabyWing};
-  _SecondClassificationName = {104, 100, 110, 109};
+  _SecondClassificationName = {Texts::kHair, Texts::kClothes, Texts::kFace, Texts::kBabyWings};
   ShopType = ShopItem::kBabyShop;
   OnAwake();
 }

@@ -1,6 +1,7 @@
 #include "client/shop/shelves/shop_item_info.hpp"
 
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -14,6 +15,8 @@ CLASS(ShopFineItem, ShopItemInfo);
 FIELDS(ShopFineItem, putOnId);
 CLASS(MultiShopItemInfo, ShopItemInfo);
 FIELDS(MultiShopItemInfo, countLabel, onBuyFinish, mCount, mLimit);
+
+constexpr int kNoMoreOfThese = 1154, kInCartAlready = 2116, kForVip = 2171, kCartIsFull = 2725;
 
 void ShopItemInfo::Wake() {
   ShelfCell::Wake();
@@ -40,14 +43,14 @@ void ShopItemInfo::OnBuy() {
   auto refuse = [](const std::string& why) {
     if (Button::Current()) TopUI::Instance().ShowTip(why);
   };
-  if (cart.CartItems.size() >= CartData::kMostItems) return TopUI::Instance().ShowTip(2725);
+  if (cart.CartItems.size() >= CartData::kMostItems) return TopUI::Instance().ShowTip(kCartIsFull);
   if (Held(players.SelfData())->VIPLevel < _ShopData->NeedVipLv)
-    return refuse(Format(Helper::GetLanguage(2171), _ShopData->NeedVipLv));
+    return refuse(Format(Helper::GetLanguage(kForVip), _ShopData->NeedVipLv));
   const bool isInCart = std::ranges::count(cart.CartItems, _ShopData->ID);
   const bool isWornByBabies = _ItemData->Type == static_cast<int>(Qm::BIGTYPE::BIGTYPE_BABY_AVATAR);
   if (isWornByBabies && SaysOwnedForGood(*_ItemData)) return;
   if (isInCart && (isWornByBabies || _ItemData->BagType != static_cast<unsigned>(BagType::NUM)))
-    return refuse(Helper::GetLanguage(2116));
+    return refuse(Helper::GetLanguage(kInCartAlready));
   auto& quantity = ShopDataManager::Instance().SelectShopItemNums[_ShopData->ShopID];
   quantity = isInCart ? quantity + 1 : 1;
   cart.AddCartItem(_ShopData->ID);
@@ -95,7 +98,7 @@ bool MultiShopItemInfo::IsWithinLimit() {
   SCRIPTED(MultiShopItemInfo, IsWithinLimit);
   const std::int64_t owned = std::max(0, BagDataManager::Instance().GetItemNum(_ShopData->ID));
   if (mLimit == -1 || mCount + owned <= mLimit) return true;
-  TopUI::Instance().ShowTip(1154);
+  TopUI::Instance().ShowTip(kNoMoreOfThese);
   return false;
 }
 
@@ -109,6 +112,6 @@ void MultiShopItemInfo::onEnsure(bool ensure) { SCRIPTED(MultiShopItemInfo, onEn
 void MultiShopItemInfo::onResult(bool result) {
   SCRIPTED(MultiShopItemInfo, onResult, result);
   if (!result) return;
-  TopUI::Instance().ShowTip(1146);
+  TopUI::Instance().ShowTip(Texts::kItIsYours);
   onBuyFinish.Run("MultiShopItemInfo.onBuyFinish");
 }

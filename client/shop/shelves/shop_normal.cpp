@@ -3,7 +3,6 @@
 #include <numeric>
 #include <ranges>
 
-#include "client/core/debugger.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/shop/shelves/shop_item_info.hpp"
 #include "client/shop/shelves/shop_window.hpp"
@@ -23,6 +22,7 @@ FIELDS(ShopNormal, m_Shop, ShopType, _Gender, searchkey, moneytype, ordertype, t
 
 namespace {
 
+constexpr int kNothingLikeThat = 270;
 constexpr int kSecondTabs = 10;
 
 int FirstOn(const std::vector<Ref<Toggle>>& tabs) {
@@ -85,7 +85,7 @@ void ShopNormal::DoChangePage(TraceWindowType inittype) {
       {Shop_Suit_Ones, {0, 3}},      {Shop_Suit_Shoes, {0, 4}},   {Shop_Suit_Wing, {2, 0}},
       {Shop_Suit_Body, {2, 1}},      {Shop_Suit_Face, {2, 2}},    {Shop_Mount, {1, 1}},
       {GotoJPShop1, {0, kAsItIs}},   {GotoJPShop2, {1, kAsItIs}}, {GotoJPShop3, {2, kAsItIs}}};
-  Debugger::Log(NameOf(inittype));
+  LogInfo(NameOf(inittype));
   if (!pages.contains(inittype)) return;
   auto choose = [](auto& tabs, int chosen) {
     for (int i = 0; auto& tab : tabs) tab->SetSilently(i++ == chosen);
@@ -226,5 +226,5 @@ void ShopNormal::OnSerchCallBack(Args obj) {
   ordertype = obj.Get<int>(2);
   tagtype = obj.Get<int>(3);
   _SearchList = ShowClass(true);
-  if (_SearchList.empty()) TopUI::Instance().ShowTip(270);
+  if (_SearchList.empty()) TopUI::Instance().ShowTip(kNothingLikeThat);
 }

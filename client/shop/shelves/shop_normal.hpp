@@ -1,5 +1,6 @@
 #pragma once
 #include "client/core/trace_window_type.hpp"
+#include "client/model/shop/shelf_texts.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/ui/lists/scroll_adjust.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
@@ -25,7 +26,9 @@ class ShopNormal : public LuaBehaviour {
   std::vector<Ref<Toggle>> secondClassification;
   std::vector<int> _SecondClassificationNum{5, 4, 3, 0};       // of each first tab
   std::vector<ShopClassification> _SecondClassificationIndex;  // tab by tab; one without words has one class
-  std::vector<int> _SecondClassificationName{104, 105, 106, 107, 108, 115, 113, 114, 8314, 8231, 257, 110};
+  std::vector<int> _SecondClassificationName{
+      Texts::kHair,   Texts::kTops,     Texts::kTrousers, Texts::kOutfits,     Texts::kShoes, Texts::kChests,
+      Texts::kUseful, Texts::kPresents, Texts::kSkin,     Texts::kPlayerWings, Texts::kLooks, Texts::kFace};
   int _SelectFrist = -1, _SelectSecond = -1;
   Entries _SearchList;
   Ref<Node> _ShopItem, _ShopFineItem;

@@ -1,9 +1,11 @@
 #include "client/shop/shelves/shop_sale_item_info.hpp"
 
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -17,6 +19,9 @@ FIELDS(ShopSaleItemInfo, goldIcon1, goldIcon2, diamondIcon1, diamondIcon2, panel
 
 namespace {
 
+constexpr int kBuy = 3, kWouldNotFit = 177, kAskToBuy = 4317, kSteal = 4318, kStartsIn = 8072, kLeft = 8073,
+              kEndsIn = 8075, kFull = 8084, kShareToPay = 8085, kPieces = 8221, kGroup = 8224,
+              kWithdrawn = 8227, kJoin = 8228;
 constexpr int kRide = 911, kGiftOfAnOffer = 1;
 
 bool IsToBeHad(const ZhekouShopItem& offer) {
@@ -65,11 +70,11 @@ void ShopSaleItemInfo::SetData(std::shared_ptr<ZhekouShopItem> data, MethodCallb
   _ShopData = data;
   _OnSelect = selectItem;
   ShowItem(data->itemcode);
-  if (data->xiajia) itemName->SetText(_ItemData->Name + Helper::GetLanguage(8227));
-  Limit->SetText(AmountText(*_ItemData, data->itemcnt, 8221));
+  if (data->xiajia) itemName->SetText(_ItemData->Name + Helper::GetLanguage(kWithdrawn));
+  Limit->SetText(AmountText(*_ItemData, data->itemcnt, kPieces));
   const bool isGroup = data->type == ZHEKOU_TUANGOU;
-  LeftText->SetText(isGroup ? Helper::GetLanguage(8224) : Helper::GetLanguage(8073));
-  LabelBtnBuy->SetText(isGroup ? Helper::GetLanguage(8228) : Helper::GetLanguage(3));
+  LeftText->SetText(isGroup ? Helper::GetLanguage(kGroup) : Helper::GetLanguage(kLeft));
+  LabelBtnBuy->SetText(isGroup ? Helper::GetLanguage(kJoin) : Helper::GetLanguage(kBuy));
   ShowSeats();
   ShowPrices();
   OnRefresh();
@@ -80,7 +85,8 @@ void ShopSaleItemInfo::ShowSeats() {
   hotNewSpr->node->SetActive(seats > 1);
   if (seats <= 1) return;
   hotNewSpr->SetSprite("pic_biaoqian_texiao");
-  hotNewLab->SetText(seats == 2 ? Helper::GetLanguage(8416) : Format(Helper::GetLanguage(8417), seats));
+  hotNewLab->SetText(seats == 2 ? Helper::GetLanguage(Texts::kForTwo)
+                                : Format(Helper::GetLanguage(Texts::kForSeveral), seats));
 }
 
 void ShopSaleItemInfo::ShowPrices() {
@@ -95,7 +101,8 @@ void ShopSaleItemInfo::ShowPrices() {
   const double tenths =
       offer.orgcost > 0 ? std::floor(10.0 * offer.moneycost / offer.orgcost + 0.5) : kFullPrice;
   Discount->SetActive(isFlash && tenths < kFullPrice);
-  DiscountLabel->SetText(tenths < 1 ? Helper::GetLanguage(4318) : Format(Helper::GetLanguage(8085), tenths));
+  DiscountLabel->SetText(tenths < 1 ? Helper::GetLanguage(kSteal)
+                                    : Format(Helper::GetLanguage(kShareToPay), tenths));
   for (auto& icon : {goldIcon1, goldIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::GCASH);
   for (auto& icon : {diamondIcon1, diamondIcon2}) icon->SetActive(offer.moneytype == MONEYTYPE::MCASH);
   oldCostLabel->SetText(std::to_string(offer.orgcost));
@@ -108,7 +115,7 @@ void ShopSaleItemInfo::OnRefresh() {
   const bool isGroup = offer.type == ZHEKOU_TUANGOU, isFull = isGroup && offer.nowcnt >= offer.limitcnt;
   const bool hasStock = offer.type == ZHEKOU_QIANGGOU || offer.type == ZHEKOU_XIANGOU;
   qianggouLeftLab->SetText(std::to_string(std::int64_t{offer.limitcnt} - offer.nowcnt));
-  LeftLabel->SetText(isFull     ? Helper::GetLanguage(8084)
+  LeftLabel->SetText(isFull     ? Helper::GetLanguage(kFull)
                      : isGroup  ? Format("{0}/{1}", offer.nowcnt, offer.limitcnt)
                      : hasStock ? std::to_string(std::int64_t{offer.limitcnt} - offer.mycnt)
                                 : std::string());
@@ -126,8 +133,9 @@ void ShopSaleItemInfo::Update() {
                      toEnd = std::int64_t{_ShopData->endsec} - second;
   panelOpen->SetActive(toStart <= 0);
   NotOpen->SetActive(toStart > 0);
-  CountDownLabel->SetText(toStart > 0 ? Clock(Helper::GetLanguage(8072), toStart)
-                                      : Clock(Helper::GetLanguage(8075), std::max<std::int64_t>(toEnd, 0)));
+  CountDownLabel->SetText(toStart > 0
+                              ? Clock(Helper::GetLanguage(kStartsIn), toStart)
+                              : Clock(Helper::GetLanguage(kEndsIn), std::max<std::int64_t>(toEnd, 0)));
   EnableButtons(toStart <= 0 && toEnd > 0 && IsToBeHad(*_ShopData));
 }
 
@@ -145,11 +153,10 @@ void ShopSaleItemInfo::onBuyClicked() {
   if (!BtnBuy->IsEnabled()) return;
   const Gender suits = ItemDataManager::CheckGender(_ItemData->ID);
   if (suits != Gender::Both && suits != RoleManager::Instance().SelfData()->Gender)
-    return TopUI::Instance().ShowTip(177);
+    return TopUI::Instance().ShowTip(kWouldNotFit);
   if (SaysOwnedForGood(*_ItemData)) return;
   askedAbout = _ShopData->id;
-  UIManager::OpenWindow("MessageBoxWindow",
-                        {Helper::GetLanguage(4317), OnBoolChange(this, &ShopSaleItemInfo::OnConfirmed)});
+  Box::Ask(kAskToBuy, {this, &ShopSaleItemInfo::OnConfirmed});
 }
 
 void ShopSaleItemInfo::OnConfirmed(bool yes) {

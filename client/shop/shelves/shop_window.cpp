@@ -1,6 +1,7 @@
 #include "client/shop/shelves/shop_window.hpp"
 
 #include "client/model/items/item.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/protocol/messages/offers.hpp"
@@ -15,6 +16,8 @@ FIELDS(ShopWindow, shopNormal, currentShop, returnbtn, bag, cart, saveBtn, _btnO
        _btnMysterious, buyNumLab, saveNumLab, _labelShopTitle, _Tween);
 FIELDS(ShopWindow, _layerOtherShop, _maskOtherShop, _bg1, _bg2, firstShopItem, shopItem2, _toggleShopNormal,
        _toggleShopBoutique, _toggleShopSale, _FlyPanel, _PutOnFineItem, _Gender, shopItemIdx, times);
+
+constexpr int kYouAreIn = 8074;
 
 void ShopWindow::OnInit() { SCRIPTED(ShopWindow, OnInit); }
 void ShopWindow::OnDestroy() { SCRIPTED(ShopWindow, OnDestroy); }
@@ -74,9 +77,9 @@ void ShopWindow::OnZhekouBuyRes(const Bytes& ms) {
   if (Helper::CheckServerErrorCode(answer->res)) {
     auto offer = ShopDataManager::Instance().GetZhekouItem(answer->id);
     if (!offer || offer->type != ZHEKOU_SHOPTYPE::ZHEKOU_TUANGOU)
-      TopUI::Instance().ShowTip(9073);
+      TopUI::Instance().ShowTip(Texts::kInYourBag);
     else
-      TopUI::Instance().ShowTip(answer->targetsn ? 9135 : 8074);
+      TopUI::Instance().ShowTip(answer->targetsn ? Texts::kPresentIsOnItsWay : kYouAreIn);
   }
   GetZhekouItemsReq();
 }

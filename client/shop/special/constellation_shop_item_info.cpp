@@ -5,6 +5,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/avatar/fitting_room.hpp"
 
@@ -14,8 +15,9 @@ CLASS(ConstellationShopItemInfo, ShelfCell);
 FIELDS(ConstellationShopItemInfo, labCost, btnExchange, costIcon, _ExhchangeData, _OnSelect, _OnBuy);
 
 namespace {
+constexpr int kAskForShards = 2243, kOwnedAlready = 2247;
 constexpr int kFirstFragment = 100046, kLastFragment = 100048, kFirstShortageText = 2238;
-}
+}  // namespace
 
 void Cell::Wake() {
   ShelfCell::Wake();
@@ -51,15 +53,14 @@ void Cell::OnClick() {
 void Cell::OnBuy() {
   SCRIPTED(ConstellationShopItemInfo, OnBuy);
   auto& bag = BagDataManager::Instance();
-  if (bag.CheckHasItem(_ItemData->ID)) return TopUI::Instance().ShowTip(2247);
+  if (bag.CheckHasItem(_ItemData->ID)) return TopUI::Instance().ShowTip(kOwnedAlready);
   const int named = _ExhchangeData->fragid;
   const int kind = named >= kFirstFragment && named < kLastFragment ? named : kLastFragment;
   if (bag.GetItemNum(kind) < _ExhchangeData->fragcnt)
     Qm::UIManager::OpenWindow("ConstellationTipWindow",
                               {true, Helper::GetLanguage(kFirstShortageText + kind - kFirstFragment)});
   else
-    Qm::UIManager::OpenWindow("MessageBoxWindow",
-                              {Helper::GetLanguage(2243), OnBoolChange(this, &Cell::OnEnsureBuy)});
+    Box::Ask(kAskForShards, {this, &Cell::OnEnsureBuy});
 }
 
 void Cell::OnEnsureBuy(bool b) {

@@ -1,5 +1,7 @@
 #include "client/ui/lists/short_list.hpp"
 
+constexpr int kGoodToKnow = 2660, kHowToPlay = 9350;
+
 // Numbered lines: the last of its one to three parameters, parted by "|". Their number chooses the form.
 class ConstellationTipWindow : public UIWindow {
  public:
@@ -25,7 +27,7 @@ void ConstellationTipWindow::OnOpen(Args pars) {
   std::string text;
   if (const std::size_t form = pars.size(); form >= 1 && form <= 3) {
     if (pars[form - 1].Is<std::string>()) text = pars.Get<std::string>(form - 1);
-    _title = form == 3 ? Helper::GetLanguage(9350) : Helper::GetLanguage(2660);
+    _title = form == 3 ? Helper::GetLanguage(kHowToPlay) : Helper::GetLanguage(kGoodToKnow);
     showTip |= form == 2;
   }
   const auto lines = Split(text, '|');

@@ -1,8 +1,9 @@
 #include "client/shop/special/mystery_shop_window.hpp"
 
 #include "client/config/data_manager.hpp"
-
+#include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pay/riches.hpp"
@@ -25,6 +26,8 @@ CLASS(PartyDanceShopWindow, DrawnShopWindow);
 
 namespace {
 
+constexpr int kMysteryOffers = 9081, kMysteryShop = 9082, kPartyOffers = 9083, kTooFewPartyCoins = 9084,
+              kPartyShop = 9085;
 constexpr int kReportedRefreshCost = 20;
 
 std::string Path(const char* child) { return Format("Mask/BottomRight/Background/{0}", child); }
@@ -35,11 +38,11 @@ int ShortageText(const ShenmiShopDetail& row) {  // 0: the player can pay, or on
   const auto self = RoleManager::Instance().SelfData();
   switch (row.moneytype) {
     case MONEYTYPE::GCASH:
-      return self->Gold < row.moneycost ? 27 : 0;
+      return self->Gold < row.moneycost ? Texts::kTooLittleGold : 0;
     case MONEYTYPE::MCASH:
-      return self->Diamond < row.moneycost ? 28 : 0;
+      return self->Diamond < row.moneycost ? Texts::kTooFewDiamonds : 0;
     case MONEYTYPE::DCASH:
-      return self->PartyDanceCoin < row.moneycost ? 9084 : 0;
+      return self->PartyDanceCoin < row.moneycost ? kTooFewPartyCoins : 0;
     default:
       return 0;
   }
@@ -169,7 +172,7 @@ void DrawnShopWindow::OnMysteryShopBuyRes(const Bytes& ms) {
   for (std::size_t i = 0; i < ShopIds.size(); ++i)
     if (ShopIds[i] == answer->pid) BuyStatus[i] = true;
   UpdateUI();
-  TopUI::Instance().ShowTip(9073);
+  TopUI::Instance().ShowTip(Texts::kInYourBag);
   AliCollection::Instance().Pop(reports.tag);
 }
 
@@ -190,6 +193,9 @@ void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
 
 // The mystery shop
 
+MysteryShopWindow::MysteryShopWindow()
+    : DrawnShopWindow({"shenmishop", kMysteryShop, kMysteryOffers, Texts::kGold}) {}
+
 void MysteryShopWindow::InitElement() {
   SCRIPTED(MysteryShopWindow, InitElement);
   DrawnShopWindow::InitElement();
@@ -206,6 +212,9 @@ void MysteryShopWindow::OnRefresh() {
 }
 
 // The party's shop
+
+PartyDanceShopWindow::PartyDanceShopWindow()
+    : DrawnShopWindow({"paiduishop", kPartyShop, kPartyOffers, Texts::kDiamonds}) {}
 
 void PartyDanceShopWindow::InitElement() {
   SCRIPTED(PartyDanceShopWindow, InitElement);

@@ -45,7 +45,7 @@ class DrawnShopWindow : public UIWindow {
 
 class MysteryShopWindow : public DrawnShopWindow {
  public:
-  MysteryShopWindow() : DrawnShopWindow({"shenmishop", 9082, 9081, 31}) {}
+  MysteryShopWindow();
   int RefreshCost = 0;
   void InitElement() override;
   void OnRefresh() override;
@@ -57,7 +57,7 @@ class MysteryShopWindow : public DrawnShopWindow {
 // The same offers, with the player's party coins in view.
 class PartyDanceShopWindow : public DrawnShopWindow {
  public:
-  PartyDanceShopWindow() : DrawnShopWindow({"paiduishop", 9085, 9083, 32}) {}
+  PartyDanceShopWindow();
   void InitElement() override;
   void OnCharge();
   void OnPartyCoin();  // scripts

@@ -2,6 +2,7 @@
 
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -21,6 +22,8 @@ FIELDS(FriendShipRank, _rankLst);
 using namespace Qm;
 
 namespace {
+
+constexpr int kDone = 2181, kPoints = 9340;
 
 void Write(Node* item, const char* path, const std::string& text) {
   item->Need(path)->Need<Label>()->SetText(text);
@@ -67,9 +70,9 @@ void FriendShipPerDayTask::SetItemData(Node* item, std::shared_ptr<FriendTask> t
   SCRIPTED(FriendShipPerDayTask, SetItemData, item, task);
   const int progress = GetProcessById(task->id);
   const bool isDone = progress >= task->condition1;
-  Write(item, "Progress/LabFriendShipPoint", Format(Helper::GetLanguage(9340), task->friendpoint));
+  Write(item, "Progress/LabFriendShipPoint", Format(Helper::GetLanguage(kPoints), task->friendpoint));
   Write(item, "Progress/LabProgress",
-        Format(Helper::GetLanguage(2181), Format("{0}/{1}", progress, task->condition1)));
+        Format(Helper::GetLanguage(kDone), Format("{0}/{1}", progress, task->condition1)));
   for (auto* path : {"LabUnFinish", "LabFinish"}) Write(item, path, task->content);
   for (auto* path : {"LabUnFinish", "Progress"}) item->Need(path)->SetActive(!isDone);
   for (auto* path : {"LabFinish", "SprFinish"}) item->Need(path)->SetActive(isDone);
@@ -165,8 +168,9 @@ void FriendShipRank::OnClickItem(Node* go) {
   Vector2 finger;
   if (usersn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(go, finger)) return;
   const std::vector<MenuButton> menu{
-      {Helper::GetLanguage(1153), [=](Value) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }},
-      {Helper::GetLanguage(4011), [=](Value) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }}};
+      {Helper::GetLanguage(Texts::kLook), [=](Value) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }},
+      {Helper::GetLanguage(Texts::kWhisper),
+       [=](Value) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }}};
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
 }
 

@@ -3,6 +3,7 @@
 #include "client/core/game.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/platform/device_services.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/invitations.hpp"
@@ -21,6 +22,7 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kCodeIsCopied = 4334;
 constexpr int kInvitedPage = 7, kPosterPictures = 999;
 
 std::shared_ptr<InviteTaskInfo> TaskOf(int id) {
@@ -104,7 +106,7 @@ void ListNaiveBoyWindow::onGetRes(const Bytes& stream) {
   SCRIPTED(ListNaiveBoyWindow, onGetRes, stream);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketInviteMaskTaskGetRes>(stream)->res)) return;
   setMsg();
-  TopUI::Instance().ShowTip(2210);
+  TopUI::Instance().ShowTip(Texts::kRewardIsYours);
 }
 
 void ListNaiveBoyWindow::onCloseClick(Node* go) {
@@ -115,7 +117,7 @@ void ListNaiveBoyWindow::onCloseClick(Node* go) {
 void ListNaiveBoyWindow::onCopyClick(Node* go) {
   SCRIPTED(ListNaiveBoyWindow, onCopyClick, go);
   ClipBoardOp::CopyTo(RoleManager::Instance().inviteMask);
-  TopUI::Instance().ShowTip(4334);
+  TopUI::Instance().ShowTip(kCodeIsCopied);
 }
 
 void ListNaiveBoyWindow::onShareInviteClick(Node* go) {

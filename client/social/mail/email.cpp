@@ -14,6 +14,7 @@ FIELDS(Email, tabIdx, m_InBoxGoList, curTabGo);
 
 namespace {
 
+constexpr int kNoLetters = 2063, kDaysLeft = 9056, kDaysAgo = 9057, kHoursAgo = 9058, kMinutesAgo = 9059;
 constexpr int kReadLettersStay = 3 * Spans::kDay;
 constexpr const char* kView = "Container/Mask/EmailAera/Box/Player/DragablePanel";
 constexpr const char* kGrid = "Container/Mask/EmailAera/Box/Player/DragablePanel/Grid";
@@ -148,7 +149,7 @@ void Email::FillEmailList(int tab) {
   auto& mail = EmailManager::Ins();
   const auto notes = tab == kSystemTab ? mail.SysNoteList() : mail.PlayerNoteList();
   GetChild(kNoMail)->SetActive(notes.empty());
-  GetChildComponent<Label>(kNoMail)->SetText(Helper::GetLanguage(2063));
+  GetChildComponent<Label>(kNoMail)->SetText(Helper::GetLanguage(kNoLetters));
 
   const bool systemNews = mail.ChekcShowSysEmailRedDot(), playerNews = mail.ChekcShowPlayerEmailRedDot();
   for (auto* dot : {"/redDot", "/select/redDot"}) {
@@ -200,12 +201,13 @@ void Email::DistoryCloneGo() {
 
 std::string Email::LeftDelTime(int sec) {
   SCRIPTED(Email, LeftDelTime, sec);
-  return std::to_string((std::int64_t{kReadLettersStay} - sec) / Spans::kDay + 1) + Helper::GetLanguage(9056);
+  return std::to_string((std::int64_t{kReadLettersStay} - sec) / Spans::kDay + 1) +
+         Helper::GetLanguage(kDaysLeft);
 }
 
 std::string Email::EmailSendTime(int sec) {
   SCRIPTED(Email, EmailSendTime, sec);
   using namespace Spans;
-  const auto [age, unit] = InOneUnit(sec, {{kDay, 9057}, {kHour, 9058}, {kMinute, 9059}});
+  const auto [age, unit] = InOneUnit(sec, {{kDay, kDaysAgo}, {kHour, kHoursAgo}, {kMinute, kMinutesAgo}});
   return age ? std::to_string(age) + Helper::GetLanguage(unit) : "";
 }

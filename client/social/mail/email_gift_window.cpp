@@ -1,6 +1,8 @@
+#include "client/core/texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -17,6 +19,8 @@ FIELDS(EmailGiftWindow, needDiamondsNum, needGoldNum, diamonds, gold, DoubleCost
 
 namespace {
 
+constexpr int kMail = 6, kAskToBuyFor = 2076, kGiftIsPaid = 2214, kYouSaidNo = 2216, kPayingNeedsLevel = 2252,
+              kAnsweredAlready = 9060;
 constexpr int kSlots = 5, kNoLimit = -1, kSet = 2;
 constexpr const char *kGiftArea = "EmailContent/RewardNomalContainer",
                      *kRequestArea = "EmailContent/RewardPrayContainer";
@@ -129,7 +133,8 @@ void EmailGiftWindow::FillAskForItem(Node* area) {
 
 std::string EmailGiftWindow::GetShowText(std::int64_t num) {
   SCRIPTED(EmailGiftWindow, GetShowText, num);
-  return num == kNoLimit ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), num);
+  return num == kNoLimit ? Helper::GetLanguage(Texts::kForEver)
+                         : Format(Helper::GetLanguage(Texts::kForDays), num);
 }
 
 void EmailGiftWindow::CaculateCost() { SCRIPTED(EmailGiftWindow, CaculateCost); }
@@ -165,13 +170,13 @@ void EmailGiftWindow::OnClickSave(Node* go) {
 void EmailGiftWindow::onEmailRewardSavRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailRewardSavRes, ms);
   const auto letter = readRes;
-  if (!Settle(Message::Read<CS_PacketNoteFetchRes>(ms)->res, 2210)) return;
+  if (!Settle(Message::Read<CS_PacketNoteFetchRes>(ms)->res, Texts::kRewardIsYours)) return;
   PetManager::Instance().openPetResolve(GoodsOf(*letter->noteinfo));
-  AliCollection::consumeForItems(Helper::GetLanguage(6), letter->noteinfo->pid, letter->noteinfo->pidcnt);
+  AliCollection::consumeForItems(Helper::GetLanguage(kMail), letter->noteinfo->pid, letter->noteinfo->pidcnt);
 }
 
 bool EmailGiftWindow::IsOpenRequest() {
-  if (readRes->noteinfo->readflag) TopUI::Instance().ShowTip(9060);
+  if (readRes->noteinfo->readflag) TopUI::Instance().ShowTip(kAnsweredAlready);
   return !readRes->noteinfo->readflag && IsRequest();
 }
 
@@ -181,11 +186,11 @@ void EmailGiftWindow::OnClickAccept(Node* go) {
   auto& overlay = TopUI::Instance();
   const auto self = RoleManager::Instance().SelfData();
   if (const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL"); self->Level < level)
-    return overlay.ShowTip(Format(Helper::GetLanguage(2252), level));
-  if (self->Diamond < needDiamondsNum) return overlay.ShowTip(28);
+    return overlay.ShowTip(Format(Helper::GetLanguage(kPayingNeedsLevel), level));
+  if (self->Diamond < needDiamondsNum) return overlay.ShowTip(Texts::kTooFewDiamonds);
   if (self->Gold < needGoldNum) return MoneyExchangeWindow::Offer(27, nullptr);
   UIManager::OpenWindow("MessageHintWindow",
-                        {Format(Helper::GetLanguage(2076), readRes->noteinfo->sendernick),
+                        {Format(Helper::GetLanguage(kAskToBuyFor), readRes->noteinfo->sendernick),
                          OnBoolChange(this, &EmailGiftWindow::ReturnCallBack), needDiamondsNum, needGoldNum});
 }
 
@@ -196,7 +201,7 @@ void EmailGiftWindow::ReturnCallBack(bool b) {
 
 void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailSendRes, ms);
-  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, 2214))
+  if (Settle(Message::Read<CS_PacketItemShopSendRes>(ms)->res, kGiftIsPaid))
     AliCollection::Instance().Pop("emailtuhao");
 }
 
@@ -207,5 +212,5 @@ void EmailGiftWindow::OnClickRefuse(Node* go) {
 
 void EmailGiftWindow::onEmailRewardRefuseRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailRewardRefuseRes, ms);
-  Settle(Message::Read<CS_PacketItemShopRefuseRes>(ms)->res, 2216);
+  Settle(Message::Read<CS_PacketItemShopRefuseRes>(ms)->res, kYouSaidNo);
 }

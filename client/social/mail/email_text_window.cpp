@@ -1,4 +1,3 @@
-#include "client/core/debugger.hpp"
 #include "client/social/mail/letter_windows.hpp"
 
 using namespace Qm;
@@ -43,7 +42,7 @@ void EmailTextWindow::OnInit() {
 void EmailTextWindow::onEmailReadRes(const Bytes& ms) {
   SCRIPTED(EmailTextWindow, onEmailReadRes, ms);
   if (!TakeAnswer(ms)) return;
-  if (static_cast<int>(readRes->res)) return Debugger::LogError("read email failed! " + NameOf(readRes->res));
+  if (static_cast<int>(readRes->res)) return LogError("read email failed! " + NameOf(readRes->res));
   EmailManager::Ins().SetReadFlagById(emailId);
   ShowWords("EmailContent/Content/contentlab");
   SetBtnStatus();

@@ -1,6 +1,7 @@
 #include "client/social/page/board_windows.hpp"
 
 #include "client/core/spans.hpp"
+#include "client/core/texts.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -21,6 +22,8 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kDaysAndHours = 167, kHoursAndMinutes = 168, kMinutes = 169, kChooseHowLong = 8308,
+              kNotForSale = 8309;
 constexpr std::uint32_t kAsGoodAsForEver = 1825 * Spans::kDay;
 constexpr float kRoomForRenewal = 10;
 
@@ -84,7 +87,7 @@ void PersonalBoardItemInfo::refreshUI() {
   nameLab->node->SetActive(isOwned);
   nameLab->node->SetLocalPosition({runsOut ? -kRoomForRenewal : 0, 0, 0});
   nameLab->SetText(runsOut ? GetTimeText(static_cast<std::uint32_t>(std::max<std::int64_t>(left, 0)))
-                           : Helper::GetLanguage(123));
+                           : Helper::GetLanguage(Texts::kForEver));
   goldcost->node->SetActive(!isOwned && offer->CostType == CostType::Gold);
   diamondcost->node->SetActive(!isOwned && offer->CostType != CostType::Gold);
   for (auto& price : {goldcost, diamondcost}) price->SetText(std::to_string(offer->Cost));
@@ -92,7 +95,7 @@ void PersonalBoardItemInfo::refreshUI() {
 
 std::string PersonalBoardItemInfo::GetTimeText(std::uint32_t seconds) {
   SCRIPTED_STATIC(PersonalBoardItemInfo, GetTimeText, seconds);
-  return Spans::InTwoUnits(seconds, 167, 168, 169);
+  return Spans::InTwoUnits(seconds, kDaysAndHours, kHoursAndMinutes, kMinutes);
 }
 
 void PersonalBoardItemInfo::OnUserInfoUpdate(const Bytes& stream) {
@@ -165,7 +168,7 @@ void PersonalBoardSelect::OnClickOk() {
     if (board == kPlain || BagDataManager::Instance().CheckHasItem(board)) {
       Wear(board);
     } else if (ShopDataManager::Instance().GetItemShops(board).empty()) {
-      TopUI::Instance().ShowTip(8309);
+      TopUI::Instance().ShowTip(kNotForSale);
     } else {
       needsave = true;
       UIManager::OpenWindow("PersonalBoardBuy", {board});
@@ -205,7 +208,8 @@ void PersonalBoardBuy::OnOpen(Args pars) {
   for (auto& offer : ShopDataManager::Instance().GetItemShops(itemcode)) {
     Node* choice = AddNumbered(*itemGO, *itemView, offer->ShopID);
     choice->Need("Label")->Need<Label>()->SetText(
-        offer->Times == -1 ? Helper::GetLanguage(123) : Format(Helper::GetLanguage(171), offer->Times));
+        offer->Times == -1 ? Helper::GetLanguage(Texts::kForEver)
+                           : Format(Helper::GetLanguage(Texts::kForDays), offer->Times));
     toggleList.emplace_back(choice->Get<Toggle>())->SetChange({this, &PersonalBoardBuy::OnChangeDays});
   }
   itemView->Reposition();
@@ -227,7 +231,7 @@ void PersonalBoardBuy::OnChangeDays() {
 
 void PersonalBoardBuy::OnClickOk() {
   SCRIPTED(PersonalBoardBuy, OnClickOk);
-  if (!selectedshopid) return TopUI::Instance().ShowTip(8308);
+  if (!selectedshopid) return TopUI::Instance().ShowTip(kChooseHowLong);
   ShopDataManager::Buy(selectedshopid, 1);
   UIManager::CloseWindow(Name());
 }

@@ -13,8 +13,9 @@ FIELDS(PersonalBriefWindow, _attentionButton, _unattentionButton, _nameLabel, _c
 using namespace Qm;
 
 namespace {
+constexpr int kCannotBeFound = 9108;
 constexpr float kLongestWait = 10;
-}
+}  // namespace
 
 void PersonalBriefWindow::OnInit() {
   SCRIPTED(PersonalBriefWindow, OnInit);
@@ -111,7 +112,7 @@ void PersonalBriefWindow::onCloseClick(Node* game) {
 void PersonalBriefWindow::onMsgTimeOut(Args pars) {
   SCRIPTED(PersonalBriefWindow, onMsgTimeOut, pars);
   if (_info) return;
-  TopUI::Instance().ShowTip(9108);
+  TopUI::Instance().ShowTip(kCannotBeFound);
   UIManager::CloseWindow(Name());
 }
 

@@ -1,6 +1,8 @@
 #include "client/social/page/social_system_menu.hpp"
 
+#include "client/core/texts.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
@@ -8,6 +10,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/page/personal_detail.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
@@ -21,6 +24,8 @@ FIELDS(SocialSystemMenu, all, selfType, personType, socialType, samecity, rankTy
 using namespace Qm;
 
 namespace {
+
+constexpr int kAskToUnfollow = 2509, kBlocked = 4023, kUnblocked = 4024, kUnfollowed = 4025;
 
 SocialSystemMgr& Relations() { return SocialSystemMgr::Ins(); }
 void Say(int text) { TopUI::Instance().ShowTip(text, 0.5f); }
@@ -147,10 +152,7 @@ void SocialSystemMenu::OnUnBlackItButtonClick(Node* go) {
 
 void SocialSystemMenu::OnDelFriendButtonClick(Node* go) {
   SCRIPTED(SocialSystemMenu, OnDelFriendButtonClick, go);
-  OnBoolChange answered = [usersn = m_curusersn](bool yes) {
-    if (yes) Relations().SendDelFriendtReq(usersn);
-  };
-  UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(2509), answered});
+  Box::Ask(kAskToUnfollow, [usersn = m_curusersn] { Relations().SendDelFriendtReq(usersn); });
 }
 
 void SocialSystemMenu::OnSendGiftsButtonClick(Node* go) {
@@ -175,26 +177,26 @@ void SocialSystemMenu::onAddFriendRes(const Bytes& stream) {
   const auto result = Message::Read<CS_PacketFriendAddRes>(stream)->res;
   if (result != ret_error_code::ERROR_SOCIAL_FRIEND_ALREADY && !Helper::CheckServerErrorCode(result)) return;
   onRefresh({});
-  Say(4020);
+  Say(Texts::kYouFollow);
 }
 
 void SocialSystemMenu::onDelFriendRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMenu, onDelFriendRes, stream);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketFriendDelRes>(stream)->res)) return;
   onRefresh({});
-  Say(4025);
+  Say(kUnfollowed);
 }
 
 void SocialSystemMenu::onAddBlackListRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMenu, onAddBlackListRes, stream);
   onRefresh({});
-  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketBlackListAddRes>(stream)->res)) Say(4023);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketBlackListAddRes>(stream)->res)) Say(kBlocked);
 }
 
 void SocialSystemMenu::onDelBlackListRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMenu, onDelBlackListRes, stream);
   onRefresh({});
-  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketBlackListDelRes>(stream)->res)) Say(4024);
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketBlackListDelRes>(stream)->res)) Say(kUnblocked);
 }
 
 void SocialSystemMenu::onEquipRes(const Bytes& stream) {
@@ -204,7 +206,7 @@ void SocialSystemMenu::onEquipRes(const Bytes& stream) {
   const int kind = ItemDataManager::Instance().GetItem(answer->itemcode)->SubType;
   if (kind == static_cast<int>(SMALLTYPE::SMALLTYPE_INTERFACE) &&
       (answer->inuse || RoleManager::Instance().SelfData()->PersonalBoardID == 0))
-    Say(411);
+    Say(Texts::kSaved);
 }
 
 void SocialSystemMenu::onItemSendRes(const Bytes& stream) {

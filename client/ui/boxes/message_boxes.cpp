@@ -1,9 +1,9 @@
 #include "client/ui/boxes/message_boxes.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/native.hpp"
+#include "client/core/texts.hpp"
 #include "client/core/upstairs.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/device.hpp"
@@ -24,15 +24,7 @@ CLASS(UpdateCountDown, Object);
 
 namespace {
 
-enum Language {
-  kCancel = 2,
-  kTitle = 16,
-  kDuration = 171,
-  kLeave = 268,
-  kName = 2296,
-  kUnsupported = 4153,
-  kSecondsLeft = 8034
-};
+enum Language { kCancel = 2, kName = 2296, kUnsupported = 4153, kSecondsLeft = 8034 };
 constexpr int kAboveAll = 15000;
 
 std::string TextAt(const Args& pars, std::size_t i) {
@@ -55,7 +47,7 @@ void BoxWindow::setShowTextAlign(Alignment alignment) {
 Value BoxWindow::ReadTexts(const Args& pars) {
   const bool titled = pars.size() > 2 || (pars.size() == 2 && pars[1].Is<std::string>());
   if (!pars.size()) throw std::runtime_error(Name() + " needs a text");
-  m_TitleText = titled ? TextAt(pars, 0) : Helper::GetLanguage(kTitle);
+  m_TitleText = titled ? TextAt(pars, 0) : Helper::GetLanguage(Texts::kOneMoment);
   m_ShowText = TextAt(pars, titled ? 1 : 0);
   const std::size_t callback = titled ? 2 : 1;
   return callback < pars.size() ? pars[callback] : Value();
@@ -115,7 +107,7 @@ void MessageBoxCountDownWindow::OnOpen(Args pars) {
   m_CountDown = pars.Get<int>(1);
   m_StartTime = Time::Real();
   m_IsReturn = false;
-  m_TitleText = Helper::GetLanguage(kTitle);
+  m_TitleText = Helper::GetLanguage(Texts::kOneMoment);
   m_ShowText = TextAt(pars, 0);
   m_CallBack = pars.size() == 3 ? CallbackOf<OnBoolChange>(pars[2]) : nullptr;
   ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxCountDownWindow::OnOKClick},
@@ -179,7 +171,7 @@ void MessageBoxChatSettingWindow::OnOpen(Args pars) {
   };
   show("Labelcost", TextAt(pars, 0));
   show("LabelName", Format(Helper::GetLanguage(kName), TextAt(pars, 1)));
-  show("LabelTime", Format(Helper::GetLanguage(kDuration), TextAt(pars, 2)));
+  show("LabelTime", Format(Helper::GetLanguage(Texts::kForDays), TextAt(pars, 2)));
   m_CallBack = CallbackOf<OnBoolChange>(pars[3]);
 }
 
@@ -206,8 +198,8 @@ void QuitAppWindow::Ask() {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();
     };
-    Qm::UIManager::OpenWindow("QuitAppWindow",
-                              {Helper::GetLanguage("quit_title"), Helper::GetLanguage(kLeave), answer});
+    Qm::UIManager::OpenWindow("QuitAppWindow", {Helper::GetLanguage("quit_title"),
+                                                Helper::GetLanguage(Texts::kWantToLeave), answer});
   } else if (window->TryClose()) {
     window->CloseSelf();
   }

@@ -1,7 +1,6 @@
 #include "client/ui/lists/scroll_adjust.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/debugger.hpp"
 
 CLASS(UIScrollAdjust, LuaBehaviour);
 FIELDS(UIScrollAdjust, springStrength, moveForward, moveBackward);
@@ -12,8 +11,8 @@ void UIScrollAdjust::Start() {
   moveBackward->onClick.Add({this, &UIScrollAdjust::OnMoveBackward});
   mScrollView = node->GetInParents<ScrollView>();
   if (!mScrollView) {
-    Debugger::LogWarning("{0} requires ScrollView on a parent object in order to work",
-                         reflect::ClassInfo::Of(this).name);
+    LogWarning(Format("{0} requires ScrollView on a parent object in order to work",
+                      reflect::ClassInfo::Of(this).name));
     SetEnabled(false);
     return;
   }

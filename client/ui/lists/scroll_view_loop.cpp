@@ -1,7 +1,5 @@
 #include "client/ui/lists/scroll_view_loop.hpp"
 
-#include "client/core/debugger.hpp"
-
 CLASS(UIScrollViewLoop, LuaBehaviour);
 FIELDS(UIScrollViewLoop, arrangement, itemParent, maxPerLine, itemGap, itemsList);
 using LoopItemInfo = UIScrollViewLoop::LoopItemInfo;
@@ -16,7 +14,7 @@ void UIScrollViewLoop::Init(Node* item, Args datas, IItemObj* onShow) {
 void UIScrollViewLoop::Init(Node* item, Args datas, DelegateHandler onShow) {
   SCRIPTED(UIScrollViewLoop, Init, item, datas, onShow);
   scrollView = node->Get<ScrollView>();
-  if (!item || !scrollView || !itemParent) return Debugger::LogError("有属性没有赋值");
+  if (!item || !scrollView || !itemParent) return LogError("有属性没有赋值");
   for (Node* child : std::vector(itemParent->Children())) DestroyNow(child);
   original = item;
   datasList = datas;
@@ -78,7 +76,7 @@ UIScrollViewLoop::Item UIScrollViewLoop::Take() {
     item->itemObj = Widget::AddChild(itemParent.get(), original.get());
     Node* child = item->itemObj->Find("widget");
     item->widget = child ? child->Get<Widget>() : nullptr;
-    if (!item->widget) Debugger::LogError("item 中没有找到 widget 对象.");
+    if (!item->widget) LogError("item 中没有找到 widget 对象.");
   } else {
     item = free.front();
     free.pop_front();

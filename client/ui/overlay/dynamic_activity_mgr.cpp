@@ -1,6 +1,5 @@
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -51,7 +50,7 @@ bool DynamicActivityMgr::CheckMessageType(News list) {
 
 void DynamicActivityMgr::SendRedReq(Qm::MessageType msgtype, int maxid) {
   SCRIPTED(DynamicActivityMgr, SendRedReq, msgtype, maxid);
-  Debugger::Log(NameOf(msgtype));
+  LogInfo(NameOf(msgtype));
   Client::Send<Qm::CS_PacketMessageBoxReadReq>([&](auto& request) {
     request.messagetype = msgtype;
     request.id = maxid;

@@ -1,6 +1,5 @@
 #include "client/ui/widgets/image_animations.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/path_manager.hpp"
 
 CLASS(UITextureAlpha, LuaBehaviour);
@@ -28,7 +27,7 @@ void UITextureAlpha::Wake() {
 void UITextureAlpha::SetAlphaTexture(std::shared_ptr<Texture> tex) {
   SCRIPTED(UITextureAlpha, SetAlphaTexture, tex);
   if (!image) image = node->Get<Image>();
-  if (!image) return Debugger::LogError("UITextureAlpha at " + node->Path() + " has no picture");
+  if (!image) return LogError("UITextureAlpha at " + node->Path() + " has no picture");
   m_AlphaTex = tex;
   image->SetMask(tex);
 }

@@ -1,6 +1,5 @@
 #include "client/ui/widgets/roll_board.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "engine/widgets/interface.hpp"
@@ -75,7 +74,7 @@ void RollBorad::Turn(float by) {
   m_RollPos = std::fmod(m_RollPos + by, count);
   if (m_RollPos < 0) m_RollPos += count;
   if (m_RollPos >= count) m_RollPos = 0;
-  if (std::abs(m_RollPos - std::round(m_RollPos)) < kNear) Debugger::Log("Play roll sound");
+  if (std::abs(m_RollPos - std::round(m_RollPos)) < kNear) LogInfo("Play roll sound");
   Place();
 }
 

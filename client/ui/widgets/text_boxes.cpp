@@ -1,7 +1,5 @@
 #include "client/ui/widgets/text_boxes.hpp"
 
-#include "client/core/debugger.hpp"
-
 CLASS(TextBoxIgnoreReturn, LuaBehaviour);
 CLASS(RollLabel, LuaBehaviour);
 
@@ -20,8 +18,8 @@ void RollLabel::Wake() {
   LuaBehaviour::Wake();
   panel = node->Get<Panel>();
   label = node->GetInChildren<Label>();
-  if (!panel) return Debugger::LogError("The roll label has no clipping panel component!");
-  if (!label) return Debugger::LogError("The roll label don't have Child Component UILabel!");
+  if (!panel) return LogError("The roll label has no clipping panel component!");
+  if (!label) return LogError("The roll label don't have Child Component UILabel!");
   start = node->LocalPosition();
   startOffset = panel->ClipOffset();
 }

@@ -1,6 +1,5 @@
 #include "client/ui/widgets/ui_label.hpp"
 
-#include "client/core/debugger.hpp"
 #include "client/core/game.hpp"
 #include "client/core/helper.hpp"
 #include "client/ui/widgets/my_ui_label.hpp"
@@ -75,7 +74,7 @@ void GameFonts::Choose(std::string language) {
       break;
     }
   if (currentFont) return;
-  Debugger::LogError("The currentFont is empty, Please check the versionLanguage.");
+  LogError("The currentFont is empty, Please check the versionLanguage.");
   if (!MultiFontList.empty()) currentFont = MultiFontList.front();
 }
 

@@ -1,7 +1,6 @@
 #include "client/ui/widgets/window_parts.hpp"
 
 #include "client/core/client_msg_dispatcher.hpp"
-#include "client/core/debugger.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/core/work_lead_step.hpp"
 #include "client/resources/resource_manager.hpp"
@@ -21,7 +20,7 @@ void OpenWindowButton::OnClick() {
 
 void EmptyScene::Wake() {
   LuaBehaviour::Wake();
-  Debugger::Log("Load EmptyScene");
+  LogInfo("Load EmptyScene");
   Ref<Node> self = node;
   TimerManager::Instance().AddTimer(1, TimerFinish([self](Args) { Destroy(self); }));
   Common::ResourceManager::UnloadUnusedAssets();

@@ -20,6 +20,7 @@ FIELDS(UserNameBoard, nameLabel, guildNameLab, m_Combo, labelAddExp, labelAddCou
 
 namespace {
 
+constexpr int kExperience = 8055, kExperienceForTwo = 8056;
 constexpr Vector3 kOutOfSight(-10000);
 constexpr int kBadgeSize = 104;
 constexpr int kWidestBanner = 200;  // so that those of neighbours stay apart
@@ -241,8 +242,8 @@ void UserNameBoard::ChangeTeam(int team) {
 
 void UserNameBoard::AddExp(int exp, int coupleexp) {
   SCRIPTED(UserNameBoard, AddExp, exp, coupleexp);
-  labelAddExp->SetText(Format(Helper::GetLanguage(8055), exp));
-  labelAddCoupleExp->SetText(Format(Helper::GetLanguage(8056), coupleexp));
+  labelAddExp->SetText(Format(Helper::GetLanguage(kExperience), exp));
+  labelAddCoupleExp->SetText(Format(Helper::GetLanguage(kExperienceForTwo), coupleexp));
   labelAddCoupleExp->node->SetActive(coupleexp > 0);
   Restart("UpdataAddExp");
 }

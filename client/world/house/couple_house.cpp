@@ -6,12 +6,15 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/baby.hpp"
@@ -29,8 +32,6 @@ using namespace Qm;
 using enum SOCIAL_ROOM_POS;
 
 namespace {
-
-constexpr int kItIsYours = 1146, kNoSwimwear = 8048;
 
 int Self() { return RoleManager::Instance().UID(); }
 void Tell(MsgAction action, Args pars = {}) {
@@ -210,7 +211,7 @@ void CoupleHouse::SendCoupleHouseEnterPos(SOCIAL_ROOM_POS pos, int point, Vector
   if (iswaitingenterposres) return;
   Role* me = CurrentHouse ? CurrentHouse->GetRole(Self()) : nullptr;
   if (pos == POS_SWIM && !(me && me->CheckCanSwim())) {
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(kNoSwimwear)});
+    Box::Tell(Texts::kNoSwimwear);
     return;
   }
   Client::Send<CS_PacketHouseEnterPosReq>([&](auto& request) {
@@ -297,6 +298,6 @@ void CoupleHouse::UpdateBedPlayers() {
 void CoupleHouse::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, onShopBuyRes, ms);
   if (Message::Read<CS_PacketItemShopBuyRes>(ms)->res != ret_error_code::ERROR_NONE) return;
-  TopUI::Instance().ShowTip(kItIsYours);
+  TopUI::Instance().ShowTip(Texts::kItIsYours);
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }

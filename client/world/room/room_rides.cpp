@@ -11,6 +11,9 @@ using namespace Qm;
 
 namespace {
 
+constexpr int kWouldRatherWalk = 8406, kAskAgainIn = 8407, kLetYouOff = 8408, kTheyAreBusy = 8409,
+              kYouAreBusy = 8410, kTheyHaveToGetUp = 8411, kGetUpFirst = 8412, kComeCloser = 8424;
+
 int Self() { return RoleManager::Instance().UID(); }
 
 bool Refuse(int text) {
@@ -24,7 +27,7 @@ bool MayAskAgain(const std::map<int, unsigned>& refusals, int usersn, const char
   if (refusal == refusals.end()) return true;
   const std::int64_t left =
       std::int64_t{refusal->second} + Helper::GetGlobalConfig(pauseKey) - Client::Instance().ServerTime();
-  if (left > 0) TopUI::Instance().ShowTip(Format(Helper::GetLanguage(8407), left));
+  if (left > 0) TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kAskAgainIn), left));
   return left <= 0;
 }
 
@@ -41,7 +44,7 @@ float Room::GetDistance(int usersn1, int usersn2) {
 bool Room::IsNear(int usersn) {
   return GetDistance(Self(), usersn) <=
              static_cast<float>(Helper::GetGlobalConfig("MOUNT_INVITATION_DISTANCE")) ||
-         Refuse(8424);
+         Refuse(kComeCloser);
 }
 
 bool Room::CheckCanDrive(int usersn) {
@@ -52,7 +55,7 @@ bool Room::CheckCanDrive(int usersn) {
     if (role->frozen()) return Refuse(frozenText);
     return !SlotOf(id) || SlotOf(id)->pos == SOCIAL_ROOM_POS::POS_NONE || Refuse(seatedText);
   };
-  return isFree(usersn, 8409, 8411) && isFree(Self(), 8410, 8412);
+  return isFree(usersn, kTheyAreBusy, kTheyHaveToGetUp) && isFree(Self(), kYouAreBusy, kGetUpFirst);
 }
 
 void Room::InvitePassenger(int usersn) {
@@ -86,7 +89,7 @@ void Room::OnRoomHideInviteRespRes(const Bytes& ms) {
   SCRIPTED(Room, OnRoomHideInviteRespRes, ms);
   auto answer = Message::Read<CS_PacketInviteHideResponsRes>(ms);
   if (answer->driversn == Self() && answer->res == ret_error_code::ERROR_NONE && !answer->agree) {
-    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(8406), answer->respnick));
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kWouldRatherWalk), answer->respnick));
     passengerInviteRejectTime[answer->walkersn] = Client::Instance().ServerTime();
   } else if (answer->walkersn == Self()) {
     Helper::CheckServerErrorCode(answer->res);
@@ -97,7 +100,7 @@ void Room::OnRoomHideKickRes(const Bytes& ms) {
   SCRIPTED(Room, OnRoomHideKickRes, ms);
   auto answer = Message::Read<CS_PacketHideKickRes>(ms);
   if (answer->walkersn == Self() && answer->res == ret_error_code::ERROR_NONE) {
-    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(8408), answer->drivernick));
+    TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kLetYouOff), answer->drivernick));
     passengerKickTime[answer->driversn] = Client::Instance().ServerTime();
   } else if (answer->driversn == Self()) {
     Helper::CheckServerErrorCode(answer->res);

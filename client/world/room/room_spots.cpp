@@ -1,9 +1,10 @@
 // The spots of a social room: chairs, swings, the carousel and the pool.
 #include "client/core/helper.hpp"
 #include "client/model/room/room.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
-#include "client/ui/ui_manager.hpp"
+#include "client/ui/boxes/box.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "engine/base/time.hpp"
@@ -19,7 +20,7 @@ void Room::SendRoomEnterPos(SOCIAL_ROOM_POS pos, int point, Vector3 position, Ve
   SCRIPTED_STATIC(Room, SendRoomEnterPos, pos, point, position, dir);
   if (iswaitingenterposres) return;
   if (Role* me = current ? current->GetMyRole() : nullptr; pos == POS_SWIM && !(me && me->CheckCanSwim())) {
-    UIManager::OpenWindow("MessageBoxWindow", {Helper::GetLanguage(8048)});
+    Box::Tell(Texts::kNoSwimwear);
     return;
   }
   Client::Send<CS_PacketRoomEnterPosReq>([&](auto& request) {

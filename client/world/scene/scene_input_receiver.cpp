@@ -15,6 +15,8 @@ FIELDS(SceneInputReceiver, lastHit);
 CLASS(UnopenBuilding, SceneInputReceiver);
 FIELDS(UnopenBuilding, budingName);
 
+constexpr int kNotOpenYet = 448;
+
 void SceneInputReceiver::Tap(Vector2 screenPoint) {
   Camera* camera = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
   if (!camera || !camera->IsActive()) return;
@@ -37,5 +39,5 @@ void SceneInputReceiver::_OnDrag(Vector2 dir) { SCRIPTED(SceneInputReceiver, _On
 
 void UnopenBuilding::_OnClick() {
   SCRIPTED(UnopenBuilding, _OnClick);
-  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(448), budingName), 0.5f);
+  TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNotOpenYet), budingName), 0.5f);
 }

@@ -1,7 +1,6 @@
 #include "client/world/sound/singing_mixers.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/model/songs/music_manager.hpp"
 
 CLASS(SingBgSetMixer, LuaBehaviour);
@@ -52,7 +51,7 @@ void SingVoiceSetMixer::OnSetVoiceReverb(Args args) {
   SCRIPTED(SingVoiceSetMixer, OnSetVoiceReverb, args);
   int id = args.Get<int>(0);
   auto& rooms = DataManager::Instance()._reverbDatas;
-  if (!rooms->ContainsKey(id)) return Debugger::LogError("Error reverb id : " + std::to_string(id));
+  if (!rooms->ContainsKey(id)) return LogError("Error reverb id : " + std::to_string(id));
   auto room = rooms->GetUnit(id);
   Set("reverb_dry_level", room->dry_level);
   Set("reverb_room", room->room);

@@ -1,7 +1,6 @@
 #include "client/world/sound/sound_controller.hpp"
 
 #include "client/config/data_manager.hpp"
-#include "client/core/debugger.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/resources/optional_files.hpp"
@@ -44,7 +43,7 @@ std::shared_ptr<std::optional<std::shared_ptr<AudioClip>>> FetchTrack(Node* owne
 
 std::shared_ptr<AudioClip> LoadEffect(std::uint32_t id) {
   auto clip = Common::ResourceLoader::Load<AudioClip>(Format("Sound/{0}.mp3", id));
-  if (!clip) Debugger::LogError(Format("Load sound : {0}.mp3 fail!", id));
+  if (!clip) LogError(Format("Load sound : {0}.mp3 fail!", id));
   return clip;
 }
 }  // namespace
@@ -102,7 +101,7 @@ void SoundController::LoadEffects() {
     int native = path.empty() ? 0 : AudioCenterHelper::loadAssetSound(path);
     if (!native && !path.empty()) native = AudioCenterHelper::loadSound(path);
     if (native) {
-      Debugger::Log("Load SoundPool sound : " + path + " succeed!");
+      LogInfo("Load SoundPool sound : " + path + " succeed!");
       mSoundEffectsId[number] = native;
     } else if (row->isCache) {
       if (auto clip = LoadEffect(number)) mSoundEffects[number] = clip;
@@ -195,7 +194,7 @@ Routine SoundController::StartBgMusic(float delay) {
     if (delay > 0) co_await Seconds(std::exchange(delay, 0.0f));
     while (IsLoading(clip)) co_await NextFrame();
     if (clip && clip->IsLoaded()) break;
-    Debugger::LogError("The background music goes on without " + CurrBgMusicID());
+    LogError("The background music goes on without " + CurrBgMusicID());
     mBgAudio->clip = nullptr;
     if (++lost == count) co_return;
   }
@@ -319,7 +318,7 @@ void SoundController::PlaySoundEffect(std::uint32_t id) {
     return AudioCenterHelper::playSound(native->second, mSoundEffectVolume);
   if (auto kept = mSoundEffects.find(id); kept != mSoundEffects.end()) return mSoundAudio->Play(kept->second);
   if (!DataManager::Instance()._soundEffectDatas->ContainsKey(static_cast<int>(id)))
-    return Debugger::LogError(Format("Invalid sound effect id : {0}", id));
+    return LogError(Format("Invalid sound effect id : {0}", id));
   if (auto clip = LoadEffect(id)) mSoundAudio->Play(clip);
 }
 

@@ -5,6 +5,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/timer_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
+#include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/room/room.hpp"
 #include "client/net/client.hpp"
@@ -61,8 +62,8 @@ void MountWindowItemInfo::SetData(Args pars) {
   if (hasSeats) {
     badge->SetSprite("pic_biaoqian_texiao");
     GetChildComponent<Label>("HotNew/Label")
-        ->SetText(item->Value == 2 ? Helper::GetLanguage(8416)
-                                   : Format(Helper::GetLanguage(8417), item->Value));
+        ->SetText(item->Value == 2 ? Helper::GetLanguage(Texts::kForTwo)
+                                   : Format(Helper::GetLanguage(Texts::kForSeveral), item->Value));
   }
   if (auto self = RoleManager::Instance().SelfData(); self && self->MountID() == item->ID)
     m_Root->Need<Toggle>()->SetValue(true);

@@ -6,6 +6,7 @@
 #include "client/core/upstairs.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/player/role_manager.hpp"
+#include "client/model/room/room_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/effect_target.hpp"
@@ -15,8 +16,9 @@ FIELDS(RoleLevelUpWindow, _gifts, _gcash, item);
 CLASS(HeartGiftWindow, UIWindow);
 
 namespace {
+constexpr int kForYou = 2389;
 constexpr int kGold = 700001, kLevelReward = 700005, kPackage = 2;
-}
+}  // namespace
 
 void RoleLevelUpWindow::OnOpen(Args pars) { SCRIPTED(RoleLevelUpWindow, OnOpen, pars); }
 void RoleLevelUpWindow::onTwnPosFinished() { SCRIPTED(RoleLevelUpWindow, onTwnPosFinished); }
@@ -28,7 +30,7 @@ void RoleLevelUpWindow::onBtnOkClicked() {
   } else if (Upstairs::PetLevelUp()) {
     Qm::UIManager::OpenWindow("PetLevelUpWindow");
   } else if (Upstairs::TakePetReminder()) {
-    TopUI::Instance().ShowTip(Helper::GetLanguage(7022), 0.5f);
+    TopUI::Instance().ShowTip(Helper::GetLanguage(Texts::kPetIsHungry), 0.5f);
   }
   RoleManager::Instance().isLevelUp = false;
   Qm::UIManager::CloseWindow(Name(), true);
@@ -86,7 +88,7 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
     codes.push_back(kGold);
     counts.push_back(gcash);
   }
-  Qm::UIManager::OpenWindow("CommonRewardWindow", {codes, counts, Helper::GetLanguage(2389)});
+  Qm::UIManager::OpenWindow("CommonRewardWindow", {codes, counts, Helper::GetLanguage(kForYou)});
   Qm::UIManager::CloseWindow(Name(), true);
   Upstairs::ReportGain("红心奖励", codes, counts);
 }

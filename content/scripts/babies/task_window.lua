@@ -62,10 +62,10 @@ end
 -- Meanwhile the partner may have done so, and another task may stand here.
 function BabyTaskItemInfo:OnBtnFinishClicked()
   local task, price = self.m_task.taskid, BabyManager.Instance.m_TaskFastCompletePrice
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { Profile.Text('baby_finish_now', price), function(yes)
-    if not yes or not Qm.UIManager.GetWindow 'BabyTaskWindow' then return end
+  Box.Ask(Profile.Text('baby_finish_now', price), function()
+    if not Qm.UIManager.GetWindow 'BabyTaskWindow' then return end
     self:OnFinishConfirm(self.m_task.taskid == task and not self.m_isFinish)
-  end })
+  end)
 end
 
 local function showLevels()

@@ -1,5 +1,6 @@
 -- Big horns on the screen, their shop, and the banner's form.
 
+local kWriteFirst = 2208
 local kBanner = 60  -- its height and a gap
 local place
 
@@ -51,7 +52,7 @@ end
 
 function BrocastBannerWindow:OnButtonEnsure(button)
   if self.ears then return end  -- a second tap would be paid for
-  if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(Helper.GetLanguage(2208), 1, nil) end
+  if not self.m_strMsg:find '%S' then return TopUI.Instance:ShowTip(kWriteFirst, 1, nil) end
   self.ears = Ears()
   self.ears:Listen('CS_PacketChatHengfuRes', function(answer)
     if answer.res == Qm.ret_error_code.ERROR_CHAT_NOTICE then return end

@@ -3,6 +3,8 @@
 require 'Lua.core.global_config'
 require 'Lua.social.page'
 
+local kWouldDance, kNoVoiceDuringSongs = 2190, 2297
+
 GlobalConfig.Add {
   WISH_LAST_TIME = 86399, WISH_CD = 86399,  -- seconds in the pool, and until the next one while it is open
   WISH_COST_COIN = 50, WISH_TOP_COST = 5,   -- gold; diamonds for a place at the top
@@ -27,7 +29,7 @@ function WishListWindow:InitElement()
   self:GetChild('Mask/Voice'):SetActive(isSpoken)
   self.soundrecord = part('SingleSoundRecord', 'Voice')
   if isSpoken then self.soundrecord:SetContent(wish.title, 0) end
-  self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or Helper.GetLanguage(2190)
+  self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or Helper.GetLanguage(kWouldDance)
   self.btnOk:SetClick(function() self:OnPay() end)
   self.btnLook:SetClick(function() self:OnLookUserInfo() end)
   self.btnClose:SetClick(function() self:OnReturn() end)
@@ -106,7 +108,7 @@ function GoToWishWindow:Hold(isHeld)
     end
     return
   end
-  if ChatRecord.Instance:IsRefuseWork() then return TopUI.Instance:ShowTip(Helper.GetLanguage(2297), 1, nil) end
+  if ChatRecord.Instance:IsRefuseWork() then return TopUI.Instance:ShowTip(kNoVoiceDuringSongs, 1, nil) end
   ChatRecord.Instance:IsValid(function()
     if not self.isHeld or not self.isOpen then return end
     self.isSpeaking = true

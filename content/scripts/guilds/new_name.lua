@@ -2,6 +2,8 @@
 
 GuildName = {}
 
+local kNotAllowed = 3041
+
 function GuildName.Ask()
   local old, text = GuildManager.Instance.SelfGuildInfoDetail.name, Helper.GetLanguage
   Qm.UIManager.OpenWindow('ModifyNameWindow', { text 'guild_new_name', text 'guild_new_name_hint', function(answer)
@@ -14,8 +16,8 @@ end
 -- From the bag.
 function GuildName.Use()
   local manager = GuildManager.Instance
-  if manager.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Helper.GetLanguage(2338), 0.5, nil) end
-  if not GuildManager.RightsOf(manager.Duty).rename then return TopUI.Instance:ShowTip(Helper.GetLanguage(3041), 0.5, nil) end
+  if manager.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Texts.kNoGuild, 0.5, nil) end
+  if not GuildManager.RightsOf(manager.Duty).rename then return TopUI.Instance:ShowTip(kNotAllowed, 0.5, nil) end
   GuildName.Ask()
 end
 

@@ -210,7 +210,8 @@ function BagWindow:ShowChosen()
   local caption = item and OwnThings.Deed(item)
   self:Part('Label', 'Figure/Name').text = item and item.Name or ''
   self:Part('Label', 'Figure/Lasts').text = item and select(2, OwnThings.TimeLeft(item, number)) or ''
-  self:Part('Label', 'Right/Act/Face/Label').text = Helper.GetLanguage(caption or self.tab == 'Others' and 812004 or 'bag_wear')
+  self:Part('Label', 'Right/Act/Face/Label').text =
+    Helper.GetLanguage(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
   self:Part('Button', 'Right/Act'):SetIsEnabled(caption ~= nil)
   self:Part('Button', 'Right/Sell'):SetIsEnabled(item ~= nil and OwnThings.Proceeds(item, number) ~= nil)
 end

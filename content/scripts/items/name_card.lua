@@ -2,6 +2,8 @@
 
 NameCard = {}
 
+local kHasNone = 1071
+
 local function ask(name)
   local request = Messages.New 'CS_PacketChangeNickReq'
   request.newnick = name
@@ -15,7 +17,7 @@ end
 function NameCard.Use()
   local card, own = ItemDataManager.Instance:GetItem(ItemID.ChangeNameCard), RoleManager.Instance:SelfData().Name
   if not BagDataManager.Instance:CheckHasItem(card.ID) then
-    return Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Profile.Text(1071, card.Name), card.ID })
+    return Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Profile.Text(kHasNone, card.Name), card.ID })
   end
   Qm.UIManager.OpenWindow('ModifyNameWindow', { card.Name, Helper.GetLanguage 'name_card_hint', function(answer)
     if answer[1] and answer[2] ~= own then ask(answer[2]) end

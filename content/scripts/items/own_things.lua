@@ -2,6 +2,7 @@
 
 OwnThings = {}
 
+local kGiveUpSpotlight = 8226
 local kRide, kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 301, 302, 330, 2, 60, 3600, 86400
 local big, text = Qm.BIGTYPE, function(id) return Helper.GetLanguage(id) end
 local seen, seenBy  -- item codes, and whose they are
@@ -60,7 +61,7 @@ local function liftRoom(item)
       me.mRoomTopTime <= Client.Instance:ServerTime() then
     return use(item)
   end
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { text(8226), function(yes) if yes then use(item) end end })
+  Box.Ask(text(kGiveUpSpotlight), function() use(item) end)
 end
 
 local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
@@ -69,15 +70,15 @@ local function writeBanner(item) Qm.UIManager.OpenWindow('BrocastBannerWindow', 
 -- What can be done with a thing in the bag: the name of a text, and the deed. None for what is used elsewhere.
 function OwnThings.Deed(item)
   if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
-  if item.ActiveOpen == kRoomProp then return OwnThings.IsOn(item) and 'props_off' or 812004, equip end
-  if ItemDataManager.Instance:IsPropItem(item.ID) then return 812004, liftRoom end
+  if item.ActiveOpen == kRoomProp then return OwnThings.IsOn(item) and 'props_off' or Texts.kUse, equip end
+  if ItemDataManager.Instance:IsPropItem(item.ID) then return Texts.kUse, liftRoom end
   if item.Type == big.BIGTYPE_BOX or item.Type == big.BIGTYPE_RANDOM then return 'bag_open', use end
   if item.Type == big.BIGTYPE_FRAG then return 'fragment_join', showFragment end
-  if item.SubType == kSkin then return 812004, use end
-  if item.ID == ItemID.ChangeNameCard then return 812004, NameCard.Use end
-  if item.ID == ItemID.GuildNameCard then return 812004, GuildName.Use end
-  if item.SubType == kHorn then return 812004, ChatInput.OpenWithHorn end
-  if item.SubType == kBanner then return 812004, writeBanner end
+  if item.SubType == kSkin then return Texts.kUse, use end
+  if item.ID == ItemID.ChangeNameCard then return Texts.kUse, NameCard.Use end
+  if item.ID == ItemID.GuildNameCard then return Texts.kUse, GuildName.Use end
+  if item.SubType == kHorn then return Texts.kUse, ChatInput.OpenWithHorn end
+  if item.SubType == kBanner then return Texts.kUse, writeBanner end
 end
 
 -- The gold that all of a thing brings, by its number in the bag. None for what is lent, or not the shop's.
@@ -91,9 +92,7 @@ function OwnThings.Sell(item, number)
   local isMany = item.BagType ~= BagType.TIME and number > 1
   local question = text(isMany and 'bag_sell_all' or 'bag_sell_one')
     :gsub('{(%d)}', { ['0'] = item.Name, ['1'] = OwnThings.Proceeds(item, number), ['2'] = number })
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { question, function(yes)
-    if yes then People.Send('CS_PacketItemSellReq', { itemcode = { item.ID } }) end
-  end })
+  Box.Ask(question, function() People.Send('CS_PacketItemSellReq', { itemcode = { item.ID } }) end)
 end
 
 function OwnThings.ShowUse(answer)

@@ -1,5 +1,6 @@
 -- The cells of a room's props, and the boxes in which a missing thing is bought.
 
+local kPieces, kNotEnoughGold = 170, 9133
 local kPacks = 3
 
 function UsePropInfo:SetData(code)
@@ -8,7 +9,8 @@ function UsePropInfo:SetData(code)
   self.shopItem, self.bagData = ShopDataManager.Instance:GetItemByItemId(code), BagDataManager.Instance:GetBagItem(code)
   self.isUsed = RoleManager.Instance:SelfData():GetItemUsedStates(code)
   self:GetChild('lab_name'):GetComponent('Label').text = item.Name
-  self:GetChild('Count/lab_count'):GetComponent('Label').text = Helper.GetLanguage(170):gsub('{0}', self.bagData.Number)
+  self:GetChild('Count/lab_count'):GetComponent('Label').text =
+    Helper.GetLanguage(kPieces):gsub('{0}', self.bagData.Number)
   ItemPicture.Show(self:GetChild('item/tex_icon'):GetComponent 'Image', item)
   Helper.SetCommomItemQuality(self:GetChild('item/frame'):GetComponent 'Sprite', item.Quality)
   PriceTag.Show(self:GetChild 'BuyPrice', self.shopItem.CostType, self.shopItem.Cost)
@@ -30,7 +32,7 @@ function BuyPropWindow:OnOpen(pars)
     local pack = self:GetChild('Mask/Board/PropTog_' .. i - 1)
     sizes[i] = Helper.GetGlobalConfig('BUY_PROP_COUNT' .. i)
     ItemPicture.Show(pack:Find('tex_icon'):GetComponent 'Image', self.item)
-    pack:Find('lab_count'):GetComponent('Label').text = Helper.GetLanguage(170):gsub('{0}', sizes[i])
+    pack:Find('lab_count'):GetComponent('Label').text = Helper.GetLanguage(kPieces):gsub('{0}', sizes[i])
     PriceTag.Show(pack:Find 'Price', self.shopItem.CostType, self.shopItem.Cost * sizes[i])
     pack:GetComponent('Toggle'):SetChange(function() self:onTogChanged() end)
   end
@@ -56,13 +58,13 @@ function ItemPurchaseMessageBox:onEnsure(button)
   self:onCancel(button)
   if not entry.Sale then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_NO_ITEM) end
   local isInGold = entry.CostType ~= CostType.Diamond
-  if isInGold and own.Gold < entry.Cost then return MoneyExchangeWindow.Offer(9133, function() end) end
+  if isInGold and own.Gold < entry.Cost then return MoneyExchangeWindow.Offer(kNotEnoughGold, function() end) end
   if not isInGold and own.Diamond < entry.Cost then return Riches.OfferTopUp() end
   local ears = Ears()
   ears:Listen('CS_PacketItemShopBuyRes', function(answer)
     if not answer.shopbatch or answer.shopbatch.shopid[1] ~= entry.ShopID then return end
     ears:Stop()
-    if answer.res == 0 then TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil) end
+    if answer.res == 0 then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
   end)
   ShopDataManager.Buy(entry.ShopID, 1)
 end

@@ -2,6 +2,8 @@
 
 LadderFight = {}
 
+local kPetIsHungry = 7022
+
 local earned -- the player's record of the latest fight, until he is back at the ladder
 
 function LadderFight.Open(room)
@@ -47,7 +49,7 @@ function LadderFight.HandOutRewards()
     Qm.UIManager.OpenWindow('PetLevelUpWindow')
   elseif PetManager.Instance.needMsgFeed then
     PetManager.Instance.needMsgFeed = false
-    TopUI.Instance:ShowTip(Helper.GetLanguage(7022), 0.5, nil)
+    TopUI.Instance:ShowTip(kPetIsHungry, 0.5, nil)
   end
   return true
 end

@@ -5,6 +5,7 @@ require 'Lua.world.choices'
 
 SelectChannelWindow = class(WindowScript)
 
+local kNoChannel, kAreHere = 9150, 9152
 local kTipStays = 0.5  -- seconds
 
 local function leave(text)
@@ -42,7 +43,7 @@ end
 
 -- A channel is called by its planet and its number there.
 function SelectChannelWindow:onChListRes(answer)
-  if #answer.channelinfo == 0 then return leave(9150) end
+  if #answer.channelinfo == 0 then return leave(kNoChannel) end
   local byNumber, channels = {}, {}
   for _, info in ipairs(answer.channelinfo) do byNumber[info.channelno] = info end
   for _, planet in ipairs(answer.planet) do
@@ -61,5 +62,5 @@ end
 -- itself: the list, which follows, marks it.
 function SelectChannelWindow:onEnterChannelRes(answer)
   if answer.res ~= Qm.ret_error_code.ERROR_NONE then return GameNetHandler.Instance:GetChannelListReq() end
-  if answer.channelno == chosen then leave(9152) end
+  if answer.channelno == chosen then leave(kAreHere) end
 end

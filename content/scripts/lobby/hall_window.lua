@@ -22,7 +22,7 @@ local function bindList(self, part)
 end
 
 local function tellAboutSinging()
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS') })
+  Box.Tell(text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS'))
 end
 
 local function bindButtons(self, dances)

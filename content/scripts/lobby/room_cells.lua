@@ -1,5 +1,6 @@
 -- What the cell of a room shows.
 
+local kAnyMode = 312
 local kCrowns = { [100063] = 'crown_silver', [100064] = 'badge_master' }  -- by the item that lifts the room
 local kTeamSigns = { 'mode_teams', 'heart' }
 local kGirl, kBoy, kPlain = Color(0.63, 0.25, 0.77, 1), Color(0.05, 0.56, 0.53, 1), Color(1, 1, 1, 1)
@@ -28,7 +29,7 @@ end
 local function showDance(cell, room)
   local state, girls, open = room.state, room.curfemaleuser, room.maxuser
   local taken, teams, sign = girls + room.curmaleuser, kTeamSigns[room.teammode], cell._teamMode
-  cell._gameMode.text = Helper.GetLanguage(not room.randmode and kModeTexts[room.gamemode % 100] or 312)
+  cell._gameMode.text = Helper.GetLanguage(not room.randmode and kModeTexts[room.gamemode % 100] or kAnyMode)
   sign.node:SetActive(teams ~= nil)
   if teams then sign.sprite = teams end
   for i, label in ipairs(cell._gameStates) do label.node:SetActive(i == state) end

@@ -2,7 +2,7 @@
 
 require 'Lua.social.profile'
 
-local kBeforeModeNames = 380
+local kSinging, kBeforeModeNames = 8050, 380  -- texts
 local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
 local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
 local kMine, kSearch = 3, 4
@@ -125,7 +125,7 @@ function MuseumWindow:setMineCell(cell, slot)
   cell.rankLabel.text = tostring(slot + 1)
   showOpinions(cell, entry.media_info)
   cell.ownId = entry.media_info and entry.media_info.mediaid
-  showSecondLine(cell, text(isSong and 8050 or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
+  showSecondLine(cell, text(isSong and kSinging or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
   for path, shown in pairs { Portrait = false, ['Right/Numbers'] = not manages, ['Right/Manage'] = manages,
                              ['Right/Manage/Up'] = not isShared, ['Right/Manage/Down'] = isShared,
                              ['Right/Share'] = isSong and not manages,

@@ -9,10 +9,6 @@ local kinds = {
     report = 'buyred', send = 'sendBuyTiliReq' },
 }
 
-local function ask(question, agreed)
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { question, function(yes) if yes then agreed() end end })
-end
-
 function Riches:onDailyInfoRes(ms)
   local kind = kinds[self.currentOpType]
   self.currentOpType = 0  -- other windows ask for today's counts too
@@ -27,6 +23,6 @@ function Riches:onDailyInfoRes(ms)
     end)
     self[kind.send](self)
   end
-  if kind ~= kinds[kGold] then return ask(words, buy) end
+  if kind ~= kinds[kGold] then return Box.Ask(words, buy) end
   Qm.UIManager.OpenWindow('MoneyExchangeWindow', { function() end, words, buy })
 end

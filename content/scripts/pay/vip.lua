@@ -9,6 +9,7 @@ require 'Lua.texts.pay_en'
 -- The first payment's gift and the daily present are asked for as if they were these levels'.
 Vips = { firstPay = 0, daily = -1, total = 0 }
 
+local kGiftIsYours = 9181
 local kGold, kHearts, kRose, kCake, kForEver = 700001, 700005, 25001, 25008, -1
 local kWooden, kSilver, kGolden, kDoublePoints = 27101, 27102, 27103, 100000
 local kCoral = 1  -- a row of the palette
@@ -92,7 +93,7 @@ local function takeGift(answer)
   VipManager.Ins.HasGotVipDailyReward = true
   local window = Qm.UIManager.GetWindow 'VipWelfare'
   if window and window:IsOpen() then Qm.UIManager.ReturnOpenWindow() end
-  TopUI.Instance:ShowTip(9181, 0.5, nil)
+  TopUI.Instance:ShowTip(kGiftIsYours, 0.5, nil)
 end
 
 function Vips.Begin()

@@ -1,5 +1,7 @@
 -- A match from the signal to begin to its results. The server's dancers count on the times of the start.
 
+local kNoResults = 814004
+
 local OPENING = 7 -- seconds in which teams and couples present themselves
 local COUNT_DOWN = 5
 local BOW = 2.5 -- from the last note to the results
@@ -65,7 +67,7 @@ local function waitForResults(game)
   game:StartRoutine 'finishcountdown'
   wait(PATIENCE)
   if game.results then return end
-  TopUI.Instance:ShowTip(Helper.GetLanguage(814004), 2)
+  TopUI.Instance:ShowTip(kNoResults, 2)
   game:LeaveCallBack(true)
 end
 

@@ -2,6 +2,8 @@
 
 Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `current` is the match on the screen
 
+local kUnreadableSteps, kNoSong = 814002, 814003
+
 local FRAMES_PER_SECOND = 60
 USUAL_MUSIC_OFFSET = 0.08
 local LESSON, LESSON_MUSIC = 30000, 'MusicBg/101.mp3' -- a loop, since a lesson stops at every note
@@ -79,7 +81,7 @@ local function prepare(game)
   local loaded, fault = pcall(game.LoadGameData, game)
   if not loaded then
     Debugger.LogError(fault)
-    return giveUp(game, 814002)
+    return giveUp(game, kUnreadableSteps)
   end
   local song = game.m_SongData
   game.m_LeftTime = song:Time()
@@ -92,7 +94,7 @@ local function prepare(game)
 
   game.m_AudioClip = fetchSong(song:ID())
   while game:IsDecodingSong() do wait() end -- else it would begin late, and stay behind the notes
-  if not game:HasSong() then return giveUp(game, 814003) end
+  if not game:HasSong() then return giveUp(game, kNoSong) end
   SoundController.Instance:StopSong()
   SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip
   game.prepared = true

@@ -1,5 +1,6 @@
 -- The master's dialog for his room's name, password and teams.
 
+local kForbiddenName = 2386
 local kTeamTexts = 8120  -- and the two that follow
 local badges = { [0] = 'pic_zuduifangjian_putong', 'pic_zuduifangjian_zudui', 'pic_xingdong_fangjianmoshi' }
 
@@ -30,7 +31,7 @@ function ModifyRoomName:OnClickOK()
   if not mayRename then return self:OnClickCancel(self.Root) end  -- no longer
   if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_name_missing', 1, nil) end
   if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
-    return TopUI.Instance:ShowTip(Helper.GetLanguage(2386), 1, nil)
+    return TopUI.Instance:ShowTip(kForbiddenName, 1, nil)
   end
   if self._teamMode ~= self._lastTeamMode then RoomRound.SendMode(info.gamemode, self._teamMode, info.randmode) end
   local password = self._roomPwd:Value()  -- what is typed behind the stand-in takes its place

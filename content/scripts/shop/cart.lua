@@ -1,5 +1,6 @@
 -- The cart and the saved look: their lines, the coupon, and paying.
 
+local kTooLittleGold, kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 27, 28, 172, 176, 2172
 local kOfABaby, kLinesInView, kMostWished = 1, 3, 5
 local kBoard = 'Right/Board/'
 
@@ -81,7 +82,7 @@ local function saysOwnedForGood(self)
   for code in pairs(self.buyItems) do
     if ItemCell.IsOwnedForGood(code) then
       local name = ItemDataManager.Instance:GetItem(code).Name
-      Qm.UIManager.OpenWindow('MessageBoxWindow', { (Helper.GetLanguage(176):gsub('{0}', function() return name end)) })
+      Box.Tell((Helper.GetLanguage(kOwnedForGood):gsub('{0}', function() return name end)))
       return true
     end
   end
@@ -90,10 +91,10 @@ end
 function CheckoutWindow:OnPay()
   local own = RoleManager.Instance:SelfData()
   if self.waiteMsg then return end
-  if isEmpty(self) then return tip(172) end
+  if isEmpty(self) then return tip(kPickFirst) end
   if saysOwnedForGood(self) then return end
-  if own.Diamond < self._CostDiamond then return tip(28) end
-  if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(27, function() end) end
+  if own.Diamond < self._CostDiamond then return tip(kTooFewDiamonds) end
+  if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(kTooLittleGold, function() end) end
   self:SendPurchase()
 end
 
@@ -122,8 +123,8 @@ end
 
 -- Unlike a parcel, a wish may hold anything.
 function CartWindow:OnClickWish()
-  if isEmpty(self) then return tip(172) end
-  if #RoleManager.Instance.Cart.CartItems > kMostWished then return tip(2172) end
+  if isEmpty(self) then return tip(kPickFirst) end
+  if #RoleManager.Instance.Cart.CartItems > kMostWished then return tip(kFiveAtMost) end
   Qm.UIManager.OpenWindow('GoToWishWindow', { self._AskSelectItems })
 end
 

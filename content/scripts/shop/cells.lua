@@ -34,7 +34,7 @@ end
 
 function MultiShopItemInfo:OnBuy()
   if not self:IsWithinLimit() then return end
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage 'shop_buy_this', function(yes) self:onEnsure(yes) end })
+  Box.Ask(Helper.GetLanguage 'shop_buy_this', function() self:onEnsure(true) end, function() self:onEnsure(false) end)
 end
 
 function MultiShopItemInfo:onEnsure(yes)

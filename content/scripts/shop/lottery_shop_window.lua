@@ -23,7 +23,7 @@ function LotteryShopWindow:ListenForAnswers()
   self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
   self:Listen('CS_PacketLotteryShopRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
-    TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil)
+    TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil)
     self:ShowPoints()
     ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, {})
   end)
@@ -49,9 +49,7 @@ function LotteryShopWindow:AddOffer(row)
 end
 
 function LotteryShopWindow:Buy(row, name)
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage('points_ask'):format(name, row.fragcnt), function(yes)
-    if yes then self:Pay(row) end
-  end })
+  Box.Ask(Helper.GetLanguage('points_ask'):format(name, row.fragcnt), function() self:Pay(row) end)
 end
 
 function LotteryShopWindow:Pay(row)

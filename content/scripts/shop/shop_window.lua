@@ -101,9 +101,10 @@ end
 
 function ShopWindow:OnReturn()
   if #cart().CartItems == 0 then return self:ReturnCallBack(true) end
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage 'shop_leave', function(yes)
-    if Qm.UIManager.GetWindow 'ShopWindow' then self:ReturnCallBack(yes) end
-  end })
+  local function answer(yes)
+    return function() if Qm.UIManager.GetWindow 'ShopWindow' then self:ReturnCallBack(yes) end end
+  end
+  Box.Ask(Helper.GetLanguage 'shop_leave', answer(true), answer(false))
 end
 
 -- The cart, the look or the bag has changed.

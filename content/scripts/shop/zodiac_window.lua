@@ -32,7 +32,7 @@ function ConstellationShopWindow:OnInit()
     if Helper.CheckServerErrorCode(answer.res) then People.Send 'CS_PacketExchangeShopInfoReq' end
   end)
   self:Listen('CS_PacketItemExchangeRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then TopUI.Instance:ShowTip(Helper.GetLanguage(9073), 0.5, nil) end
+    if Helper.CheckServerErrorCode(answer.res) then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
   end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
   self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() People.Send 'CS_PacketExchangeShopInfoReq' end)
@@ -78,7 +78,6 @@ end
 
 function ConstellationShopWindow:Redraw()
   if not self.redrawCost then return end
-  Qm.UIManager.OpenWindow('MessageBoxWindow', { Helper.GetLanguage('zodiac_redraw'):format(self.redrawCost), function(yes)
-    if yes then People.Send 'CS_PacketExchangeShopResetReq' end
-  end })
+  Box.Ask(Helper.GetLanguage('zodiac_redraw'):format(self.redrawCost),
+    function() People.Send 'CS_PacketExchangeShopResetReq' end)
 end

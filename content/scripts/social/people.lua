@@ -2,6 +2,8 @@
 
 require 'Lua.social.profile'
 
+local kLook, kWhisper, kAddFriend = 1153, 4011, 4010
+
 function PersonTap.Offer(usersn, finger)
   local room, relations = Room.CurrentRoom(), SocialSystemMgr.Ins
   if Room.IsGaming() or room and room.phase ~= 'waiting' then return false end
@@ -9,10 +11,10 @@ function PersonTap.Offer(usersn, finger)
   local function offer(text, action)
     entries[#entries + 1] = MenuButton { _name = Helper.GetLanguage(text), _callBack = function() relations[action](relations, usersn) end }
   end
-  offer(1153, 'GoLookPlayer')
+  offer(kLook, 'GoLookPlayer')
   if not relations:IsBlack(usersn) then
-    offer(4011, 'PrivateChatPlayer')
-    if not relations:IsFriend(usersn) then offer(4010, 'AddFriend') end
+    offer(kWhisper, 'PrivateChatPlayer')
+    if not relations:IsFriend(usersn) then offer(kAddFriend, 'AddFriend') end
   end
   return Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, entries })
 end

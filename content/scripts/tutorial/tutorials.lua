@@ -2,6 +2,7 @@
 
 Tutorials = { DANCE = 0, MUSIC = 1, TAIGU = 2, PAOPAO = 4 }
 
+local kLeaveRoomFirst, kFirstSteps = 860006, 860005
 local kModes = { [Tutorials.DANCE] = 1, [Tutorials.MUSIC] = 2, [Tutorials.TAIGU] = 3, [Tutorials.PAOPAO] = 4 }
 local kLessonSong, kEasy, kStage = 30000, 1, 1
 local windows = Qm.UIManager
@@ -16,11 +17,11 @@ function Tutorials.Introduce(type)
 end
 
 function Tutorials.Practise(type)
-  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Helper.GetLanguage(860006), 3) end
+  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(kLeaveRoomFirst, 3) end
   DanceMovieMgr.Instance.gamemovietype = type -- the teacher tells the server which lesson was taken
   isLessonAsked = true
   People.Send('CS_PacketRoomCreateReq', {
-    roomname = Helper.GetLanguage(860005), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
+    roomname = Helper.GetLanguage(kFirstSteps), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
     passwd = tostring(math.random(100000, 999999)), -- a lesson wants no visitors
     gamemode = kModes[type], musicid = kLessonSong, musicdiff = kEasy, randmusic = false, stage = kStage, wutai = kStage,
   })

@@ -149,9 +149,9 @@ TEST_F(CoreTest, TheLogKeepsErrorsAndNoSecrets) {
   ExpectErrors("no such song");
   std::string folder = testing::TempDir() + "log_test";
   Debugger::Start(folder, true);
-  Debugger::Log("round {0} of {1}, passwd: {2}", 1, 3, "hidden");
-  Debugger::LogError("no such song");
-  std::thread([] { Debugger::LogWarning("from a thread"); }).join();
+  LogInfo(Format("round {0} of {1}, passwd: {2}", 1, 3, "hidden"));
+  LogError("no such song");
+  std::thread([] { LogWarning("from a thread"); }).join();
   Debugger::Stop();
   std::string log = Files::Read(folder + "/log.txt").value_or(""),
               errors = Files::Read(folder + "/error.txt").value_or("");

@@ -100,7 +100,7 @@ TEST_F(Recordings, ARefusedPlaybackLeavesNoneBehind) {
   recorder.roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>();
   recorder.roomInfo->roominfo->gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TV;
   ASSERT_TRUE(recorder.Save());
-  ExpectErrors("TODO:");
+  ExpectErrors("has an unknown mode");
   records.ReplayGame(path);
   EXPECT_FALSE(records.IsReplay() || records.CurRecorder() || records.GetRoom());
   EXPECT_EQ(records.CurFile(), "");

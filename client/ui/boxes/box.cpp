@@ -1,0 +1,40 @@
+#include "client/ui/boxes/box.hpp"
+
+#include "client/core/helper.hpp"
+#include "client/ui/ui_manager.hpp"
+
+using Qm::UIManager;
+
+namespace Box {
+
+Text::Text(int number) : words(Helper::GetLanguage(number)) {}
+
+void Tell(const Text& text) { UIManager::OpenWindow("MessageBoxWindow", {text.words}); }
+
+void Tell(const Text& title, const Text& text) {
+  UIManager::OpenWindow("MessageBoxWindow", {title.words, text.words});
+}
+
+bool Ask(const Text& question, VoidCallBack yes) {
+  return Ask(question, [yes](bool agrees) {
+    if (agrees) yes();
+  });
+}
+
+bool Ask(const Text& question, OnBoolChange answer) {
+  return UIManager::OpenWindow("MessageBoxWindow", {question.words, answer});
+}
+
+bool Ask(const Text& question, int seconds, OnBoolChange answer) {
+  return UIManager::OpenWindow("MessageBoxCountDownWindow", {question.words, seconds, answer});
+}
+
+void TellOnTop(const Text& text, VoidCallBack then) {
+  UIManager::OpenWindow("MessageBoxWindow2", {text.words, then});
+}
+
+void TellOnTop(const Text& title, const Text& text, VoidCallBack then) {
+  UIManager::OpenWindow("MessageBoxWindow2", {title.words, text.words, then});
+}
+
+}  // namespace Box

@@ -1,0 +1,25 @@
+#pragma once
+#include "client/core/callbacks.hpp"
+
+// Stops the player for a moment, to tell or to ask something. A box closes first, and then calls back.
+namespace Box {
+
+struct Text {  // as it stands, or by its number
+  Text(int number);
+  Text(std::string words) : words(std::move(words)) {}
+  std::string words;
+};
+
+void Tell(const Text& text);
+void Tell(const Text& title, const Text& text);
+
+// False when another box is open: nobody is asked then.
+bool Ask(const Text& question, VoidCallBack yes);
+bool Ask(const Text& question, OnBoolChange answer);
+bool Ask(const Text& question, int seconds, OnBoolChange answer);  // after them the answer is yes
+
+// Above all other windows.
+void TellOnTop(const Text& text, VoidCallBack then);
+void TellOnTop(const Text& title, const Text& text, VoidCallBack then);
+
+}  // namespace Box
