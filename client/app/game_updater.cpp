@@ -1,17 +1,16 @@
 #include "client/app/game_updater.hpp"
 
 #include "client/config/client_configs.hpp"
-#include "client/core/dir_container.hpp"
 #include "client/core/helper.hpp"
 #include "client/core/native.hpp"
 #include "client/core/timer_manager.hpp"
+#include "client/model/pay/advert.hpp"
 #include "client/model/platform/sdkhelper.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/overlay/touch_effects.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/time.hpp"
-#include "engine/data/json.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/graphics/screen.hpp"
@@ -90,26 +89,20 @@ Routine GameUpdater::DonloadChargeAd() {
     failed(list->Error());
     co_return;
   }
-  std::string text = Replace(Replace(Replace(std::string(Trim(list->Bytes())), "\r", ""), "\n", ""), " ", "");
-  Json adverts = Json::Parse(text);
-  for (std::size_t i = 0; i < adverts.size(); ++i) {
-    std::string image = adverts[i]["image"].Text(), date = adverts[i]["date"].Text();
-    std::string key = "CHARGE_AD_VERSION" + adverts[i]["index"].Text();
-    if (!Files::IsBareName(image)) {  // it becomes a path
-      failed("no file name: " + image);
+  for (const auto& advert : Advert::Read(Advert::Clean(std::string(list->Bytes())))) {
+    if (!Files::IsBareName(advert->image)) {  // it becomes a path
+      failed("no file name: " + advert->image);
       continue;
     }
-    std::string file = DirContainer::Instance().photo() + "/" + image;
-    if (!date.empty() && Settings::GetText(key) == date && Files::Exists(file)) continue;
-    std::string beside = file + ".new";  // the old picture stays until the new one is whole
-    auto picture =
-        HttpCall::Start(HttpRequest::Get(address.substr(0, address.rfind('/') + 1) + image), beside);
+    if (advert->IsKept()) continue;
+    const std::string beside = advert->File() + ".new";  // the old picture stays until the new one is whole
+    auto picture = HttpCall::Start(HttpRequest::Get(advert->Address()), beside);
     co_await picture->Wait();
     if (!picture->Error().empty()) {
       failed(picture->Error());
       continue;
     }
-    Files::Rename(beside, file);
-    Settings::SetText(key, date);
+    Files::Rename(beside, advert->File());
+    Settings::SetText(advert->Version(), advert->date);
   }
 }

@@ -1,5 +1,6 @@
 #include "client/config/client_configs.hpp"
 #include "client/core/dir_container.hpp"
+#include "client/model/pay/advert.hpp"
 #include "engine/device/files.hpp"
 #include "engine/device/settings.hpp"
 #include "engine/http/http.hpp"
@@ -38,9 +39,7 @@ Routine ChargeBrocastWindow::LoadIcon() {
     LogError("GetChargeIcon fail! " + list->Error());
     co_return;
   }
-  std::string text(Trim(list->Bytes()));
-  std::erase_if(text, [](char c) { return c == '\r' || c == '\n' || c == ' '; });
-  GetIcon(text);
+  GetIcon(Advert::Clean(std::string(list->Bytes())));
 }
 
 void ChargeBrocastWindow::GetIcon(std::string rsl) { SCRIPTED(ChargeBrocastWindow, GetIcon, rsl); }

@@ -59,7 +59,7 @@ local function cover(baby, place, garment)
 end
 
 local function makeFace(baby, garment)
-  baby.mFace = baby.mBody:Find('face'):GetComponent 'SkinnedMesh'
+  baby.mFace = baby.mBody:Part('SkinnedMesh', 'face')
   local textures = {}
   for i, name in ipairs(kBlink) do textures[i] = (garment and garment.model or 'button') .. '/' .. name end
   baby:CheckExpression(Expression { Face = 'blink', Textures = textures })

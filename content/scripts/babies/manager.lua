@@ -59,7 +59,7 @@ function BabyManager:CheckBabyReady()
   end
   self.m_BabyTaskReady, self.m_BabyEvolutionReady, self.m_BabyTaskRewardReady = task, growth, reward
   lookAgain(self, next and next - now + 1)
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Baby, MsgAction.MA_RedDot, {})
+  Raise(MsgHandle.MH_Baby, MsgAction.MA_RedDot)
   ShowOwnBaby()
   ShowBabiesOnTask()
 end

@@ -17,8 +17,8 @@ function BabyTaskWindow:RefreshBabyInfo()
   local baby = BabyManager.Instance:GetBaby(self.m_babyId)
   for group, value in pairs { BabyFeed = 'feed', BabyHappy = 'happy', BabyActivity = 'activity' } do
     local path, amount = 'Mask/TopLeft/' .. group .. '/progressBar', baby and baby[value] or 0
-    self:GetChildComponentLua('ProgressBar', path):SetValue(amount / kFull)
-    self:GetChildComponentLua('Label', path .. '/label').text = amount .. '/' .. kFull
+    self:Part('ProgressBar', path):SetValue(amount / kFull)
+    self:Part('Label', path .. '/label').text = amount .. '/' .. kFull
   end
   self:RefreshBabyTask()  -- which of them it is up to
 end
@@ -26,9 +26,9 @@ end
 function BabyTaskItemInfo:SetData(pars)
   local task, chosen = pars[1], BabyManager.Instance:GetBaby(pars[2])
   local rules, isFree = BabyTasks[task.taskid], task.babyid == 0
-  local function part(kind, path) return self.m_Root:Find(path):GetComponent(kind) end
   self.m_task, self.m_isFinish = task, false
-  part('Label', 'lab_name').text, part('Label', 'time/lab_time').text = Helper.GetLanguage(rules.text), timeOf(rules.minutes)
+  self:Part('Label', 'lab_name').text = Helper.GetLanguage(rules.text)
+  self:Part('Label', 'time/lab_time').text = timeOf(rules.minutes)
   for stars = 2, 3 do self.m_Root:Find('Star/StarSprite/' .. stars):SetActive(task.star >= stars) end
 
   self.m_Root:Find 'Cost':SetActive(isFree)
@@ -36,7 +36,7 @@ function BabyTaskItemInfo:SetData(pars)
     local cost = rules[value]
     self.m_Root:Find('Cost/spritecost' .. value):SetActive(cost ~= nil)
     if cost then
-      part('Label', 'Cost/labelcost').text = (chosen and chosen[value] >= cost and kEnough or kTooLittle):format(cost)
+      self:Part('Label', 'Cost/labelcost').text = (chosen and chosen[value] >= cost and kEnough or kTooLittle):format(cost)
     end
   end
 
@@ -45,9 +45,9 @@ function BabyTaskItemInfo:SetData(pars)
                  BagData { ID = rules.gift, Number = rules.gifts * percent // kWhole } }
   for slot, reward in ipairs(self.items) do
     local item, path = ItemDataManager.Instance:GetItem(reward.ID), 'item' .. slot
-    ItemPicture.Show(part('Image', path .. '/tex_icon'), item)
-    Helper.SetCommomItemQuality(part('Sprite', path .. '/frame'), item.Quality)
-    part('Label', path .. '/count').text = tostring(reward.Number)
+    ItemPicture.Show(self:Part('Image', path .. '/tex_icon'), item)
+    Helper.SetCommomItemQuality(self:Part('Sprite', path .. '/frame'), item.Quality)
+    self:Part('Label', path .. '/count').text = tostring(reward.Number)
   end
 
   for _, button in ipairs { 'btn_Start', 'btn_Finish', 'btn_Reward' } do
@@ -55,7 +55,7 @@ function BabyTaskItemInfo:SetData(pars)
   end
   self.m_Root:Find 'LeftTime':SetActive(not isFree)
   local busy = BabyManager.Instance:GetBaby(task.babyid)
-  if busy then Profile.ShowGender(part('Sprite', 'LeftTime/gender'), kGenders[busy.gender]) end
+  if busy then Profile.ShowGender(self:Part('Sprite', 'LeftTime/gender'), kGenders[busy.gender]) end
   self:OnUpdate()
 end
 

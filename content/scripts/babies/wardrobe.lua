@@ -4,10 +4,10 @@ local kGrowth, kStates = 'Mask/BoardRight/layerGrowth/', 'Mask/TopLeft/'
 local kOfABaby = { 'BoardLeft', 'BoardRight', 'TopLeft/BabyFeed', 'TopLeft/BabyHappy', 'TopLeft/BabyActivity' }
 local kFull, kSlots, kBesideAName = 100, 3, -216
 
-local function word(self, path, text) self:GetChildComponentLua('Label', path).text = text end
+local function word(self, path, text) self:Part('Label', path).text = text end
 
 local function bar(self, path, value, full, text)
-  self:GetChildComponentLua('ProgressBar', path):SetValue(value / full)
+  self:Part('ProgressBar', path):SetValue(value / full)
   word(self, path .. '/label', text or value .. '/' .. full)
 end
 
@@ -26,11 +26,11 @@ local function showNeeds(self, baby)
   local needs, isGrown = BabyStages[baby.evol], baby.evol >= #BabyStages
   self:GetChild(kGrowth .. 'condition'):SetActive(not isGrown)
   self:GetChild(kGrowth .. 'btn_Evolution'):SetActive(not isGrown)
-  self:GetChildComponentLua('Button', kGrowth .. 'btn_Evolution'):SetDisabledLook(not CanBabyGrow(baby))  -- a tap says why
+  self:Part('Button', kGrowth .. 'btn_Evolution'):SetDisabledLook(not CanBabyGrow(baby))  -- a tap says why
   self:GetChild(kGrowth .. 'items/LabelMaxEvol'):SetActive(isGrown)
   local conditions = isGrown and {} or conditionsOf(baby, needs)
   for i = 1, #conditions do
-    self:GetChildComponentLua('MyUILabel', kGrowth .. 'condition/labelcondition' .. i).text = conditions[i][1]
+    self:Part('MyUILabel', kGrowth .. 'condition/labelcondition' .. i).text = conditions[i][1]
     self:GetChild(kGrowth .. 'condition/mark' .. i .. '/On'):SetActive(conditions[i][2])
   end
   for slot = 1, kSlots do
@@ -38,8 +38,8 @@ local function showNeeds(self, baby)
     self:GetChild(path):SetActive(count > 0)
     if count > 0 then
       local item = ItemDataManager.Instance:GetItem(charm(slot))
-      Helper.SetCommomItemQuality(self:GetChildComponentLua('Sprite', path .. '/frame'), item.Quality)
-      ItemPicture.Show(self:GetChildComponentLua('Image', path .. '/tex_icon'), item)
+      Helper.SetCommomItemQuality(self:Part('Sprite', path .. '/frame'), item.Quality)
+      ItemPicture.Show(self:Part('Image', path .. '/tex_icon'), item)
       word(self, path .. '/count', BabyManager.Instance:GetItemCount(item.ID) .. '/' .. count)
     end
   end
@@ -56,7 +56,7 @@ function BabyGrowthWindow:RefreshBabyInfo()
     bar(self, kStates .. name .. '/progressBar', value, kFull)
   end
   word(self, kGrowth .. 'name/labelname', baby.name)
-  local father = self:GetChildComponentLua('Label', kGrowth .. 'parent/labelfather')
+  local father = self:Part('Label', kGrowth .. 'parent/labelfather')
   local heart = self:GetChild(kGrowth .. 'parent/sprite')
   father.text = couple and couple.malenick or ''
   word(self, kGrowth .. 'parent/sprite/labelmother', couple and couple.femalenick or '')

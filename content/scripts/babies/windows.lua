@@ -1,16 +1,15 @@
 -- What the box for a baby's name and the rows of its things show.
 
-local function part(window, kind, path) return window:GetChildComponentLua(kind, path) end
 
 function BabyModifyNameWindow:OnOpen(pars)
   local text, board = Helper.GetLanguage, 'Mask/Board/'
   self.babyid = pars[1]
   local baby = BabyManager.Instance:GetBaby(self.babyid)
-  self.tipsLab, self.babyNameInput = part(self, 'Label', board .. 'lab_tips'), part(self, 'InputField', board .. 'input_name')
-  self.okBtn, self.cancelBtn = part(self, 'Button', board .. 'Buttons/OK'), part(self, 'Button', board .. 'Buttons/Cancel')
+  self.tipsLab, self.babyNameInput = self:Part('Label', board .. 'lab_tips'), self:Part('InputField', board .. 'input_name')
+  self.okBtn, self.cancelBtn = self:Part('Button', board .. 'Buttons/OK'), self:Part('Button', board .. 'Buttons/Cancel')
   self:OnTap(board .. 'Buttons/OK', function() self:onBtnOkClicked() end)
   self:OnTap(board .. 'Buttons/Cancel', function() self:onBtnCancelClicked() end)
-  part(self, 'Label', board .. 'Background/lab_title').text = text 'baby_new_name'
+  self:Part('Label', board .. 'Background/lab_title').text = text 'baby_new_name'
   local isFree = baby and baby.firstname
   self.tipsLab.text = isFree and text 'baby_first_name' or
     (text 'baby_other_name':gsub('{0}', tostring(Helper.GetGlobalConfig 'BABY_RENAME_PRICE')))
@@ -25,7 +24,7 @@ function BabyBagItem:SetData(data, onSelect, baby)
   self._BabyAvatarData = isGarment and BabyManager.Instance:GetBabyAvatar(data.ID) or nil
   ItemPicture.Show(self.icon, item)
   Helper.SetCommomItemQuality(self.qualitySpr, item.Quality)
-  self.name = self.node:Find('Name'):GetComponent 'Label'  -- no template can say `name`
+  self.name = self.node:Part('Label', 'Name')  -- no template can say `name`
   self.name.text = item.Name
   self.leftTime.text = not isGarment and 'x' .. data.Number or data.Number >= 0 and self:GetTimeText(data.Number) or ''
   self.EquipedLabel.text = ''

@@ -5,8 +5,8 @@ require 'Lua.badges.page'
 
 function BadgeTaskWindow:InitElement()
   self.btnClose = self:GetChild 'Mask/TopLeft/btnClose'
-  self.labTitle = self:GetChildComponentLua('Label', 'Mask/TopLeft/Title')
-  self.grid = self:GetChildComponentLua('Grid', 'Mask/Page/List/View/Grid')
+  self.labTitle = self:Part('Label', 'Mask/TopLeft/Title')
+  self.grid = self:Part('Grid', 'Mask/Page/List/View/Grid')
   self.oriGo = self.grid.node:Find 'Task'
   self.labTitle.text = Profile.Text('badges_of', BadgeMgr.Ins:GetBadgeNameByPos(self.badgePos))
   self:OnTap('Mask/TopLeft/btnClose', function() self:OnClickCloseUI() end)
@@ -14,15 +14,14 @@ function BadgeTaskWindow:InitElement()
 end
 
 local function fill(self, row, badge, state, progress)
-  local function part(kind, path) return row:Find(path):GetComponent(kind) end
   local goal = BadgeTasks[badge.badgeid].goal
-  ShowBadge(part('Image', 'Icon'), badge)
-  part('Label', 'Name').text = badge.name
-  part('Label', 'Words').text = badge.tips
-  part('ProgressBar', 'Bar'):SetValue(progress.process / goal)
-  part('Label', 'Progress').text = Profile.Grouped(progress.process) .. ' / ' .. Profile.Grouped(goal)
-  part('Sprite', 'Money'):SetSprite(progress.mcash > 0 and 'gem' or 'coin')
-  part('Label', 'Amount').text = Profile.Grouped(progress.mcash > 0 and progress.mcash or progress.gcash)
+  ShowBadge(row:Part('Image', 'Icon'), badge)
+  row:Part('Label', 'Name').text = badge.name
+  row:Part('Label', 'Words').text = badge.tips
+  row:Part('ProgressBar', 'Bar'):SetValue(progress.process / goal)
+  row:Part('Label', 'Progress').text = Profile.Grouped(progress.process) .. ' / ' .. Profile.Grouped(goal)
+  row:Part('Sprite', 'Money'):SetSprite(progress.mcash > 0 and 'gem' or 'coin')
+  row:Part('Label', 'Amount').text = Profile.Grouped(progress.mcash > 0 and progress.mcash or progress.gcash)
   for child, shownAt in pairs { Take = 'earned', Go = 'open', Taken = 'taken' } do row:Find(child):SetActive(state == shownAt) end
   Listener.Get(row:Find 'Take'):SetClick(function(go) self:OnClickGetTaskReward(go) end)
   Listener.Get(row:Find 'Go'):SetClick(function(go) self:OnClickGotoTargetWin(go) end)

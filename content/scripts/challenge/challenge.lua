@@ -5,7 +5,7 @@ Challenge = {}
 local kFirstMode = Qm.GAMEMODE.SINGLE_GAMEMODE_TAIKO -- two keys: nobody needs it explained
 
 function Challenge.Ask()
-  People.Send('CS_PacketRoomCreateReq', {
+  AskServer('CS_PacketRoomCreateReq', {
     roomname = Helper.GetLanguage 'challenge_title',
     roomkind = Qm.ROOMKIND.ROOMKIND_CHALLENGE,
     gamemode = kFirstMode,

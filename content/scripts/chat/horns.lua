@@ -59,7 +59,7 @@ function BrocastBannerWindow:OnButtonEnsure(button)
     stopWaiting(self)
     if Helper.CheckServerErrorCode(answer.res) then closeShortForm(self, button) end
   end)
-  People.Send('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
+  AskServer('CS_PacketChatHengfuReq', { itemcode = self.m_uItemId, content = self.m_strMsg })
 end
 
 function BrocastBannerWindow:OnDestroy() stopWaiting(self) end

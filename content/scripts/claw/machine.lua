@@ -37,12 +37,11 @@ local function placeMachine(self)
 end
 
 function WaWaJiWindow:InitElement()
-  local function part(kind, path) return self:GetChildComponentLua(kind, path) end
   takeCamera(self)
   placeMachine(self)
-  self.timeCoundDown = part('WaWaJiCountDown', 'TopRight/Refill/Time')
-  self.sprStart, self.btnStartEffect = part('Sprite', 'BottomRight/Start'), part('EffectTarget', 'BottomRight/Start/Glow')
-  self.sprGrap, self.btnGrapEffect = part('Sprite', 'BottomRight/Grab'), part('EffectTarget', 'BottomRight/Grab/Glow')
+  self.timeCoundDown = self:Part('WaWaJiCountDown', 'TopRight/Refill/Time')
+  self.sprStart, self.btnStartEffect = self:Part('Sprite', 'BottomRight/Start'), self:Part('EffectTarget', 'BottomRight/Start/Glow')
+  self.sprGrap, self.btnGrapEffect = self:Part('Sprite', 'BottomRight/Grab'), self:Part('EffectTarget', 'BottomRight/Grab/Glow')
   self.coinSpr = { self:GetChild 'Coin1', self:GetChild 'Coin2', self:GetChild 'Coin3' }
   self:GetChild 'TopRight/Event/RedDot':SetActive(SevenBatMgr.Instance:HasReward())
   for path, operation in pairs(kTaps) do self:OnTap(path, function() self[operation](self) end) end

@@ -15,9 +15,9 @@ function WaWaExchangeWindow:FillItemInfo(row, reward)
   local code, reached = isBoy and reward.malerewardid or reward.femalerewardid, math.min(self.Process, reward.wcash)
   local thing = ItemDataManager.Instance:GetItem(code)
   self:FillRewardItemInfo(code, thing.BagType == BagType.TIME and kForEver or 1, row:Find 'Thing')
-  row:Find 'Name':GetComponent 'Label'.text = thing.Name
-  row:Find 'Progress':GetComponent 'Label'.text = Profile.Text('claw_progress', reached, reward.wcash)
-  row:Find 'Bar':GetComponent 'ProgressBar':SetValue(reached / reward.wcash)
+  row:Part('Label', 'Name').text = thing.Name
+  row:Part('Label', 'Progress').text = Profile.Text('claw_progress', reached, reward.wcash)
+  row:Part('ProgressBar', 'Bar'):SetValue(reached / reward.wcash)
   row:Find 'Take':SetActive(isEarned and not isTaken)
   row:Find 'Taken':SetActive(isTaken)
   Listener.Get(row:Find 'Take'):SetClick(function(button) self:OnGetRewardExchange(button) end)

@@ -2,7 +2,7 @@
 -- class of its name. That has the client's window as `window`, and any of these steps:
 --
 --   Almanac = class()
---   function Almanac:OnInit() self.title = self.window:GetChildComponentLua('UILabel', 'Page/Title') end
+--   function Almanac:OnInit() self.title = self.window:Part('UILabel', 'Page/Title') end
 --   function Almanac:OnOpen(pars) self.title.text = pars[1] end
 --   function Almanac:OnClose() end
 --   function Almanac:OnDestroy() end                    -- of windows that are not kept
@@ -17,9 +17,7 @@ local function step(name)
 end
 
 local function stopListening(object)
-  if not object then return end
-  for _, stop in ipairs(object.listening or {}) do stop() end
-  object.listening = nil
+  if object and object.ears then object.ears:Stop() end
 end
 
 function LuaWindowOnInit(object)
@@ -43,24 +41,10 @@ end
 -- What most windows need: self:On('Page/Save', function() ... end), self:Part('Label', 'Page/Title').text = 'Shop'
 WindowScript = class()
 function WindowScript:On(path, step) self.window:OnTap(path, step) end
-function WindowScript:Part(kind, path) return self.window:GetChildComponentLua(kind, path) end
+function WindowScript:Part(kind, path) return self.window:Part(kind, path) end
 
--- A message of the server, or a local event, for as long as the window lives:
---   self:Listen('CS_PacketItemEquipRes', function(answer) ... end)
---   self:Listen(MsgHandle.MH_Chat, MsgAction.MA_Refresh, function(pars) ... end)
-function WindowScript:Listen(what, ...)
-  self.listening = self.listening or {}
-  if type(what) == 'string' then
-    local ids, handler = Messages.New(what), ...
-    local function hear(stream) handler(Messages.Read(what, stream), stream) end
-    LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
-    table.insert(self.listening, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
-  else
-    local action, handler = ...
-    ClientMsgDispatcher.Instance:Register(what, action, handler)
-    table.insert(self.listening, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
-  end
+-- As Ears do, for as long as the window lives: self:Listen('CS_PacketItemEquipRes', function(answer) ... end)
+function WindowScript:Listen(...)
+  self.ears = self.ears or Ears()
+  self.ears:Listen(...)
 end
-
--- The same for script bodies of the client's windows: self.ears = Ears(), self.ears:Listen(...), and in the end self.ears:Stop().
-function Ears() return { Listen = WindowScript.Listen, Stop = stopListening } end

@@ -3,9 +3,9 @@
 -- With a card, or its price, the player leaves at once; otherwise the partner is asked.
 function SeparateLetter:OnOKClick()
   if self.isforce then
-    People.Send('CS_PacketCoupleBreakReq', { title = '', content = ChatManager.Instance:ValidateText(self._input:Value()) })
+    AskServer('CS_PacketCoupleBreakReq', { title = '', content = ChatManager.Instance:ValidateText(self._input:Value()) })
   else
-    People.Send('CS_PacketCoupleSeprateReq', {})
+    AskServer('CS_PacketCoupleSeprateReq', {})
   end
   self:OnCloseClick()
 end

@@ -6,26 +6,25 @@ local kPale = 0.35
 local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
 
 function ShowCouple(node, couple)
-  local function part(kind, path) return node:Find(path):GetComponent(kind) end
   for side, of in pairs { gong = 'male', shou = 'female' } do
     local sign = 'SpriteGender' .. side
-    RoleData.GetHeadIcon(couple[of .. 'sn'], part('Image', sign .. '/TextureIcon'), couple[of .. 'icon'], couple[of .. 'url'],
+    RoleData.GetHeadIcon(couple[of .. 'sn'], node:Part('Image', sign .. '/TextureIcon'), couple[of .. 'icon'], couple[of .. 'url'],
       couple[of .. 'md5'])
-    Profile.ShowGender(part('Sprite', sign), kGenders[couple[of .. 'gender']])
-    part('Label', sign .. '/LabelLevel').text = tostring(couple[of .. 'level'])
-    part('Label', 'LabelNick' .. side).text = couple[of .. 'nick']
+    Profile.ShowGender(node:Part('Sprite', sign), kGenders[couple[of .. 'gender']])
+    node:Part('Label', sign .. '/LabelLevel').text = tostring(couple[of .. 'level'])
+    node:Part('Label', 'LabelNick' .. side).text = couple[of .. 'nick']
   end
   local need = DataManager.Instance._coupleLevelExpDatas:GetUnits()[couple.closelevel] or couple.closeexp
-  part('Label', 'LabelCoupleLevel').text = Profile.Text('couple_closeness', couple.closelevel)
-  part('Label', 'LabelBarProgress').text = Profile.Grouped(couple.closeexp) .. ' / ' .. Profile.Grouped(need)
-  part('ProgressBar', 'ProgressBar'):SetValue(need > 0 and couple.closeexp / need or 1)
-  part('Label', 'LabelCoupleTime').text = Profile.Text('couple_days', couple.couplesec // 86400 + 1)
-  part('Label', 'LabelCoupleBless').text = Profile.Grouped(couple.bless)
+  node:Part('Label', 'LabelCoupleLevel').text = Profile.Text('couple_closeness', couple.closelevel)
+  node:Part('Label', 'LabelBarProgress').text = Profile.Grouped(couple.closeexp) .. ' / ' .. Profile.Grouped(need)
+  node:Part('ProgressBar', 'ProgressBar'):SetValue(need > 0 and couple.closeexp / need or 1)
+  node:Part('Label', 'LabelCoupleTime').text = Profile.Text('couple_days', couple.couplesec // 86400 + 1)
+  node:Part('Label', 'LabelCoupleBless').text = Profile.Grouped(couple.bless)
   -- Without a ring, a pale one stands there to be chosen.
-  local hasRing, icon = couple.ringcode ~= 0, part('Image', 'TextureRingIcon')
+  local hasRing, icon = couple.ringcode ~= 0, node:Part('Image', 'TextureRingIcon')
   ItemPicture.Show(icon, hasRing and ItemDataManager.Instance:GetItem(couple.ringcode) or LoversTreeMgr.Ins:ringShopList()[1])
   icon:SetAlpha(hasRing and 1 or kPale)
-  part('Label', 'LabelRing').text = Helper.GetLanguage(hasRing and 'couple_our_ring' or 'couple_no_ring')
+  node:Part('Label', 'LabelRing').text = Helper.GetLanguage(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end
 
 PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleTab', make = PersonalCouple }

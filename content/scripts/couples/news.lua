@@ -3,7 +3,7 @@
 local results = Qm.ret_error_code
 local kLetterOnItsWay = 2499
 
-local function tellWindows(...) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, { ... }) end
+local function tellWindows(...) Raise(MsgHandle.MH_LoversTree, MsgAction.MA_CoupleChange, ...) end
 
 -- At once, or when the round is over.
 local function show(self, step, kind, news)

@@ -4,7 +4,6 @@ require 'Lua.social.profile'
 
 local function packets() return HongBaoMgr.Ins end
 local function own() return RoleManager.Instance:UID() end
-local function label(node, path) return node:Find(path):GetComponent 'Label' end
 
 local function caught(packet)
   for _, share in ipairs(packet.recv) do if share.usersn == own() then return share.mcash end end
@@ -20,11 +19,11 @@ function HongBaoListWindow:SetElement(cell)
   local slot, row = cell.slot, cell.root:Find 'Row'
   local packet = packets():getHongbaoSortInfo()[slot + 1]
   local mine, isLeft = caught(packet), #packet.recv < packet.cnt
-  RoleData.GetHeadIcon(packet.usersn, row:Find('Portrait/Icon'):GetComponent 'Image', packet.icon, packet.head_url,
+  RoleData.GetHeadIcon(packet.usersn, row:Part('Image', 'Portrait/Icon'), packet.icon, packet.head_url,
     packet.head_md5)
-  label(row, 'LabelName').text, label(row, 'LabelSum').text = packet.nick, tostring(packet.mcash)
-  label(row, 'LabelShares').text = Profile.Text('packet_shares', #packet.recv, packet.cnt)
-  label(row, 'LabelState').text = mine and Profile.Text('packet_yours', mine) or Helper.GetLanguage 'packet_gone'
+  row:Part('Label', 'LabelName').text, row:Part('Label', 'LabelSum').text = packet.nick, tostring(packet.mcash)
+  row:Part('Label', 'LabelShares').text = Profile.Text('packet_shares', #packet.recv, packet.cnt)
+  row:Part('Label', 'LabelState').text = mine and Profile.Text('packet_yours', mine) or Helper.GetLanguage 'packet_gone'
   row:Find 'LabelState':SetActive(mine ~= nil or not isLeft)
   row:Find 'ButtonGet':SetActive(not mine and isLeft)
   Listener.Get(row:Find 'Back'):SetClick(function(go) self:onItemDetailClick(go, slot) end)
@@ -48,8 +47,8 @@ function HongBaoSendWindow:setItemInfo(index, go)
   local charm = Helper.GetGlobalConfig('HONGBAO_LEVEL_' .. choice.id)
   go.name = tostring(slot)
   go:Find 'select':SetActive(slot == self._selectslot)
-  label(go, 'LabelSum').text = tostring(choice.value)
-  label(go, 'LabelNeeds').text =
+  go:Part('Label', 'LabelSum').text = tostring(choice.value)
+  go:Part('Label', 'LabelNeeds').text =
     charm > RoleManager.Instance:SelfData().CharmLevel and Profile.Text('packet_needs_charm', charm) or ''
   Listener.Get(go):SetClick(function(chosen) self:onItemClick(chosen) end)
 end

@@ -28,7 +28,7 @@ function WeddingWindow:UpdateMemberList()
     if slot then
       local entry = PrefabManager.Instantiate(self.m_MemberInfo, grid.node)
       entry:SetActive(true)
-      entry:Find('Name'):GetComponent('Label').text = slot.baseinfo.nick
+      entry:Part('Label', 'Name').text = slot.baseinfo.nick
     end
   end
   body(WeddingWindow, 'UpdateMemberList')(self)

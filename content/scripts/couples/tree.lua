@@ -13,7 +13,7 @@ function CoupleInfoWindow:setUI()
   for side, of in pairs { gong = 'male', shou = 'female' } do
     self:OnTap('br/SpriteGender' .. side .. '/Ring', function() SocialSystemMgr.Ins:GoLookPlayer(couple[of .. 'sn']) end)
   end
-  local notice = self:GetChild 'br/InputManifesto':GetComponent 'InputField'
+  local notice = self:Part('InputField', 'br/InputManifesto')
   if not notice:HasFocus() then notice:SetValue(couple.notice) end
   self:GetChild 'br/ButtonReq':SetActive(couple.couplestatus ~= Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE)
   self:setSendReqButtonTxt()
@@ -64,15 +64,15 @@ end
 function BlessCell:update()
   local entry, row = self.extParam[1](self.slot), self.root
   local couple = entry.couple
-  local function label(path) return row:Find(path):GetComponent 'Label' end
   for side, of in pairs { gong = 'male', shou = 'female' } do
-    RoleData.GetHeadIcon(couple[of .. 'sn'], row:Find('userIcon' .. side .. '/icon'):GetComponent 'Image', couple[of .. 'icon'],
+    RoleData.GetHeadIcon(couple[of .. 'sn'], row:Part('Image', 'userIcon' .. side .. '/icon'), couple[of .. 'icon'],
       couple[of .. 'url'], couple[of .. 'md5'])
-    label('userIcon' .. side .. '/lv').text = tostring(couple[of .. 'level'])
+    row:Part('Label', 'userIcon' .. side .. '/lv').text = tostring(couple[of .. 'level'])
   end
-  label 'Couple/LabelPlace'.text = tostring(self.slot + 1)
-  label 'Couple/LabelName'.text, label 'Couple/LabelNum'.text = couple.name, Profile.Grouped(entry.bless)
-  label 'Couple/LabelWho'.text = couple.malenick .. ' & ' .. couple.femalenick
+  row:Part('Label', 'Couple/LabelPlace').text = tostring(self.slot + 1)
+  row:Part('Label', 'Couple/LabelName').text = couple.name
+  row:Part('Label', 'Couple/LabelNum').text = Profile.Grouped(entry.bless)
+  row:Part('Label', 'Couple/LabelWho').text = couple.malenick .. ' & ' .. couple.femalenick
   self._select = row:Find 'select'
   Listener.Get(row):SetClick(function(go) self:onBgClick(go) end)
   self:setSelect()

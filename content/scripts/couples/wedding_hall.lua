@@ -23,7 +23,7 @@ function WeddingHallWindow:OnOpen(pars)
     LoversTreeMgr.Ins:SendWeddingRoomListReq()
     Qm.UIManager.OpenWindow('WeddingRoomList', {})
   end)
-  People.Send('CS_PacketBlessListReq', { page = kFirstPage, type = kAll })
+  AskServer('CS_PacketBlessListReq', { page = kFirstPage, type = kAll })
 end
 
 function WeddingRoomList:setUI()
@@ -48,6 +48,6 @@ end
 function CoupleItem:SetData(data, selectItem)
   body(CoupleItem, 'SetData')(self, data, selectItem)
   for icon, partner in pairs { MaleIcon = self.m_Male, FemaleIcon = self.m_Female } do
-    RoleData.GetHeadIcon(partner.ID, self:GetChild('Background/' .. icon):GetComponent 'Image', partner.HeadIcon, '', '')
+    RoleData.GetHeadIcon(partner.ID, self:Part('Image', 'Background/' .. icon), partner.HeadIcon, '', '')
   end
 end

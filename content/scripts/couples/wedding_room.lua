@@ -51,9 +51,9 @@ end
 
 function WeddingWaitingWindow:UpdateUI()
   local room = Room.CurrentRoom()
-  local function part(kind, path) return self:GetChild('Container/' .. path):GetComponent(kind) end
-  part('Label', 'TopLeft/LabelRoomNo').text = ('%03d'):format(room.RoomInfo.roomno)
-  part('Label', 'TopLeft/LabelRoomName').text = room.RoomInfo.roomname
+  local container = self:GetChild 'Container'
+  container:Part('Label', 'TopLeft/LabelRoomNo').text = ('%03d'):format(room.RoomInfo.roomno)
+  container:Part('Label', 'TopLeft/LabelRoomName').text = room.RoomInfo.roomname
   local couple = LoversTreeMgr.Ins.coupleInfo
   local isMarried = couple and couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE
   for path, isShown in pairs {
@@ -64,10 +64,10 @@ function WeddingWaitingWindow:UpdateUI()
   } do
     self:GetChild('Container/' .. path):SetActive(isShown)
   end
-  part('Grid', 'BottomRight/Grid'):Reposition()
+  container:Part('Grid', 'BottomRight/Grid'):Reposition()
   self._inSofa = room:PlayerInSofa(RoleManager.Instance:UID())
   self:GetChild 'Container/Left':SetActive(self._inSofa)
-  part('Stick', 'Left/Controller').mRole = self._inSofa and room:GetMyRole() or nil
+  container:Part('Stick', 'Left/Controller').mRole = self._inSofa and room:GetMyRole() or nil
   if self._playerList:IsActive() then self:UpdateMemberList() end
   self:ReflashAvatar()
   self:setTopUI()
@@ -97,10 +97,10 @@ end
 function WeddingRoomPlayerItem:SetInfo(info, index)
   body(WeddingRoomPlayerItem, 'SetInfo')(self, info, index)
   local base = info.baseinfo
-  RoleData.GetHeadIcon(base.usersn, self:GetChild('Portrait/Icon'):GetComponent 'Image', base.icon, base.headurl, base.headmd5)
+  RoleData.GetHeadIcon(base.usersn, self:Part('Image', 'Portrait/Icon'), base.icon, base.headurl, base.headmd5)
   local isGirl = base.gender == Qm.GENDER.GENDER_FEMALE
   local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff] or 'wedding_guest'
-  self:GetChild('LabelRole'):GetComponent('Label').text = Helper.GetLanguage(role)
+  self:Part('Label', 'LabelRole').text = Helper.GetLanguage(role)
   self._redPackets:SetActive(index >= kCouple and isHost(Room.CurrentRoom()))
 end
 

@@ -19,8 +19,8 @@ local function placeModel()
   board:GetChild 'Mask/TopLeftPos':SetLocalPosition(Vector3(-480, 268, 0))
   board:GetChild 'Mask/BottomRightPos':SetLocalPosition(Vector3(-220, -112, 0))
   board:GetChild 'Mask/DragPanel':SetLocalPosition(Vector3(-350, 60, 0))
-  board:GetChildComponentLua('Widget', 'Mask/DragPanel'):SetSize(220, 300)
-  board:GetChildComponentLua('Sprite', 'Mask/DragPanel/lotteryTaiZi'):SetSprite ''
+  board:Part('Widget', 'Mask/DragPanel'):SetSize(220, 300)
+  board:Part('Sprite', 'Mask/DragPanel/lotteryTaiZi'):SetSprite ''
 end
 
 function LotteryWindow:TryOnSuit()
@@ -35,14 +35,14 @@ function LotteryWindow:UpdateLeft()
     if code then
       local item, count = itemOf(code), self.ShowNums[i]
       area.name = tostring(code)
-      ItemPicture.Show(cell:Find 'Icon':GetComponent 'Image', item)
-      cell:Find 'Count':GetComponent 'Label'.text =
+      ItemPicture.Show(cell:Part('Image', 'Icon'), item)
+      cell:Part('Label', 'Count').text =
         item.BagType == BagType.TIME and Helper.GetLanguage 'lottery_days':format(count) or count > 1 and tostring(count) or ''
       if Wardrobe.Find(code) then clothes[#clothes + 1] = code end
     end
   end
   for button, points in pairs { BtnOne = self.iOneFen, BtnFive = self.iFiveFen } do
-    self:GetChildComponentLua('Label', kButtons .. button .. '/Label_fen').text = Helper.GetLanguage 'lottery_brings':format(points)
+    self:Part('Label', kButtons .. button .. '/Label_fen').text = Helper.GetLanguage 'lottery_brings':format(points)
   end
   self:UpdateRight()
   if #self.TryOnSuitIdLst == 0 and Qm.UIManager.GetWindow 'DragRoleBoardWindow' then
@@ -53,7 +53,7 @@ function LotteryWindow:UpdateLeft()
 end
 
 local function finish(self)
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LotteryEffect, MsgAction.MA_lotteryEffect, {})
+  Raise(MsgHandle.MH_LotteryEffect, MsgAction.MA_lotteryEffect)
   self:RequestLotteryInfo()
 end
 

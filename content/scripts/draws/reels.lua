@@ -26,7 +26,7 @@ local function showPrices(self, free)
   self.LeftFreeTime.text = Helper.GetLanguage 'reels_free':format(free)
 end
 
-local function askInfo(self) People.Send('CS_PacketLotteryInfoReq', { reels = self.TabType }) end
+local function askInfo(self) AskServer('CS_PacketLotteryInfoReq', { reels = self.TabType }) end
 
 local function onInfo(self, info)
   if info.reels ~= self.TabType or self.m_bIsTurning then return end
@@ -75,10 +75,8 @@ function LuckyDrawWindow:InitData(tab)
 end
 
 function LuckyDrawWindow:RequestSpin(spins)
-  local request = Messages.New 'CS_PacketLotteryReq'
-  request.reels, request.batch = self.TabType, spins > 1
   self.LotCount = spins
-  self.isAsking = Client.Instance.tcpClient.Channel:Send(request)
+  self.isAsking = AskServer('CS_PacketLotteryReq', { reels = self.TabType, batch = spins > 1 })
   self.m_bIsTurning = self.isAsking
 end
 

@@ -17,17 +17,18 @@ PersonalTabs.Add { type = 10, icon = 'sign_star', template = 'UI/wishes/WishesTa
 
 function WishListWindow:InitElement()
   local wish = self.WishDetail
-  local function part(kind, name) return self:GetChildComponentLua(kind, 'Mask/' .. name) end
-  self.head, self.labLv = part('Image', 'IconBg/Texture'), part('Label', 'IconBg/Label_dengji')
-  self.labMsg, self.labGold, self.labGerm = part('Label', 'Message'), part('Label', 'Gold/labCost'), part('Label', 'Gems/labCost')
-  self.btnOk, self.btnLook, self.btnClose = part('Button', 'Pay'), part('Button', 'Look'), part('Button', 'Close')
+  local mask = self:GetChild 'Mask'
+  self.head, self.labLv = mask:Part('Image', 'IconBg/Texture'), mask:Part('Label', 'IconBg/Label_dengji')
+  self.labMsg = mask:Part('Label', 'Message')
+  self.labGold, self.labGerm = mask:Part('Label', 'Gold/labCost'), mask:Part('Label', 'Gems/labCost')
+  self.btnOk, self.btnLook, self.btnClose = mask:Part('Button', 'Pay'), mask:Part('Button', 'Look'), mask:Part('Button', 'Close')
   RoleData.GetHeadIcon(wish.usersn, self.head, wish.icon, wish.url, wish.md5)
   self.labLv.text = 'Lv.' .. wish.level
-  part('Label', 'Name').text = wish.nick
+  mask:Part('Label', 'Name').text = wish.nick
   local isSpoken = SingleSoundRecord.IsVoice(wish.title)
   self:GetChild('Mask/Message'):SetActive(not isSpoken)
   self:GetChild('Mask/Voice'):SetActive(isSpoken)
-  self.soundrecord = part('SingleSoundRecord', 'Voice')
+  self.soundrecord = mask:Part('SingleSoundRecord', 'Voice')
   if isSpoken then self.soundrecord:SetContent(wish.title, 0) end
   self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or Helper.GetLanguage(kWouldDance)
   self.btnOk:SetClick(function() self:OnPay() end)
@@ -104,7 +105,7 @@ function GoToWishWindow:Hold(isHeld)
   if not isHeld then
     if self.isSpeaking then
       self.isSpeaking = false
-      ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Chat, MsgAction.MA_SOUND, { ChatSoundEventType.CancelRecord })
+      Raise(MsgHandle.MH_Chat, MsgAction.MA_SOUND, ChatSoundEventType.CancelRecord)
     end
     return
   end
@@ -128,7 +129,7 @@ end
 function GoToWishWindow:Send()
   if self.isAsking then return end
   self.isAsking = true
-  People.Send('CS_PacketItemWishReq', {
+  AskServer('CS_PacketItemWishReq', {
     shopbatch = self.goods, title = self.spoken or Helper.ValidateText(self:Part('InputField', 'Board/Words').value, false),
     top = self:Part('Toggle', 'Board/Top').value, oldwishid = self.old and self.old.id or 0 })
 end
@@ -138,9 +139,9 @@ function GoToWishWindow:Answer(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local old = self.old
   Qm.UIManager.CloseWindow('GoToWishWindow', true)
-  if old then return ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WishAgain, MsgAction.MA_WishAgain, { old.id }) end
+  if old then return Raise(MsgHandle.MH_WishAgain, MsgAction.MA_WishAgain, old.id) end
   Qm.UIManager.CloseWindow('CartWindow', true)
   RoleManager.Instance.Cart:ClearCart()
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Shop, MsgAction.MA_Shop, {})
+  Raise(MsgHandle.MH_Shop, MsgAction.MA_Shop)
   Qm.UIManager.OpenWindow('WishTipBox', {})
 end

@@ -3,7 +3,6 @@
 local kLookSeconds = 0.5
 local kWalks = { [10] = 'dance_hall', [11] = 'karaoke' }  -- special operations; the client knows 1 to 3
 local kBeforeTheDoor = 3
-local events = ClientMsgDispatcher.Instance
 
 -- A unit begins where its control is to be seen, or what `contentEx1` names in its place.
 local conditionsHold = body(GuideManager, 'GetActiveGuide')
@@ -31,7 +30,7 @@ local function look()
   looks = #guide.unfinishForceGuides + #guide.unfinishOptionGuides > 0
   if not looks then return end
   TimerManager.Instance:AddTimer(kLookSeconds, look, {})
-  if not guide:IsGuiding() and isFree() then events:Dispatch(MsgHandle.MH_Guide, MsgAction.MA_GuideActive, {}) end
+  if not guide:IsGuiding() and isFree() then Raise(MsgHandle.MH_Guide, MsgAction.MA_GuideActive) end
 end
 
 local sortUnits = body(GuideManager, 'onGuideInfoRes')
@@ -41,7 +40,7 @@ function GuideManager:onGuideInfoRes(stream)
 end
 
 -- The camera follows the player, and so finds the sign.
-events:Register(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
+Ears():Listen(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
   local sign = kWalks[pars[1]] and Signs.MarkOf(kWalks[pars[1]])
   if not sign then return end
   local at = sign:Position()

@@ -14,14 +14,13 @@ function GuildBattleSongDetailWindow:OnOpen(pars)
   self.rows = TableUISet()
   self.rows:Init(self.window:GetChild 'Mask/Board/Runs/Grid', function(slot, row)
     local run, place = runs[slot + 1], slot + 1
-    local function label(path) return row:Find(path):GetComponent 'Label' end
     local isOwn = run.guildid == GuildManager.Instance.SelfGuildId
-    Profile.ShowPlace(row:Find('Medal'):GetComponent 'Sprite', label 'Place', place)
-    row:Find('Team'):GetComponent('Sprite'):SetSprite(isOwn == isRed and 'team_red' or 'team_blue')
-    RoleData.GetHeadIcon(run.usersn, row:Find('Icon'):GetComponent 'Image', run.icon, run.head_url, run.head_md5)
-    label('Name').text = run.nick
-    label('Score').text = run.iscomplete and tostring(run.score) or Helper.GetLanguage 'battle_broken_off'
-    label('Points').text = '+' .. (run.iscomplete and GuildBattleMgr.Instance:GetBattleRankScore(place) or 0)
+    Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place)
+    row:Part('Sprite', 'Team'):SetSprite(isOwn == isRed and 'team_red' or 'team_blue')
+    RoleData.GetHeadIcon(run.usersn, row:Part('Image', 'Icon'), run.icon, run.head_url, run.head_md5)
+    row:Part('Label', 'Name').text = run.nick
+    row:Part('Label', 'Score').text = run.iscomplete and tostring(run.score) or Helper.GetLanguage 'battle_broken_off'
+    row:Part('Label', 'Points').text = '+' .. (run.iscomplete and GuildBattleMgr.Instance:GetBattleRankScore(place) or 0)
   end)
   self.rows:setData(#runs)
 end

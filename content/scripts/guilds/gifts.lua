@@ -28,7 +28,7 @@ end
 
 function GuildContributionInfo:setup(playerValue, guildValue, tokenType, tokenValue)
   self.playerValue, self.guildValue, self.tokenType, self.tokenValue = playerValue, guildValue, tokenType, tokenValue
-  local function write(path, text) self:GetChild(path):GetComponent('Label').text = text end
+  local function write(path, text) self:Part('Label', path).text = text end
   write('lab_player_value', (Helper.GetLanguage 'guild_worth':gsub('{0}', self:getPlayerValue())))
   write('lab_guild_value', (Helper.GetLanguage 'guild_worth_all':gsub('{0}', self:getGuildValue())))
   write('token/lab_token_value', tostring(tokenValue))
@@ -45,7 +45,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     self:On(path .. '/Give', function()
-      if gift:OnClick() then People.Send('CS_PacketGuildContributeReq', { contributeid = row.id }) end
+      if gift:OnClick() then AskServer('CS_PacketGuildContributeReq', { contributeid = row.id }) end
     end)
   end
 end

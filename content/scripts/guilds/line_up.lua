@@ -27,7 +27,7 @@ function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
   self._table:setData(#self._list, { function(cell) self:setCell(cell) end })
   if wasThere then self._table:SetProgress(place) end
   self:SetNum()
-  self:GetChildComponentLua('Label', 'mask/Hint').text = Helper.GetLanguage(mayChoose() and 'battle_choose' or 'battle_chosen')
+  self:Part('Label', 'mask/Hint').text = Helper.GetLanguage(mayChoose() and 'battle_choose' or 'battle_chosen')
 end
 
 local function choose(self, member, row)
@@ -43,7 +43,7 @@ end
 function GuildBattleSelectSoldiersWindow:setCell(cell)
   local member, row = self._list[cell.slot + 1], cell.root
   row.name = 'member_' .. cell.slot
-  row:Find 'score':GetComponent('Label').text = tostring(member.score)
+  row:Part('Label', 'score').text = tostring(member.score)
   PlayerRow.Show(row:Find 'Who', member.usersn, member.nick, member.level, member.icon, member.head_url, member.head_md5)
   row:Find 'Check/On':SetActive(member.issigned)
   Listener.Get(row):SetClick(function() choose(self, member, row) end)

@@ -5,15 +5,15 @@ local kPage = 'Mask/Bottom/MyGuildActive/Right/'
 function GuildWindow:showMyGuildInfo()
   local manager = GuildManager.Instance
   local guild, needs = manager.SelfGuildInfoDetail, manager:getTargetExp()
-  local function write(path, text) self:GetChildComponentLua('Label', kPage .. path).text = text end
+  local function write(path, text) self:Part('Label', kPage .. path).text = text end
   write('Info/lab_my_guild_name', guild.name)
   write('Info/lab_my_guild_id', (Helper.GetLanguage 'guild_no':gsub('{0}', guild.guildid)))
   write('Info/lab_my_Guild_Level', 'Lv.' .. guild.level)
   write('Info/lab_my_guild_member_count', guild.curuser .. '/' .. guild.maxuser)
   write('Info/guild_info/guild_info_label', guild.notice)
   write('Info/my_guild_exp/lab_my_guild_exp', guild.exp .. '/' .. needs)
-  self:GetChildComponentLua('ProgressBar', kPage .. 'Info/my_guild_exp'):SetValue(guild.exp / math.max(needs, 1))
-  GuildEmblem.Show(self:GetChildComponentLua('Image', kPage .. 'icon'), guild.icon)
+  self:Part('ProgressBar', kPage .. 'Info/my_guild_exp'):SetValue(guild.exp / math.max(needs, 1))
+  GuildEmblem.Show(self:Part('Image', kPage .. 'icon'), guild.icon)
   local rights = GuildManager.RightsOf(manager.Duty)
   local function lead(path, window, isShown)
     self:GetChild(kPage .. path):SetActive(isShown)

@@ -3,9 +3,9 @@
 local MIDDLE, MARGIN, ABOVE = 4, 16, 24  -- the anchor, and distances
 
 function GuildBattleItemTip:InitElement()
-  self._labItemName = self:GetChildComponentLua('Label', 'Tip/Name')
-  self._labItemTips = self:GetChildComponentLua('Label', 'Tip/Tips')
-  self._btnRoot, self.tr = self:GetChildComponentLua('Widget', 'Tip'), self:GetChildComponentLua('Sprite', 'Tip')
+  self._labItemName = self:Part('Label', 'Tip/Name')
+  self._labItemTips = self:Part('Label', 'Tip/Tips')
+  self._btnRoot, self.tr = self:Part('Widget', 'Tip'), self:Part('Sprite', 'Tip')
   self:OnTap('Beside', function() self:OnClickOk() end)
 end
 

@@ -19,5 +19,5 @@ function GuildShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_GUILD_EXCHANGE_NOPOINT)
   end
-  People.Send('CS_PacketGuildExchangeReq', { id = row.shopid })
+  AskServer('CS_PacketGuildExchangeReq', { id = row.shopid })
 end

@@ -49,5 +49,5 @@ function CoupleHouse:OnBabyPlayRes(stream)
   local baby, toy = self:GetBaby(answer.babyid), ItemDataManager.Instance:GetItem(answer.itemcode)
   if baby and toy then baby:OnPlay(toy.Halo, answer.addhappy) end
   feel(baby, kLoves)
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Baby, MsgAction.MA_RefreshBaby, {})
+  Raise(MsgHandle.MH_Baby, MsgAction.MA_RefreshBaby)
 end

@@ -75,6 +75,6 @@ function CoupleHouse:OnReconnect(pars)
 end
 
 -- Whoever goes elsewhere, into a room for example, has left.
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
+Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
   if not isOwnTrip and CoupleHouse.CurrentHouse then CoupleHouse.CurrentHouse = nil end
 end)

@@ -10,7 +10,7 @@ local function place(point) return Qm.PositionInfo { x = point.x, y = point.y, z
 local function tell(goal, direction, isLast, corners)
   local points, directions = {}, {}
   for i, corner in ipairs(corners or {}) do points[i], directions[i] = place(corner), place(kNowhere) end
-  People.Send('CS_PacketBabyWalkReq', { posx = goal.x, posy = goal.y, posz = goal.z, dirx = direction.x, dirz = direction.z,
+  AskServer('CS_PacketBabyWalkReq', { posx = goal.x, posy = goal.y, posz = goal.z, dirx = direction.x, dirz = direction.z,
     finalstep = isLast, tick = Client.Instance:ServerTime(), pos = points, dir = directions })
 end
 

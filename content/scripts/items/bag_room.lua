@@ -20,9 +20,9 @@ local function buy()
   if now < waitsUntil then return end
   if RoleManager.Instance:SelfData().Gold < value 'BAG_POCKET_PRICE' then return MoneyExchangeWindow.Offer(27, BagRoom.Ask) end
   waitsUntil = now + kLongestWait
-  AddTempMsgHandle.AddMsg(Messages.New 'CS_PacketItemBuyBagReq', function(stream)
+  AskServer('CS_PacketItemBuyBagReq', {}, function(answer)
     waitsUntil = 0
-    if stream and Helper.CheckServerErrorCode(Messages.Read('CS_PacketItemBuyBagRes', stream).res) then
+    if answer and Helper.CheckServerErrorCode(answer.res) then
       TopUI.Instance:ShowTip(Profile.Text('bag_room_made', value 'BAG_POCKET'), 0.5, nil)
     end
   end)

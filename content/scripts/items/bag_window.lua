@@ -56,7 +56,7 @@ end
 
 local function draw(cell, thing)
   local item = thing.item
-  cell:Find('Count'):GetComponent('Label').text =
+  cell:Part('Label', 'Count').text =
     item.BagType == BagType.TIME and OwnThings.TimeLeft(item, thing.number) or tostring(thing.number)
   cell:Find('Worn'):SetActive(OwnThings.IsOn(item))
   cell:Find('New'):SetActive(OwnThings.IsNew(item.ID))

@@ -5,9 +5,9 @@ require 'Lua.items.own_things'
 function FragmentItemTipWindow:OnOpen(pars)
   local fragment = ItemDataManager.Instance:GetItem(pars[1])
   local whole, owned = fragment.SubItems[1], BagDataManager.Instance:GetFragmentItemNum(fragment.ID)
-  local function label(path) return self:GetChildComponentLua('Label', 'Mask/Board/' .. path) end
-  label('Background/Ribbon/Title').text, label('lab_tips').text = fragment.Name, fragment.Tip
-  label('lab_count').text = owned .. ' / ' .. fragment.Value
+  local board = self:GetChild 'Mask/Board'
+  board:Part('Label', 'Background/Ribbon/Title').text, board:Part('Label', 'lab_tips').text = fragment.Name, fragment.Tip
+  board:Part('Label', 'lab_count').text = owned .. ' / ' .. fragment.Value
   for path, code in pairs { ['Mask/Board/Fragment'] = fragment.ID, ['Mask/Board/Whole'] = whole } do
     ItemCell.Show(self:GetChild(path), code, 0)
     self:OnTap(path, function() ItemCell.ShowTip(code) end)
@@ -15,11 +15,11 @@ function FragmentItemTipWindow:OnOpen(pars)
   for _, path in ipairs { 'Mask', 'Mask/Board/Background/btn_close' } do
     self:OnTap(path, function() self:onBtnCloseClicked() end)
   end
-  local make = self:GetChildComponentLua('Button', 'Mask/Board/btn_make')
+  local make = self:Part('Button', 'Mask/Board/btn_make')
   make:SetIsEnabled(owned >= fragment.Value)
   self:OnTap('Mask/Board/btn_make', function()
     make:SetIsEnabled(false)
-    People.Send('CS_PacketFragExchangeReq', { itemcode = whole })
+    AskServer('CS_PacketFragExchangeReq', { itemcode = whole })
     self:onBtnCloseClicked()
   end)
 end

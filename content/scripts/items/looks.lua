@@ -26,7 +26,7 @@ end
 -- These, and nothing else.
 local function wear(codes)
   local wanted, isWhole = {}, true
-  local function equip(code, inuse) People.Send('CS_PacketItemEquipReq', { itemcode = code, inuse = inuse }) end
+  local function equip(code, inuse) AskServer('CS_PacketItemEquipReq', { itemcode = code, inuse = inuse }) end
   for _, code in ipairs(codes) do wanted[code] = true end
   for _, code in ipairs(worn()) do
     if wanted[code] then wanted[code] = nil else equip(code, false) end

@@ -5,10 +5,8 @@ NameCard = {}
 local kHasNone = 1071
 
 local function ask(name)
-  local request = Messages.New 'CS_PacketChangeNickReq'
-  request.newnick = name
-  AddTempMsgHandle.AddMsg(request, function(stream)
-    if not stream or not Helper.CheckServerErrorCode(Messages.Read('CS_PacketChangeNickRes', stream).res) then return end
+  AskServer('CS_PacketChangeNickReq', { newnick = name }, function(answer)
+    if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
     TopUI.Instance:ShowTip(Profile.Text('name_card_done', name), 0.5, nil)
     GameNetHandler.Instance:GetSelfUserInfoReq()
   end)

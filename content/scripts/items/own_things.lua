@@ -52,8 +52,8 @@ function OwnThings.TimeLeft(item, expiry)
   return short, (text 'item_left':gsub('{0}', short))
 end
 
-local function equip(item) People.Send('CS_PacketItemEquipReq', { itemcode = item.ID, inuse = not OwnThings.IsOn(item) }) end
-local function use(item) People.Send('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 }) end
+local function equip(item) AskServer('CS_PacketItemEquipReq', { itemcode = item.ID, inuse = not OwnThings.IsOn(item) }) end
+local function use(item) AskServer('CS_PacketItemUseReq', { itemcode = item.ID, itemcnt = 1 }) end
 
 local function liftRoom(item)
   local me = RoleManager.Instance:SelfData()
@@ -92,7 +92,7 @@ function OwnThings.Sell(item, number)
   local isMany = item.BagType ~= BagType.TIME and number > 1
   local question = text(isMany and 'bag_sell_all' or 'bag_sell_one')
     :gsub('{(%d)}', { ['0'] = item.Name, ['1'] = OwnThings.Proceeds(item, number), ['2'] = number })
-  Box.Ask(question, function() People.Send('CS_PacketItemSellReq', { itemcode = { item.ID } }) end)
+  Box.Ask(question, function() AskServer('CS_PacketItemSellReq', { itemcode = { item.ID } }) end)
 end
 
 function OwnThings.ShowUse(answer)

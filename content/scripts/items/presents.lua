@@ -18,14 +18,12 @@ function PresentSendWindow:onBtnSendClicked()
     return Qm.UIManager.OpenWindow('PresentChoosePlayerWindow', { kEverybody, true, self.currentNum })
   end
   local slot = Qm.PacketSlotUserInfo { baseinfo = Qm.PacketBaseInfo { usersn = self.targetSn, nick = board:TargetName() } }
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Present, MsgAction.MA_PresentSetTarget, { slot, true, self.currentNum })
+  Raise(MsgHandle.MH_Present, MsgAction.MA_PresentSetTarget, slot, true, self.currentNum)
 end
 
 -- In a room its window shows them. Elsewhere a line tells of it, and the log says from whom.
 function HearOfPresents()
-  local ids = Messages.New 'CS_PacketItemSendPresentRes'
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream)
-    local present = Messages.Read('CS_PacketItemSendPresentRes', stream)
+  Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     if present.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE or Room.CurrentRoom() then return end
     local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
     TopUI.Instance:ShowTip(Helper.GetLanguage('present_came'):format(present.itemcnt, name), kSeconds, nil)

@@ -8,11 +8,11 @@ function UsePropInfo:SetData(code)
   self.ItemId, self.itemData = code, item
   self.shopItem, self.bagData = ShopDataManager.Instance:GetItemByItemId(code), BagDataManager.Instance:GetBagItem(code)
   self.isUsed = RoleManager.Instance:SelfData():GetItemUsedStates(code)
-  self:GetChild('lab_name'):GetComponent('Label').text = item.Name
-  self:GetChild('Count/lab_count'):GetComponent('Label').text =
+  self:Part('Label', 'lab_name').text = item.Name
+  self:Part('Label', 'Count/lab_count').text =
     Helper.GetLanguage(kPieces):gsub('{0}', self.bagData.Number)
-  ItemPicture.Show(self:GetChild('item/tex_icon'):GetComponent 'Image', item)
-  Helper.SetCommomItemQuality(self:GetChild('item/frame'):GetComponent 'Sprite', item.Quality)
+  ItemPicture.Show(self:Part('Image', 'item/tex_icon'), item)
+  Helper.SetCommomItemQuality(self:Part('Sprite', 'item/frame'), item.Quality)
   PriceTag.Show(self:GetChild 'BuyPrice', self.shopItem.CostType, self.shopItem.Cost)
   self:changeBtnsByNum()
 end
@@ -25,14 +25,14 @@ end
 function BuyPropWindow:OnOpen(pars)
   self.itemCode, self.currentIndex = pars[1], 0
   self.item, self.shopItem = ItemDataManager.Instance:GetItem(pars[1]), ShopDataManager.Instance:GetItemByItemId(pars[1])
-  self:GetChildComponentLua('Label', 'Mask/Board/Background/Ribbon/Title').text = self.item.Name
-  self:GetChildComponentLua('Label', 'Mask/Board/lab_tips').text = self.item.Tip
+  self:Part('Label', 'Mask/Board/Background/Ribbon/Title').text = self.item.Name
+  self:Part('Label', 'Mask/Board/lab_tips').text = self.item.Tip
   local sizes = {}
   for i = 1, kPacks do
     local pack = self:GetChild('Mask/Board/PropTog_' .. i - 1)
     sizes[i] = Helper.GetGlobalConfig('BUY_PROP_COUNT' .. i)
-    ItemPicture.Show(pack:Find('tex_icon'):GetComponent 'Image', self.item)
-    pack:Find('lab_count'):GetComponent('Label').text = Helper.GetLanguage(kPieces):gsub('{0}', sizes[i])
+    ItemPicture.Show(pack:Part('Image', 'tex_icon'), self.item)
+    pack:Part('Label', 'lab_count').text = Helper.GetLanguage(kPieces):gsub('{0}', sizes[i])
     PriceTag.Show(pack:Find 'Price', self.shopItem.CostType, self.shopItem.Cost * sizes[i])
     pack:GetComponent('Toggle'):SetChange(function() self:onTogChanged() end)
   end
@@ -60,11 +60,7 @@ function ItemPurchaseMessageBox:onEnsure(button)
   local isInGold = entry.CostType ~= CostType.Diamond
   if isInGold and own.Gold < entry.Cost then return MoneyExchangeWindow.Offer(kNotEnoughGold, function() end) end
   if not isInGold and own.Diamond < entry.Cost then return Riches.OfferTopUp() end
-  local ears = Ears()
-  ears:Listen('CS_PacketItemShopBuyRes', function(answer)
-    if not answer.shopbatch or answer.shopbatch.shopid[1] ~= entry.ShopID then return end
-    ears:Stop()
-    if answer.res == 0 then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
+  Goods.Buy(entry.ShopID, 1, function(isBought)
+    if isBought then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
   end)
-  ShopDataManager.Buy(entry.ShopID, 1)
 end

@@ -110,7 +110,17 @@ function ShopDataManager:GetClassifications(shop, gender, class, _, money, order
   return found
 end
 
+-- `done` hears whether it was bought. Other purchases may be on their way.
+function Goods.Buy(shopID, count, done)
+  local ears = Ears()
+  ears:Listen('CS_PacketItemShopBuyRes', function(answer)
+    if not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID then return end
+    ears:Stop()
+    done(answer.res == 0)
+  end)
+  ShopDataManager.Buy(shopID, count)
+end
+
 function HearOfPurchases()
-  local ids = Messages.New 'CS_PacketItemShopBuyRes'
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream) ShopDataManager.Instance:onShopBuyRes(stream) end)
+  Ears():Listen('CS_PacketItemShopBuyRes', function(_, stream) ShopDataManager.Instance:onShopBuyRes(stream) end)
 end

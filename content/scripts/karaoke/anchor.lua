@@ -7,7 +7,7 @@ local votes = { ButtonLike = { request = 'CS_PacketRoomPraiseReq', sound = 2017 
 function AnchorSingWindow:OnUpdateScores(score)
   local value = Helper.GetGlobalConfig
   local full = value 'SING_PERFECT2' * self._controller:LyricNum() * value 'SING_RANK_S' // 10000
-  self:GetChildComponentLua('ProgressBar', 'Container/LifeBg/LifeBar'):SetValue(full > 0 and score / full or 0)
+  self:Part('ProgressBar', 'Container/LifeBg/LifeBar'):SetValue(full > 0 and score / full or 0)
 end
 
 -- Likes make the anchor more popular; nobody sees their count.
@@ -15,10 +15,10 @@ function AnchorSingWindow:BindVotes()
   for button, vote in pairs(votes) do
     self:OnTap('Container/LifeBg/' .. button, function()
       if self.cdTime >= 1 then return TopUI.Instance:ShowTip(Helper.GetLanguage(kWaitToVote), 0.5, nil) end
-      People.Send(vote.request)
+      AskServer(vote.request)
       SoundController.Instance:PlaySoundEffect(vote.sound)
       self.cdTime = Helper.GetGlobalConfig 'COMMENT_CD'
-      self:GetChildComponentLua('Label', 'Container/LifeBg/CountDown1'):StartRoutine(self:CountDown())
+      self:Part('Label', 'Container/LifeBg/CountDown1'):StartRoutine(self:CountDown())
     end)
   end
 end

@@ -4,7 +4,6 @@ require 'Lua.room.kinds'
 local kinds = Qm.ROOMKIND
 local kMiddle = 2  -- of the microphones
 
-local function raise(handle, action) ClientMsgDispatcher.Instance:Dispatch(handle, action, {}) end
 
 local function singerOf(room)
   if room.RoomInfo.roomkind == kinds.ROOMKIND_KTV then return room.Singers[1] end
@@ -36,14 +35,14 @@ local function opener(window)
       RoomVoice.Prepare(room, singer == RoleManager.Instance:UID())
     end
     stepUp(room, room:GetRole(singer))
-    raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
+    Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})
   end
 end
 
 -- Without results, the next list of slots brings the room back to waiting.
 local function endRound(room, records)
-  raise(MsgHandle.MH_Room, MsgAction.MA_ShowResult)
+  Raise(MsgHandle.MH_Room, MsgAction.MA_ShowResult)
   local window = Qm.UIManager.GetWindow 'SingGameWindow'
   if #records == 0 or not window or not window:IsOpen() then return end
   room.serverMsgGameEnd = true

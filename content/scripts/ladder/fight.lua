@@ -18,7 +18,7 @@ function DanceGame1v1FightBegin:BeginCg() CameraControl.Instance:PlayLadderBegin
 
 local function showFigure(window, side, fighter, record, rivals)
   local looks = Results.LooksOf(fighter.baseinfo.usersn)
-  local figure = window:GetChildComponentLua('WindowFigure', 'middle/' .. side .. '/Figure')
+  local figure = window:Part('WindowFigure', 'middle/' .. side .. '/Figure')
   local isGlad = record.ladderpoint > rivals.ladderpoint or record.score == rivals.score and record.score > 0
   if looks then figure:Show(looks, isGlad and 'win' or 'lose') end
 end

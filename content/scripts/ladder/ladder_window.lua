@@ -7,7 +7,6 @@ local WINS_TO_CHEER = 3
 local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
 
 local function text(key, ...) return Helper.GetLanguage(key):format(...) end
-local function label(node, path) return node:Find(path):GetComponent 'Label' end
 
 function LadderWindow:OnInit()
   self.tab = 'Season'
@@ -68,16 +67,16 @@ end
 
 -- Without a place it is a fight, whose points are a change.
 local function fill(row, entry, usersn, place)
-  Profile.ShowPlace(row:Find('Medal'):GetComponent 'Sprite', label(row, 'Place'), place or 0)
-  if not place then label(row, 'Place').text = '' end
-  RoleData.GetHeadIcon(usersn, row:Find('Icon'):GetComponent 'Image', entry.icon, entry.head_url, entry.head_md5)
-  label(row, 'Name').text, label(row, 'Note').text = entry.nick, text('ladder_level', entry.level)
+  Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place or 0)
+  if not place then row:Part('Label', 'Place').text = '' end
+  RoleData.GetHeadIcon(usersn, row:Part('Image', 'Icon'), entry.icon, entry.head_url, entry.head_md5)
+  row:Part('Label', 'Name').text, row:Part('Label', 'Note').text = entry.nick, text('ladder_level', entry.level)
   Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
   row:Find('Vip'):SetActive(entry.viplevel > 0)
   row:Find('Badge'):SetActive(place ~= nil)
-  if place then row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(entry.point) end
+  if place then row:Part('GameBadgeCell', 'Badge'):SetExp(entry.point) end
   local sign = not place and (entry.point > 0 and '+' or entry.point == 0 and '±') or ''
-  label(row, 'Points').text = sign .. entry.point
+  row:Part('Label', 'Points').text = sign .. entry.point
 end
 
 function LadderWindow:ShowList(tab)
@@ -102,5 +101,5 @@ function LadderWindow:CheerWins()
   while wins < #self.info.ladderes and self.info.ladderes[wins + 1].point > 0 do wins = wins + 1 end
   if wins < WINS_TO_CHEER then return end
   Qm.UIManager.OpenWindow('LadderCrazykillingAnim', {})
-  label(Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root, 'Cheer/Label').text = text('ladder_streak', wins)
+  Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root:Part('Label', 'Cheer/Label').text = text('ladder_streak', wins)
 end

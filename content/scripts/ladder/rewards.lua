@@ -14,10 +14,10 @@ function LadderRewards.Item(reward)
   return ItemDataManager.Instance:GetItem(isBoy and reward.malerewardid or reward.femalerewardid)
 end
 
-local function label(node, path) return node:Find(path):GetComponent 'Label' end
+local function label(node, path) return node:Part('Label', path) end
 
 function DanceGame1v1FightRankReward:OnOpen()
-  local function part(kind, path) return self:GetChildComponentLua(kind, 'Board/' .. path) end
+  local function part(kind, path) return self:Part(kind, 'Board/' .. path) end
   self.rewards = LadderRewards.All()
   self:OnTap('Board/Close', function() self:onBackClick() end)
 
@@ -39,7 +39,7 @@ function DanceGame1v1FightRankReward:setData(cell)
   label(row, 'Goal').text, label(row, 'Thing').text = reward.desc, item.Name
   ItemCell.Show(row:Find 'Item', item.ID, 0)
   Listener.Get(row:Find 'Item'):SetClick(function() ItemCell.ShowTip(item.ID) end)
-  row:Find('Place'):GetComponent('Sprite'):SetSprite(DanceResultWindow._rankName[reward.rank] or '')
+  row:Part('Sprite', 'Place'):SetSprite(DanceResultWindow._rankName[reward.rank] or '')
   row:Find('Badge'):SetActive(reward.rank == 0)
-  row:Find('Badge'):GetComponent('GameBadgeCell'):SetExp(reward.needpoint)
+  row:Part('GameBadgeCell', 'Badge'):SetExp(reward.needpoint)
 end

@@ -14,7 +14,7 @@ function LadderSearch.Begin()
   local window = mask()
   window.isLooking = true
   window:OnTap('Board/Looking/Cancel', close)
-  window:GetChildComponentLua('Sprite', 'Board/Looking/Busy'):StartRoutine(function()
+  window:Part('Sprite', 'Board/Looking/Busy'):StartRoutine(function()
     while true do
       LadderMgr.Instance:SendLadderPPReq(true)
       wait(ASK_AGAIN)
@@ -43,16 +43,16 @@ end
 function LadderMgr:SetBattleData(rival)
   Qm.UIManager.OpenWindow('LadderOKMask', {})
   local window = mask()
-  local function part(kind, path) return window:GetChildComponentLua(kind, 'Board/Found/' .. path) end
+  local found = window:GetChild 'Board/Found'
   window.isLooking = false
   window:GetChild('Board/Looking'):SetActive(false)
   window:GetChild('Board/Found'):SetActive(true)
-  RoleData.GetHeadIcon(rival.usersn, part('Image', 'Head/TextureIcon'), rival.icon, rival.head_url, rival.head_md5)
-  part('Label', 'Head/LabelLevel').text = 'Lv' .. rival.level
-  part('Label', 'Name').text = rival.nick
-  part('Label', 'Points').text = Helper.GetLanguage('ladder_n_points'):format(rival.ladderpoint)
-  part('GameBadgeCell', 'Badge'):SetExp(rival.ladderpoint)
+  RoleData.GetHeadIcon(rival.usersn, found:Part('Image', 'Head/TextureIcon'), rival.icon, rival.head_url, rival.head_md5)
+  found:Part('Label', 'Head/LabelLevel').text = 'Lv' .. rival.level
+  found:Part('Label', 'Name').text = rival.nick
+  found:Part('Label', 'Points').text = Helper.GetLanguage('ladder_n_points'):format(rival.ladderpoint)
+  found:Part('GameBadgeCell', 'Badge'):SetExp(rival.ladderpoint)
   local song = MusicManager.Instance:GetDanceSongData(rival.songid)
   local mode = Helper.GetLanguage(MODE_NAMES + rival.gamemode % 100)
-  part('Label', 'Song').text = song and song:Name() .. ' - ' .. mode or mode
+  found:Part('Label', 'Song').text = song and song:Name() .. ' - ' .. mode or mode
 end

@@ -46,14 +46,14 @@ end
 
 LaunchWindow = class()
 
-function LaunchWindow:Label(path) return self.window:GetChildComponentLua('Label', path) end
+function LaunchWindow:Label(path) return self.window:Part('Label', path) end
 
 function LaunchWindow:OnInit()
   self.title, self.amount = self:Label('Progress/Title'), self:Label('Progress/Amount')
-  self.bar = self.window:GetChildComponentLua('ProgressBar', 'Progress/Bar')
+  self.bar = self.window:Part('ProgressBar', 'Progress/Bar')
   self.prompt = self.window:GetChild('Prompt')
   self.emblem = self.window:GetChild('Progress/Bar/Emblem')
-  self.window:GetChildComponentLua('Button', 'Repair'):SetClick(function() self:AskForRepair() end)
+  self.window:Part('Button', 'Repair'):SetClick(function() self:AskForRepair() end)
   self:Label('Repair/Face/Label').text = text 'launch_repair'
   self:Label('Version').text = text('launch_version', string.format('%.1f', Common.ResourceManager.CodeVersion))
 end
@@ -93,11 +93,11 @@ function LaunchWindow:Ask(title, question, yes, action, no)
   self.window:GetChild('Prompt/Board/No'):SetActive(no ~= nil)
   self.window:GetChild('Prompt/Board/Yes'):SetActive(true) -- unpacking hides it
   self.window:GetChild('Prompt/Board/Yes'):SetLocalPosition(Vector3(no and 104 or 0, -74, 0))
-  self.window:GetChildComponentLua('Button', 'Prompt/Board/Yes'):SetClick(function()
+  self.window:Part('Button', 'Prompt/Board/Yes'):SetClick(function()
     self.prompt:SetActive(false)
     action()
   end)
-  self.window:GetChildComponentLua('Button', 'Prompt/Board/No'):SetClick(function() self.prompt:SetActive(false) end)
+  self.window:Part('Button', 'Prompt/Board/No'):SetClick(function() self.prompt:SetActive(false) end)
   self.prompt:SetActive(true)
 end
 
@@ -176,10 +176,10 @@ end
 -- Testers go where they like.
 function LaunchWindow:AskForServer()
   local configs = ClientConfigs.Instance
-  local function field(name) return self.window:GetChildComponentLua('InputField', 'Server/Board/' .. name .. '/Input') end
+  local function field(name) return self.window:Part('InputField', 'Server/Board/' .. name .. '/Input') end
   field('Address'):SetValue(configs.server_ips[1] or '')
   field('Port'):SetValue(tostring(configs.server_ports[1] or ''))
-  self.window:GetChildComponentLua('Button', 'Server/Board/Choose'):SetClick(function()
+  self.window:Part('Button', 'Server/Board/Choose'):SetClick(function()
     local address, port = field('Address'):Value(), tonumber(field('Port'):Value()) or 0
     if address == '' or port < 1 or port > 65535 then return TopUI.Instance:ShowTip(text 'launch_no_address', 1.5, nil) end
     configs.server_ips, configs.server_ports = { address }, { port }

@@ -14,9 +14,9 @@ local function leave(text)
 end
 
 local function draw(card, channel)
-  card:Find 'Name':GetComponent 'Label'.text = channel.name
-  card:Find 'Count':GetComponent 'Label'.text = tostring(channel.curuser)
-  card:Find 'Load':GetComponent 'ProgressBar':SetValue(channel.curuser / math.max(channel.maxuser, 1))
+  card:Part('Label', 'Name').text = channel.name
+  card:Part('Label', 'Count').text = tostring(channel.curuser)
+  card:Part('ProgressBar', 'Load'):SetValue(channel.curuser / math.max(channel.maxuser, 1))
 end
 
 local function isCurrent(channel) return channel.number == RoleManager.Instance.Channel end

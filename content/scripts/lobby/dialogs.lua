@@ -4,10 +4,9 @@ local kSearchSeconds = 10
 local kModeTexts = { [0] = 312, 381, 382, 383, 384 }
 
 function FastJoinWindow:OnOpen()
-  local function part(kind, path) return self:GetChildComponentLua(kind, path) end
   self.mSelectRoot, self.mWaiteRoot = self:GetChild 'Select', self:GetChild 'Wait'
-  self.mGrid, self.mModlePfb = part('Grid', 'Select/Grid'), self:GetChild 'Select/Grid/Mode'
-  self.mLabelLeftTime = part('Label', 'Wait/Board/Seconds')
+  self.mGrid, self.mModlePfb = self:Part('Grid', 'Select/Grid'), self:GetChild 'Select/Grid/Mode'
+  self.mLabelLeftTime = self:Part('Label', 'Wait/Board/Seconds')
   local toggles = {}
   for mode = 0, #kModeTexts do
     local card = PrefabManager.Instantiate(self.mModlePfb, self.mGrid.node)
@@ -16,8 +15,8 @@ function FastJoinWindow:OnOpen()
   end
   self.mToggleModles = toggles
   self.mGrid:Reposition()
-  self.popUpList = part('DropDown', 'Select/TeamMode/Border')
-  self._spriteTeamMode = part('Sprite', 'Select/TeamMode/SpriteTeamMode')
+  self.popUpList = self:Part('DropDown', 'Select/TeamMode/Border')
+  self._spriteTeamMode = self:Part('Sprite', 'Select/TeamMode/SpriteTeamMode')
   self.popUpList:SetChange(function() self:OnSelectTeamMode() end)
   TeamModeChoice.Fill(self.popUpList)
   self:OnTap('Select/Ensure', function(go) self:OnClickSelectOk(go) end)
@@ -28,8 +27,8 @@ end
 function FastJoinWindow:SetModleToggle(card, mode)
   card.name = 'Mode' .. mode
   card:SetActive(true)
-  card:Find('Picture'):GetComponent('Sprite').sprite = self.m_ModePics[mode + 1]
-  card:Find('Label'):GetComponent('Label').text = Helper.GetLanguage(kModeTexts[mode])
+  card:Part('Sprite', 'Picture').sprite = self.m_ModePics[mode + 1]
+  card:Part('Label', 'Label').text = Helper.GetLanguage(kModeTexts[mode])
   local toggle = card:GetComponent 'Toggle'
   toggle:SetValue(mode == 0)
   toggle:SetChange(function() self:OnSwitchModles() end)

@@ -4,12 +4,12 @@ GlobalConfig.Add { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
 
 local text = function(id) return Helper.GetLanguage(id) end
 
-local function bindList(self, part)
-  self._scrollview = part('ScrollView', 'Page/Scroll View')
-  self._grid = part('Grid', 'Page/Scroll View/Grid')
+local function bindList(self)
+  self._scrollview = self:Part('ScrollView', 'Page/Scroll View')
+  self._grid = self:Part('Grid', 'Page/Scroll View/Grid')
   self._roomInfoPfb = self:GetChild 'Page/Scroll View/Grid/RoomInfo'
   local function toggle(path, changed)
-    local found = part('Toggle', path)
+    local found = self:Part('Toggle', path)
     found:SetChange(function() changed(self) end)
     return found
   end
@@ -49,27 +49,26 @@ local function secondsOnTop()
 end
 
 function HallWindow:OnOpen()
-  local function part(kind, path) return self:GetChildComponentLua(kind, path) end
   local dances = self._roomkind == Qm.ROOMKIND.ROOMKIND_NORMAL
-  bindList(self, part)
+  bindList(self)
   bindButtons(self, dances)
   self:GetChild('Left/Dancing'):SetActive(dances)
   self:GetChild('Left/Singing'):SetActive(not dances)
-  self._title, self._labChanel = part('Label', 'TopLeft/Title'), part('Label', 'TopLeft/Channel')
+  self._title, self._labChanel = self:Part('Label', 'TopLeft/Title'), self:Part('Label', 'TopLeft/Channel')
   self._title.text = text(dances and 'lobby_title' or 'lobby_karaoke')
   self._FastJoin, self._myRoom = self:GetChild 'BottomRight/FastJoin', self:GetChild 'Left/Singing/MyRoom'
   self._myRoom:SetActive(RoleManager.Instance.mMyAnchorInfo ~= nil)
   self._taskRedDot = self:GetChild 'TopRight/Menu/RedDot'
   self._taskRedDot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_QUEST))
-  self._btnTop, self._btnTopSprite = part('Button', 'Page/Corner/Top'), part('Sprite', 'Page/Corner/Top')
+  self._btnTop, self._btnTopSprite = self:Part('Button', 'Page/Corner/Top'), self:Part('Sprite', 'Page/Corner/Top')
   self._spriteTopTime = self:GetChild 'Page/Corner/TopTime'
-  self._labelTopTime = part('Label', 'Page/Corner/TopTime/Label')
+  self._labelTopTime = self:Part('Label', 'Page/Corner/TopTime/Label')
   self:OnUpdate(0)
   self:StartUpdate()
 
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   Qm.UIManager.OpenWindow('HallBackgroundWindow', { self._roomkind })
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, { true })
+  Raise(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, true)
   self:GetRoomListReq(self._roomkind)
   self:SetInLobbyReq(true)
 end

@@ -13,7 +13,7 @@ local kStatusTexts = {
 local function count(marks, name, number)
   local mark = marks:Find(name)
   mark:SetActive(number > 0)
-  mark:Find('Count'):GetComponent('Label').text = tostring(number)
+  mark:Part('Label', 'Count').text = tostring(number)
 end
 
 function HallPlayerItem:SetInfo(player)
@@ -25,7 +25,7 @@ function HallPlayerItem:SetInfo(player)
     self:ShowPlayer(player)
     where = whereIs(player)
   end
-  self:GetChild('Where'):GetComponent('Label').text = where
+  self.root:Part('Label', 'Where').text = where
   local marks = self:GetChild 'Marks'
   marks:Find('Vip'):SetActive(player.viplevel > 0)
   count(marks, 'Photos', player.photos)

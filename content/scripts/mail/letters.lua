@@ -51,7 +51,7 @@ end
 function EmailGiftWindow:FillEmailItemInfo(slot, id)
   local item = ItemDataManager.Instance:GetItem(id)
   Helper.SetShopItemQuality(slot:GetComponent 'Sprite', item.Quality)
-  ItemPicture.Show(slot:Find('Icon'):GetComponent 'Image', item)
-  slot:Find('Name'):GetComponent('Label').text = item.Name
+  ItemPicture.Show(slot:Part('Image', 'Icon'), item)
+  slot:Part('Label', 'Name').text = item.Name
   Listener.Get(slot):SetClick(function() Qm.UIManager.OpenWindow('ItemTip', { false, item }) end)
 end

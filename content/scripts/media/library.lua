@@ -54,17 +54,17 @@ end
 
 function ElementMuseumBase:setObject(node)
   body(ElementMuseumBase, 'setObject')(self, node)
-  local function part(kind, path) return node:Find('Row/' .. path):GetComponent(kind) end
-  self.bg = node:Find 'Row':GetComponent 'Sprite'
-  self.rankbgSprite1, self.rankLabel = part('Sprite', 'Medal'), part('Label', 'Place')
-  self.headiconTexture, self.titleLabel = part('Image', 'Portrait/Icon'), part('Label', 'Song')
-  self.nameLabel, self.statelongLabel = part('Label', 'Name'), part('Label', 'Date')
-  self.HotNumLabel, self.bar = part('Label', 'Right/Numbers/Points'), part('ProgressBar', 'Progress')
-  self.cover, self.likes = part('Image', 'Cover'), part('Label', 'Right/Numbers/Opinions/Likes')
-  self.comments = part('Label', 'Right/Numbers/Opinions/Comments')
+  local row = node:Find 'Row'
+  self.bg = node:Part('Sprite', 'Row')
+  self.rankbgSprite1, self.rankLabel = row:Part('Sprite', 'Medal'), row:Part('Label', 'Place')
+  self.headiconTexture, self.titleLabel = row:Part('Image', 'Portrait/Icon'), row:Part('Label', 'Song')
+  self.nameLabel, self.statelongLabel = row:Part('Label', 'Name'), row:Part('Label', 'Date')
+  self.HotNumLabel, self.bar = row:Part('Label', 'Right/Numbers/Points'), row:Part('ProgressBar', 'Progress')
+  self.cover, self.likes = row:Part('Image', 'Cover'), row:Part('Label', 'Right/Numbers/Opinions/Likes')
+  self.comments = row:Part('Label', 'Right/Numbers/Opinions/Comments')
   for field, button in pairs { playButton = 'Play', upButton = 'Manage/Up', downButton = 'Manage/Down',
                                delButton = 'Manage/Delete', shareButton = 'Share' } do
-    self[field] = part('Button', 'Right/' .. button)
+    self[field] = row:Part('Button', 'Right/' .. button)
   end
   Listener.Get(node):SetClick(function(pressed) self:OnBgClick(pressed) end)
   Listener.Get(node:Find 'Row/Right/Numbers/Opinions'):SetClick(function(pressed)

@@ -24,7 +24,7 @@ function FirstPaySurprise:setItems()
     self.itemCodes:Add(reward:RewardId())
     self.itemCount:Add(reward:Num())
   end
-  self:GetChildComponentLua('Grid', 'Mask/Board/Grid'):Reposition()
+  self:Part('Grid', 'Mask/Board/Grid'):Reposition()
 end
 
 -- The levels are the plain products of the recharge table, which comes from the server; a level's id is its `order`.
@@ -56,7 +56,7 @@ function PayManager:RequestPay(payLevel) sdkhelper.Instance:Recharge(products[pa
 -- Adverts
 
 function ChargeBrocastWindow:OnOpen()
-  self.dotGrid = self:GetChildComponentLua('Grid', 'Board/Dots')
+  self.dotGrid = self:Part('Grid', 'Board/Dots')
   self:OnTap('Board/Close', function() self:OnClickClose() end)
   self:OnTap('Board/Goto', function(button) self:OnClickGoto(button) end)
   if #self.mDots == 0 then self.dotGrid:StartRoutine(self:LoadIcon()) end
@@ -69,13 +69,10 @@ local function add(original, parent)
 end
 
 function ChargeBrocastWindow:GetIcon(rsl)
-  local pages, folder = self:GetChild 'Board/View/Pages', ClientConfigs.Instance.chargeAdUrl:match '.*/'
-  for entry in rsl:gmatch '%b{}' do
-    local function member(name) return entry:match('"' .. name .. '":"?([^",}]*)') or '' end
-    self.index, self.date, self.image = math.tointeger(tonumber(member 'index')) or 0, member 'date', member 'image'
-    local isCached = self.date ~= '' and Settings.GetText(self.versionKey .. self.index, '') == self.date
-      and Helper.CheckLocalFileExists('photos/' .. self.image, false)
-    self.imgUrl = (isCached and 'file://' or folder) .. self.image
+  local pages = self:GetChild 'Board/View/Pages'
+  for _, advert in ipairs(Advert.Read(rsl)) do
+    self.index, self.date, self.image = advert.index, advert.date, advert.image
+    self.imgUrl = advert:IsKept() and 'file://' .. advert.image or advert:Address()
     self.dotGrid:StartRoutine(self:LoadAsset(add(self:GetChild 'Board/Page', pages):GetComponent 'Image'))
     self.mDots:Add(add(self:GetChild 'Board/Dot', self:GetChild 'Board/Dots'):SiblingIndex())
   end

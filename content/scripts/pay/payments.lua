@@ -2,11 +2,6 @@
 
 Payments = {}
 
-function Payments.Hear(name, take)
-  local ids = Messages.New(name)
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream) take(Messages.Read(name, stream)) end)
-end
-
 local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 1.5, nil) end
 
 local kPaid, kCancelled = '0', '2'
@@ -37,7 +32,7 @@ local function report()
     ExcuNativeInterface.ExcuNative(ReportData.EnterServer(), nil)
   end
   if lastTotal then return end
-  Client.Instance.tcpClient.Channel:Send(Messages.New 'CS_PacketRechargeInfoReq')
+  AskServer 'CS_PacketRechargeInfoReq'
   if not isServerListed() then GameNetHandler.Instance:GsListReq() end  -- a guest has come past the list; orders name the server
 end
 
@@ -46,14 +41,14 @@ function Payments.Begin()
   AliCollection.appStartup()
   Vips.Begin()
   SevenBatMgr.Instance:AppReset {}  -- from now on it matches credits to the paid orders
-  Payments.Hear('CS_PacketRechargeInfoRes', watchTotal)
-  Payments.Hear('CS_PacketLoginLoginRes', function(answer) if answer.res == 0 then AliCollection.firstOpenLogin() end end)
-  Payments.Hear('CS_PacketUserinfoSelfRes', report)
-  local events = ClientMsgDispatcher.Instance
-  events:Register(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function()
+  local ears = Ears()
+  ears:Listen('CS_PacketRechargeInfoRes', watchTotal)
+  ears:Listen('CS_PacketLoginLoginRes', function(answer) if answer.res == 0 then AliCollection.firstOpenLogin() end end)
+  ears:Listen('CS_PacketUserinfoSelfRes', report)
+  ears:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, function()
     if isServerListed() then AliCollection.levelUpTo() end
   end)
-  events:Register(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
+  ears:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
     lastTotal, Vips.total, AliCollection.prelv = nil, 0, -1
   end)
 end

@@ -4,7 +4,6 @@ local kInformation, kProducts, kVip = 'Mask/Board/Information/', 'Mask/Board/Rec
 local kDay = 24 * 60 * 60
 
 local function text(name) return Helper.GetLanguage(name) end
-local function part(window, kind, path) return window:GetChildComponentLua(kind, path) end
 local function highest() return #VipManager.Ins:VipExp() end
 
 local function copy(original, name)
@@ -18,12 +17,12 @@ local function showProgress(self)
   local level, total = self.selfVipLevel, Vips.total
   local goal = VipManager.Ins:GetNextVipLvExp(level + 1)
   self:GetChild(kInformation .. 'Mark'):SetActive(level > 0)
-  if level > 0 then part(self, 'Sprite', kInformation .. 'Mark'):SetSprite('VIP' .. level) end
-  part(self, 'Label', kInformation .. 'lab_vip_level').text = level > 0 and '' or text('vip_level'):format(0)
-  part(self, 'Label', kInformation .. 'lab_target').text =
+  if level > 0 then self:Part('Sprite', kInformation .. 'Mark'):SetSprite('VIP' .. level) end
+  self:Part('Label', kInformation .. 'lab_vip_level').text = level > 0 and '' or text('vip_level'):format(0)
+  self:Part('Label', kInformation .. 'lab_target').text =
     goal > 0 and text('vip_more'):format(math.max(goal - total, 0), level + 1) or text 'vip_highest'
-  part(self, 'ProgressBar', kInformation .. 'bar_exp'):SetValue(goal > 0 and total / goal or 1)
-  part(self, 'Label', kInformation .. 'bar_exp/lab_exp').text = goal > 0 and total .. ' / ' .. goal or tostring(total)
+  self:Part('ProgressBar', kInformation .. 'bar_exp'):SetValue(goal > 0 and total / goal or 1)
+  self:Part('Label', kInformation .. 'bar_exp/lab_exp').text = goal > 0 and total .. ' / ' .. goal or tostring(total)
 end
 
 local function showWhatIsDue(self)
@@ -38,12 +37,12 @@ local function showWhatIsDue(self)
   self:GetChild(kVip .. 'spr_got'):SetActive(taken)
   self:GetChild(kVip .. 'btn_get'):SetActive(not taken)
   self.getBtn:SetDisabledLook(not reached)
-  if not reached then part(self, 'EffectTarget', kVip .. 'btn_get'):HideEffect() end
+  if not reached then self:Part('EffectTarget', kVip .. 'btn_get'):HideEffect() end
 end
 
 function RechargeWindow:setPanel(idx)
   body(RechargeWindow, 'setPanel')(self, idx)
-  part(self, 'Label', 'Mask/Board/TopLeft/Title').text = text(idx == 1 and 'menu_top_up' or 'vip_title')
+  self:Part('Label', 'Mask/Board/TopLeft/Title').text = text(idx == 1 and 'menu_top_up' or 'vip_title')
 end
 
 function RechargeWindow:setVipTables()
@@ -71,9 +70,9 @@ end
 
 function RechargeWindow:showVipDesc(vipLevel)
   local vip = VipManager.Ins
-  part(self, 'Sprite', kVip .. 'VipLevel'):SetSprite('VIP' .. vipLevel)
-  part(self, 'Label', kVip .. 'VipLevel/lab_desc_level').text = vip:VipDescList()[vipLevel]:vipTitle()
-  part(self, 'Label', kVip .. 'VipLevel/Note').text =
+  self:Part('Sprite', kVip .. 'VipLevel'):SetSprite('VIP' .. vipLevel)
+  self:Part('Label', kVip .. 'VipLevel/lab_desc_level').text = vip:VipDescList()[vipLevel]:vipTitle()
+  self:Part('Label', kVip .. 'VipLevel/Note').text =
     vipLevel == self.selfVipLevel and text 'vip_yours' or text('vip_from'):format(vip:GetNextVipLvExp(vipLevel))
   for level, dot in ipairs(self.dots) do dot:SetSprite(level == vipLevel and 'pic_dian_1' or 'pic_dian_2') end
   self:showRewardItems(vip:VipRewardList()[vipLevel]:RewardId())
@@ -91,7 +90,7 @@ function RechargeWindow:showRewardItems(giftId)
     entry.m_Root:SetActive(i <= #gift.SubItems)
     if i <= #gift.SubItems then entry:SetData(BagData { ID = gift.SubItems[i], Number = gift.SubItemNums[i] }) end
   end
-  part(self, 'Grid', kVip .. 'item_list/Grid'):Reposition()
+  self:Part('Grid', kVip .. 'item_list/Grid'):Reposition()
 end
 
 function RechargeWindow:onBtnNextClicked()

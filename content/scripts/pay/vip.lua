@@ -66,9 +66,7 @@ local function fillManagers()
 end
 
 function VipManager:ReqeustVipReward()
-  local request = Messages.New 'CS_PacketVipOnceRewardGetReq'
-  request.viplevel = Vips.daily
-  Client.Instance.tcpClient.Channel:Send(request)
+  AskServer('CS_PacketVipOnceRewardGetReq', { viplevel = Vips.daily })
 end
 
 function VipWelfare:OnGotReward() VipManager.Ins:ReqeustVipReward() end
@@ -98,6 +96,7 @@ end
 
 function Vips.Begin()
   fillManagers()
-  Payments.Hear('CS_PacketRechargeInfoRes', takeInfo)
-  Payments.Hear('CS_PacketVipOnceRewardGetRes', takeGift)
+  local ears = Ears()
+  ears:Listen('CS_PacketRechargeInfoRes', takeInfo)
+  ears:Listen('CS_PacketVipOnceRewardGetRes', takeGift)
 end

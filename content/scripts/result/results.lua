@@ -6,21 +6,20 @@ local kinds = Qm.ROOMKIND
 
 local function findParts(window)
   local function node(path) return window:GetChild(path) end
-  local function part(kind, path) return window:GetChildComponentLua(kind, path) end
-  window._gamemodetip, window._grid = part('Label', 'Mode'), part('Grid', 'Rows')
-  window._myResult, window._myAnimator = node 'SelfResult', part('Animator', 'SelfResult')
+  window._gamemodetip, window._grid = window:Part('Label', 'Mode'), window:Part('Grid', 'Rows')
+  window._myResult, window._myAnimator = node 'SelfResult', window:Part('Animator', 'SelfResult')
   window._mybg, window._myratebg = node 'SelfResult/Back', node 'SelfResult/Rate'
-  window._myRate, window._myIndex = part('Sprite', 'SelfResult/Rate/Grade'), part('Sprite', 'SelfResult/Rate/Index')
-  window._myscoretitle, window._myScore = node 'SelfResult/Title', part('Label', 'SelfResult/Score')
-  window._selfgrid = part('Grid', 'SelfResult/Rewards')
+  window._myRate, window._myIndex = window:Part('Sprite', 'SelfResult/Rate/Grade'), window:Part('Sprite', 'SelfResult/Rate/Index')
+  window._myscoretitle, window._myScore = node 'SelfResult/Title', window:Part('Label', 'SelfResult/Score')
+  window._selfgrid = window:Part('Grid', 'SelfResult/Rewards')
   window._starRoot, window._infoTexts = node 'SelfResult/Stars', node 'SelfResult/Info'
-  window._SingInfos, window._singInfoAnim = node 'Applause', part('Animator', 'Applause/anim')
-  window._labelHot = part('Label', 'Applause/anim/Hot/Label')
-  window._labelGift = part('Label', 'Applause/anim/Gifts/Label')
-  window._labelLike = part('Label', 'Applause/anim/Likes/Label')
-  window._labelDislike = part('Label', 'Applause/anim/Dislikes/Label')
-  window._buttons, window._buttonWidget = node 'Buttons', part('Widget', 'Buttons')
-  window._buttonAnimator, window._tickDownLabel = part('Animator', 'Buttons'), part('Label', 'Buttons/Count')
+  window._SingInfos, window._singInfoAnim = node 'Applause', window:Part('Animator', 'Applause/anim')
+  window._labelHot = window:Part('Label', 'Applause/anim/Hot/Label')
+  window._labelGift = window:Part('Label', 'Applause/anim/Gifts/Label')
+  window._labelLike = window:Part('Label', 'Applause/anim/Likes/Label')
+  window._labelDislike = window:Part('Label', 'Applause/anim/Dislikes/Label')
+  window._buttons, window._buttonWidget = node 'Buttons', window:Part('Widget', 'Buttons')
+  window._buttonAnimator, window._tickDownLabel = window:Part('Animator', 'Buttons'), window:Part('Label', 'Buttons/Count')
   window._saveBtn, window._shareBtn = node 'Buttons/Save', node 'Buttons/Share'
 end
 
@@ -39,7 +38,7 @@ local function showRewards(window, record)
   } do
     local cell, amount = window:GetChild('SelfResult/Spare/' .. reward[1]), reward[2]
     if amount > 0 then
-      cell:Find('Label'):GetComponent('Label').text = tostring(amount)
+      cell:Part('Label', 'Label').text = tostring(amount)
       window._selfgrid:AddChild(cell)
     end
   end
@@ -54,7 +53,7 @@ local function showStars(window, record)
     local star = window._starRoot:Child(index)
     star:SetActive(record ~= nil and window._roomkind ~= kinds.ROOMKIND_KTV)
     star:Find('On'):SetActive(record ~= nil and record.star_desc >> index & 1 == 1)
-    star:Find('Label'):GetComponent('Label').text = Helper.GetLanguage('result_star_' .. index + 1)
+    star:Part('Label', 'Label').text = Helper.GetLanguage('result_star_' .. index + 1)
   end
 end
 
@@ -75,14 +74,14 @@ function Results.ShowOwnBlock(window, isWinner)
   if window.own then showRewards(window, record) end
   local note = DanceMovieMgr.Instance.IsPlaying and 'lesson_film_no_gifts'
     or not window.own and 'result_watched' or record.miss_heartgift and 'result_no_gift'
-  window._infoTexts:Find('Label'):GetComponent('Label').text = note and Helper.GetLanguage(note) or ''
+  window._infoTexts:Part('Label', 'Label').text = note and Helper.GetLanguage(note) or ''
   window._labelHot.text, window._labelGift.text = tostring(record.hot), tostring(record.gifts)
   window._labelLike.text, window._labelDislike.text = tostring(record.praise), tostring(record.negative)
 
   local player = ResultItem.PlayerOf(record)
   local looks = player and Results.LooksOf(player.usersn)
   local isGlad = record.rank_panding >= Qm.RANK_PANDING.RANK_C or isWinner(record, place) and record.score > 0
-  if looks then window:GetChildComponentLua('WindowFigure', 'Figure'):Show(looks, isGlad and 'win' or 'lose') end
+  if looks then window:Part('WindowFigure', 'Figure'):Show(looks, isGlad and 'win' or 'lose') end
 end
 
 -- The animation hides the place, which belongs to the grade; it comes back with that.
@@ -141,7 +140,7 @@ function DanceResultWindow:OnClickOK()
     Qm.UIManager.OpenWindow('EmptyWindow', {})
     return ShownRound.EndPlayback(DanceResultWindow.ChangeSceneFinish)
   end
-  if room.RoomInfo.mastersn == RoleManager.Instance:UID() then People.Send 'CS_PacketRoomMasterCloseReq' end
+  if room.RoomInfo.mastersn == RoleManager.Instance:UID() then AskServer 'CS_PacketRoomMasterCloseReq' end
   GameRecordManager.Instance:SetRecorder(nil)
   room:BackToWaiting()
 end

@@ -140,7 +140,7 @@ function RoomAvatars.UpdateMarks(room)
       local panel = board.node:Find 'Panel'
       local mark = panel:Find 'RoomMark' or PrefabManager.Load('UI/waiting/RoomMark', panel)
       local isMaster = slot.baseinfo.usersn == room.RoomInfo.mastersn
-      local taken = panel:Find('Name'):GetComponent('Label').width / 2
+      local taken = panel:Part('Label', 'Name').width / 2
       if panel:Find('Vip'):IsActive() then taken = taken + kMarkWidth end
       mark:SetLocalPosition(Vector3(-taken - kMarkWidth / 2, 0, 0))
       mark:SetLayerOfTree(panel.layer)
@@ -150,7 +150,7 @@ function RoomAvatars.UpdateMarks(room)
   end
 end
 
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Room, MsgAction.MA_Refresh, function()
+Ears():Listen(MsgHandle.MH_Room, MsgAction.MA_Refresh, function()
   if Room.CurrentRoom() then RoomAvatars.UpdateMarks(Room.CurrentRoom()) end
 end)
 

@@ -7,13 +7,13 @@ local kExpected = '*'  -- in place of a password: the room knows the player
 
 local trip  -- the change of scene whose end a room waits for
 
-function RoomFlow.Changed() ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Room, MsgAction.MA_Refresh, {}) end
+function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 
 -- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
 -- room and asks the player: only the server knows the password.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if type(known) == 'boolean' then return Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
-  People.Send('CS_PacketRoomEtnerReq', { roomno = number, passwd = typed })
+  AskServer('CS_PacketRoomEtnerReq', { roomno = number, passwd = typed })
 end
 
 -- Nothing is left to be tapped behind the loading screen.
@@ -89,14 +89,14 @@ end
 function RoomFlow.CheckEntered(room)
   if room.hasEntered or not room.enterRoomFinish or #room.Players == 0 then return end
   room.hasEntered = true
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, { WorkLead.Step.Enter_Room })
+  Raise(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, WorkLead.Step.Enter_Room)
   if RoomKinds.Of(room).Entered then RoomKinds.Of(room).Entered(room) end
   Tutorials.OnRoomEntered(room)
 end
 
 local function enter(info)
   local kind = RoomKinds[info.roomkind]
-  if not kind then return People.Send 'CS_PacketRoomLeaveReq' end
+  if not kind then return AskServer 'CS_PacketRoomLeaveReq' end
   Room.SetCurrentRoom(nil)
   Room.sIsLeave, Room.TaskLeaveCallback = false, nil
   local room = Room()

@@ -77,31 +77,28 @@ local function handlerFor(method)
   end
 end
 
-local handlers = {}
-for _, method in pairs(messages) do handlers[method] = handlerFor(method) end
-for method in pairs(events) do handlers[method] = handlerFor(method) end
-
 -- The room stands until the player has read why he was signed out; its microphone does not wait for that.
 local function signedOut()
   if Room.CurrentRoom() then RoomVoice.Release(Room.CurrentRoom()) end
 end
 
-local function listen(forMessages, forEvents)
-  local kick = Messages.New 'CS_PacketKickRes'
-  forMessages(kick.id1, kick.id2, signedOut)
+local function listen()
+  local ears = Ears()
+  ears:Listen('CS_PacketKickRes', signedOut)
   for name, method in pairs(messages) do
-    local ids = Messages.New(name)
-    forMessages(ids.id1, ids.id2, handlers[method])
+    local handler = handlerFor(method)
+    ears:Listen(name, function(_, stream) handler(stream) end)
   end
-  for method, key in pairs(events) do forEvents(ClientMsgDispatcher.Instance, key[1], key[2], handlers[method]) end
+  for method, key in pairs(events) do ears:Listen(key[1], key[2], handlerFor(method)) end
+  return ears
 end
 
-local listeners = 0  -- the next room may be made before the last one is released
+local listeners, ears = 0, nil  -- the next room may be made before the last one is released
 
 function Room:Init()
   self.listens = true
   listeners = listeners + 1
-  if listeners == 1 then listen(LuaCallHostFunctions.RegisterMessage, ClientMsgDispatcher.Register) end
+  if listeners == 1 then ears = listen() end
 end
 
 function Room:Releas()
@@ -113,5 +110,5 @@ function Room:Releas()
   if not self.listens then return end
   self.listens = false
   listeners = listeners - 1
-  if listeners == 0 then listen(LuaCallHostFunctions.UnregisterMessage, ClientMsgDispatcher.Unregister) end
+  if listeners == 0 then ears:Stop() end
 end

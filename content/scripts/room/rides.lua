@@ -8,7 +8,7 @@ function Room:OnRoomHideInviteRes(stream)
   local offer = Messages.Read('CS_PacketInviteHidemeRes', stream)
   if not Helper.CheckServerErrorCode(offer.res) or offer.walkersn ~= RoleManager.Instance:UID() then return end
   local function answer(agree)
-    return function() People.Send('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree }) end
+    return function() AskServer('CS_PacketInviteHideResponsReq', { driversn = offer.driversn, agree = agree }) end
   end
   local question = Helper.GetLanguage('room_ride_offer'):format(Room.ChatName(offer.driversn, offer.inviternick, false))
   if not Box.Ask(question, answer(true), answer(false)) then answer(false)() end

@@ -7,7 +7,7 @@ local states = Qm.FIELD_STATE
 
 function RoomRound.SendMode(mode, teamMode, isDrawn)
   local gamemode = (mode % 100 - 1) % kModes + 1 + 100 * teamMode
-  People.Send('CS_PacketChangeGamemodeReq', { gamemode = gamemode, randgamemode = isDrawn })
+  AskServer('CS_PacketChangeGamemodeReq', { gamemode = gamemode, randgamemode = isDrawn })
 end
 
 function Room.ChangeModeReq(gamemode, isDrawn)

@@ -2,8 +2,6 @@
 
 RoomSlots = { dancers = 4, avatars = 20 }  -- how many of them dance, and may have an avatar
 
-local function tell(handle, action, what) ClientMsgDispatcher.Instance:Dispatch(handle, action, { what }) end
-
 -- The slot's record while somebody is in it.
 function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Players[index + 1] or nil end
 function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
@@ -28,7 +26,7 @@ function Room:GetRoomSlotlistRes(stream)
     return self.isReturning or Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
   end
   for _, id in ipairs(before) do
-    if id ~= 0 and self:IDSlot(id) < 0 then tell(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
+    if id ~= 0 and self:IDSlot(id) < 0 then Raise(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
   end
   if RoomRound.HasDroppedOut(self) then
     self.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_WAIT
@@ -48,8 +46,8 @@ function Room:EnterRoomNoticeRes(stream)
   if not hasTeam(notice.userinfo, 'EnterRoomNoticeRes') then return end
   self.Players[notice.slotidx + 1] = notice.userinfo
   self:UpdateRoles()
-  tell(MsgHandle.MH_Room, MsgAction.MA_EnterRoom, player.usersn)
-  tell(MsgHandle.MH_Chat, MsgAction.MA_EnterRoom, Room.ChatName(player.usersn, player.nick, false))
+  Raise(MsgHandle.MH_Room, MsgAction.MA_EnterRoom, player.usersn)
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_EnterRoom, Room.ChatName(player.usersn, player.nick, false))
   RoomFlow.Changed()
 end
 
@@ -60,8 +58,8 @@ function Room:LeaveRoomNoticeRes(stream)
   self.Players[notice.slot + 1] = Messages.New 'PacketSlotUserInfo'
   local seat = self:GetKtvIndex(notice.slot)
   if seat >= 0 then self.RoomInfo.ktvpos[seat + 1] = Room.KTV_POS_EMPTY end
-  tell(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id)
-  tell(MsgHandle.MH_Chat, MsgAction.MA_LeaveRoom, Room.ChatName(id, notice.nick, false))
+  Raise(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id)
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_LeaveRoom, Room.ChatName(id, notice.nick, false))
   self:UpdateRoles()
   RoomFlow.Changed()
   self:CheckCountdown()
@@ -70,7 +68,7 @@ end
 -- Only a singer's absence matters to the others.
 function Room:OnQieHouTaiRes(stream)
   local notice = Messages.Read('CS_PacketHoutaiRes', stream)
-  if notice.usersn == self.Singers[1] then tell(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
+  if notice.usersn == self.Singers[1] then Raise(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
 end
 
 function Room:onItemSendRes(stream)
@@ -81,7 +79,7 @@ function Room:onItemSendRes(stream)
   end
   local giver = self:GetRoleData(gift.sourcesn)
   if not giver then return end
-  tell(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Helper.GetLanguage('room_present'):format(
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Helper.GetLanguage('room_present'):format(
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
     ItemDataManager.Instance:GetItem(gift.itemcode).Name))
 end

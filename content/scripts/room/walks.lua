@@ -7,7 +7,7 @@ local kReportSeconds = 0.25
 local kPadRadius = 0.42
 
 local function send(place, direction, isLast)
-  People.Send('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, dirx = direction.x,
+  AskServer('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, dirx = direction.x,
                                         dirz = direction.z, finalstep = isLast, tick = Client.Instance:ServerTime() })
 end
 

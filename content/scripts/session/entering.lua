@@ -12,7 +12,7 @@ function GameNetHandler:CheckFileFinish()
     self:RequestAccountInfos()
     ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
     LoversTreeMgr.Ins:GameEnterForward()  -- and written, answered or ended
-    ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, { 0.0, true })
+    Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0, true)
   else
     self:RequestAccountInfos()
   end

@@ -12,7 +12,7 @@ function WatchForMidnight()
     while true do
       local now = today()
       if day and now and now ~= day then
-        ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, { 0.0 })
+        Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0)
       end
       day = now
       wait(kLooksEvery)

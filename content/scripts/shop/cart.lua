@@ -21,7 +21,7 @@ function CartItem:SetData(id, entries, onButton, onNumChange, onDelete)
   self._ItemId, self.itemdata, self._ShopList = id, item, entries
   self._OnButton, self._OnNumChange, self._OnDelete = onButton, onNumChange, onDelete
   self._CurData, self._SelectIndex, self._Num = CartChoice(entries)
-  self.name = self.node:Find('Name'):GetComponent 'Label'
+  self.name = self.node:Part('Label', 'Name')
   self.name.text = item.Name
   ItemPicture.Show(self.icon, item)
   Helper.SetShopItemQuality(self.qualitySpr, item.Quality)
@@ -40,11 +40,12 @@ function CartItem:SetData(id, entries, onButton, onNumChange, onDelete)
 end
 
 local function bind(self)
-  local function part(kind, path) return self:GetChildComponentLua(kind, kBoard .. path) end
-  self.returnBtn, self.pay, self.grid = part('Button', 'Close'), part('Button', 'Pay'), part('Grid', 'Lines/View/Grid')
-  self.cartItemPfb, self.popUpList = self:GetChild(kBoard .. 'Line'), part('DropDown', 'Coupons/Choice')
-  self.OneCost, self.DoubleCost = self:GetChild(kBoard .. 'OneCost'), self:GetChild(kBoard .. 'Cost')
-  self.ticket, self.sendNeedLevel = part('Toggle', 'Coupons/Use'), Helper.GetGlobalConfig 'GIVE_NEED_LEVEL'
+  local board = self:GetChild 'Right/Board'
+  self.returnBtn, self.pay = board:Part('Button', 'Close'), board:Part('Button', 'Pay')
+  self.grid = board:Part('Grid', 'Lines/View/Grid')
+  self.cartItemPfb, self.popUpList = board:Find 'Line', board:Part('DropDown', 'Coupons/Choice')
+  self.OneCost, self.DoubleCost = board:Find 'OneCost', board:Find 'Cost'
+  self.ticket, self.sendNeedLevel = board:Part('Toggle', 'Coupons/Use'), Helper.GetGlobalConfig 'GIVE_NEED_LEVEL'
   self.returnBtn:SetClick(function() self:OnReturn() end)
   self.pay:SetClick(function() self:OnPay() end)
   self._CutoffItems = BagDataManager.Instance:GetCutoffItems()
@@ -103,7 +104,7 @@ end
 function CartWindow:InitElement()
   bind(self)
   for field, button in pairs { sendOut = { 'Give', 'OnSendOut' }, askFor = { 'Ask', 'OnAskFor' }, Wish = { 'Wish', 'OnClickWish' } } do
-    self[field] = self:GetChildComponentLua('Button', kBoard .. button[1])
+    self[field] = self:Part('Button', kBoard .. button[1])
     self[field]:SetClick(function() self[button[2]](self) end)
   end
 end
@@ -149,9 +150,9 @@ end
 function CartSaveWindow:WearLook()
   for _, code in ipairs(RoleManager.Instance.Cart.SaveItems) do
     if ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_ITEM then  -- a tone of the skin
-      People.Send('CS_PacketItemUseReq', { itemcode = code, itemcnt = 1 })
+      AskServer('CS_PacketItemUseReq', { itemcode = code, itemcnt = 1 })
     else
-      People.Send('CS_PacketItemEquipReq', { itemcode = code, inuse = true })
+      AskServer('CS_PacketItemEquipReq', { itemcode = code, inuse = true })
     end
   end
   GameNetHandler.Instance:GetSelfUserInfoReq()

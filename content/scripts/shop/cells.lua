@@ -39,15 +39,7 @@ end
 
 function MultiShopItemInfo:onEnsure(yes)
   if not yes then return end
-  local ids, shopID = Messages.New 'CS_PacketItemShopBuyRes', self._ShopData.ShopID
-  local function hear(stream)
-    local answer = Messages.Read('CS_PacketItemShopBuyRes', stream)
-    if not answer.shopbatch or answer.shopbatch.shopid[1] ~= shopID then return end
-    LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear)
-    self:onResult(answer.res == 0)
-  end
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
-  ShopDataManager.Buy(shopID, self.mCount)
+  Goods.Buy(self._ShopData.ShopID, self.mCount, function(isBought) self:onResult(isBought) end)
 end
 
 -- The sale

@@ -25,7 +25,7 @@ function LotteryShopWindow:ListenForAnswers()
     if not Helper.CheckServerErrorCode(answer.res) then return end
     TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil)
     self:ShowPoints()
-    ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, {})
+    Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop)
   end)
 end
 
@@ -42,10 +42,10 @@ function LotteryShopWindow:AddOffer(row)
   cell.name = tostring(row.shopid)
   cell:SetActive(true)
   shelf:ShowItem(row.cid)
-  cell:Find('Amount'):GetComponent('Label').text = shelf:AmountOf(row.cnt)
-  cell:Find('Buy/Price/labCost'):GetComponent('Label').text = tostring(row.fragcnt)
+  cell:Part('Label', 'Amount').text = shelf:AmountOf(row.cnt)
+  cell:Part('Label', 'Buy/Price/labCost').text = tostring(row.fragcnt)
   Listener.Get(cell):SetClick(function() ItemCell.ShowTip(row.cid) end)
-  cell:Find('Buy'):GetComponent('Button'):SetClick(function() self:Buy(row, shelf._ItemData.Name) end)
+  cell:Part('Button', 'Buy'):SetClick(function() self:Buy(row, shelf._ItemData.Name) end)
 end
 
 function LotteryShopWindow:Buy(row, name)
@@ -56,5 +56,5 @@ function LotteryShopWindow:Pay(row)
   if self:Points() < row.fragcnt then
     return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_LOTTERY_SHOP_NOMONEY)
   end
-  People.Send('CS_PacketLotteryShopReq', { shopid = row.shopid })
+  AskServer('CS_PacketLotteryShopReq', { shopid = row.shopid })
 end

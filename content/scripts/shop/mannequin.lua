@@ -6,7 +6,7 @@ local kPreviewLayer = 9
 local kStands, kRides = Vector3(0, -0.9, 3.2), Vector3(0, -1.15, 5.1)  -- its place before its camera
 local kFaces, kRidesPast = 170, 150
 
-local function hideWorld(hide) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, { hide }) end
+local function hideWorld(hide) Raise(MsgHandle.MH_MainCamera, MsgAction.MA_Hide, hide) end
 
 function Mannequin.New(window)
   local self, me = setmetatable({ window = window }, Mannequin), RoleManager.Instance:Self()

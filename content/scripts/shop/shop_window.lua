@@ -8,7 +8,7 @@ local kTitles = { Normal = 'menu_shop', Boutique = 'shop_boutique', Sale = 'shop
 
 local function cart() return RoleManager.Instance.Cart end
 local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
-local function mark(code) ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, { code }) end
+local function mark(code) Raise(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, code) end
 
 local function findParts(self)
   for field, part in pairs {
@@ -21,7 +21,7 @@ local function findParts(self)
     _toggleShopBoutique = { 'Toggle', 'Right/Doors/Sheet/Boutique' },
     _btnConstellation = { 'Button', 'Right/Doors/Sheet/ConstellationShopWindow' },
     _btnMysterious = { 'Button', 'Right/Doors/Sheet/MysteryShopWindow' },
-  } do self[field] = self:GetChildComponentLua(part[1], part[2]) end
+  } do self[field] = self:Part(part[1], part[2]) end
   self._FlyPanel, self._maskOtherShop = self:GetChild 'Right/Fly', self:GetChild 'Right/Doors'
   self._layerOtherShop = self:GetChild 'Right/Doors/Sheet'
   self.shopNormal.m_Shop = self
@@ -29,7 +29,7 @@ end
 
 local function showHeading(self)
   local words = self.page == 'Boutique' and 'shop_boutique_note' or self.shopNormal._SelectFrist == kCouplesTab and 'shop_couples_note'
-  self:GetChildComponentLua('Label', 'Right/Shelves/Heading').text = words and Helper.GetLanguage(words) or ''
+  self:Part('Label', 'Right/Shelves/Heading').text = words and Helper.GetLanguage(words) or ''
 end
 
 local function showPage(self, page)

@@ -29,13 +29,13 @@ function ConstellationShopWindow:OnInit()
     self:Show()
   end)
   self:Listen('CS_PacketExchangeShopResetRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then People.Send 'CS_PacketExchangeShopInfoReq' end
+    if Helper.CheckServerErrorCode(answer.res) then AskServer 'CS_PacketExchangeShopInfoReq' end
   end)
   self:Listen('CS_PacketItemExchangeRes', function(answer)
     if Helper.CheckServerErrorCode(answer.res) then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
   end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() People.Send 'CS_PacketExchangeShopInfoReq' end)
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() AskServer 'CS_PacketExchangeShopInfoReq' end)
 end
 
 function ConstellationShopWindow:OnOpen()
@@ -44,7 +44,7 @@ function ConstellationShopWindow:OnOpen()
   self.mannequin:Dress(RoleManager.Instance:SelfData().Gender)
   self:Part('Label', 'Right/Page/Season').text = Helper.GetLanguage('zodiac_season'):format(season())
   self:Show()
-  People.Send 'CS_PacketExchangeShopInfoReq'
+  AskServer 'CS_PacketExchangeShopInfoReq'
 end
 
 function ConstellationShopWindow:OnClose()
@@ -73,11 +73,11 @@ end
 
 function ConstellationShopWindow:Mark(code)
   self.mannequin:Place()
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, { code })
+  Raise(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, code)
 end
 
 function ConstellationShopWindow:Redraw()
   if not self.redrawCost then return end
   Box.Ask(Helper.GetLanguage('zodiac_redraw'):format(self.redrawCost),
-    function() People.Send 'CS_PacketExchangeShopResetReq' end)
+    function() AskServer 'CS_PacketExchangeShopResetReq' end)
 end

@@ -17,7 +17,7 @@ function PersonalBriefWindow:onUserInfoRes(stream)
   self._renqiLabel.text = Profile.Amount('Popularity', base.popularlevel, base.popularexp)
   self._meiliLabel.text = Profile.Amount('Charm', base.charmlevel, base.charmexp)
   self._caifuLabel.text = Profile.Amount('Riches', base.consumelevel, base.consumeexp)
-  self:GetChildComponentLua('Label', 'mask/other/LabelFansNum').text = tostring(base.myfan_cnt)
+  self:Part('Label', 'mask/other/LabelFansNum').text = tostring(base.myfan_cnt)
   self:setShow(true)
 end
 

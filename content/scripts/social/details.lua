@@ -4,18 +4,17 @@ require 'Lua.social.profile'
 
 local kSomeBirthday = { year = 2000, month = 1, day = 1 }
 
-local function part(self, kind, path) return self.m_Root:Find(path):GetComponent(kind) end
-local function write(self, path, text) part(self, 'Label', path).text = tostring(text) end
+local function write(self, path, text) self:Part('Label', path).text = tostring(text) end
 
 local function draw(self)
   local data, isOwn = self.data, Profile.IsOwn(self.data.ID)
-  RoleData.GetHeadIcon(data.ID, part(self, 'Image', 'Face/Icon'), data.HeadIcon, data.HeadIconUrl, data.HeadIconMd5)
+  RoleData.GetHeadIcon(data.ID, self:Part('Image', 'Face/Icon'), data.HeadIcon, data.HeadIconUrl, data.HeadIconMd5)
   write(self, 'Name', data.Name)
   write(self, 'Number', Profile.Text('page_number', data.ID))
   write(self, 'Level', Profile.Text('page_level', data.Level))
   local levels = DataManager.Instance._levelExpDatas:GetUnits()
   local full = math.max(1, levels[math.max(1, math.min(data.Level, #levels))].exp)
-  part(self, 'ProgressBar', 'Exp'):SetValue(data.Exp / full)
+  self:Part('ProgressBar', 'Exp'):SetValue(data.Exp / full)
   write(self, 'Points', Profile.Grouped(data.Exp) .. ' / ' .. Profile.Grouped(full))
   write(self, 'Fans', Profile.Grouped(data.mFansNum))
   write(self, 'Follows', Profile.Grouped(data.mGodNum))
@@ -26,11 +25,11 @@ local function draw(self)
   local sign, picture = Profile.StarSign(data.Constell)
   write(self, 'Birthday/Value', Profile.Birthday(data.Birth))
   write(self, 'StarSign/Value', sign)
-  part(self, 'Sprite', 'StarSign/Zodiac'):SetSprite(picture)
+  self:Part('Sprite', 'StarSign/Zodiac'):SetSprite(picture)
   write(self, 'City/Value', Profile.City(data.Address))
   write(self, 'Partner/Value', Profile.Partner(data.ID, data.couple) or Helper.GetLanguage 'page_single')
   write(self, 'Motto/Label', Profile.Motto(data.Sign))
-  local motto = part(self, 'InputField', 'OwnMotto')
+  local motto = self:Part('InputField', 'OwnMotto')
   if not motto:HasFocus() then motto:SetValue(isOwn and data.Sign or '') end
   self.m_Root:Find 'Motto':SetActive(not isOwn)
   for _, path in ipairs { 'Rename', 'Face/Change', 'Birthday/Change', 'City/Change', 'OwnMotto' } do self.m_Root:Find(path):SetActive(isOwn) end
@@ -40,11 +39,9 @@ end
 local function change(self, changes)
   local me, before = self.data, {}
   for field, value in pairs(changes) do before[field], me[field] = me[field], value end
-  local request = Messages.New 'CS_PacketModifyUserReq'
-  request.icon, request.birthday, request.constellation = me.HeadIcon, me.Birth, me.Constell
-  request.location, request.sign = me.Address, me.Sign
-  AddTempMsgHandle.AddMsg(request, function(stream)
-    local isKept = stream and Helper.CheckServerErrorCode(Messages.Read('CS_PacketModifyUserRes', stream).res)
+  local all = { icon = me.HeadIcon, birthday = me.Birth, constellation = me.Constell, location = me.Address, sign = me.Sign }
+  AskServer('CS_PacketModifyUserReq', all, function(answer)
+    local isKept = answer and Helper.CheckServerErrorCode(answer.res)
     for field, value in pairs(isKept and changes or before) do me[field] = value end
     if self.isOpen then draw(self) end
   end)
@@ -68,7 +65,7 @@ end
 
 local function keepMotto(self)
   if not Profile.IsOwn(self.data.ID) then return end
-  local motto = Helper.ValidateText(part(self, 'InputField', 'OwnMotto'):Value(), false)
+  local motto = Helper.ValidateText(self:Part('InputField', 'OwnMotto'):Value(), false)
   if motto ~= self.data.Sign then change(self, { Sign = motto }) end
 end
 
@@ -78,8 +75,8 @@ local function tieUp(self)
   self:OnTap('Birthday/Change', function() pickBirthday(self) end)
   self:OnTap('City/Change', function() pickCity(self) end)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
-  part(self, 'InputField', 'OwnMotto'):AddSubmit(function() keepMotto(self) end)
-  part(self, 'InputField', 'OwnMotto').label.markup = false
+  self:Part('InputField', 'OwnMotto'):AddSubmit(function() keepMotto(self) end)
+  self:Part('InputField', 'OwnMotto').label.markup = false
   local function redraw() if self.isOpen then draw(self) end end
   self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
   self.ears:Listen(MsgHandle.MH_RoleInfo, MsgAction.MA_Refresh, redraw)

@@ -18,7 +18,7 @@ end
 -- By the numbers of SocialSystemMgr.PreOpenType. `more` asks for a page of a list that the window keeps itself.
 local pages = {
   { name = 'Friends', list = function() return onlineFirst(relations().friendList) end },
-  { name = 'Fans', more = function(page) People.Send('CS_PacketFanInfoReq', { pageNo = page }) end },
+  { name = 'Fans', more = function(page) AskServer('CS_PacketFanInfoReq', { pageNo = page }) end },
   { name = 'Nearby', list = function() return relations():NearByList() end,
     ask = function()
       Game.Instance:StartGetGPS()
@@ -28,7 +28,7 @@ local pages = {
     ask = function() relations():SendRecentlyUserStatusReq() end },
   { name = 'Blocked', list = function() return relations().blackList end },
   { name = 'Found', list = function(self) return self.found or {} end },
-  { name = 'Invited', more = function(page) People.Send('CS_PacketInviteMaskListReq', { page = page }) end },
+  { name = 'Invited', more = function(page) AskServer('CS_PacketInviteMaskListReq', { page = page }) end },
 }
 local kFans, kNearby, kFound, kInvited = 2, 3, 6, 7
 
@@ -57,24 +57,23 @@ end
 function SocialSystemWindow:Fill(card, entry)
   card:SetActive(entry ~= nil)
   if not entry then return end
-  local function part(kind, path) return card:Find(path):GetComponent(kind) end
   local usersn, isAway = entry.usersn, entry.status == states.USER_STATUS_OFFLINE
   card:GetComponent 'Sprite':SetSprite(isAway and 'row' or 'card')
-  RoleData.GetHeadIcon(usersn, part('Image', 'Icon'), entry.headicon, entry.headiconurl, entry.md5)
-  part('Label', 'Name').text, part('Label', 'Level').text = entry.name, tostring(entry.level)
-  part('Label', 'State').text = self.page == kNearby and distanceTo(entry) or stateOf(entry)
-  part('Sprite', 'Light'):SetSprite(isAway and 'offline' or 'online')
-  Profile.ShowGender(part('Sprite', 'Gender'), entry.gender)
+  RoleData.GetHeadIcon(usersn, card:Part('Image', 'Icon'), entry.headicon, entry.headiconurl, entry.md5)
+  card:Part('Label', 'Name').text, card:Part('Label', 'Level').text = entry.name, tostring(entry.level)
+  card:Part('Label', 'State').text = self.page == kNearby and distanceTo(entry) or stateOf(entry)
+  card:Part('Sprite', 'Light'):SetSprite(isAway and 'offline' or 'online')
+  Profile.ShowGender(card:Part('Sprite', 'Gender'), entry.gender)
   card:Find 'Vip':SetActive(entry.viplevel > 0)
   Listener.Get(card):SetClick(function() relations():GoLookPlayer(usersn) end)
 
   local icon, sprite, action = table.unpack(actionFor(entry))
-  local button = part('Button', 'Act')
+  local button = card:Part('Button', 'Act')
   button.node:SetActive(not Profile.IsOwn(usersn))
   button:SetNormalSprite(sprite)
   button.pressedSprite = sprite .. '_pressed'
-  part('Sprite', 'Act/Face/Icon'):SetSprite(icon)
-  part('Sprite', 'Act/Face/Icon'):SetColor(sprite == 'pad' and kOnPad or kOnButton)
+  card:Part('Sprite', 'Act/Face/Icon'):SetSprite(icon)
+  card:Part('Sprite', 'Act/Face/Icon'):SetColor(sprite == 'pad' and kOnPad or kOnButton)
   Listener.Get(button.node):SetClick(function() relations()[action](relations(), usersn) end)
 end
 

@@ -58,7 +58,7 @@ function SocialSystemMenu:onUser(pars)
   local isOwn = Profile.IsOwn(self.m_curusersn)
   if isOwn then self:HideAllBtn() else self:handleMenuList() end
   self.m_SelectBoard:SetActive(isOwn)
-  self:GetChildComponentLua('Grid', 'Actions'):Reposition()
+  self:Part('Grid', 'Actions'):Reposition()
 end
 
 function SocialSystemMenu:ShowInfo(board, data, showReturn)
@@ -68,10 +68,10 @@ function SocialSystemMenu:ShowInfo(board, data, showReturn)
   self.m_PersonalInfo:SetActive(true)
   self.m_PersonalInfo:GetComponent 'Image':SetTexture(Common.ResourceLoader.Load(BoardPicture(board), 'Texture'))
   self.m_Return:SetActive(showReturn and #self.earlier > 0)
-  self:GetChildComponentLua('Label', 'Card/Plate/Line/Name').text = data.Name
-  Profile.ShowGender(self:GetChildComponentLua('Sprite', 'Card/Plate/Line/Gender'), data.Gender, true)
+  self:Part('Label', 'Card/Plate/Line/Name').text = data.Name
+  Profile.ShowGender(self:Part('Sprite', 'Card/Plate/Line/Gender'), data.Gender, true)
   self:GetChild 'Card/Plate/Line/Vip':SetActive(data.VIPLevel > 0)
-  self:GetChildComponentLua('Table', 'Card/Plate/Line'):Reposition()
+  self:Part('Table', 'Card/Plate/Line'):Reposition()
   if before ~= data then Profile.ShowFigure(self.m_PersonalInfo, before and data) end  -- the page has brought the first
   local actions, couple = SocialSystemMenu.personType, data.CoupleID ~= 0 and data.couple
   if couple and (Profile.IsOwn(couple.malesn) or Profile.IsOwn(couple.femalesn)) then
@@ -89,5 +89,5 @@ function SocialSystemMenu:OnReturnClick()
   self:ShowInfo(data.PersonalBoardID, data, true)
   table.remove(self.earlier)  -- the one who has just gone
   self.m_Return:SetActive(#self.earlier > 0)
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, { true })
+  Raise(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, true)
 end

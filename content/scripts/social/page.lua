@@ -48,7 +48,7 @@ end
 
 local function showPlayer(self)
   local data, chosen = self.m_Data, self.tabs[1]
-  self:GetChildComponentLua('Label', 'Mask/TopLeft/Title').text =
+  self:Part('Label', 'Mask/TopLeft/Title').text =
     Profile.IsOwn(data.ID) and Helper.GetLanguage 'page_own' or Profile.Text('page_of', data.Name)
   for _, tab in ipairs(self.tabs) do
     if tab.kind.type == PersonalDetail.curSelectType then chosen = tab end
@@ -67,7 +67,7 @@ function PersonalWindow:OnInit()
     local node = original:Copy(original:Parent())
     node.name = 'Tab' .. kind.type
     node:SetActive(true)
-    local tab = { kind = kind, toggle = node:GetComponent 'Toggle', icon = node:Find 'Icon':GetComponent 'Sprite' }
+    local tab = { kind = kind, toggle = node:GetComponent 'Toggle', icon = node:Part('Sprite', 'Icon') }
     tab.icon:SetSprite(kind.icon)
     tab.toggle:SetChange(function() if tab.toggle.value and self.openTab then openTab(self, tab) end end)
     self.tabs[i] = tab

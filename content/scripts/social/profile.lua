@@ -89,7 +89,7 @@ function Profile.ShowFigure(frame, data)
   end
   local board, drag = Qm.UIManager.GetWindow 'RoleBoardWindow', Qm.UIManager.GetWindow 'DragRoleBoardWindow'
   if not board or not drag then return end
-  board:GetChildComponentLua('Role', 'Role'):ShowName(false, true)
+  board:Part('Role', 'Role'):ShowName(false, true)
   board.Root:AddComponent 'FigureGivesWay'
   if data and data:BaozuoID() ~= 0 then board.Root:SetLocalPosition(kRoomForThrone) end
   local from, to = frame:Find 'TopLeft', frame:Find 'BottomRight'

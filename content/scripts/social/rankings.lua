@@ -32,12 +32,11 @@ function ThroneManager:Initialize()
 end
 
 function Profile.ShowStanding(row, line, value)
-  local function part(kind, path) return row:Find(path):GetComponent(kind) end
   local usersn = line.usersn
-  Profile.ShowPlace(part('Sprite', 'Medal'), part('Label', 'Place'), line.rank)
-  RoleData.GetHeadIcon(usersn, part('Image', 'Icon'), line.icon, line.url, line.urlmd5)
-  part('Label', 'Name').text, part('Label', 'Level').text = line.nick, Profile.Text('page_level', line.level)
-  part('Label', 'Value').text = value
+  Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), line.rank)
+  RoleData.GetHeadIcon(usersn, row:Part('Image', 'Icon'), line.icon, line.url, line.urlmd5)
+  row:Part('Label', 'Name').text, row:Part('Label', 'Level').text = line.nick, Profile.Text('page_level', line.level)
+  row:Part('Label', 'Value').text = value
   row:Find 'Vip':SetActive(line.viplevel > 0)
   Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
 end
@@ -60,7 +59,7 @@ function RankingWindow:OnInit()
     tab.name = ranking.name
     tab:SetActive(true)
     for _, path in ipairs { 'Off/Label', 'On/Label' } do
-      tab:Find(path):GetComponent 'Label'.text = Helper.GetLanguage('ranking_' .. ranking.name)
+      tab:Part('Label', path).text = Helper.GetLanguage('ranking_' .. ranking.name)
     end
     self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
   end
@@ -90,7 +89,7 @@ function RankingWindow:Show(ranking)
   self.window:GetChild 'Page/Rewards':SetActive(ranking.prize ~= nil)
   Qm.UIManager.CloseWindow('RoleBoardWindow', true)
   self:Draw()
-  People.Send('CS_PacketRankInfoReq', { type = ranking.type })
+  AskServer('CS_PacketRankInfoReq', { type = ranking.type })
 end
 
 -- Without lines they are still on their way.
@@ -110,7 +109,7 @@ function RankingWindow:Draw(all)
   self.window:GetChild 'Page/Stage/Leader':SetActive(self.leader ~= nil)
   if not self.leader then return end
   self:Part('Label', 'Page/Stage/Leader/Label').text = lines[1].nick
-  People.Send('CS_PacketUserinfoDetailReq', { targetsn = self.leader })
+  AskServer('CS_PacketUserinfoDetailReq', { targetsn = self.leader })
 end
 
 function RankingWindow:Enthrone(detail)
@@ -135,10 +134,10 @@ function RankRewardsWindow:OnOpen(pars)
   self.rows = TableUISet()
   self.rows:Init(self.window:GetChild 'Board/Bands/View/Grid', function(i, row)
     local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(bands[i + 1]), true)
-    row:Find 'Places':GetComponent 'Label'.text =
+    row:Part('Label', 'Places').text =
       Profile.Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
-    ItemPicture.Show(row:Find 'Icon':GetComponent 'Image', ItemDataManager.Instance:GetItem(band[column .. 'id']))
-    row:Find 'Count':GetComponent 'Label'.text = Profile.Grouped(band[column .. 'cnt'])
+    ItemPicture.Show(row:Part('Image', 'Icon'), ItemDataManager.Instance:GetItem(band[column .. 'id']))
+    row:Part('Label', 'Count').text = Profile.Grouped(band[column .. 'cnt'])
   end)
   self.rows:setData(#bands)
 end

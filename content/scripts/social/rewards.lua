@@ -4,16 +4,15 @@ require 'Lua.social.profile'
 
 -- On the piece UI/social/reward; `take` is what its button does.
 local function showReward(row, code, words, progress, goal, isTaken, take)
-  local function part(kind, path) return row:Find(path):GetComponent(kind) end
   local item = ItemDataManager.Instance:GetItem(code)
-  ItemPicture.Show(part('Image', 'Thing/Icon'), item)
-  Helper.SetCommomItemQuality(part('Sprite', 'Thing'), math.max(1, item.Quality))
-  part('Label', 'Name').text = words or item.Name
-  part('ProgressBar', 'Bar'):SetValue(progress / math.max(1, goal))
-  part('Label', 'Progress').text = math.min(progress, goal) .. ' / ' .. goal
+  ItemPicture.Show(row:Part('Image', 'Thing/Icon'), item)
+  Helper.SetCommomItemQuality(row:Part('Sprite', 'Thing'), math.max(1, item.Quality))
+  row:Part('Label', 'Name').text = words or item.Name
+  row:Part('ProgressBar', 'Bar'):SetValue(progress / math.max(1, goal))
+  row:Part('Label', 'Progress').text = math.min(progress, goal) .. ' / ' .. goal
   row:Find 'Taken':SetActive(isTaken)
   row:Find 'Take':SetActive(not isTaken)
-  part('Button', 'Take'):SetIsEnabled(progress >= goal)
+  row:Part('Button', 'Take'):SetIsEnabled(progress >= goal)
   Listener.Get(row:Find 'Take'):SetClick(take)
   return item
 end
@@ -23,7 +22,7 @@ function FriendShipGift:SetItemData(row, gift)
   for _, id in ipairs(self._gotIds) do isTaken = isTaken or id == gift.id end
   local item = showReward(row, self.IsBoy and gift.malerewardid or gift.femalerewardid, nil, self._myPoint, gift.friendpoint,
     isTaken, function(button) self:OnGotReward(button) end)
-  self:AddRewardButton(row:Find 'Thing':GetComponent 'Button', item)
+  self:AddRewardButton(row:Part('Button', 'Thing'), item)
 end
 
 function ListNaiveBoyWindow:setCell(cell)
@@ -32,15 +31,15 @@ function ListNaiveBoyWindow:setCell(cell)
   row:SetActive(task ~= nil)
   if not task then return end
   showReward(row, task.giftid, task.content, entry._curvalue, task.val1, false,
-    function() People.Send('CS_PacketInviteMaskTaskGetReq', { taskid = task.id }) end)
+    function() AskServer('CS_PacketInviteMaskTaskGetReq', { taskid = task.id }) end)
   Listener.Get(row:Find 'Thing'):SetClick(function() ItemCell.ShowTip(task.giftid) end)
 end
 
 function InviteNaiveBoyWindow:OnOpen(pars)
   local code = RoleManager.Instance.inviteMask
-  self._mask = self:GetChildComponentLua('Widget', 'Poster')
-  self._bg, self._bg2 = self:GetChildComponentLua('Image', 'Poster/Picture'), self:GetChildComponentLua('Image', 'Poster/Logo')
-  self._mycodelab = self:GetChildComponentLua('Label', 'Poster/Code')
+  self._mask = self:Part('Widget', 'Poster')
+  self._bg, self._bg2 = self:Part('Image', 'Poster/Picture'), self:Part('Image', 'Poster/Logo')
+  self._mycodelab = self:Part('Label', 'Poster/Code')
   self._mycodelab.text = code
   self._randombg = not (pars and pars[2])
   if self._randombg then self:setRandomBg() else self._bg:SetTexture(pars[2]) end

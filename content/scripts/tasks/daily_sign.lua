@@ -27,7 +27,7 @@ function DailySign:OnInit()
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('DailySign', true) end)
   self.button:SetClick(function()
     self.button:SetIsEnabled(false)
-    People.Send('CS_PacketSignGetReq', {})
+    AskServer('CS_PacketSignGetReq', {})
   end)
   self:Listen('CS_PacketSignInfoRes', function(answer) self:Show(answer) end)
   self:Listen('CS_PacketSignGetRes', function(answer)
@@ -43,7 +43,7 @@ function DailySign:OnOpen()
   self:KeepAsking()
 end
 
-function DailySign:Ask() People.Send('CS_PacketSignInfoReq', {}) end
+function DailySign:Ask() AskServer('CS_PacketSignInfoReq', {}) end
 
 function DailySign:Show(answer)
   self.signed, self.today = answer.signday, answer.signday + (answer.signed_today and 0 or 1)

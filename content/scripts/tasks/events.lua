@@ -15,9 +15,9 @@ local kEvents = {
 }
 
 local function draw(card, event)
-  card:Find 'Icon':GetComponent 'Sprite':SetSprite(event.icon)
-  card:Find 'Name':GetComponent 'Label'.text = Helper.GetLanguage(event.name)
-  card:Find 'About':GetComponent 'Label'.text = Helper.GetLanguage(event.about)
+  card:Part('Sprite', 'Icon'):SetSprite(event.icon)
+  card:Part('Label', 'Name').text = Helper.GetLanguage(event.name)
+  card:Part('Label', 'About').text = Helper.GetLanguage(event.about)
   card:Find 'Dot':SetActive(event.window == 'SevenBatWindow' and SevenBatMgr.Instance:HasReward())
 end
 
@@ -35,7 +35,7 @@ function WonderfulActivities:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:Show()
-  People.Send('CS_PacketSevenDayInfoReq', {})
+  AskServer('CS_PacketSevenDayInfoReq', {})
 end
 
 function WonderfulActivities:Show()

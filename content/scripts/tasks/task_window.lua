@@ -46,7 +46,7 @@ function TaskWindow:Ask()
   self.taking = nil
   TaskManager.Instance:RequestQuestInfoList()
   TaskManager.Instance:RequestGrowthTaskInfo()
-  People.Send('CS_PacketActivityInfoReq', {})
+  AskServer('CS_PacketActivityInfoReq', {})
 end
 
 local function rank(standing) return Tasks.CanTake(standing) and 1 or standing.isTaken and 3 or 2 end
@@ -66,27 +66,26 @@ function TaskWindow:Show(staysScrolled) self.rows:Show(self.standings[self.tab] 
 
 function TaskWindow:Draw(row, standing)
   local task, deed, canTake = standing.task, Deeds[standing.task.deed], Tasks.CanTake(standing)
-  local function part(kind, path) return row:Find(path):GetComponent(kind) end
-  part('Sprite', 'icon'):SetSprite(deed and deed[1] or kTabs[self.tab].icon)
-  part('Label', 'LabelTitle').text = Tasks.Words(task.text, task.goal)
-  part('Label', 'LabelPrg').text = standing.done .. '/' .. task.goal
-  part('ProgressBar', 'Bar'):SetValue(standing.done / task.goal)
-  part('Label', 'Points').text = task.points > 0 and Tasks.Words('task_worth', task.points) or ''
+  row:Part('Sprite', 'icon'):SetSprite(deed and deed[1] or kTabs[self.tab].icon)
+  row:Part('Label', 'LabelTitle').text = Tasks.Words(task.text, task.goal)
+  row:Part('Label', 'LabelPrg').text = standing.done .. '/' .. task.goal
+  row:Part('ProgressBar', 'Bar'):SetValue(standing.done / task.goal)
+  row:Part('Label', 'Points').text = task.points > 0 and Tasks.Words('task_worth', task.points) or ''
   Tasks.ShowThing(row:Find 'Thing', task.item, task.count)
   row:Find 'SpriteFinish':SetActive(standing.isTaken)
   row:Find 'ButtonRecv':SetActive(canTake or not deed and not standing.isTaken)
   row:Find 'ButtonGo':SetActive(deed ~= nil and standing.done < task.goal)
-  part('Button', 'ButtonRecv'):SetIsEnabled(canTake)
-  part('Button', 'Thing'):SetClick(function() ItemCell.ShowTip(task.item) end)
-  part('Button', 'ButtonRecv'):SetClick(function() self:Take(task) end)
-  part('Button', 'ButtonGo'):SetClick(function() Helper.OpenTraceWindowById(task.deed, function() end) end)
+  row:Part('Button', 'ButtonRecv'):SetIsEnabled(canTake)
+  row:Part('Button', 'Thing'):SetClick(function() ItemCell.ShowTip(task.item) end)
+  row:Part('Button', 'ButtonRecv'):SetClick(function() self:Take(task) end)
+  row:Part('Button', 'ButtonGo'):SetClick(function() Helper.OpenTraceWindowById(task.deed, function() end) end)
 end
 
 function TaskWindow:Take(task)
   if self.taking then return end
   self.taking, self.taken = true, task
   local tab = kTabs[self.tab]
-  People.Send(tab.take, { [tab.key] = task.id, id = self.tab == 'Online' and kTimeOnline or nil })
+  AskServer(tab.take, { [tab.key] = task.id, id = self.tab == 'Online' and kTimeOnline or nil })
 end
 
 function TaskWindow:Taken(answer)

@@ -122,5 +122,5 @@ end
 -- These cells are wider than high, so that their counts fit; the picture stays square.
 function Tasks.ShowThing(cell, item, count)
   ItemCell.Show(cell, item, count)
-  cell:Find 'Icon':GetComponent 'Image':SetSize(kPicture, kPicture)
+  cell:Part('Image', 'Icon'):SetSize(kPicture, kPicture)
 end

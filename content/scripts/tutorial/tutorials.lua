@@ -20,7 +20,7 @@ function Tutorials.Practise(type)
   if Room.CurrentRoom() then return TopUI.Instance:ShowTip(kLeaveRoomFirst, 3) end
   DanceMovieMgr.Instance.gamemovietype = type -- the teacher tells the server which lesson was taken
   isLessonAsked = true
-  People.Send('CS_PacketRoomCreateReq', {
+  AskServer('CS_PacketRoomCreateReq', {
     roomname = Helper.GetLanguage(kFirstSteps), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
     passwd = tostring(math.random(100000, 999999)), -- a lesson wants no visitors
     gamemode = kModes[type], musicid = kLessonSong, musicdiff = kEasy, randmusic = false, stage = kStage, wutai = kStage,

@@ -2,7 +2,7 @@
 
 local kept
 
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, function(pars)
+Ears():Listen(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, function(pars)
   if kept or pars[1] ~= WorkLead.Step.Enter_World then return end
   kept = Common.ResourceLoader.Load('UI/LD/rings.png', 'Texture')
 end)

@@ -47,8 +47,8 @@ function DynamicActivityWindow:OnOpen()
   self.list:setData(#news, { function(cell)
     local entry = news[cell.slot + 1]
     local row = cell.root:Find 'Row'
-    local label = function(name) return row:Find(name):GetComponent 'UILabel' end
-    row:Find 'Icon':GetComponent 'Sprite'.sprite = icons[entry.type]
+    local label = function(name) return row:Part('UILabel', name) end
+    row:Part('Sprite', 'Icon').sprite = icons[entry.type]
     label 'Text'.text = entry.content ~= '' and entry.content or fill(words[entry.type], entry.nick)
     label 'Since'.text = since(entry.sec)
     Listener.Get(row:Find 'Back'):SetClick(function()

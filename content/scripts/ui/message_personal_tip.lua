@@ -1,3 +1,3 @@
 function MessagePersonalTip:OnClose()
-  self:GetChildComponentLua('UILabel', 'LabelContent').text = ''
+  self:Part('UILabel', 'LabelContent').text = ''
 end

@@ -50,15 +50,15 @@ function WindowGallery:FillLists()
   bar:SetBarSize(0.12)
   self.list:setProgressBar(bar)
   self.list:setData(10000, { function(cell)
-    cell.root:Find('Name'):GetComponent('Label').text = 'Dancer ' .. cell.slot + 1
-    cell.root:Find('Note'):GetComponent('Label').text = 'Lv. ' .. 1 + cell.slot * 7 % 60
+    cell.root:Part('Label', 'Name').text = 'Dancer ' .. cell.slot + 1
+    cell.root:Part('Label', 'Note').text = 'Lv. ' .. 1 + cell.slot * 7 % 60
   end })
 
   local toys = {}
   for i = 1, 40 do toys[i] = ({ 'shop', 'bag', 'tasks', 'friends', 'mail', 'pet', 'present' })[i % 7 + 1] end
   part('UIScrollViewLoop', 'Loop/View'):Init(self.window:GetChild 'Pages/Lists/LoopItem', toys, function(item, toy)
-    item:Find('Icon'):GetComponent('Sprite').sprite = 'menu_' .. toy
-    item:Find('Label'):GetComponent('Label').text = toy
+    item:Part('Sprite', 'Icon').sprite = 'menu_' .. toy
+    item:Part('Label', 'Label').text = toy
   end)
 
   -- Dots below the slides: the one that is seen is bright.
@@ -66,7 +66,7 @@ function WindowGallery:FillLists()
   self.dots:Init(self.window:GetChild 'Pages/Lists/Dots', function(i, dot)
     dot:GetComponent('Sprite').color = i == self.slide and Color(0.85, 0.51, 0.03, 1) or Color(0.9, 0.8, 0.62, 1)
   end)
-  ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Dot, MsgAction.MA_Dot, function(pars)
+  self:Listen(MsgHandle.MH_Dot, MsgAction.MA_Dot, function(pars)
     self.slide = pars[1]
     self.dots:setData(3)
   end)

@@ -46,7 +46,7 @@ function WalkToPoint(point)
   local me = RoleManager.Instance:Self()
   if not me or me.isMoving then return end
   WalkAlong(me, point)
-  People.Send('CS_PacketRoomWalkReq', { posx = point.x, posy = point.y, posz = point.z, finalstep = true })
+  AskServer('CS_PacketRoomWalkReq', { posx = point.x, posy = point.y, posz = point.z, finalstep = true })
 end
 
 function WalkGround:WalkTo(point) WalkToPoint(point) end
@@ -59,7 +59,7 @@ function SceneSeat:Use()
     if seat.node == self.node then
       if People.Taken(seat) then return Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_HOUSE_POS_FULL) end
       me:MoveAndTryToUseObj(self.node, seat.spot, seat.point, self.node:Position(), 0)
-      People.Send('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
+      AskServer('CS_PacketRoomEnterPosReq', { pos = seat.spot, point = seat.point })
       return
     end
   end
@@ -84,7 +84,7 @@ local function placeOwnMark()
   local mark = me and me:NameBoard() and me:NameBoard().panel.node:Find 'OwnMark'
   if mark then mark:SetLocalPosition(Vector3(0, #me:Data().BadgeIdLst > 0 and kMarkOverBadges or kMarkHeight, 0)) end
 end
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Badge, MsgAction.MA_Badge, placeOwnMark)
+Ears():Listen(MsgHandle.MH_Badge, MsgAction.MA_Badge, placeOwnMark)
 
 local function showAsOwn(me)
   me:ShowName(true, false)
@@ -129,7 +129,7 @@ local function leave()
   RoleManager.Instance:DestroyRole(RoleManager.Instance:UID())
 end
 
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, function(pars)
+Ears():Listen(MsgHandle.MH_WorkLead, MsgAction.MA_WorkLead, function(pars)
   if pars[1] == WorkLead.Step.Enter_World then enter() end
 end)
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Loading, MsgAction.MA_Show, leave)
+Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, leave)

@@ -36,7 +36,7 @@ function CommunityWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
-  People.Send('CS_PacketSevenDayInfoReq', {})
+  AskServer('CS_PacketSevenDayInfoReq', {})
   self.width = nil
   self.window:StartUpdate()
 end

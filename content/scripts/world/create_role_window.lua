@@ -12,7 +12,7 @@ local kEnds = { 'la', 'ro', 'na', 'ki', 'mi', 'to', 'bel', 'ko', 'lin', 'ra' }
 
 local function draw(node, code)
   local thing = Wardrobe.Find(code)
-  local image = node:Find('Icon'):GetComponent 'Image'
+  local image = node:Part('Image', 'Icon')
   if thing[4] == 'face' then
     image:SetTexture(Common.ResourceLoader.Load('models/figure/faces/' .. thing[1] .. '/neutral.png', 'Texture'))
     image:SetMask(nil)
@@ -39,7 +39,7 @@ function CreateRoleWindow:OnInit()
   self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
     function(code) return self:Wears(code) end, function(code) self:Choose(code) end)
   self.colours = Choices.New(self.window:GetChild 'Right/Page/Swatch', self.window:GetChild 'Right/Page/Colours',
-    function(node, colour) node:Find('Colour'):GetComponent('Sprite').color = Choices.Colour(colour.hex) end,
+    function(node, colour) node:Part('Sprite', 'Colour').color = Choices.Colour(colour.hex) end,
     function(colour) return colour.isOn() end, function(colour) colour.choose() self:Refresh() end)
   for tab in pairs(kTabs) do
     self:Part('Toggle', 'Right/Page/' .. tab):SetChange(function()

@@ -121,7 +121,7 @@ local function takeBody(role, gender)
     local node = body:Find(region)
     if node then node:GetComponent('SkinnedMesh').mesh = load('models/figure/body_' .. kind .. '/' .. region .. '.mesh', 'Mesh') end
   end
-  role.mFace = body:Find('face'):GetComponent 'SkinnedMesh'
+  role.mFace = body:Part('SkinnedMesh', 'face')
   role:Controller():SetAnimatorController(load('models/figure/' .. kind .. '.controller', 'AnimationController'))
   role:DanceAnimator():SetGender(gender)
 end

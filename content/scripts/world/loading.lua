@@ -10,5 +10,5 @@ function Loading:Show(pars)
   self.tip.text = row and row.tips or ''
   self.bar:SetValue(0)
   for _, part in ipairs { self.picture, self.tip, self.bar } do part.node:SetActive(true) end
-  ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Start, {})
+  Raise(MsgHandle.MH_Loading, MsgAction.MA_Start)
 end

@@ -65,7 +65,7 @@ function Role:TakePassenger(beginanim)
 end
 
 -- A ride was chosen in the list: [whether one rides, the ride]. Who sits somewhere mounts when standing up.
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
+Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
   local me, ride = RoleManager.Instance:Self(), pars[2]
   if not me then return end
   me.mRoleData:SetMountID(ride)

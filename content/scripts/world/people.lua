@@ -4,18 +4,10 @@
 -- Only the nearest have a `role`.
 People = { known = {} }
 
-local client = function() return Client.Instance.tcpClient.Channel end
-
-function People.Send(name, fields)
-  local request = Messages.New(name)
-  for field, value in pairs(fields or {}) do request[field] = value end
-  client():Send(request)
-end
-
 local function ask(id)
   if id == RoleManager.Instance:UID() or People.known[id] then return end
   People.known[id] = { id = id }
-  People.Send('CS_PacketUserinfoDetailReq', { targetsn = id })
+  AskServer('CS_PacketUserinfoDetailReq', { targetsn = id })
 end
 
 local function forget(id)
@@ -38,7 +30,7 @@ end
 -- Whoever comes in once more looks different now.
 local function enters(id)
   local person = People.known[id]
-  if person and person.data then People.Send('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
+  if person and person.data then AskServer('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
 end
 
 -- Messages tell of one player each.
@@ -60,7 +52,7 @@ local function takeSpot(message)
   if me.isNew and not me.seat and not me:Controller().mMoving then
     me:StandUp(placeOf(message), Vector3(0, 0, -1))
   elseif me.seat then
-    People.Send('CS_PacketRoomEnterPosReq', { pos = me.seat.spot, point = me.seat.point })
+    AskServer('CS_PacketRoomEnterPosReq', { pos = me.seat.spot, point = me.seat.point })
   elseif not me:Controller().mMoving then
     People.TellPlace()
   end
@@ -85,7 +77,7 @@ local heard = {
     for id, person in pairs(People.known) do
       if person.data then person.missedNews = true else People.known[id] = nil end
     end
-    People.Send 'CS_PacketUserlistReq'
+    AskServer 'CS_PacketUserlistReq'
   end,
   CS_PacketUserlistRes = function(message)
     local here = {}
@@ -114,18 +106,15 @@ local heard = {
 
 function People.Enter()
   forgetAll()
-  if not People.hears then
-    People.hears = true
+  if not People.ears then
+    People.ears = Ears()
     for name, handler in pairs(heard) do
-      local ids = Messages.New(name)
-      LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream)
-        if People.here then handler(Messages.Read(name, stream)) end
-      end)
+      People.ears:Listen(name, function(message) if People.here then handler(message) end end)
     end
   end
   People.here = true
   Crowd.Watch(People.known)
-  People.Send 'CS_PacketUserlistReq'
+  AskServer 'CS_PacketUserlistReq'
 end
 
 function People.Leave()
@@ -135,7 +124,7 @@ function People.Leave()
 end
 
 -- Signing out ends all avatars, some frames before the square and the line go.
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
+Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
   People.here = false
   Crowd.Rest()
 end)
@@ -149,7 +138,7 @@ end
 
 function People.TellPlace()
   local place = RoleManager.Instance:Self():GetPosition()
-  People.Send('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, finalstep = true })
+  AskServer('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, finalstep = true })
 end
 
 -- The own avatar stops on its way, and the others see it stay there.

@@ -107,10 +107,9 @@ end
 -- What the own record learns from other answers.
 
 local function hear(name, take)
-  local ids = Messages.New(name)
-  LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, function(stream)
+  Ears():Listen(name, function(answer)
     local me = RoleManager.Instance:SelfData()
-    if me then take(me, Messages.Read(name, stream)) end
+    if me then take(me, answer) end
   end)
 end
 

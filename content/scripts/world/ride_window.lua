@@ -25,5 +25,5 @@ function MountWindow:OnOpen(pars)
   self:showWin()
 end
 
-function MountWindow:callbackWinTwn(pars) self:GetChildComponentLua('TweenPosition', 'Board'):PlayForward() end
+function MountWindow:callbackWinTwn(pars) self:Part('TweenPosition', 'Board'):PlayForward() end
 function MountWindow:callbackClose(pars) self:closeWin() end

@@ -27,7 +27,7 @@ local function start(node, count)
   for i = 0, node:ChildCount() - 1 do start(node:Child(i), count) end
 end
 
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
+Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
   local controller = SceneManager.Instance:CurrentController()
   if controller and not controller.moves then
     controller.moves = true

@@ -41,7 +41,7 @@ end
 
 local function place()
   local camera = CameraControl.Instance:MainCamera()
-  local board = Signs.root:Parent():Find('Camera'):GetComponent('InterfaceCamera'):GetCamera()
+  local board = Signs.root:Parent():Part('InterfaceCamera', 'Camera'):GetCamera()
   local covered = covers()
   for _, sign in ipairs(Signs.all) do
     local point = camera:WorldToScreen(sign.mark:Position())
@@ -65,12 +65,12 @@ function Signs.Add(mark, name, window, tap)
   local board = node:GetComponent 'BuildingNameBoard'
   board:SetData(name, UINames[window] or UINames.UnopenWindow, true)
   local width = board.label:PrintedSize().x + 36
-  for _, part in ipairs { 'Board', 'Board/Normal', 'Board/Hall' } do node:Find(part):GetComponent('Widget').width = width end
+  for _, part in ipairs { 'Board', 'Board/Normal', 'Board/Hall' } do node:Part('Widget', part).width = width end
   local touches = Listener.Get(node:Find 'Board')
   touches:SetClick(tap)
   touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
   touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
-  Signs.all[#Signs.all + 1] = { node = node, mark = mark, width = width, panel = node:Find('Board'):GetComponent 'Panel' }
+  Signs.all[#Signs.all + 1] = { node = node, mark = mark, width = width, panel = node:Part('Panel', 'Board') }
 end
 
 function Signs.MarkOf(place)
@@ -83,4 +83,4 @@ function Signs.Refresh()
   if #Signs.all > 0 then place() end
 end
 
-ClientMsgDispatcher.Instance:Register(MsgHandle.MH_Building, MsgAction.MA_Refresh, Signs.Refresh)
+Ears():Listen(MsgHandle.MH_Building, MsgAction.MA_Refresh, Signs.Refresh)

@@ -68,7 +68,10 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(tables._danceSongDatas->GetUnit(20021)->name, "Paper Boats");
   EXPECT_EQ(tables._starRewardDatas->GetStarRewards(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)->begin()->first,
             5);
-  EXPECT_EQ(tables._rankRewardInfoDatas->GetUnit(6)->rankName, "Dancing");  // the scripts' own
+  Script::Run(R"(Config['Qm.RankRewardInfo'] = { key = 'id', texts = { 'rankName' },
+                                                { id = 6, rankName = 'ranking_dancing' } })",
+              "rows of the scripts");
+  EXPECT_EQ(tables._rankRewardInfoDatas->GetUnit(6)->rankName, "Dancing");
   EXPECT_EQ(tables._DanceMovie->GetUnits()[0]->uiname, "talk");
 }
 

@@ -13,7 +13,7 @@ TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   Lua("answers = 0 function BagWindow:Answer() answers = answers + 1 end");
   Tap("BagWindow/TopLeft/Back");
   Tap("CommunityWindow/BottomRight/BagWindow");
-  Lua("People.Send('CS_PacketItemEquipReq', { itemcode = 1 })");
+  Lua("AskServer('CS_PacketItemEquipReq', { itemcode = 1 })");
   Until("the answer", [] { return Lua("return answers").To<int>() > 0; });
   EXPECT_EQ(Lua("return answers").To<int>(), 1) << "the first window listens no more";
 }

@@ -1,0 +1,44 @@
+-- Asking the game server, and hearing it. Messages go by their names, and come with their fields.
+--
+--   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
+--
+-- With a third argument it is a question: that function gets the one answer, or nil when none comes in time.
+-- The result says whether the line took it.
+function AskServer(name, fields, answered)
+  local request = Messages.New(name)
+  for field, value in pairs(fields or {}) do request[field] = value end
+  if not answered then return Client.Instance.tcpClient.Channel:Send(request) end
+  AddTempMsgHandle.AddMsg(request, function(stream)
+    answered(stream and Messages.Read((name:gsub('Req$', 'Res')), stream))
+  end)
+end
+
+-- Whoever hears has ears. Until they stop, they hear each message of a name, and each local event of a key:
+--
+--   self.ears = Ears()
+--   self.ears:Listen('CS_PacketItemEquipRes', function(answer) ... end)
+--   self.ears:Listen(MsgHandle.MH_Chat, MsgAction.MA_Refresh, function(pars) ... end)
+--   self.ears:Stop()
+local Hearing = class()
+function Ears() return setmetatable({ stops = {} }, Hearing) end
+
+function Hearing:Listen(what, ...)
+  if type(what) == 'string' then
+    local ids, handler = Messages.New(what), ...
+    local function hear(stream) handler(Messages.Read(what, stream), stream) end
+    LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
+    table.insert(self.stops, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
+  else
+    local action, handler = ...
+    ClientMsgDispatcher.Instance:Register(what, action, handler)
+    table.insert(self.stops, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
+  end
+end
+
+function Hearing:Stop()
+  for _, stop in ipairs(self.stops) do stop() end
+  self.stops = {}
+end
+
+-- A local event for all windows and managers that listen: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
+function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
