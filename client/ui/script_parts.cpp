@@ -30,8 +30,8 @@ struct Parts {
                                                  false,          false,  false,        true};
 };
 
-REFLECT_KEEP("scripted_methods")
-reflect::Method* const parts[] = {&Parts<UIWindow>::method, &Parts<ChildWindow>::method,
-                                  &Parts<Node>::method};
+REFLECT_KEEP("scripted_methods") reflect::Method* const ofWindows = &Parts<UIWindow>::method;
+REFLECT_KEEP("scripted_methods") reflect::Method* const ofCells = &Parts<ChildWindow>::method;
+REFLECT_KEEP("scripted_methods") reflect::Method* const ofNodes = &Parts<Node>::method;
 
 }  // namespace
