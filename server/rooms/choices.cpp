@@ -1,10 +1,8 @@
 #include "server/rooms/choices.hpp"
 
-#include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
-#include "server/rooms/choices_kept.hpp"
 #include "server/rooms/kinds.hpp"
 
 namespace Server {
@@ -17,24 +15,17 @@ namespace {
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
 constexpr int kLesson = 3;                                   // a song's `bq`
 constexpr int kFirstForCouples = 100, kNobodyChooses = 200;  // a scene's `jurisdiction`; below: a VIP level
-constexpr int kGarden = 101, kNightGarden = 102;
 
 bool HasChart(const DanceSongInfo& song, int mode) {
   return ("#" + song.model + "#").find(Format("#{0}#", mode)) != std::string::npos;
 }
 
-bool HasGarden(Session& player, int stage) {
-  const auto kind = stage == kGarden        ? ROOMKIND::ROOMKIND_WEDDING
-                    : stage == kNightGarden ? ROOMKIND::ROOMKIND_VIP_WEDDING
-                                            : ROOMKIND::ROOMKIND_ALL;
-  return std::ranges::count(player.My<Kept::Gardens>().kinds, static_cast<int>(kind));
+bool IsLent(Session& player, int stage) {
+  bool may = false;
+  Raise(player, Choices::WantsStage{stage, may});
+  return may;
 }
 
-void ListGardens(Session& player, const CS_PacketRoomKindInfoReq&, CS_PacketRoomKindInfoRes& answer) {
-  for (int kind : player.My<Kept::Gardens>().kinds) answer.roomkind.push_back(static_cast<ROOMKIND>(kind));
-}
-
-const Handlers kChoices{Answer(ListGardens)};
 const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Dance}};
 
 }  // namespace
@@ -56,7 +47,7 @@ bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
     if (scene.id == stage)
       return scene.jurisdiction < kFirstForCouples
                  ? scene.jurisdiction <= Players::Base(player.server, player.usersn).vip
-                 : scene.jurisdiction < kNobodyChooses && HasGarden(player, stage);
+                 : scene.jurisdiction < kNobodyChooses && IsLent(player, stage);
   return false;
 }
 

@@ -15,6 +15,11 @@ bool IsName(const std::string& name);
 bool IsPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // alone, in teams or as couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
+// Some stages are nobody's, unless a feature that hears this gives them to the player.
+struct WantsStage {
+  int stage;
+  bool& may;
+};
 int SocialStage(GameServer& server);
 
 const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without a chart for the mode

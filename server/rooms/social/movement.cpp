@@ -1,5 +1,4 @@
 #include "server/rooms/social/movement.hpp"
-#include "server/social/relations.hpp"
 
 #include <cmath>
 
@@ -7,7 +6,6 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/rooms/kinds.hpp"
-#include "server/shop/till.hpp"
 
 namespace Server {
 
@@ -19,7 +17,7 @@ using InRooms::SlotOf;
 namespace {
 
 constexpr float kFarthest = 100;  // well beyond any scene's edge
-constexpr int kLastPoint = 99, kLastAction = 99, kInteraction = 323;
+constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // between two reports of one player
 constexpr double kSwingSlowsAfter = 6;
@@ -103,29 +101,6 @@ struct Busy {                   // with an interaction
   std::map<int, double> until;  // by player
 };
 
-// Two play an interaction item. It comes out of the bag, or is bought on the spot.
-void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
-  constexpr double kValuePerSecond = 10000;
-  auto* item = room.server.catalogue.Item(request.itemcode);
-  Require(item && item->subType == kInteraction && room.Waits(), ERROR_OPERATE_FAILED);
-  Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
-          ERROR_ROOM_ACTION_NOBODY);
-  Require(!Relations::HasBlocked(room.server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  for (int usersn : {player.usersn, request.targetsn}) {
-    auto& slot = SlotOf(room, usersn);
-    Require(slot.pos == POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
-    Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
-  }
-  Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
-  auto& busy = room.notes.Of<Busy>().until;
-  busy[player.usersn] = busy[request.targetsn] = Time::Real() + item->value / kValuePerSecond;
-  room.Tell<CS_PacketRoomActionRes>([&](auto& push) {
-    push.sourcesn = player.usersn;
-    push.itemcode = item->id;
-    push.targetsn = request.targetsn;
-  });
-}
-
 void ShowNewLooks(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
@@ -160,14 +135,13 @@ void BackOntoThePads(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
   for (auto& slot : room.slots) slot->posx = slot->posy = slot->posz = 0, slot->action = 0;
 }
 
-const Handlers kMovement{
-    InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds), InRoom<CS_PacketRoomPushSwingRes>(PushSwing),
-    InRoom<CS_PacketRoomFlyStateRes>(Fly),        InRoom<CS_PacketRoomPushWaterRes>(PlayAtSpot),
-    InRoom<CS_PacketRoomActionRes>(Interact),     When(ShowNewLooks)};
 void ChooseParty(Session& player, const CS_PacketRoomCreateReq&, PacketRoomInfo& settings) {
   settings.stageid = Choices::SocialStage(player.server);
 }
 
+const Handlers kMovement{InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds),
+                         InRoom<CS_PacketRoomPushSwingRes>(PushSwing), InRoom<CS_PacketRoomFlyStateRes>(Fly),
+                         InRoom<CS_PacketRoomPushWaterRes>(PlayAtSpot), When(ShowNewLooks)};
 const RoomKind kParties{
     {ROOMKIND::ROOMKIND_SNS},
     {.choose = ChooseParty, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
@@ -180,6 +154,10 @@ const RoomListener kStays{{.entered = BeginRewards,
 bool InRooms::Interacts(Room& room, int usersn) {
   auto& busy = room.notes.Of<Busy>().until;
   return busy.contains(usersn) && busy[usersn] > Time::Real();
+}
+
+void InRooms::Occupy(Room& room, int usersn, double seconds) {
+  room.notes.Of<Busy>().until[usersn] = Time::Real() + seconds;
 }
 
 void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& request) {

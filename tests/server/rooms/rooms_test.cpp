@@ -1,4 +1,4 @@
-#include "server/rooms/choices_kept.hpp"
+#include "server/couples/gardens_kept.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;

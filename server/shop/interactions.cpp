@@ -1,0 +1,41 @@
+// Two in a room play an interaction item: a hug, say. It comes out of the bag, or is bought on the spot.
+#include "server/rooms/social/movement.hpp"
+#include "server/shop/till.hpp"
+#include "server/social/relations.hpp"
+
+namespace Server {
+
+using namespace Qm;
+using enum ret_error_code;
+
+namespace {
+
+constexpr int kInteraction = 323;  // a thing's kind
+
+void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request) {
+  constexpr double kValuePerSecond = 10000;
+  auto* item = room.server.catalogue.Item(request.itemcode);
+  Require(item && item->subType == kInteraction && room.Waits(), ERROR_OPERATE_FAILED);
+  Require(request.targetsn != player.usersn && room.Dances(request.targetsn) && room.Dances(player.usersn),
+          ERROR_ROOM_ACTION_NOBODY);
+  Require(!Relations::HasBlocked(room.server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  for (int usersn : {player.usersn, request.targetsn}) {
+    auto& slot = InRooms::SlotOf(room, usersn);
+    Require(slot.pos == SOCIAL_ROOM_POS::POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
+    Require(!InRooms::Interacts(room, usersn), ERROR_ROOM_ACTION_CD);
+  }
+  Till::Spend(player, item->id, 1, ERROR_ROOM_ACTION_NOMONEY);
+  for (int usersn : {player.usersn, request.targetsn})
+    InRooms::Occupy(room, usersn, item->value / kValuePerSecond);
+  room.Tell<CS_PacketRoomActionRes>([&](auto& push) {
+    push.sourcesn = player.usersn;
+    push.itemcode = item->id;
+    push.targetsn = request.targetsn;
+  });
+}
+
+const Handlers kInteractions{InRoom<CS_PacketRoomActionRes>(Interact)};
+
+}  // namespace
+
+}  // namespace Server
