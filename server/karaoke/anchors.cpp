@@ -172,7 +172,7 @@ void TellLobby(Room& room) {
   if (Anchors::Of(room)) Lobby::AskAnew(room.server, *Message::New<CS_PacketAchorInfoReq>());
 }
 
-// The stars are counted by then.
+// Who has sung himself to the stars that an anchor needs is told. They are counted when this job ends.
 void NoticeNewAnchor(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   if (room.info.roomkind != ROOMKIND::ROOMKIND_KTV) return;
   for (auto& record : records)

@@ -6,9 +6,9 @@ namespace Server::Lobby {
 
 void TellChanged(Room& room);
 void TellGone(Room& room);
-void AskAnew(GameServer& server,
-             const Message& request);  // as if all who look had sent it, for a list of another kind
 void TellWhere(GameServer& server, Place place, int usersn, int room);  // 0: in none
+// As if all who look had sent it: some kinds of rooms have a list of their own.
+void AskAnew(GameServer& server, const Message& request);
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
 
 }  // namespace Server::Lobby

@@ -62,13 +62,6 @@ void FindMaster(Room& room) {
 
 }  // namespace
 
-RoomListener::RoomListener(RoomHooks hooks) { All().push_back(hooks); }
-
-std::vector<RoomHooks>& RoomListener::All() {
-  static std::vector<RoomHooks> all;
-  return all;
-}
-
 void Room::After(double seconds, std::function<void(Room&)> job) {
   server.After(seconds, [weak = std::weak_ptr(ByNumber(server).at(Number())), job] {
     if (auto room = weak.lock()) job(*room);

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "client/protocol/records/rooms.hpp"
+#include "server/core/listener.hpp"
 #include "server/player/players.hpp"
 
 namespace Server {
@@ -69,6 +70,8 @@ struct Room {
 // What a feature wants to hear of rooms, at the top level of its source:
 //
 //   const RoomListener kStars{{.roundEnds = EarnStars}};
+//
+// None may count on being called before or behind another: who needs what others do waits for the job's end.
 struct RoomHooks {
   void (*wantsSeat)(Room&, Session&) = nullptr;  // before a free one is looked for
   void (*entered)(Room&, Session&) = nullptr;
@@ -80,17 +83,7 @@ struct RoomHooks {
   // Before the results go out, best first; they may be changed.
   void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
 };
-struct RoomListener {
-  explicit RoomListener(RoomHooks hooks);
-  template <class Hook, class... Arguments>
-  static void Call(Hook RoomHooks::* hook, Arguments&... arguments) {
-    for (auto& hooks : All())
-      if (hooks.*hook) (hooks.*hook)(arguments...);
-  }
-
- private:
-  static std::vector<RoomHooks>& All();
-};
+using RoomListener = Listener<RoomHooks>;
 
 namespace Rooms {
 Room* Find(GameServer& server, int number);

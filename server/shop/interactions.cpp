@@ -1,7 +1,7 @@
 // Two in a room play an interaction item: a hug, say. It comes out of the bag, or is bought on the spot.
+#include "server/player/relations.hpp"
 #include "server/rooms/social/movement.hpp"
 #include "server/shop/till.hpp"
-#include "server/social/relations.hpp"
 
 namespace Server {
 

@@ -1,8 +1,8 @@
 // What a room for singing is: a karaoke room, in which all take turns, or an anchor's.
-#include "server/rooms/kinds.hpp"
 #include "client/protocol/messages/rooms.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "server/rooms/choices.hpp"
+#include "server/rooms/kinds.hpp"
 
 namespace Server {
 
