@@ -13,11 +13,17 @@ namespace {
 
 // A folder includes its own floor and those below; folders that are not named stand on the floor of the
 // features.
-int FloorOf(std::string_view folder) {
-  const std::map<std::string_view, int> floors{{"core", 0},      {"protocol", 1}, {"net", 2},   {"config", 2},
-                                               {"resources", 3}, {"ui", 4},       {"model", 5}, {"pieces", 6},
-                                               {"world", 7},     {"app", 9}};
-  return floors.contains(folder) ? floors.at(folder) : 8;
+using Floors = std::map<std::string_view, int>;
+constexpr int kFeatures = 8;
+const Floors kClient{{"core", 0}, {"protocol", 1}, {"net", 2},    {"config", 2}, {"resources", 3},
+                     {"ui", 4},   {"model", 5},    {"pieces", 6}, {"world", 7},  {"app", 9}};
+const Floors kServer{{"core", 0}, {"player", 1}, {"town", 2}, {"rooms", 3}};
+
+auto NoHigherIn(const Floors& floors) {
+  return [&floors](std::string_view included, std::string_view folder) {
+    auto floorOf = [&](auto name) { return floors.contains(name) ? floors.at(name) : kFeatures; };
+    return floorOf(included) <= floorOf(folder);
+  };
 }
 
 struct Rule {
@@ -83,8 +89,7 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
   std::set<std::pair<std::string, std::string>> ways;
   Check(
       "client",
-      {{Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor",
-        [](auto& name, auto folder) { return FloorOf(name) <= FloorOf(folder); }},
+      {{Pattern(R"re(#include "client/(\w+)/)re"), "lies on a higher floor", NoHigherIn(kClient)},
        {Pattern(R"re(#include "client/(\w+)/)re"), "includes this folder too",
         [&](auto& name, auto folder) {
           ways.emplace(folder, name);
@@ -160,7 +165,8 @@ TEST_F(Names, OfClassesAreTheirsAlone) {
 
 TEST_F(Names, InTheServerLeadSomewhere) {
   Check("server",
-        {{Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), "is no text of the server",
+        {{Pattern(R"re(#include "server/(\w+)/)re"), "lies on a higher floor", NoHigherIn(kServer)},
+         {Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), "is no text of the server",
           [](auto& name, auto folder) { return name.starts_with("server_") && IsText(name, folder); }},
          {Phrases(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), "belongs into the texts", Never}});
 }
