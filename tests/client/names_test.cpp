@@ -180,7 +180,9 @@ TEST_F(Names, InTheScriptsLeadSomewhere) {
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
         [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
-       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is On, OnTap or ListenerOf", Never}});
+       {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is On, OnTap or ListenerOf", Never},
+       {Pattern(R"re((People\.Send|GetChildComponentLua|RegisterMessage|ClientMsgDispatcher))re"),
+        "is AskServer, Part, Ears or Raise", [](auto&, auto folder) { return folder == "core"; }}});
 }
 
 // Also of what a window shows rarely. A text or sprite that is missing is an error in the log.

@@ -5,8 +5,8 @@ Connection = {}
 local kPatience = 10  -- seconds for the answer with the new key
 
 local finish  -- of the attempt that runs
+local ears = Ears()
 
-local function keyIsThere() finish(true) end
 local function nobodyAnswers()
   Client.Instance.tcpClient:Close()
   finish(false)
@@ -21,7 +21,7 @@ function Connection.Open(done)
 
   function finish(connected)
     finish = nil
-    LuaCallHostFunctions.UnregisterMessage(0, 0, keyIsThere)
+    ears:Stop()
     timers:DelTimer(nobodyAnswers)
     if connected ~= nil then done(connected) end
   end
@@ -31,7 +31,7 @@ function Connection.Open(done)
     if not (address and port) then return finish(false) end
     client:Connect(address, port, function(connected)
       if not connected then return try(i + 1) end
-      LuaCallHostFunctions.RegisterMessage(0, 0, keyIsThere)
+      ears:Listen('CS_PacketLoginKeyRes', function() finish(true) end)
       timers:AddTimer(kPatience, nobodyAnswers, {})
       GameNetHandler.Instance:LoginKeyReq()
     end)
