@@ -113,7 +113,8 @@ TEST_F(Names, InTheCodeLeadSomewhere) {
 
 // In the source that shows them, or among those that several show.
 TEST_F(Names, OfTextsLeadToOne) {
-  const Pattern name(R"(\bk[A-Z]\w*)"), shown(R"((?:GetLanguage|ShowTip|Box(?:::|\.)\w+)\(([^(),+]*)[,)])");
+  const Pattern name(R"(\bk[A-Z]\w*)"),
+      shown(R"((?:GetLanguage|\bText|Hint|ShowTip|Box(?:::|\.)\w+)\(([^(),+]*)[,)])");
   for (auto* folder : {"client", "content/scripts"})
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
       if (!file.is_regular_file()) continue;
@@ -174,8 +175,8 @@ TEST_F(Names, InTheServerLeadSomewhere) {
 TEST_F(Names, InTheScriptsLeadSomewhere) {
   Check(
       "content/scripts",
-      {{Pattern(R"re(GetLanguage(?|\('(\w+)'\)| '(\w+)'))re"), "is no text", IsText},
-       {Pattern(R"re((?:GetLanguage|ShowTip|Profile\.Text)\((\d+)\b)re"), "needs a name", Never},
+      {{Pattern(R"re((?:GetLanguage|\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "is no text", IsText},
+       {Pattern(R"re((?:GetLanguage|\bText|Hint|ShowTip)\((\d+)\b)re"), "needs a name", Never},
        {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "has no row", HasRow},
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",

@@ -9,8 +9,8 @@ local kEnough, kTooLittle = '[2B1322]%d[-]', '[C23A1D]%d[-]'
 local kGenders = { [Qm.GENDER.GENDER_MALE] = Gender.Boy, [Qm.GENDER.GENDER_FEMALE] = Gender.Girl }
 
 local function timeOf(minutes)
-  if minutes < 60 then return Profile.Text('baby_minutes', minutes) end
-  return Profile.Text('baby_hours', minutes // 60)
+  if minutes < 60 then return Text('baby_minutes', minutes) end
+  return Text('baby_hours', minutes // 60)
 end
 
 function BabyTaskWindow:RefreshBabyInfo()
@@ -62,7 +62,7 @@ end
 -- Meanwhile the partner may have done so, and another task may stand here.
 function BabyTaskItemInfo:OnBtnFinishClicked()
   local task, price = self.m_task.taskid, BabyManager.Instance.m_TaskFastCompletePrice
-  Box.Ask(Profile.Text('baby_finish_now', price), function()
+  Box.Ask(Text('baby_finish_now', price), function()
     if not Qm.UIManager.GetWindow 'BabyTaskWindow' then return end
     self:OnFinishConfirm(self.m_task.taskid == task and not self.m_isFinish)
   end)
@@ -99,5 +99,5 @@ function BabyLevelUpWindow:OnOpen(pars)
     self.window:GetChild('Board/' .. path):SetActive(baby.gender == gender)
   end
   self:Part('Label', 'Board/Name').text = baby.name
-  self:Part('Label', 'Board/Level').text = Profile.Text('baby_levels', before, baby.level)
+  self:Part('Label', 'Board/Level').text = Text('baby_levels', before, baby.level)
 end

@@ -8,7 +8,7 @@ function BadgeTaskWindow:InitElement()
   self.labTitle = self:Part('Label', 'Mask/TopLeft/Title')
   self.grid = self:Part('Grid', 'Mask/Page/List/View/Grid')
   self.oriGo = self.grid.node:Find 'Task'
-  self.labTitle.text = Profile.Text('badges_of', BadgeMgr.Ins:GetBadgeNameByPos(self.badgePos))
+  self.labTitle.text = Text('badges_of', BadgeMgr.Ins:GetBadgeNameByPos(self.badgePos))
   self:OnTap('Mask/TopLeft/btnClose', function() self:OnClickCloseUI() end)
   self:OnTap('Mask/Wear', function() Qm.UIManager.OpenWindow('BadgeMineWindow', {}) end)
 end

@@ -16,7 +16,7 @@ function WaWaExchangeWindow:FillItemInfo(row, reward)
   local thing = ItemDataManager.Instance:GetItem(code)
   self:FillRewardItemInfo(code, thing.BagType == BagType.TIME and kForEver or 1, row:Find 'Thing')
   row:Part('Label', 'Name').text = thing.Name
-  row:Part('Label', 'Progress').text = Profile.Text('claw_progress', reached, reward.wcash)
+  row:Part('Label', 'Progress').text = Text('claw_progress', reached, reward.wcash)
   row:Part('ProgressBar', 'Bar'):SetValue(reached / reward.wcash)
   row:Find 'Take':SetActive(isEarned and not isTaken)
   row:Find 'Taken':SetActive(isTaken)

@@ -11,3 +11,6 @@ function Box.Ask(question, yes, no)
     if answer then answer() end
   end })
 end
+
+-- A line that passes by by itself: Hint 'looks_nothing', or Hint('bag_room_made', 5)
+function Hint(id, ...) TopUI.Instance:ShowTip(Text(id, ...), 0.5, nil) end

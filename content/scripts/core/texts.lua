@@ -27,3 +27,9 @@ local function text(id)
 end
 
 Helper.GetLanguage = text
+
+-- With its blanks filled, {0} first: Text('friends_in_room', 12)
+function Text(id, ...)
+  local values = { ... }
+  return (text(id):gsub('{(%d)}', function(place) return values[place + 1] and tostring(values[place + 1]) end))
+end

@@ -13,7 +13,7 @@ end
 function RecvRedPacketsTip:setCurGain()
   if self._cur or #self._gains == 0 then return end
   self._cur, self._gains = self._gains[1], { table.unpack(self._gains, 2) }
-  self._name.text, self._gain.text = Profile.Text('couple_red_packet_from', self._cur.name), tostring(self._cur.gain)
+  self._name.text, self._gain.text = Text('couple_red_packet_from', self._cur.name), tostring(self._cur.gain)
 end
 
 -- Rings that are shown elsewhere lead to the couple's rings.

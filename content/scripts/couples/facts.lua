@@ -15,10 +15,10 @@ function ShowCouple(node, couple)
     node:Part('Label', 'LabelNick' .. side).text = couple[of .. 'nick']
   end
   local need = DataManager.Instance._coupleLevelExpDatas:GetUnits()[couple.closelevel] or couple.closeexp
-  node:Part('Label', 'LabelCoupleLevel').text = Profile.Text('couple_closeness', couple.closelevel)
+  node:Part('Label', 'LabelCoupleLevel').text = Text('couple_closeness', couple.closelevel)
   node:Part('Label', 'LabelBarProgress').text = Profile.Grouped(couple.closeexp) .. ' / ' .. Profile.Grouped(need)
   node:Part('ProgressBar', 'ProgressBar'):SetValue(need > 0 and couple.closeexp / need or 1)
-  node:Part('Label', 'LabelCoupleTime').text = Profile.Text('couple_days', couple.couplesec // 86400 + 1)
+  node:Part('Label', 'LabelCoupleTime').text = Text('couple_days', couple.couplesec // 86400 + 1)
   node:Part('Label', 'LabelCoupleBless').text = Profile.Grouped(couple.bless)
   -- Without a ring, a pale one stands there to be chosen.
   local hasRing, icon = couple.ringcode ~= 0, node:Part('Image', 'TextureRingIcon')

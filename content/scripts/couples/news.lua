@@ -35,7 +35,7 @@ function LoversTreeMgr:onConfessionRes(stream)
     if readsLetters() then return self:SendCoupleConfessListReq() end
     show(self, 'BringRose', 'CS_PacketCoupleConfessionRes', answer)
   elseif Helper.CheckServerErrorCode(answer.res) then
-    TopUI.Instance:ShowTip(Helper.GetLanguage(kLetterOnItsWay), 0.5, nil)
+    Hint(kLetterOnItsWay)
   end
 end
 

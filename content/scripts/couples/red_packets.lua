@@ -22,8 +22,8 @@ function HongBaoListWindow:SetElement(cell)
   RoleData.GetHeadIcon(packet.usersn, row:Part('Image', 'Portrait/Icon'), packet.icon, packet.head_url,
     packet.head_md5)
   row:Part('Label', 'LabelName').text, row:Part('Label', 'LabelSum').text = packet.nick, tostring(packet.mcash)
-  row:Part('Label', 'LabelShares').text = Profile.Text('packet_shares', #packet.recv, packet.cnt)
-  row:Part('Label', 'LabelState').text = mine and Profile.Text('packet_yours', mine) or Helper.GetLanguage 'packet_gone'
+  row:Part('Label', 'LabelShares').text = Text('packet_shares', #packet.recv, packet.cnt)
+  row:Part('Label', 'LabelState').text = mine and Text('packet_yours', mine) or Helper.GetLanguage 'packet_gone'
   row:Find 'LabelState':SetActive(mine ~= nil or not isLeft)
   row:Find 'ButtonGet':SetActive(not mine and isLeft)
   Listener.Get(row:Find 'Back'):SetClick(function(go) self:onItemDetailClick(go, slot) end)
@@ -49,6 +49,6 @@ function HongBaoSendWindow:setItemInfo(index, go)
   go:Find 'select':SetActive(slot == self._selectslot)
   go:Part('Label', 'LabelSum').text = tostring(choice.value)
   go:Part('Label', 'LabelNeeds').text =
-    charm > RoleManager.Instance:SelfData().CharmLevel and Profile.Text('packet_needs_charm', charm) or ''
+    charm > RoleManager.Instance:SelfData().CharmLevel and Text('packet_needs_charm', charm) or ''
   Listener.Get(go):SetClick(function(chosen) self:onItemClick(chosen) end)
 end

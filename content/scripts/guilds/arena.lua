@@ -35,6 +35,6 @@ function DanceGameArenaStageWindow:OnUpdate()
 end
 
 function DanceGameArenaStageWindow:GoToBattle()
-  if GuildManager.Instance.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Texts.kNoGuild, 0.5, nil) end
+  if GuildManager.Instance.SelfGuildId == 0 then return Hint(Texts.kNoGuild) end
   Qm.UIManager.OpenWindow(isOn(self.plan) and 'GuildBattleBatDetailWindow' or 'GuildBattleEnteredWindow', {})
 end

@@ -20,7 +20,7 @@ function GuildContributionWindowNew:OnInit()
   self:On('Mask/Board/Log', function() Qm.UIManager.OpenWindow('GuildContributionLogWindow', {}) end)
   self:Listen('CS_PacketGuildContributeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
-    TopUI.Instance:ShowTip(Helper.GetLanguage 'guild_thanks', 0.5, nil)
+    Hint 'guild_thanks'
     GuildManager.Instance:MyInfoReq()
   end)
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowTimes() end)

@@ -16,8 +16,8 @@ end
 -- From the bag.
 function GuildName.Use()
   local manager = GuildManager.Instance
-  if manager.SelfGuildId == 0 then return TopUI.Instance:ShowTip(Texts.kNoGuild, 0.5, nil) end
-  if not GuildManager.RightsOf(manager.Duty).rename then return TopUI.Instance:ShowTip(kNotAllowed, 0.5, nil) end
+  if manager.SelfGuildId == 0 then return Hint(Texts.kNoGuild) end
+  if not GuildManager.RightsOf(manager.Duty).rename then return Hint(kNotAllowed) end
   GuildName.Ask()
 end
 

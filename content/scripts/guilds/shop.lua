@@ -10,7 +10,7 @@ function GuildShopWindow:ListenForAnswers()
   self:Listen('CS_PacketGuildMyInfoRes', function() self:ShowPoints() end)
   self:Listen('CS_PacketGuildExchangeRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
-    TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil)
+    Hint(Texts.kInYourBag)
     GuildManager.Instance:MyInfoReq()
   end)
 end

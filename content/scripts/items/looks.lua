@@ -5,7 +5,6 @@ Looks = {}
 local kPlaces, kThingsShown, kTakenOff = 4, 5, 'off'
 
 local function key(place) return ('LOOK_%d_%s'):format(RoleManager.Instance:UID(), place) end
-local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 0.5, nil) end
 local function keep(place, codes) Settings.SetText(key(place), table.concat(codes, ' ')) end
 
 local function kept(place)
@@ -36,13 +35,13 @@ local function wear(codes)
     if wanted[code] and isOwned then equip(code, true) end
     isWhole = isWhole and isOwned
   end
-  if not isWhole then tip 'looks_gone' end
+  if not isWhole then Hint 'looks_gone' end
 end
 
 -- Takes all of it off, or puts on again what it has taken off.
 function Looks.Change()
   local now, before = worn(), kept(kTakenOff)
-  if #now == 0 and #before == 0 then return tip 'looks_nothing' end
+  if #now == 0 and #before == 0 then return Hint 'looks_nothing' end
   if #now > 0 then keep(kTakenOff, now) end
   wear(#now > 0 and {} or before)
 end
@@ -63,7 +62,7 @@ function LooksWindow:OnInit()
       self:Show(place)
     end)
     self:On(row .. '/Free/Keep', function()
-      if #worn() == 0 then return tip 'looks_nothing' end
+      if #worn() == 0 then return Hint 'looks_nothing' end
       keep(place, worn())
       self:Show(place)
     end)

@@ -7,7 +7,7 @@ local kHasNone = 1071
 local function ask(name)
   AskServer('CS_PacketChangeNickReq', { newnick = name }, function(answer)
     if not answer or not Helper.CheckServerErrorCode(answer.res) then return end
-    TopUI.Instance:ShowTip(Profile.Text('name_card_done', name), 0.5, nil)
+    Hint('name_card_done', name)
     GameNetHandler.Instance:GetSelfUserInfoReq()
   end)
 end
@@ -15,7 +15,7 @@ end
 function NameCard.Use()
   local card, own = ItemDataManager.Instance:GetItem(ItemID.ChangeNameCard), RoleManager.Instance:SelfData().Name
   if not BagDataManager.Instance:CheckHasItem(card.ID) then
-    return Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Profile.Text(kHasNone, card.Name), card.ID })
+    return Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(kHasNone, card.Name), card.ID })
   end
   Qm.UIManager.OpenWindow('ModifyNameWindow', { card.Name, Helper.GetLanguage 'name_card_hint', function(answer)
     if answer[1] and answer[2] ~= own then ask(answer[2]) end

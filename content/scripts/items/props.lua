@@ -61,6 +61,6 @@ function ItemPurchaseMessageBox:onEnsure(button)
   if isInGold and own.Gold < entry.Cost then return MoneyExchangeWindow.Offer(kNotEnoughGold, function() end) end
   if not isInGold and own.Diamond < entry.Cost then return Riches.OfferTopUp() end
   Goods.Buy(entry.ShopID, 1, function(isBought)
-    if isBought then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
+    if isBought then Hint(Texts.kInYourBag) end
   end)
 end

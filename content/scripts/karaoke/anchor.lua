@@ -14,7 +14,7 @@ end
 function AnchorSingWindow:BindVotes()
   for button, vote in pairs(votes) do
     self:OnTap('Container/LifeBg/' .. button, function()
-      if self.cdTime >= 1 then return TopUI.Instance:ShowTip(Helper.GetLanguage(kWaitToVote), 0.5, nil) end
+      if self.cdTime >= 1 then return Hint(kWaitToVote) end
       AskServer(vote.request)
       SoundController.Instance:PlaySoundEffect(vote.sound)
       self.cdTime = Helper.GetGlobalConfig 'COMMENT_CD'

@@ -49,7 +49,7 @@ function LadderFight.HandOutRewards()
     Qm.UIManager.OpenWindow('PetLevelUpWindow')
   elseif PetManager.Instance.needMsgFeed then
     PetManager.Instance.needMsgFeed = false
-    TopUI.Instance:ShowTip(kPetIsHungry, 0.5, nil)
+    Hint(kPetIsHungry)
   end
   return true
 end

@@ -2,7 +2,6 @@
 
 GlobalConfig.Add { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
 
-local text = function(id) return Helper.GetLanguage(id) end
 
 local function bindList(self)
   self._scrollview = self:Part('ScrollView', 'Page/Scroll View')
@@ -22,7 +21,7 @@ local function bindList(self)
 end
 
 local function tellAboutSinging()
-  Box.Tell(text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS'))
+  Box.Tell(Text 'lobby_singing_help':format(Helper.GetGlobalConfig 'ANCHOR_STARS'))
 end
 
 local function bindButtons(self, dances)
@@ -55,7 +54,7 @@ function HallWindow:OnOpen()
   self:GetChild('Left/Dancing'):SetActive(dances)
   self:GetChild('Left/Singing'):SetActive(not dances)
   self._title, self._labChanel = self:Part('Label', 'TopLeft/Title'), self:Part('Label', 'TopLeft/Channel')
-  self._title.text = text(dances and 'lobby_title' or 'lobby_karaoke')
+  self._title.text = Text(dances and 'lobby_title' or 'lobby_karaoke')
   self._FastJoin, self._myRoom = self:GetChild 'BottomRight/FastJoin', self:GetChild 'Left/Singing/MyRoom'
   self._myRoom:SetActive(RoleManager.Instance.mMyAnchorInfo ~= nil)
   self._taskRedDot = self:GetChild 'TopRight/Menu/RedDot'
@@ -81,7 +80,7 @@ function HallWindow:OnUpdate()
   local seconds = secondsOnTop()
   self._btnTop.node:SetActive(seconds > 0)
   if not self._isShowTopTime then return false end
-  self._labelTopTime.text = text('lobby_on_top'):format(Helper.CovertNumberToHHMMSS(seconds, true))
+  self._labelTopTime.text = Text('lobby_on_top'):format(Helper.CovertNumberToHHMMSS(seconds, true))
   if Time.Real() - self._topTimeShowTime > kTopTimeStays then
     self._isShowTopTime = false
     self._spriteTopTime:SetLocalScale(Vector3(0, 0, 0))

@@ -7,7 +7,6 @@ local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
 local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
 local kMine, kSearch = 3, 4
 
-local function text(id) return Helper.GetLanguage(id) end
 
 -- Lists
 
@@ -45,10 +44,10 @@ local function dateOf(seconds)
   if not isDate then return '' end
   for days, name in pairs { [0] = 'library_today', 'library_yesterday' } do
     local day = os.date('*t', os.time() - days * 24 * kHours)
-    if day.year == date.year and day.yday == date.yday then return text(name) end
+    if day.year == date.year and day.yday == date.yday then return Text(name) end
   end
   local months = {}
-  for month in text('page_months'):gmatch '[^|]+' do months[#months + 1] = month end
+  for month in Text('page_months'):gmatch '[^|]+' do months[#months + 1] = month end
   return date.day .. ' ' .. months[date.month]
 end
 
@@ -81,7 +80,7 @@ end
 -- `entry` is a shared record or the player's own.
 local function show(cell, slot, song, type, points)
   Profile.ShowPlace(cell.rankbgSprite1, cell.rankLabel, slot + 1)
-  cell.titleLabel.text = song ~= '' and song or text 'library_unknown'
+  cell.titleLabel.text = song ~= '' and song or Text 'library_unknown'
   cell.HotNumLabel.text = Profile.Grouped(points)
   cell.cover:SetTexture(SongCover.Of(MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)))
 end
@@ -125,7 +124,7 @@ function MuseumWindow:setMineCell(cell, slot)
   cell.rankLabel.text = tostring(slot + 1)
   showOpinions(cell, entry.media_info)
   cell.ownId = entry.media_info and entry.media_info.mediaid
-  showSecondLine(cell, text(isSong and kSinging or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
+  showSecondLine(cell, Text(isSong and kSinging or kBeforeModeNames + entry:gamemode()), dateOf(entry:date()))
   for path, shown in pairs { Portrait = false, ['Right/Numbers'] = not manages, ['Right/Manage'] = manages,
                              ['Right/Manage/Up'] = not isShared, ['Right/Manage/Down'] = isShared,
                              ['Right/Share'] = isSong and not manages,

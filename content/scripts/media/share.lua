@@ -29,7 +29,7 @@ end
 function SelectSharePlatform:OnInit()
   self:On('Board/Copy', function()
     ClipBoardOp.CopyTo(self.place)
-    TopUI.Instance:ShowTip(Helper.GetLanguage 'shot_copied', 0.5, nil)
+    Hint 'shot_copied'
   end)
   for _, way in ipairs { 'OK', 'Targets/Cancel' } do self:On('Board/' .. way, close) end
   for _, target in ipairs(kTargets) do self:On('Board/Targets/' .. target, function() share(self, target) end) end

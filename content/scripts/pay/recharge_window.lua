@@ -3,7 +3,6 @@
 local kInformation, kProducts, kVip = 'Mask/Board/Information/', 'Mask/Board/RechargePanel/', 'Mask/Board/VipPanel/'
 local kDay = 24 * 60 * 60
 
-local function text(name) return Helper.GetLanguage(name) end
 local function highest() return #VipManager.Ins:VipExp() end
 
 local function copy(original, name)
@@ -18,9 +17,9 @@ local function showProgress(self)
   local goal = VipManager.Ins:GetNextVipLvExp(level + 1)
   self:GetChild(kInformation .. 'Mark'):SetActive(level > 0)
   if level > 0 then self:Part('Sprite', kInformation .. 'Mark'):SetSprite('VIP' .. level) end
-  self:Part('Label', kInformation .. 'lab_vip_level').text = level > 0 and '' or text('vip_level'):format(0)
+  self:Part('Label', kInformation .. 'lab_vip_level').text = level > 0 and '' or Text('vip_level'):format(0)
   self:Part('Label', kInformation .. 'lab_target').text =
-    goal > 0 and text('vip_more'):format(math.max(goal - total, 0), level + 1) or text 'vip_highest'
+    goal > 0 and Text('vip_more'):format(math.max(goal - total, 0), level + 1) or Text 'vip_highest'
   self:Part('ProgressBar', kInformation .. 'bar_exp'):SetValue(goal > 0 and total / goal or 1)
   self:Part('Label', kInformation .. 'bar_exp/lab_exp').text = goal > 0 and total .. ' / ' .. goal or tostring(total)
 end
@@ -42,7 +41,7 @@ end
 
 function RechargeWindow:setPanel(idx)
   body(RechargeWindow, 'setPanel')(self, idx)
-  self:Part('Label', 'Mask/Board/TopLeft/Title').text = text(idx == 1 and 'menu_top_up' or 'vip_title')
+  self:Part('Label', 'Mask/Board/TopLeft/Title').text = Text(idx == 1 and 'menu_top_up' or 'vip_title')
 end
 
 function RechargeWindow:setVipTables()
@@ -73,7 +72,7 @@ function RechargeWindow:showVipDesc(vipLevel)
   self:Part('Sprite', kVip .. 'VipLevel'):SetSprite('VIP' .. vipLevel)
   self:Part('Label', kVip .. 'VipLevel/lab_desc_level').text = vip:VipDescList()[vipLevel]:vipTitle()
   self:Part('Label', kVip .. 'VipLevel/Note').text =
-    vipLevel == self.selfVipLevel and text 'vip_yours' or text('vip_from'):format(vip:GetNextVipLvExp(vipLevel))
+    vipLevel == self.selfVipLevel and Text 'vip_yours' or Text('vip_from'):format(vip:GetNextVipLvExp(vipLevel))
   for level, dot in ipairs(self.dots) do dot:SetSprite(level == vipLevel and 'pic_dian_1' or 'pic_dian_2') end
   self:showRewardItems(vip:VipRewardList()[vipLevel]:RewardId())
   showWhatIsDue(self)

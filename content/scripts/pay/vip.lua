@@ -91,7 +91,7 @@ local function takeGift(answer)
   VipManager.Ins.HasGotVipDailyReward = true
   local window = Qm.UIManager.GetWindow 'VipWelfare'
   if window and window:IsOpen() then Qm.UIManager.ReturnOpenWindow() end
-  TopUI.Instance:ShowTip(kGiftIsYours, 0.5, nil)
+  Hint(kGiftIsYours)
 end
 
 function Vips.Begin()

@@ -4,7 +4,6 @@ local kTooLittleGold, kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 
 local kOfABaby, kLinesInView, kMostWished = 1, 3, 5
 local kBoard = 'Right/Board/'
 
-local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 0.5, nil) end
 
 -- Of the entries that sell a thing: the one that was picked, its place from 0, and how many.
 function CartChoice(entries)
@@ -92,9 +91,9 @@ end
 function CheckoutWindow:OnPay()
   local own = RoleManager.Instance:SelfData()
   if self.waiteMsg then return end
-  if isEmpty(self) then return tip(kPickFirst) end
+  if isEmpty(self) then return Hint(kPickFirst) end
   if saysOwnedForGood(self) then return end
-  if own.Diamond < self._CostDiamond then return tip(kTooFewDiamonds) end
+  if own.Diamond < self._CostDiamond then return Hint(kTooFewDiamonds) end
   if own.Gold < self._CostGold then return MoneyExchangeWindow.Offer(kTooLittleGold, function() end) end
   self:SendPurchase()
 end
@@ -124,8 +123,8 @@ end
 
 -- Unlike a parcel, a wish may hold anything.
 function CartWindow:OnClickWish()
-  if isEmpty(self) then return tip(kPickFirst) end
-  if #RoleManager.Instance.Cart.CartItems > kMostWished then return tip(kFiveAtMost) end
+  if isEmpty(self) then return Hint(kPickFirst) end
+  if #RoleManager.Instance.Cart.CartItems > kMostWished then return Hint(kFiveAtMost) end
   Qm.UIManager.OpenWindow('GoToWishWindow', { self._AskSelectItems })
 end
 

@@ -23,7 +23,7 @@ function LotteryShopWindow:ListenForAnswers()
   self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowPoints() end)
   self:Listen('CS_PacketLotteryShopRes', function(answer)
     if not Helper.CheckServerErrorCode(answer.res) then return end
-    TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil)
+    Hint(Texts.kInYourBag)
     self:ShowPoints()
     Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop)
   end)

@@ -32,7 +32,7 @@ function ConstellationShopWindow:OnInit()
     if Helper.CheckServerErrorCode(answer.res) then AskServer 'CS_PacketExchangeShopInfoReq' end
   end)
   self:Listen('CS_PacketItemExchangeRes', function(answer)
-    if Helper.CheckServerErrorCode(answer.res) then TopUI.Instance:ShowTip(Texts.kInYourBag, 0.5, nil) end
+    if Helper.CheckServerErrorCode(answer.res) then Hint(Texts.kInYourBag) end
   end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
   self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() AskServer 'CS_PacketExchangeShopInfoReq' end)

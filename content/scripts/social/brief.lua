@@ -8,7 +8,7 @@ function PersonalBriefWindow:onUserInfoRes(stream)
   if not self:IsOpen() or not base or base.usersn ~= self._sn then return end
   self._info = info
   RoleData.GetHeadIcon(base.usersn, self._headIconTex, base.icon, base.headurl, base.headmd5)
-  self._nameLabel.text, self._levelLabel.text = base.nick, Profile.Text('page_level', base.level)
+  self._nameLabel.text, self._levelLabel.text = base.nick, Text('page_level', base.level)
   self._cityLabel.text, self._tipLabel.text = Profile.City(base.location), Profile.Motto(base.sign)
   self._birthdayLabel.text, self._constellLabel.text = Profile.Birthday(base.birthday), Profile.StarSign(base.costellation)
   local partner = Profile.Partner(base.usersn, base.coupleinfo)

@@ -46,12 +46,12 @@ end
 local function distanceTo(entry)
   local here = Vector2(relations():Posx(), relations():Posy())
   local metres = SocialSystemMgr.CalcDistanceByPos(here, Vector2(entry.xpos, entry.ypos))
-  return Profile.Text('friends_distance', (metres < 10000 and '%.1f' or '%.0f'):format(metres / 1000))
+  return Text('friends_distance', (metres < 10000 and '%.1f' or '%.0f'):format(metres / 1000))
 end
 
 local function stateOf(entry)
   if entry.status ~= states.USER_STATUS_INROOM then return relations():getStateDscByType(entry.status) end
-  return entry.roomid > 0 and Profile.Text('friends_in_room', ('%03d'):format(entry.roomid)) or Helper.GetLanguage 'friends_in_a_room'
+  return entry.roomid > 0 and Text('friends_in_room', ('%03d'):format(entry.roomid)) or Helper.GetLanguage 'friends_in_a_room'
 end
 
 function SocialSystemWindow:Fill(card, entry)
@@ -87,7 +87,7 @@ function SocialSystemWindow:Draw(keepsPlace)
   if keepsPlace then self.list:SetProgress(place) end
   self.window:GetChild 'Page/Empty':SetActive(#entries == 0 and not self.awaited)
   self:Part('Label', 'Page/Empty/Label').text = Helper.GetLanguage('friends_no_' .. page.name)
-  self:Part('Label', 'TopLeft/Note').text = Profile.Text('friends_counts', relations():myGod(), relations():myFans())
+  self:Part('Label', 'TopLeft/Note').text = Text('friends_counts', relations():myGod(), relations():myFans())
 end
 
 function SocialSystemWindow:Show(number)
@@ -116,7 +116,7 @@ end
 -- The server knows a player by his number; a name is looked for in the lists that are at hand.
 function SocialSystemWindow:Find()
   local wanted = self:Part('InputField', 'Wanted'):Value():match '^%s*(.-)%s*$':lower()
-  if wanted == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'friends_wanted', 0.5, nil) end
+  if wanted == '' then return Hint 'friends_wanted' end
   local known, seen = relations(), {}
   self.found = {}
   for _, list in ipairs { known.friendList, known.recentlyList, known.nearByList, known.blackList } do

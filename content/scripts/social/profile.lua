@@ -9,12 +9,6 @@ local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLeve
 local kUnknown, kMedals = '-', 3
 local kRoomForThrone = Vector3(0, -0.25, 2.2)
 
--- A text with its {0}, {1} filled in.
-function Profile.Text(key, ...)
-  local values = { ... }
-  return (Helper.GetLanguage(key):gsub('{(%d)}', function(place) return tostring(values[place + 1]) end))
-end
-
 -- The choices of a text that has them between bars.
 function Profile.Choices(key)
   local choices = {}
@@ -60,7 +54,7 @@ end
 
 function Profile.Birthday(seconds)
   local date = Profile.Date(seconds)
-  return date and Profile.Text('page_date', date.day, Profile.Choices 'page_months'[date.month]) or kUnknown
+  return date and Text('page_date', date.day, Profile.Choices 'page_months'[date.month]) or kUnknown
 end
 
 function Profile.City(city) return city ~= '' and city or kUnknown end

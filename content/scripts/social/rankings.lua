@@ -35,7 +35,7 @@ function Profile.ShowStanding(row, line, value)
   local usersn = line.usersn
   Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), line.rank)
   RoleData.GetHeadIcon(usersn, row:Part('Image', 'Icon'), line.icon, line.url, line.urlmd5)
-  row:Part('Label', 'Name').text, row:Part('Label', 'Level').text = line.nick, Profile.Text('page_level', line.level)
+  row:Part('Label', 'Name').text, row:Part('Label', 'Level').text = line.nick, Text('page_level', line.level)
   row:Part('Label', 'Value').text = value
   row:Find 'Vip':SetActive(line.viplevel > 0)
   Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
@@ -135,7 +135,7 @@ function RankRewardsWindow:OnOpen(pars)
   self.rows:Init(self.window:GetChild 'Board/Bands/View/Grid', function(i, row)
     local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(bands[i + 1]), true)
     row:Part('Label', 'Places').text =
-      Profile.Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
+      Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
     ItemPicture.Show(row:Part('Image', 'Icon'), ItemDataManager.Instance:GetItem(band[column .. 'id']))
     row:Part('Label', 'Count').text = Profile.Grouped(band[column .. 'cnt'])
   end)

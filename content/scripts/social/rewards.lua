@@ -53,6 +53,6 @@ end
 
 -- The call goes to the clipboard, with the poster's address when it has one.
 function InviteNaiveBoyWindow:UpFinish(url)
-  ClipBoardOp.CopyTo(Profile.Text('invite_message', RoleManager.Instance.inviteMask) .. (url ~= '' and ' ' .. url or ''))
-  TopUI.Instance:ShowTip(Helper.GetLanguage 'invite_copied', 0.5, nil)
+  ClipBoardOp.CopyTo(Text('invite_message', RoleManager.Instance.inviteMask) .. (url ~= '' and ' ' .. url or ''))
+  Hint 'invite_copied'
 end

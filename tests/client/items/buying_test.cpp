@@ -136,7 +136,7 @@ TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
 
 TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
   constexpr int kGuildCharter = 100033;
-  Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Profile.Text(1071, 'Guild Charter'), 100033 })");
+  Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(1071, 'Guild Charter'), 100033 })");
   WaitFor("ItemPurchaseMessageBox/Board/OK");
   Seconds(0.5);
   Shot("missing");
