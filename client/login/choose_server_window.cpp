@@ -78,8 +78,9 @@ void ChooseServerWindow::Build() {
       if (Toggle::Current()->Value()) ShowPage(static_cast<int>(i));
     });
   }
-  std::size_t open = forYou.empty() ? 1 : 0;
-  if (open < pages.size()) tabs[open]->Need<Toggle>()->SetSilently(true), ShowPage(static_cast<int>(open));
+  const int open = forYou.empty() && pages.size() > 1 ? 1 : 0;
+  tabs[static_cast<std::size_t>(open)]->Need<Toggle>()->SetSilently(true);
+  ShowPage(open);
 }
 
 void ChooseServerWindow::ShowPage(int page) {
@@ -124,7 +125,10 @@ void ChooseServerWindow::Choose(int serverId) {
   auto found = list.find(chosen);
   bool canEnter = found != list.end() && CanEnter(*found->second);
   GetChildComponent<Button>("Board/Enter")->SetIsEnabled(canEnter);
-  GetChildComponent<Label>("Board/Tips")->SetText(canEnter ? found->second->tips : std::string());
+  const std::string tips = list.empty() ? Helper::GetLanguage("servers_asked")
+                           : canEnter   ? found->second->tips
+                                        : std::string();
+  GetChildComponent<Label>("Board/Tips")->SetText(tips);
 }
 
 void ChooseServerWindow::OnEnter() {

@@ -19,6 +19,7 @@ void ReconnectServerWindow::OnInit() {
   UIWindow::OnInit();
   OnTap("Board/Now", {this, &ReconnectServerWindow::Try});
   OnTap("Board/SignIn", {this, &ReconnectServerWindow::OnSignIn});
+  Listen<CS_PacketLoginLoginRes>({this, &ReconnectServerWindow::LoginLoginRes});
   Listen<CS_PacketEnterGameRes>({this, &ReconnectServerWindow::EnterGameRes});
 }
 
@@ -26,6 +27,7 @@ void ReconnectServerWindow::OnOpen(Args pars) {
   SCRIPTED(ReconnectServerWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   trying = refused = false;
+  onlySignsIn = pars.Get<bool>(0, false);
   pause = kFirstPause;
   hadNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
   GetChild("Board/Now")->SetActive(true);
@@ -39,10 +41,11 @@ void ReconnectServerWindow::Try() {
   trying = true;
   Tell(Helper::GetLanguage("reconnect_calling"));
   auto& session = GameNetHandler::Instance();
+  const auto mode = onlySignsIn ? ReloginWindow::Mode::Login : ReloginWindow::Mode::Enter;
   UIManager::OpenWindow(
       "ReloginWindow",
-      {static_cast<int>(ReloginWindow::Mode::Enter), Settings::GetInt("SERVERID"), session.username,
-       session.passwd, MethodCallback3(this, &ReconnectServerWindow::OnAnswer), session.json});
+      {static_cast<int>(mode), Settings::GetInt("SERVERID"), session.username, session.passwd,
+       MethodCallback3(this, &ReconnectServerWindow::OnAnswer), session.json});
 }
 
 void ReconnectServerWindow::OnAnswer(Args answer) {
@@ -88,6 +91,12 @@ void ReconnectServerWindow::OnSignIn() {
   UIManager::CloseWindow("ReloginWindow");
   UIManager::CloseWindow("ReconnectServerWindow");
   GameNetHandler::Instance().ReturnLoginUI();
+}
+
+void ReconnectServerWindow::LoginLoginRes(const Bytes& stream) {
+  SCRIPTED(ReconnectServerWindow, LoginLoginRes, stream);
+  if (onlySignsIn && GameNetHandler::IsSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res))
+    UIManager::CloseWindow("ReconnectServerWindow");
 }
 
 void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {

@@ -3,7 +3,8 @@
 #include "client/ui/ui_window.hpp"
 
 // Shown while the line is lost. It signs in again by itself, with growing pauses, and at once when the device
-// has a network again. Whatever was open stays as it is.
+// has a network again. Whatever was open stays as it is. Opens with [true] before the game, where no server
+// is entered yet.
 class ReconnectServerWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -12,6 +13,7 @@ class ReconnectServerWindow : public UIWindow {
   void Try();
   void OnAnswer(Args answer);
   void OnSignIn();
+  void LoginLoginRes(const Bytes& stream);
   void EnterGameRes(const Bytes& stream);
 
   static constexpr float kFirstPause = 1, kLongestPause = 30;  // seconds
@@ -19,6 +21,6 @@ class ReconnectServerWindow : public UIWindow {
  private:
   void Tell(const std::string& note);
   void Refused(const std::string& why);
-  bool trying = false, refused = false, hadNetwork = true;
+  bool trying = false, refused = false, hadNetwork = true, onlySignsIn = false;
   float pause = 0, wait = 0;
 };

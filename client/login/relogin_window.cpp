@@ -2,6 +2,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/model/platform/sdkhelper.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -25,7 +26,7 @@ void ReloginWindow::OnInit() {
 void ReloginWindow::OnOpen(Args pars) { SCRIPTED(ReloginWindow, OnOpen, pars); }
 
 void ReloginWindow::Send(Mode mode, const std::string& username, const std::string& passwd,
-                         const std::string& json) {
+                         const std::string& json, MethodCallback1 nobodyAnswers) {
   auto& handler = GameNetHandler::Instance();
   if (mode != Mode::Register)
     handler.LoginLoginReq(username, passwd, json);
@@ -33,22 +34,12 @@ void ReloginWindow::Send(Mode mode, const std::string& username, const std::stri
     handler.LoginAutoRegisterReq();
   else
     handler.LoginRegisterReq(username, passwd);
+  AnswerWatch::Instance().Await<CS_PacketLoginLoginRes>(nobodyAnswers);  // which follows a registration, too
 }
 
 void ReloginWindow::LoginKeyRes(const Bytes& stream) {
   SCRIPTED(ReloginWindow, LoginKeyRes, stream);
-  asked = true;
-  waited = 0;
-  Send(static_cast<Mode>(mode), username, passwd, json);
-}
-
-bool ReloginWindow::OnUpdate(float seconds) {
-  SCRIPTED(ReloginWindow, OnUpdate, seconds);
-  if (!asked) return false;
-  waited += seconds;
-  if (Client::Instance().tcpClient->IsConnected() && waited < kPatience) return false;
-  NobodyAnswers();
-  return true;
+  Send(static_cast<Mode>(mode), username, passwd, json, {this, &ReloginWindow::NobodyAnswers});
 }
 
 void ReloginWindow::LoginRegisterRes(const Bytes& stream) {
@@ -63,8 +54,8 @@ void ReloginWindow::LoginLoginRes(const Bytes& stream) {
   auto* start = UIManager::GetWindow("SdkFirstWindow");
   if (start && start->IsOpen() && sdkhelper::Instance().Issdklogin()) return Leave({true, reply->lastgsid});
   if (static_cast<Mode>(mode) != Mode::Enter) return Leave(nullptr);
-  waited = 0;
   GameNetHandler::Instance().EnterGameReq(server);
+  AnswerWatch::Instance().Await<CS_PacketEnterGameRes>({this, &ReloginWindow::NobodyAnswers});
 }
 
 void ReloginWindow::EnterGameRes(const Bytes& stream) {
@@ -79,7 +70,6 @@ void ReloginWindow::NobodyAnswers() {
 }
 
 void ReloginWindow::Leave(Args answer) {
-  asked = false;
   passwd.clear();
   auto tell = std::exchange(callback, nullptr);
   UIManager::CloseWindow("ReloginWindow");

@@ -15,23 +15,18 @@ class ReloginWindow : public UIWindow {
 
   void OnInit() override;
   void OnOpen(Args pars) override;
-  bool OnUpdate(float seconds) override;  // a line that breaks or falls silent ends it
   void LoginKeyRes(const Bytes& stream);
   void LoginRegisterRes(const Bytes& stream);
   void LoginLoginRes(const Bytes& stream);
   void EnterGameRes(const Bytes& stream);
   void NobodyAnswers();
 
-  // A registration without a name is a guest's.
-  static void Send(Mode mode, const std::string& username, const std::string& passwd,
-                   const std::string& json);
-
-  static constexpr float kPatience = 15;  // seconds for each answer
+  // Over the line that stands. A registration without a name is a guest's.
+  static void Send(Mode mode, const std::string& username, const std::string& passwd, const std::string& json,
+                   MethodCallback1 nobodyAnswers);
 
  private:
   void Leave(Args answer);
-  bool asked = false;
-  float waited = 0;
 };
 
 // Covers the screen while a connection is made.

@@ -98,6 +98,8 @@ void SdkFirstWindow::OnStart() {
   SignIn();
 }
 
+bool SdkFirstWindow::HasLine() { return Client::Instance().tcpClient->IsConnected(); }
+
 void SdkFirstWindow::ShowStartEffect(bool on) {
   SCRIPTED(SdkFirstWindow, ShowStartEffect, on);
   GetChild("Start")->SetActive(on);
@@ -111,7 +113,6 @@ void SdkFirstWindow::LoginCallback(Args answer) {
   if (isSignedIn) {
     sdkhelper::Instance().LoginOK();
     ShowServer(answer.Get<int>(1));
-    GameNetHandler::Instance().GsListReq();
     UIManager::CloseWindow("yybLoginWindow");
     return;
   }

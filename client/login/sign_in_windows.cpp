@@ -4,6 +4,7 @@
 
 #include "client/core/helper.hpp"
 #include "client/login/relogin_window.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/ui/boxes/box.hpp"
@@ -19,10 +20,12 @@ CLASS(RegisterAccountWindow, UIWindow);
 
 namespace {
 
+void TellSilence() { TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f); }
+
 // Over the connection that stands, or over a new one.
 void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string& password) {
   if (Client::Instance().tcpClient->IsConnected())
-    ReloginWindow::Send(mode, user, password, {});
+    ReloginWindow::Send(mode, user, password, {}, TellSilence);
   else
     UIManager::OpenWindow("ReloginWindow", {static_cast<int>(mode), 0, user, password, {}, ""});
 }
@@ -110,10 +113,9 @@ void LoginWindow::LoginLoginRes(const Bytes& stream) {
   auto reply = Message::Read<CS_PacketLoginLoginRes>(stream);
   if (GameNetHandler::IsSignedIn(reply->res)) {
     Remember(asGuest ? "" : GameNetHandler::Instance().username);
-    if (asGuest)
-      GameNetHandler::Instance().EnterGameReq(reply->lastgsid);
-    else
-      UIManager::OpenWindow("FirstWindow", {reply->lastgsid});
+    if (!asGuest) return void(UIManager::OpenWindow("FirstWindow", {reply->lastgsid}));
+    GameNetHandler::Instance().EnterGameReq(reply->lastgsid);
+    AnswerWatch::Instance().Await<CS_PacketEnterGameRes>(TellSilence);
   } else if (reply->res == ret_error_code::ERROR_LOGIN_BANID) {
     auto [title, text] = BanMessage(*reply);
     Box::Tell(title, text);

@@ -2,8 +2,8 @@
 
 #include "client/config/client_configs.hpp"
 #include "client/core/helper.hpp"
-#include "client/login/relogin_window.hpp"
 #include "client/login/server_state.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/net/client.hpp"
 #include "client/resources/self_update_manager.hpp"
@@ -24,6 +24,7 @@ void StartWindow::OnInit() {
   OnTap("Start", {this, &StartWindow::OnStart});
   OnTap("Server", {this, &StartWindow::OnChoose});
   OnTap("TopRight/SignOut", {this, &StartWindow::OnSignOut});
+  Listen<CS_PacketLoginLoginRes>({this, &StartWindow::LoginLoginRes});
   Listen<CS_PacketGsListRes>({this, &StartWindow::onGsListRes});
   Listen<CS_PacketEnterGameRes>({this, &StartWindow::EnterGameRes});
 }
@@ -31,7 +32,7 @@ void StartWindow::OnInit() {
 void StartWindow::OnOpen(Args pars) {
   SCRIPTED(StartWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  waited.reset();
+  wantsToStart = false;
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
   AllowStart(true);
@@ -39,7 +40,33 @@ void StartWindow::OnOpen(Args pars) {
   if (auto& version = Common::SelfUpdateManager::versionStr; !version.empty())
     GetChildComponent<Label>("BottomLeft/Version")
         ->SetText(Format(Helper::GetLanguage("launch_version"), version));
+  AskForServers();
+}
+
+void StartWindow::AskForServers() {
   GameNetHandler::Instance().GsListReq();
+  AwaitServers();
+}
+
+void StartWindow::AwaitServers() {
+  AnswerWatch::Instance().Await<CS_PacketGsListRes>({this, &StartWindow::NobodyAnswers});
+}
+
+void StartWindow::NobodyAnswers() {
+  TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
+  AllowStart(true);
+  HasLine();
+}
+
+bool StartWindow::HasLine() {
+  if (Client::Instance().tcpClient->IsConnected()) return true;
+  UIManager::OpenWindow("ReconnectServerWindow", {true});
+  return false;
+}
+
+void StartWindow::LoginLoginRes(const Bytes& stream) {
+  SCRIPTED(StartWindow, LoginLoginRes, stream);
+  if (GameNetHandler::IsSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res)) AskForServers();
 }
 
 void StartWindow::ShowServer(int serverId) {
@@ -57,16 +84,18 @@ void StartWindow::ShowServer(int serverId) {
 void StartWindow::onGsListRes(const Bytes& stream) {
   SCRIPTED(StartWindow, onGsListRes, stream);
   ShowServer(server);
+  if (std::exchange(wantsToStart, false)) OnStart();
 }
 
 void StartWindow::OnStart() {
   SCRIPTED(StartWindow, OnStart);
   constexpr int kChooseFirst = 466, kRepairs = 9141, kClosed = 9142;
-  auto& session = GameNetHandler::Instance();
+  wantsToStart = !HasLine();
+  if (wantsToStart) return;
   auto& list = ClientConfigs::Instance().serverList;
   auto found = list.find(server);
   auto refuse = [&](const std::string& why, bool askAgain) {
-    if (askAgain) session.GsListReq();
+    if (askAgain) AskForServers();
     TopUI::Instance().ShowTip(why, 1.5f);
   };
   if (found == list.end()) return refuse(Helper::GetLanguage(kChooseFirst), true);
@@ -81,27 +110,16 @@ void StartWindow::OnStart() {
       break;
   }
   Settings::SetInt("SERVERID", server);
-  if (!session.CheckIsConnect()) return;  // the new connection leads on into this server
   AllowStart(false);
-  session.EnterGameReq(server);
-  waited = 0;
-  StartUpdate();
-}
-
-bool StartWindow::OnUpdate(float seconds) {
-  SCRIPTED(StartWindow, OnUpdate, seconds);
-  if (!waited) return true;
-  *waited += seconds;
-  if (Client::Instance().tcpClient->IsConnected() && *waited < ReloginWindow::kPatience) return false;
-  waited.reset();
-  TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
-  AllowStart(true);
-  return true;
+  GameNetHandler::Instance().EnterGameReq(server);
+  AnswerWatch::Instance().Await<CS_PacketEnterGameRes>({this, &StartWindow::NobodyAnswers});
 }
 
 void StartWindow::OnChoose() {
   SCRIPTED(StartWindow, OnChoose);
+  if (!HasLine()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
+  AwaitServers();  // it asks anew
 }
 
 void StartWindow::OnChosen(int serverId) {
@@ -117,7 +135,6 @@ void StartWindow::OnSignOut() {
 
 void StartWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(StartWindow, EnterGameRes, stream);
-  waited.reset();
   auto reply = Message::Read<CS_PacketEnterGameRes>(stream);
   if (GameNetHandler::IsEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);

@@ -8,19 +8,25 @@ class StartWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  bool OnUpdate(float seconds) override;
   void ShowServer(int serverId);
   virtual void OnStart();
   void OnChoose();
   void OnChosen(int serverId);  // in the choice of servers
   virtual void OnSignOut();
+  void LoginLoginRes(const Bytes& stream);
   void onGsListRes(const Bytes& stream);
   virtual void EnterGameRes(const Bytes& stream);
 
  protected:
   void AllowStart(bool on);
+  virtual bool HasLine();  // else one is made
   int server = 0;
-  std::optional<float> waited;  // seconds, for the answer to Start
+
+ private:
+  void AskForServers();
+  void AwaitServers();
+  void NobodyAnswers();
+  bool wantsToStart = false;  // as soon as the line is back
 };
 
 // For game accounts. Opens with [the server to start on].
@@ -40,6 +46,7 @@ class SdkFirstWindow : public StartWindow {
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
+  bool HasLine() override;  // Start makes it
   void OnSelfUserInfo(const Bytes& stream);
 
  private:

@@ -79,6 +79,14 @@ class SignInJourney : public testing::Test {
     player.Tap("LoginWindow/Board/SignIn");
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   }
+  // Or the player would wait for real.
+  void TurnsTheClock() {
+    player.eachFrame = [&](double seconds) {
+      Time::Turn(seconds);
+      if (server) server->Do([] {});
+      SettleSockets();
+    };
+  }
   static void KeepTips() { Script::Run("tip = '' function TopUI:ShowTip(text) tip = text end", "test"); }
   void Reads(const std::string& tip) {
     player.Until(tip, [&] { return Script::Global("tip").To<std::string>() == tip; });
@@ -198,11 +206,7 @@ TEST_F(SignInJourney, StartsTheGameAfterTheLineWasLostAtTheStartScreen) {
 
 TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
   SignsInByName();
-  player.eachFrame = [&](double seconds) {  // or it would wait for real
-    Time::Turn(seconds);
-    server->Do([] {});
-    SettleSockets();
-  };
+  TurnsTheClock();
   server->Replace<CS_PacketEnterGameReq>(
       [](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); });
   for (bool lineBreaks : {false, true}) {
@@ -214,6 +218,77 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
   server->Restore<CS_PacketEnterGameReq>();
   player.Tap("FirstWindow/Start");
   MakesAnAvatar();
+}
+
+TEST_F(SignInJourney, SaysSoWhenAStandingLineBringsNoAnswer) {
+  TurnsTheClock();
+  KeepTips();
+  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "a guess");
+  player.Tap("LoginWindow/Board/SignIn");
+  Reads("Name or password is wrong.");
+  server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
+  for (const char* way : {"SignIn", "Guest"}) {
+    KeepTips();
+    player.Tap(std::string("LoginWindow/Board/") + way);
+    Reads(Helper::GetLanguage("server_silent"));
+  }
+  KeepTips();
+  player.Tap("LoginWindow/Board/Guest");
+  server->CutLines();
+  player.Until("word of it at once", [] { return !Script::Global("tip").To<std::string>().empty(); }, 2);
+  server->Restore<CS_PacketLoginLoginReq>();
+  player.Tap("LoginWindow/Board/Guest");
+  MakesAnAvatar();
+}
+
+TEST_F(SignInJourney, TheListOfServersComesThoughTheLineBreaks) {
+  TurnsTheClock();
+  server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
+  server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
+  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
+  player.Tap("LoginWindow/Board/SignIn");
+  player.Tap("FirstWindow/Server");
+  player.WaitFor("ChooseServerWindow");
+  player.Seconds(0.5);
+  player.Shot("no_servers_yet");
+  EXPECT_FALSE(player.WaitFor("ChooseServerWindow/Board/Enter")->Need<Button>()->IsEnabled());
+  player.Tap("ChooseServerWindow/Board/Close");
+  server->CutLines();
+  server->Restore<CS_PacketGsListReq>();
+  player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
+  EXPECT_TRUE(server->Received<CS_PacketEnterGameReq>().empty()) << "that is for the player to say";
+  player.Tap("FirstWindow/Server");
+  player.Tap("ChooseServerWindow/Board/Cards/Card");
+  player.Tap("ChooseServerWindow/Board/Enter");
+  MakesAnAvatar();
+}
+
+// However long it takes, nobody who waits for the line is sent back to the sign-in.
+TEST_F(SignInJourney, TheWayIntoAServerSurvivesLostLines) {
+  TurnsTheClock();
+  server->Replace<CS_PacketBinFileReq>([](Session&, const auto&) {});
+  player.Tap("LoginWindow/Board/Guest");
+  player.Until("the wait for tables", [&] { return !server->Received<CS_PacketBinFileReq>().empty(); });
+  const int port = server->Port();
+  server = nullptr;
+  player.WaitFor("ReconnectServerWindow");
+  player.Seconds(60);
+  EXPECT_FALSE(player.Sees("MessageBoxWindow2"));
+
+  StartServer(port);
+  server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
+  player.Until("the way in", [&] { return !server->Received<CS_PacketBinFileVerReq>().empty(); }, 60);
+  server->Replace<CS_PacketLoginKeyReq>([](Session&, const auto&) {});
+  server->CutLines();
+  player.Seconds(20);  // in the middle of the next handshake
+  EXPECT_FALSE(player.Sees("MessageBoxWindow2"));
+  server->Restore<CS_PacketLoginKeyReq>();
+  server->Restore<CS_PacketBinFileVerReq>();
+  player.Until(
+      "the making of an avatar",
+      [] { return Script::Global("opened").To<std::string>() == "CreateRoleWindow"; }, 60);
 }
 
 TEST_F(SignInJourney, ThePlatformsSignInCanBeTriedAgain) {

@@ -10,6 +10,7 @@
 #include "client/model/platform/report_data.hpp"
 #include "client/model/platform/sdk_commands.hpp"
 #include "client/model/platform/sdkhelper.hpp"
+#include "client/model/session/answer_watch.hpp"
 #include "client/model/session/server_list.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/enums.hpp"
@@ -131,7 +132,8 @@ void GameNetHandler::LoginAutoRegisterReq() {
 void GameNetHandler::LoginRegisterRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, LoginRegisterRes, stream);
   auto answer = Message::Read<CS_PacketLoginRegisterRes>(stream);
-  if (Helper::CheckServerErrorCode(answer->res)) LoginLoginReq(answer->username, answer->passwd, {});
+  if (!Helper::CheckServerErrorCode(answer->res)) return AnswerWatch::Instance().Stop();
+  LoginLoginReq(answer->username, answer->passwd, {});
 }
 
 void GameNetHandler::LoginLoginReq(std::string user, std::string password, std::string json) {
@@ -189,9 +191,8 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   isEntering = true;
   rechargehelper::Instance().ReportUnfinishPay();
   WatchLink();
-  TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
-  TimerManager::Instance().AddTimer(ServerTables::kPatience, {this, &GameNetHandler::NoVersions});
   GetUpdateConfigVerReq();
+  AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>([this] { NoVersions({}); });
   DynamicActivityMgr::Instance().StartMsgRefresh();
   UIManager::OpenWindow("EffectWindow");
 }
@@ -211,7 +212,6 @@ void GameNetHandler::GetUpdateConfigReq(int type) {
 
 void GameNetHandler::GetUpdateConfigVerRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, GetUpdateConfigVerRes, stream);
-  TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
   try {
     tables.Check(*Message::Read<CS_PacketBinFileVerRes>(stream));
   } catch (const std::exception&) {
@@ -232,9 +232,8 @@ void GameNetHandler::ConfigUpdateNoticRes(const Bytes& stream) {
 
 void GameNetHandler::CheckFileFinish() { SCRIPTED(GameNetHandler, CheckFileFinish); }
 
-// A lost line is another matter: the next way into the server asks anew.
 void GameNetHandler::NoVersions(Args) {
-  if (!Client::Instance().tcpClient->IsConnected()) return;
+  if (!CheckIsConnect()) return;  // the next way into the server asks anew
   LogError("The server does not tell the versions of its tables.");
   TablesFailed();
 }
@@ -293,10 +292,10 @@ void GameNetHandler::ForgetSession() {
   passwd.clear();
   json.clear();
   Settings::Delete("LOGINJSON");
+  AnswerWatch::Instance().Stop();
   tables.Stop();
   playTime.Stop();
   TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchLink});
-  TimerManager::Instance().DelTimer({this, &GameNetHandler::NoVersions});
 }
 
 void GameNetHandler::WatchLink(Args) {
@@ -308,6 +307,7 @@ void GameNetHandler::WatchLink(Args) {
 bool GameNetHandler::CheckIsConnect() {
   SCRIPTED(GameNetHandler, CheckIsConnect);
   if (Client::Instance().tcpClient->IsConnected()) return true;
+  tables.Stop();  // what was asked over that line never comes
   auto isOpen = [](const char* name) {
     auto* window = UIManager::GetWindow(name);
     return window && window->IsOpen();

@@ -3,7 +3,6 @@
 function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
   self.callback, self.json = pars[5], pars[6] or ''
-  self:StartUpdate()
   local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- no other choice has been made
   local function connect()
     Connection.Open(function(connected)

@@ -14,7 +14,7 @@ Texts.Add('en', {
   sign_in_empty = 'Write a name and a password.',
   passwords_differ = 'The two passwords differ.',
   server_silent = 'The server does not answer.',
-  choose_server = 'Choose a server',
+  choose_server = 'Choose a server', servers_asked = 'We are asking for the servers.',
   servers_for_you = 'For you',
   server_open = 'Open',
   server_busy = 'Busy',

@@ -1,0 +1,29 @@
+#include "client/model/session/answer_watch.hpp"
+
+#include "client/core/timer_manager.hpp"
+#include "client/net/client.hpp"
+
+CLASS(AnswerWatch, LuaObjectBase);
+
+void AnswerWatch::Await(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers) {
+  Stop();
+  this->nobodyAnswers = std::move(nobodyAnswers);
+  end = Time::Real() + kPatience;
+  answer = {Client::Dispatcher(), id1, id2, [this](const Bytes&) { Stop(); }};
+  TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});
+}
+
+void AnswerWatch::Stop() {
+  answer = {};
+  nobodyAnswers = nullptr;
+  TimerManager::Instance().DelTimer({this, &AnswerWatch::Look});
+}
+
+// In each frame, so that no new line is taken for the one that was asked.
+void AnswerWatch::Look(Args) {
+  if (Client::Instance().tcpClient->IsConnected() && Time::Real() < end)
+    return TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});
+  auto tell = std::exchange(nobodyAnswers, nullptr);
+  Stop();
+  tell();
+}
