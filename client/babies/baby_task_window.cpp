@@ -4,6 +4,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/box.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -94,9 +95,6 @@ void BabyTaskWindow::OnInit() {
   OnTap("Mask/BoardLeft/select/btnLeft", {this, &BabyTaskWindow::OnBtnLeft});
   OnTap("Mask/BoardLeft/select/btnRight", {this, &BabyTaskWindow::OnBtnRight});
   ListenerOf(kArea)->onDrag.Set({this, &BabyTaskWindow::OnDrag});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // an answer may be lost with the line
-    if (IsOpen()) AskForBoard();
-  });
   Listen(MH_Baby, MA_BabyTakeTask, {this, &BabyTaskWindow::TakeTask});
   Listen(MH_Baby, MA_BabyCompleteTask, {this, &BabyTaskWindow::CompleteTask});
   Listen(MH_Baby, MA_BabyTaskGetReward, {this, &BabyTaskWindow::GetReward});
@@ -115,8 +113,8 @@ void BabyTaskWindow::OnOpen(Args pars) {
   ChangeBaby();
   GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
       ->SetText(std::to_string(Helper::GetGlobalConfig("BABY_TASK_REFRESH_COST")));
-  BabyManager::GetBabyInfo();  // tells the levels that later ones are compared with
-  AskForBoard();
+  AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // later levels are compared with these
+  AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::AskForBoard});
   StartUpdate();
 }
 

@@ -4,6 +4,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -31,7 +32,7 @@ void BadgeFactoryWindow::OnOpen(Args pars) {
   BadgeMgr::Ins().ClearData();
   InitElement();
   UIWindow::OnOpen(pars);
-  RequestBadgeInfo();
+  AskWhileOpen::Now(Root, {this, &BadgeFactoryWindow::RequestBadgeInfo});
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
 }
 
@@ -127,7 +128,7 @@ void BadgeTaskWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   InitElement();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-  RequestQuestInfoList();
+  AskWhileOpen::Now(Root, {this, &BadgeTaskWindow::RequestQuestInfoList});
 }
 
 void BadgeTaskWindow::InitElement() { SCRIPTED(BadgeTaskWindow, InitElement); }

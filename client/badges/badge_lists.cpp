@@ -3,6 +3,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(BadgeListWindow, UIWindow);
@@ -25,7 +26,7 @@ void BadgeListWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   InitElement();
   Fill();
-  BadgeShelves::AskFor(RoleManager::Instance().UID());
+  AskWhileOpen::Now(Root, [] { BadgeShelves::AskFor(RoleManager::Instance().UID()); });
 }
 
 void BadgeListWindow::InitElement() {

@@ -4,6 +4,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/ui/ask_while_open.hpp"
 
 CLASS(PersonalBadge, ChildWindow);
 CONSTRUCTOR(PersonalBadge, Node*);
@@ -30,7 +31,7 @@ void PersonalBadge::OnOpen() {
   StopListening();
   Listen<CS_PacketBadgeInfoRes>({this, &PersonalBadge::OnBadgeInfoRes});
   Listen<CS_PacketBadgeEquipRes>({this, &PersonalBadge::OnEquipBadgeRes});
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalBadge::RefreshUI});
 }
 
 void PersonalBadge::OnClose() {

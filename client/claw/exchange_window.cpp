@@ -5,6 +5,7 @@
 #include "client/model/items/item_texts.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/protocol/messages/claw_machine.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -50,7 +51,7 @@ void WaWaExchangeWindow::OnOpen(Args pars) {
   SCRIPTED(WaWaExchangeWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   InitElement();
-  RequestInfo();
+  AskWhileOpen::Now(Root, {this, &WaWaExchangeWindow::RequestInfo});
 }
 
 void WaWaExchangeWindow::InitElement() {

@@ -1,5 +1,6 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/social/page/personal_gift.hpp"
+#include "client/ui/ask_while_open.hpp"
 
 // The personal page's tab with the toys that a player has caught. They stand on shelves as presents do.
 class PersonalWawa : public PersonalGift {
@@ -12,6 +13,7 @@ class PersonalWawa : public PersonalGift {
 
  private:
   std::vector<GiftDef> Gifts() const override;
+  bool IsKnown() const override { return mData && mData->ID == owner; }
   int owner = 0;  // of the toys that have come
   std::vector<GiftDef> toys;
 };
@@ -25,7 +27,7 @@ PersonalWawa::PersonalWawa(Node* root) : PersonalGift(root) {
 
 void PersonalWawa::OnOpen() {
   SCRIPTED(PersonalWawa, OnOpen);
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalWawa::RefreshUI});
 }
 
 void PersonalWawa::RefreshUI() {
@@ -35,7 +37,7 @@ void PersonalWawa::RefreshUI() {
 
 void PersonalWawa::sendMineGiftReq() {
   SCRIPTED(PersonalWawa, sendMineGiftReq);
-  if (!std::exchange(sendMineMsgOnce, true))
+  if (!std::exchange(sendMineMsgOnce, true) || !IsKnown())
     Client::Send<Qm::CS_PacketWawaInfoReq>([&](auto& request) { request.usersn = mData->ID; });
   UpdateGifts();
 }
@@ -52,5 +54,5 @@ void PersonalWawa::onWawaRes(const Bytes& stream) {
 }
 
 std::vector<PersonalGift::GiftDef> PersonalWawa::Gifts() const {
-  return mData && mData->ID == owner ? toys : std::vector<GiftDef>();
+  return IsKnown() ? toys : std::vector<GiftDef>();
 }

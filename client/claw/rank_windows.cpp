@@ -7,6 +7,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/quests.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -50,7 +51,10 @@ void WaWaJiRankWindow::OnOpen(Args pars) {
   SCRIPTED(WaWaJiRankWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   InitElement();
-  OnClickRankTypeSwitch();
+  AskWhileOpen::Now(Root, [this] {
+    preRankType = {};
+    OnClickRankTypeSwitch();
+  });
 }
 
 void WaWaJiRankWindow::InitElement() {

@@ -6,6 +6,7 @@
 #include "client/protocol/messages/claw_machine.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/social/page/personal_detail.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/scene/scene_controller.hpp"
 #include "client/world/scene/scene_manager.hpp"
@@ -37,7 +38,6 @@ void WaWaJiWindow::OnInit() {
   Listen<CS_PacketClawToyGetItemRes>({this, &WaWaJiWindow::OnGotWaWaReward});
   Listen<CS_PacketClawToyTokenBuyRes>({this, &WaWaJiWindow::buyWaWaCoinRes});
   Listen<CS_PacketBudaowenReq>({this, &WaWaJiWindow::OnGetTumblerRes});
-  Listen(MH_Reconnect, MA_Refresh, {this, &WaWaJiWindow::OnReconnect});
   Listen(MH_WaWaJiZhuaZi, MA_WaWaJiZhuaZi, {this, &WaWaJiWindow::OnMoveZhuaZi});
 }
 
@@ -52,6 +52,7 @@ void WaWaJiWindow::OnOpen(Args pars) {
   ShowGrab(false);
   ShowTokens();
   RequestWaWaJiInfo();
+  AskWhileOpen::Again(Root, {this, &WaWaJiWindow::AskAgain});
   if (auto* scene = SceneManager::Instance().CurrentController()) scene->SilentNoTime();
   StartUpdate();
 }
@@ -162,8 +163,7 @@ void WaWaJiWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WaWaJiWindow, OnG
 
 // A grab goes on as if nothing had happened: the server says once more what was lost with the line. The
 // machine's state waits for its end, since asking for it closes the grab.
-void WaWaJiWindow::OnReconnect(Args news) {
-  if (!WawaJi || !news.Get<bool>(1, false)) return;
+void WaWaJiWindow::AskAgain() {
   isStale = isAnimPlaying;
   if (!isStale) RequestWaWaJiInfo();
   if (awaited == Awaited::Decision) RequestGrapWaWa(toyAtStake);

@@ -87,7 +87,7 @@ class WaWaJiWindow : public UIWindow {
   int ToyInGrip() const;                                    // 0: none
   int ToyBelowClaw() const;
   void SettleGrab();
-  void OnReconnect(Args news);
+  void AskAgain();
   void EndRound();
   void Lose();
   Routine PlaceToys();

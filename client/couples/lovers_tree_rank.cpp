@@ -4,6 +4,7 @@
 #include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/social/page/personal_detail.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/table_view.hpp"
 
 using namespace Qm;
@@ -124,17 +125,20 @@ void LoversTreeRank::OnOpen(Args pars) {
   SCRIPTED(LoversTreeRank, OnOpen, pars);
   belowTree = CoupleAvatar::getSelectCoupleId();
   CoupleAvatar::selectCoupleId(0);
-  _preid = -1;
   Tell(UITag::RankOpen);
   if (auto own = LoversTreeMgr::Ins().coupleInfo) _dic[own->coupleid] = own;
-  LoversTreeMgr::Ins().SendCoupleRankListReq(false);
   OnTap("Container/Left/ButtonGoLook", {this, &LoversTreeRank::onLookClick});
   OnTap("Container/TopLeft/TitleArea/ButtonClose", {this, &LoversTreeRank::onCloseClick});
   OnTap("Container/BottomRight/ButtonClose", {this, &LoversTreeRank::onCloseClick});
   tableScrollView =
       std::make_unique<TableView::TableScrollView<Element>>(GetChild(kView + "/Container/Element"));
   tableScrollView->setProgressBar(GetChildComponent<ProgressBar>("Container/BottomRight/Scroll Bar"));
-  SetUI();
+  AskWhileOpen::Now(Root, [this] {
+    _preid = -1;
+    LoversTreeMgr::Ins().SendCoupleRankListReq(Ranking().empty());
+    SetUI();
+    GetChild(kView + "/Container/no")->SetActive(false);  // nobody knows yet
+  });
 }
 
 void LoversTreeRank::OnClose() {

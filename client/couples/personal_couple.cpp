@@ -7,6 +7,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/couples.hpp"
 #include "client/social/page/personal_window.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/child_window.hpp"
 #include "engine/base/held.hpp"
 
@@ -96,7 +97,7 @@ void PersonalCouple::OnOpen() {
   Listen<CS_PacketUserinfoDetailRes>({this, &PersonalCouple::onUserInfoRes});
   Listen<CS_PacketCoupleInfoRes>({this, &PersonalCouple::OnCoupleInfoRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &PersonalCouple::OnCoupleChange});
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalCouple::RefreshUI});
 }
 
 void PersonalCouple::OnClose() {
@@ -135,7 +136,7 @@ void PersonalCouple::ShowBoard() {
 
 void PersonalCouple::SendCoupleInfoReq() {
   SCRIPTED(PersonalCouple, SendCoupleInfoReq);
-  if (!std::exchange(sendCoupleInfoOnce, true))
+  if (!std::exchange(sendCoupleInfoOnce, true) || !m_CoupleInfo)
     Client::Send<CS_PacketCoupleInfoReq>(
         [&](auto& request) { request.coupleid = static_cast<int>(m_Data->CoupleID); });
 }

@@ -5,6 +5,7 @@
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -49,9 +50,6 @@ void GuildWindow::OnInit() {
   Listen<CS_PacketFriendAddRes>({this, &GuildWindow::onAddFriendRes});
   Listen(MH_Guild, MA_SetCurrent, {this, &GuildWindow::setAppliedGuildInfo});
   Listen(MH_Guild, MA_Refresh, {this, &GuildWindow::refreshWindow});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer may be lost
-    if (news.Get<bool>(1, false)) sendGuildListRequest();
-  });
 }
 
 void GuildWindow::OnOpen(Args pars) {
@@ -68,6 +66,7 @@ void GuildWindow::OnOpen(Args pars) {
   guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kAllList + "/Grid/GuildInfo")));
   BindOwnGuild();
   checkPanel2Show();
+  AskWhileOpen::Again(Root, {this, &GuildWindow::sendGuildListRequest});
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});

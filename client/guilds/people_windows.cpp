@@ -4,6 +4,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/ui/ask_while_open.hpp"
 
 using namespace Qm;
 
@@ -112,7 +113,7 @@ class GuildInviteWindow : public UIWindow {
       GetChildComponent<Toggle>(std::string("Mask/Board/TopButtons/") + tab)
           ->SetChange({this, &GuildInviteWindow::onTogChanged});
     ShowButton();
-    GameNetHandler::Instance().GetUserListReq();
+    AskWhileOpen::Now(Root, [] { GameNetHandler::Instance().GetUserListReq(); });
   }
   void onTogChanged() {
     SCRIPTED(GuildInviteWindow, onTogChanged);

@@ -5,6 +5,7 @@
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
@@ -22,7 +23,7 @@ class PersonalFamily : public ChildWindow {
     SCRIPTED(PersonalFamily, OnOpen);
     Listen<CS_PacketGuildAppRes>({this, &PersonalFamily::OnGuildAppRes});
     Listen<CS_PacketGuildMyInfoRes>({this, &PersonalFamily::OnGuildInfoRes});
-    RefreshUI();
+    AskWhileOpen::Now(m_Root, {this, &PersonalFamily::RefreshUI});
   }
   void OnClose() override {
     SCRIPTED(PersonalFamily, OnClose);
@@ -42,7 +43,7 @@ class PersonalFamily : public ChildWindow {
   void setMineUI() {
     SCRIPTED(PersonalFamily, setMineUI);
     auto& manager = GuildManager::Instance();
-    if (!std::exchange(sendGuildInfoOnce, true)) {
+    if (!std::exchange(sendGuildInfoOnce, true) || !isKnown) {
       ShowPanel("");
       return manager.MyInfoReq();
     }
@@ -54,6 +55,7 @@ class PersonalFamily : public ChildWindow {
   }
   void OnGuildInfoRes(const Bytes& ms) {
     SCRIPTED(PersonalFamily, OnGuildInfoRes, ms);
+    isKnown = true;
     RefreshUI();
   }
   void OnGuildAppRes(const Bytes& ms) {
@@ -82,6 +84,7 @@ class PersonalFamily : public ChildWindow {
   bool isMine = false, sendGuildInfoOnce = false;
 
  private:
+  bool isKnown = false;  // the own guild, or that there is none
   struct Facts {
     int icon;
     std::string name, head;

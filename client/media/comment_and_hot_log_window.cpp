@@ -4,6 +4,7 @@
 #include "client/model/chat/pen_text.hpp"
 #include "client/model/media/media_texts.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -47,9 +48,6 @@ void CommentAndHotLogWindow::OnInit() {
   SCRIPTED(CommentAndHotLogWindow, OnInit);
   Listen<CS_PacketMediaRecordRes>({this, &CommentAndHotLogWindow::OnGotMediaLogRes});
   Listen<CS_PacketMediaRecordDelRes>({this, &CommentAndHotLogWindow::OnGotDelCommentRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (IsOpen() && news.Get<bool>(1, false)) RequestMediaLog();
-  });
   UIWindow::OnInit();
 }
 
@@ -63,6 +61,7 @@ void CommentAndHotLogWindow::OnOpen(Args pars) {
   mediaId = pars.Get<std::uint64_t>(0);
   InitElement();
   UIWindow::OnOpen(pars);
+  AskWhileOpen::Again(Root, {this, &CommentAndHotLogWindow::RequestMediaLog});
 }
 
 // The tabs report their state on their first frame, and that asks for the first list.

@@ -70,7 +70,6 @@ void CommentAndPraiseLogWindow::OnInit() {
   SCRIPTED(CommentAndPraiseLogWindow, OnInit);
   Listen<CS_PacketMediaRecordRes>({this, &CommentAndPraiseLogWindow::OnGotMediaLogRes});
   Listen<CS_PacketMediaRecordDelRes>({this, &CommentAndPraiseLogWindow::OnGotDelCommentRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) { AskAgain(news); });
   UIWindow::OnInit();
 }
 

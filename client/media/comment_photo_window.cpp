@@ -30,7 +30,6 @@ void CommentPhotoWindow::OnInit() {
   SCRIPTED(CommentPhotoWindow, OnInit);
   Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
   Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) { AskAgain(news); });
   UIWindow::OnInit();
 }
 

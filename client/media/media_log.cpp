@@ -4,6 +4,7 @@
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/pen_text.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/double_tap.hpp"
 #include "engine/widgets/widgets.hpp"
 
@@ -65,10 +66,10 @@ void MediaLogWindow::ListComments() {
                  {this, &MediaLogWindow::reViewScrollToEnd},
                  {this, &MediaLogWindow::GetreViewCellHeight}});
   setreViewScrollView(true);
+  AskWhileOpen::Again(Root, {this, &MediaLogWindow::AskAgain});
 }
 
-void MediaLogWindow::AskAgain(Args news) {
-  if (!reViewScrollView || !news.Get<bool>(1, false)) return;
+void MediaLogWindow::AskAgain() {
   for (auto* log : Logs()) log->AskAgain();
 }
 

@@ -37,7 +37,7 @@ class MediaLogWindow : public ListWindow {
 
  protected:
   void ListComments();                                                   // into "Mask/Board/pinglun"
-  void AskAgain(Args news);                                              // after a lost line
+  void AskAgain();                                                       // for the pages that have not come
   virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // while it is open
   virtual bool HasPens() { return false; }  // the comments name the pens they were written with
   virtual bool MayDelete() { return false; }

@@ -6,6 +6,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/double_tap.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -118,7 +119,7 @@ void PersonalPhoto::SetData(std::shared_ptr<RoleData> data) {
   SCRIPTED(PersonalPhoto, SetData, data);
   mData = data;
   isMine = data && data->ID == RoleManager::Instance().UID();
-  sendmsgOnce = false;
+  sendmsgOnce = isKnown = false;
   mediainfoList.clear();
   if (mIsMgrPhoto) OnClickMgrPhoto();
 }
@@ -134,10 +135,7 @@ void PersonalPhoto::OnOpen() {
   Listen<CS_PacketGetMediaInfoRes>({this, &PersonalPhoto::OnMediaInfoRes});
   Listen<CS_PacketEvaluateMediaRes>({this, &PersonalPhoto::OnMediaEvaluateRes});
   Listen(MH_Person, MA_PersonPhoto, {this, &PersonalPhoto::customPersonMsg});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // the answer went with the line
-    if (mData && news.Get<bool>(1, false)) SendMediaInfoReq();
-  });
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalPhoto::RefreshUI});
 }
 
 void PersonalPhoto::OnClose() {
@@ -166,7 +164,7 @@ void PersonalPhoto::UpdataUI() {
 void PersonalPhoto::SendMediaInfoReqOnce() {
   SCRIPTED(PersonalPhoto, SendMediaInfoReqOnce);
   UpdateList();  // of another player, until the answer comes
-  if (!std::exchange(sendmsgOnce, true)) SendMediaInfoReq();
+  if (!std::exchange(sendmsgOnce, true) || !isKnown) SendMediaInfoReq();
 }
 
 void PersonalPhoto::SendMediaInfoReq() {
@@ -184,6 +182,7 @@ void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
   if (!Helper::CheckServerErrorCode(answer->res) || answer->type != MEDIA_TYPE::MEDIA_PHOTO || !mData) return;
   if (std::ranges::any_of(answer->info, [&](auto& info) { return info->usersn != mData->ID; }))
     return;  // of the player who was shown before
+  isKnown = true;
   mediainfoList = answer->info;
   std::ranges::stable_sort(mediainfoList, {},
                            [](auto& info) { return ToNumber<std::uint32_t>(info->date).value_or(0); });
@@ -195,7 +194,7 @@ void PersonalPhoto::UpdateList() {
   if (isMine && mediainfoList.empty() && mIsMgrPhoto) OnClickMgrPhoto();
   const bool shown = isMine || !mediainfoList.empty();
   mHasPhoto->SetActive(shown);
-  mNoPhoto->SetActive(!shown);
+  mNoPhoto->SetActive(!shown && isKnown);
   mBtnMgr->SetActive(isMine && !mediainfoList.empty());
   for (auto& item : std::exchange(photoItemList, {})) DestroyNow(item->m_Root->Parent());
   if (!shown) return;

@@ -62,5 +62,6 @@ class PersonalPhoto : public ChildWindow {
   std::vector<std::shared_ptr<PhotoItem>> photoItemList;
 
  private:
+  bool isKnown = false;             // the album has come
   std::set<std::uint64_t> leaving;  // photos that the service is deleting
 };

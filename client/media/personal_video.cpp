@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/sort.hpp"
 #include "engine/device/files.hpp"
@@ -45,6 +46,7 @@ class PersonalVideo : public ChildWindow {
 
  private:
   void Remove(const std::string& md5, bool withFile);
+  bool isKnown = false;  // the list has come
 };
 
 CLASS(PersonalVideo, ChildWindow);
@@ -69,7 +71,7 @@ void PersonalVideo::SetData(std::shared_ptr<RoleData> data) {
   SCRIPTED(PersonalVideo, SetData, data);
   mData = data;
   isMine = data && data->ID == RoleManager::Instance().UID();
-  sendmsgOnce = false;
+  sendmsgOnce = isKnown = false;
   mediainfoList.clear();
   if (mIsMgrVideo) OnClickMgrVideo();
 }
@@ -86,10 +88,7 @@ void PersonalVideo::OnOpen() {
   Listen<CS_PacketMediaTakeOutRes>({this, &PersonalVideo::OnMediaTakeOutRes});
   Listen(MH_PersonVideo, MA_PersonVideo, {this, &PersonalVideo::OnDelVideoRes});
   Listen(MH_PersonVideo, MA_PersonVideoUp, {this, &PersonalVideo::OnUpVideoRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // the answer went with the line
-    if (mData && news.Get<bool>(1, false)) SendMediaInfoReq();
-  });
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalVideo::RefreshUI});
 }
 
 void PersonalVideo::OnClose() {
@@ -118,7 +117,7 @@ void PersonalVideo::UpdataUI() {
 void PersonalVideo::SendMediaInfoReqOnce() {
   SCRIPTED(PersonalVideo, SendMediaInfoReqOnce);
   UpdateList();  // of another player, until the answer comes
-  if (!std::exchange(sendmsgOnce, true)) SendMediaInfoReq();
+  if (!std::exchange(sendmsgOnce, true) || !isKnown) SendMediaInfoReq();
 }
 
 void PersonalVideo::SendMediaInfoReq() {
@@ -139,6 +138,7 @@ void PersonalVideo::OnMediaInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalVideo, OnMediaInfoRes, stream);
   auto answer = Message::Read<CS_PacketMediaListRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res) || !mData || answer->usersn != mData->ID) return;
+  isKnown = true;
   mediainfoList.clear();
   for (auto& info : answer->info) {
     mediainfoList.push_back(std::make_shared<MyMedia_Info>());
@@ -176,7 +176,7 @@ int PersonalVideo::SortLocalDataRank(std::shared_ptr<MyMedia_Info> one, std::sha
 void PersonalVideo::UpdateList() {
   SCRIPTED(PersonalVideo, UpdateList);
   mHasVideo->SetActive(!mediainfoList.empty());
-  mNoVideo->SetActive(mediainfoList.empty());
+  mNoVideo->SetActive(mediainfoList.empty() && isKnown);
   mBtnMgr->SetActive(isMine);
   if (mediainfoList.empty()) return;
   for (std::size_t i = 0; i < mediainfoList.size(); ++i) {

@@ -2,6 +2,7 @@
 #include "client/model/pets/pet_manager.hpp"
 #include "client/pay/recharge_window.hpp"
 #include "client/protocol/messages/rewards.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -43,7 +44,7 @@ void FirstPaySurprise::OnOpen(Args pars) {
   SCRIPTED(FirstPaySurprise, OnOpen, pars);
   ShowOnly({});
   setItems();
-  sendRechargeInfoReq();
+  AskWhileOpen::Now(Root, {this, &FirstPaySurprise::sendRechargeInfoReq});
 }
 
 void FirstPaySurprise::ShowOnly(std::string_view button) {

@@ -11,6 +11,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/world/scene/effect_target.hpp"
 #include "client/world/sound/sound_effect.hpp"
@@ -51,7 +52,7 @@ void RechargeWindow::OnInit() {
 void RechargeWindow::OnOpen(Args pars) {
   SCRIPTED(RechargeWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches});
-  sendRechargeInfoReq();
+  AskWhileOpen::Now(Root, {this, &RechargeWindow::sendRechargeInfoReq});
   selfVipLevel = RoleManager::Instance().SelfData()->VIPLevel;
   currentDescLevel = std::max(selfVipLevel, 1);
   ChooseGetSound();

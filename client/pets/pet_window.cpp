@@ -54,7 +54,7 @@ void PetWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  PetManager::Instance().petInfoReq();
+  PetManager::Instance().petInfoReq();  // asked on each new line, too
 }
 
 void PetWindow::OnClose() {

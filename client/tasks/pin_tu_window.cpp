@@ -5,6 +5,7 @@
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/midnight.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/widgets/image_animations.hpp"
@@ -30,7 +31,6 @@ std::shared_ptr<Texture> PictureOf(const std::string& folder, const PicTaskInfo&
 void PinTuWindow::OnInit() {
   SCRIPTED(PinTuWindow, OnInit);
   Listen(MH_PinTu, MA_PinTu, {this, &PinTuWindow::OnRefreshPinTuTask});
-  Listen(MH_Reconnect, MA_Refresh, {this, &PinTuWindow::OnRefreshPinTuTask});
   Listen<CS_PacketPicTaskInfoRes>({this, &PinTuWindow::OnPintuInfoRes});
   Listen<CS_PacketPicTaskGetReq>(
       {this, &PinTuWindow::OnGetPintuRewardRes});  // the answer has the request's ids
@@ -48,7 +48,7 @@ void PinTuWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   InitElement();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
-  RequestPintuInfo();
+  AskWhileOpen::EachDay(Root, {this, &PinTuWindow::RequestPintuInfo});
   StartUpdate();
 }
 

@@ -10,6 +10,7 @@
 #include "client/pieces/item_cell.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/midnight.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 namespace SevenBat {
@@ -39,7 +40,6 @@ void SevenBatWindow::OnInit() {
   Listen<CS_PacketSevenDayInfoRes>({this, &SevenBatWindow::onSevenDaysRes});
   Listen<CS_PacketSevenDayGetRes>({this, &SevenBatWindow::onGetRewardRes});
   Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
-  Listen(MH_Reconnect, MA_Refresh, {this, &SevenBatWindow::AskAgain});
   auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
     return std::make_shared<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
   };
@@ -69,7 +69,7 @@ void SevenBatWindow::OnOpen(Args pars) {
   _lastRewardFinish = GetChild("mask/SpriteFinish");
   _lastRewardunFinish = GetChild("mask/SpriteunFinish");
   InitData();
-  sendInfoReq();
+  AskWhileOpen::EachDay(Root, {this, &SevenBatWindow::AskAgain});
 }
 
 void SevenBatWindow::InitData() {
@@ -90,7 +90,7 @@ void SevenBatWindow::sendInfoReq() {
   Client::Send<CS_PacketSevenDayInfoReq>();
 }
 
-void SevenBatWindow::AskAgain(Args) {
+void SevenBatWindow::AskAgain() {
   again.Begin();
   sendInfoReq();
 }
@@ -135,7 +135,7 @@ bool SevenBatWindow::OnUpdate(float seconds) {
   // The chat floats above this window, and what is said there counts.
   auto* chat = UIManager::GetWindow("ChatWindow");
   const bool hasChatted = std::exchange(wasChatting, chat && chat->IsOpen()) && !wasChatting;
-  if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) AskAgain({});
+  if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) AskAgain();
   return false;
 }
 

@@ -59,7 +59,7 @@ class SevenBatWindow : public UIWindow {
   const std::vector<Task>& TasksOf(int day) const;
   bool IsReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }
   bool IsTaken(const Task& task) { return IsReached(task) && _taskcfgs[task->taskid].got; }
-  void AskAgain(Args);
+  void AskAgain();
   void ShowProgress(const Task& task, Label& label, Node& bar);
   void ShowRewards(const Task& task, Node* list);
 

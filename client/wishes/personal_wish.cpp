@@ -1,6 +1,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/child_window.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/wishes/wish_cell.hpp"
@@ -54,7 +55,6 @@ PersonalWish::PersonalWish(Node* root) : ChildWindow(root) {
   Listen<CS_PacketItemWishDelRes>({this, &PersonalWish::onDelWishRes});
   Listen<CS_PacketItemWishRes>({this, &PersonalWish::onSendWishRes});
   Listen<CS_PacketItemShopSendRes>({this, &PersonalWish::onShopSendRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { sendMineGiftReq(true); });  // an answer may be lost
   OnTap("NoGift/ButtonWish", {this, &PersonalWish::onWishClick});
   OnTap("HasGift/btn_gift_log", {this, &PersonalWish::onWishManagerClick});
 }
@@ -70,7 +70,7 @@ void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
 
 void PersonalWish::OnOpen() {
   SCRIPTED(PersonalWish, OnOpen);
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalWish::RefreshUI});
 }
 
 void PersonalWish::Destroy() {
@@ -90,7 +90,6 @@ void PersonalWish::sendMineGiftReq(bool force) {
   if (!mData) return;
   if (!isMine && sendMineMsgOnce && !force) return setWishData();
   _WishInfos.clear();
-  sendMineMsgOnce = true;
   Client::Send<CS_PacketItemWishInfobySNReqReq>([&](auto& request) { request.othersn = mData->ID; });
 }
 
@@ -150,6 +149,7 @@ void PersonalWish::onWishRes(const Bytes& ms) {
   SCRIPTED(PersonalWish, onWishRes, ms);
   auto answer = Message::Read<CS_PacketItemWishInfobySNReqRes>(ms);
   if (!mData || answer->othersn != static_cast<int>(mData->ID)) return;
+  sendMineMsgOnce = true;
   _WishInfos = answer->wishinfo;
   setWishData();
   BeginWishTick();

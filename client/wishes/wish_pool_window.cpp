@@ -3,6 +3,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/wishes/wish_cell.hpp"
@@ -73,7 +74,6 @@ void WishPoolWindow::OnInit() {
   Listen<CS_PacketItemWishDelRes>({this, &WishPoolWindow::onWishDel});
   Listen(MH_Wish, MA_Wish, {this, &WishPoolWindow::OnWishDel});
   Listen(MH_WishAgain, MA_WishAgain, {this, &WishPoolWindow::OnWishAgain});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { RequestWishInfo(); });  // an answer may be lost
   UIWindow::OnInit();
 }
 
@@ -82,7 +82,7 @@ void WishPoolWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WishPoolWindow,
 void WishPoolWindow::OnOpen(Args pars) {
   SCRIPTED(WishPoolWindow, OnOpen, pars);
   InitElement();
-  RequestWishInfo();
+  AskWhileOpen::Now(Root, {this, &WishPoolWindow::RequestWishInfo});
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   TopUI::Instance().HideHorseLamp();
   UIWindow::OnOpen(pars);

@@ -10,6 +10,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/chat.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
@@ -110,7 +111,7 @@ void ChatWindow::OnOpen(Args pars) {
   CreatePrivateChatNameList(false);
   InitReSelectBtnValue();
   OnChannelSwitchButtonClick(channelButton[tab].get());
-  SendMessage();
+  AskWhileOpen::Now(Root, {this, &ChatWindow::SendMessage});
 }
 
 void ChatWindow::OnClose() {

@@ -2,6 +2,7 @@
 #include "client/media/media_log.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "engine/base/held.hpp"
 
@@ -103,7 +104,6 @@ void BlessListViewWindow::OnInit() {
   UIWindow::OnInit();
   Listen<CS_PacketBlessInfoRes>({this, &BlessListViewWindow::onBlessListRes});
   Listen<CS_PacketBlessDelRes>({this, &BlessListViewWindow::onBlessDelRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { SendMsg(); });
 }
 
 void BlessListViewWindow::OnOpen(Args pars) {
@@ -118,7 +118,7 @@ void BlessListViewWindow::OnOpen(Args pars) {
   reViewHeight =
       std::make_shared<MediaLogWindow::CalcHeight>(GetChildComponent<Widget>(kList + "/board/element"));
   GetChild("mask/no")->SetActive(false);
-  SendMsg();
+  AskWhileOpen::Now(Root, {this, &BlessListViewWindow::SendMsg});
 }
 
 void BlessListViewWindow::OnClose() {

@@ -5,6 +5,7 @@
 #include "client/model/platform/ali_collection.hpp"
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/blessings.hpp"
+#include "client/ui/ask_while_open.hpp"
 
 CLASS(CoupleRankWindow, MoveInterface);
 FIELDS(CoupleRankWindow, holdpos, showcouple, showwedding, showfriend, curcouplePos, curfriendPos,
@@ -72,10 +73,6 @@ void CoupleRankWindow::regionMsg() {
   Listen<CS_PacketBlessRes>({this, &CoupleRankWindow::onCoupleBlessRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleRankWindow::onCoupleChange});
   Listen(MH_LoversTree, MA_SetCurrent, {this, &CoupleRankWindow::onSwitchPanel});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // a page is lost; the weddings come by themselves
-    onBlessSelect();
-    onFriendSelect();
-  });
 }
 
 void CoupleRankWindow::unRegionMsg() {
@@ -99,6 +96,10 @@ void CoupleRankWindow::OnOpen() {
   SCRIPTED(CoupleRankWindow, OnOpen);
   MoveInterface::OnOpen();
   OnRefresh();
+  AskWhileOpen::Again(m_Root, [this] {  // the weddings come by themselves
+    onBlessSelect();
+    onFriendSelect();
+  });
   if (!holdpos || !(showcouple || showwedding || showfriend)) return;
   const int board = showcouple ? kBlessed : showwedding ? kWeddings : kFriends;
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_SetCurrent, {board});

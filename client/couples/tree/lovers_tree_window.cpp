@@ -4,6 +4,7 @@
 #include "client/couples/tree/couple_info_window.hpp"
 #include "client/couples/tree/couple_rank_window.hpp"
 #include "client/couples/tree/courting_window.hpp"
+#include "client/ui/ask_while_open.hpp"
 
 CLASS(LoversTreeWindow, UIWindow);
 
@@ -26,7 +27,6 @@ void LoversTreeWindow::OnInit() {
   UIWindow::OnInit();
   Listen(MH_LoversTree, MA_CoupleChange, {this, &LoversTreeWindow::onCoupleChange});
   Listen(MH_LoversTree, MA_Show, {this, &LoversTreeWindow::onSwitchPanel});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { SendCoupleReq(); });
   LoversTreeMgr::Ins().EnterWindow();
 }
 
@@ -45,7 +45,7 @@ void LoversTreeWindow::OnOpen(Args pars) {
   for (int panel : {kBoard, kCouple, kCourting}) GetChild(At(panel))->SetActive(false);
   UIManager::OpenWindow(kWeddings);
   HideWorld(true);
-  SendCoupleReq();
+  AskWhileOpen::Now(Root, {this, &LoversTreeWindow::SendCoupleReq});
   Show(FirstPanel(pars));
 }
 

@@ -7,6 +7,7 @@
 #include "client/model/items/item_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/awaited_answer.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
@@ -69,9 +70,6 @@ void GuildBattleEnteredWindow::OnInit() {
   SCRIPTED(GuildBattleEnteredWindow, OnInit);
   Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleEnteredWindow::onGuildBattleSignInfoRes});
   Listen<CS_PacketBattleSignRes>({this, &GuildBattleEnteredWindow::onGuildBattleSignRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // an answer may be lost
-    if (!_cansai->Active()) GuildBattleMgr::Instance().SendSignInfoReq();
-  });
   Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // the line-up has closed by then
     Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleModifyMemberRes>(ms)->res);
   });
@@ -98,8 +96,8 @@ void GuildBattleEnteredWindow::OnOpen(Args pars) {
   ItemPicture::Show(GetChildComponent<Image>("mask/cc/reward2/Picture"), Reward(kUsualReward));
   _baoming->SetActive(false);
   _cansai->SetActive(false);
-  GuildBattleMgr::Instance().SendSignInfoReq();
   SetGuildNum(0);
+  AskWhileOpen::Now(Root, [] { GuildBattleMgr::Instance().SendSignInfoReq(); });
   SetTimerTick();
 }
 

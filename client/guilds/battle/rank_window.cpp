@@ -7,6 +7,7 @@
 #include "client/model/guilds/guild_texts.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/base/held.hpp"
@@ -69,11 +70,6 @@ void GuildBattleRankWindow::OnInit() {
   Listen<CS_PacketGuildCancelMyAppListRes>({this, &GuildBattleRankWindow::onGuildCancelAppRes});
   Listen<CS_PacketGuildMyAppListRes>({this, &GuildBattleRankWindow::onGuildMyAppListRes});
   Listen<CS_PacketGuildMyInfoRes>({this, &GuildBattleRankWindow::onGuildMyInfoRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (!news.Get<bool>(1, false)) return;
-    _applists.clear();  // their answers are lost
-    AskForRanking();
-  });
 }
 
 void GuildBattleRankWindow::OnOpen(Args pars) {
@@ -92,10 +88,11 @@ void GuildBattleRankWindow::OnOpen(Args pars) {
   _guildscore = GetChildComponent<Label>("mask/hasguild/score");
   _noboard = GetChild("mask/noboard");
   _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Board/Scroll View/Container/Item"));
-  AskForRanking();
+  AskWhileOpen::Now(Root, {this, &GuildBattleRankWindow::AskForRanking});
 }
 
 void GuildBattleRankWindow::AskForRanking() {
+  _applists.clear();  // an answer that went with the line never comes
   if (OwnGuild() < 1) {
     Client::Send<CS_PacketGuildMyAppListReq>();
     Client::Send<CS_PacketGuildListReq>();

@@ -7,6 +7,7 @@
 #include "client/model/guilds/guild_battle_mgr.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guild_battles.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
 
 using namespace Qm;
@@ -17,16 +18,13 @@ class GuildBattleGamersListWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildBattleGamersListWindow, OnInit);
     Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleGamersListWindow::onGuildBattleSignInfoRes});
-    Listen(MH_Reconnect, MA_Refresh, [this](Args) {  // the list may be lost
-      if (_list.empty()) GuildBattleMgr::Instance().SendSignInfoReq();
-    });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildBattleGamersListWindow, OnOpen, pars);
     UIWindow::OnOpen(pars);
     OnTap("mask/ButtonClose", [this] { UIManager::CloseWindow(Name(), true); });
     _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
-    GuildBattleMgr::Instance().SendSignInfoReq();
+    AskWhileOpen::Now(Root, [] { GuildBattleMgr::Instance().SendSignInfoReq(); });
   }
   void onGuildBattleSignInfoRes(const Bytes& ms) {
     SCRIPTED(GuildBattleGamersListWindow, onGuildBattleSignInfoRes, ms);
@@ -57,8 +55,6 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
   void OnInit() override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnInit);
     Listen<CS_PacketBattleSignInfoRes>({this, &GuildBattleSelectSoldiersWindow::onGuildBattleSignInfoRes});
-    // The list may be lost, or the choice of another leader.
-    Listen(MH_Reconnect, MA_Refresh, [](Args) { GuildBattleMgr::Instance().SendSignInfoReq(); });
   }
   void OnOpen(Args pars) override {
     SCRIPTED(GuildBattleSelectSoldiersWindow, OnOpen, pars);
@@ -66,7 +62,7 @@ class GuildBattleSelectSoldiersWindow : public UIWindow {
     OnTap("mask/ButtonClose", {this, &GuildBattleSelectSoldiersWindow::onCloseClick});
     _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
     _numlab = GetChildComponent<Label>("mask/num");
-    GuildBattleMgr::Instance().SendSignInfoReq();
+    AskWhileOpen::Now(Root, [] { GuildBattleMgr::Instance().SendSignInfoReq(); });
   }
   void onGuildBattleSignInfoRes(const Bytes& ms);
   void setCell(ElementBase* cell);

@@ -8,6 +8,7 @@
 #include "client/protocol/messages/lobby.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/resources/scene_loader.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/objects/world.hpp"
@@ -35,12 +36,12 @@ void GuildBattleSofaWindow::OnInit() {
   SCRIPTED(GuildBattleSofaWindow, OnInit);
   Listen<CS_PacketBattleRankPlayerRes>({this, &GuildBattleSofaWindow::onBattleRankPlayerRes});
   Listen<CS_PacketUserinfoDetailRes>({this, &GuildBattleSofaWindow::onUserInfoRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { AskForPlayers(); });  // some answers are lost
 }
 
 void GuildBattleSofaWindow::OnOpen(Args pars) {
   SCRIPTED(GuildBattleSofaWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
+  AskWhileOpen::Now(Root, {this, &GuildBattleSofaWindow::AskForPlayers});
 }
 
 void GuildBattleSofaWindow::OnClose() {

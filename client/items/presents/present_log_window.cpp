@@ -4,6 +4,7 @@
 #include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 
 using namespace Qm;
@@ -35,7 +36,7 @@ void PresentLogWindow::OnInit() {
 
 void PresentLogWindow::OnOpen(Args pars) {
   SCRIPTED(PresentLogWindow, OnOpen, pars);
-  Client::Send<CS_PacketItemPresentLogReq>();
+  AskWhileOpen::Now(Root, [] { Client::Send<CS_PacketItemPresentLogReq>(); });
 }
 
 void PresentLogWindow::onItemPresentLogRes(const Bytes& ms) {

@@ -2,6 +2,7 @@
 
 #include "client/core/local_texture_cache.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
@@ -41,7 +42,6 @@ void MuseumWindow::OnInit() {
   Listen<CS_PacketGetMediaInfoRes>({this, &MuseumWindow::onMediaInfoRes});
   Listen<CS_PacketSearchMediaRes>({this, &MuseumWindow::OnSearchRes});
   Listen(MH_Museum, MA_Search, {this, &MuseumWindow::onSearchReq});
-  Listen(MH_Reconnect, MA_Refresh, {this, &MuseumWindow::OnReconnect});
   MuseumMgr::Instance().FileUpFinish = {this, &MuseumWindow::OnFileUpFinish};
   MuseumMgr::Instance().FileDelFinish = {this, &MuseumWindow::OnFileDelFinish};
 }
@@ -73,6 +73,7 @@ void MuseumWindow::OnOpen(Args pars) {
   dataInit();
   if (curTabState == Search) searchList = lastFound;
   ListWindow::OnOpen(pars);
+  AskWhileOpen::Again(Root, {this, &MuseumWindow::AskAgain});
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
 
   const std::pair<const char*, Ref<Toggle>*> tabs[] = {{"ToggleKtv", &SongToggle},
@@ -192,9 +193,8 @@ void MuseumWindow::OnPageCallBack(Value page) {
 }
 
 // The answers to what was asked on the old line will not come.
-void MuseumWindow::OnReconnect(Args pars) {
-  SCRIPTED(MuseumWindow, OnReconnect, pars);
-  if (!pars.Get<bool>(1, false) || !IsOpen()) return;
+void MuseumWindow::AskAgain() {
+  SCRIPTED(MuseumWindow, AskAgain);
   for (auto& list : {ksongAllList, ksongFriendList, danceAllList, danceFriendList, newsKsongList,
                      newsDanceList, newsFriendList})
     list->reset();

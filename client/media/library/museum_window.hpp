@@ -42,7 +42,7 @@ class MuseumWindow : public ListWindow {
   void OnSwitchClick();
   void OnPageCallBack(Value page);
   void OnBackClick();
-  void OnReconnect(Args pars);
+  void AskAgain();
   void ReflashUI();
   void RefreshInPlace();  // the same, where the list stands
   void updatetick(Value seconds);

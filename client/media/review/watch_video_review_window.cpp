@@ -3,6 +3,7 @@
 #include "client/model/media/museum_mgr.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/media.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/world/scene/effect_target.hpp"
 
 using namespace Qm;
@@ -30,9 +31,6 @@ void WatchVideoReviewWindow::OnInit() {
   Listen<CS_PacketMediaRecordRes>({this, &WatchVideoReviewWindow::onMediaCommentGetRes});
   Listen<CS_PacketEvaluateMediaRes>({this, &WatchVideoReviewWindow::OnSendCommentRes});
   Listen(MH_PersonVideo, MA_GetInfo, {this, &WatchVideoReviewWindow::getGameTime});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // a page went with the line
-    if (_commentBoard && news.Get<bool>(1, false)) sendmsg();
-  });
 }
 
 void WatchVideoReviewWindow::OnOpen(Args pars) {
@@ -64,7 +62,7 @@ void WatchVideoReviewWindow::OnOpen(Args pars) {
   known.clear();
   _reviewskill = std::make_shared<skill>(this, _reviewgray.get());
   _reviewskill->cd = skill::kOfComments;
-  sendmsg();
+  AskWhileOpen::Now(Root, {this, &WatchVideoReviewWindow::sendmsg});
   LoadRec();
   StartUpdate();
   setreviewnum();

@@ -10,6 +10,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/rooms/lobby/hall_window.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/ui_manager.hpp"
 
@@ -110,10 +111,12 @@ void HallPlayersWindow::OnOpen(Args pars) {
   _playerItemPfb = GetChild(kBoard + "/Scroll View/Grid/PlayerItem");
   OnTap("Container", {this, &HallPlayersWindow::OnClickClose});
   OnTap(kBoard + "/Close", {this, &HallPlayersWindow::OnClickClose});
-  GameNetHandler::Instance().GetUserListReq();
-  SocialSystemMgr::Ins().SendFriendListReq();
   tableScrollView = std::make_shared<TableView::TableScrollView<HallPlayerItem>>(
       GetChild(std::string(kBoard) + "/Scroll View/Grid/PlayerItem"));
+  AskWhileOpen::Now(Root, [] {
+    GameNetHandler::Instance().GetUserListReq();
+    SocialSystemMgr::Ins().SendFriendListReq();
+  });
   restores = showonline || showfriend;
   if (restores) {
     _showPlayers = showonline;

@@ -106,6 +106,7 @@ void HallWindow::OnReconnect(Args pars) {
 
 void HallWindow::GetRoomListRes(const Bytes& ms) {
   SCRIPTED(HallWindow, GetRoomListRes, ms);
+  isKnown = true;
   _roomInfoDatas = Message::Read<CS_PacketRoomlistRes>(ms)->roominfo;
   RefreshRooms(false);
 }
@@ -122,8 +123,9 @@ void HallWindow::GetRoomDeleteRes(const Bytes& ms) {
 
 void HallWindow::GetAchorRoomListRes(const Bytes& ms) {
   SCRIPTED(HallWindow, GetAchorRoomListRes, ms);
-  if (_roomkind == ROOMKIND_ANCHOR)
-    RefreshAchorRoomlist(Message::Read<CS_PacketAchorInfoRes>(ms)->anchorinfo);
+  if (_roomkind != ROOMKIND_ANCHOR) return;
+  isKnown = true;
+  RefreshAchorRoomlist(Message::Read<CS_PacketAchorInfoRes>(ms)->anchorinfo);
 }
 
 void HallWindow::CreateRoomRes(const Bytes& ms) { SCRIPTED(HallWindow, CreateRoomRes, ms); }
@@ -216,7 +218,7 @@ void HallWindow::Arrange(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
   const int before = std::exchange(shownCells, static_cast<int>(_grid->ChildList().size()));
-  _scrollview->node->Parent()->Need("Empty")->SetActive(shownCells == 0);
+  _scrollview->node->Parent()->Need("Empty")->SetActive(isKnown && !shownCells);
   _scrollview->InvalidateBounds();
   if (shownCells < before || !before) _scrollview->RestrictWithinBounds(true);
   FillCellsInSight();

@@ -73,6 +73,7 @@ class HallWindow : public UIWindow {
   void FillCellsInSight();
   Routine KeepFilling();
   int shownCells = 0;
+  bool isKnown = false;  // the first list has come
   bool fills = false;
 };
 

@@ -10,6 +10,7 @@
 #include "client/model/session/game_net_handler.hpp"
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
 #include "engine/device/settings.hpp"
 
@@ -121,10 +122,12 @@ void RoomInviteWindow::OnOpen(Args pars) {
     tab->SetChange({this, &RoomInviteWindow::OnSwitchToggle});
   OnTap("Ensure", {this, &RoomInviteWindow::OnClickOK});
   OnTap("Cancel", {this, &RoomInviteWindow::OnClickCancel});
-  GameNetHandler::Instance().GetUserListReq();
-  SocialSystemMgr::Ins().SendRecentlyUserStatusReq();
   tableScrollView = std::make_shared<TableView::TableScrollView<RoomInvitePlayerItem>>(
       GetChild("Board/Scroll View/Grid/PlayerItem"));
+  AskWhileOpen::Now(Root, [] {
+    GameNetHandler::Instance().GetUserListReq();
+    SocialSystemMgr::Ins().SendRecentlyUserStatusReq();
+  });
 }
 
 bool RoomInviteWindow::PlayerIsValible(int sn) {

@@ -35,7 +35,6 @@ void ShopWindow::ListenToShops() {
   Listen<CS_PacketShopZhekouBuyRes>({this, &ShopWindow::OnZhekouBuyRes});
   Listen<CS_PacketShopZhekouUpdateRes>({this, &ShopWindow::OnZhekouUpdateRes});
   Listen<CS_PacketUserinfoSelfRes>({this, &ShopWindow::OnOwnRecord});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { GetZhekouItemsReq(); });
   for (auto action : {MA_Shop, MA_CartBuy, MA_SaveCartBuy})
     Listen(MH_Shop, action, {this, &ShopWindow::OnCartChanged});
 }

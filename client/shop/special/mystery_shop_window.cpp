@@ -13,6 +13,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -55,14 +56,13 @@ void DrawnShopWindow::OnInit() {
   Listen<CS_PacketMysteryShopInfoRes>({this, &DrawnShopWindow::OnMysteryShopInfoRes});
   Listen<CS_PacketMysteryShopBuyRes>({this, &DrawnShopWindow::OnMysteryShopBuyRes});
   Listen<CS_PacketMysteryShopRefreshRes>({this, &DrawnShopWindow::OnMysteryShopRefresh});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { RequestMysteryShopInfo(); });
 }
 
 void DrawnShopWindow::OnOpen(Args pars) {
   SCRIPTED(DrawnShopWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Tip});
   InitElement();
-  RequestMysteryShopInfo();
+  AskWhileOpen::EachDay(Root, {this, &DrawnShopWindow::RequestMysteryShopInfo});
 }
 
 void DrawnShopWindow::InitElement() {

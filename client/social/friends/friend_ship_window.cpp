@@ -2,6 +2,7 @@
 
 #include "client/model/items/item_texts.hpp"
 #include "client/protocol/messages/invitations.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(FriendShipWindow, UIWindow);
@@ -31,8 +32,8 @@ void FriendShipWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   InitElement();
-  RequestInfo();
-  RequestRedDot();
+  AskWhileOpen::EachDay(Root, {this, &FriendShipWindow::RequestInfo});
+  AskWhileOpen::Now(Root, {this, &FriendShipWindow::RequestRedDot});
 }
 
 Toggle& FriendShipWindow::Tab(const std::string& name) {
@@ -106,10 +107,9 @@ void FriendShipWindow::OnGotFriendShipQuestInfoRes(const Bytes& stream) {
   _giftGotIds = info->gotrewardid;
   rankLst = info->friendinfo;
   if (!tasks) return;
-  if (Tab("perDay").Value())
-    onPerDaySel();
-  else
-    Tab("perDay").SetValue(true);
+  onPerDaySel();  // the open tab fills itself
+  onGiftSel();
+  onRankSel();
 }
 
 void FriendShipWindow::OnGotRewardRes(const Bytes& stream) {

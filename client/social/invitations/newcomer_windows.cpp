@@ -8,6 +8,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/invitations.hpp"
 #include "client/resources/resource_loader.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/random.hpp"
@@ -61,7 +62,7 @@ void ListNaiveBoyWindow::OnOpen(Args pars) {
   OnTap("mask/ButtonInvite", {this, &ListNaiveBoyWindow::onShareInviteClick});
   OnTap("mask/ButtonNaive", {this, &ListNaiveBoyWindow::onInviteResClick});
   _table = std::make_unique<TableView::ScrollList>(GetChild("mask/Board/Scroll View/Container/Item"));
-  setMsg();
+  AskWhileOpen::Now(Root, {this, &ListNaiveBoyWindow::setMsg});
 }
 
 // The dot stays while a reward waits.

@@ -3,6 +3,7 @@
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/core/spans.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/red_dot_manager.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
@@ -62,9 +63,6 @@ void ShowSender(Node* head, const PacketNoteInfoLite& note) {
 void Email::OnInit() {
   SCRIPTED(Email, OnInit);
   Listen<CS_PacketNoteListRes>({this, &Email::onEmailListRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) {
-    if (IsOpen()) EmailManager::Ins().RequestEmailList();
-  });
 }
 
 // The window is kept, so each opening asks: letters may have come since the last one.
@@ -72,7 +70,7 @@ void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
   if (returnTab) tabIdx = std::exchange(returnTab, 0);
   InitUI();
-  EmailManager::Ins().RequestEmailList();
+  AskWhileOpen::Now(Root, [] { EmailManager::Ins().RequestEmailList(); });
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});

@@ -64,7 +64,7 @@ void EmailGiftWindow::OnInit() {
   Listen<CS_PacketItemShopSendRes>({this, &EmailGiftWindow::onEmailSendRes});
   Listen<CS_PacketNoteReadRes>({this, &EmailGiftWindow::onEmailReadRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer is lost: the mailbox shows what is true
-    if (news.Get<bool>(1, false) && (awaited.End() || !readRes)) UIManager::ReturnOpenWindow();
+    if (news.Get<bool>(1, false) && awaited.End()) UIManager::ReturnOpenWindow();
   });
   OnTap(Path("btnClose"), {this, &EmailGiftWindow::OnClickCloseEmailText});  // also when no text comes
 }

@@ -1,4 +1,5 @@
 #include "client/social/mail/letter_windows.hpp"
+#include "client/ui/ask_while_open.hpp"
 
 using namespace Qm;
 
@@ -15,7 +16,9 @@ void ReadingWindow::OnOpen(Args pars) {
   emailId = pars.Get<int>(0);
   const bool callsBack = pars.size() > 1 && pars[1].type && pars[1].type->kind == reflect::Kind::Function;
   callback = callsBack ? pars.Get<OnBoolChange>(1) : nullptr;
-  EmailManager::Ins().RequestReadEmail(emailId);
+  AskWhileOpen::Now(Root, [this] {
+    if (!readRes) EmailManager::Ins().RequestReadEmail(emailId);
+  });
 }
 
 bool ReadingWindow::TakeAnswer(const Bytes& ms) {

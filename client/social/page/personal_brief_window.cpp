@@ -3,6 +3,7 @@
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(PersonalBriefWindow, UIWindow);
@@ -53,7 +54,7 @@ void PersonalBriefWindow::OnOpen(Args pars) {
   OnTap("mask/ButtonAttention", {this, &PersonalBriefWindow::AddFriend});
   OnTap("mask/ButtonUnAttention", {this, &PersonalBriefWindow::DelFriend});
   OnTap("mask/ButtonClose", {this, &PersonalBriefWindow::onCloseClick});
-  sendMsg();
+  AskWhileOpen::Now(Root, {this, &PersonalBriefWindow::sendMsg});
   TimerManager::Instance().AddTimer(kLongestWait, {this, &PersonalBriefWindow::onMsgTimeOut});
   setShow(false);
   setAttentionType();

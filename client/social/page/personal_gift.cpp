@@ -4,6 +4,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/item_picture.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/ask_while_open.hpp"
 #include "client/ui/ui_manager.hpp"
 
 CLASS(PersonalGift, ChildWindow);
@@ -76,7 +77,7 @@ void PersonalGift::SetData(std::shared_ptr<RoleData> data) {
 
 void PersonalGift::OnOpen() {
   SCRIPTED(PersonalGift, OnOpen);
-  RefreshUI();
+  AskWhileOpen::Now(m_Root, {this, &PersonalGift::RefreshUI});
 }
 
 // Until the own presents have come it shows those that it knows, and never another's.
@@ -91,13 +92,14 @@ void PersonalGift::RefreshUI() {
 
 void PersonalGift::sendMineGiftReq() {
   SCRIPTED(PersonalGift, sendMineGiftReq);
-  if (!std::exchange(sendMineMsgOnce, true)) Client::Send<Qm::CS_PacketItemPresentLogReq>();
+  if (!std::exchange(sendMineMsgOnce, true) || !IsKnown()) Client::Send<Qm::CS_PacketItemPresentLogReq>();
   UpdateGifts();
 }
 
 void PersonalGift::onPresentLogRes(const Bytes& stream) {
   SCRIPTED(PersonalGift, onPresentLogRes, stream);
   auto log = Message::Read<Qm::CS_PacketItemPresentLogRes>(stream);
+  hasCome = true;
   mminegifts.clear();
   for (std::size_t i = 0; i < std::min(log->itemcode.size(), log->itemcnt.size()); ++i) {
     auto known = std::ranges::find(mminegifts, log->itemcode[i], &GiftDef::id);
@@ -125,7 +127,7 @@ void PersonalGift::UpdateGifts() {
   for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
   const auto gifts = Gifts();
   mHasGift->SetActive(!gifts.empty());
-  mNoGift->SetActive(gifts.empty());
+  mNoGift->SetActive(gifts.empty() && IsKnown());
   for (auto& gift : gifts) mGiftList.emplace_back(AddCopy(*mGiftItem, *mGrid)).setData(gift);
   mGrid->Reposition();
   if (mGrid1) {

@@ -42,6 +42,8 @@ class PersonalGift : public ChildWindow {
 
  private:
   virtual std::vector<GiftDef> Gifts() const;
+  virtual bool IsKnown() const { return !isMine || hasCome; }
+  bool hasCome = false;  // the own log
   std::vector<GiftItem> mGiftList;
   std::vector<Ref<Node>> mGiftList1;
   std::vector<GiftDef> mminegifts;

@@ -12,7 +12,7 @@ end
 -- Others go on catching while nobody looks.
 function HongBaoListWindow:OnOpen(pars)
   body(HongBaoListWindow, 'OnOpen')(self, pars)
-  packets():HongBaoInfoReq()
+  AskWhileOpen.Now(self.Root, function() packets():HongBaoInfoReq() end)
 end
 
 function HongBaoListWindow:SetElement(cell)

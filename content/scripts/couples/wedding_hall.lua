@@ -23,7 +23,7 @@ function WeddingHallWindow:OnOpen(pars)
     LoversTreeMgr.Ins:SendWeddingRoomListReq()
     Qm.UIManager.OpenWindow('WeddingRoomList', {})
   end)
-  AskServer('CS_PacketBlessListReq', { page = kFirstPage, type = kAll })
+  AskWhileOpen.Now(self.Root, function() AskServer('CS_PacketBlessListReq', { page = kFirstPage, type = kAll }) end)
 end
 
 function WeddingRoomList:setUI()

@@ -32,7 +32,7 @@ function LadderWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:ShowRung(0)
   self:ShowList(self.tab)
-  LadderMgr.Instance:SendLadderInfoReq()
+  self:AskEachDay(function() LadderMgr.Instance:SendLadderInfoReq() end)
   self.fight = LadderFight.HandOutRewards()
 end
 

@@ -38,7 +38,7 @@ end
 
 function SelectChannelWindow:OnOpen()
   chosen = nil
-  GameNetHandler.Instance:GetChannelListReq()
+  self:AskWhileOpen(function() GameNetHandler.Instance:GetChannelListReq() end)
 end
 
 -- A channel is called by its planet and its number there.

@@ -91,6 +91,7 @@ function ShopWindow:OnOpen(pars)
   dress(self, self._Gender)
   if pars and pars[1] == kToAPage and pars[2] then self:DoChangePage { pars[2] } end
   self.shopNormal:OnSwitchFistClassification()
+  AskWhileOpen.EachDay(self.Root, function() self:GetZhekouItemsReq() end)
 end
 
 function ShopWindow:OnClose()

@@ -35,7 +35,6 @@ function ConstellationShopWindow:OnInit()
     if Helper.CheckServerErrorCode(answer.res) then Hint(Texts.kInYourBag) end
   end)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- it brings the bag
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() AskServer 'CS_PacketExchangeShopInfoReq' end)
 end
 
 function ConstellationShopWindow:OnOpen()
@@ -44,7 +43,7 @@ function ConstellationShopWindow:OnOpen()
   self.mannequin:Dress(RoleManager.Instance:SelfData().Gender)
   self:Part('Label', 'Right/Page/Season').text = Helper.GetLanguage('zodiac_season'):format(season())
   self:Show()
-  AskServer 'CS_PacketExchangeShopInfoReq'
+  self:AskEachDay(function() AskServer 'CS_PacketExchangeShopInfoReq' end)
 end
 
 function ConstellationShopWindow:OnClose()

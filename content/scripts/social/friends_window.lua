@@ -142,8 +142,12 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
--- On a new line: what was asked on the old one is lost.
-function SocialSystemWindow:AskAgain()
+local function openingPage()
+  local number = relations():PreOpenType()
+  return pages[number] and number ~= kFound and number or 1
+end
+
+function SocialSystemWindow:Ask()
   relations():SendFriendListReq()
   relations():SendBlackFriendListReq()
   if self.page ~= kFound then return self:Show(self.page) end
@@ -176,9 +180,6 @@ function SocialSystemWindow:OnInit()
 
   local function redraw() if self.page then self:Draw(true) end end
   self:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Refresh, redraw)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
-    if pars[2] then self:AskAgain() end
-  end)
   self:Listen(MsgHandle.MH_Invite, MsgAction.MA_RedDot, function() self:ShowDots() end)
   self:Listen('CS_PacketRedPointRes', function() self:ShowDots() end)
   self:Listen('CS_PacketGetUserStatusRes', redraw)
@@ -200,16 +201,12 @@ end
 
 function SocialSystemWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  relations():SendFriendListReq()
-  relations():SendBlackFriendListReq()
   self:ShowDots()
-  self:OnRefresh()
+  self.page = openingPage()
+  self:AskWhileOpen(function() self:Ask() end)
 end
 
-function SocialSystemWindow:OnRefresh()
-  local number = relations():PreOpenType()
-  self:Show(pages[number] and number ~= kFound and number or 1)
-end
+function SocialSystemWindow:OnRefresh() self:Show(openingPage()) end
 
 -- Who comes back from a player's page finds the same tab.
 function SocialSystemWindow:OnClose()

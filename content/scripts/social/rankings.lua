@@ -69,14 +69,11 @@ function RankingWindow:OnInit()
     if answer.type == shownLast.type then self:Draw(answer.rankinfo) end
   end)
   self:Listen('CS_PacketUserinfoDetailRes', function(detail) self:Enthrone(detail) end)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)  -- an answer may be lost with the line
-    if pars[2] then self:Show(shownLast) end
-  end)
 end
 
 function RankingWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
-  self:Show(shownLast)
+  self:AskWhileOpen(function() self:Show(shownLast) end)
 end
 
 function RankingWindow:OnClose() Qm.UIManager.CloseWindow('RoleBoardWindow', true) end

@@ -15,7 +15,6 @@ local function sheet()
 end
 
 function DailySign:OnInit()
-  AskingWindow.OnInit(self)
   self.button = self:Part('Button', 'Board/Sign')
   self.cells = Choices.New(self.window:GetChild 'Board/Day', self.window:GetChild 'Board/Days',
     function(cell, day)

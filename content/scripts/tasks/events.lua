@@ -35,7 +35,7 @@ function WonderfulActivities:OnOpen()
   TopUI.Instance:HideAll()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self:Show()
-  AskServer('CS_PacketSevenDayInfoReq', {})
+  self:AskEachDay(function() AskServer('CS_PacketSevenDayInfoReq', {}) end)
 end
 
 function WonderfulActivities:Show()

@@ -13,7 +13,6 @@ local kTabs = {
 }
 
 function TaskWindow:OnInit()
-  AskingWindow.OnInit(self)
   self.standings, self.tab = {}, 'Daily'
   self.rows = Choices.New(self.window:GetChild 'Page/Task', self.window:GetChild 'Page/List/View/Grid',
     function(row, standing) self:Draw(row, standing) end, function() return false end, function() end)

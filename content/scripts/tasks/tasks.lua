@@ -96,15 +96,13 @@ function Helper.OpenTraceWindowById(id, callback)
   if callback then callback() end
 end
 
--- A window that asks the server again by itself: minutes pass, days turn, and an answer may be lost with the line.
+-- A window that asks the server again by itself, as minutes pass.
 -- It has `Ask`, and calls `KeepAsking` when it opens.
 AskingWindow = class(WindowScript)
 
-function AskingWindow:OnInit() self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self:Ask() end) end
-
 function AskingWindow:KeepAsking()
   self.asked = Time.Real()
-  self:Ask()
+  self:AskEachDay(function() self:Ask() end)
   self.window:StartUpdate()
 end
 

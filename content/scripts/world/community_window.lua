@@ -36,7 +36,7 @@ function CommunityWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip, TopName.HorseLamp, TopName.SuperHorn, TopName.MusicBox, TopName.Chat }
   self:ShowPlayer()
   self.window:GetChild('Drawer'):SetActive(false)
-  AskServer('CS_PacketSevenDayInfoReq', {})
+  self:AskEachDay(function() AskServer('CS_PacketSevenDayInfoReq', {}) end)
   self.width = nil
   self.window:StartUpdate()
 end
