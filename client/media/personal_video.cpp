@@ -5,6 +5,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/resources/resource_manager.hpp"
 #include "client/ui/ask_while_open.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 #include "engine/base/sort.hpp"
 #include "engine/device/files.hpp"
@@ -179,18 +180,11 @@ void PersonalVideo::UpdateList() {
   mNoVideo->SetActive(mediainfoList.empty() && isKnown);
   mBtnMgr->SetActive(isMine);
   if (mediainfoList.empty()) return;
-  for (std::size_t i = 0; i < mediainfoList.size(); ++i) {
-    if (i == videoItemLst.size()) {
-      vedioItemGoLst.push_back(mVideoItem->Copy(mGrid->node));
-      vedioItemGoLst.back()->name = Format("Video{0}", i + 1);
-      videoItemLst.push_back(std::make_shared<VideoItem>());
-    }
-    vedioItemGoLst[i]->SetActive(true);
-    videoItemLst[i]->setObject(vedioItemGoLst[i].get(), mediainfoList[i], mIsMgrVideo, isMine);
-  }
-  for (std::size_t i = mediainfoList.size(); i < vedioItemGoLst.size(); ++i)
-    vedioItemGoLst[i]->SetActive(false);
-  mGrid->Reposition();
+  FillRows(mVideoItem.get(), vedioItemGoLst, mediainfoList, [this](Node* cell, auto& video, int i) {
+    cell->name = Format("Video{0}", i + 1);
+    if (i == std::ssize(videoItemLst)) videoItemLst.push_back(std::make_shared<VideoItem>());
+    videoItemLst[static_cast<std::size_t>(i)]->setObject(cell, video, mIsMgrVideo, isMine);
+  });
   mScrollView->ResetPosition();
 }
 

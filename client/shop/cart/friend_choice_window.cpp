@@ -1,9 +1,9 @@
-#include "client/core/prefab_manager.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/prices.hpp"
 #include "client/shop/cart/gift_windows.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 CLASS(FriendChoiceWindow, UIWindow);
 FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
@@ -36,20 +36,14 @@ void FriendChoiceWindow::UpdateCart(bool repos) {
 
 void FriendChoiceWindow::FillFriends() {
   SCRIPTED(FriendChoiceWindow, FillFriends);
-  auto grid = GetChildComponent<Grid>("Mask/AskLst/friendLst/background/DragablePanel/Grid");
-  Node* pattern = grid->node->Need("friendItem");
-  pattern->SetActive(false);
-  for (Node* old : std::vector(grid->node->Children()))
-    if (old != pattern) DestroyNow(old);
   const auto friends = SocialSystemMgr::Ins().FriendList();
-  for (auto& info : friends) {
-    Node* cell = PrefabManager::Instantiate(pattern);
-    cell->name = std::to_string(info->usersn);
-    cell->SetActive(true);
-    FillFriendInfo(cell, info);
-  }
+  FillRows(GetChild("Mask/AskLst/friendLst/background/DragablePanel/Grid/friendItem"), cells, friends,
+           [this](Node* cell, auto& info) {
+             cell->name = std::to_string(info->usersn);
+             cell->Need("background/Toggle")->Need<Toggle>()->SetSilently(false);
+             FillFriendInfo(cell, info);
+           });
   GetChild("Mask/NoFriends")->SetActive(friends.empty());
-  grid->Reposition();
 }
 
 void FriendChoiceWindow::FillFriendInfo(Node* cell, std::shared_ptr<Qm::FriendInfo> info) {

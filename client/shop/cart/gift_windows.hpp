@@ -28,6 +28,9 @@ class FriendChoiceWindow : public UIWindow {
   void Finish();  // the cart has gone to the friend
   virtual int& Chosen() = 0;
   AwaitedAnswer awaited;
+
+ private:
+  std::vector<Ref<Node>> cells;
 };
 
 // Opened with [0, the cart's selection] or [1, an offer of the sale].

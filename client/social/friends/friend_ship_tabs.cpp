@@ -9,6 +9,7 @@
 #include "client/protocol/messages/invitations.hpp"
 #include "client/ui/boxes/message_boxes.hpp"
 #include "client/ui/lists/scroll_view_loop.hpp"
+#include "client/ui/lists/short_list.hpp"
 
 CLASS(FriendShipBoard, ChildWindow);
 CLASS(FriendShipPerDayTask, FriendShipBoard);
@@ -35,28 +36,14 @@ int NumberOf(const Node* item) { return ToNumber<int>(item->name).value_or(0); }
 
 }  // namespace
 
-FriendShipBoard::FriendShipBoard(Node* board) : ChildWindow(board) {
-  grid = GetChildComponent<Grid>("Panel/Grid");
-  original = GetChild("Panel/Grid/Item");
-  original->SetActive(false);
-}
-
-Node* FriendShipBoard::ItemAt(std::size_t place) {
-  while (pool.size() <= place) pool.push_back(original->Copy(grid->node));
-  pool[place]->SetActive(true);
-  return pool[place].get();
-}
-
 // Tasks
 
 void FriendShipPerDayTask::SetData(std::vector<int> ids, std::vector<int> process, bool reposition) {
   SCRIPTED(FriendShipPerDayTask, SetData, ids, process, reposition);
   _IdsFromSever = ids;
   _processFromSever = process;
-  std::size_t place = 0;
-  for (auto [id, task] : DataManager::Instance()._friendTaskInfoDatas->GetUnits())
-    SetItemData(ItemAt(place++), task);
-  if (reposition) grid->Reposition();
+  FillRows(GetChild("Panel/Grid/Item"), items, DataManager::Instance()._friendTaskInfoDatas->GetUnits(),
+           [this](Node* item, const auto& entry) { SetItemData(item, entry.row); });
 }
 
 int FriendShipPerDayTask::GetProcessById(int id) {
@@ -89,13 +76,11 @@ void FriendShipGift::SetData(std::vector<int> gotIds, int points, bool repositio
   _myPoint = points;
   Write(m_Root.get(), "LabFriendShipPoint", std::to_string(points));
   rewardBtnsDict.clear();
-  std::size_t place = 0;
-  for (auto [id, gift] : DataManager::Instance()._friendGiftInfoDatas->GetUnits()) {
-    Node* item = ItemAt(place++);
-    item->name = std::to_string(gift->id);
-    SetItemData(item, gift);
-  }
-  if (reposition) grid->Reposition();
+  FillRows(GetChild("Panel/Grid/Item"), items, DataManager::Instance()._friendGiftInfoDatas->GetUnits(),
+           [this](Node* item, const auto& entry) {
+             item->name = std::to_string(entry.row->id);
+             SetItemData(item, entry.row);
+           });
 }
 
 void FriendShipGift::SetItemData(Node* item, std::shared_ptr<FriendGift> gift) {

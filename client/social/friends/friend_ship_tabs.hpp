@@ -10,13 +10,8 @@ class UIScrollViewLoop;
 // A board of the friendship window with one item for each row of a table.
 class FriendShipBoard : public ChildWindow {
  protected:
-  explicit FriendShipBoard(Node* board);
-  Node* ItemAt(std::size_t place);  // shown; made when it is first asked for
-  Ref<Grid> grid;
-
- private:
-  Ref<Node> original;
-  std::vector<Ref<Node>> pool;
+  using ChildWindow::ChildWindow;
+  std::vector<Ref<Node>> items;
 };
 
 // The day's tasks.

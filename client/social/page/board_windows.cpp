@@ -7,6 +7,7 @@
 #include "client/model/player/role_manager.hpp"
 #include "client/model/shop/shop_data_manager.hpp"
 #include "client/pieces/item_picture.hpp"
+#include "client/ui/lists/short_list.hpp"
 #include "client/ui/overlay/top_ui.hpp"
 
 CLASS(PersonalBoardItemInfo, ChildWindow);
@@ -29,13 +30,6 @@ constexpr float kRoomForRenewal = 10;
 
 void Raise(MsgAction action, int board) {
   ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, action, {board});
-}
-
-Node* AddNumbered(Node& original, Grid& grid, int number) {
-  Node* copy = original.Copy(grid.node);
-  copy->name = std::to_string(number);
-  copy->SetActive(true);
-  return copy;
 }
 
 }  // namespace
@@ -143,11 +137,10 @@ void PersonalBoardSelect::OnOpen(Args pars) {
   items = ItemDataManager::Instance().GetItems(static_cast<int>(BIGTYPE::BIGTYPE_ITEM),
                                                static_cast<int>(SMALLTYPE::SMALLTYPE_INTERFACE));
   std::ranges::sort(items, {}, &Item::ID);
-  for (auto& item : items) {
-    itemList.push_back(std::make_shared<PersonalBoardItemInfo>(AddNumbered(*itemGO, *itemView, item->ID)));
-    itemList.back()->SetData({item});
-  }
-  itemView->Reposition();
+  FillRows(itemGO.get(), itemList, items, [](PersonalBoardItemInfo& cell, auto& item) {
+    cell.m_Root->name = std::to_string(item->ID);
+    cell.SetData({item});
+  });
 }
 
 void PersonalBoardSelect::OnSwitchPersonalBoard(Args values) {
@@ -205,14 +198,16 @@ void PersonalBoardBuy::OnOpen(Args pars) {
   btnOk->onClick.Add({this, &PersonalBoardBuy::OnClickOk});
   for (Node* part : {spriteGold.get(), spriteDiamond.get(), labelPrice->node}) part->SetActive(false);
 
-  for (auto& offer : ShopDataManager::Instance().GetItemShops(itemcode)) {
-    Node* choice = AddNumbered(*itemGO, *itemView, offer->ShopID);
-    choice->Need("Label")->Need<Label>()->SetText(
-        offer->Times == -1 ? Helper::GetLanguage(Texts::kForEver)
-                           : Format(Helper::GetLanguage(Texts::kForDays), offer->Times));
-    toggleList.emplace_back(choice->Get<Toggle>())->SetChange({this, &PersonalBoardBuy::OnChangeDays});
-  }
-  itemView->Reposition();
+  std::vector<Ref<Node>> choices;
+  FillRows(
+      itemGO.get(), choices, ShopDataManager::Instance().GetItemShops(itemcode),
+      [this](Node* choice, auto& offer) {
+        choice->name = std::to_string(offer->ShopID);
+        choice->Need("Label")->Need<Label>()->SetText(
+            offer->Times == -1 ? Helper::GetLanguage(Texts::kForEver)
+                               : Format(Helper::GetLanguage(Texts::kForDays), offer->Times));
+        toggleList.emplace_back(choice->Get<Toggle>())->SetChange({this, &PersonalBoardBuy::OnChangeDays});
+      });
   for (auto& toggle : toggleList) toggle->SetValue(toggle == toggleList.front());
   OnChangeDays();
 }
