@@ -21,16 +21,10 @@ function WeddingWindow:OnOpen(pars)
 end
 
 function WeddingWindow:UpdateMemberList()
-  local room, grid = Room.CurrentRoom(), self.mGrid
-  for i = grid.node:ChildCount() - 1, 0, -1 do destroy(grid.node:Child(i)) end
-  for index = 0, #room.Players - 1 do
-    local slot = RoomSlots.At(room, index)
-    if slot then
-      local entry = PrefabManager.Instantiate(self.m_MemberInfo, grid.node)
-      entry:SetActive(true)
-      entry:Part('Label', 'Name').text = slot.baseinfo.nick
-    end
-  end
+  local room, present = Room.CurrentRoom(), {}
+  for index = 0, #room.Players - 1 do table.insert(present, RoomSlots.At(room, index)) end
+  FillRows(self.m_MemberInfo, present, function(entry, slot) entry:Part('Label', 'Name').text = slot.baseinfo.nick end,
+    self.mGrid.node)
   body(WeddingWindow, 'UpdateMemberList')(self)
 end
 

@@ -11,9 +11,7 @@ function GuildBattleSongDetailWindow:OnOpen(pars)
   local song, runs, isRed = pars[1], pars[2], pars[3]
   local data = MusicManager.Instance:GetDanceSongData(song.musicid)
   self:Part('Label', 'Mask/Board/Song').text = data and data:Name() or ''
-  self.rows = TableUISet()
-  self.rows:Init(self.window:GetChild 'Mask/Board/Runs/Grid', function(slot, row)
-    local run, place = runs[slot + 1], slot + 1
+  FillRows(self.window:GetChild 'Mask/Board/Runs/Grid/Run', runs, function(row, run, place)
     local isOwn = run.guildid == GuildManager.Instance.SelfGuildId
     Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place)
     row:Part('Sprite', 'Team'):SetSprite(isOwn == isRed and 'team_red' or 'team_blue')
@@ -22,5 +20,4 @@ function GuildBattleSongDetailWindow:OnOpen(pars)
     row:Part('Label', 'Score').text = run.iscomplete and tostring(run.score) or Helper.GetLanguage 'battle_broken_off'
     row:Part('Label', 'Points').text = '+' .. (run.iscomplete and GuildBattleMgr.Instance:GetBattleRankScore(place) or 0)
   end)
-  self.rows:setData(#runs)
 end

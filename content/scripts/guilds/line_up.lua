@@ -12,7 +12,7 @@ end
 
 -- It comes again when another leader has chosen: the player's own taps stay, as far as there is room.
 function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
-  local tapped, wasThere, place = {}, #self._list > 0, self._table:GetProgress()
+  local tapped, wasThere = {}, #self._list > 0
   for _, member in ipairs(self._list) do
     if member.issigned ~= told[member.usersn] then tapped[member.usersn] = member.issigned end
   end
@@ -24,8 +24,7 @@ function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
   for _, member in ipairs(self._list) do
     if tapped[member.usersn] and chosen(self) < self._maxnum then member.issigned = true end
   end
-  self._table:setData(#self._list, { function(cell) self:setCell(cell) end })
-  if wasThere then self._table:SetProgress(place) end
+  self._table:Refill(#self._list, { function(cell) self:setCell(cell) end }, wasThere)
   self:SetNum()
   self:Part('Label', 'mask/Hint').text = Helper.GetLanguage(mayChoose() and 'battle_choose' or 'battle_chosen')
 end

@@ -10,10 +10,7 @@ local function text(key, ...) return Helper.GetLanguage(key):format(...) end
 
 function LadderWindow:OnInit()
   self.tab = 'Season'
-  self.list = TableView.ScrollList()
-  self.list:Init(self:Part('ScrollView', 'Page/List/View'), self:Part('Widget', 'Page/List/View/board'),
-    self:Part('Widget', 'Page/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
-  self.list:setProgressBar(self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
   for tab in pairs(lists) do
     local toggle = self:Part('Toggle', 'Page/' .. tab)
     toggle:SetChange(function() if toggle.value then self:ShowList(tab) end end)

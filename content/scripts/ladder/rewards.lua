@@ -22,8 +22,7 @@ function DanceGame1v1FightRankReward:OnOpen()
   self:OnTap('Board/Close', function() self:onBackClick() end)
 
   self._topcell, self._elementcell = part('Widget', 'TopCell'), part('Widget', 'List/View/board/element')
-  self._tableview:Init(part('ScrollView', 'List/View'), part('Widget', 'List/View/board'), self._elementcell,
-    ChatUpdateHelper.GetInstance(self.Root))
+  self._tableview:InitOn(self._elementcell.node, nil)
   self._tableview:setProgressBar(part('ScrollBar', 'List/ScrollBar'))
   self._tableview:setCellType(TableView.CellType.DiffHeight, function(slot) return self:getHeight(slot) end)
   self._tableview:setData(#self.rewards + 1, { function(cell) self:setData(cell) end })

@@ -8,13 +8,11 @@ function FastJoinWindow:OnOpen()
   self.mGrid, self.mModlePfb = self:Part('Grid', 'Select/Grid'), self:GetChild 'Select/Grid/Mode'
   self.mLabelLeftTime = self:Part('Label', 'Wait/Board/Seconds')
   local toggles = {}
-  for mode = 0, #kModeTexts do
-    local card = PrefabManager.Instantiate(self.mModlePfb, self.mGrid.node)
+  FillRows(self.mModlePfb, { 0, 1, 2, 3, 4 }, function(card, mode, i)
     self:SetModleToggle(card, mode)
-    toggles[mode + 1] = card:GetComponent 'Toggle'
-  end
+    toggles[i] = card:GetComponent 'Toggle'
+  end)
   self.mToggleModles = toggles
-  self.mGrid:Reposition()
   self.popUpList = self:Part('DropDown', 'Select/TeamMode/Border')
   self._spriteTeamMode = self:Part('Sprite', 'Select/TeamMode/SpriteTeamMode')
   self.popUpList:SetChange(function() self:OnSelectTeamMode() end)
@@ -26,7 +24,6 @@ end
 
 function FastJoinWindow:SetModleToggle(card, mode)
   card.name = 'Mode' .. mode
-  card:SetActive(true)
   card:Part('Sprite', 'Picture').sprite = self.m_ModePics[mode + 1]
   card:Part('Label', 'Label').text = Helper.GetLanguage(kModeTexts[mode])
   local toggle = card:GetComponent 'Toggle'

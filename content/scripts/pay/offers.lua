@@ -13,18 +13,15 @@ function CommunityFunctionTR:OnVIP() Qm.UIManager.OpenWindow('RechargeWindow', {
 
 function FirstPaySurprise:setItems()
   if #self.rewardItems > 0 then return end
-  for i, reward in ipairs(PayManager.Ins:FirstPayRewardList()) do
-    local node = PrefabManager.Instantiate(self:GetChild 'Mask/Board/Grid/RewardItem', nil)
+  FillRows(self:GetChild 'Mask/Board/Grid/RewardItem', PayManager.Ins:FirstPayRewardList(), function(node, reward, i)
     node.name = 'reward_' .. i
-    node:SetActive(true)
     local entry = FirstPayItemInfo(node)
     entry:SetData(BagData { ID = reward:RewardId(), Number = reward:Num() }, i - 1)
     entry.btn:SetClick(function() self:onRewardItemClicked() end)
     self.rewardItems:Add(entry)
     self.itemCodes:Add(reward:RewardId())
     self.itemCount:Add(reward:Num())
-  end
-  self:Part('Grid', 'Mask/Board/Grid'):Reposition()
+  end)
 end
 
 -- The levels are the plain products of the recharge table, which comes from the server; a level's id is its `order`.

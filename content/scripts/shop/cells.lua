@@ -57,13 +57,8 @@ function ShopWindow:OnZhekouItemsRes(stream)
     return order < 0 or order == 0 and left.id < right.id
   end)
   if self.page ~= 'Sale' then return end
-  local grid = self:GetChild 'Right/Sale/View/Grid'
-  self.offerCells = self.offerCells or {}
-  for i = 1, math.max(#list, #self.offerCells) do
-    local cell = self.offerCells[i] or PrefabManager.Instantiate(self:GetChild 'Right/Offer', grid)
-    self.offerCells[i], cell.name = cell, 'Offer' .. i
-    cell:SetActive(i <= #list)
-    if list[i] then cell:GetComponent('ShopSaleItemInfo'):SetData(list[i], function(item) self:OnSelectItem(item) end) end
-  end
-  grid:GetComponent('Grid'):Reposition()
+  FillRows(self:GetChild 'Right/Offer', list, function(cell, offer, i)
+    cell.name = 'Offer' .. i
+    cell:GetComponent('ShopSaleItemInfo'):SetData(offer, function(item) self:OnSelectItem(item) end)
+  end, self:GetChild 'Right/Sale/View/Grid')
 end

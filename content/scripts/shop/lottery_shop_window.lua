@@ -14,8 +14,8 @@ function LotteryShopWindow:OnInit()
     if row.type == self.kind and row.sale then rows[#rows + 1] = row end
   end
   table.sort(rows, function(left, right) return left.shopid < right.shopid end)
-  for _, row in ipairs(rows) do self:AddOffer(row) end
-  self:Part('Grid', 'Page/Grid'):Reposition()
+  FillRows(self.window:GetChild 'Page/Offer', rows, function(cell, row) self:ShowOffer(cell, row) end,
+    self.window:GetChild 'Page/Grid')
 end
 
 function LotteryShopWindow:ListenForAnswers()
@@ -36,11 +36,9 @@ end
 
 function LotteryShopWindow:ShowPoints() self:Part('Label', 'Page/Points/Label').text = tostring(self:Points()) end
 
-function LotteryShopWindow:AddOffer(row)
-  local cell = PrefabManager.Instantiate(self.window:GetChild 'Page/Offer', self.window:GetChild 'Page/Grid')
+function LotteryShopWindow:ShowOffer(cell, row)
   local shelf = cell:GetComponent 'ShelfCell'
   cell.name = tostring(row.shopid)
-  cell:SetActive(true)
   shelf:ShowItem(row.cid)
   cell:Part('Label', 'Amount').text = shelf:AmountOf(row.cnt)
   cell:Part('Label', 'Buy/Price/labCost').text = tostring(row.fragcnt)

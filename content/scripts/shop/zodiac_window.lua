@@ -19,7 +19,7 @@ local function season()
 end
 
 function ConstellationShopWindow:OnInit()
-  self.cells, self.offers = {}, {}
+  self.offers = {}
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Right/Redraw', function() self:Redraw() end)
   self:Listen('CS_PacketExchangeShopInfoRes', function(answer)
@@ -52,22 +52,18 @@ function ConstellationShopWindow:OnClose()
 end
 
 function ConstellationShopWindow:Show()
-  local bag, rows, grid = BagDataManager.Instance, DataManager.Instance._exchangeShopDatas, self:Part('Grid', 'Right/Page/Grid')
+  local bag, rows = BagDataManager.Instance, DataManager.Instance._exchangeShopDatas
   for i, code in ipairs(kShards) do
     ItemPicture.Show(self:Part('Image', 'Right/Shards' .. i .. '/Icon'), ItemDataManager.Instance:GetItem(code))
     self:Part('Label', 'Right/Shards' .. i .. '/Label').text = tostring(bag:GetItemNum(code))
   end
-  for i = 1, math.max(#self.offers, #self.cells) do
-    local cell = self.cells[i] or PrefabManager.Instantiate(self.window:GetChild 'Right/Page/Offer', grid.node)
-    local row = i <= #self.offers and rows:ContainsKey(self.offers[i]) and rows:GetUnit(self.offers[i])
-    self.cells[i], cell.name = cell, 'Offer' .. i
-    cell:SetActive(row and true or false)
-    if row then
-      cell:GetComponent('ConstellationShopItemInfo'):SetData(row, function() self:Mark(row.cid) end, nil)
-      cell:Find('Owned'):SetActive(bag:CheckHasItem(row.cid))
-    end
-  end
-  grid:Reposition()
+  FillRows(self.window:GetChild 'Right/Page/Offer', self.offers, function(cell, offer, i)
+    cell.name = 'Offer' .. i
+    if not rows:ContainsKey(offer) then return cell:SetActive(false) end
+    local row = rows:GetUnit(offer)
+    cell:GetComponent('ConstellationShopItemInfo'):SetData(row, function() self:Mark(row.cid) end, nil)
+    cell:Find('Owned'):SetActive(bag:CheckHasItem(row.cid))
+  end, self.window:GetChild 'Right/Page/Grid')
 end
 
 function ConstellationShopWindow:Mark(code)

@@ -78,13 +78,12 @@ function SocialSystemWindow:Fill(card, entry)
 end
 
 function SocialSystemWindow:Draw(keepsPlace)
-  local page, place = pages[self.page], self.list:GetProgress()
+  local page = pages[self.page]
   local entries = page.list and page.list(self) or self.entries
-  self.list:setData((#entries + 1) // 2, { function(cell)
+  self.list:Refill((#entries + 1) // 2, { function(cell)
     self:Fill(cell.root:Find 'Row/Left', entries[2 * cell.slot + 1])
     self:Fill(cell.root:Find 'Row/Right', entries[2 * cell.slot + 2])
-  end })
-  if keepsPlace then self.list:SetProgress(place) end
+  end }, keepsPlace or false)
   self.window:GetChild 'Page/Empty':SetActive(#entries == 0 and not self.awaited)
   self:Part('Label', 'Page/Empty/Label').text = Helper.GetLanguage('friends_no_' .. page.name)
   self:Part('Label', 'TopLeft/Note').text = Text('friends_counts', relations():myGod(), relations():myFans())
@@ -161,10 +160,7 @@ function SocialSystemWindow:ShowDots()
 end
 
 function SocialSystemWindow:OnInit()
-  self.list = TableView.ScrollList()
-  self.list:Init(self:Part('ScrollView', 'Page/List/View'), self:Part('Widget', 'Page/List/View/board'),
-    self:Part('Widget', 'Page/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
-  self.list:setProgressBar(self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
   self.list.enterbottomdownEvent = function() if self.nextPage then self:AskFor(self.nextPage) end end
   for number, page in ipairs(pages) do
     if number ~= kFound then self:On('Tabs/' .. page.name, function() self:Show(number) end) end

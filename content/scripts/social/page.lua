@@ -62,16 +62,13 @@ end
 
 function PersonalWindow:OnInit()
   self.tabs = {}
-  local original = self:GetChild 'Mask/Tabs/Tab'
-  for i, kind in ipairs(PersonalTabs) do
-    local node = original:Copy(original:Parent())
+  FillRows(self:GetChild 'Mask/Tabs/Tab', PersonalTabs, function(node, kind, i)
     node.name = 'Tab' .. kind.type
-    node:SetActive(true)
     local tab = { kind = kind, toggle = node:GetComponent 'Toggle', icon = node:Part('Sprite', 'Icon') }
     tab.icon:SetSprite(kind.icon)
     tab.toggle:SetChange(function() if tab.toggle.value and self.openTab then openTab(self, tab) end end)
     self.tabs[i] = tab
-  end
+  end)
   self.ears = Ears()
   self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, function()  -- the menu has another card
     self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data

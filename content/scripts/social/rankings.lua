@@ -49,20 +49,14 @@ end
 
 function RankingWindow:OnInit()
   ThroneManager.Instance:Initialize()
-  self.list = TableView.ScrollList()
-  self.list:Init(self:Part('ScrollView', 'Page/List/View'), self:Part('Widget', 'Page/List/View/board'),
-    self:Part('Widget', 'Page/List/View/board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
-  self.list:setProgressBar(self:Part('ScrollBar', 'Page/List/ScrollBar'))
-  local original = self.window:GetChild 'Tabs/Tab'
-  for _, ranking in ipairs(Rankings) do
-    local tab = original:Copy(original:Parent())
+  self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
+  FillRows(self.window:GetChild 'Tabs/Tab', Rankings, function(tab, ranking)
     tab.name = ranking.name
-    tab:SetActive(true)
     for _, path in ipairs { 'Off/Label', 'On/Label' } do
       tab:Part('Label', path).text = Helper.GetLanguage('ranking_' .. ranking.name)
     end
     self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
-  end
+  end)
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Page/Rewards', function() Qm.UIManager.OpenWindow('RankRewardsWindow', { shownLast.prize }) end)
   self:Listen('CS_PacketRankInfoRes', function(answer)
@@ -128,15 +122,12 @@ function RankRewardsWindow:OnOpen(pars)
   for first in pairs(manager.mRankKeys) do bands[#bands + 1] = first end
   table.sort(bands)
   local column = pars[1] .. (RoleManager.Instance:SelfData().Gender == Gender.Boy and '_male' or '_female')
-  self.rows = TableUISet()
-  self.rows:Init(self.window:GetChild 'Board/Bands/View/Grid', function(i, row)
-    local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(bands[i + 1]), true)
+  FillRows(self.window:GetChild 'Board/Bands/View/Grid/Band', bands, function(row, first)
+    local band = DataManager.Instance._rankInfoDatas:GetUnit(manager:GetRankRewardId(first), true)
     row:Part('Label', 'Places').text =
       Text(band.rank1 == band.rank2 and 'ranks_place' or 'ranks_places', band.rank1, band.rank2)
     ItemPicture.Show(row:Part('Image', 'Icon'), ItemDataManager.Instance:GetItem(band[column .. 'id']))
     row:Part('Label', 'Count').text = Profile.Grouped(band[column .. 'cnt'])
   end)
-  self.rows:setData(#bands)
 end
 
-function RankRewardsWindow:OnDestroy() destroy(self.rows) end

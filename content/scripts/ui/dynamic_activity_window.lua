@@ -26,12 +26,8 @@ local function since(seconds)
 end
 
 function DynamicActivityWindow:OnInit()
-  local part = function(kind, path) return self:Part(kind, 'Board/' .. path) end
   self:On('Board/Close', function() Qm.UIManager.CloseWindow('DynamicActivityWindow', true) end)
-  self.list = TableView.ScrollList()
-  self.list:Init(part('ScrollView', 'News/View'), part('Widget', 'News/View/board'), part('Widget', 'News/View/board/element'),
-    ChatUpdateHelper.GetInstance(self.window.Root))
-  self.list:setProgressBar(part('ScrollBar', 'News/ScrollBar'))
+  self.list = LongList(self.window:GetChild 'Board/News/View/board/element', self:Part('ScrollBar', 'Board/News/ScrollBar'))
 end
 
 function DynamicActivityWindow:OnDestroy() destroy(self.list) end

@@ -43,12 +43,9 @@ end
 
 function WindowGallery:FillLists()
   local part = function(kind, path) return self:Part(kind, 'Pages/Lists/' .. path) end
-  self.list = TableView.ScrollList()
-  self.list:Init(part('ScrollView', 'Long/View'), part('Widget', 'Long/View/Board'),
-    part('Widget', 'Long/View/Board/element'), ChatUpdateHelper.GetInstance(self.window.Root))
   local bar = part('ScrollBar', 'Long/ScrollBar')
   bar:SetBarSize(0.12)
-  self.list:setProgressBar(bar)
+  self.list = LongList(self.window:GetChild 'Pages/Lists/Long/View/Board/element', bar)
   self.list:setData(10000, { function(cell)
     cell.root:Part('Label', 'Name').text = 'Dancer ' .. cell.slot + 1
     cell.root:Part('Label', 'Note').text = 'Lv. ' .. 1 + cell.slot * 7 % 60
@@ -62,13 +59,10 @@ function WindowGallery:FillLists()
   end)
 
   -- Dots below the slides: the one that is seen is bright.
-  self.dots = TableUISet()
-  self.dots:Init(self.window:GetChild 'Pages/Lists/Dots', function(i, dot)
-    dot:GetComponent('Sprite').color = i == self.slide and Color(0.85, 0.51, 0.03, 1) or Color(0.9, 0.8, 0.62, 1)
-  end)
   self:Listen(MsgHandle.MH_Dot, MsgAction.MA_Dot, function(pars)
-    self.slide = pars[1]
-    self.dots:setData(3)
+    FillRows(self.window:GetChild 'Pages/Lists/Dots/Dot', { 0, 1, 2 }, function(dot, slide)
+      dot:GetComponent('Sprite').color = slide == pars[1] and Color(0.85, 0.51, 0.03, 1) or Color(0.9, 0.8, 0.62, 1)
+    end)
   end)
 end
 

@@ -2,29 +2,17 @@
 
 Choices = {}
 
-local function cell(list, i)
-  local node = list.cells[i]
-  if not node then
-    node = PrefabManager.Instantiate(list.original, list.grid)
-    node.name = list.original.name .. i
-    list.cells[i] = node
-    Listener.Get(node):SetClick(function() list.tap(list.entries[i]) end)
-  end
-  return node
-end
-
 -- `draw(node, entry)` fills a cell, `isOn(entry)` tells what is chosen, `tap(entry)` chooses.
 function Choices.New(original, grid, draw, isOn, tap)
   local list = { original = original, grid = grid, draw = draw, isOn = isOn, tap = tap, cells = {}, entries = {} }
   function list:Show(entries, staysScrolled)
     self.entries = entries
-    for i = 1, math.max(#entries, #self.cells) do
-      local node = cell(self, i)
-      node:SetActive(i <= #entries)
-      if i <= #entries then self.draw(node, entries[i]) end
-    end
+    FillRows(self.original, entries, function(node, entry, i)
+      self.cells[i], node.name = node, self.original.name .. i
+      Listener.Get(node):SetClick(function() self.tap(entry) end)
+      self.draw(node, entry)
+    end, self.grid)
     self:Mark()
-    self.grid:GetComponent('Grid'):Reposition()
     local view = self.grid:Parent() and self.grid:Parent():GetComponent 'ScrollView'
     if view and not staysScrolled then view:ResetPosition() end
   end

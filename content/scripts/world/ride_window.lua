@@ -9,17 +9,14 @@ end
 function MountWindow:OnDestroy() end
 
 function MountWindow:OnOpen(pars)
-  local rides, grid = BagDataManager.Instance:GetMountItems(), self:GetChild 'Board/Rides/View/Grid'
+  local rides = BagDataManager.Instance:GetMountItems()
   self.bagDatas = rides
   if not self.listed then
     self.listed = true
-    for i, ride in ipairs(rides) do
-      local cell = PrefabManager.Instantiate(self:GetChild 'Board/Item', grid)
+    FillRows(self:GetChild 'Board/Item', rides, function(cell, ride, i)
       cell.name = 'Item' .. i
-      cell:SetActive(true)
       self:AddItem(cell, ride)
-    end
-    grid:GetComponent('Grid'):Reposition()
+    end, self:GetChild 'Board/Rides/View/Grid')
   end
   self:GetChild('Board/Empty'):SetActive(#rides == 0)
   self:showWin()
