@@ -1,17 +1,17 @@
-# The client is two floors, so that all above its ground can read the ground's headers precompiled.
+# The client's ground is a floor of its own, so that all above it can read its headers precompiled.
 set(ground client/config client/core client/net client/protocol client/resources client/ui)
-floor(client FOLDERS ${ground})
-floor(features FOLDERS client EXCEPT ${ground})
-floor(serving FOLDERS server)
+floor(ground FOLDERS ${ground})
+floor(client FOLDERS client EXCEPT ${ground})
+floor(server FOLDERS server)
 floor(building FOLDERS tools/art tools/build tools/bundles tools/gallery tools/models tools/scripts tools/tables tools/world)
 floor(journey FOLDERS tools/journey)
 floor(live FOLDERS tools/live)
-foreach(floor client building journey live)
+foreach(floor ground building journey live)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
-target_precompile_headers(features PRIVATE "<engine/common.hpp>" "<client/common.hpp>")
-target_compile_options(features PRIVATE ${FEATURE_OPTIONS}) # many sources that take little of a test's time
-target_precompile_headers(serving PRIVATE "<server/common.hpp>")
+target_precompile_headers(client PRIVATE "<engine/common.hpp>" "<client/common.hpp>")
+target_compile_options(client PRIVATE ${FEATURE_OPTIONS}) # many sources that take little of a test's time
+target_precompile_headers(server PRIVATE "<server/common.hpp>")
 
 set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")
 
@@ -23,7 +23,7 @@ set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib ${late})
-program(client_tests FLOORS engine client features serving building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
+program(client_tests FLOORS engine ground client server building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
   protobuf # judges our messages
   ${late})
 foreach(tests engine_test_sources client_test_sources)
@@ -47,10 +47,10 @@ foreach(tests engine_tests client_tests)
       ENVIRONMENT_MODIFICATION "TEST_TMPDIR=set:${CMAKE_BINARY_DIR}/scratch/")
 endforeach()
 
-program(content_builder FLOORS engine client features building SOURCES tools/build/main.cpp)
+program(content_builder FLOORS engine ground client building SOURCES tools/build/main.cpp)
 program(view FLOORS engine SOURCES tools/view/main.cpp)
-program(gallery FLOORS engine client features serving journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
-program(tour FLOORS engine client features serving journey live SOURCES tools/tour/main.cpp)
+program(gallery FLOORS engine ground client server journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
+program(tour FLOORS engine ground client server journey live SOURCES tools/tour/main.cpp)
 
 # Tests, gallery and game read the built content; each build brings it up to date.
 get_filename_component(preset ${CMAKE_BINARY_DIR} NAME)
@@ -62,7 +62,7 @@ add_custom_target(content ALL DEPENDS ${stamp})
 
 floor(bench_sources FOLDERS benchmarks)
 target_precompile_headers(bench_sources REUSE_FROM engine)
-program(benchmarks FLOORS engine client features serving building journey live bench_sources)
+program(benchmarks FLOORS engine ground client server building journey live bench_sources)
 
 include(cmake/protocol.cmake)
 include(cmake/start_texts.cmake)
@@ -71,11 +71,11 @@ include(cmake/start_texts.cmake)
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
 
-program(game FLOORS engine client features journey SOURCES tools/game/main.cpp)
-program(wardrobe FLOORS engine client features SOURCES tools/wardrobe/main.cpp)
-program(tutorials FLOORS engine client features serving journey live SOURCES tools/tutorials/main.cpp tools/build/build.cpp)
-program(recordings FLOORS engine client features serving journey live SOURCES tools/recordings/main.cpp tools/build/build.cpp)
-program(game_server FLOORS engine client features serving SOURCES tools/server/main.cpp)
+program(game FLOORS engine ground client journey SOURCES tools/game/main.cpp)
+program(wardrobe FLOORS engine ground client SOURCES tools/wardrobe/main.cpp)
+program(tutorials FLOORS engine ground client server journey live SOURCES tools/tutorials/main.cpp tools/build/build.cpp)
+program(recordings FLOORS engine ground client server journey live SOURCES tools/recordings/main.cpp tools/build/build.cpp)
+program(game_server FLOORS engine ground client server SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 
 # What threads share, built by the preset of the same name: the ground and a few tests, without the rest.
