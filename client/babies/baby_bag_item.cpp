@@ -2,6 +2,7 @@
 
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/babies/baby_manager.hpp"
 #include "client/model/babies/baby_texts.hpp"
 #include "client/ui/overlay/top_ui.hpp"
@@ -63,11 +64,7 @@ void BabyBagItem::OnClick() {
 
 std::string BabyBagItem::GetTimeText(unsigned seconds) {
   SCRIPTED(BabyBagItem, GetTimeText, seconds);
-  constexpr unsigned kDay = 86400, kHour = 3600, kMinute = 60;
-  const unsigned hours = seconds / kHour % 24, minutes = seconds / kMinute % 60;
-  if (seconds >= kDay) return Format(Helper::GetLanguage(kDaysText), seconds / kDay, hours);
-  if (hours > 0) return Format(Helper::GetLanguage(kHoursText), hours, minutes);
-  return Format(Helper::GetLanguage(kMinutesText), minutes + 1);
+  return Spans::InTwoUnits(seconds, kDaysText, kHoursText, kMinutesText);
 }
 
 void BabyBagItem::RefreshSelect(Args pars) {

@@ -1,5 +1,6 @@
 // The personal page's tab with a player's couple. While it is open, both stand where the player stood.
 #include "client/config/data_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/pieces/item_cell.hpp"
@@ -192,7 +193,6 @@ void PersonalCouple::SetUI() {
   if (!m_Data) return;
   if (!HasCouple()) return ShowPanel(isMine ? "NoCouple" : "OtherNoCouple");
   if (!m_CoupleInfo) return;
-  constexpr int kDay = 24 * 60 * 60;
   ShowPanel("CoupleData");
   const auto& couple = *m_CoupleInfo;
   ShowPartner("head1", "gong", couple.malesn, couple.malenick, couple.malelevel, couple.maleicon,
@@ -206,7 +206,7 @@ void PersonalCouple::SetUI() {
                                           : LoversTreeMgr::Ins().ringShopList().at(0));
   ring->SetAlpha(couple.ringcode ? 1 : kPale);
   ShowCloseness();
-  Write(kFacts + "LabelCoupleDay", Format(Helper::GetLanguage(kDays), couple.couplesec / kDay + 1));
+  Write(kFacts + "LabelCoupleDay", Format(Helper::GetLanguage(kDays), couple.couplesec / Spans::kDay + 1));
   Write(kFacts + "bless/LabelCoupleBless", std::to_string(couple.bless));
   Write(kFacts + "ranking/Labelranking",
         couple.rank ? Format(Helper::GetLanguage(kPlace), couple.rank) : Helper::GetLanguage(kNoPlace));

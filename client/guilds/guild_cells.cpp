@@ -2,6 +2,7 @@
 
 #include "client/badges/badge_shelves.hpp"
 #include "client/config/data_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/player/role_data.hpp"
@@ -19,7 +20,6 @@ MAY_BE_NONE(GuildMemberInfo, Data);
 
 namespace {
 constexpr int kApply = 150, kJoin = 5000, kNow = 1105;
-constexpr int kHour = 60 * 60, kDay = 24 * kHour;
 }  // namespace
 
 void GuildEmblem::Show(Image* image, int badge) {
@@ -82,11 +82,12 @@ void GuildMemberInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
   write("lab_level", Format("Lv.{0}", data->level));
   write("lab_job", GuildManager::RightsOf(data->duty)->name);
   write("lab_contribution", std::to_string(data->contribute_here));
+  using Spans::kDay, Spans::kHour;
   const int away = data->offlinesec;
-  write("lab_online_state",
-        data->isonline ? Helper::GetLanguage(kNow)
-        : away > kDay  ? Format(Helper::GetLanguage(Texts::kDaysAgo), away / kDay)
-                       : Format(Helper::GetLanguage(Texts::kHoursAgo), away > kHour ? away / kHour : 1));
+  write("lab_online_state", data->isonline ? Helper::GetLanguage(kNow)
+                            : away > kDay
+                                ? Format(Helper::GetLanguage(Texts::kDaysAgo), away / kDay)
+                                : Format(Helper::GetLanguage(Texts::kHoursAgo), std::max(away / kHour, 1)));
   RoleData::GetHeadIcon(data->usersn, GetChildComponent<Image>("Content/Board/tex_icon"), data->icon,
                         data->url, data->urlmd5);
   setActiveGO(data->isonline);

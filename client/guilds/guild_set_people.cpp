@@ -40,8 +40,6 @@ const std::string kMemberList = "Mask/Board/Member/member_list",
                   kApplicationList = "Mask/Board/Application/application_list",
                   kInviteList = "Mask/Board/Invite/candidate_list";
 
-bool IsSelf(int usersn) { return usersn == static_cast<int>(RoleManager::Instance().UID()); }
-
 }  // namespace
 
 void GuildSetWindow::BindPeople() {
@@ -55,7 +53,7 @@ void GuildSetWindow::BindPeople() {
 
 void GuildSetWindow::OpenMenu(Node* row, int usersn) {
   Vector2 finger;
-  if (IsSelf(usersn) || !Helper::TryGetClickButtonPosition(row, finger)) return;
+  if (usersn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(row, finger)) return;
   std::vector<MenuButton> menu{
       {Helper::GetLanguage(Texts::kLook), {this, &GuildSetWindow::OnClickMenuBtnLook}},
       {Helper::GetLanguage(Texts::kWhisper), {this, &GuildSetWindow::OnClickMenuBtnChat}}};
@@ -127,7 +125,7 @@ void GuildSetWindow::onGuildAppointmentRes(const Bytes& ms) {
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   for (auto& member : members) {
     if (member->usersn == answer->targetsn) member->duty = answer->targetduty;
-    if (IsSelf(member->usersn)) member->duty = answer->myduty;
+    if (member->usersn == RoleManager::Instance().UID()) member->duty = answer->myduty;
   }
   GuildManager::Instance().Duty = answer->myduty;
   showMembers();

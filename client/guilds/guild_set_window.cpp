@@ -235,10 +235,8 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
     return;
   }
   enlargeCost = manager.EnlargePrice();
-  AliCollection::Instance().Push(kReport, [price = enlargeCost] {
-    AliCollection::consumeCoins(Helper::GetLanguage("guild_more_room"), Helper::GetLanguage("guild_points"),
-                                price);
-  });
+  AliCollection::Instance().Push(
+      kReport, [price = enlargeCost] { AliCollection::consumeCoins("家族组扩建", "家族贡献度", price); });
   Box::Ask(Format(Helper::GetLanguage(kSureToEnlarge), enlargeCost, more),
            [] { Client::Send<CS_PacketGuildEnlargeReq>(); });
 }

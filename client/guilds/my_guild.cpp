@@ -39,8 +39,6 @@ const std::string kPage = "MyGuildActive/", kButtons = kPage + "Right/buttons/",
 constexpr const char* kColumns[] = {"nicktable", "dutytable", "gxtable", "statetable"};
 constexpr int kByLevel = 1, kByDuty = 3, kByGift = 5, kByState = 7;
 
-bool IsSelf(int usersn) { return usersn == static_cast<int>(RoleManager::Instance().UID()); }
-
 }  // namespace
 
 void GuildWindow::BindOwnGuild() {
@@ -184,7 +182,7 @@ void GuildWindow::OnBtnGuildMemberInfoClicked(::GuildMemberInfo* row) {
   if (!Helper::TryGetClickButtonPosition(row->m_Root.get(), finger)) return;
   holdviewpos = true;
   memberviewpos = memberscrollview->GetProgress();
-  if (IsSelf(usersn)) return;
+  if (usersn == RoleManager::Instance().UID()) return;
   add(true, Texts::kLook, &GuildWindow::onBtnMemberDetailClicked);
   add(rights->Promotion && duty < mine, kPromote, &GuildWindow::onBtnPromotionClicked);
   add(rights->Demotion && duty < mine && duty != kPlain, kDemote, &GuildWindow::onBtnDemotionClicked);
@@ -310,7 +308,7 @@ void GuildWindow::onGuildAppointmentRes(const Bytes& ms) {
   if (!members) return;
   for (auto& member : *members) {
     if (member->usersn == answer->targetsn) member->duty = answer->targetduty;
-    if (IsSelf(member->usersn)) member->duty = answer->myduty;
+    if (member->usersn == RoleManager::Instance().UID()) member->duty = answer->myduty;
   }
   GuildManager::Instance().Duty = answer->myduty;
   refreshMemberList();

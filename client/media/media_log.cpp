@@ -1,5 +1,6 @@
 #include "client/media/media_log.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
@@ -42,7 +43,8 @@ std::string Unseen(const std::string& name) { return Format("[00]{0}[-a]", name)
 
 std::string MediaLogWindow::GetTimeText(int seconds) {
   SCRIPTED_STATIC(MediaLogWindow, GetTimeText, seconds);
-  constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kMonth = 31 * kDay;
+  using namespace Spans;
+  constexpr int kMonth = 31 * kDay;
   constexpr int kDaysAgo = 2312, kMonthsAgo = 2313;
   const auto age = static_cast<int>(std::clamp<std::int64_t>(Time::Utc() / 1000 - seconds, kMinute, INT_MAX));
   if (age <= kHour) return Format(Helper::GetLanguage(Texts::kMinutesAgo), age / kMinute);

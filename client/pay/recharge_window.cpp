@@ -5,6 +5,7 @@
 #include "client/config/rows/shops.hpp"
 #include "client/core/path_manager.hpp"
 #include "client/core/prefab_manager.hpp"
+#include "client/core/spans.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
 #include "client/model/platform/sdkhelper.hpp"
@@ -86,7 +87,8 @@ bool RechargeWindow::MonthDay(int seconds) {
   const std::time_t now = Time::Utc() / 1000;
   std::tm local{};
   localtime_r(&now, &local);
-  return seconds + local.tm_hour * 3600 + local.tm_min * 60 + local.tm_sec > 86400;
+  using namespace Spans;
+  return seconds + local.tm_hour * kHour + local.tm_min * kMinute + local.tm_sec > kDay;
 }
 
 // The products

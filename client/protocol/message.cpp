@@ -178,11 +178,8 @@ void ReadPacked(const MessageMember& member, void* list, protozero::data_view vi
       std::memcpy(place, at, size);
       at += size;
     } else {
-      std::uint64_t number = protozero::decode_varint(&at, end);
-      if (member.wire == Wire::Bool)
-        Put(place, number != 0);
-      else
-        std::memcpy(place, &number, SizeOf(member.wire));
+      const std::uint64_t number = protozero::decode_varint(&at, end);
+      std::memcpy(place, &number, SizeOf(member.wire));
     }
   }
 }

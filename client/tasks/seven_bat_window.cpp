@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/config/seven_days.hpp"
+#include "client/core/spans.hpp"
 #include "client/core/texts.hpp"
 #include "client/model/items/item_data_manager.hpp"
 #include "client/model/pets/pet_manager.hpp"
@@ -25,10 +26,10 @@ FIELDS(SevenBatWindow, _createday, _dayselect, _endtime, _curtype, _pretype, _sh
 METHODS(SevenBatWindow, FinalTask);
 
 using namespace Qm;
+using Spans::kDay;
 
 namespace {
 constexpr int kEndsIn = 2506, kDayNumber = 9166;
-constexpr int kDay = 24 * 60 * 60;
 constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
 
 void Show(Node* cell, const std::string& path, bool on) { cell->Need(path)->SetActive(on); }

@@ -8,7 +8,6 @@
 
 static std::mutex mutex;
 static std::unique_ptr<VoiceCodec> voice;
-static std::unique_ptr<Mp3Writer> writer;
 static int voiceChannels = 1;
 
 template <class F>
@@ -50,31 +49,4 @@ std::optional<std::string> DecodeAAC(std::string_view blocks) {
       for (int i = 0; i < copies; ++i) bytes.append(reinterpret_cast<char*>(&sample), 2);
   });
   return done ? std::optional(std::move(bytes)) : std::nullopt;
-}
-
-bool LameInit(int rateIn, int channels, int rateOut, int kilobits, int quality) {
-  return Try("LameInit",
-             [&] { writer = std::make_unique<Mp3Writer>(rateIn, channels, rateOut, kilobits, quality); });
-}
-
-std::string LameEncoder(const std::int16_t* left, const std::int16_t* right, std::size_t count) {
-  std::string bytes;
-  Try("LameEncoder", [&] {
-    if (writer) bytes = writer->Write(left, right, count);
-  });
-  return bytes;
-}
-
-std::string LameFinish() {
-  std::string bytes;
-  Try("LameFinish", [&] {
-    if (writer) bytes = writer->Finish();
-    writer.reset();
-  });
-  return bytes;
-}
-
-int ExportTest() {
-  bool works = Try("ExportTest", [] { Mp3Writer(11025, 2, 11025, 64, 5); });
-  return works ? 1 : 0;
 }

@@ -18,7 +18,6 @@ using enum GUILD_UPDATE_TYPE;
 
 namespace {
 
-constexpr std::size_t kLongestName = 12, kLongestNotice = 100;
 constexpr int kCharter = 100033, kGuildGoods = 3;  // of the rows of "exchangeshop"
 
 template <class Row>
@@ -63,7 +62,7 @@ void Appoint(Session& player, const CS_PacketGuildAppointMentReq& request,
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {
   auto place = Guilds::PlaceOf(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
-  Require(IsPlainText(request.notice, kLongestNotice), ERROR_GUILD_MODIFY_INVALID_PARA);
+  Require(IsPlainText(request.notice, Guilds::kLongestNotice), ERROR_GUILD_MODIFY_INVALID_PARA);
   place.guild.notice = request.notice;
 }
 
@@ -83,7 +82,8 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
   const std::string name(Trim(request.name));
   answer.name = place.guild.name;
   Require(place.rights.rename, ERROR_GUILD_MODIFY_NO_DUTY);
-  Require(IsCallable(name, kLongestName) && name != place.guild.name, ERROR_GUILD_MODIFY_INVALID_PARA);
+  Require(IsCallable(name, Guilds::kLongestName) && name != place.guild.name,
+          ERROR_GUILD_MODIFY_INVALID_PARA);
   const int owner = store.Named<Kept::Guild>(Lower(name));
   Require(!owner || owner == number, ERROR_GUILD_MODIFY_NAME_EXISTS);
   Till::Spend(player, kCharter, 1, ERROR_GUILD_MODIFY_NO_MONEY);

@@ -16,6 +16,7 @@ namespace Guilds {
 
 constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY::GUILD_DUTY_CP,
                kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
+constexpr std::size_t kLongestName = 12, kLongestNotice = 100;
 
 int Of(GameServer& server, int usersn);                                        // 0: none
 std::shared_ptr<Qm::PacketGuildInfo> Summary(GameServer& server, int usersn);  // for others; never absent

@@ -18,7 +18,7 @@ using enum GUILD_UPDATE_TYPE;
 
 namespace {
 
-constexpr std::size_t kLongestName = 12, kLongestNotice = 100, kMostApplicants = 50, kMostInvited = 100,
+constexpr std::size_t kMostApplicants = 50, kMostInvited = 100,
                       kMostListed = 500;  // such a list fits into a message, whatever their names
 constexpr int kInvitationsPerMinute = 40, kRequestsPerMinute = 20;
 
@@ -140,7 +140,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(!player.My<Kept::Membership>().guild, ERROR_GUILD_CREATE_ALREADY);
   Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("CREATE_GUILD_LEVEL"),
           ERROR_GUILD_CREATE_NO_LEVEL);
-  Require(IsCallable(name, kLongestName) && IsPlainText(request.notice, kLongestNotice),
+  Require(IsCallable(name, Guilds::kLongestName) && IsPlainText(request.notice, Guilds::kLongestNotice),
           ERROR_GUILD_MODIFY_INVALID_PARA);
   Require(!server.store.Named<Kept::Guild>(Lower(name)), ERROR_GUILD_CREATE_SAMENAME);
   Till::Pay(player, {.diamonds = server.catalogue.Value("CREATE_GUILD")}, ERROR_GUILD_CREATE_NO_MONEY);

@@ -5,9 +5,9 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/checks.hpp"
-#include "server/draws/wishes.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/mailbox.hpp"
+#include "server/wishes/wishes.hpp"
 
 namespace Server {
 

@@ -10,10 +10,10 @@
 #include "client/ui/overlay/top_ui.hpp"
 
 using namespace Qm;
+using Spans::kDay;
 
 namespace {
 constexpr int kAskToBuy = 2294, kDefault = 2394;
-constexpr int kDay = 86400;
 }  // namespace
 
 std::optional<std::string> ChatGoods::Holding(const ChatSettingInfo& row) {

@@ -14,11 +14,6 @@ const std::string kTabList = "Container/Bottom/TableArea/ChannelList",
                   kView = kPanel + "/PanelMoveUp/MoveUp/SpritePrivateList/Container/Scroll View",
                   kRow = kView + "/Grid/ChatInviteUserInfo";
 
-bool IsSelf(int sn) {
-  auto self = RoleManager::Instance().SelfData();
-  return self && self->ID == sn;
-}
-
 }  // namespace
 
 void ChatWindow::BuildPartners() {
@@ -67,7 +62,7 @@ void ChatWindow::ReflashPrivateChatGray() {
 
 bool ChatWindow::GetUserState(int sn) {
   SCRIPTED(ChatWindow, GetUserState, sn);
-  return IsSelf(sn) || (userOnlineList.contains(sn) && userOnlineList.at(sn));
+  return sn == RoleManager::Instance().UID() || (userOnlineList.contains(sn) && userOnlineList.at(sn));
 }
 
 void ChatWindow::UpdateUserState(int sn, bool online) {
@@ -77,7 +72,8 @@ void ChatWindow::UpdateUserState(int sn, bool online) {
 
 void ChatWindow::UpdateUserStateByChat(int sn, bool state) {
   SCRIPTED(ChatWindow, UpdateUserStateByChat, sn, state);
-  if (!IsSelf(sn) && std::exchange(userOnlineList[sn], state) != state) ReflashPrivateChatGray();
+  if (sn != RoleManager::Instance().UID() && std::exchange(userOnlineList[sn], state) != state)
+    ReflashPrivateChatGray();
 }
 
 void ChatWindow::OnSelectPrivateUser(Value sn) { SCRIPTED(ChatWindow, OnSelectPrivateUser, sn); }

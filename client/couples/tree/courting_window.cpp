@@ -1,5 +1,6 @@
 #include "client/couples/tree/courting_window.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/couples/tree/couple_avatar.hpp"
 #include "client/couples/tree/tree_panels.hpp"
 #include "client/pieces/item_picture.hpp"
@@ -15,7 +16,6 @@ using enum COUPLE_STATUS;
 namespace {
 
 enum Language { kHoursLeft = 2409, kNotEngaged = 2410, kAsksYou = 2485 };
-constexpr std::uint32_t kHour = 60 * 60;
 const Vector3 kRingScale{0.8f, 0.8f, 1};
 constexpr const char* kStates[] = {"wait", "recheck", "create", "enter"};
 
@@ -120,7 +120,7 @@ void CourtingWindow::RemainRoomTick(Value seconds) {
   const auto left = roomRemainTime();
   if (left == 0) return OnRefresh();
   GetChildComponent<Label>("br/enter/LabelTime")
-      ->SetText(Format(Helper::GetLanguage(kHoursLeft), left / kHour + 1));
+      ->SetText(Format(Helper::GetLanguage(kHoursLeft), left / Spans::kHour + 1));
 }
 
 void CourtingWindow::onCoupleChange(Args pars) {

@@ -72,7 +72,7 @@ void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
   awaited.clear();
   for (auto& run : battle.GetSortUserSongInfo(runs, _batsongid)) {
     if (awaited.size() == kOpponents) break;
-    if (run->usersn == static_cast<int>(RoleManager::Instance().UID()) || !run->iscomplete) continue;
+    if (run->usersn == RoleManager::Instance().UID() || !run->iscomplete) continue;
     Client::Send<CS_PacketBattleReplayReq>([&](auto& request) {
       request.id = _batsongid;
       request.playersn = run->usersn;

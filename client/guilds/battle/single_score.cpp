@@ -207,7 +207,7 @@ void GuildBattleSingleScore::setCell(ElementBase* cell) {
   BattleParts::Write(row, "name", player.nick);
   BattleParts::Write(row, "num", std::to_string(player.score));
   BattleParts::Write(row, "time", std::to_string(player.battime));
-  row->Need("bg1")->SetActive(player.usersn == static_cast<int>(RoleManager::Instance().UID()));
+  row->Need("bg1")->SetActive(player.usersn == RoleManager::Instance().UID());
   if (player.nick.empty()) SendUserInfoReq(player.usersn);
   Listener::Get(row)->SetClick([this, row, usersn = player.usersn](Node*) { ShowMenu(row, usersn); });
 }
@@ -234,9 +234,7 @@ void GuildBattleSingleScore::onUserInfoRes(const Bytes& ms) {
 
 void GuildBattleSingleScore::ShowMenu(Node* row, int usersn) {
   Vector2 finger;
-  if (usersn == static_cast<int>(RoleManager::Instance().UID()) ||
-      !Helper::TryGetClickButtonPosition(row, finger))
-    return;
+  if (usersn == RoleManager::Instance().UID() || !Helper::TryGetClickButtonPosition(row, finger)) return;
   auto& people = SocialSystemMgr::Ins();
   std::vector<MenuButton> menu;
   if (!people.IsFriend(usersn) && !people.IsBlack(usersn))

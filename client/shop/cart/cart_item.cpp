@@ -1,5 +1,6 @@
 #include "client/shop/cart/cart_item.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/pieces/item_cell.hpp"
 #include "client/shop/shelves/shelf_cell.hpp"
 
@@ -12,7 +13,7 @@ FIELDS(CartItem, _ItemId, _SelectIndex, _ShopList, _CurData, _Num, cutOffGrade, 
 
 namespace {
 constexpr int kForEver = 6000, kDaysLeft = 6001;
-constexpr int kMostPieces = 999, kDay = 24 * 60 * 60;
+constexpr int kMostPieces = 999;
 constexpr int kDearestLine = INT32_MAX / 64;  // so that a full cart's total stays a number
 constexpr float kCharmOfLentThings = 0.2f;
 }  // namespace
@@ -99,6 +100,6 @@ std::string CartItem::getLeftTimeStr(std::int64_t number) {
   SCRIPTED(CartItem, getLeftTimeStr, number);
   if (ItemCell::LastsForEver(number)) return Helper::GetLanguage(kForEver);
   const std::int64_t left = number - Client::Instance().ServerTime();
-  return left > 0 ? Format(Helper::GetLanguage(kDaysLeft), std::max<std::int64_t>(left / kDay, 1))
+  return left > 0 ? Format(Helper::GetLanguage(kDaysLeft), std::max<std::int64_t>(left / Spans::kDay, 1))
                   : std::string();
 }

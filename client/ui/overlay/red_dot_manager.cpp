@@ -1,5 +1,6 @@
 #include "client/ui/overlay/red_dot_manager.hpp"
 
+#include "client/core/spans.hpp"
 #include "client/net/client.hpp"
 #include "client/protocol/messages/account.hpp"
 
@@ -18,7 +19,8 @@ void RedDotManager::GetAllRedPoint() {
 
 void RedDotManager::RedDotReq(Qm::REDPOINT type, bool force) {
   SCRIPTED(RedDotManager, RedDotReq, type, force);
-  constexpr std::uint32_t kDay = 86400, kPause = 30;
+  using Spans::kDay;
+  constexpr std::uint32_t kPause = 30;
   const std::uint32_t now = Client::Instance().ServerTime();
   std::uint32_t& last = getRedPointTime.at(Place(type));
   const bool known = type == Qm::REDPOINT::REDPOINT_SIGN ? now / kDay == last / kDay : now - last < kPause;

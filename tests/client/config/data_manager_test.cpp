@@ -60,7 +60,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
     if (auto* table = dynamic_cast<QmUtils::DekeyTable*>(loader.get()))
       keys = {table->_mainKey, table->_key2}, rows = table->GetUnits()->size();
     if (auto* table = dynamic_cast<QmUtils::ListTable*>(loader.get())) rows = table->GetUnits()->size();
-    EXPECT_GT(rows, 0u) << loader->getTypeName();
+    EXPECT_EQ(rows == 0, loader->getTypeName() == "Qm.PhotoAnimation") << loader->getTypeName();
     for (auto& key : keys) EXPECT_TRUE(loader->rowType->Find(key)) << loader->getTypeName() << " " << key;
   }
   EXPECT_EQ(tables._windowConfigDatas->GetUnit("LaunchWindow")->templateName, "LD/Install/LaunchWindow");

@@ -282,7 +282,7 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   Shot("found");
   library.Tap(0);
   Until("the playback", [&] { return records.IsReplay(); }, 60);
-  Lua("Playback.End()");
+  Tap("SingGameWindow/Container/TopRight1/ButtonClose");
   Until("what was found", [&] { return Reaches(library.kBack) && library.Text(0) == "Paper Boats"; }, 60);
   ClientMsgDispatcher::Instance().Dispatch(MH_Reconnect, MA_Refresh, {1.0f});  // back from another program
   library.Choose("ToggleDance");

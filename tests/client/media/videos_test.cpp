@@ -95,7 +95,7 @@ TEST_F(Videos, OfOthersPlay) {
   Until("the playback", [] { return GameRecordManager::Instance().IsReplay(); });
   Seconds(10);
   Shot("playing");
-  Lua("Playback.End()");
-  Seconds(5);
+  Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
+  Until("his page", [&] { return Reaches("PersonalWindow/Mask/Tabs/Tab8"); }, 60);
   Shot("afterwards");
 }

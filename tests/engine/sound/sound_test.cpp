@@ -360,13 +360,12 @@ TEST(AudioClip, SongsBeginOnTheSample) {
 }
 
 TEST(Codecs, WriteMp3) {
-  ASSERT_EQ(ExportTest(), 1);
-  ASSERT_TRUE(LameInit(11025, 2, 11025, 64, 5));
+  Mp3Writer writer(11025, 2, 11025, 64, 5);
   std::vector<std::int16_t> left(11025), right(11025);
   for (std::size_t i = 0; i < left.size(); ++i)
     left[i] = static_cast<std::int16_t>(8000 * std::sin(static_cast<double>(i) * 0.25));
-  std::string file = LameEncoder(left.data(), right.data(), left.size());
-  file += LameFinish();
+  std::string file = writer.Write(left.data(), right.data(), left.size());
+  file += writer.Finish();
   EXPECT_NEAR(static_cast<double>(file.size()), 8000, 1500);
   SoundReader reader(file);
   EXPECT_EQ(reader.Rate(), 11025);

@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/lottery.hpp"
-#include "client/protocol/messages/mail.hpp"
-#include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
 #include "server/player/players.hpp"
 #include "tests/server/guest.hpp"
@@ -32,38 +30,4 @@ TEST(Draws, ThreeAreFreeEachDayWithAWaitBetweenThem) {
   Time::Turn(kDay);
   EXPECT_EQ(draw()->freelottery, 2);
   Time::Release();
-}
-
-TEST(Draws, AWishIsPaidOnceAndOnlyAsItWasMade) {
-  GameServer server;
-  Guest ada(server, "Ada"), ben(server, "Ben");
-  auto roses = [](int count) {
-    auto batch = std::make_shared<ShopBatch>();
-    batch->shopid = {250011};
-    batch->buycnt = {count};
-    return batch;
-  };
-  auto wish = [&] {
-    return ada
-        .Ask<CS_PacketItemWishRes, CS_PacketItemWishReq>([&](auto& request) { request.shopbatch = roses(3); })
-        ->res;
-  };
-  auto grant = [&](int count) {
-    return ben
-        .Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
-          request.targetsn = ada.usersn;
-          request.shopbatch = roses(count);
-          request.wishid = 1;
-        })
-        ->res;
-  };
-  EXPECT_EQ(wish(), ERROR_NONE);
-  EXPECT_EQ(wish(), ERROR_WISH_CD);
-  auto foreign =
-      ben.Ask<CS_PacketItemWishDelRes, CS_PacketItemWishDelReq>([](auto& request) { request.id = 1; });
-  EXPECT_EQ(foreign->res, ERROR_OPERATE_FAILED);
-  EXPECT_EQ(grant(1), ERROR_SHOP_SEND_WISH_ALREADY);
-  EXPECT_EQ(grant(3), ERROR_NONE);
-  EXPECT_EQ(grant(3), ERROR_SHOP_SEND_WISH_ALREADY);
-  EXPECT_EQ(wish(), ERROR_NONE);
 }

@@ -1,7 +1,7 @@
 #include "engine/input/input.hpp"
 #include "engine/sound/audio_clip.hpp"
 #include "engine/sound/microphone.hpp"
-#include "server/draws/draws_kept.hpp"
+#include "server/wishes/wishes_kept.hpp"
 #include "tests/client/shop/shopping.hpp"
 
 TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {

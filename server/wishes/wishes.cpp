@@ -1,16 +1,16 @@
 // The wish pool: one open wish for each player, which anybody else may pay. Inhabitants take part.
-#include "server/draws/wishes.hpp"
+#include "server/wishes/wishes.hpp"
 
 #include "client/protocol/messages/mail.hpp"
 #include "engine/data/json.hpp"
 #include "server/core/checks.hpp"
 #include "server/core/days.hpp"
-#include "server/draws/draws_kept.hpp"
 #include "server/player/portrait.hpp"
 #include "server/player/relations.hpp"
 #include "server/shop/gifts.hpp"
 #include "server/tasks/deeds.hpp"
 #include "server/town/inhabitants.hpp"
+#include "server/wishes/wishes_kept.hpp"
 
 namespace Server {
 
