@@ -36,7 +36,7 @@ void Wander(Server::Session& player) {
 }
 
 void Keep(const char* name) {
-  if (const char* folder = std::getenv("PICTURES")) Screen::Shot().Save(Format("{0}/{1}.png", folder, name));
+  if (!PicturesFolder().empty()) Screen::Shot().Save(Format("{0}/{1}.png", PicturesFolder(), name));
 }
 
 struct Square : ClockByHand, LiveGame {

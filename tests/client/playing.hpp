@@ -12,8 +12,8 @@
 // A path through a feature, in the whole game: see LiveGame, and Player for what a finger can do.
 // PICTURES=folder keeps what Shot sees.
 struct Playing : testing::Test, LiveGame {
-  Playing() : LiveGame({.home = Device::persistentPath, .pictures = Folder(), .draws = !Folder().empty()}) {}
-
- private:
-  static std::string Folder() { return std::getenv("PICTURES") ? std::getenv("PICTURES") : ""; }
+  Playing()
+      : LiveGame({.home = Device::persistentPath,
+                  .pictures = PicturesFolder(),
+                  .draws = !PicturesFolder().empty()}) {}
 };

@@ -122,7 +122,7 @@ TEST_F(ScriptRules, TheGameLivesThroughNilAndADeadObjectInEachField) {
       if (field.type->PointsAtOther())
         ++((*empty)(object, std::string(field.name)).To<bool>() ? refused : emptied);
     });
-    Frame();
+    Frames(1);
     EndTried(*info, object);
   }
   EXPECT_GT(refused, 100);
@@ -155,7 +155,7 @@ TEST_F(ScriptRules, TheGameLivesThroughEachMethodOfEachWindow) {
                 each->Call(window.get(), HollowArguments(*each).data(), each->count);
               });
       }
-    Frame();
+    Frames(1);
     Guarded(name, [&] { Qm::UIManager::CloseWindow(name, true); });
   }
   EXPECT_GT(calls, 1000);
@@ -169,10 +169,10 @@ TEST_F(ScriptRules, AScriptObjectLivesWithItsComponent) {
   auto* lantern = new LuaBehaviour;
   lantern->luaClass = "Lantern";
   (new Node)->Attach(lantern);
-  Frame(2);
+  Frames(2);
   lantern->SetEnabled(false);
   lantern->CallLater("Flicker", 0);
-  Frame(2);
+  Frames(2);
   lantern->SetEnabled(true);
   DestroyNow(lantern);
   EXPECT_EQ(Script::Global("told").To<std::string>(),
@@ -186,7 +186,7 @@ TEST_F(ScriptRules, StepsOfLifeAndInheritedMethodsAreReplacedForTheirClassOnly) 
         local node = PrefabManager.CreateEmptyObject('a', Vector3(0, 0, 0))
         node:AddComponent 'CountDown' node:AddComponent 'LuaBehaviour'
         function PopupMenuWindow:OnDestroy() told = told .. 'gone' end)");
-  Frame(2);
+  Frames(2);
   UIWindow().OnDestroy();
   PopupMenuWindow().OnDestroy();
   EXPECT_EQ(Script::Global("told").To<std::string>(), "woken updated updated gone");

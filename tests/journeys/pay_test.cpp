@@ -28,10 +28,8 @@ const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "Rech
 const std::string kVip = kBoard + "VipPanel/", kNotice = "MessageBoxWindow2/Mask/Background/OKOne";
 constexpr double kLong = 120;  // seconds, for what waits for other threads on a busy machine
 
-std::string Pictures() { return std::getenv("PICTURES") ? std::getenv("PICTURES") : ""; }
-
 struct PayJourney : testing::Test, Player {
-  PayJourney() : Player(Pictures()) {
+  PayJourney() : Player(PicturesFolder()) {
     ServeUpdates(updates, "build/content/server", server.Port());
     ClientConfigs::chosenGateway = updates.Url() + "gateway.txt";
   }
@@ -47,7 +45,8 @@ struct PayJourney : testing::Test, Player {
     Phone::Use(std::unique_ptr<Phone>(phone = new DesktopPhone));
     phone->sdk = edition, phone->platform = "android", phone->platformSource = "standard";
     phone->account = "sol", phone->password = "nobody may read this";
-    Application::Start({.package = "build/content/package.zip", .home = home, .draws = !Pictures().empty()});
+    Application::Start(
+        {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
     eachFrame = [this](double seconds) { Time::Turn(seconds), server.Do([] {}), SettleSockets(); };
     WaitFor("FirstWindow", kLong);
   }

@@ -36,7 +36,7 @@ class SignInJourney : public testing::Test {
     std::filesystem::remove_all(home);
     Device::persistentPath = home;
     Settings::Open(home + "/settings.json");
-    Screen::Open(pictures ? Screen::Kind::Offscreen : Screen::Kind::None, 960, 640);
+    Screen::Open(PicturesFolder().empty() ? Screen::Kind::None : Screen::Kind::Offscreen, 960, 640);
     Assets::AddSource("journey", Assets::Folder(kContent));
     for (const char* name : {"NormalUI", "TopUI"})
       Assets::Load<Template>("UI/Shared/interface.tmpl")->Instantiate()->name = name;
@@ -92,9 +92,7 @@ class SignInJourney : public testing::Test {
     player.Until(tip, [&] { return Script::Global("tip").To<std::string>() == tip; });
   }
 
-  // PICTURES=folder keeps what the player sees.
-  const char* pictures = std::getenv("PICTURES");
-  Player player{pictures ? pictures : ""};
+  Player player{PicturesFolder()};
   std::string home;
   std::optional<GameScripts> scripts;
   std::unique_ptr<GameServer> server;

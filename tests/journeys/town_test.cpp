@@ -38,10 +38,10 @@ TEST(TownJourney, AStrangerSitsDownAndChangesClothes) {
   GameServer server({.tables = "build/content/server/tables"});
   HttpServer updates;
   ServeUpdates(updates, "build/content/server", server.Port());
-  const char* pictures = std::getenv("JOURNEY");
-  Application::Start(
-      {.package = "build/content/package.zip", .home = Device::persistentPath, .draws = pictures != nullptr});
-  Player player(pictures ? pictures : "");
+  Application::Start({.package = "build/content/package.zip",
+                      .home = Device::persistentPath,
+                      .draws = !PicturesFolder().empty()});
+  Player player(PicturesFolder());
   player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
   ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = updates.Url() + "gateway.txt";
   player.WaitFor("LoginWindow");

@@ -71,8 +71,9 @@ class UpdateJourney : public testing::Test {
   }
   void Start() {
     running = true;
-    Application::Start(
-        {.package = package.string(), .home = (folder / "home").string(), .draws = pictures != nullptr});
+    Application::Start({.package = package.string(),
+                        .home = (folder / "home").string(),
+                        .draws = !PicturesFolder().empty()});
     FindsItsServer();
   }
   void FindsItsServer() {
@@ -136,8 +137,7 @@ class UpdateJourney : public testing::Test {
     EXPECT_TRUE(Files::List(Device::persistentPath, ".apk").empty());
   }
 
-  const char* pictures = std::getenv("PICTURES");  // a folder that keeps what the player sees
-  Player player{pictures ? pictures : ""};
+  Player player{PicturesFolder()};
   HttpServer server;
   DesktopPhone* phone = nullptr;
   fs::path folder, package;

@@ -5,19 +5,19 @@
 #include "engine/device/device.hpp"
 #include "engine/device/files.hpp"
 #include "engine/graphics/screen.hpp"
-#include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/physics/physics.hpp"
 #include "engine/widgets/widgets.hpp"
 
-namespace {
-constexpr double kFrame = 1.0 / 30;
+std::string PicturesFolder() {
+  const char* folder = std::getenv("PICTURES");
+  return folder ? folder : "";
 }
 
-void Player::Frames(int count) {
+void Player::Frames(int count, double seconds) {
   for (int i = 0; i < count; ++i) {
-    if (eachFrame) eachFrame(kFrame);
-    World::Frame(kFrame);
+    if (eachFrame) eachFrame(seconds);
+    World::Frame(seconds);
   }
 }
 
@@ -60,11 +60,16 @@ Vector2 Player::PointOf(Node* node) {
   return Vector2(camera->GetCamera()->WorldToScreen(middle));
 }
 
+void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
+  Input::PostTouch(finger, phase, point);
+  Frames(1);
+}
+
 void Player::Tap(Vector2 point) {
-  Input::PostTouch(0, TouchPhase::Began, point);
-  Frames(2);
-  Input::PostTouch(0, TouchPhase::Ended, point);
-  Frames(2);
+  for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
+    Touch(phase, point);
+    Frames(1);
+  }
 }
 
 bool Player::Reaches(const std::string& path) {
@@ -92,16 +97,11 @@ void Player::Tap(const std::string& path) {
 }
 
 void Player::Drag(Vector2 from, Vector2 to, double seconds) {
-  Input::PostTouch(0, TouchPhase::Began, from);
-  int steps = std::max(2, static_cast<int>(seconds / kFrame));
-  for (int i = 0; i <= steps; ++i) {
-    Frames(1);
-    Input::PostTouch(0, TouchPhase::Moved,
-                     from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
-  }
-  Frames(1);
-  Input::PostTouch(0, TouchPhase::Ended, to);
-  Frames(1);
+  Touch(TouchPhase::Began, from);
+  const int steps = std::max(2, static_cast<int>(seconds / kFrame));
+  for (int i = 0; i <= steps; ++i)
+    Touch(TouchPhase::Moved, from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps)));
+  Touch(TouchPhase::Ended, to);
 }
 
 void Player::Type(const std::string& path, const std::string& text) {

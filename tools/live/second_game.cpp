@@ -39,7 +39,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::stri
 
 SecondGame::SecondGame(LiveGame& first, const std::string& nick)
     : SecondGame(first, Device::persistentPath + "/" + nick,
-                 std::getenv("PICTURES") ? Format("{0}/{1}", std::getenv("PICTURES"), nick) : "") {
+                 PicturesFolder().empty() ? "" : Format("{0}/{1}", PicturesFolder(), nick)) {
   Do("clock", std::to_string(Time::Utc()));
   WaitFor("LoginWindow");
   const std::string device = Lua("return Device.Id()");

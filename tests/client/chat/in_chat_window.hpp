@@ -56,8 +56,8 @@ struct InChatWindow : InRoom {
     Microphone::StandIn(clip, allowed);
   }
   void Finger(TouchPhase phase) {
-    Input::PostTouch(0, phase, PointOf(WaitFor(kTalk)));
-    Frames(2);
+    Touch(phase, PointOf(WaitFor(kTalk)));
+    Frames(1);
   }
   void Speak(double seconds) {
     Finger(TouchPhase::Began);

@@ -54,11 +54,11 @@ TEST_F(RedPacketList, OnePacketIsHandedOutAtATime) {
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
 
   packets.HongBaoSendReq(50, 5);
-  Wait(6);
+  Seconds(6);
   packets.HongBaoSendReq(50, 5);
-  Wait(6);
+  Seconds(6);
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked) << "the time counts from the latest request";
-  Wait(5);
+  Seconds(5);
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
 }
 

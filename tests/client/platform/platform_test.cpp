@@ -178,14 +178,14 @@ TEST_F(Platform, TheDesktopAnswersWhatAPhoneWould) {
     ExcuNativeInterface::ExcuNative(
         HostCommand(type, {{"filefloder", InHome("")}, {"filename", "me.png"}}),
         [&](ExcuNativeInterface::Reply reply) { answered += reply["type"] + reply["res"] + " "; });
-  Wait(4);
+  Seconds(4);
   EXPECT_EQ(answered, "TakePhoto lumoshare0 weiboshare0 BindPhoneNumber0 Login0 Recharge1 ");
   EXPECT_GT(::Picture::Load(InHome("me.png")).width, 0);
 }
 
 TEST_F(Platform, AWebPageCoversItsWidget) {
   Node* page = Widget::AddChild(World::Find("/NormalUI/Camera"));
-  Frame(2);
+  Frames(2);
   page->Add<Widget>()->SetSize(101, 200);
   Device::platform = PlatformKind::Android;
   page->AddComponent("SampleWebView");

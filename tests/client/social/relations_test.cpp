@@ -44,7 +44,7 @@ TEST_F(Relations, AFixIsToldOnlyInTheGameAndAfterAKilometre) {
   EXPECT_FLOAT_EQ(relations.Posx(), 120.51f);
   auto fixAt = [&](float latitude) {
     Device::location.latitude = latitude;
-    Frame(113, 1);
+    Frames(113, 1);
   };
   Device::location.enabled = true;
   Game::Instance()->StartGetGPS();
@@ -87,7 +87,7 @@ TEST_F(Relations, ThePickedBirthdayIsAlwaysADate) {
   MethodCallback2 take = [&](Value date) { picked = *date.To<std::shared_ptr<CalendarDate>>(); };
   UIManager::OpenWindow("SelectBrithdayWindow",
                         {take, std::make_shared<CalendarDate>(CalendarDate{2000, 2, 29})});
-  Frame(15);
+  Frames(15);
   auto* picker = UIManager::GetWindow<SelectBrithdayWindow>();
   EXPECT_EQ(picker->m_LabelDate->Text(), "00-02-29, Tuesday");
   picker->OnSelectYear("2001");

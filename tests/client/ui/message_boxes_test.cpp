@@ -18,14 +18,14 @@ const std::string kBox = "MessageBoxWindow/Mask/Background/";
 TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
   UIManager::OpenWindow("MessageBoxWindow", {"Leave the game?\nYour friends are still dancing.", answer});
   TopUI::Instance().ShowTip("Not everyone is ready yet");
-  Wait(0.4);
-  Picture("message_box");
-  EXPECT_EQ(TextOf(kBox + "Others/LabelTitle"), "One moment");
-  EXPECT_FALSE(IsShown(kBox + "OKOne"));
+  Seconds(0.4);
+  Shot("message_box");
+  EXPECT_EQ(Text(kBox + "Others/LabelTitle"), "One moment");
+  EXPECT_FALSE(Sees(kBox + "OKOne"));
   Tap(kBox + "OK");
   Find(kBox + "OK")->Tell("OnClick");  // again, while it closes
   EXPECT_EQ(answers, std::vector<bool>{true});
-  Wait(0.3);
+  Seconds(0.3);
   EXPECT_FALSE(UIManager::GetWindow("MessageBoxWindow")->IsOpen());
 
   UIManager::OpenWindow("MessageBoxWindow", {"Again?", answer});
@@ -36,16 +36,16 @@ TEST_F(MessageBoxes, AskOnceAndAnswerAfterTheyHaveClosed) {
 TEST_F(MessageBoxes, TakeNoTapWhileTheyClose) {
   const std::string box = "MessageBoxChatSettingWindow/Mask/Background/";
   UIManager::OpenWindow("MessageBoxChatSettingWindow", {"25", "Sunset bubble", "30", answer});
-  Wait(0.4);
-  const Vector2 ok = PlaceOf(Find(box + "OK")), cancel = PlaceOf(Find(box + "Cancel"));
+  Seconds(0.4);
+  const Vector2 ok = PointOf(Find(box + "OK")), cancel = PointOf(Find(box + "Cancel"));
   Touch(TouchPhase::Began, ok, 0);
   Touch(TouchPhase::Began, cancel, 1);
   Touch(TouchPhase::Ended, ok, 0);
   Touch(TouchPhase::Ended, cancel, 1);
-  ASSERT_TRUE(IsShown(box + "OK")) << "it still fades";
+  ASSERT_TRUE(Sees(box + "OK")) << "it still fades";
   EXPECT_EQ(answers, std::vector<bool>{true});
   UIManager::OpenWindow("MessageBoxChatSettingWindow", {"25", "Sunset bubble", "30", answer});
-  TapAt(cancel);
+  Tap(cancel);
   EXPECT_EQ(answers, (std::vector<bool>{true, false})) << "open again, it takes them";
 }
 
@@ -60,9 +60,9 @@ TEST_F(MessageBoxes, TellWithOneButton) {
                {{7}, "One moment", ""}};
   for (auto& [pars, title, text] : cases) {
     UIManager::OpenWindow("MessageBoxWindow", pars);
-    EXPECT_EQ(TextOf(kBox + "Others/LabelTitle"), title);
-    EXPECT_EQ(TextOf(kBox + "Board/Label"), text);
-    EXPECT_FALSE(IsShown(kBox + "Cancel"));
+    EXPECT_EQ(Text(kBox + "Others/LabelTitle"), title);
+    EXPECT_EQ(Text(kBox + "Board/Label"), text);
+    EXPECT_FALSE(Sees(kBox + "Cancel"));
     Tap(kBox + "OKOne");
   }
   EXPECT_THROW(UIManager::OpenWindow("MessageBoxWindow", {}), std::runtime_error);
@@ -71,30 +71,30 @@ TEST_F(MessageBoxes, TellWithOneButton) {
 TEST_F(MessageBoxes, CountDownAnswersByItself) {
   const std::string line = "MessageBoxCountDownWindow/Mask/Background/Board/CDLabel";
   UIManager::OpenWindow("MessageBoxCountDownWindow", {"Shall we start?", std::int64_t{3}, answer});
-  EXPECT_EQ(TextOf(line), "3 seconds left");
-  Wait(1.1);
-  Picture("count_down");
-  EXPECT_EQ(TextOf(line), "2 seconds left");
+  EXPECT_EQ(Text(line), "3 seconds left");
+  Seconds(1.1);
+  Shot("count_down");
+  EXPECT_EQ(Text(line), "2 seconds left");
   EXPECT_TRUE(answers.empty());
-  Wait(2);
+  Seconds(2);
   EXPECT_EQ(answers, std::vector<bool>{true});
 
   UIManager::OpenWindow("MessageBoxCountDownWindow", {"Shall we start?", 1, answer});
   UIManager::CloseWindow("MessageBoxCountDownWindow");
-  Wait(2);
+  Seconds(2);
   EXPECT_EQ(answers.size(), 1u) << "closed from outside it gives no answer";
 }
 
 TEST_F(MessageBoxes, TheBackKeyAsksAndTakesTheQuestionBack) {
-  auto back = [] {
+  auto back = [&] {
     Input::PostKey(Key::Escape);
-    Wait(0.6);
+    Seconds(0.6);
     auto* box = UIManager::GetWindow("QuitAppWindow");
     return box && box->IsOpen();
   };
   EXPECT_TRUE(back());
   EXPECT_TRUE(back()) << "pressed twice in haste";
-  Wait(0.5);
+  Seconds(0.5);
   EXPECT_FALSE(back());
   EXPECT_TRUE(back());
   Device::quit = false;

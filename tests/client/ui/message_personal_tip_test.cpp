@@ -6,10 +6,10 @@ struct MessagePersonalTipTest : Stage {};
 
 TEST_F(MessagePersonalTipTest, TellsOnce) {
   UIManager::OpenWindow("MessagePersonalTip", {"Noor is asleep."});
-  EXPECT_EQ(TextOf("MessagePersonalTip/LabelContent"), "Noor is asleep.");
+  EXPECT_EQ(Text("MessagePersonalTip/LabelContent"), "Noor is asleep.");
   Tap("MessagePersonalTip/Button");
-  Wait(0.4);
+  Seconds(0.4);
   EXPECT_FALSE(UIManager::GetWindow("MessagePersonalTip")->IsOpen());
   UIManager::OpenWindow("MessagePersonalTip");
-  EXPECT_EQ(TextOf("MessagePersonalTip/LabelContent"), "");
+  EXPECT_EQ(Text("MessagePersonalTip/LabelContent"), "");
 }

@@ -15,18 +15,18 @@ TEST_F(MovingPanels, SlideInAndAreGoneWhenTheyHaveSlidOut) {
   MoveInterface slide(panel.get(), ChatUpdateHelper::GetInstance(root));
   slide.Enter();
   EXPECT_EQ(X(), 600);
-  Frame(2);
+  Frames(2);
   EXPECT_EQ(X(), 600) << "it waits until it is built";
-  Wait(0.2);
+  Seconds(0.2);
   EXPECT_GT(X(), 0);
   EXPECT_LT(X(), 400);
-  Wait(0.4);
+  Seconds(0.4);
   EXPECT_EQ(X(), 0);
   EXPECT_FALSE(slide.isbusy());
   slide.Leave();
-  Wait(0.3);
+  Seconds(0.3);
   EXPECT_LT(X(), -300);
-  Wait(0.3);
+  Seconds(0.3);
   EXPECT_FALSE(panel);
 }
 
@@ -34,14 +34,14 @@ TEST_F(MovingPanels, FollowTheirWay) {
   int finished = 0;
   const VoidCallBack done = [&] { ++finished; };
   MovePipeLine::Begin(panel.get(), {{0, 0, 0}, {100, 0, 0}, {50, 0, 0}}, {1, 0.5f, 0.5f}, done);
-  Wait(0.5);
+  Seconds(0.5);
   EXPECT_NEAR(X(), 50, 4);
-  Wait(0.75);
+  Seconds(0.75);
   EXPECT_NEAR(X(), 75, 8);
-  Wait(0.6);
+  Seconds(0.6);
   EXPECT_EQ(finished, 0) << "it rests at the last point";
   EXPECT_EQ(X(), 50);
-  Wait(0.3);
+  Seconds(0.3);
   EXPECT_EQ(finished, 1);
   MovePipeLine::Begin(panel.get(), {{0, 0, 0}}, {1, 2}, done);  // no way at all
   EXPECT_EQ(finished, 2);

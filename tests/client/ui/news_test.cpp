@@ -39,14 +39,14 @@ struct News : Stage {
 TEST_F(News, AreListedAndRead) {
   const std::string button = "CommunityWindow/TopLeft/News";
   UIManager::OpenWindow("CommunityWindow");
-  Wait(0.2);
-  EXPECT_FALSE(IsShown(button + "/Dot"));
+  Seconds(0.2);
+  EXPECT_FALSE(Sees(button + "/Dot"));
   Receive();
-  EXPECT_TRUE(IsShown(button + "/Dot"));
+  EXPECT_TRUE(Sees(button + "/Dot"));
   EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(MessageType::MessageType_Zan), 2);
   Tap(button);
-  Wait(0.5);
-  Picture("news");
+  Seconds(0.5);
+  Shot("news");
   std::string rows;
   for (Node* row : Find("DynamicActivityWindow/Board/News/View/board")->Children()) {
     if (!row->Active()) continue;
@@ -56,9 +56,9 @@ TEST_F(News, AreListedAndRead) {
   EXPECT_EQ(rows,
             "Welcome to the festival!, 20 min ago, \nKofi likes you, 1 h ago, new\n"
             "100% Noor gives you flowers, 3 h ago, new\nMika likes you, 5 h ago, new\n");
-  EXPECT_FALSE(IsShown(button + "/Dot"));
+  EXPECT_FALSE(Sees(button + "/Dot"));
   Tap("DynamicActivityWindow/Board/Close");
-  Wait(0.4);
+  Seconds(0.4);
   EXPECT_FALSE(UIManager::GetWindow("DynamicActivityWindow"));
 }
 

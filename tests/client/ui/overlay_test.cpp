@@ -45,17 +45,17 @@ TEST_F(Overlay, AnswersEveryTouch) {
   Touch(TouchPhase::Began, finger);
   EXPECT_EQ(Effects(), 1);
   EXPECT_FALSE(TopTouchEffect::Instance()->tail->IsActive());
-  Wait(0.37);
+  Seconds(0.37);
   EXPECT_EQ(Effects(), 2) << "again while it rests";
   Touch(TouchPhase::Moved, finger + Vector2(40, 0));
   EXPECT_TRUE(TopTouchEffect::Instance()->tail->IsActive());
   Touch(TouchPhase::Ended, finger + Vector2(40, 0));
   EXPECT_FALSE(TopTouchEffect::Instance()->tail->IsActive());
-  Wait(0.6);
+  Seconds(0.6);
   EXPECT_EQ(Effects(), 0);
 
   Script::Run("function Room.IsGaming() return true end", "test");
-  TapAt(finger);
+  Tap(finger);
   EXPECT_EQ(Effects(), 0) << "none on the notes of a song";
   Script::Run("Room.IsGaming = nil", "test");
 }
@@ -64,11 +64,11 @@ TEST_F(Overlay, WindowsAndTipsAreHeard) {
   Script::Run("heard = '' function SoundController:PlaySoundEffect(id) heard = heard .. id .. ' ' end",
               "test");
   UIManager::OpenWindow("MessageBoxWindow", {"Hello"});
-  Wait(0.4);
+  Seconds(0.4);
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  Wait(0.4);
+  Seconds(0.4);
   TopUI::Instance().ShowTip("Hello again");
-  Frame(2);
+  Frames(2);
   EXPECT_EQ(Script::Global("heard").To<std::string>(), "2002 2000 2005 ");
 }
 
@@ -81,16 +81,16 @@ TEST_F(Overlay, GuidesHearOfWindows) {
   });
   UIManager::OpenWindow("MessagePersonalTip", {"Hello"});
   EXPECT_EQ(heard, "");
-  Wait(0.6);
+  Seconds(0.6);
   EXPECT_EQ(heard, "GTT_OpenWindow MessagePersonalTip, ");
   heard.clear();
   UIManager::CloseWindow("MessagePersonalTip");
-  Frame(2);
+  Frames(2);
   UIManager::OpenWindow("MessagePersonalTip", {"Again"});  // while it still closes
-  Wait(0.6);
+  Seconds(0.6);
   EXPECT_TRUE(UIManager::GetWindow("MessagePersonalTip")->IsOpen());
-  EXPECT_TRUE(IsShown("MessagePersonalTip"));
-  EXPECT_EQ(TextOf("MessagePersonalTip/LabelContent"), "Again");
+  EXPECT_TRUE(Sees("MessagePersonalTip"));
+  EXPECT_EQ(Text("MessagePersonalTip/LabelContent"), "Again");
   EXPECT_EQ(heard, "GTT_OpenWindow MessagePersonalTip, ");
 }
 

@@ -11,13 +11,13 @@ namespace {
 
 // Small widgets as templates place them.
 struct Widgets : Stage {
-  static Node* Place(const std::string& xml) {
+  Node* Place(const std::string& xml) {
     Assets::AddSource("widgets", [xml](std::string_view path) -> std::optional<std::string> {
       return path == "widgets.tmpl" ? std::optional(xml) : std::nullopt;
     });
     Node* node = Assets::Load<Template>("widgets.tmpl")->Instantiate(World::Find("NormalUI/Camera"));
     Assets::RemoveSource("widgets");
-    Frame();
+    Frames(1);
     return node;
   }
 };
@@ -42,7 +42,7 @@ TEST_F(Widgets, LabelsTakeTheirTextFromTheLanguage) {
   auto* early = (new Node("Early", node))->Add<UILabel>();
   early->SetText("mine");
   early->SetLangueKey("268");
-  Frame();
+  Frames(1);
   EXPECT_EQ(early->Text(), "mine") << "who speaks first is right";
   std::vector<int> lines;
   label("Own")->SetText("first", lines);
@@ -94,12 +94,12 @@ TEST_F(Widgets, PicturesFollowEachOther) {
   auto* image = node->Add<Image>();
   node->Add<UITextureAlpha>();
   animation = node->Add<UITextureAnimation2>();
-  for (int i = 0; i < 2; ++i) animation->textures.push_back(std::make_shared<Texture>(::Picture(1, 1)));
+  for (int i = 0; i < 2; ++i) animation->textures.push_back(std::make_shared<Texture>(Picture(1, 1)));
   animation->alphas = animation->textures;
   animation->showTimes = {0.09f, 0.39f};
   std::string seen;
   for (int i = 0; i < 24; ++i) {
-    Frame();
+    Frames(1);
     seen += image->GetTexture() == animation->textures[1] ? '1' : '0';
   }
   EXPECT_EQ(seen, "000111111111111000111111");
@@ -175,7 +175,7 @@ TEST_F(Lists, MayHaveRowsOfTheirOwnHeights) {
   EXPECT_LT(shown().size(), 8u);
   EXPECT_EQ(shown()[3], -100);
   list.SetProgress({{0, 40 * 500, 0}, {0, -40 * 500}});
-  Frame(2);
+  Frames(2);
   EXPECT_EQ(shown().count(3), 0u);
   EXPECT_EQ(shown()[501], -40 * 500 - 20);
 }

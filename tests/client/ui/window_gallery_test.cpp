@@ -12,13 +12,13 @@ namespace {
 struct WindowGallery : Stage {
   WindowGallery() {
     UIManager::OpenWindow("WindowGallery");
-    Frame(3);
+    Frames(3);
   }
-  static void TapBox(const std::string& name) { Tap("WindowGallery/Pages/Boxes/" + name); }
+  void TapBox(const std::string& name) { Tap("WindowGallery/Pages/Boxes/" + name); }
 };
 
 TEST_F(WindowGallery, ShowsEveryBox) {
-  Picture("gallery_boxes");
+  Shot("gallery_boxes");
   for (auto [button, window] : {std::pair("Notice", "MessageBoxWindow/Mask/Background/OKOne"),
                                 {"Question", "MessageBoxWindow/Mask/Background/OK"},
                                 {"CountDown", "MessageBoxCountDownWindow/Mask/Background/OK"},
@@ -27,26 +27,26 @@ TEST_F(WindowGallery, ShowsEveryBox) {
                                 {"Short", "MessagePersonalTip/Button"},
                                 {"Quit", "QuitAppWindow/Mask/Background/Cancel"}}) {
     TapBox(button);
-    Wait(0.4);
-    Picture(std::string("gallery_") + button);
+    Seconds(0.4);
+    Shot(std::string("gallery_") + button);
     Tap(window);
-    Wait(0.4);
+    Seconds(0.4);
     EXPECT_FALSE(World::Find(std::string("NormalUI/Camera/") + window)) << button;
   }
 }
 
 TEST_F(WindowGallery, MenuOpensBesideTheFinger) {
   TapBox("Menu");
-  Wait(0.2);
-  Picture("gallery_menu");
+  Seconds(0.2);
+  Shot("gallery_menu");
   const std::string grid = "PopupMenuWindow/Container/BL/BG/Grid/";
-  EXPECT_EQ(TextOf(grid + "btn_01"), "Invite");
+  EXPECT_EQ(Text(grid + "btn_01"), "Invite");
   Tap(grid + "btn_01");
-  Wait(0.3);
+  Seconds(0.3);
   EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen());
-  EXPECT_EQ(TextOf("/TopUI/Tips/Tip(Clone)"), "Invite Noor");
+  EXPECT_EQ(Text("/TopUI/Tips/Tip(Clone)"), "Invite Noor");
   TapBox("Menu");
-  TapAt({900, 40});
+  Tap(Vector2(900, 40));
   EXPECT_FALSE(UIManager::GetWindow("PopupMenuWindow")->IsOpen()) << "a tap beside it closes it";
 }
 
@@ -60,7 +60,7 @@ TEST_F(WindowGallery, MenuStaysOnTheScreen) {
     EXPECT_EQ(place.x, right ? finger.x + 10 : finger.x - size.x - 10);
     EXPECT_EQ(place.y, up ? finger.y - size.y : finger.y);
     UIManager::CloseWindow("PopupMenuWindow");
-    Wait(0.3);
+    Seconds(0.3);
   }
 }
 
@@ -78,8 +78,8 @@ TEST_F(WindowGallery, TipsFollowEachOther) {
   TapBox("Tips");
   std::vector<std::string> seen;
   for (int i = 0; i < 90; ++i) {
-    Frame();
-    if (i == 9) Picture("gallery_tips");
+    Frames(1);
+    if (i == 9) Shot("gallery_tips");
     if (auto now = Tips(); seen.empty() || seen.back() != now) seen.push_back(now);
   }
   EXPECT_EQ(seen,
@@ -88,12 +88,12 @@ TEST_F(WindowGallery, TipsFollowEachOther) {
   int gone = 0;
   TopUI::Instance().ShowTip("a", 0.5f, VoidCallBack([&] { ++gone; }));
   TopUI::Instance().ShowTip("b");
-  Frame(3);
+  Frames(3);
   TopUI::Instance().HideTip();
   TopUI::Instance().ShowTip("c");
-  Frame();
+  Frames(1);
   EXPECT_EQ(Tips(), "c ") << "at once, when nothing is in its way";
-  Wait(3);
+  Seconds(3);
   EXPECT_EQ(gone, 0) << "a tip that was taken away tells nobody";
 }
 
@@ -107,21 +107,21 @@ TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
   const std::string board = "/TopUI/TrottingHorseLamp/Board";
   EXPECT_FALSE(World::Find(board));
   TapBox("Banner");
-  Wait(5);
-  Picture("gallery_banner");
+  Seconds(5);
+  Shot("gallery_banner");
   EXPECT_TRUE(World::Find(board));
   auto* lamp = TrottingHorseLamp::Ins();
   lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{1, "late"}));
   lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{2, "later"}));
-  Wait(20);
+  Seconds(20);
   EXPECT_EQ(lamp->mCurrentContent, "later") << "only the latest message waits";
-  Wait(30);
+  Seconds(30);
   EXPECT_FALSE(World::Find(board));
 
   lamp->SetHide(true);
   lamp->AddContent(std::make_shared<HorseLampMsg>(HorseLampMsg{3, "unseen"}));
   lamp->SetHide(false);
-  Frame(3);
+  Frames(3);
   EXPECT_FALSE(lamp->Visible()) << "it waits for the next message";
   for (auto [text, color] : {std::pair("FF0000", Color{1, 0, 0, 1}),
                              {"FF000080", {1, 0, 0, 128 / 255.0f}},
@@ -133,13 +133,13 @@ TEST_F(WindowGallery, BannerScrollsItsMessageAndTakesTheNext) {
 struct GalleryLists : WindowGallery {
   GalleryLists() {
     Tap("WindowGallery/Tabs/Lists");
-    Wait(0.5);
+    Seconds(0.5);
   }
   const std::string lists = "WindowGallery/Pages/Lists/";
 };
 
 TEST_F(GalleryLists, ShowOnlyRowsNearTheView) {
-  Picture("gallery_lists");
+  Shot("gallery_lists");
   Node* board = Find(lists + "Long/View/Board");
   auto numbers = [&] {
     std::set<int> rows;
@@ -153,14 +153,14 @@ TEST_F(GalleryLists, ShowOnlyRowsNearTheView) {
         board->LocalPosition().y + board->Parent()->LocalPosition().y - 60 * static_cast<float>(row - 1);
     return top > -242 && top - 60 < 242;
   };
-  const Vector2 middle = PlaceOf(Find(lists + "Long"));
+  const Vector2 middle = PointOf(Find(lists + "Long"));
   for (int swing = 0; swing < 3; ++swing) {
     const auto rows = numbers();
     for (int row = 1; row < 200; ++row)
       if (inView(row)) EXPECT_TRUE(rows.contains(row)) << row;
     EXPECT_LE(rows.size(), 11u);
-    Drag(middle, middle + Vector2(0, 400), 3);
-    Wait(2.5);
+    Drag(middle, middle + Vector2(0, 400), 0.1);
+    Seconds(2.5);
   }
   EXPECT_GE(*numbers().begin(), 20);
   EXPECT_LE(board->ChildCount(), 14) << "rows that left the view serve again";
@@ -175,9 +175,9 @@ TEST_F(GalleryLists, LoopingItemsComeAsTheyAreSeen) {
   EXPECT_EQ(items->Child(0)->name, "item_000");
   const auto before = count();
   EXPECT_LT(before, 16);
-  const Vector2 middle = PlaceOf(Find(lists + "Loop"));
-  for (int i = 0; i < 8; ++i) Drag(middle, middle + Vector2(0, 120)), Wait(1);
-  Picture("gallery_loop_end");
+  const Vector2 middle = PointOf(Find(lists + "Loop"));
+  for (int i = 0; i < 8; ++i) Drag(middle, middle + Vector2(0, 120)), Seconds(1);
+  Shot("gallery_loop_end");
   EXPECT_LT(count(), 20);
   bool last = false;
   for (Node* item : items->Children()) last |= item->Active() && item->LocalPosition().y == -110.0f * 13;
@@ -188,27 +188,27 @@ TEST_F(GalleryLists, SlidesRestOnOneAndGoOnByThemselves) {
   auto shown = [&] {
     for (int i = 0; i < 3; ++i) {
       Node* cell = Find(lists + "Slides/View/Cells/Cell" + std::to_string(i));
-      if (std::abs(PlaceOf(cell).x - PlaceOf(Find(lists + "Slides")).x) < 2) return i;
+      if (std::abs(PointOf(cell).x - PointOf(Find(lists + "Slides")).x) < 2) return i;
     }
     return -1;
   };
   EXPECT_EQ(shown(), 0);
   Tap(lists + "Slides/Forward");
-  Wait(2);
+  Seconds(2);
   EXPECT_EQ(shown(), 1);
-  const Vector2 middle = PlaceOf(Find(lists + "Slides"));
+  const Vector2 middle = PointOf(Find(lists + "Slides"));
   Drag(middle, middle - Vector2(160, 0));
-  Wait(2);
-  Picture("gallery_slides");
+  Seconds(2);
+  Shot("gallery_slides");
   EXPECT_EQ(shown(), 2);
-  Wait(6.5);
+  Seconds(6.5);
   EXPECT_EQ(shown(), 1) << "it turns back at the end";
 }
 
 struct GalleryTexts : WindowGallery {
   GalleryTexts() {
     Tap("WindowGallery/Tabs/Texts");
-    Wait(0.5);
+    Seconds(0.5);
   }
   const std::string texts = "WindowGallery/Pages/Texts/";
 };
@@ -226,15 +226,15 @@ TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
       links[label->UrlAt(world)] = Vector2(InterfaceCamera::For(node)->GetCamera()->WorldToScreen(world));
     }
   ASSERT_EQ(links.size(), 2u);
-  TapAt(links["noor"]);
-  Frame(2);
+  Tap(links["noor"]);
+  Frames(2);
   EXPECT_EQ(Tips(), "You touched noor ");
-  Wait(2);
-  TapAt(links[""]);
-  Frame(2);
+  Seconds(2);
+  Tap(links[""]);
+  Frames(2);
   EXPECT_EQ(Tips(), "You touched the text ");
   label->SetText("[b]a[/b][:(3)][:(4)]\n[:(5)]b");
-  Frame(2);
+  Frames(2);
   std::vector<Vector2> places;
   for (Node* symbol : node->Children()) places.emplace_back(symbol->LocalPosition());
   ASSERT_EQ(places.size(), 3u);
@@ -245,16 +245,16 @@ TEST_F(GalleryTexts, EmoticonsStandInTheTextAndLinksAnswer) {
 
   const float left = label->LocalRect().x;
   label->SetPivot(Pivot::BottomRight);
-  Frame(2);
+  Frames(2);
   EXPECT_NEAR(node->Child(0)->LocalPosition().x - places[0].x, label->LocalRect().x - left, 1)
       << "they go with their text";
 }
 
 TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
-  const Vector2 drum = PlaceOf(Find(texts + "Drum"));
-  Drag(drum, drum + Vector2(0, 90), 3);  // a flick
+  const Vector2 drum = PointOf(Find(texts + "Drum"));
+  Drag(drum, drum + Vector2(0, 90), 0.1);  // a flick
   std::string month;
-  for (int i = 0; i < 120 && month.empty(); ++i) Frame(1), month = Tips();
+  for (int i = 0; i < 120 && month.empty(); ++i) Frames(1), month = Tips();
   EXPECT_NE(month, "");
   EXPECT_NE(month, "June ");
   for (Node* entry : Find(texts + "Drum/Scroll View")->Children())
@@ -264,15 +264,15 @@ TEST_F(GalleryTexts, DrumRestsOnAnEntry) {
 
 TEST_F(GalleryTexts, LinesStayOneAndLongOnesMove) {
   Tap(texts + "Say");
-  Wait(0.2);
+  Seconds(0.2);
   Tap(texts + "Say");
-  Picture("gallery_texts");
+  Shot("gallery_texts");
   auto* input = Find(texts + "Input")->Get<InputField>();
   input->SetValue("one\nline\n");
   EXPECT_EQ(input->Value(), "oneline");
   Node* news = Find(texts + "News/View");
   const float before = news->LocalPosition().x;
-  Wait(1);
+  Seconds(1);
   EXPECT_LT(news->LocalPosition().x, before);
   EXPECT_EQ(news->Get<Panel>()->FinalClip().x + news->LocalPosition().x, 0) << "the view stays where it is";
 }
@@ -280,45 +280,45 @@ TEST_F(GalleryTexts, LinesStayOneAndLongOnesMove) {
 struct GallerySwitches : WindowGallery {
   GallerySwitches() {
     Tap("WindowGallery/Tabs/Switches");
-    Wait(0.5);
+    Seconds(0.5);
   }
   const std::string page = "WindowGallery/Pages/Switches/";
 };
 
 TEST_F(GallerySwitches, SlideFlipAndPop) {
-  Picture("gallery_switches");
+  Shot("gallery_switches");
   const auto thumb = [&] { return Find(page + "Slider/Thumb")->LocalPosition().x; };
   EXPECT_EQ(thumb(), 113);
   Tap(page + "Slider");
-  Frame(2);
+  Frames(2);
   EXPECT_EQ(Tips(), "Off ");
   const float turning = thumb();
   EXPECT_LT(turning, 113);
   Tap(page + "Slider");
   EXPECT_GE(thumb(), turning - 20) << "it turns round where it is";
-  Wait(0.5);
+  Seconds(0.5);
   EXPECT_EQ(thumb(), 113);
 
   Tap(page + "Sound");
-  EXPECT_FALSE(IsShown(page + "Sound/On"));
-  EXPECT_TRUE(IsShown(page + "Sound/Off"));
+  EXPECT_FALSE(Sees(page + "Sound/On"));
+  EXPECT_TRUE(Sees(page + "Sound/Off"));
 
   Tap(page + "Pop");
-  Wait(0.1);
+  Seconds(0.1);
   EXPECT_GT(Find(page + "Pop")->LocalScale().x, 1.02f);
   Tap(page + "Pop");  // again while it pops
-  Wait(0.6);
+  Seconds(0.6);
   EXPECT_NEAR(Find(page + "Pop")->LocalScale().x, 1, 1e-4);
 }
 
 TEST_F(GallerySwitches, WalkAndHide) {
   Tap(page + "Walk");
   Tap(page + "Brief");
-  Wait(0.6);
+  Seconds(0.45);
   EXPECT_NEAR(Find(page + "Walker")->LocalPosition().x, -40, 20);
-  EXPECT_TRUE(IsShown(page + "Hint"));
-  Wait(1.5);
-  EXPECT_FALSE(IsShown(page + "Hint"));
+  EXPECT_TRUE(Sees(page + "Hint"));
+  Seconds(1.65);
+  EXPECT_FALSE(Sees(page + "Hint"));
   EXPECT_EQ(Find(page + "Walker")->LocalPosition(), Vector3(-130, -150, 0));
 }
 

@@ -92,9 +92,9 @@ TEST_F(Shopping, AWishIsSpoken) {
   open();
   const Vector2 button = PointOf(WaitFor("GoToWishWindow/Board/Speak"));
   auto speak = [&] {
-    Input::PostTouch(0, TouchPhase::Began, button);
+    Touch(TouchPhase::Began, button);
     Seconds(2);
-    Input::PostTouch(0, TouchPhase::Ended, button);
+    Touch(TouchPhase::Ended, button);
     WaitFor("GoToWishWindow/Board/Spoken/Voice");
   };
   Seconds(1);
@@ -113,12 +113,12 @@ TEST_F(Shopping, AWishIsSpoken) {
 
   open();  // and closed in the middle of a word
   Seconds(1);
-  Input::PostTouch(0, TouchPhase::Began, button);
+  Touch(TouchPhase::Began, button);
   WaitFor("ChatRecordWindow");
   Seconds(2);
   Qm::UIManager::CloseWindow("GoToWishWindow");
   Until("the recorder's end", [&] { return !Sees("ChatRecordWindow"); });
-  Input::PostTouch(0, TouchPhase::Ended, button);
+  Touch(TouchPhase::Ended, button);
   Seconds(1);
   Microphone::StandIn(nullptr);
 }

@@ -5,12 +5,12 @@
 #include "tests/client/world/town.hpp"
 #include "tools/journey/player.hpp"
 
-// The whole game without a server: Mika has signed in. JOURNEY=FOLDER keeps the pictures that the player
-// takes.
+// The whole game without a server: Mika has signed in.
 struct SignedIn {
   SignedIn() {
     std::filesystem::remove_all(home);
-    Application::Start({.package = "build/content/package.zip", .home = home, .draws = pictures != nullptr});
+    Application::Start(
+        {.package = "build/content/package.zip", .home = home, .draws = !PicturesFolder().empty()});
     player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
     Script::Run("function Common.SelfUpdateManager.Start() end", "no update server");
     player.WaitFor("LaunchWindow");
@@ -29,7 +29,6 @@ struct SignedIn {
   }
 
   const std::string home = Format("build/home/game_{0}", getpid());
-  const char* const pictures = std::getenv("JOURNEY");
-  Player player{pictures ? pictures : ""};
+  Player player{PicturesFolder()};
   std::shared_ptr<RoleData> mika = Town::Someone(1, "Mika", Gender::Girl);
 };
