@@ -175,15 +175,15 @@ TEST_F(Names, InTheServerLeadSomewhere) {
 TEST_F(Names, InTheScriptsLeadSomewhere) {
   Check(
       "content/scripts",
-      {{Pattern(R"re((?:GetLanguage|\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "is no text", IsText},
-       {Pattern(R"re((?:GetLanguage|\bText|Hint|ShowTip)\((\d+)\b)re"), "needs a name", Never},
+      {{Pattern(R"re((?:\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "is no text", IsText},
+       {Pattern(R"re((?:\bText|Hint|ShowTip)\((\d+)\b)re"), "needs a name", Never},
        {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "has no row", HasRow},
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "belongs into the texts", HasNoWords},
        {Pattern(R"re((?<!error\()'([A-Z][a-z]*,? [^'\n]*[.!?])')re"), "belongs into the texts",
         [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // rows of the catalogue
        {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "is On, OnTap or ListenerOf", Never},
-       {Pattern(R"re((People\.Send|GetChildComponentLua|RegisterMessage|ClientMsgDispatcher))re"),
-        "is AskServer, Part, Ears or Raise", [](auto&, auto folder) { return folder == "core"; }}});
+       {Pattern(R"re((GetLanguage|GetChildComponentLua|RegisterMessage|ClientMsgDispatcher))re"),
+        "is Text, Part, Ears or Raise", [](auto&, auto folder) { return folder == "core"; }}});
 }
 
 // Also of what a window shows rarely. A text or sprite that is missing is an error in the log.

@@ -27,7 +27,7 @@ function BabyTaskItemInfo:SetData(pars)
   local task, chosen = pars[1], BabyManager.Instance:GetBaby(pars[2])
   local rules, isFree = BabyTasks[task.taskid], task.babyid == 0
   self.m_task, self.m_isFinish = task, false
-  self:Part('Label', 'lab_name').text = Helper.GetLanguage(rules.text)
+  self:Part('Label', 'lab_name').text = Text(rules.text)
   self:Part('Label', 'time/lab_time').text = timeOf(rules.minutes)
   for stars = 2, 3 do self.m_Root:Find('Star/StarSprite/' .. stars):SetActive(task.star >= stars) end
 
@@ -77,7 +77,7 @@ end
 function BabyTaskWindow:OnBabyTaskGetRewardRes(stream)
   local answer = Messages.Read('CS_PacketBabyTaskGetRes', stream)
   if answer.res ~= 0 or not self:IsOpen() then return end
-  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.itemcode, answer.itemcnt, Helper.GetLanguage 'baby_reward' })
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.itemcode, answer.itemcnt, Text 'baby_reward' })
   Game.Instance:StartRoutine(function()
     while Qm.UIManager.GetWindow 'CommonRewardWindow' do wait(0.1) end
     showLevels()

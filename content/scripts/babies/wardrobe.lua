@@ -17,8 +17,8 @@ local function charm(slot) return GlobalConfig.values['BABY_CHARM_' .. slot] end
 local function conditionsOf(baby, needs)
   local closeness = RoleManager.Instance:SelfData().CoupleLv
   return {
-    { Helper.GetLanguage 'baby_needs_level':gsub('{0}', needs.levels), baby.level >= needs.levels },
-    { Helper.GetLanguage 'baby_needs_closeness':gsub('{0}', needs.closeness), closeness >= needs.closeness },
+    { Text('baby_needs_level', needs.levels), baby.level >= needs.levels },
+    { Text('baby_needs_closeness', needs.closeness), closeness >= needs.closeness },
   }
 end
 
@@ -61,7 +61,7 @@ function BabyGrowthWindow:RefreshBabyInfo()
   father.text = couple and couple.malenick or ''
   word(self, kGrowth .. 'parent/sprite/labelmother', couple and couple.femalenick or '')
   heart:SetLocalPosition(Vector3(father.width + kBesideAName, 0, 0))
-  word(self, kGrowth .. 'level/labellevel', Helper.GetLanguage 'baby_level' .. baby.level)
+  word(self, kGrowth .. 'level/labellevel', Text 'baby_level' .. baby.level)
   bar(self, kGrowth .. 'level/progressBar', baby.exp, GlobalConfig.values.BABY_LEVEL_EXP * baby.level)
   showNeeds(self, baby)
 end
@@ -72,6 +72,6 @@ function BabyGrowthWindow:OnShowTips3() ItemCell.ShowTip(charm(3)) end
 
 -- Its cells say what the couple owns.
 function BabyShopWindow:RefreshBabyInfo()
-  self._labelShopTitle.text = Helper.GetLanguage 'baby_shop'
+  self._labelShopTitle.text = Text 'baby_shop'
   for _, shown in ipairs(self.shopBaby.loopSrollView.itemsList) do ShowPriceOn(shown.itemObj:GetComponent 'ShopItemInfo') end
 end

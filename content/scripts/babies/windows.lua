@@ -1,18 +1,17 @@
 -- What the box for a baby's name and the rows of its things show.
 
-
 function BabyModifyNameWindow:OnOpen(pars)
-  local text, board = Helper.GetLanguage, 'Mask/Board/'
+  local board = 'Mask/Board/'
   self.babyid = pars[1]
   local baby = BabyManager.Instance:GetBaby(self.babyid)
   self.tipsLab, self.babyNameInput = self:Part('Label', board .. 'lab_tips'), self:Part('InputField', board .. 'input_name')
   self.okBtn, self.cancelBtn = self:Part('Button', board .. 'Buttons/OK'), self:Part('Button', board .. 'Buttons/Cancel')
   self:OnTap(board .. 'Buttons/OK', function() self:onBtnOkClicked() end)
   self:OnTap(board .. 'Buttons/Cancel', function() self:onBtnCancelClicked() end)
-  self:Part('Label', board .. 'Background/lab_title').text = text 'baby_new_name'
+  self:Part('Label', board .. 'Background/lab_title').text = Text 'baby_new_name'
   local isFree = baby and baby.firstname
-  self.tipsLab.text = isFree and text 'baby_first_name' or
-    (text 'baby_other_name':gsub('{0}', tostring(Helper.GetGlobalConfig 'BABY_RENAME_PRICE')))
+  self.tipsLab.text = isFree and Text 'baby_first_name' or
+    Text('baby_other_name', Helper.GetGlobalConfig 'BABY_RENAME_PRICE')
   self.babyNameInput:SetValue(baby and baby.name or '')
 end
 

@@ -6,7 +6,7 @@ local kFirstMode = Qm.GAMEMODE.SINGLE_GAMEMODE_TAIKO -- two keys: nobody needs i
 
 function Challenge.Ask()
   AskServer('CS_PacketRoomCreateReq', {
-    roomname = Helper.GetLanguage 'challenge_title',
+    roomname = Text 'challenge_title',
     roomkind = Qm.ROOMKIND.ROOMKIND_CHALLENGE,
     gamemode = kFirstMode,
     musicid = MusicManager.Instance:RandDanceSong(kFirstMode, 1),

@@ -20,21 +20,21 @@ local function offerHorns(kind) Qm.UIManager.OpenWindow('HornWindow', { kind or 
 
 -- The chat manager has one title for both horns, so the small one's is the window's own.
 function ChatInput.Channel(window)
-  if window.selectchatchannel == Helper.GetLanguage 'chat_window_nearby' then return ChatChannel.Area end
+  if window.selectchatchannel == Text 'chat_window_nearby' then return ChatChannel.Area end
   return window:ReConvertTochannel(window.selectchatchannel)
 end
 
 function ChatInput.OpenWithHorn(item)
   Qm.UIManager.OpenWindow('ChatWindow', { ChatChannel.World })
   if item.ID == ItemID.SmallHorn and ChatWindow.instance then
-    ChatWindow.instance.reselectBtn:setSelect(Helper.GetLanguage 'chat_window_nearby')
+    ChatWindow.instance.reselectBtn:setSelect(Text 'chat_window_nearby')
   end
 end
 
 function ChatWindow:InitReSelectBtnValue()
   local titles = {}
   for i, channel in ipairs(OFFERED) do titles[i] = ChatManager.Instance:TitleOf(channel) end
-  table.insert(titles, 2, Helper.GetLanguage 'chat_window_nearby')
+  table.insert(titles, 2, Text 'chat_window_nearby')
   self.reselectBtn._items = titles
 end
 
@@ -45,9 +45,9 @@ end
 -- The draft goes along to another channel, and the hint says who will read it.
 function ChatWindow:InitInputContent()
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
-  local hint = Helper.GetLanguage(HINTS[channel] or 'chat_window_hint_nobody')
+  local hint = Text(HINTS[channel] or 'chat_window_hint_nobody')
   if channel == ChatChannel.Private and partner ~= 0 then
-    hint = Helper.GetLanguage('chat_window_hint_private'):format(ChatManager.Instance:SummaryOf(partner).name)
+    hint = Text('chat_window_hint_private'):format(ChatManager.Instance:SummaryOf(partner).name)
   end
   self:GetActiveInput():SetPlaceholder(hint)
   self:GetActiveInput().value = self.editsendcontent
@@ -73,7 +73,7 @@ function ChatWindow:onSendChatClick(input)
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local why = ChatSender.WhyNot(channel, partner)
   if why ~= '' then return tell(why) end
-  if isBlank(input.value) then return tell(Helper.GetLanguage 'chat_window_write_first') end
+  if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   ChatSender.Send(channel, partner, input.value, 0)
   input.value = ''
@@ -82,7 +82,7 @@ end
 
 function ChatWindow:CheckLabaNum()
   self.sendsampleNumLabel.text = tostring(horns(HORN_OF[ChatInput.Channel(self)]))
-  self.leftLabaCount.text = Helper.GetLanguage('horn_left'):format(horns())
+  self.leftLabaCount.text = Text('horn_left'):format(horns())
 end
 
 local function showAutoHorn(self)
@@ -102,7 +102,7 @@ end
 
 function ChatWindow:OnAutoLabaStartClicked()
   local text, count = self.inputLabaText.value, math.tointeger(tonumber(self.sendLabaCount.value) or 1) or 1
-  if isBlank(text) then return tell(Helper.GetLanguage 'chat_window_write_first') end
+  if isBlank(text) then return tell(Text 'chat_window_write_first') end
   if horns() == 0 then return offerHorns() end
   count = math.max(1, math.min(count, horns()))
   self.sendLabaCount.value = tostring(count)

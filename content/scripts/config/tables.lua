@@ -17,7 +17,7 @@ local function inWords(typeName, fields)
   local row = {}
   for member, value in pairs(fields) do row[member] = value end
   for _, member in ipairs(Config[typeName].texts or {}) do
-    row[member] = row[member] and Helper.GetLanguage(row[member])
+    row[member] = row[member] and Text(row[member])
   end
   return row
 end

@@ -24,7 +24,7 @@ function ShowCouple(node, couple)
   local hasRing, icon = couple.ringcode ~= 0, node:Part('Image', 'TextureRingIcon')
   ItemPicture.Show(icon, hasRing and ItemDataManager.Instance:GetItem(couple.ringcode) or LoversTreeMgr.Ins:ringShopList()[1])
   icon:SetAlpha(hasRing and 1 or kPale)
-  node:Part('Label', 'LabelRing').text = Helper.GetLanguage(hasRing and 'couple_our_ring' or 'couple_no_ring')
+  node:Part('Label', 'LabelRing').text = Text(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end
 
 PersonalTabs.Add { type = 4, icon = 'sign_heart', template = 'UI/couples/CoupleTab', make = PersonalCouple }

@@ -23,7 +23,7 @@ function HongBaoListWindow:SetElement(cell)
     packet.head_md5)
   row:Part('Label', 'LabelName').text, row:Part('Label', 'LabelSum').text = packet.nick, tostring(packet.mcash)
   row:Part('Label', 'LabelShares').text = Text('packet_shares', #packet.recv, packet.cnt)
-  row:Part('Label', 'LabelState').text = mine and Text('packet_yours', mine) or Helper.GetLanguage 'packet_gone'
+  row:Part('Label', 'LabelState').text = mine and Text('packet_yours', mine) or Text 'packet_gone'
   row:Find 'LabelState':SetActive(mine ~= nil or not isLeft)
   row:Find 'ButtonGet':SetActive(not mine and isLeft)
   Listener.Get(row:Find 'Back'):SetClick(function(go) self:onItemDetailClick(go, slot) end)

@@ -42,7 +42,7 @@ for window, step in pairs { [CoupleRankWindow] = 'onConfessionClick', [PersonalC
   window[step] = function(self)
     if #SocialSystemMgr.Ins.friendList == 0 then SocialSystemMgr.Ins:SetPreOpenType(kNearby) end
     openFriends(self)
-    TopUI.Instance:ShowTip(Helper.GetLanguage 'couple_choose', kTipSeconds, nil)
+    TopUI.Instance:ShowTip(Text 'couple_choose', kTipSeconds, nil)
   end
 end
 
@@ -86,7 +86,7 @@ function WeddingRoomCell:update()
   self._gongname.text, self._shouname.text = wedding.creaternick, wedding.couplenick
   self._gonglv.text, self._shoulv.text = tostring(wedding.createrlevel), tostring(wedding.couplelevel)
   self._num.text = wedding.curuser .. '/' .. wedding.maxuser
-  self._btntitle.text = Helper.GetLanguage(isOn and 'couple_wedding_on' or 'couple_wedding_open')
+  self._btntitle.text = Text(isOn and 'couple_wedding_on' or 'couple_wedding_open')
   self._finishtag.node:SetActive(isOn)
   self:setSelect()
 end

@@ -118,7 +118,7 @@ local kTipSeconds = 4
 -- now, is thanked after the round.
 function manager:onWeddingStaffRewardRes(stream)
   local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
-  if room and WeddingRoom.IsHost(room) then TopUI.Instance:ShowTip(Helper.GetLanguage 'wedding_house', kTipSeconds, nil) end
+  if room and WeddingRoom.IsHost(room) then TopUI.Instance:ShowTip(Text 'wedding_house', kTipSeconds, nil) end
   if self:UserIsFree() then return thanks(self, stream) end
   Game.Instance:StartRoutine(function()
     repeat wait(1) until self:UserIsFree()

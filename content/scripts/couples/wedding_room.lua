@@ -100,7 +100,7 @@ function WeddingRoomPlayerItem:SetInfo(info, index)
   RoleData.GetHeadIcon(base.usersn, self:Part('Image', 'Portrait/Icon'), base.icon, base.headurl, base.headmd5)
   local isGirl = base.gender == Qm.GENDER.GENDER_FEMALE
   local role = index < kCouple and (isGirl and 'wedding_bride' or 'wedding_groom') or kParts[info.staff] or 'wedding_guest'
-  self:Part('Label', 'LabelRole').text = Helper.GetLanguage(role)
+  self:Part('Label', 'LabelRole').text = Text(role)
   self._redPackets:SetActive(index >= kCouple and isHost(Room.CurrentRoom()))
 end
 

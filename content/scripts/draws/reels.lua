@@ -23,7 +23,7 @@ local function showPrices(self, free)
   self.CostLabMore.text = tostring(self.CostMore)
   self.SprOnce:SetSprite(tab.icon)
   self.SprMore:SetSprite(tab.icon)
-  self.LeftFreeTime.text = Helper.GetLanguage 'reels_free':format(free)
+  self.LeftFreeTime.text = Text 'reels_free':format(free)
 end
 
 local function askInfo(self) AskServer('CS_PacketLotteryInfoReq', { reels = self.TabType }) end
@@ -56,7 +56,7 @@ function LuckyDrawWindow:OnInit()
   self.ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)
     if news[2] and self.isAsking then  -- else only back from a pause: answers still come
       self.isAsking, self.m_bIsTurning = false, false
-      TopUI.Instance:ShowTip(Helper.GetLanguage 'lottery_in_bag', 2, nil)
+      TopUI.Instance:ShowTip(Text 'lottery_in_bag', 2, nil)
     end
     askInfo(self)
   end)

@@ -29,7 +29,7 @@ function DanceGameArenaStageWindow:OnUpdate()
   self.shown = now
   if not self.plan or self.plan.stependtime <= now then self.plan = GuildBattleMgr.Instance:GetNextBattlePlan() end
   local left = math.max(self.plan.stependtime - now, 0)
-  self:Part('Label', 'Battle/Step').text = Helper.GetLanguage('battle_step_' .. self.plan.step)
+  self:Part('Label', 'Battle/Step').text = Text('battle_step_' .. self.plan.step)
   self:Part('Label', 'Battle/Time').text = Helper.CovertNumberToHHMMSS(left, true)
   return false
 end

@@ -17,7 +17,7 @@ function GuildBattleSongDetailWindow:OnOpen(pars)
     row:Part('Sprite', 'Team'):SetSprite(isOwn == isRed and 'team_red' or 'team_blue')
     RoleData.GetHeadIcon(run.usersn, row:Part('Image', 'Icon'), run.icon, run.head_url, run.head_md5)
     row:Part('Label', 'Name').text = run.nick
-    row:Part('Label', 'Score').text = run.iscomplete and tostring(run.score) or Helper.GetLanguage 'battle_broken_off'
+    row:Part('Label', 'Score').text = run.iscomplete and tostring(run.score) or Text 'battle_broken_off'
     row:Part('Label', 'Points').text = '+' .. (run.iscomplete and GuildBattleMgr.Instance:GetBattleRankScore(place) or 0)
   end)
 end

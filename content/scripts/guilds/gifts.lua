@@ -29,8 +29,8 @@ end
 function GuildContributionInfo:setup(playerValue, guildValue, tokenType, tokenValue)
   self.playerValue, self.guildValue, self.tokenType, self.tokenValue = playerValue, guildValue, tokenType, tokenValue
   local function write(path, text) self:Part('Label', path).text = text end
-  write('lab_player_value', (Helper.GetLanguage 'guild_worth':gsub('{0}', self:getPlayerValue())))
-  write('lab_guild_value', (Helper.GetLanguage 'guild_worth_all':gsub('{0}', self:getGuildValue())))
+  write('lab_player_value', Text('guild_worth', self:getPlayerValue()))
+  write('lab_guild_value', Text('guild_worth_all', self:getGuildValue()))
   write('token/lab_token_value', tostring(tokenValue))
   self:GetChild 'token/spr_gold':SetActive(tokenType == kGold)
   self:GetChild 'token/spr_diamond':SetActive(tokenType == kDiamonds)
@@ -52,5 +52,5 @@ end
 
 function GuildContributionWindowNew:ShowTimes()
   local left = Helper.GetGlobalConfig 'GUILD_GIFTS_A_DAY' - GuildManager.Instance.contributeCnt
-  self:Part('Label', 'Mask/Board/Left').text = (Helper.GetLanguage 'guild_gifts_left':gsub('{0}', math.max(left, 0)))
+  self:Part('Label', 'Mask/Board/Left').text = Text('guild_gifts_left', math.max(left, 0))
 end

@@ -26,7 +26,7 @@ function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
   end
   self._table:Refill(#self._list, { function(cell) self:setCell(cell) end }, wasThere)
   self:SetNum()
-  self:Part('Label', 'mask/Hint').text = Helper.GetLanguage(mayChoose() and 'battle_choose' or 'battle_chosen')
+  self:Part('Label', 'mask/Hint').text = Text(mayChoose() and 'battle_choose' or 'battle_chosen')
 end
 
 local function choose(self, member, row)

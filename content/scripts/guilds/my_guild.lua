@@ -7,7 +7,7 @@ function GuildWindow:showMyGuildInfo()
   local guild, needs = manager.SelfGuildInfoDetail, manager:getTargetExp()
   local function write(path, text) self:Part('Label', kPage .. path).text = text end
   write('Info/lab_my_guild_name', guild.name)
-  write('Info/lab_my_guild_id', (Helper.GetLanguage 'guild_no':gsub('{0}', guild.guildid)))
+  write('Info/lab_my_guild_id', Text('guild_no', guild.guildid))
   write('Info/lab_my_Guild_Level', 'Lv.' .. guild.level)
   write('Info/lab_my_guild_member_count', guild.curuser .. '/' .. guild.maxuser)
   write('Info/guild_info/guild_info_label', guild.notice)
@@ -23,14 +23,14 @@ function GuildWindow:showMyGuildInfo()
   lead('Info/btn_more_room', 'GuildExpansionWindow', rights.Enlarge)
   lead('Info/guild_info/btn_notice', 'ModifyGuildWindow', rights.notice)
   lead('buttons/btn_battle', 'DanceGameArenaStageWindow', true)
-  write('buttons/btn_checkin/Face/Label', Helper.GetLanguage(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
+  write('buttons/btn_checkin/Face/Label', Text(manager.IsSignedToday and 'guild_signed' or 'guild_sign'))
 end
 
 -- The day's gift lies in the bag already.
 function GuildWindow:onGuildSignRes(stream)
   local answer = Messages.Read('CS_PacketGuildSignRes', stream)
   if not Helper.CheckServerErrorCode(answer.res) then return end
-  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.itemcode, answer.itemcnt, Helper.GetLanguage 'guild_gift' })
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.itemcode, answer.itemcnt, Text 'guild_gift' })
   self:sendGuildMyInfoRequest()
 end
 

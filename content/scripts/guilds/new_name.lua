@@ -5,8 +5,8 @@ GuildName = {}
 local kNotAllowed = 3041
 
 function GuildName.Ask()
-  local old, text = GuildManager.Instance.SelfGuildInfoDetail.name, Helper.GetLanguage
-  Qm.UIManager.OpenWindow('ModifyNameWindow', { text 'guild_new_name', text 'guild_new_name_hint', function(answer)
+  local old = GuildManager.Instance.SelfGuildInfoDetail.name
+  Qm.UIManager.OpenWindow('ModifyNameWindow', { Text 'guild_new_name', Text 'guild_new_name_hint', function(answer)
     local name = answer[2]
     if not answer[1] or name == old then return end
     ModifyGuildWindow.AskToRename(name, function() Qm.UIManager.GetWindow 'ModifyNameWindow'.sentName = name end)

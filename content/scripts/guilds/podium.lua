@@ -13,7 +13,7 @@ function GuildBattleSofaWindow:OnOpen(pars)
   local guild, name, place = pars[1], pars[2], pars[3]
   self:GetChild 'mask/Empty':SetActive(not name)
   self:Part('Label', 'mask/Empty/Label').text =
-    Helper.GetLanguage(name and 'battle_no_dancers' or 'battle_no_guilds')
+    Text(name and 'battle_no_dancers' or 'battle_no_guilds')
   OptionalFiles.Fetch(self.Root, 'jiazu_01.scene', function(isHere)
     if isHere then self:LoadScene() end
     if name then self:ChangeShowGuild(guild, name, place) end

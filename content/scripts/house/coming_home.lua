@@ -64,7 +64,7 @@ function GameNetHandler:OnEnterCoupleHouseRes(stream)
   if answer.usersn ~= RoleManager.Instance:UID() then return end
   local isRefused = wantsIn and not answer.inRoom
   wantsIn = false
-  if isRefused then TopUI.Instance:ShowTip(Helper.GetLanguage 'house_closed', 1.5, nil) end
+  if isRefused then TopUI.Instance:ShowTip(Text 'house_closed', 1.5, nil) end
   if answer.inRoom then return comeIn() end
   TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
 end

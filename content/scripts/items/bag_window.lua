@@ -163,7 +163,7 @@ function BagWindow:Refresh(fromTop)
     local kind, path = tabs[self.tab][i], 'Right/Page/Kind' .. i
     self.window:GetChild(path):SetActive(kind ~= nil)
     for _, state in ipairs(kind and { '/On/Label', '/Off/Label' } or {}) do
-      self:Part('Label', path .. state).text = Helper.GetLanguage(kind[1])
+      self:Part('Label', path .. state).text = Text(kind[1])
     end
   end
   local things = thingsOf(tabs[self.tab][self.kind])
@@ -211,7 +211,7 @@ function BagWindow:ShowChosen()
   self:Part('Label', 'Figure/Name').text = item and item.Name or ''
   self:Part('Label', 'Figure/Lasts').text = item and select(2, OwnThings.TimeLeft(item, number)) or ''
   self:Part('Label', 'Right/Act/Face/Label').text =
-    Helper.GetLanguage(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
+    Text(caption or self.tab == 'Others' and Texts.kUse or 'bag_wear')
   self:Part('Button', 'Right/Act'):SetIsEnabled(caption ~= nil)
   self:Part('Button', 'Right/Sell'):SetIsEnabled(item ~= nil and OwnThings.Proceeds(item, number) ~= nil)
 end

@@ -16,7 +16,7 @@ end
 function CommonRewardWindow:OnOpen(pars)
   local things = {}
   for i, code in ipairs(pars[1]) do things[i] = { code = code, count = pars[2][i] or 1 } end
-  self:Part('Label', 'Board/Ribbon/Title').text = pars[3] or Helper.GetLanguage 'reward_title'
+  self:Part('Label', 'Board/Ribbon/Title').text = pars[3] or Text 'reward_title'
   self.things:Show(things)
   -- A single row stands in the middle.
   local across = math.min(#things, kInRow)

@@ -17,7 +17,7 @@ function NameCard.Use()
   if not BagDataManager.Instance:CheckHasItem(card.ID) then
     return Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(kHasNone, card.Name), card.ID })
   end
-  Qm.UIManager.OpenWindow('ModifyNameWindow', { card.Name, Helper.GetLanguage 'name_card_hint', function(answer)
+  Qm.UIManager.OpenWindow('ModifyNameWindow', { card.Name, Text 'name_card_hint', function(answer)
     if answer[1] and answer[2] ~= own then ask(answer[2]) end
   end, own })
 end

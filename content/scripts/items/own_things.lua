@@ -4,7 +4,7 @@ OwnThings = {}
 
 local kGiveUpSpotlight = 8226
 local kRide, kHorn, kBanner, kSkin, kRoomProp, kMinute, kHour, kDay = 13, 301, 302, 330, 2, 60, 3600, 86400
-local big, text = Qm.BIGTYPE, function(id) return Helper.GetLanguage(id) end
+local big = Qm.BIGTYPE
 local seen, seenBy  -- item codes, and whose they are
 local wore           -- by the server's last word
 
@@ -48,8 +48,8 @@ function OwnThings.TimeLeft(item, expiry)
   local seconds = math.max(expiry - Client.Instance:ServerTime(), 1)
   local unit, form = kMinute, 'item_minutes'
   if seconds > kDay then unit, form = kDay, 'item_days' elseif seconds > kHour then unit, form = kHour, 'item_hours' end
-  local short = text(form):gsub('{0}', (seconds + unit - 1) // unit)
-  return short, (text 'item_left':gsub('{0}', short))
+  local short = Text(form, (seconds + unit - 1) // unit)
+  return short, Text('item_left', short)
 end
 
 local function equip(item) AskServer('CS_PacketItemEquipReq', { itemcode = item.ID, inuse = not OwnThings.IsOn(item) }) end
@@ -61,7 +61,7 @@ local function liftRoom(item)
       me.mRoomTopTime <= Client.Instance:ServerTime() then
     return use(item)
   end
-  Box.Ask(text(kGiveUpSpotlight), function() use(item) end)
+  Box.Ask(Text(kGiveUpSpotlight), function() use(item) end)
 end
 
 local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
@@ -90,14 +90,13 @@ end
 
 function OwnThings.Sell(item, number)
   local isMany = item.BagType ~= BagType.TIME and number > 1
-  local question = text(isMany and 'bag_sell_all' or 'bag_sell_one')
-    :gsub('{(%d)}', { ['0'] = item.Name, ['1'] = OwnThings.Proceeds(item, number), ['2'] = number })
+  local question = Text(isMany and 'bag_sell_all' or 'bag_sell_one', item.Name, OwnThings.Proceeds(item, number), number)
   Box.Ask(question, function() AskServer('CS_PacketItemSellReq', { itemcode = { item.ID } }) end)
 end
 
 function OwnThings.ShowUse(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local name = ItemDataManager.Instance:GetItem(answer.itemcode).Name
-  if #answer.gotcode == 0 then return TopUI.Instance:ShowTip((text 'item_used':gsub('{0}', name)), 0.5, nil) end
+  if #answer.gotcode == 0 then return Hint('item_used', name) end
   Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, name })
 end

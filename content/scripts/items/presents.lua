@@ -26,7 +26,7 @@ function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     if present.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE or Room.CurrentRoom() then return end
     local name = ItemDataManager.Instance:GetItem(present.itemcode).Name
-    TopUI.Instance:ShowTip(Helper.GetLanguage('present_came'):format(present.itemcnt, name), kSeconds, nil)
+    TopUI.Instance:ShowTip(Text('present_came'):format(present.itemcnt, name), kSeconds, nil)
   end)
 end
 

@@ -9,8 +9,7 @@ function UsePropInfo:SetData(code)
   self.shopItem, self.bagData = ShopDataManager.Instance:GetItemByItemId(code), BagDataManager.Instance:GetBagItem(code)
   self.isUsed = RoleManager.Instance:SelfData():GetItemUsedStates(code)
   self:Part('Label', 'lab_name').text = item.Name
-  self:Part('Label', 'Count/lab_count').text =
-    Helper.GetLanguage(kPieces):gsub('{0}', self.bagData.Number)
+  self:Part('Label', 'Count/lab_count').text = Text(kPieces, self.bagData.Number)
   ItemPicture.Show(self:Part('Image', 'item/tex_icon'), item)
   Helper.SetCommomItemQuality(self:Part('Sprite', 'item/frame'), item.Quality)
   PriceTag.Show(self:GetChild 'BuyPrice', self.shopItem.CostType, self.shopItem.Cost)
@@ -32,7 +31,7 @@ function BuyPropWindow:OnOpen(pars)
     local pack = self:GetChild('Mask/Board/PropTog_' .. i - 1)
     sizes[i] = Helper.GetGlobalConfig('BUY_PROP_COUNT' .. i)
     ItemPicture.Show(pack:Part('Image', 'tex_icon'), self.item)
-    pack:Part('Label', 'lab_count').text = Helper.GetLanguage(kPieces):gsub('{0}', sizes[i])
+    pack:Part('Label', 'lab_count').text = Text(kPieces, sizes[i])
     PriceTag.Show(pack:Find 'Price', self.shopItem.CostType, self.shopItem.Cost * sizes[i])
     pack:GetComponent('Toggle'):SetChange(function() self:onTogChanged() end)
   end

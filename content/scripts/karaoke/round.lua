@@ -4,7 +4,6 @@ require 'Lua.room.kinds'
 local kinds = Qm.ROOMKIND
 local kMiddle = 2  -- of the microphones
 
-
 local function singerOf(room)
   if room.RoomInfo.roomkind == kinds.ROOMKIND_KTV then return room.Singers[1] end
   return room.anchorInfo and room.anchorInfo.usersn

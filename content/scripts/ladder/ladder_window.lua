@@ -6,8 +6,6 @@ local HOUR, DAY = 60 * 60, 24 * 60 * 60
 local WINS_TO_CHEER = 3
 local lists = { Season = 'curladderinfo', LastSeason = 'lastladderinfo', Fights = 'ladderes' } -- by tab
 
-local function text(key, ...) return Helper.GetLanguage(key):format(...) end
-
 function LadderWindow:OnInit()
   self.tab = 'Season'
   self.list = LongList(self.window:GetChild 'Page/List/View/board/element', self:Part('ScrollBar', 'Page/List/ScrollBar'))
@@ -17,7 +15,7 @@ function LadderWindow:OnInit()
   end
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:On('Rewards', function() Qm.UIManager.OpenWindow('DanceGame1v1FightRankReward', {}) end)
-  self:On('Rules', function() Box.Tell(text 'ladder_rules') end)
+  self:On('Rules', function() Box.Tell(Text 'ladder_rules') end)
   self:On('Find', LadderSearch.Begin)
   self:Listen('CS_PacketLadderInfoRes', function(info) self:Show(info) end)
   self:Listen('CS_PacketLadderPPRes', LadderSearch.Answer)
@@ -38,12 +36,12 @@ function LadderWindow:OnClose() Qm.UIManager.CloseWindow('LadderOKMask', true) e
 function LadderWindow:Show(info)
   self.info = info
   self:Part('Label', 'TopLeft/Note').text = info.sec > 2 * DAY
-    and text('ladder_season_days', info.title, info.sec // DAY)
-    or text('ladder_season_hours', info.title, info.sec // HOUR + 1)
+    and Text('ladder_season_days'):format(info.title, info.sec // DAY)
+    or Text('ladder_season_hours'):format(info.title, info.sec // HOUR + 1)
   self:Part('Label', 'Mine/Plate/Place').text = info.myrank > 0 and tostring(info.myrank) or '-'
   self:Part('Button', 'Find'):SetIsEnabled(info.isopen)
   self:ShowRung(info.mypoint)
-  if not info.isopen then self:Part('Label', 'Hours').text = text 'ladder_closed' end
+  if not info.isopen then self:Part('Label', 'Hours').text = Text 'ladder_closed' end
   self:ShowList(self.tab)
   if self.fight then self:CheerWins() end
   self.fight = nil
@@ -59,7 +57,7 @@ function LadderWindow:ShowRung(points)
   self:Part('Label', 'Mine/Plate/Points').text = isTop and tostring(points) or points .. ' / ' .. goal
   local climbed = (points - rung.needpoint1) / (goal - rung.needpoint1)
   self:Part('ProgressBar', 'Mine/Plate/Bar').value = isTop and 1 or climbed
-  self:Part('Label', 'Hours').text = text('ladder_stakes', rung.pointincrease, rung.pointreduce)
+  self:Part('Label', 'Hours').text = Text('ladder_stakes'):format(rung.pointincrease, rung.pointreduce)
 end
 
 -- Without a place it is a fight, whose points are a change.
@@ -67,7 +65,7 @@ local function fill(row, entry, usersn, place)
   Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place or 0)
   if not place then row:Part('Label', 'Place').text = '' end
   RoleData.GetHeadIcon(usersn, row:Part('Image', 'Icon'), entry.icon, entry.head_url, entry.head_md5)
-  row:Part('Label', 'Name').text, row:Part('Label', 'Note').text = entry.nick, text('ladder_level', entry.level)
+  row:Part('Label', 'Name').text, row:Part('Label', 'Note').text = entry.nick, Text('ladder_level'):format(entry.level)
   Listener.Get(row):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(usersn) end)
   row:Find('Vip'):SetActive(entry.viplevel > 0)
   row:Find('Badge'):SetActive(place ~= nil)
@@ -84,7 +82,7 @@ function LadderWindow:ShowList(tab)
     if tab == 'Fights' then fill(row, entry, entry.othersn) else fill(row, entry, entry.usersn, cell.slot + 1) end
   end })
   self.window:GetChild('Page/Empty'):SetActive(self.info ~= nil and #entries == 0)
-  self:Part('Label', 'Page/Empty/Label').text = text('ladder_no_' .. tab)
+  self:Part('Label', 'Page/Empty/Label').text = Text('ladder_no_' .. tab)
 
   local own, me = self.window:GetChild 'Page/Own', RoleManager.Instance:SelfData()
   own:SetActive(self.info ~= nil and tab ~= 'LastSeason')
@@ -98,5 +96,5 @@ function LadderWindow:CheerWins()
   while wins < #self.info.ladderes and self.info.ladderes[wins + 1].point > 0 do wins = wins + 1 end
   if wins < WINS_TO_CHEER then return end
   Qm.UIManager.OpenWindow('LadderCrazykillingAnim', {})
-  Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root:Part('Label', 'Cheer/Label').text = text('ladder_streak', wins)
+  Qm.UIManager.GetWindow('LadderCrazykillingAnim').Root:Part('Label', 'Cheer/Label').text = Text('ladder_streak'):format(wins)
 end

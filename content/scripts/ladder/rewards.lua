@@ -14,28 +14,26 @@ function LadderRewards.Item(reward)
   return ItemDataManager.Instance:GetItem(isBoy and reward.malerewardid or reward.femalerewardid)
 end
 
-local function label(node, path) return node:Part('Label', path) end
-
 function DanceGame1v1FightRankReward:OnOpen()
-  local function part(kind, path) return self:Part(kind, 'Board/' .. path) end
+  local board = self:GetChild 'Board'
   self.rewards = LadderRewards.All()
   self:OnTap('Board/Close', function() self:onBackClick() end)
 
-  self._topcell, self._elementcell = part('Widget', 'TopCell'), part('Widget', 'List/View/board/element')
+  self._topcell, self._elementcell = board:Part('Widget', 'TopCell'), board:Part('Widget', 'List/View/board/element')
   self._tableview:InitOn(self._elementcell.node, nil)
-  self._tableview:setProgressBar(part('ScrollBar', 'List/ScrollBar'))
+  self._tableview:setProgressBar(board:Part('ScrollBar', 'List/ScrollBar'))
   self._tableview:setCellType(TableView.CellType.DiffHeight, function(slot) return self:getHeight(slot) end)
   self._tableview:setData(#self.rewards + 1, { function(cell) self:setData(cell) end })
 end
 
 function DanceGame1v1FightRankReward:setData(cell)
   local reward, row = self.rewards[cell.slot], cell.root:Find 'Row'
-  label(cell.root, 'Note').text = reward and '' or Helper.GetLanguage 'ladder_rewards_note'
+  cell.root:Part('Label', 'Note').text = reward and '' or Text 'ladder_rewards_note'
   row:SetActive(reward ~= nil)
   if not reward then return end
 
   local item = LadderRewards.Item(reward)
-  label(row, 'Goal').text, label(row, 'Thing').text = reward.desc, item.Name
+  row:Part('Label', 'Goal').text, row:Part('Label', 'Thing').text = reward.desc, item.Name
   ItemCell.Show(row:Find 'Item', item.ID, 0)
   Listener.Get(row:Find 'Item'):SetClick(function() ItemCell.ShowTip(item.ID) end)
   row:Part('Sprite', 'Place'):SetSprite(DanceResultWindow._rankName[reward.rank] or '')

@@ -6,11 +6,6 @@ local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one
 local kError = 200 -- the failure of a step that has met an error
 local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
-local function text(key, ...)
-  local values = { ... }
-  return (Helper.GetLanguage(key):gsub('{(%d)}', function(i) return values[i + 1] end))
-end
-
 local function size(kib)
   if kib < 1024 then return string.format('%d KB', math.max(1, math.ceil(kib))) end
   return string.format(kib < 10240 and '%.1f MB' or '%.0f MB', kib / 1024)
@@ -54,8 +49,8 @@ function LaunchWindow:OnInit()
   self.prompt = self.window:GetChild('Prompt')
   self.emblem = self.window:GetChild('Progress/Bar/Emblem')
   self.window:Part('Button', 'Repair'):SetClick(function() self:AskForRepair() end)
-  self:Label('Repair/Face/Label').text = text 'launch_repair'
-  self:Label('Version').text = text('launch_version', string.format('%.1f', Common.ResourceManager.CodeVersion))
+  self:Label('Repair/Face/Label').text = Text 'launch_repair'
+  self:Label('Version').text = Text('launch_version', string.format('%.1f', Common.ResourceManager.CodeVersion))
 end
 
 function LaunchWindow:OnOpen()
@@ -87,9 +82,9 @@ function LaunchWindow:OnUpdate(seconds)
 end
 
 function LaunchWindow:Ask(title, question, yes, action, no)
-  self:Label('Prompt/Board/Ribbon/Title').text = text(title)
+  self:Label('Prompt/Board/Ribbon/Title').text = Text(title)
   self:Label('Prompt/Board/Text').text = question
-  self:Label('Prompt/Board/Yes/Face/Label').text = text(yes)
+  self:Label('Prompt/Board/Yes/Face/Label').text = Text(yes)
   self.window:GetChild('Prompt/Board/No'):SetActive(no ~= nil)
   self.window:GetChild('Prompt/Board/Yes'):SetActive(true) -- unpacking hides it
   self.window:GetChild('Prompt/Board/Yes'):SetLocalPosition(Vector3(no and 104 or 0, -74, 0))
@@ -105,10 +100,10 @@ function LaunchWindow:Show(step)
   self.state, self.retry = step.State, step.CallBack
   self.window:GetChild('Progress'):SetActive(true) -- and these at its end
   self.window:GetChild('Progress/Bar'):SetActive(true)
-  self.title.text = text(titles[step.State] or 'launch_checking')
+  self.title.text = Text(titles[step.State] or 'launch_checking')
   self.amount.text = ''
   local version = SelfUpdateManager.versionStr
-  if version ~= '' then self:Label('Version').text = text('launch_version', version) end
+  if version ~= '' then self:Label('Version').text = Text('launch_version', version) end
   if step.State == State.ReloadConfigs then
     assert(LuaManager.Instance:LoadConfigBinFile(), 'the new tables cannot be read')
     DataManager.Instance:Load()
@@ -126,7 +121,7 @@ function LaunchWindow:Show(step)
   local kib = step.arg and step.arg[1] or 0
   if step.State == State.DownloadServerResource and kib <= kSmall and Device.network == 1 then return step.CallBack() end
   local question = questions[step.State]
-  self:Ask('launch_title_new', text(question[1], size(kib)), question[2], step.CallBack)
+  self:Ask('launch_title_new', Text(question[1], size(kib)), question[2], step.CallBack)
 end
 
 function LaunchWindow:Progress(progress)
@@ -137,19 +132,19 @@ function LaunchWindow:Progress(progress)
     self.speed = (self.speed or 0) * 0.5 + (self.leftThen - left) / (now - self.since) * (self.speed and 0.5 or 1)
     self.since, self.leftThen = now, left
   end
-  self.amount.text = self.speed and text('launch_speed', size(left), size(self.speed)) or text('launch_left', size(left))
+  self.amount.text = self.speed and Text('launch_speed', size(left), size(self.speed)) or Text('launch_left', size(left))
 end
 
 function LaunchWindow:Fail(code)
   self.hasFetchedSongs = false -- the next try may begin anew, and pass them by
   local why = failure(self.state, code)
   local title = why == 'launch_fail_unreadable' and 'launch_title_unreadable' or 'launch_title_fail'
-  self:Ask(title, text(why), 'launch_retry', self.retry)
+  self:Ask(title, Text(why), 'launch_retry', self.retry)
 end
 
 -- The update that is under way ends first: both work on the same lists and files.
 function LaunchWindow:AskForRepair()
-  self:Ask('launch_repair', text 'launch_repair_ask', 'launch_repair', function() self.repairs = true end, true)
+  self:Ask('launch_repair', Text 'launch_repair_ask', 'launch_repair', function() self.repairs = true end, true)
 end
 
 function LaunchWindow:CheckFiles()
@@ -181,7 +176,7 @@ function LaunchWindow:AskForServer()
   field('Port'):SetValue(tostring(configs.server_ports[1] or ''))
   self.window:Part('Button', 'Server/Board/Choose'):SetClick(function()
     local address, port = field('Address'):Value(), tonumber(field('Port'):Value()) or 0
-    if address == '' or port < 1 or port > 65535 then return TopUI.Instance:ShowTip(text 'launch_no_address', 1.5, nil) end
+    if address == '' or port < 1 or port > 65535 then return TopUI.Instance:ShowTip(Text 'launch_no_address', 1.5, nil) end
     configs.server_ips, configs.server_ports = { address }, { port }
     StartSignIn()
   end)

@@ -9,7 +9,7 @@ local kNoChannel, kAreHere = 9150, 9152
 local kTipStays = 0.5  -- seconds
 
 local function leave(text)
-  TopUI.Instance:ShowTip(Helper.GetLanguage(text), kTipStays, nil)
+  TopUI.Instance:ShowTip(Text(text), kTipStays, nil)
   Qm.UIManager.CloseWindow('SelectChannelWindow', true)
 end
 

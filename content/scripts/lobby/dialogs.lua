@@ -25,7 +25,7 @@ end
 function FastJoinWindow:SetModleToggle(card, mode)
   card.name = 'Mode' .. mode
   card:Part('Sprite', 'Picture').sprite = self.m_ModePics[mode + 1]
-  card:Part('Label', 'Label').text = Helper.GetLanguage(kModeTexts[mode])
+  card:Part('Label', 'Label').text = Text(kModeTexts[mode])
   local toggle = card:GetComponent 'Toggle'
   toggle:SetValue(mode == 0)
   toggle:SetChange(function() self:OnSwitchModles() end)
@@ -48,5 +48,5 @@ local kSmallRoom, kVipRoom = 10, 20  -- players
 function CreateKTVRoomWindow:UpdateScenes()
   local scene = DataManager.Instance._sceneDatas:GetUnit(self._sceneId)
   self:ShowScene(scene.name, scene.thumbnail, scene.jurisdiction)
-  self._pepoleNum.text = Helper.GetLanguage('lobby_room_for'):format(self._vipRoom:Value() and kVipRoom or kSmallRoom)
+  self._pepoleNum.text = Text('lobby_room_for'):format(self._vipRoom:Value() and kVipRoom or kSmallRoom)
 end

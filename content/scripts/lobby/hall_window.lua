@@ -2,7 +2,6 @@
 
 GlobalConfig.Add { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
 
-
 local function bindList(self)
   self._scrollview = self:Part('ScrollView', 'Page/Scroll View')
   self._grid = self:Part('Grid', 'Page/Scroll View/Grid')

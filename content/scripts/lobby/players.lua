@@ -1,8 +1,8 @@
 -- The lists of players in a lobby and in an invitation.
 
 local function whereIs(player)
-  if player.location ~= Qm.LOCATION.ROOM then return Helper.GetLanguage 'lobby_in_town' end
-  return Helper.GetLanguage('lobby_in_room'):format(player.roomno)
+  if player.location ~= Qm.LOCATION.ROOM then return Text 'lobby_in_town' end
+  return Text('lobby_in_room'):format(player.roomno)
 end
 
 local kStatusTexts = {
@@ -20,7 +20,7 @@ function HallPlayerItem:SetInfo(player)
   local where
   if player.status then
     self:ShowFriend(player)
-    where = Helper.GetLanguage(kStatusTexts[player.status] or 'lobby_in_town')
+    where = Text(kStatusTexts[player.status] or 'lobby_in_town')
   else
     self:ShowPlayer(player)
     where = whereIs(player)

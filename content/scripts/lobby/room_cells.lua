@@ -29,7 +29,7 @@ end
 local function showDance(cell, room)
   local state, girls, open = room.state, room.curfemaleuser, room.maxuser
   local taken, teams, sign = girls + room.curmaleuser, kTeamSigns[room.teammode], cell._teamMode
-  cell._gameMode.text = Helper.GetLanguage(not room.randmode and kModeTexts[room.gamemode % 100] or kAnyMode)
+  cell._gameMode.text = Text(not room.randmode and kModeTexts[room.gamemode % 100] or kAnyMode)
   sign.node:SetActive(teams ~= nil)
   if teams then sign.sprite = teams end
   for i, label in ipairs(cell._gameStates) do label.node:SetActive(i == state) end

@@ -22,17 +22,17 @@ function EmailManager:IsFromPlayer(kind) return fromPlayers[kind] ~= nil end
 
 function EmailManager:GetTitleByTypeAndSenderNickName(kind, nick)
   local words = fromPlayers[kind] or notices[kind] or { title = 'mail_news' }
-  return (Helper.GetLanguage(words.title):gsub('{0}', function() return nick end))
+  return Text(words.title, nick)
 end
 
 function EmailManager:GetTileByNoteInfo(note)
   if note.titile ~= '' then return note.titile end
-  if note.type == kinds.NOTE_TYPE_NORMAL and #note.pid > 0 then return Helper.GetLanguage 'mail_reward' end
+  if note.type == kinds.NOTE_TYPE_NORMAL and #note.pid > 0 then return Text 'mail_reward' end
   return self:GetTitleByTypeAndSenderNickName(note.type, note.sendernick)
 end
 
 function EmailManager:GetContentByType(kind)
-  return fromPlayers[kind] and Helper.GetLanguage(fromPlayers[kind].text) or ''
+  return fromPlayers[kind] and Text(fromPlayers[kind].text) or ''
 end
 
 function EmailGiftWindow:CaculateCost()

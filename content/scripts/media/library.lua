@@ -7,7 +7,6 @@ local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
 local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
 local kMine, kSearch = 3, 4
 
-
 -- Lists
 
 function MuseumWindow:onMediaInfoRes(stream)

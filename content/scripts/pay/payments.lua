@@ -2,7 +2,7 @@
 
 Payments = {}
 
-local function tip(text) TopUI.Instance:ShowTip(Helper.GetLanguage(text), 1.5, nil) end
+local function tip(text) TopUI.Instance:ShowTip(Text(text), 1.5, nil) end
 
 local kPaid, kCancelled = '0', '2'
 

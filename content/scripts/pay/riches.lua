@@ -15,11 +15,11 @@ function Riches:onDailyInfoRes(ms)
   if not kind then return end
   local rows = DataManager.Instance[kind.rows]:GetUnits()
   local row = rows[math.min(Messages.Read('CS_PacketDailyInfoRes', ms)[kind.count] + 1, #rows)]
-  local words = Helper.GetLanguage(kind.question):format(row.mcash, row[kind.gain])
+  local words = Text(kind.question):format(row.mcash, row[kind.gain])
   local function buy()
     if RoleManager.Instance:SelfData().Diamond < row.mcash then return Riches.OfferTopUp() end
     AliCollection.Instance:Push(kind.report, function()
-      AliCollection.consumeCoins(Helper.GetLanguage(kind.name), AliCollection.moneytype(Qm.MONEYTYPE.MCASH), row.mcash)
+      AliCollection.consumeCoins(Text(kind.name), AliCollection.moneytype(Qm.MONEYTYPE.MCASH), row.mcash)
     end)
     self[kind.send](self)
   end

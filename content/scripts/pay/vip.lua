@@ -36,8 +36,8 @@ local values = { VIP_LEVELS = #levels, MONTH1_PER_DAY_DIAMOND = 30, MONTH2_PER_D
 local function box(code, name, things)
   local codes, counts = {}, {}
   for i, thing in ipairs(things) do codes[i], counts[i] = thing[1], thing[2] end
-  Goods.Add { ID = code, Type = Qm.BIGTYPE.BIGTYPE_BOX, Name = Helper.GetLanguage(name), Avatar = 'present_plum', Quality = 3,
-              Tip = Helper.GetLanguage 'pay_gift_tip', SubItems = codes, SubItemNums = counts }
+  Goods.Add { ID = code, Type = Qm.BIGTYPE.BIGTYPE_BOX, Name = Text(name), Avatar = 'present_plum', Quality = 3,
+              Tip = Text 'pay_gift_tip', SubItems = codes, SubItemNums = counts }
   return code
 end
 
@@ -59,8 +59,8 @@ local function fillManagers()
   for level, row in ipairs(levels) do
     vip:AddVipExp(VipExp { m_iExp = row[1], m_iVipGrade = level })
     vip:AddVipReward(VipReward { rewardId = kFirstGift + level, rewardNum = 1 })
-    vip:AddVipDesc(VipDesc { m_strVipTitle = Helper.GetLanguage('vip_level'):format(level),
-                             m_strVipDesc = Helper.GetLanguage('vip_privilege_list'):format(goldOfPresent(level), 1 + level) })
+    vip:AddVipDesc(VipDesc { m_strVipTitle = Text('vip_level'):format(level),
+                             m_strVipDesc = Text('vip_privilege_list'):format(goldOfPresent(level), 1 + level) })
   end
   for _, thing in ipairs(firstPay) do PayManager.Ins:AddFirstPayReward(FirstPayReward { m_iId = thing[1], m_iNum = thing[2] }) end
 end

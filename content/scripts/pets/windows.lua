@@ -18,6 +18,6 @@ function PetLevelUpWindow:OnOpen()
   local name = pet.name ~= '' and pet.name or ItemDataManager.Instance:GetItem(pet.itemcode).Name
   ItemCell.Show(self.window:GetChild 'Board/Pet', pet.itemcode, 0)
   self:Part('Label', 'Board/Name').text = name
-  self:Part('Label', 'Board/Level').text = Helper.GetLanguage 'pet_level' .. pet.level
+  self:Part('Label', 'Board/Level').text = Text 'pet_level' .. pet.level
   self:Part('Label', 'Board/Skill').text = manager:getPetSkillDesc(pet)
 end

@@ -53,7 +53,7 @@ local function showStars(window, record)
     local star = window._starRoot:Child(index)
     star:SetActive(record ~= nil and window._roomkind ~= kinds.ROOMKIND_KTV)
     star:Find('On'):SetActive(record ~= nil and record.star_desc >> index & 1 == 1)
-    star:Part('Label', 'Label').text = Helper.GetLanguage('result_star_' .. index + 1)
+    star:Part('Label', 'Label').text = Text('result_star_' .. index + 1)
   end
 end
 
@@ -74,7 +74,7 @@ function Results.ShowOwnBlock(window, isWinner)
   if window.own then showRewards(window, record) end
   local note = DanceMovieMgr.Instance.IsPlaying and 'lesson_film_no_gifts'
     or not window.own and 'result_watched' or record.miss_heartgift and 'result_no_gift'
-  window._infoTexts:Part('Label', 'Label').text = note and Helper.GetLanguage(note) or ''
+  window._infoTexts:Part('Label', 'Label').text = note and Text(note) or ''
   window._labelHot.text, window._labelGift.text = tostring(record.hot), tostring(record.gifts)
   window._labelLike.text, window._labelDislike.text = tostring(record.praise), tostring(record.negative)
 

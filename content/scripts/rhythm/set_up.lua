@@ -46,7 +46,7 @@ end
 
 -- Back to the room, whose round goes on without this dancer.
 local function giveUp(game, text)
-  TopUI.Instance:ShowTip(Helper.GetLanguage(text), 3)
+  TopUI.Instance:ShowTip(Text(text), 3)
   if not game:IsLive() then return game:OnBack() end
   Room.WaitingRoomAutoReady()
   game.mRoom.Game = nil

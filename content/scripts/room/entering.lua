@@ -136,7 +136,7 @@ end
 function RoomFlow.Returned(room, info)
   room.isReturning = false
   if not info then
-    TopUI.Instance:ShowTip(Helper.GetLanguage 'room_lost', 1.5, nil)
+    TopUI.Instance:ShowTip(Text 'room_lost', 1.5, nil)
     return Room.ReturnToSquare(Room.LeaveRoomeSceneFinish)
   end
   room.RoomInfo = info

@@ -31,11 +31,11 @@ function InteractWindow:OfferGestures(finger)
   local me = Room.CurrentRoom() and Room.CurrentRoom():GetMyRole()
   if not me then return end
   if not isFree(me.player) or me:MountID() ~= 0 then
-    return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_stand_first', 1, nil)
+    return TopUI.Instance:ShowTip(Text 'room_stand_first', 1, nil)
   end
   local menu = {}
   for i, gesture in ipairs(alone) do
-    menu[i] = MenuButton { _name = Helper.GetLanguage(gesture[2]), _callBack = function() perform(gesture[1]) end }
+    menu[i] = MenuButton { _name = Text(gesture[2]), _callBack = function() perform(gesture[1]) end }
   end
   Qm.UIManager.OpenWindow('PopupMenuWindow', { finger, menu })
 end

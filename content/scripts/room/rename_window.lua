@@ -13,8 +13,8 @@ function ModifyRoomName:OnOpen()
   self.teamModeObj:SetActive(hasTeams)
   if not hasTeams then return end
   self.popUpList:Clear()
-  for mode = 0, #badges do self.popUpList:AddItem(Helper.GetLanguage(kTeamTexts + mode)) end
-  self.popUpList:SetValue(Helper.GetLanguage(kTeamTexts + info.teammode))
+  for mode = 0, #badges do self.popUpList:AddItem(Text(kTeamTexts + mode)) end
+  self.popUpList:SetValue(Text(kTeamTexts + info.teammode))
 end
 
 function ModifyRoomName:OnSelectTeamMode()
@@ -29,7 +29,7 @@ function ModifyRoomName:OnClickOK()
   local info = room.RoomInfo
   local mayRename = info.mastersn == RoleManager.Instance:UID() or WeddingRoom.IsHost(room)
   if not mayRename then return self:OnClickCancel(self.Root) end  -- no longer
-  if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'room_name_missing', 1, nil) end
+  if name == '' then return TopUI.Instance:ShowTip(Text 'room_name_missing', 1, nil) end
   if Helper.ValidateText(name, false) ~= name or name:find '[%[%]]' then
     return TopUI.Instance:ShowTip(kForbiddenName, 1, nil)
   end

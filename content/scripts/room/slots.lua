@@ -79,7 +79,7 @@ function Room:onItemSendRes(stream)
   end
   local giver = self:GetRoleData(gift.sourcesn)
   if not giver then return end
-  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Helper.GetLanguage('room_present'):format(
+  Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('room_present'):format(
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
     ItemDataManager.Instance:GetItem(gift.itemcode).Name))
 end

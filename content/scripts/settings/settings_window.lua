@@ -51,7 +51,7 @@ function SysSet:InitOffset()
   local function offset() return kLeastOffset + slider:Value() * range end
   local function show()
     local milliseconds = math.floor(offset() * 1000 + 0.5)
-    self:Part('Label', 'Board/Offset').text = Helper.GetLanguage('settings_milliseconds'):gsub('{0}', milliseconds)
+    self:Part('Label', 'Board/Offset').text = Text('settings_milliseconds', milliseconds)
   end
   slider:SetValue((Settings.GetFloat('MusicOffset', USUAL_MUSIC_OFFSET) - kLeastOffset) / range)
   show()

@@ -4,7 +4,6 @@ local kTooLittleGold, kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 
 local kOfABaby, kLinesInView, kMostWished = 1, 3, 5
 local kBoard = 'Right/Board/'
 
-
 -- Of the entries that sell a thing: the one that was picked, its place from 0, and how many.
 function CartChoice(entries)
   for i, entry in ipairs(entries) do
@@ -82,7 +81,7 @@ local function saysOwnedForGood(self)
   for code in pairs(self.buyItems) do
     if ItemCell.IsOwnedForGood(code) then
       local name = ItemDataManager.Instance:GetItem(code).Name
-      Box.Tell((Helper.GetLanguage(kOwnedForGood):gsub('{0}', function() return name end)))
+      Box.Tell(Text(kOwnedForGood, name))
       return true
     end
   end

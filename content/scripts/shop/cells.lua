@@ -16,7 +16,7 @@ function ShopItemInfo:SetData(entry, onSelect, flyPanel)
   local tag = tags[entry.Status]
   self.hotNewSpr.node:SetActive(tag ~= nil)
   if tag then
-    self.hotNewLab.text = Helper.GetLanguage(tag[1])
+    self.hotNewLab.text = Text(tag[1])
     self.hotNewSpr:SetSprite(tag[2])
   end
   ShowPriceOn(self)
@@ -25,7 +25,7 @@ end
 function ShowPriceOn(cell)
   local entry = cell._ShopData
   local inDiamonds = entry.CostType == CostType.Diamond
-  local instead = ItemCell.IsOwnedForGood(entry.ID) and Helper.GetLanguage 'shop_owned' or not entry.Sale and entry.Obtain
+  local instead = ItemCell.IsOwnedForGood(entry.ID) and Text 'shop_owned' or not entry.Sale and entry.Obtain
   cell.labObtain.text = instead or ''
   cell.goldIcon:SetActive(not instead and not inDiamonds)
   cell.diamondIcon:SetActive(not instead and inDiamonds)
@@ -34,7 +34,7 @@ end
 
 function MultiShopItemInfo:OnBuy()
   if not self:IsWithinLimit() then return end
-  Box.Ask(Helper.GetLanguage 'shop_buy_this', function() self:onEnsure(true) end, function() self:onEnsure(false) end)
+  Box.Ask(Text 'shop_buy_this', function() self:onEnsure(true) end, function() self:onEnsure(false) end)
 end
 
 function MultiShopItemInfo:onEnsure(yes)

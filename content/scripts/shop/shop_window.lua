@@ -29,7 +29,7 @@ end
 
 local function showHeading(self)
   local words = self.page == 'Boutique' and 'shop_boutique_note' or self.shopNormal._SelectFrist == kCouplesTab and 'shop_couples_note'
-  self:Part('Label', 'Right/Shelves/Heading').text = words and Helper.GetLanguage(words) or ''
+  self:Part('Label', 'Right/Shelves/Heading').text = words and Text(words) or ''
 end
 
 local function showPage(self, page)
@@ -37,7 +37,7 @@ local function showPage(self, page)
   self.page = page
   self._maskOtherShop:SetActive(false)
   self:GetChild('TopLeft/Note'):SetActive(page ~= 'Sale')
-  self._labelShopTitle.text = Helper.GetLanguage(kTitles[page])
+  self._labelShopTitle.text = Text(kTitles[page])
   self:GetChild('Right/Sale'):SetActive(page == 'Sale')
   self:GetChild('Right/Shelves/Tabs'):SetActive(page == 'Normal')
   shelves.node:SetActive(page ~= 'Sale')
@@ -105,7 +105,7 @@ function ShopWindow:OnReturn()
   local function answer(yes)
     return function() if Qm.UIManager.GetWindow 'ShopWindow' then self:ReturnCallBack(yes) end end
   end
-  Box.Ask(Helper.GetLanguage 'shop_leave', answer(true), answer(false))
+  Box.Ask(Text 'shop_leave', answer(true), answer(false))
 end
 
 -- The cart, the look or the bag has changed.
@@ -116,7 +116,7 @@ function ShopWindow:OnRefresh()
     local entry, _, count = CartChoice(ShopDataManager.Instance:GetItemShops(code))
     if entry.CostType == CostType.Diamond then diamonds = diamonds + entry.Cost * count else gold = gold + entry.Cost * count end
   end
-  self.buyNumLab.text = picked > 0 and tostring(picked) or Helper.GetLanguage 'cart_title'
+  self.buyNumLab.text = picked > 0 and tostring(picked) or Text 'cart_title'
   self:GetChild('Right/Cart/Total'):SetActive(picked > 0)
   CostDisplay.Show(self:GetChild 'Right/Cart/Total', gold, diamonds)
   self.saveNumLab.text = tostring(worn)
@@ -165,5 +165,5 @@ function ShopNormal:OnRefresh()
 end
 
 function PartyDanceShopWindow:OnPartyCoin()
-  Qm.UIManager.OpenWindow('ConstellationTipWindow', { Helper.GetLanguage 'party_coins_help' })
+  Qm.UIManager.OpenWindow('ConstellationTipWindow', { Text 'party_coins_help' })
 end

@@ -11,7 +11,7 @@ local function season()
   local signs = ConstellationManager.Instance
   for month = 1, hasSigns and 0 or #kFirstDays do
     local following = month % #kFirstDays + 1
-    signs:AddContellation(ConstellationInfo(Helper.GetLanguage('zodiac_sign_' .. month), month, kFirstDays[month],
+    signs:AddContellation(ConstellationInfo(Text('zodiac_sign_' .. month), month, kFirstDays[month],
       following, kFirstDays[following] - 1))
   end
   hasSigns = true
@@ -24,7 +24,7 @@ function ConstellationShopWindow:OnInit()
   self:On('Right/Redraw', function() self:Redraw() end)
   self:Listen('CS_PacketExchangeShopInfoRes', function(answer)
     self.offers, self.redrawCost = answer.rdshopid, answer.mcash
-    self:Part('Label', 'Right/Page/Time').text = Helper.GetLanguage('zodiac_time'):format(answer.remainsec // kHour + 1)
+    self:Part('Label', 'Right/Page/Time').text = Text('zodiac_time'):format(answer.remainsec // kHour + 1)
     self:Part('Label', 'Right/Redraw/Cost').text = tostring(answer.mcash)
     self:Show()
   end)
@@ -41,7 +41,7 @@ function ConstellationShopWindow:OnOpen()
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   self.mannequin = self.mannequin or Mannequin.New(self.window)
   self.mannequin:Dress(RoleManager.Instance:SelfData().Gender)
-  self:Part('Label', 'Right/Page/Season').text = Helper.GetLanguage('zodiac_season'):format(season())
+  self:Part('Label', 'Right/Page/Season').text = Text('zodiac_season'):format(season())
   self:Show()
   self:AskEachDay(function() AskServer 'CS_PacketExchangeShopInfoReq' end)
 end
@@ -73,6 +73,6 @@ end
 
 function ConstellationShopWindow:Redraw()
   if not self.redrawCost then return end
-  Box.Ask(Helper.GetLanguage('zodiac_redraw'):format(self.redrawCost),
+  Box.Ask(Text('zodiac_redraw'):format(self.redrawCost),
     function() AskServer 'CS_PacketExchangeShopResetReq' end)
 end

@@ -27,7 +27,7 @@ local function draw(self)
   write(self, 'StarSign/Value', sign)
   self:Part('Sprite', 'StarSign/Zodiac'):SetSprite(picture)
   write(self, 'City/Value', Profile.City(data.Address))
-  write(self, 'Partner/Value', Profile.Partner(data.ID, data.couple) or Helper.GetLanguage 'page_single')
+  write(self, 'Partner/Value', Profile.Partner(data.ID, data.couple) or Text 'page_single')
   write(self, 'Motto/Label', Profile.Motto(data.Sign))
   local motto = self:Part('InputField', 'OwnMotto')
   if not motto:HasFocus() then motto:SetValue(isOwn and data.Sign or '') end

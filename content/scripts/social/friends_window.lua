@@ -51,7 +51,7 @@ end
 
 local function stateOf(entry)
   if entry.status ~= states.USER_STATUS_INROOM then return relations():getStateDscByType(entry.status) end
-  return entry.roomid > 0 and Text('friends_in_room', ('%03d'):format(entry.roomid)) or Helper.GetLanguage 'friends_in_a_room'
+  return entry.roomid > 0 and Text('friends_in_room', ('%03d'):format(entry.roomid)) or Text 'friends_in_a_room'
 end
 
 function SocialSystemWindow:Fill(card, entry)
@@ -85,7 +85,7 @@ function SocialSystemWindow:Draw(keepsPlace)
     self:Fill(cell.root:Find 'Row/Right', entries[2 * cell.slot + 2])
   end }, keepsPlace or false)
   self.window:GetChild 'Page/Empty':SetActive(#entries == 0 and not self.awaited)
-  self:Part('Label', 'Page/Empty/Label').text = Helper.GetLanguage('friends_no_' .. page.name)
+  self:Part('Label', 'Page/Empty/Label').text = Text('friends_no_' .. page.name)
   self:Part('Label', 'TopLeft/Note').text = Text('friends_counts', relations():myGod(), relations():myFans())
 end
 

@@ -49,7 +49,7 @@ end
 local function showPlayer(self)
   local data, chosen = self.m_Data, self.tabs[1]
   self:Part('Label', 'Mask/TopLeft/Title').text =
-    Profile.IsOwn(data.ID) and Helper.GetLanguage 'page_own' or Text('page_of', data.Name)
+    Profile.IsOwn(data.ID) and Text 'page_own' or Text('page_of', data.Name)
   for _, tab in ipairs(self.tabs) do
     if tab.kind.type == PersonalDetail.curSelectType then chosen = tab end
   end

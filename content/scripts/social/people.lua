@@ -9,7 +9,7 @@ function PersonTap.Offer(usersn, finger)
   if Room.IsGaming() or room and room.phase ~= 'waiting' then return false end
   local entries = {}
   local function offer(text, action)
-    entries[#entries + 1] = MenuButton { _name = Helper.GetLanguage(text), _callBack = function() relations[action](relations, usersn) end }
+    entries[#entries + 1] = MenuButton { _name = Text(text), _callBack = function() relations[action](relations, usersn) end }
   end
   offer(kLook, 'GoLookPlayer')
   if not relations:IsBlack(usersn) then

@@ -12,7 +12,7 @@ local kRoomForThrone = Vector3(0, -0.25, 2.2)
 -- The choices of a text that has them between bars.
 function Profile.Choices(key)
   local choices = {}
-  for choice in Helper.GetLanguage(key):gmatch '[^|]+' do choices[#choices + 1] = choice end
+  for choice in Text(key):gmatch '[^|]+' do choices[#choices + 1] = choice end
   return choices
 end
 
@@ -58,7 +58,7 @@ function Profile.Birthday(seconds)
 end
 
 function Profile.City(city) return city ~= '' and city or kUnknown end
-function Profile.Motto(motto) return motto ~= '' and motto or Helper.GetLanguage 'page_no_motto' end
+function Profile.Motto(motto) return motto ~= '' and motto or Text 'page_no_motto' end
 
 -- The nick of the other one, or none.
 function Profile.Partner(usersn, couple)

@@ -53,7 +53,7 @@ function RankingWindow:OnInit()
   FillRows(self.window:GetChild 'Tabs/Tab', Rankings, function(tab, ranking)
     tab.name = ranking.name
     for _, path in ipairs { 'Off/Label', 'On/Label' } do
-      tab:Part('Label', path).text = Helper.GetLanguage('ranking_' .. ranking.name)
+      tab:Part('Label', path).text = Text('ranking_' .. ranking.name)
     end
     self:On('Tabs/' .. ranking.name, function() self:Show(ranking) end)
   end)
@@ -76,7 +76,7 @@ function RankingWindow:OnDestroy() destroy(self.list) end
 function RankingWindow:Show(ranking)
   shownLast = ranking
   self:Part('Toggle', 'Tabs/' .. ranking.name):SetValue(true)
-  self:Part('Label', 'TopLeft/Note').text = Helper.GetLanguage('ranking_' .. ranking.name .. '_about')
+  self:Part('Label', 'TopLeft/Note').text = Text('ranking_' .. ranking.name .. '_about')
   self.window:GetChild 'Page/Rewards':SetActive(ranking.prize ~= nil)
   Qm.UIManager.CloseWindow('RoleBoardWindow', true)
   self:Draw()

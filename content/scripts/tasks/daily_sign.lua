@@ -49,6 +49,6 @@ function DailySign:Show(answer)
   self.cells:Show(sheet())
   self.button:SetIsEnabled(not answer.signed_today)
   local row = self.cells.entries[self.today].row
-  self:Part('Label', 'Board/Today').text = Tasks.Words(answer.signed_today and 'sign_done' or 'sign_day', self.today)
-  self:Part('Label', 'Board/Vip').text = row.ratio > 1 and not answer.signed_today and Tasks.Words('sign_vip', row.viplevel) or ''
+  self:Part('Label', 'Board/Today').text = Text(answer.signed_today and 'sign_done' or 'sign_day', self.today)
+  self:Part('Label', 'Board/Vip').text = row.ratio > 1 and not answer.signed_today and Text('sign_vip', row.viplevel) or ''
 end

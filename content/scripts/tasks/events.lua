@@ -16,8 +16,8 @@ local kEvents = {
 
 local function draw(card, event)
   card:Part('Sprite', 'Icon'):SetSprite(event.icon)
-  card:Part('Label', 'Name').text = Helper.GetLanguage(event.name)
-  card:Part('Label', 'About').text = Helper.GetLanguage(event.about)
+  card:Part('Label', 'Name').text = Text(event.name)
+  card:Part('Label', 'About').text = Text(event.about)
   card:Find 'Dot':SetActive(event.window == 'SevenBatWindow' and SevenBatMgr.Instance:HasReward())
 end
 
@@ -54,7 +54,7 @@ function SevenBatWindow:setLastRewardCell(slot, root)
 end
 
 local function showTip(window, caption, code)
-  window.labRewardName.text = Helper.GetLanguage(caption)
+  window.labRewardName.text = Text(caption)
   window.labRewardDesc.text = ItemDataManager.Instance:GetItem(code).Name
   ItemCell.Show(window:GetChild 'ItemTip/Tip/Sprite/Thing', code, 1)
   window:OnTap('ItemTip/Tip/Sprite/Thing', function() ItemCell.ShowTip(code) end)

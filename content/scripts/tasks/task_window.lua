@@ -66,10 +66,10 @@ function TaskWindow:Show(staysScrolled) self.rows:Show(self.standings[self.tab] 
 function TaskWindow:Draw(row, standing)
   local task, deed, canTake = standing.task, Deeds[standing.task.deed], Tasks.CanTake(standing)
   row:Part('Sprite', 'icon'):SetSprite(deed and deed[1] or kTabs[self.tab].icon)
-  row:Part('Label', 'LabelTitle').text = Tasks.Words(task.text, task.goal)
+  row:Part('Label', 'LabelTitle').text = Text(task.text, task.goal)
   row:Part('Label', 'LabelPrg').text = standing.done .. '/' .. task.goal
   row:Part('ProgressBar', 'Bar'):SetValue(standing.done / task.goal)
-  row:Part('Label', 'Points').text = task.points > 0 and Tasks.Words('task_worth', task.points) or ''
+  row:Part('Label', 'Points').text = task.points > 0 and Text('task_worth', task.points) or ''
   Tasks.ShowThing(row:Find 'Thing', task.item, task.count)
   row:Find 'SpriteFinish':SetActive(standing.isTaken)
   row:Find 'ButtonRecv':SetActive(canTake or not deed and not standing.isTaken)

@@ -7,8 +7,6 @@ Tasks = {}
 local kPicture = 48
 local kSecondsToAskAgain = 20
 
-function Tasks.Words(text, number) return (Helper.GetLanguage(text):gsub('{0}', number)) end
-
 function Tasks.Has(list, id)
   for _, each in ipairs(list) do
     if each == id then return true end
@@ -86,7 +84,7 @@ end
 
 -- `id` is a deed, or else a page of the shop (TraceWindowType).
 function Helper.OpenTraceWindowById(id, callback)
-  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Helper.GetLanguage 'task_not_from_room', 1, nil) end
+  if Room.CurrentRoom() then return TopUI.Instance:ShowTip(Text 'task_not_from_room', 1, nil) end
   Helper.isTraceing = true
   local window, pars = 'ShopWindow', { id }
   if Deeds[id] then window, pars = Deeds[id][2], {} end
@@ -114,7 +112,7 @@ function AskingWindow:OnUpdate()
 end
 
 function Tasks.Celebrate(item, count)
-  Qm.UIManager.OpenWindow('CommonRewardWindow', { { item }, { count }, Helper.GetLanguage 'task_yours' })
+  Qm.UIManager.OpenWindow('CommonRewardWindow', { { item }, { count }, Text 'task_yours' })
 end
 
 -- These cells are wider than high, so that their counts fit; the picture stays square.

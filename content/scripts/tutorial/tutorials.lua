@@ -21,7 +21,7 @@ function Tutorials.Practise(type)
   DanceMovieMgr.Instance.gamemovietype = type -- the teacher tells the server which lesson was taken
   isLessonAsked = true
   AskServer('CS_PacketRoomCreateReq', {
-    roomname = Helper.GetLanguage(kFirstSteps), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
+    roomname = Text(kFirstSteps), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
     passwd = tostring(math.random(100000, 999999)), -- a lesson wants no visitors
     gamemode = kModes[type], musicid = kLessonSong, musicdiff = kEasy, randmusic = false, stage = kStage, wutai = kStage,
   })
@@ -52,7 +52,7 @@ function Tutorials.EndsUngraded(records)
   GameRecordManager.Instance:SetRecorder(nil)
   Room.LeaveRoomReq(function()
     Room.LeaveRoomeSceneFinish()
-    TopUI.Instance:ShowTip(Helper.GetLanguage 'lesson_done', 3)
+    TopUI.Instance:ShowTip(Text 'lesson_done', 3)
   end)
   return true
 end

@@ -13,16 +13,12 @@ for kind, icon in pairs(kinds) do
   types[#types + 1], icons[type], words[type] = type, icon, 'news_' .. kind
 end
 
-local function fill(key, value)
-  return (Helper.GetLanguage(key):gsub('{0}', function() return value end))
-end
-
 local function since(seconds)
   local minutes = (Client.Instance:ServerTime() - seconds) // 60
   if minutes < 1 then return fill 'news_now' end
-  if minutes < 60 then return fill('news_minutes', minutes) end
-  if minutes < 1440 then return fill('news_hours', minutes // 60) end
-  return fill('news_days', minutes // 1440)
+  if minutes < 60 then return Text('news_minutes', minutes) end
+  if minutes < 1440 then return Text('news_hours', minutes // 60) end
+  return Text('news_days', minutes // 1440)
 end
 
 function DynamicActivityWindow:OnInit()
@@ -43,10 +39,9 @@ function DynamicActivityWindow:OnOpen()
   self.list:setData(#news, { function(cell)
     local entry = news[cell.slot + 1]
     local row = cell.root:Find 'Row'
-    local label = function(name) return row:Part('UILabel', name) end
     row:Part('Sprite', 'Icon').sprite = icons[entry.type]
-    label 'Text'.text = entry.content ~= '' and entry.content or fill(words[entry.type], entry.nick)
-    label 'Since'.text = since(entry.sec)
+    row:Part('Label', 'Text').text = entry.content ~= '' and entry.content or Text(words[entry.type], entry.nick)
+    row:Part('Label', 'Since').text = since(entry.sec)
     Listener.Get(row:Find 'Back'):SetClick(function()
       if entry.usersn == 0 then return end
       Qm.UIManager.CloseWindow('DynamicActivityWindow', true)

@@ -13,7 +13,7 @@ function boxes.CountDown() open('MessageBoxCountDownWindow', 'Everybody is ready
 function boxes.Above() open('MessageBoxWindow2', 'This one lies above everything.', function() tip 'Closed' end) end
 function boxes.Price() open('MessageBoxChatSettingWindow', '25', 'Sunset bubble', '30', answered) end
 function boxes.Short() open('MessagePersonalTip', 'Kofi has sent you a lantern.') end
-function boxes.Quit() open('QuitAppWindow', Helper.GetLanguage(268), answered) end
+function boxes.Quit() open('QuitAppWindow', Text(268), answered) end
 function boxes.Tip() tip 'Not everyone is ready yet' end
 function boxes.Tips() tip 'One' tip 'Two' tip 'Three' end
 function boxes.Wait()
@@ -42,8 +42,8 @@ function WindowGallery:OnInit()
 end
 
 function WindowGallery:FillLists()
-  local part = function(kind, path) return self:Part(kind, 'Pages/Lists/' .. path) end
-  local bar = part('ScrollBar', 'Long/ScrollBar')
+  local lists = self.window:GetChild 'Pages/Lists'
+  local bar = lists:Part('ScrollBar', 'Long/ScrollBar')
   bar:SetBarSize(0.12)
   self.list = LongList(self.window:GetChild 'Pages/Lists/Long/View/Board/element', bar)
   self.list:setData(10000, { function(cell)
@@ -53,7 +53,7 @@ function WindowGallery:FillLists()
 
   local toys = {}
   for i = 1, 40 do toys[i] = ({ 'shop', 'bag', 'tasks', 'friends', 'mail', 'pet', 'present' })[i % 7 + 1] end
-  part('UIScrollViewLoop', 'Loop/View'):Init(self.window:GetChild 'Pages/Lists/LoopItem', toys, function(item, toy)
+  lists:Part('UIScrollViewLoop', 'Loop/View'):Init(self.window:GetChild 'Pages/Lists/LoopItem', toys, function(item, toy)
     item:Part('Sprite', 'Icon').sprite = 'menu_' .. toy
     item:Part('Label', 'Label').text = toy
   end)
@@ -69,20 +69,20 @@ end
 function WindowGallery:OnDestroy() destroy(self.list) end
 
 function WindowGallery:FillTexts()
-  local part = function(kind, path) return self:Part(kind, 'Pages/Texts/' .. path) end
-  local talk = part('MyUILabel', 'Talk/Label')
+  local texts = self.window:GetChild 'Pages/Texts'
+  local talk = texts:Part('MyUILabel', 'Talk/Label')
   talk.text = 'Hello [:(1)] [url=noor][c23a1d]Noor[-][/url] gives you 25[:(102)] and dances [:(2)][:(4)] until the morning [:(9)]'
   talk:SetUserStr 'the text'
   talk:SetCallBack(function(what) tip('You touched ' .. what) end)
 
   local colors = MultiColorLabelTool()
-  colors:SetLabel(part('Label', 'Colors'), true)
+  colors:SetLabel(texts:Part('Label', 'Colors'), true)
   colors:Begin()
   colors:addStr('Sun ', 'd98307')
   colors:addStr('and ', '74425a')
   colors:addStr('lagoon', '0d6f68')
   colors:End()
-  OutLineMultiLabel.setString(part('Label', 'Outlines/Text'), { 'd20c30', 'Red team ', '316aef', 'Blue team' })
+  OutLineMultiLabel.setString(texts:Part('Label', 'Outlines/Text'), { 'd20c30', 'Red team ', '316aef', 'Blue team' })
 
   local months = { 'January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October',
     'November', 'December' }
@@ -93,7 +93,7 @@ function WindowGallery:FillTexts()
   local lines, line = { 'Is this place free?', 'It is yours.', 'What a song!', 'Once more!' }, 0
   self:On('Pages/Texts/Say', function()
     line = line % #lines + 1
-    part('TweenBoard', 'Lines'):AddContent(lines[line])
+    texts:Part('TweenBoard', 'Lines'):AddContent(lines[line])
   end)
 end
 

@@ -27,7 +27,7 @@ local function entrances(scene)
       local window = notes:Get 'window'
       local building = mark.name:sub(7)
       local sign, door = kSigns[building], scene:Find('m_Scene/touch_' .. building)
-      if sign then Signs.Add(mark, Helper.GetLanguage(sign), window, function() enter(building, window) end) end
+      if sign then Signs.Add(mark, Text(sign), window, function() enter(building, window) end) end
       if door then
         local entrance = door:AddComponent 'BuildingEntrance'
         entrance.window, entrance.building = window, building

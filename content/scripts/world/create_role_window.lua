@@ -211,11 +211,11 @@ function CreateRoleWindow:Finish()
   if not self.data then return end
   local function text(path) return self:Part('InputField', 'Right/Page/' .. path):Value() end
   local name = text('Name'):match '^%s*(.-)%s*$'
-  if name == '' then return TopUI.Instance:ShowTip(Helper.GetLanguage 'world_needs_name', 0.8, nil) end
+  if name == '' then return TopUI.Instance:ShowTip(Text 'world_needs_name', 0.8, nil) end
   local birthday, sign = self:Birthday()
   if not birthday then
     self:Part('Toggle', 'Right/Page/About'):SetValue(true)
-    return TopUI.Instance:ShowTip(Helper.GetLanguage 'avatar_no_birthday', 0.8, nil)
+    return TopUI.Instance:ShowTip(Text 'avatar_no_birthday', 0.8, nil)
   end
   GameNetHandler.Instance:CreateRoleReq(name, self.data.Gender, self.data:DefaultColor(), self.data.Avatar, birthday, sign,
     text 'AboutMe/Place', text 'AboutMe/Invitation')

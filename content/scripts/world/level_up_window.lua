@@ -19,7 +19,7 @@ function RoleLevelUpWindow:OnOpen(pars)
   local level = pars[1] or 1
   self._gifts, self._gcash = pars[2] or {}, pars[3] or 0
   self:Part('Label', 'Board/Level').text = tostring(level)
-  self:Part('Label', 'Board/Tips').text = Helper.GetLanguage 'world_level_up'
+  self:Part('Label', 'Board/Tips').text = Text 'world_level_up'
   local rewards, shown = rewardsOf(level), {}
   if rewards[3][2] > 0 then self.item = ItemDataManager.Instance:GetItem(rewards[3][1]) end
   for i, reward in ipairs(rewards) do

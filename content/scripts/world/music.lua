@@ -5,6 +5,6 @@ local kPlaylist = { 101, 21, 23, 25, 22, 102, 28, 27, 24, 26 }
 
 function SoundController:SetBgList()
   local ids, names = {}, {}
-  for i, track in ipairs(kPlaylist) do ids[i], names[i] = track, Helper.GetLanguage('playlist_' .. track) end
+  for i, track in ipairs(kPlaylist) do ids[i], names[i] = track, Text('playlist_' .. track) end
   self.mBgMusics, self.mBgNames = ids, names
 end
