@@ -15,7 +15,7 @@ end
 
 local function since(seconds)
   local minutes = (Client.Instance:ServerTime() - seconds) // 60
-  if minutes < 1 then return fill 'news_now' end
+  if minutes < 1 then return Text 'news_now' end
   if minutes < 60 then return Text('news_minutes', minutes) end
   if minutes < 1440 then return Text('news_hours', minutes // 60) end
   return Text('news_days', minutes // 1440)
