@@ -121,11 +121,13 @@ void DecorateInhabitants(GameServer& server) {
   }
 }
 
+void UpdateDot(GameServer& server, int usersn, Deed, int) {
+  if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
+}
+
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
                        Starts(DecorateInhabitants)};
-const DeedListener kDot{[](GameServer& server, int usersn, Deed, int) {
-  if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant) ShowDot(server, usersn);
-}};
+const DeedListener kProgress{{.counted = UpdateDot}};
 
 }  // namespace
 

@@ -37,16 +37,17 @@ void Leave(Session& player) {
     Guilds::Member(*guild, player.usersn)->seen = Now();
 }
 
-const DeedListener kTogether{[](GameServer& server, int usersn, Deed deed, int times) {
+void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
   if (deed != Deed::Dance && deed != Deed::Sing) return;
   if (auto* guild = Guilds::Find(server, Guilds::Of(server, usersn)))
     (deed == Deed::Dance ? guild->dances : guild->songs) += times;
-}};
+}
 
 void Show(GameServer& server, int usersn, PacketUserInfo& info) {
   info.guildinfo = Guilds::Summary(server, usersn);
 }
 
+const DeedListener kTogether{{.counted = CountDeed}};
 const PlayerListener kMembers{{.isShown = Show}};
 const Handlers kGuilds{When(Listen), Leaves(Leave)};
 

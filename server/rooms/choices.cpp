@@ -42,7 +42,8 @@ bool Choices::IsDanceMode(GAMEMODE mode) {
 }
 
 bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
-  if (kind != ROOMKIND::ROOMKIND_KTV && stage == player.server.catalogue.Value("KARAOKE_STAGE")) return false;
+  if (!RoomKind::Of(kind).singersSeats && stage == player.server.catalogue.Value("KARAOKE_STAGE"))
+    return false;
   for (auto& scene : player.server.Rows<SceneInfo>("scene"))
     if (scene.id == stage)
       return scene.jurisdiction < kFirstForCouples

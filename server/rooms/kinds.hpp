@@ -31,7 +31,7 @@ struct KindRules {
   bool isPrivate = false;   // nobody comes who was not brought or invited
   bool isDuel = false;      // one against one; the other slots are closed
   bool isRuled = true;      // its master may change what is played, and who is there
-  bool hasRounds = true;    // for its master to start, on a stage of his choice
+  bool hasRounds = true;    // for its master to start, in a mode and on a stage of his choice
   bool isArranged = false;  // each has a place of his own, and keeps it
   bool keepsSeats = false;  // for who loses the line, also between rounds
   bool (*isHost)(Room&, int usersn) = [](Room&, int) { return false; };  // rules it, whoever is the master

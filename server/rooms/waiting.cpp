@@ -63,7 +63,8 @@ void DealTeams(Room& room) {
 
 void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& request) {
   RequireMaster(room, player);
-  Require(Choices::IsDanceMode(room.info.gamemode) && Choices::IsDanceMode(request.gamemode),
+  Require(RoomKind::Of(room).hasRounds && Choices::IsDanceMode(room.info.gamemode) &&
+              Choices::IsDanceMode(request.gamemode),
           ERROR_OPERATE_FAILED);
   if (static_cast<int>(request.gamemode) / kModesInFamily != kNoTeams) RequireOpenCompany(room);
   room.info.gamemode = request.gamemode;

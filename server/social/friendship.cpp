@@ -92,7 +92,7 @@ void Advance(GameServer& server, int usersn, Deed deed, int) {
 }
 
 const Handlers kFriendship{Answer(Describe), Answer(Claim)};
-const DeedListener kFriendlyDeeds{Advance};
+const DeedListener kFriendlyDeeds{{.counted = Advance}};
 
 }  // namespace
 

@@ -15,11 +15,6 @@ using namespace Qm;
 
 namespace {
 
-std::vector<DeedListener::Hook>& Hooks() {
-  static std::vector<DeedListener::Hook> all;
-  return all;
-}
-
 int Read(const std::vector<int>& counts, Deed deed) {
   const auto place = static_cast<std::size_t>(deed);
   return place < counts.size() ? counts[place] : 0;
@@ -81,15 +76,13 @@ const RoomListener kRounds{{.roundEnds = CountRound}};
 
 }  // namespace
 
-DeedListener::DeedListener(Hook hook) { Hooks().push_back(hook); }
-
 void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
   if (times <= 0 || !Players::Exists(server, usersn)) return;
   auto& deeds = server.store.Get<Kept::Deeds>(usersn);
   if (TurnToToday(deeds.day)) deeds.today.clear();
   Add(deeds.total, deed, times);
   Add(deeds.today, deed, times);
-  for (auto hook : Hooks()) hook(server, usersn, deed, times);
+  DeedListener::Call(&DeedHooks::counted, server, usersn, deed, times);
 }
 
 int Deeds::Total(GameServer& server, int usersn, Deed deed) {

@@ -4,8 +4,11 @@
 //
 //   Deeds::Count(server, usersn, Deed::Draw, 5);
 //
-// and who depends on deeds reads the counts, or listens: `const DeedListener kBadges{LookAtBadges};`
+// and who depends on deeds reads the counts, or listens:
+//
+//   const DeedListener kPieces{{.counted = Advance}};
 #include "server/core/game_server.hpp"
+#include "server/core/listener.hpp"
 
 namespace Server {
 
@@ -46,10 +49,9 @@ int Total(GameServer& server, int usersn, Deed deed);
 int Today(GameServer& server, int usersn, Deed deed);
 }  // namespace Deeds
 
-// Is called when the deed has been counted.
-struct DeedListener {
-  using Hook = void (*)(GameServer&, int usersn, Deed, int times);
-  explicit DeedListener(Hook hook);
+struct DeedHooks {
+  void (*counted)(GameServer&, int usersn, Deed, int times) = nullptr;
 };
+using DeedListener = Listener<DeedHooks>;
 
 }  // namespace Server

@@ -67,7 +67,7 @@ void Light(Session& player, const CS_PacketPicTaskGetReq& request, CS_PacketQues
 }
 
 const Handlers kJigsaw{Answer(Describe), Answer(Light)};
-const DeedListener kPieces{Advance};
+const DeedListener kPieces{{.counted = Advance}};
 
 }  // namespace
 

@@ -72,7 +72,7 @@ void Claim(Session& player, const CS_PacketSevenDayGetReq& request, CS_PacketSev
 }
 
 const Handlers kSevenDays{Answer(Describe), Answer(Claim)};
-const DeedListener kFirstDeeds{Advance};
+const DeedListener kFirstDeeds{{.counted = Advance}};
 
 }  // namespace
 

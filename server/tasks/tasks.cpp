@@ -191,7 +191,7 @@ void EndVisit(Session& player) {
 const Handlers kTasks{Answer(DescribeDaily), Answer(DescribeGrowth), Answer(DescribeTimeOnline),
                       Answer(TakeDaily),     Answer(TakeGrowth),     Answer(TakePrize),
                       Answer(TakeGift),      When(BeginVisit),       Leaves(EndVisit)};
-const DeedListener kReachedGoals{Announce};
+const DeedListener kReachedGoals{{.counted = Announce}};
 
 }  // namespace
 

@@ -105,6 +105,19 @@ TEST_F(Hall, AGardenIsAStageForThoseWhoHaveTheRightToIt) {
   EXPECT_EQ(Info().stageid, 101);
 }
 
+TEST_F(Hall, APartyIsNoRound) {
+  auto party = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
+    request.roomname = "Ours";
+    request.passwd = kPassword;
+    request.roomkind = ROOMKIND::ROOMKIND_SNS;
+  });
+  number = party->roominfo->roomno;
+  Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
+  Say<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 1; });
+  EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(Info().Text(), party->roominfo->Text());
+}
+
 TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
   using enum ROOMKIND;
   const std::tuple<ROOMKIND, std::size_t, bool> kinds[] = {
