@@ -160,7 +160,8 @@ void MuseumWindow::OnSwitchClick() {
   std::vector<std::string> titles;
   for (int text : kTabs[chosen].pages) titles.push_back(Helper::GetLanguage(text));
   PageCtrl->setString(titles);
-  PageCtrl->setDefault(before == None && curPage < std::ssize(titles) ? curPage : 0);
+  const bool isBack = before == None && curPage >= 0 && curPage < std::ssize(titles);
+  PageCtrl->setDefault(isBack ? curPage : 0);
   GetChild(kCenter + "title")->SetActive(!titles.empty());
   SendMessage();
   managerflag = false;
