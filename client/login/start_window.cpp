@@ -142,4 +142,7 @@ void StartWindow::EnterGameRes(const Bytes& stream) {
     AllowStart(true);
 }
 
-void StartWindow::AllowStart(bool on) { GetChildComponent<Button>("Start")->SetIsEnabled(on); }
+// Whoever enters a server chooses no other meanwhile: that question would end the wait for the answer.
+void StartWindow::AllowStart(bool on) {
+  for (auto* button : {"Start", "Server"}) GetChildComponent<Button>(button)->SetIsEnabled(on);
+}

@@ -210,6 +210,7 @@ TEST_F(SignInJourney, StartComesBackWhenNoAnswerDoes) {
   for (bool lineBreaks : {false, true}) {
     KeepTips();
     player.Tap("FirstWindow/Start");
+    player.Tap(Player::PointOf(player.WaitFor("FirstWindow/Server")));  // too late for another choice
     if (lineBreaks) server->CutLines();
     Reads(Helper::GetLanguage("server_silent"));
   }
