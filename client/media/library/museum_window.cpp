@@ -160,8 +160,8 @@ void MuseumWindow::OnSwitchClick() {
   std::vector<std::string> titles;
   for (int text : kTabs[chosen].pages) titles.push_back(Helper::GetLanguage(text));
   PageCtrl->setString(titles);
-  const bool isBack = before == None && curPage >= 0 && curPage < std::ssize(titles);
-  PageCtrl->setDefault(isBack ? curPage : 0);
+  if (before != None || curPage < 0 || curPage >= std::ssize(titles)) curPage = 0;
+  PageCtrl->setDefault(curPage);
   GetChild(kCenter + "title")->SetActive(!titles.empty());
   SendMessage();
   managerflag = false;

@@ -71,7 +71,9 @@ struct Library : Playing {
 
 TEST_F(Library, ARecordingOfAnotherGameEndsWithItsScores) {
   MeetAda();
-  library.Enter("ToggleDance");
+  library.Enter();
+  Tap(library.kCenter + "title/Toggle2");
+  library.Choose("ToggleDance");  // which begins with its own first page
   Shot("dances");
   const std::string song = library.Text(1);
   const auto before = Found(song).at(0);
