@@ -70,7 +70,7 @@ void PersonalWish::SetData(std::shared_ptr<RoleData> role) {
 
 void PersonalWish::OnOpen() {
   SCRIPTED(PersonalWish, OnOpen);
-  AskWhileOpen::Now(m_Root, {this, &PersonalWish::RefreshUI});
+  AskWhileOpen::EachDay(m_Root, {this, &PersonalWish::RefreshUI});
 }
 
 void PersonalWish::Destroy() {

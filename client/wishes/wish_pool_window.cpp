@@ -82,7 +82,7 @@ void WishPoolWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WishPoolWindow,
 void WishPoolWindow::OnOpen(Args pars) {
   SCRIPTED(WishPoolWindow, OnOpen, pars);
   InitElement();
-  AskWhileOpen::Now(Root, {this, &WishPoolWindow::RequestWishInfo});
+  AskWhileOpen::EachDay(Root, {this, &WishPoolWindow::RequestWishInfo});
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   TopUI::Instance().HideHorseLamp();
   UIWindow::OnOpen(pars);

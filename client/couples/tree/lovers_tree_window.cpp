@@ -45,7 +45,7 @@ void LoversTreeWindow::OnOpen(Args pars) {
   for (int panel : {kBoard, kCouple, kCourting}) GetChild(At(panel))->SetActive(false);
   UIManager::OpenWindow(kWeddings);
   HideWorld(true);
-  AskWhileOpen::Now(Root, {this, &LoversTreeWindow::SendCoupleReq});
+  AskWhileOpen::EachDay(Root, {this, &LoversTreeWindow::SendCoupleReq});
   Show(FirstPanel(pars));
 }
 

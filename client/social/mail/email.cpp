@@ -70,7 +70,7 @@ void Email::OnOpen(Args pars) {
   SCRIPTED(Email, OnOpen, pars);
   if (returnTab) tabIdx = std::exchange(returnTab, 0);
   InitUI();
-  AskWhileOpen::Now(Root, [] { EmailManager::Ins().RequestEmailList(); });
+  AskWhileOpen::EachDay(Root, [] { EmailManager::Ins().RequestEmailList(); });
   TopUI::Instance().HideAll();
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});

@@ -3,6 +3,7 @@
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/social/mail/email.hpp"
+#include "engine/objects/world.hpp"
 #include "server/player/mail.hpp"
 #include "tests/client/playing.hpp"
 
@@ -45,9 +46,11 @@ TEST_F(Mailbox, TheWelcomeIsTakenAndNewsAreReadAndThrownAway) {
     PacketNoteInfoLite reward;
     Server::Mail::Attach(reward, kHoodie, 7);
     Server::Mail::Send(server, usersn, reward, "Well danced");
-    Server::Mail::Send(server, usersn, {}, "The [b]harbour {0} is open");
   });
   Tap("CommunityWindow/BottomRight/Email");
+  WaitFor(Latest());
+  server.Do([&] { Server::Mail::Send(server, usersn, {}, "The [b]harbour {0} is open"); });
+  for (bool away : {true, false}) World::Pause(away);  // so does the phone that is taken up again
   Tap(Latest());
   WaitFor(kText + "btnOk");
   EXPECT_EQ(Text(kText + "EmailContent/Content"), "The [b]harbour {0} is open");

@@ -1,4 +1,5 @@
 #include "engine/input/input.hpp"
+#include "engine/objects/world.hpp"
 #include "engine/sound/audio_clip.hpp"
 #include "engine/sound/microphone.hpp"
 #include "server/wishes/wishes_kept.hpp"
@@ -51,9 +52,11 @@ TEST_F(Shopping, AWishIsMadeAgainPinnedAndDeletedAndAnotherPaidOnItsOwnersPage) 
   Lua("Qm.UIManager.OpenWindow('GoToWishWindow', { { [250011] = { [99] = '' } } })");
   Tap("GoToWishWindow/Board/Send");
   Tap("WishTipBox/Mask/Background/OK");
-  server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.at(0)->lastsec -= 24 * 60 * 60; });
   Open("WishPoolWindow");
   Tap(box + "Toggles/MyWish");
+  WaitFor(list + "1/SprIsInpool");
+  server.Do([&] { server.store.Get<Kept::WishPool>(1).wishes.at(0)->lastsec -= 24 * 60 * 60; });
+  for (bool away : {true, false}) World::Pause(away);  // for a day
   Tap(list + "1/BtnAgain");
   const auto diamonds = Me().Diamond;
   Tap("GoToWishWindow/Board/Top");
