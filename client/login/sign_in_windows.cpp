@@ -93,6 +93,7 @@ void LoginWindow::OnSignIn() {
   std::string name(Trim(Field("Account")->Value())), password = Field("Password")->Value();
   if (name.empty() || password.empty())
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
+  if (AnswerWatch::Instance().IsWaiting()) return;  // a second tap
   asGuest = false;
   SignIn(ReloginWindow::Mode::Login, name, password);
 }
@@ -104,6 +105,7 @@ void LoginWindow::OnRegister() {
 
 void LoginWindow::OnGuest() {
   SCRIPTED(LoginWindow, OnGuest);
+  if (AnswerWatch::Instance().IsWaiting()) return;
   asGuest = true;
   SignIn(ReloginWindow::Mode::Register, {}, {});
 }
@@ -153,6 +155,7 @@ void RegisterAccountWindow::OnCreate() {
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
   if (password != Written("Again"))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("passwords_differ"), 1.5f);
+  if (AnswerWatch::Instance().IsWaiting()) return;  // or its own name would be taken
   SignIn(ReloginWindow::Mode::Register, name, password);
 }
 

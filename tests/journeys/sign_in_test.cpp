@@ -386,3 +386,16 @@ TEST_F(SignInJourney, SaysWhySomebodyStaysOutside) {
 }
 
 }  // namespace
+
+// Each registration gives a guest another password: the first one's answer would be refused.
+TEST_F(SignInJourney, ASecondTapAsksForNothing) {
+  KeepTips();
+  player.Type("LoginWindow/Board/Account/Input", "mika.hale");
+  player.Type("LoginWindow/Board/Password/Input", "a guess");
+  player.Tap("LoginWindow/Board/SignIn");
+  Reads("Name or password is wrong.");
+  player.Tap("LoginWindow/Board/Guest");
+  player.Tap(Player::PointOf(player.WaitFor("LoginWindow/Board/Guest")));
+  MakesAnAvatar();
+  EXPECT_EQ(server->Received<CS_PacketLoginAutoRegisterReq>().size(), 1u);
+}

@@ -12,6 +12,7 @@ class AnswerWatch : public Singleton<AnswerWatch> {
     Await(Answer::kFamily, Answer::kMessage, std::move(nobodyAnswers));
   }
   void Stop();
+  bool IsWaiting() const { return static_cast<bool>(nobodyAnswers); }
 
   static constexpr float kPatience = 15;  // seconds for each answer
 
