@@ -118,6 +118,9 @@ function Goods.Buy(shopID, count, done)
     ears:Stop()
     done(answer.res == 0)
   end)
+  ears:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(news)  -- the answer went with the line
+    if news[2] then ears:Stop() end
+  end)
   ShopDataManager.Buy(shopID, count)
 end
 

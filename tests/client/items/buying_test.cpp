@@ -136,12 +136,23 @@ TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
 
 TEST_F(Playing, WhatIsMissingIsBoughtOnTheSpot) {
   constexpr int kGuildCharter = 100033;
-  Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(1071, 'Guild Charter'), 100033 })");
-  WaitFor("ItemPurchaseMessageBox/Board/OK");
-  Seconds(0.5);
-  Shot("missing");
-  Tap("ItemPurchaseMessageBox/Board/OK");
-  Until("the charter", [] { return Owned(kGuildCharter) == 1; });
+  Lua("told = 0 function TopUI:ShowTip(text) if text == Text(Texts.kInYourBag) then told = told + 1 end end");
+  server.Do([&] { Server::Wallet::Give(server, usersn, Qm::MONEYTYPE::MCASH, 100); });
+  for (int charters : {1, 2}) {
+    const bool isLost = charters == 1;  // the answer, with the line
+    if (isLost) server.Do([&] { server.between = [](auto&, auto&) {}; });
+    Lua("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { Text(1071, 'Guild Charter'), 100033 })");
+    WaitFor("ItemPurchaseMessageBox/Board/OK");
+    Seconds(0.5);
+    Shot("missing");
+    Tap("ItemPurchaseMessageBox/Board/OK");
+    Seconds(0.5);
+    server.Do([&] { server.between = nullptr; });
+    if (isLost) server.CutLines();
+    Until("the charter", [&] { return Owned(kGuildCharter) == charters; });
+    Seconds(0.5);
+  }
+  EXPECT_EQ(Lua("return told").To<int>(), 1);
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 }
 
